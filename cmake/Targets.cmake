@@ -1,0 +1,63 @@
+# The three kinds of native target: library, test program and benchmark.
+
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+include(GoogleTest)
+
+# Adds a folder to the build if it describes any targets.
+function(vexil_add_folder folder)
+    if(EXISTS ${CMAKE_SOURCE_DIR}/${folder}/CMakeLists.txt)
+        add_subdirectory(${folder})
+    endif()
+endfunction()
+
+# Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
+function(vexil_sources out)
+    set(sources ${ARGN})
+    if(NOT sources)
+        file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+    endif()
+    set(${out} ${sources} PARENT_SCOPE)
+endfunction()
+
+# vexil_library(<name> [DEPENDS <target>...] [USES <pkg-config module>...] [SOURCES <file>...])
+function(vexil_library name)
+    cmake_parse_arguments(ARG "" "" "DEPENDS;USES;SOURCES" ${ARGN})
+    vexil_sources(sources ${ARG_SOURCES})
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${ARG_DEPENDS})
+    foreach(module IN LISTS ARG_USES)
+        if(NOT TARGET PkgConfig::${module})
+            pkg_check_modules(${module} REQUIRED QUIET IMPORTED_TARGET GLOBAL ${module})
+        endif()
+        target_link_libraries(${name} PUBLIC PkgConfig::${module})
+    endforeach()
+endfunction()
+
+# vexil_test(<name> DEPENDS <target>... [SOURCES <file>...] [ENVIRONMENT <name>=<value>...])
+# Builds build/tests/<name>. CTest runs each of its cases in a process of its own, labelled <name>.
+function(vexil_test name)
+    cmake_parse_arguments(ARG "" "" "DEPENDS;SOURCES;ENVIRONMENT" ${ARGN})
+    vexil_sources(sources ${ARG_SOURCES})
+    add_executable(${name} ${sources})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    target_link_libraries(${name} PRIVATE ${ARG_DEPENDS} GTest::gmock GTest::gtest_main)
+    if(ARG_ENVIRONMENT)
+        set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR "env;${ARG_ENVIRONMENT}")
+    endif()
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES LABELS ${name} TIMEOUT 300)
+endfunction()
+
+add_custom_target(benchmarks)
+
+# vexil_benchmark(<name> DEPENDS <target>... [SOURCES <file>...])
+# Builds build/bench/<name> as the target bench_<name>.
+function(vexil_benchmark name)
+    cmake_parse_arguments(ARG "" "" "DEPENDS;SOURCES" ${ARGN})
+    vexil_sources(sources ${ARG_SOURCES})
+    add_executable(bench_${name} EXCLUDE_FROM_ALL ${sources})
+    set_target_properties(bench_${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
+    target_link_libraries(bench_${name} PRIVATE ${ARG_DEPENDS} benchmark::benchmark_main)
+    add_dependencies(benchmarks bench_${name})
+endfunction()

@@ -1,0 +1,41 @@
+# Compiler settings that hold for every target.
+
+option(VEXIL_WERROR "Treat warnings as errors" OFF)
+set(VEXIL_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+# Results must repeat bit for bit, so the compiler may not fuse or reorder float arithmetic.
+add_compile_options(-ffp-contract=off -fno-math-errno)
+# Designated initialisers leave fields at their defaults on purpose.
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+if(VEXIL_WERROR)
+    add_compile_options(-Werror)
+endif()
+
+# Log lines name their source file from the repository's root.
+file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}/)
+find_program(CCACHE ccache)
+if(CCACHE)
+    # With paths made relative, several checkouts share one cache.
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE} base_dir=${CMAKE_SOURCE_DIR} hash_dir=false)
+    add_compile_options(-fmacro-prefix-map=${rootFromBuild}=)
+else()
+    add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+if(VEXIL_SANITIZE)
+    add_compile_options(-fsanitize=${VEXIL_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${VEXIL_SANITIZE})
+endif()
+
+find_package(Threads REQUIRED)
+find_package(PkgConfig REQUIRED)
