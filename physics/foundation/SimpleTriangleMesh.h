@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+#include "physics/foundation/Flags.h"
+#include "physics/foundation/Primitives.h"
+
+namespace ph {
+
+enum class PhMeshFlag : uint32_t {
+    kFlipNormals = 1,  ///< The second and third index of every triangle are swapped.
+    k16BitIndices = 2,
+};
+
+/// A view of an indexed mesh in the caller's memory, in whatever layout the caller keeps it.
+struct PhSimpleTriangleMesh {
+    uint32_t numVertices = 0;
+    uint32_t numTriangles = 0;
+    uint32_t pointStrideBytes = sizeof(PhVec3);
+    uint32_t triangleStrideBytes = sizeof(TriangleIndices);
+    const void* points = nullptr;
+    const void* triangles = nullptr;
+    PhFlags<PhMeshFlag> flags{};
+
+    PhVec3 getVertex(uint32_t index) const;
+
+    /// The indices of a triangle, with the flip applied.
+    TriangleIndices getIndices(uint32_t triangle) const;
+    PhTriangle getTriangle(uint32_t triangle) const;
+};
+
+}  // namespace ph
