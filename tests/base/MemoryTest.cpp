@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "base/memory/MemoryPool.h"
+#include "base/memory/TemporaryAllocator.h"
+#include "tests/base/CapturedLog.h"
+
+namespace vexil {
+namespace {
+
+TEST(MemoryPool, HandsOutDistinctBlocksAndReusesTheLastFreed) {
+    MemoryPool pool(2, 64);
+    EXPECT_EQ(pool.GetBlockSize(), sizeof(void*));
+
+    std::set<void*> blocks;
+    for (int i = 0; i < 100; ++i) blocks.insert(pool.AllocateBlock());
+    EXPECT_EQ(blocks.size(), 100u);
+
+    pool.Deallocate(*blocks.rbegin());
+    pool.Deallocate(*blocks.begin());
+    pool.Deallocate(nullptr);
+    EXPECT_EQ(pool.Allocate(0), *blocks.begin());
+
+    CapturedLog log;
+    EXPECT_EQ(pool.Allocate(pool.GetBlockSize() + 1), nullptr);
+    EXPECT_TRUE(log.Contains("requested larger amount than block size!"));
+}
+
+TEST(TempBlockArena, AlignsGrowsAndKeepsOnlyItsFirstBlock) {
+    TempBlockArena arena(1024);
+    auto* first = static_cast<char*>(arena.AllocateFromBlocks(1, 4));
+    EXPECT_EQ(arena.AllocateFromBlocks(4, 4), first + 4);
+
+    // The large request fills its own block exactly, and the first block is never revisited.
+    arena.AllocateFromBlocks(200000, 4);
+    arena.AllocateFromBlocks(1, 1);
+    EXPECT_EQ(arena.GetBlockCount(), 3u);
+
+    arena.FreeAllocations(false);
+    EXPECT_EQ(arena.GetBlockCount(), 1u);
+    EXPECT_EQ(arena.AllocateFromBlocks(8, 8), first);
+    arena.FreeAllocations(true);
+    EXPECT_EQ(arena.GetBlockCount(), 0u);
+}
+
+}  // namespace
+}  // namespace vexil
