@@ -21,7 +21,7 @@ file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}/)
 find_program(CCACHE ccache)
 if(CCACHE)
     # With paths made relative, several checkouts share one cache.
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE} base_dir=${CMAKE_SOURCE_DIR} hash_dir=false)
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
     add_compile_options(-fmacro-prefix-map=${rootFromBuild}=)
 else()
     add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
