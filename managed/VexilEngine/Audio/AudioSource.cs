@@ -1,0 +1,54 @@
+using System.Runtime.CompilerServices;
+using static System.Runtime.CompilerServices.MethodImplOptions;
+
+namespace VexilEngine
+{
+    /// <summary>Plays clips from the position of its game object.</summary>
+    public sealed class AudioSource : Behaviour
+    {
+        private AudioSource() { }
+
+        public extern AudioClip clip
+        {
+            [MethodImpl(InternalCall)] get;
+            [MethodImpl(InternalCall)] set;
+        }
+
+        /// <summary>From 0 to 1.</summary>
+        public extern float volume
+        {
+            [MethodImpl(InternalCall)] get;
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern float pitch
+        {
+            [MethodImpl(InternalCall)] get;
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern bool loop
+        {
+            [MethodImpl(InternalCall)] get;
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern bool isPlaying
+        {
+            [MethodImpl(InternalCall)] get;
+        }
+
+        /// <summary>Starts the clip after a delay that is counted in samples at 44,100 Hz.</summary>
+        [MethodImpl(InternalCall)]
+        public extern void Play(ulong delay = 0);
+
+        /// <summary>Plays a clip once, mixed with whatever the source is playing.</summary>
+        [MethodImpl(InternalCall)]
+        public extern void PlayOneShot(AudioClip clip, float volumeScale = 1f);
+
+        public void Stop() => INTERNAL_CALL_Stop(this);
+
+        [MethodImpl(InternalCall)]
+        private static extern void INTERNAL_CALL_Stop(AudioSource self);
+    }
+}

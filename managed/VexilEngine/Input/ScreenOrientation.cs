@@ -1,0 +1,12 @@
+namespace VexilEngine
+{
+    /// <summary>Which way up the picture is drawn.</summary>
+    public enum ScreenOrientation
+    {
+        Unknown = 0,
+        Portrait = 1,
+        PortraitUpsideDown = 2,
+        LandscapeLeft = 3,
+        LandscapeRight = 4,
+    }
+}

@@ -1,0 +1,50 @@
+using System.Runtime.CompilerServices;
+using static System.Runtime.CompilerServices.MethodImplOptions;
+
+namespace VexilEngine
+{
+    /// <summary>Vertices and triangles. The arrays that are assigned are copied.</summary>
+    public sealed class Mesh : Object
+    {
+        private Mesh() { }
+
+        public extern Vector3[] vertices
+        {
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern Vector2[] uv
+        {
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern Color[] colors
+        {
+            [MethodImpl(InternalCall)] set;
+        }
+
+        /// <summary>Three vertex indices to a triangle. Leaves the mesh with one sub-mesh.</summary>
+        public extern int[] triangles
+        {
+            [MethodImpl(InternalCall)] set;
+        }
+
+        public extern int subMeshCount
+        {
+            [MethodImpl(InternalCall)] set;
+        }
+
+        [MethodImpl(InternalCall)]
+        public extern void SetTriangles(int[] triangles, int submesh);
+
+        public void Clear() => INTERNAL_CALL_Clear(this);
+
+        public void RecalculateBounds() => INTERNAL_CALL_RecalculateBounds(this);
+
+        [MethodImpl(InternalCall)]
+        private static extern void INTERNAL_CALL_Clear(Mesh self);
+
+        [MethodImpl(InternalCall)]
+        private static extern void INTERNAL_CALL_RecalculateBounds(Mesh self);
+    }
+}

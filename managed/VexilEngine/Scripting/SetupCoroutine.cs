@@ -1,0 +1,19 @@
+using System;
+using System.Reflection;
+
+namespace VexilEngine
+{
+    /// <summary>Calls by reflection, which the engine falls back on when an argument needs converting.</summary>
+    internal static class SetupCoroutine
+    {
+        private const BindingFlags AnyMethod = BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.NonPublic;
+
+        public static object InvokeMember(object behaviour, string name, object variable) =>
+            behaviour.GetType().InvokeMember(name, AnyMethod | BindingFlags.Instance, null, behaviour, Wrap(variable));
+
+        public static object InvokeStatic(Type klass, string name, object variable) =>
+            klass.InvokeMember(name, AnyMethod | BindingFlags.Static, null, null, Wrap(variable));
+
+        private static object[] Wrap(object variable) => variable == null ? null : new[] { variable };
+    }
+}

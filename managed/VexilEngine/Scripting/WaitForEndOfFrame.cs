@@ -1,0 +1,7 @@
+namespace VexilEngine
+{
+    /// <summary>Resumes when the frame has been drawn.</summary>
+    public sealed class WaitForEndOfFrame : WaitInstructionBase
+    {
+    }
+}

@@ -1,0 +1,7 @@
+namespace VexilEngine
+{
+    /// <summary>Resumes after the next fixed step.</summary>
+    public sealed class WaitForFixedUpdate : WaitInstructionBase
+    {
+    }
+}
