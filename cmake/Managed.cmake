@@ -1,0 +1,100 @@
+# C# assemblies, their ahead-of-time code, and tests of plain C#.
+
+find_program(MCS mcs REQUIRED)
+find_program(MONO mono REQUIRED)
+find_file(MSCORLIB mscorlib.dll PATHS /usr/lib/mono/4.5 REQUIRED)
+find_file(NUNIT_FRAMEWORK nunit.framework.dll PATHS /usr/lib/cli/nunit.framework-2.6.3 REQUIRED)
+find_file(NUNIT_CONSOLE nunit-console.exe PATHS /usr/lib/nunit REQUIRED)
+
+# Every assembly is built into this folder. Ahead-of-time code runs only with the very files it was compiled from.
+set(VEXIL_MANAGED_DIR ${CMAKE_BINARY_DIR}/managed/assemblies)
+set(VEXIL_AOT_DIR ${CMAKE_BINARY_DIR}/managed/aot)
+file(MAKE_DIRECTORY ${VEXIL_MANAGED_DIR} ${VEXIL_AOT_DIR})
+
+# Scripts evaluate float expressions in double precision and round once, when the result is stored.
+set(VEXIL_MONO_OPTIONS -O=-float32)
+
+# Adds the library <name>_aot: the machine code of <name>.dll, which the target <name>_dll builds.
+function(vexil_compile_ahead_of_time name)
+    set(object ${VEXIL_AOT_DIR}/${name}.o)
+    add_custom_command(
+        OUTPUT ${object}
+        COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} MONO_THREADS_SUSPEND=preemptive
+                ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN} --aot=full,static,outfile=${object}
+                ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log
+        DEPENDS ${name}_dll ${VEXIL_MANAGED_DIR}/${name}.dll mscorlib_dll ${VEXIL_MANAGED_DIR}/mscorlib.dll
+        COMMENT "Compiling ${name}.dll ahead of time"
+        VERBATIM)
+    add_library(${name}_aot STATIC EXCLUDE_FROM_ALL ${object})
+    set_target_properties(${name}_aot PROPERTIES LINKER_LANGUAGE C)
+    target_link_options(${name}_aot INTERFACE -Wl,-z,noexecstack)
+endfunction()
+
+# vexil_assembly(<name> [SOURCES <file or folder>...] [REFERENCES <assembly>...] [OPTIONS <mcs option>...])
+# Adds the target <name>_dll, which compiles <name>.dll, and the library <name>_aot.
+# Without SOURCES it takes every .cs file in and below the current folder.
+function(vexil_assembly name)
+    cmake_parse_arguments(ARG "" "" "SOURCES;REFERENCES;OPTIONS" ${ARGN})
+    if(NOT ARG_SOURCES)
+        set(ARG_SOURCES .)
+    endif()
+    foreach(source IN LISTS ARG_SOURCES)
+        cmake_path(ABSOLUTE_PATH source NORMALIZE)
+        if(IS_DIRECTORY ${source})
+            file(GLOB_RECURSE source CONFIGURE_DEPENDS ${source}/*.cs)
+        endif()
+        list(APPEND sources ${source})
+    endforeach()
+
+    list(TRANSFORM ARG_REFERENCES REPLACE "(.+)" "${VEXIL_MANAGED_DIR}/\\1.dll" OUTPUT_VARIABLE referenceFiles)
+    list(TRANSFORM ARG_REFERENCES APPEND _dll OUTPUT_VARIABLE referenceTargets)
+    list(TRANSFORM referenceFiles PREPEND -r: OUTPUT_VARIABLE options)
+    # The engine fills in fields that no C# code assigns or reads (warnings 169, 414 and 649).
+    list(APPEND options -noconfig -target:library -optimize+ -debug -nowarn:169,414,649 ${ARG_OPTIONS})
+    if(VEXIL_WERROR)
+        list(APPEND options -warnaserror+)
+    endif()
+
+    set(dll ${VEXIL_MANAGED_DIR}/${name}.dll)
+    add_custom_command(
+        OUTPUT ${dll} ${dll}.mdb
+        COMMAND ${MCS} ${options} -pathmap:${CMAKE_SOURCE_DIR}=. -out:${dll} ${sources}
+        DEPENDS ${sources} ${referenceTargets} ${referenceFiles}
+        COMMENT "Compiling ${name}.dll"
+        VERBATIM)
+    add_custom_target(${name}_dll ALL DEPENDS ${dll})
+    vexil_compile_ahead_of_time(${name} --debug)
+endfunction()
+
+# vexil_link_assemblies(<executable> <assembly>...)
+# Links the code of the given assemblies, the scripting API and the class library into the executable, and defines
+# vexil::RegisterAOTModules() for them.
+function(vexil_link_assemblies executable)
+    foreach(name IN LISTS ARGN ITEMS VexilEngine mscorlib)
+        target_link_libraries(${executable} PRIVATE ${name}_aot)
+        string(MAKE_C_IDENTIFIER mono_aot_module_${name}_info symbol)
+        string(APPEND MODULE_DECLARATIONS "extern \"C\" void** ${symbol};\n")
+        list(APPEND MODULES ${symbol})
+    endforeach()
+    list(JOIN MODULES ", " MODULES)
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${executable}_AotModules.cpp)
+    configure_file(${CMAKE_SOURCE_DIR}/cmake/AotModules.cpp.in ${source} @ONLY)
+    target_sources(${executable} PRIVATE ${source})
+endfunction()
+
+# vexil_managed_test(<name> [SOURCES <file or folder>...] [REFERENCES <assembly>...])
+# NUnit tests of C# that needs no engine. CTest runs the whole assembly as one test, named and labelled <name>.
+function(vexil_managed_test name)
+    vexil_assembly(${name} ${ARGN} OPTIONS -r:${NUNIT_FRAMEWORK})
+    add_test(NAME ${name} COMMAND ${MONO} ${VEXIL_MONO_OPTIONS} ${NUNIT_CONSOLE} -nologo -noresult -domain=None
+                                  ${VEXIL_MANAGED_DIR}/${name}.dll)
+    set_tests_properties(${name} PROPERTIES LABELS ${name} TIMEOUT 300 ENVIRONMENT MONO_PATH=${VEXIL_MANAGED_DIR})
+endfunction()
+
+add_custom_command(
+    OUTPUT ${VEXIL_MANAGED_DIR}/mscorlib.dll
+    COMMAND ${CMAKE_COMMAND} -E copy ${MSCORLIB} ${VEXIL_MANAGED_DIR}/mscorlib.dll
+    DEPENDS ${MSCORLIB}
+    VERBATIM)
+add_custom_target(mscorlib_dll DEPENDS ${VEXIL_MANAGED_DIR}/mscorlib.dll)
+vexil_compile_ahead_of_time(mscorlib)
