@@ -1,0 +1,132 @@
+#include "physics/collision/BoxCorners.h"
+#include "physics/collision/ContactGenerators.h"
+#include "physics/geo/Distance.h"
+#include "physics/geo/RayTests.h"
+
+namespace ph {
+namespace {
+
+/// Capsules whose axes have a larger cosine lie side by side and need more than one contact to rest.
+constexpr float kSideBySideCosine = 0.9998f;
+/// How far an end may stick out past the other segment, as a fraction of that segment's length.
+constexpr float kOverhang = 0.001f;
+constexpr float kMinOffsetSquared = 1e-6f;
+constexpr float kMinLength = 1e-6f;
+/// Box edges are lengthened by this at both ends, so that a segment over a corner cannot slip between them.
+constexpr float kEdgeExtension = 0.01f;
+
+/// Contacts between the ends of `other` and the side of `base`. `sign` is +1 when `base` is the first shape, else -1.
+int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sign, LowContactCallback& callback) {
+    PhVec3 axis = base.segment.direction();
+    const float length = axis.unitize();
+    int count = 0;
+    for (const PhVec3& end : {other.segment.p0, other.segment.p1}) {
+        const float along = dot(end - base.segment.p0, axis);
+        if (along < -kOverhang * length || along > length + kOverhang * length) continue;
+
+        const PhVec3 foot = base.segment.p0 + axis * along;
+        const PhVec3 offset = (foot - end) * sign;
+        const float separation = offset.length() - (base.radius + other.radius);
+        if (offset.lengthSquared() <= kMinOffsetSquared || separation >= 0) continue;
+
+        const PhVec3 normal = offset.unit();
+        callback.addContact({(sign > 0 ? foot : end) - normal * other.radius, normal, separation});
+        ++count;
+    }
+    return count;
+}
+
+/// The direction from the box toward the capsule along which they overlap least; nothing when they are apart.
+std::optional<PhVec3> leastOverlapAxis(const PhCapsule& capsule, const PhBox& box) {
+    const PhVec3 offset = capsule.segment.center() - box.center;
+    const PhVec3 direction = capsule.segment.direction();
+    float leastOverlap = kMaxFloat;
+    PhVec3 best;
+    const auto consider = [&](const PhVec3& axis) {
+        const float capsuleRadius = std::fabs(dot(direction, axis)) / 2 + capsule.radius;
+        const float overlap = capsuleRadius + box.radiusAlong(axis) - std::fabs(dot(offset, axis));
+        if (overlap < leastOverlap) {
+            leastOverlap = overlap;
+            best = axis;
+        }
+    };
+
+    for (int i = 0; i < 3; ++i) consider(box.rot.column(i));
+    for (int i = 0; i < 3; ++i) {
+        const PhVec3 axis = cross(direction.unit(), box.rot.column(i));
+        const PhVec3 size = absolute(axis);
+        if (size[largestAxis(size)] > kMinLength) consider(axis.unit());
+    }
+    if (leastOverlap < 0) return std::nullopt;
+    return dot(offset, best) < 0 ? -best : best;
+}
+
+/// Contacts at the box edges that cross the segment when seen along the normal. `side` is +1 when the segment floats
+/// above those edges and -1 when it has sunk below them.
+int contactBoxEdges(const PhCapsule& capsule, const PhBox& box, const PhVec3& normal, float side,
+                    LowContactCallback& callback) {
+    const std::array<PhVec3, 8> corners = cornersWithZFastest(box);
+    int count = 0;
+    for (const auto [from, to] : kEdgesByBits) {
+        const PhVec3 extension = (corners[to] - corners[from]).unit() * kEdgeExtension;
+        const PhSegment edge{corners[from] - extension, corners[to] + extension};
+        const auto hit = LowSweepSegmentAgainstSegment(edge, normal * side, capsule.segment);
+        if (hit && hit->distance * side < capsule.radius) {
+            callback.addContact({hit->point, normal, hit->distance * side - capsule.radius});
+            ++count;
+        }
+    }
+    return count;
+}
+
+int contactEndCaps(const PhCapsule& capsule, const PhBox& box, const PhVec3& normal, LowContactCallback& callback) {
+    const PhVec3 down = box.rot.transposeMultiply(-normal);
+    int count = 0;
+    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
+        const auto crossing = PhIntersectRayWithBox({box.toLocal(end), down}, box.localBounds());
+        if (crossing && crossing->entry < capsule.radius) {
+            callback.addContact({end - normal * crossing->entry, normal, crossing->entry - capsule.radius});
+            ++count;
+        }
+    }
+    return count;
+}
+
+}  // namespace
+
+bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContactCallback& callback) {
+    const SegmentDistance closest = SegmentSegmentDistSq(a.segment, b.segment);
+    const float reach = a.radius + b.radius;
+    if (!(closest.distanceSquared < square(reach))) return false;
+
+    PhVec3 axisA = a.segment.direction();
+    const float lengthA = axisA.unitize();
+    if (std::fabs(dot(axisA, b.segment.direction().unit())) > kSideBySideCosine) {
+        const int onA = contactEndsWithSide(a, b, 1, callback);
+        const int onB = contactEndsWithSide(b, a, -1, callback);
+        if (onA + onB > 0) return true;
+    }
+
+    const PhVec3 pointA = a.segment.pointAt(closest.s);
+    const PhVec3 offset = pointA - b.segment.pointAt(closest.t);
+    const PhVec3 fallback = lengthA > kMinLength ? axisA : kAxisX;
+    const PhVec3 normal = offset.lengthSquared() >= kMinOffsetSquared ? offset.unit() : fallback;
+    callback.addContact({pointA - normal * a.radius, normal, std::sqrt(closest.distanceSquared) - reach});
+    return true;
+}
+
+bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContactCallback& callback) {
+    const BoxDistance closest = SegmentBoxDistSq(capsule.segment, box);
+    if (!(closest.distanceSquared < square(capsule.radius))) return false;
+
+    const PhVec3 offset = capsule.segment.pointAt(closest.t) - box.toWorld(closest.boxPoint);
+    const bool sunk = closest.distanceSquared == 0 || offset.isZero();
+    const std::optional<PhVec3> normal = sunk ? leastOverlapAxis(capsule, box) : offset.unit();
+    if (!normal) return false;
+
+    const int atEdges = contactBoxEdges(capsule, box, *normal, sunk ? -1 : 1, callback);
+    const int atCaps = contactEndCaps(capsule, box, *normal, callback);
+    return atEdges + atCaps > 0;
+}
+
+}  // namespace ph

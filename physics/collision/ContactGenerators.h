@@ -1,0 +1,38 @@
+#pragma once
+
+#include "physics/collision/LowContactMethod.h"
+#include "physics/foundation/Primitives.h"
+
+// The contacts of each pair of solids, given in world space. Every generator returns whether it reported any.
+
+namespace ph {
+
+/// One contact midway between the surfaces. Spheres that only touch give none.
+bool LowContactSphereSphere(const PhSphere& a, const PhSphere& b, LowContactCallback& callback);
+
+/// One contact at the sphere's deepest point, also when it only touches.
+bool LowContactSpherePlane(const PhSphere& sphere, const PhPlane& plane, LowContactCallback& callback);
+
+/// One contact on the sphere's surface. Touching gives none.
+bool LowContactSphereCapsule(const PhSphere& sphere, const PhCapsule& capsule, LowContactCallback& callback);
+
+/// One contact on the box's surface, also when they only touch; at the sphere's centre when that is inside the box.
+bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, LowContactCallback& callback);
+
+/// One contact for each cap that reaches into the plane.
+bool LowContactPlaneCapsule(const PhPlane& plane, const PhCapsule& capsule, LowContactCallback& callback);
+
+/// One contact for each corner on or behind the plane, up to six.
+bool LowContactPlaneBox(const PhPlane& plane, const PhBox& box, LowContactCallback& callback);
+
+/// Up to four contacts for capsules that lie side by side, else one. Touching gives none.
+bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContactCallback& callback);
+
+/// Contacts with one normal, at the box edges under the segment and under the caps. Touching gives none.
+bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContactCallback& callback);
+
+/// Up to sixteen contacts of one box against the face of the other that it has sunk into least. `pairCache` remembers
+/// that face's axis, so that the normal of a resting pair does not flicker between two nearly equal choices.
+bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callback, LowPairCache& pairCache);
+
+}  // namespace ph

@@ -1,0 +1,73 @@
+#include "physics/collision/LowContactMethod.h"
+
+#include "physics/collision/ContactGenerators.h"
+
+namespace ph {
+namespace {
+
+PhSphere placeSphere(const LowGeometry& geometry, const PhMat34& pose) {
+    return {pose.t, geometry.radius};
+}
+
+PhPlane placePlane(const LowGeometry&, const PhMat34& pose) {
+    return PhPlane::through(pose.t, pose.M.column(0));
+}
+
+PhCapsule placeCapsule(const LowGeometry& geometry, const PhMat34& pose) {
+    const PhVec3 halfSegment = pose.M.column(0) * geometry.halfHeight;
+    return {{pose.t + halfSegment, pose.t - halfSegment}, geometry.radius};
+}
+
+PhBox placeBox(const LowGeometry& geometry, const PhMat34& pose) {
+    return {pose.t, geometry.halfExtents, pose.M};
+}
+
+/// The method that places two geometries in the world and hands them to a generator without memory.
+template <auto Place0, auto Place1, auto Generate>
+bool placed(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
+            LowContactCallback& callback, const LowContactMethodContext&) {
+    return Generate(Place0(g0, t0.shape), Place1(g1, t1.shape), callback);
+}
+
+bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
+            LowContactCallback& callback, const LowContactMethodContext& context) {
+    return LowContactBoxBox(placeBox(g0, t0.shape), placeBox(g1, t1.shape), callback, context.pairCache);
+}
+
+bool LowContactNone(const LowGeometry&, const LowGeometry&, const LowCachedTransform&, const LowCachedTransform&,
+                    LowContactCallback&, const LowContactMethodContext&) {
+    return false;
+}
+
+struct MethodEntry {
+    LowGeometryType lower;
+    LowGeometryType higher;
+    LowContactMethod method;
+};
+
+using enum LowGeometryType;
+
+constexpr MethodEntry kMethods[] = {
+    {kSphere, kSphere, placed<placeSphere, placeSphere, LowContactSphereSphere>},
+    {kSphere, kPlane, placed<placeSphere, placePlane, LowContactSpherePlane>},
+    {kSphere, kCapsule, placed<placeSphere, placeCapsule, LowContactSphereCapsule>},
+    {kSphere, kBox, placed<placeSphere, placeBox, LowContactSphereBox>},
+    {kPlane, kPlane, LowContactNone},
+    {kPlane, kCapsule, placed<placePlane, placeCapsule, LowContactPlaneCapsule>},
+    {kPlane, kBox, placed<placePlane, placeBox, LowContactPlaneBox>},
+    {kCapsule, kCapsule, placed<placeCapsule, placeCapsule, LowContactCapsuleCapsule>},
+    {kCapsule, kBox, placed<placeCapsule, placeBox, LowContactCapsuleBox>},
+    {kBox, kBox, boxBox},
+};
+
+}  // namespace
+
+LowMethodChoice LowSelectContactMethod(LowGeometryType type0, LowGeometryType type1) {
+    const auto [lower, higher] = std::minmax(type0, type1);
+    for (const MethodEntry& entry : kMethods) {
+        if (entry.lower == lower && entry.higher == higher) return {entry.method, type1 < type0};
+    }
+    return {};
+}
+
+}  // namespace ph

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "physics/collision/LowGenericCache.h"
+#include "physics/collision/LowGeometry.h"
+
+namespace ph {
+
+struct LowContactCache;
+
+/// One point at which two shapes touch, in world space.
+struct LowContact {
+    PhVec3 point{};
+    PhVec3 normal{};        ///< Of length 1, from the second shape toward the first.
+    float separation = 0;   ///< Negative by the depth when the shapes penetrate.
+    uint32_t feature0 = 0;  ///< Which part of the first shape is touched; 0 for a shape without parts.
+    uint32_t feature1 = 0;
+
+    /// The same contact for the shapes in the other order.
+    [[nodiscard]] constexpr LowContact swapped() const { return {point, -normal, separation, feature1, feature0}; }
+};
+
+/// Receives the contacts of one pair as a method finds them.
+class LowContactCallback {
+public:
+    virtual ~LowContactCallback() = default;
+    virtual void addContact(const LowContact& contact) = 0;
+};
+
+/// What a method remembers about one pair from step to step.
+struct LowPairCache {
+    LowCacheHandle block{};  ///< Bulk data in the ring of the thread that last saw the pair.
+    uint32_t state = 0;      ///< The method's own; 0 for a new pair and for one that has come apart.
+};
+
+struct LowContactMethodContext {
+    LowContactCache& threadCache;
+    LowPairCache& pairCache;
+};
+
+/// Reports the contacts of two shapes and returns whether there were any. It allocates nothing and touches only its
+/// arguments, so different pairs can run on different threads.
+using LowContactMethod = bool (*)(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                                  const LowCachedTransform& t1, LowContactCallback& callback,
+                                  const LowContactMethodContext& context);
+
+struct LowMethodChoice {
+    LowContactMethod method = nullptr;  ///< Null when one of the kinds is `kNone`.
+    bool swapped = false;               ///< Pass the shapes in the other order, and swap every contact back.
+};
+
+LowMethodChoice LowSelectContactMethod(LowGeometryType type0, LowGeometryType type1);
+
+}  // namespace ph

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "physics/foundation/Pose.h"
+
+namespace ph {
+
+/// The kinds of geometry that the contact methods know. A method takes the lower kind first.
+enum class LowGeometryType : int32_t {
+    kNone = 0,
+    kSphere = 1,
+    kPlane = 2,    ///< Passes through the origin of its pose; the normal is the pose's x axis.
+    kCapsule = 3,  ///< Its segment runs along the x axis of its pose.
+    kBox = 5,
+};
+
+/// The form and size of a shape, without its place.
+struct LowGeometry {
+    LowGeometryType type = LowGeometryType::kNone;
+    float radius = 0;      ///< Sphere and capsule.
+    float halfHeight = 0;  ///< Capsule: half the length of its segment.
+    PhVec3 halfExtents{};  ///< Box.
+
+    static constexpr LowGeometry sphere(float radius) { return {.type = LowGeometryType::kSphere, .radius = radius}; }
+    static constexpr LowGeometry plane() { return {.type = LowGeometryType::kPlane}; }
+
+    static constexpr LowGeometry capsule(float radius, float halfHeight) {
+        return {.type = LowGeometryType::kCapsule, .radius = radius, .halfHeight = halfHeight};
+    }
+
+    static constexpr LowGeometry box(const PhVec3& halfExtents) {
+        return {.type = LowGeometryType::kBox, .halfExtents = halfExtents};
+    }
+};
+
+/// Where a shape is in this step, worked out once and shared by all of its pairs.
+struct LowCachedTransform {
+    PhMat34 shape{};  ///< From the shape's frame to the world.
+    PhMat34 body{};   ///< From its body's frame to the world; the identity for a shape without a body.
+};
+
+}  // namespace ph

@@ -1,0 +1,74 @@
+#include "physics/geo/TriangleGeometry.h"
+
+#include <utility>
+
+namespace ph {
+
+float surfaceArea(const PhTriangle& triangle) {
+    return triangle.scaledNormal().length() / 2;
+}
+
+bool facesPoint(const PhTriangle& triangle, const PhVec3& point) {
+    return dot(triangle.scaledNormal(), point - triangle.verts[0]) >= 0;
+}
+
+PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
+    return PhPlane::through(triangle.verts[0], triangle.unitNormal());
+}
+
+std::optional<PhPlane> ComputePolygonPlane(std::span<const uint8_t> polygon, std::span<const PhVec3> vertices) {
+    if (polygon.empty()) return std::nullopt;
+    PhVec3 normal;
+    PhVec3 sum;
+    PhVec3 previous = vertices[polygon.back()];
+    for (const uint8_t index : polygon) {
+        const PhVec3& vertex = vertices[index];
+        const PhVec3 step = previous - vertex;
+        const PhVec3 both = previous + vertex;
+        normal += {step.y * both.z, step.z * both.x, step.x * both.y};
+        sum += vertex;
+        previous = vertex;
+    }
+    return PhPlane::through(sum / static_cast<float>(polygon.size()), normal.unit());
+}
+
+PhTriangle PhInflateTriangle(const PhTriangle& triangle, float amount, Inflation kind) {
+    const PhVec3 centroid = triangle.centroid();
+    PhTriangle inflated = triangle;
+    for (PhVec3& vertex : inflated.verts) {
+        const PhVec3 outward = vertex - centroid;
+        vertex += (kind == Inflation::kAbsolute ? outward.unit() : outward) * amount;
+    }
+    return inflated;
+}
+
+void swapWinding(TriangleIndices& indices) {
+    std::swap(indices[1], indices[2]);
+}
+
+void swapWinding(PhTriangle& triangle) {
+    std::swap(triangle.verts[1], triangle.verts[2]);
+}
+
+bool replaceIndex(TriangleIndices& indices, uint32_t from, uint32_t to) {
+    const auto found = std::ranges::find(indices, from);
+    if (found == indices.end()) return false;
+    *found = to;
+    return true;
+}
+
+bool hasRepeatedIndex(const TriangleIndices& indices) {
+    return indices[0] == indices[1] || indices[1] == indices[2] || indices[2] == indices[0];
+}
+
+std::optional<int> edgeSlot(const TriangleIndices& indices, uint32_t a, uint32_t b) {
+    const auto joins = [&](int first, int second) {
+        return std::minmax(indices[first], indices[second]) == std::minmax(a, b);
+    };
+    if (joins(0, 1)) return 0;
+    if (joins(0, 2)) return 1;
+    if (joins(1, 2)) return 2;
+    return std::nullopt;
+}
+
+}  // namespace ph
