@@ -25,12 +25,18 @@ namespace VexilEngine
         {
             get
             {
-                if (index < 0 || index >= Size * Size)
-                    throw new IndexOutOfRangeException("Invalid matrix index!");
                 fixed (float* elements = &m00)
-                    return elements[index];
+                    return elements[Checked(index)];
+            }
+            set
+            {
+                fixed (float* elements = &m00)
+                    elements[Checked(index)] = value;
             }
         }
+
+        private static int Checked(int index) =>
+            index >= 0 && index < Size * Size ? index : throw new IndexOutOfRangeException("Invalid matrix index!");
 
         public static Matrix4x4 Inverse(Matrix4x4 m) => m.inverse;
 
