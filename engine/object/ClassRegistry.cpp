@@ -1,8 +1,8 @@
 #include <map>
 
 #include "base/containers/DynamicBitSet.h"
-#include "base/log/Log.h"
-#include "base/strings/Strings.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
 #include "engine/object/Object.h"
 
 namespace vexil {
@@ -62,7 +62,7 @@ void Object::SetMaxClassID(int count) {
 void Object::RegisterClassCallbacks(ClassID id, ClassCallback doRegister, ClassCallback initialize, ClassCallback cleanup) {
     const bool isNew = gRegistry.callbacks.insert_or_assign(id, ClassCallbacks{doRegister, initialize, cleanup}).second;
     if (!isNew) {
-        LogFatal(Format("ClassID: %d is already registered. ClassID's have to be unique", static_cast<int>(id)));
+        DebugLog(Format("ClassID: %d is already registered. ClassID's have to be unique", static_cast<int>(id)), kLogFatalError);
     }
 }
 

@@ -3,8 +3,8 @@
 #include <sparsehash/dense_hash_map>
 
 #include "base/Hash.h"
-#include "base/memory/BaseAllocator.h"
-#include "base/threads/Thread.h"
+#include "base/memory/Allocator.h"
+#include "base/threads/CurrentThread.h"
 #include "engine/object/Object.h"
 #include "engine/object/ObjectLoader.h"
 
@@ -127,7 +127,7 @@ Object* Object::FindOrLoadObject(InstanceID id) {
 }
 
 Object* Object::ResolveInstanceID(InstanceID id) {
-    if (IsMainThread()) return FindOrLoadObject(id);
+    if (CurrentThread::IsMain()) return FindOrLoadObject(id);
     if (Object* loaded = FindLoadedObjectLocked(id)) return loaded;
     return id > 0 && gLoader ? gLoader->LoadObjectOnLoadingThread(id) : nullptr;
 }

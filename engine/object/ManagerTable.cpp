@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/log/Log.h"
+#include "base/Log.h"
 
 namespace vexil {
 namespace {

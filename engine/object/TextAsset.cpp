@@ -1,6 +1,6 @@
 #include "engine/object/TextAsset.h"
 
-#include "base/strings/Utf.h"
+#include "base/text/Unicode.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {

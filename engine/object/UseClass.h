@@ -3,7 +3,7 @@
 #include <new>
 #include <type_traits>
 
-#include "base/memory/BaseAllocator.h"
+#include "base/memory/Allocator.h"
 #include "engine/object/Object.h"
 
 namespace vexil {

@@ -33,7 +33,7 @@ void BaseBehaviourManager::Update() {
         List<Behaviour> waiting;
         waiting.swap(lists.live);
         while (!waiting.empty()) {
-            BehaviourListNode& node = waiting.front_node();
+            BehaviourListNode& node = waiting.begin().GetNode();
             lists.live.push_back(node);
             (node.GetOwner()->*m_Hook)();
         }

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "base/List.h"
+#include "base/containers/List.h"
 
 namespace vexil {
 

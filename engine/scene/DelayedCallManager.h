@@ -1,8 +1,8 @@
 #pragma once
 
 #include <map>
-#include <memory_resource>
 
+#include "base/memory/MemoryPool.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/object/PPtr.h"
 
@@ -63,7 +63,7 @@ private:
         uint32_t barredPass;  ///< The one pass in which the call may not run (again).
     };
     /// By due time.
-    using Schedule = std::pmr::multimap<float, DelayedCall>;
+    using Schedule = std::multimap<float, DelayedCall, std::less<>, PoolAllocator<std::pair<const float, DelayedCall>>>;
 
     void Run(Schedule::iterator entry);
     void Reschedule(Schedule::iterator entry);
@@ -71,8 +71,7 @@ private:
     template <class Condition>
     void CancelIf(Condition shouldCancel);
 
-    std::pmr::unsynchronized_pool_resource m_NodePool;
-    Schedule m_Schedule{&m_NodePool};
+    Schedule m_Schedule;
     Schedule::iterator m_Next = m_Schedule.end();  ///< Where the running pass continues; survives removals.
     uint32_t m_Pass = 0;
 };

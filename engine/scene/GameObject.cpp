@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "base/log/Log.h"
-#include "base/strings/Strings.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/MessageHandler.h"

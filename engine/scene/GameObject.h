@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/List.h"
+#include "base/containers/List.h"
 #include "engine/object/EditorExtension.h"
 #include "engine/object/LazyPPtr.h"
 #include "engine/scene/MessageIdentifier.h"

@@ -1,7 +1,7 @@
 #include "engine/scene/MessageHandler.h"
 
-#include "base/log/Log.h"
-#include "base/strings/Strings.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
 
 namespace vexil {
 namespace {

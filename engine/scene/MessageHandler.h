@@ -3,7 +3,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "base/DynamicBitSet.h"
+#include "base/containers/DynamicBitSet.h"
 #include "engine/scene/MessageIdentifier.h"
 
 namespace vexil {

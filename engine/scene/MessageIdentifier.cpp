@@ -1,6 +1,6 @@
 #include "engine/scene/MessageIdentifier.h"
 
-#include "base/log/Log.h"
+#include "base/Log.h"
 
 namespace vexil {
 namespace {

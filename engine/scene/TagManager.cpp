@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "base/log/Log.h"
-#include "base/strings/Strings.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/object/PPtr.h"
@@ -24,7 +24,7 @@ NameRegistry gNames;
 
 void ReportTaken(const std::string& what, const std::string& name) {
     const PPtr<Object> manager = GetManagerFromContext(kTagManagerIndex);
-    LogMessage("Default GameObject " + what + ": " + name + " already registered", manager.GetInstanceID());
+    LogInfo("Default GameObject " + what + ": " + name + " already registered", manager.GetInstanceID());
 }
 
 /// The game's tags in number order, closed by an empty name.

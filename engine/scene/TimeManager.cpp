@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/Clock.h"
-#include "base/log/Log.h"
+#include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {

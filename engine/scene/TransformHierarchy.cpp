@@ -1,0 +1,191 @@
+// The members of Transform that link, repair and search the hierarchy.
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "engine/scene/Transform.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kMaxSearchDepth = 2000;
+
+template <class Components>
+void ZeroUnlessFinite(Components& values, int count) {
+    for (int i = 0; i < count; ++i) {
+        if (!std::isfinite(values[i])) values[i] = 0;
+    }
+}
+
+Transform* FindChildNamed(const Transform& parent, std::string_view name) {
+    for (size_t i = 0; i < parent.GetChildCount(); ++i) {
+        Transform* child = parent.GetChild(i);
+        if (child && child->GetName() == name) return child;
+    }
+    return nullptr;
+}
+
+Transform* FindInWorld(std::string_view path, int depth);
+
+Transform* FindFrom(Transform* current, std::string_view path, int depth) {
+    while (current && ++depth <= kMaxSearchDepth) {
+        if (path.starts_with('/')) return FindInWorld(path, depth);
+
+        const size_t slash = path.find('/');
+        const std::string_view segment = path.substr(0, slash);
+        current = segment == ".." ? current->GetParent() : FindChildNamed(*current, segment);
+        if (slash == std::string_view::npos) return current;
+        path.remove_prefix(slash + 1);
+    }
+    return nullptr;
+}
+
+/// Tries `start` as the first segment of the path. Its name may itself hold slashes.
+Transform* MatchPath(const GameObject& start, std::string_view path, bool mustBeRoot, int depth) {
+    if (!path.starts_with(start.GetName())) return nullptr;
+    path.remove_prefix(start.GetName().size());
+    if (!path.empty() && path.front() != '/') return nullptr;
+
+    Transform* transform = start.FindComponent<Transform>();
+    if (!transform || (mustBeRoot && transform->GetParent())) return nullptr;
+
+    Transform* found = path.size() <= 1 ? transform : FindFrom(transform, path.substr(1), depth);
+    return found && found->IsActive() ? found : nullptr;
+}
+
+Transform* FindInWorld(std::string_view path, int depth) {
+    const bool isAbsolute = path.starts_with('/');
+    if (isAbsolute) path.remove_prefix(1);
+    if (path.empty()) return nullptr;
+
+    for (const List<GameObject>* list : {&GetActiveTaggedGameObjects(), &GetActiveUntaggedGameObjects()}) {
+        for (const GameObject& candidate : *list) {
+            if (Transform* found = MatchPath(candidate, path, isAbsolute, depth)) return found;
+        }
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+Transform* GameObject::Find(std::string_view path) {
+    return FindInWorld(path, 0);
+}
+
+Transform* Transform::Find(std::string_view path) {
+    return FindFrom(this, path, 0);
+}
+
+Transform& Transform::GetRoot() {
+    Transform* root = this;
+    while (Transform* parent = root->GetParent()) root = parent;
+    return *root;
+}
+
+bool Transform::IsChildOf(const Transform& ancestor) const {
+    for (const Transform* link = this; link; link = link->GetParent()) {
+        if (link == &ancestor) return true;
+    }
+    return false;
+}
+
+int Transform::GetHierarchyDepth() const {
+    int depth = 0;
+    for (const Transform* above = GetParent(); above; above = above->GetParent()) ++depth;
+    return depth;
+}
+
+bool Transform::SetParent(Transform* parent, Keep keep) {
+    if (parent && parent->IsChildOf(*this)) return false;
+
+    const Vector3f worldPosition = GetPosition();
+    const Quaternionf worldRotation = GetRotation();
+    const Matrix3x3f worldRotationAndScale = GetWorldRotationAndScale();
+
+    RemoveFromParent();
+    if (parent) parent->m_Children.emplace_back(this);
+    m_Father = parent;
+
+    if (keep == Keep::kWorldPose) {
+        SetRotation(worldRotation);
+        SetPosition(worldPosition);
+        SetWorldRotationAndScale(worldRotationAndScale);
+        SendTransformChanged(kParentChanged);
+    } else {
+        SendTransformChanged(kParentChanged | kPoseAndScaleChanged);
+    }
+    InvalidateCachedMatrices();
+    return true;
+}
+
+void Transform::RemoveFromParent() {
+    Transform* parent = GetParent();
+    if (!parent) return;
+
+    // From the back, because the child added last is the likeliest to go.
+    std::vector<LazyPPtr<Transform>>& siblings = parent->m_Children;
+    const auto found = std::ranges::find(siblings.rbegin(), siblings.rend(), GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID);
+    if (found != siblings.rend()) siblings.erase(std::prev(found.base()));
+}
+
+std::vector<PPtr<Transform>> Transform::ReleaseChildren() {
+    std::vector<PPtr<Transform>> children;
+    for (const LazyPPtr<Transform>& child : std::exchange(m_Children, {})) children.emplace_back(child.GetInstanceID());
+    return children;
+}
+
+void Transform::SendMessageToHierarchy(const MessageIdentifier& message, const MessageData& data) {
+    const PPtr<Transform> self = this;
+    SendMessageToGameObject(message, data);
+    for (size_t i = 0; self.GetIfLoaded() && i < GetChildCount(); ++i) {
+        if (Transform* child = GetChild(i)) child->SendMessageToHierarchy(message, data);
+    }
+}
+
+void Transform::CheckConsistency() {
+    ZeroUnlessFinite(m_LocalRotation, 4);
+    ZeroUnlessFinite(m_LocalPosition, 3);
+    ZeroUnlessFinite(m_LocalScale, 3);
+    m_LocalRotation = NormalizeQuaternionSafe(m_LocalRotation);
+    UpdateScaleKind();
+
+    if (IsInParentCycle()) {
+        LogError("CheckConsistency: Transform is its own ancestor", GetInstanceID());
+        RemoveFromParent();
+        m_Father = nullptr;
+    }
+    if (Transform* parent = GetParent()) {
+        std::vector<LazyPPtr<Transform>>& siblings = parent->m_Children;
+        if (std::ranges::find(siblings, GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID) == siblings.end()) {
+            siblings.emplace_back(this);
+        }
+    }
+    DropStrayChildren();
+}
+
+bool Transform::IsInParentCycle() const {
+    // A chain longer than the number of objects has run into a cycle further up, which its members will break.
+    size_t stepsLeft = GetLoadedObjectCount();
+    for (const Transform* above = GetParent(); above && stepsLeft > 0; above = above->GetParent(), --stepsLeft) {
+        if (above == this) return true;
+    }
+    return false;
+}
+
+void Transform::DropStrayChildren() {
+    std::vector<Transform*> own;
+    // Loading a child may change the list, so it is walked by index.
+    for (size_t i = 0; i < GetChildCount(); ++i) {
+        Transform* child = GetChild(i);
+        if (!child) {
+            LogError("CheckConsistency: Transform child can't be loaded", GetInstanceID());
+        } else if (child->GetParent() != this) {
+            LogError("CheckConsistency: Transform child has another parent", child->GetInstanceID());
+        } else if (std::ranges::find(own, child) == own.end()) {
+            own.push_back(child);
+        }
+    }
+    m_Children.assign(own.begin(), own.end());
+}
+
+}  // namespace vexil
