@@ -1,7 +1,7 @@
 #include <map>
 
-#include "base/containers/DynamicBitSet.h"
 #include "base/Log.h"
+#include "base/containers/DynamicBitSet.h"
 #include "base/text/Strings.h"
 #include "engine/object/Object.h"
 
@@ -59,10 +59,12 @@ void Object::SetMaxClassID(int count) {
     gRegistry.maxClassID = count;
 }
 
-void Object::RegisterClassCallbacks(ClassID id, ClassCallback doRegister, ClassCallback initialize, ClassCallback cleanup) {
+void Object::RegisterClassCallbacks(ClassID id, ClassCallback doRegister, ClassCallback initialize,
+                                    ClassCallback cleanup) {
     const bool isNew = gRegistry.callbacks.insert_or_assign(id, ClassCallbacks{doRegister, initialize, cleanup}).second;
     if (!isNew) {
-        DebugLog(Format("ClassID: %d is already registered. ClassID's have to be unique", static_cast<int>(id)), kLogFatalError);
+        DebugLog(Format("ClassID: %d is already registered. ClassID's have to be unique", static_cast<int>(id)),
+                 kLogFatalError);
     }
 }
 
@@ -71,7 +73,8 @@ Object::ClassCallback Object::GetRegisterCallback(ClassID id) {
     return found == gRegistry.callbacks.end() ? nullptr : found->second.doRegister;
 }
 
-void Object::RegisterClass(ClassID id, ClassID base, std::string_view name, size_t size, ClassInfo::Factory factory, bool isAbstract) {
+void Object::RegisterClass(ClassID id, ClassID base, std::string_view name, size_t size, ClassInfo::Factory factory,
+                           bool isAbstract) {
     if (GetClassInfo(id)) return;
     gRegistry.classes.emplace(id, ClassInfo{GetClassInfo(base), factory, id, std::string(name), size, isAbstract});
     gRegistry.idsByName.emplace(name, id);

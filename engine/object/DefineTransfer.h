@@ -18,11 +18,17 @@ void TransferObjectTypeTree(T& object, TypeTreeTransfer& transfer) {
 }  // namespace vexil
 
 /// Follows the definition of `Class::Transfer` and makes it serve the four passes and the subclasses.
-#define VEXIL_DEFINE_TRANSFER(Class)                                                                  \
-    VEXIL_INSTANTIATE_TRANSFER(Class);                                                                \
-    void Class::VirtualTransferTypeTree(::vexil::TypeTreeTransfer& transfer) {                        \
-        ::vexil::TransferObjectTypeTree(*this, transfer);                                             \
-    }                                                                                                 \
-    void Class::VirtualTransferWrite(::vexil::BinaryWriteTransfer& transfer) { Transfer(transfer); }  \
-    void Class::VirtualTransferRead(::vexil::BinaryReadTransfer& transfer) { Transfer(transfer); }    \
-    void Class::VirtualTransferRemap(::vexil::PPtrRemapTransfer& transfer) { Transfer(transfer); }
+#define VEXIL_DEFINE_TRANSFER(Class)                                           \
+    VEXIL_INSTANTIATE_TRANSFER(Class);                                         \
+    void Class::VirtualTransferTypeTree(::vexil::TypeTreeTransfer& transfer) { \
+        ::vexil::TransferObjectTypeTree(*this, transfer);                      \
+    }                                                                          \
+    void Class::VirtualTransferWrite(::vexil::BinaryWriteTransfer& transfer) { \
+        Transfer(transfer);                                                    \
+    }                                                                          \
+    void Class::VirtualTransferRead(::vexil::BinaryReadTransfer& transfer) {   \
+        Transfer(transfer);                                                    \
+    }                                                                          \
+    void Class::VirtualTransferRemap(::vexil::PPtrRemapTransfer& transfer) {   \
+        Transfer(transfer);                                                    \
+    }

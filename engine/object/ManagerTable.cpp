@@ -8,12 +8,13 @@ namespace vexil {
 namespace {
 
 constexpr std::array<ClassID, kManagerCount> kManagerClasses = {
-    ClassID::kPlayerSettings, ClassID::kInputManager, ClassID::kTagManager, ClassID::kAudioManager,
-    ClassID::kScriptMapper, ClassID::kMonoManager, ClassID::kRenderManager, ClassID::kTimeManager,
-    ClassID::kAnimationManager, ClassID::kDelayedCallManager, ClassID::kPhysicsManager, ClassID::kBuildSettings,
-    ClassID::kNotificationManager, ClassID::kQualitySettings, ClassID::kResourceManager, ClassID::kNetworkManager,
-    ClassID::kMasterServerInterface, ClassID::kScene, ClassID::kRenderSettings, ClassID::kHaloManager,
-    ClassID::kLightmapSettings,
+    ClassID::kPlayerSettings,      ClassID::kInputManager,          ClassID::kTagManager,
+    ClassID::kAudioManager,        ClassID::kScriptMapper,          ClassID::kMonoManager,
+    ClassID::kRenderManager,       ClassID::kTimeManager,           ClassID::kAnimationManager,
+    ClassID::kDelayedCallManager,  ClassID::kPhysicsManager,        ClassID::kBuildSettings,
+    ClassID::kNotificationManager, ClassID::kQualitySettings,       ClassID::kResourceManager,
+    ClassID::kNetworkManager,      ClassID::kMasterServerInterface, ClassID::kScene,
+    ClassID::kRenderSettings,      ClassID::kHaloManager,           ClassID::kLightmapSettings,
 };
 
 /// Those of `managers` that are alive and of class `id`, in the given order.

@@ -60,6 +60,11 @@ T& GetManager(ManagerIndex index) {
     return *static_cast<T*>(GetManagerFromContext(index));
 }
 
+/// Runs a hook of an optional manager, if there is one.
+inline void CallManager(ManagerIndex index, void (GameManager::*hook)()) {
+    if (GameManager* manager = GetManagerFromContext(index)) (manager->*hook)();
+}
+
 /// Notes which of the managers' classes are registered.
 void InitializeManagerTableClassIDs(ManagerTable& table);
 

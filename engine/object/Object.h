@@ -267,13 +267,15 @@ bool GetDisableImmediateDestruction();
 }  // namespace vexil
 
 /// Opens the body of an engine class whose ID is not `ClassID::k<Class>`.
-#define VEXIL_CLASS_WITH_ID(Class, Base, id, isAbstract)     \
-public:                                                      \
-    using Super = Base;                                      \
-    static constexpr ::vexil::ClassID kClassID = id;         \
-    static constexpr const char* kClassName = #Class;        \
-    static constexpr bool kIsAbstract = isAbstract;          \
-    ::vexil::ClassID GetClassID() const override { return kClassID; }
+#define VEXIL_CLASS_WITH_ID(Class, Base, id, isAbstract) \
+public:                                                  \
+    using Super = Base;                                  \
+    static constexpr ::vexil::ClassID kClassID = id;     \
+    static constexpr const char* kClassName = #Class;    \
+    static constexpr bool kIsAbstract = isAbstract;      \
+    ::vexil::ClassID GetClassID() const override {       \
+        return kClassID;                                 \
+    }
 
 /// Opens the body of an engine class.
 #define VEXIL_CLASS(Class, Base) VEXIL_CLASS_WITH_ID(Class, Base, ::vexil::ClassID::k##Class, false)
@@ -283,8 +285,8 @@ public:                                                      \
 /// passes. The source file defines it, starting with `Super::Transfer(transfer)`, and adds `VEXIL_DEFINE_TRANSFER`.
 #define VEXIL_DECLARE_TRANSFER()                                                \
 public:                                                                         \
-    template <class TransferFunction>                                                       \
-    void Transfer(TransferFunction& transfer);                                              \
+    template <class TransferFunction>                                           \
+    void Transfer(TransferFunction& transfer);                                  \
     void VirtualTransferTypeTree(::vexil::TypeTreeTransfer& transfer) override; \
     void VirtualTransferWrite(::vexil::BinaryWriteTransfer& transfer) override; \
     void VirtualTransferRead(::vexil::BinaryReadTransfer& transfer) override;   \

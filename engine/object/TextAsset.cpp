@@ -10,7 +10,7 @@ constexpr unsigned char kLastPlainByte = 126;
 
 bool IsValidUTF8(std::string_view text) {
     // The converter forgives a sequence that the end of the text cuts short; plain bytes behind it expose one.
-    std::vector<uint16_t> units;
+    std::u16string units;
     return ConvertUTF8toUTF16(std::string(text) + "     ", units);
 }
 

@@ -19,7 +19,8 @@ public:
         } else {
             using Base = typename T::Super;
             ClassRegistration<Base>::Use();
-            Object::RegisterClassCallbacks(T::kClassID, &Register, UnlessInherited(T::InitializeClass, Base::InitializeClass),
+            Object::RegisterClassCallbacks(T::kClassID, &Register,
+                                           UnlessInherited(T::InitializeClass, Base::InitializeClass),
                                            UnlessInherited(T::CleanupClass, Base::CleanupClass));
         }
     }

@@ -42,10 +42,11 @@ constexpr Requirement kRequirements[] = {
     {"AudioLowPassFilter", ClassID::kAudioBehaviour},
     {"AudioReverbFilter", ClassID::kAudioBehaviour},
 };
-static_assert(std::ranges::is_sorted(kRequirements, {}, &Requirement::required), "requirements are added in this order");
+static_assert(std::ranges::is_sorted(kRequirements, {}, &Requirement::required),
+              "requirements are added in this order");
 
 constexpr std::string_view kRepeatableClasses[] = {"AudioSource", "CharacterJoint", "ConfigurableJoint", "FixedJoint",
-                                                   "HingeJoint", "MonoBehaviour", "NetworkView", "Skybox"};
+                                                   "HingeJoint",  "MonoBehaviour",  "NetworkView",       "Skybox"};
 
 constexpr std::string_view kEngineNamespace = "VexilEngine.";
 
@@ -65,7 +66,8 @@ bool MayRepeat(ClassID id) {
 std::vector<ClassID> GetRequiredClasses(ClassID id) {
     std::vector<ClassID> required;
     for (const Requirement& row : kRequirements) {
-        if (Object::IsClassDerivedFrom(id, Object::ClassNameToID(row.component)) && Object::GetClassInfo(row.required)) {
+        if (Object::IsClassDerivedFrom(id, Object::ClassNameToID(row.component)) &&
+            Object::GetClassInfo(row.required)) {
             required.push_back(row.required);
         }
     }
@@ -98,13 +100,15 @@ bool CheckRequiredComponentIsConcrete(const GameObject& gameObject, ClassID requ
     for (const ClassID id : Object::FindDerivedClasses(required, true)) {
         AppendToList(choices, " or ", "'" + Object::ClassIDToName(id) + "'");
     }
-    error = Format("Adding component failed. Add required component of type %s to the game object '%s' first.", choices.c_str(), gameObject.GetName().c_str());
+    error = Format("Adding component failed. Add required component of type %s to the game object '%s' first.",
+                   choices.c_str(), gameObject.GetName().c_str());
     return false;
 }
 
 bool AddRequiredComponent(GameObject& gameObject, ClassID id, TextAsset* script) {
     std::string error;
-    if (CheckRequiredComponentIsConcrete(gameObject, id, error) && AddComponentWithChecks(gameObject, id, script, &error)) {
+    if (CheckRequiredComponentIsConcrete(gameObject, id, error) &&
+        AddComponentWithChecks(gameObject, id, script, &error)) {
         return true;
     }
     if (!error.empty()) LogError(error);
@@ -128,8 +132,10 @@ void AddComponentsRequiredByScript(PPtr<GameObject> target, TextAsset& script) {
     for (const RequiredComponentType& required : GetScriptComponentPolicy()->GetRequiredComponents(script)) {
         GameObject* gameObject = target.GetIfLoaded();
         if (!gameObject) break;
-        if (required.classID == ClassID::kUndefined || std::ranges::count(scriptsBeingAdded, required.script) > 0) continue;
-        if (!HasComponentOfType(*gameObject, required.type)) AddRequiredComponent(*gameObject, required.classID, required.script);
+        if (required.classID == ClassID::kUndefined || std::ranges::count(scriptsBeingAdded, required.script) > 0)
+            continue;
+        if (!HasComponentOfType(*gameObject, required.type))
+            AddRequiredComponent(*gameObject, required.classID, required.script);
     }
     scriptsBeingAdded.pop_back();
 }
@@ -183,7 +189,10 @@ std::string ListDependants(const GameObject& gameObject, Component& removed) {
 Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error) {
     if (!Object::IsClassDerivedFrom(id, ClassID::kComponent)) return RefuseNonComponent(error, NameOf(id));
     if (gameObject.CountDerivedComponents(id) > 0 && !MayRepeat(id)) {
-        return Refuse(error, Format("Can't add component '%s' to %s because such a component is already added to the game object!", NameOf(id), gameObject.GetName().c_str()));
+        return Refuse(
+            error,
+            Format("Can't add component '%s' to %s because such a component is already added to the game object!",
+                   NameOf(id), gameObject.GetName().c_str()));
     }
 
     for (const ClassID required : GetRequiredClasses(id)) {
@@ -202,7 +211,9 @@ Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset*
     }
 
     if (IsAbstract(id)) {
-        return Refuse(error, Format("Cannot add component of type '%s' because it is abstract. Add component of type that is derived from '%s' instead.", NameOf(id), NameOf(id)));
+        return Refuse(error, Format("Cannot add component of type '%s' because it is abstract. Add component of type "
+                                    "that is derived from '%s' instead.",
+                                    NameOf(id), NameOf(id)));
     }
     return AddComponentUnchecked(gameObject, id, script, error);
 }
@@ -211,7 +222,8 @@ Component* AddComponentByName(GameObject& gameObject, std::string_view name, std
     if (name.starts_with(kEngineNamespace)) name.remove_prefix(kEngineNamespace.size());
 
     const ClassID id = Object::ClassNameToID(name);
-    if (Object::IsClassDerivedFrom(id, ClassID::kComponent)) return AddComponentWithChecks(gameObject, id, nullptr, error);
+    if (Object::IsClassDerivedFrom(id, ClassID::kComponent))
+        return AddComponentWithChecks(gameObject, id, nullptr, error);
 
     ScriptComponentPolicy* policy = GetScriptComponentPolicy();
     if (TextAsset* script = policy ? policy->FindScriptByClassName(name) : nullptr) {
@@ -227,7 +239,9 @@ bool CanRemoveComponent(Component& component, std::string* error) {
 
     std::string reason;
     if (component.GetClassID() == ClassID::kTransform) {
-        reason = "Can't destroy Transform component. If you want to destroy the game object please call 'Destroy' on the game object instead. Destroying the transform component is not allowed.";
+        reason =
+            "Can't destroy Transform component. If you want to destroy the game object please call 'Destroy' on the "
+            "game object instead. Destroying the transform component is not allowed.";
     } else if (const std::string dependants = ListDependants(*gameObject, component); !dependants.empty()) {
         reason = "Can't remove " + GetComponentDisplayName(component) + " because " + dependants + " depends on it";
     }

@@ -13,7 +13,8 @@ class TextAsset;
 
 /// Adds a component after those it requires. `script` is the script asset for `kMonoBehaviour`. Also null if a script
 /// destroyed the new component at once.
-Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script = nullptr, std::string* error = nullptr);
+Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script = nullptr,
+                                  std::string* error = nullptr);
 
 /// The same by the name of an engine class or of a script's class.
 Component* AddComponentByName(GameObject& gameObject, std::string_view name, std::string* error = nullptr);

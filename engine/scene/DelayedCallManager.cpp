@@ -25,14 +25,15 @@ DelayedCallManager::~DelayedCallManager() {
     CancelIf([](const DelayedCall&) { return true; });
 }
 
-void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, float delay, void* userData, float repeatRate,
-                                      Cleanup cleanup, uint32_t modeMask) {
+void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, float delay, void* userData,
+                                      float repeatRate, Cleanup cleanup, uint32_t modeMask) {
     // A key that is not a number would break the order of the whole schedule.
     if (delay == 0 || std::isnan(delay)) delay = kOverdue;
     if (std::isnan(repeatRate)) repeatRate = 0;
 
     const auto dueTime = static_cast<float>(GetTimeManager().GetTime() + delay);
-    m_Schedule.emplace(dueTime, DelayedCall{callback, cleanup, userData, object, repeatRate, modeMask, GetEarliestFrame(modeMask), m_Pass});
+    m_Schedule.emplace(dueTime, DelayedCall{callback, cleanup, userData, object, repeatRate, modeMask,
+                                            GetEarliestFrame(modeMask), m_Pass});
 }
 
 void DelayedCallManager::Update(uint32_t modeMask) {
@@ -107,9 +108,11 @@ void DelayedCallManager::CancelCallsOfCallbacks(PPtr<Object> object, Callback fi
     });
 }
 
-void DelayedCallManager::CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate, const void* predicateData) {
+void DelayedCallManager::CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate,
+                                     const void* predicateData) {
     CancelIf([&](const DelayedCall& call) {
-        return call.object == object && call.callback == callback && (!predicate || predicate(call.userData, predicateData));
+        return call.object == object && call.callback == callback &&
+               (!predicate || predicate(call.userData, predicateData));
     });
 }
 

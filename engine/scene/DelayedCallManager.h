@@ -45,7 +45,8 @@ public:
     void CancelAllCalls(PPtr<Object> object);
     void CancelCallsOfCallbacks(PPtr<Object> object, Callback first, Callback second);
     /// With a predicate, cancels only the calls whose user data it accepts.
-    void CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate = nullptr, const void* predicateData = nullptr);
+    void CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate = nullptr,
+                     const void* predicateData = nullptr);
 
     size_t GetCallCount() const { return m_Schedule.size(); }
 

@@ -9,7 +9,8 @@ namespace vexil {
 namespace {
 
 bool RefuseSecondDestruction() {
-    LogError("Destroying object multiple times. Don't use DestroyImmediate on the same object in OnDisable or OnDestroy.");
+    LogError(
+        "Destroying object multiple times. Don't use DestroyImmediate on the same object in OnDisable or OnDestroy.");
     return false;
 }
 
@@ -22,7 +23,8 @@ std::vector<PPtr<GameObject>> ListChildren(const GameObject& gameObject) {
     return children;
 }
 
-/// Tells those of a subtree that do not know yet, and appends them to `told`. Scripts run, so nothing is held by pointer.
+/// Tells those of a subtree that do not know yet, and appends them to `told`. Scripts run, so nothing is held by
+/// pointer.
 void AnnounceDestruction(PPtr<GameObject> reference, std::vector<PPtr<GameObject>>& told) {
     GameObject* gameObject = reference.GetIfLoaded();
     if (gameObject && !gameObject->IsBeingDestroyed()) {
@@ -82,7 +84,10 @@ bool DestroyComponent(Component& component, bool skipDependencyCheck) {
 
 bool DestroyObjectWithChecks(Object* object, bool skipDependencyCheck) {
     if (GetDisableImmediateDestruction()) {
-        LogError("Destroying object immediately is not permitted during physics trigger and contact callbacks. You must use Destroy instead.", PPtr<Object>(object).GetInstanceID());
+        LogError(
+            "Destroying object immediately is not permitted during physics trigger and contact callbacks. You must use "
+            "Destroy instead.",
+            PPtr<Object>(object).GetInstanceID());
         return false;
     }
     if (!object) return false;
@@ -99,7 +104,8 @@ bool DestroyObjectWithChecks(Object* object, bool skipDependencyCheck) {
 
 void DestroyObjectDelayed(Object* object, float delay) {
     const auto destroy = [](Object* due, void*) { DestroyObjectWithChecks(due); };
-    GetDelayedCallManager().ScheduleCall(destroy, object, delay, nullptr, 0, nullptr, kCallInFixedStep | kCallAfterUpdate);
+    GetDelayedCallManager().ScheduleCall(destroy, object, delay, nullptr, 0, nullptr,
+                                         kCallInFixedStep | kCallAfterUpdate);
 }
 
 void DestroyGameObjectHierarchy(GameObject& root) {

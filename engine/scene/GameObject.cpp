@@ -1,6 +1,8 @@
 #include "engine/scene/GameObject.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
@@ -63,7 +65,9 @@ void GameObject::CheckConsistency() {
 void GameObject::DropUnavailableComponents() {
     std::erase_if(m_Components, [this](const ComponentEntry& entry) {
         if (IsInstanceIDAvailable(entry.second.GetInstanceID())) return false;
-        LogError(Format("Component %s could not be loaded when loading game object. Cleaning up!", ClassIDToName(entry.first).c_str()), GetInstanceID());
+        LogError(Format("Component %s could not be loaded when loading game object. Cleaning up!",
+                        ClassIDToName(entry.first).c_str()),
+                 GetInstanceID());
         return true;
     });
 }
@@ -145,7 +149,8 @@ Component* GameObject::GetComponentAtIndex(size_t index) const {
 }
 
 int GameObject::IndexOfComponent(const Component& component) const {
-    const auto found = std::ranges::find(m_Components, component.GetInstanceID(), [](const ComponentEntry& entry) { return entry.second.GetInstanceID(); });
+    const auto found = std::ranges::find(m_Components, component.GetInstanceID(),
+                                         [](const ComponentEntry& entry) { return entry.second.GetInstanceID(); });
     return found == m_Components.end() ? -1 : static_cast<int>(found - m_Components.begin());
 }
 
@@ -185,7 +190,8 @@ void GameObject::AddComponentInternal(Component& component) {
     AttachComponent(component);
     component.AwakeAfterLoad(IsActive() ? AwakeMode::kActivated : AwakeMode::kDefault);
     if (IsAlive(componentID)) {
-        SendMessageToComponents(messages::kOnDidAddComponent, MessageData::EngineObject(ClassID::kComponent, &component));
+        SendMessageToComponents(messages::kOnDidAddComponent,
+                                MessageData::EngineObject(ClassID::kComponent, &component));
     }
     if (IsAlive(id)) RefreshSupportedMessages();
 }

@@ -60,9 +60,11 @@ bool MessageHandler::Supports(size_t classIndex, const MessageIdentifier& messag
     if (!handler.callback) return forwarder.catchAll && message.HasOption(MessageOptionSendToScripts);
     if (handler.parameter == MessageParameter::kNone || handler.parameter == message.parameter) return true;
 
-    LogError(Format("The message: %s in the class with classID: %d uses a parameter type that is different from the "
-                    "message's parameter type: %d != %d.",
-                    message.name, static_cast<int>(classIndex), static_cast<int>(handler.parameter), static_cast<int>(message.parameter)));
+    LogError(
+        Format("The message: %s in the class with classID: %d uses a parameter type that is different from the "
+               "message's parameter type: %d != %d.",
+               message.name, static_cast<int>(classIndex), static_cast<int>(handler.parameter),
+               static_cast<int>(message.parameter)));
     return false;
 }
 
@@ -86,7 +88,8 @@ void BuildMessageHandlerTables() {
     gMessageHandler.BuildSupportTable();
 }
 
-void RegisterMessageCallback(ClassID id, const MessageIdentifier& message, MessageCallback callback, MessageParameter parameter) {
+void RegisterMessageCallback(ClassID id, const MessageIdentifier& message, MessageCallback callback,
+                             MessageParameter parameter) {
     gMessageHandler.EditForwarder(id).handlers.at(message.messageID) = {callback, parameter};
 }
 

@@ -88,7 +88,8 @@ void RegisterMessageMethod(const MessageIdentifier& message) {
             (self.*Method)(data);
         }
     };
-    RegisterMessageCallback(T::kClassID, message, callback, kTakesInteger ? MessageParameter::kInteger : MessageParameter::kNone);
+    RegisterMessageCallback(T::kClassID, message, callback,
+                            kTakesInteger ? MessageParameter::kInteger : MessageParameter::kNone);
 }
 
 /// Delivers a message to one object. False if its class does not handle it.

@@ -26,7 +26,8 @@ void ReportConflicts(const MessageIdentifier& first, const MessageIdentifier& la
 
 }  // namespace
 
-MessageIdentifier::MessageIdentifier(const char* name, uint32_t options, MessageParameter parameter, const char* scriptParameterType)
+MessageIdentifier::MessageIdentifier(const char* name, uint32_t options, MessageParameter parameter,
+                                     const char* scriptParameterType)
     : name(name), scriptParameterType(scriptParameterType), parameter(parameter), options(options) {
     GetRegistry().push_back(this);
 }

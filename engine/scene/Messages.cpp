@@ -20,7 +20,8 @@ const MessageIdentifier kForceRecreateCollider("ForceRecreateCollider", MessageO
 
 const MessageIdentifier kOnTransformChanged("OnTransformChanged", MessageOptionNone, kInteger);
 const MessageIdentifier kOnLayersChanged("OnLayersChanged", MessageOptionNone);
-const MessageIdentifier kOnDidAddComponent("OnDidAddComponent", MessageOptionNone, ObjectParameter(ClassID::kComponent));
+const MessageIdentifier kOnDidAddComponent("OnDidAddComponent", MessageOptionNone,
+                                           ObjectParameter(ClassID::kComponent));
 const MessageIdentifier kOnDestroyedComponent("OnDestroyedComponent", MessageOptionUseNotificationManager);
 
 const MessageIdentifier kOnDidModifyMesh("OnDidModifyMesh", MessageOptionNone);
@@ -42,10 +43,13 @@ const MessageIdentifier kOnServerInitialized("OnServerInitialized", kToScripts, 
 const MessageIdentifier kOnPlayerConnected("OnPlayerConnected", kToScripts, kInteger, "NetworkPlayer");
 const MessageIdentifier kOnPlayerDisconnected("OnPlayerDisconnected", kToScripts, kInteger, "NetworkPlayer");
 const MessageIdentifier kOnConnectedToServer("OnConnectedToServer", kToScripts);
-const MessageIdentifier kOnDisconnectedFromServer("OnDisconnectedFromServer", kToScripts, kInteger, "NetworkDisconnection");
-const MessageIdentifier kOnDisconnectedFromMasterServer("OnDisconnectedFromMasterServer", kToScripts, kInteger, "NetworkDisconnection");
+const MessageIdentifier kOnDisconnectedFromServer("OnDisconnectedFromServer", kToScripts, kInteger,
+                                                  "NetworkDisconnection");
+const MessageIdentifier kOnDisconnectedFromMasterServer("OnDisconnectedFromMasterServer", kToScripts, kInteger,
+                                                        "NetworkDisconnection");
 const MessageIdentifier kOnFailedToConnect("OnFailedToConnect", kToScripts, kInteger, "NetworkConnectionError");
-const MessageIdentifier kOnFailedToConnectToMasterServer("OnFailedToConnectToMasterServer", kToScripts, kInteger, "NetworkConnectionError");
+const MessageIdentifier kOnFailedToConnectToMasterServer("OnFailedToConnectToMasterServer", kToScripts, kInteger,
+                                                         "NetworkConnectionError");
 const MessageIdentifier kOnMasterServerEvent("OnMasterServerEvent", kToScripts, kInteger, "MasterServerEvent");
 
 const MessageIdentifier kOnLevelWasLoaded("OnLevelWasLoaded", kToScripts, kInteger);

@@ -7,7 +7,8 @@ namespace vexil {
 
 NotificationManager::NotificationManager() : m_Observers(NumberMessageIdentifiers(true).size()) {}
 
-void NotificationManager::AddObserver(const MessageIdentifier& message, Callback callback, void* userData, const Object* observed) {
+void NotificationManager::AddObserver(const MessageIdentifier& message, Callback callback, void* userData,
+                                      const Object* observed) {
     const Key key{PPtr<Object>(observed).GetInstanceID(), m_NextSerial++};
     m_Observers.at(message.messageID).emplace(key, Registration{callback, userData});
 }

@@ -233,7 +233,8 @@ Vector3f Transform::InverseTransformDirection(const Vector3f& worldDirection) co
 
 Matrix4x4f Transform::GetLocalMatrix() const {
     Matrix4x4f local;
-    return m_ScaleKind == kScaleNone ? local.SetTR(m_LocalPosition, m_LocalRotation) : local.SetTRS(m_LocalPosition, m_LocalRotation, m_LocalScale);
+    return m_ScaleKind == kScaleNone ? local.SetTR(m_LocalPosition, m_LocalRotation)
+                                     : local.SetTRS(m_LocalPosition, m_LocalRotation, m_LocalScale);
 }
 
 uint32_t Transform::GetChainKind() const {

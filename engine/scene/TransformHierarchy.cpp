@@ -1,6 +1,7 @@
 // The members of Transform that link, repair and search the hierarchy.
 
 #include <algorithm>
+#include <utility>
 
 #include "base/Log.h"
 #include "engine/scene/Transform.h"
@@ -124,7 +125,8 @@ void Transform::RemoveFromParent() {
 
     // From the back, because the child added last is the likeliest to go.
     std::vector<LazyPPtr<Transform>>& siblings = parent->m_Children;
-    const auto found = std::ranges::find(siblings.rbegin(), siblings.rend(), GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID);
+    const auto found =
+        std::ranges::find(siblings.rbegin(), siblings.rend(), GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID);
     if (found != siblings.rend()) siblings.erase(std::prev(found.base()));
 }
 

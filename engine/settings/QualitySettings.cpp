@@ -9,7 +9,8 @@ namespace {
 
 constexpr const char* kPreferenceKey = "VexilGraphicsQuality";
 
-constexpr const char* kLevelNames[QualitySettings::kLevelCount] = {"Fastest", "Fast", "Simple", "Good", "Beautiful", "Fantastic"};
+constexpr const char* kLevelNames[QualitySettings::kLevelCount] = {"Fastest", "Fast",      "Simple",
+                                                                   "Good",    "Beautiful", "Fantastic"};
 
 constexpr std::array<QualitySetting, QualitySettings::kLevelCount> kDefaultLevels = {{
     {0, 0, 0, 1, 30, 1, 1, 0, 0, false, false, false},
@@ -97,7 +98,8 @@ void QualitySettings::ApplySettings(int previousLevel, bool allowExpensiveChange
     if (!allowExpensiveChanges || !gHooks.rebuildSurface) return;
 
     const QualitySetting& previous = previousLevel == kNoLevel ? current : levels.at(previousLevel);
-    if (previous.antiAliasing != current.antiAliasing || previous.syncToVBL != current.syncToVBL) gHooks.rebuildSurface();
+    if (previous.antiAliasing != current.antiAliasing || previous.syncToVBL != current.syncToVBL)
+        gHooks.rebuildSurface();
 }
 
 }  // namespace vexil

@@ -24,6 +24,10 @@ enum MetaFlags : uint32_t {
     kMetaDebug = 0x1000,          ///< Gets no index in a type tree built with `kTransferSkipDebugIndices`.
     kMetaAlignAfter = 0x4000,     ///< Type trees only: padding to 4 bytes follows the field.
     kMetaAlignsWithin = 0x8000,   ///< Type trees only: padding follows some field below this one.
+    kMetaStructure = 0x10000,     ///< A link of the scene's own structure.
+
+    /// The link between a game object and its components, or a transform and its children.
+    kMetaOwnership = kMetaStructure | kMetaStrongReference | kMetaNotOverridable | kMetaHidden,
 };
 
 constexpr MetaFlags operator|(MetaFlags a, MetaFlags b) {
