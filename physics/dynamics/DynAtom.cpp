@@ -1,0 +1,96 @@
+#include "physics/dynamics/DynAtom.h"
+
+#include "physics/dynamics/DynRegistry.h"
+
+namespace ph {
+
+DynHandle DynAtomCreate(DynHandle handle, const DynAtomDesc& desc) {
+    SimContext* context = DynContextLookup(handle, __func__);
+    SimBodyAtom* atom = context ? context->dynamics.atoms.allocate(context->changes) : nullptr;
+    if (!atom)
+        return kDynNoHandle;
+    atom->init(desc);
+    return atom->getHandle();
+}
+
+void DynAtomDestroy(DynHandle handle) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
+        SimDynamics& dynamics = DynContextOfHandle(handle)->dynamics;
+        dynamics.setAwake(*atom, false);
+        dynamics.atoms.free(*atom);
+    }
+}
+
+void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__))
+        atom->setPose(pose);
+}
+
+void DynAtomSetVec(DynHandle handle, const DynInverseMass& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->inverseMass = value;
+}
+
+void DynAtomSetVec(DynHandle handle, const DynVelocity& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->velocity = value;
+}
+
+void DynAtomSetVec(DynHandle handle, const DynAcceleration& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->acceleration = value;
+}
+
+void DynAtomSetVec(DynHandle handle, const DynDamping& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->damping = value;
+}
+
+void DynAtomSetVec(DynHandle handle, const DynSpeedLimits& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setMaxVelocity(value);
+}
+
+void DynAtomSetVec(DynHandle handle, const DynAtomState& value) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) { atom->setPose(value.pose); atom->velocity = value.velocity; }
+}
+
+void DynAtomGetVec(DynHandle handle, DynInverseMass& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = atom->inverseMass;
+}
+
+void DynAtomGetVec(DynHandle handle, DynVelocity& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = atom->velocity;
+}
+
+void DynAtomGetVec(DynHandle handle, DynAcceleration& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = atom->acceleration;
+}
+
+void DynAtomGetVec(DynHandle handle, DynDamping& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = atom->damping;
+}
+
+void DynAtomGetVec(DynHandle handle, DynSpeedLimits& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = atom->getMaxVelocity();
+}
+
+void DynAtomGetVec(DynHandle handle, DynAtomState& value) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = {atom->getPose(), atom->velocity};
+}
+
+void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
+    SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    if (!atom)
+        return;
+    switch (property) {
+        case DynAtomInt::kAwake: DynContextOfHandle(handle)->dynamics.setAwake(*atom, value != 0); break;
+        case DynAtomInt::kSleepRequested: atom->sleepRequested = value != 0; break;
+        case DynAtomInt::kSolverIterationCount: atom->solverIterationCount = value; break;
+        case DynAtomInt::kCcdActive: atom->ccdActive = value != 0; break;
+        default: SimReportWrongHandleType(__func__);
+    }
+}
+
+void DynAtomSetFloat(DynHandle handle, DynAtomFloat property, float value) {
+    SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    if (atom && property == DynAtomFloat::kContactReportThreshold)
+        atom->contactReportThreshold = value;
+}
+
+}  // namespace ph

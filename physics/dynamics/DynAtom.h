@@ -1,0 +1,93 @@
+#pragma once
+
+// Atoms: the rigid bodies of the low-level layer. An atom's frame is its centre of mass, along its principal axes.
+
+#include <cfloat>
+#include <cstdint>
+
+#include "physics/dynamics/DynHandle.h"
+#include "physics/foundation/Pose.h"
+
+namespace ph {
+
+/// Zero means immovable.
+struct DynInverseMass {
+    float mass = 0;
+    PhVec3 inertia{};  ///< Diagonal, in the atom's frame.
+};
+
+/// In world space: m/s and rad/s.
+struct DynVelocity {
+    PhVec3 linear{};
+    PhVec3 angular{};
+};
+
+/// Applied at every step, in world space: m/s² and rad/s². Gravity goes here.
+struct DynAcceleration {
+    PhVec3 linear{};
+    PhVec3 angular{};
+};
+
+/// The share of its velocity that an atom loses per second.
+struct DynDamping {
+    float linear = 0;
+    float angular = 0;
+};
+
+struct DynSpeedLimits {
+    float linear = FLT_MAX;
+    float angular = FLT_MAX;
+};
+
+struct DynAtomState {
+    PhPose pose{};
+    DynVelocity velocity{};
+};
+
+struct DynAtomDesc {
+    PhPose pose{};
+    DynVelocity velocity{};
+    DynAcceleration acceleration{};
+    DynInverseMass inverseMass{};
+    DynSpeedLimits speedLimits{};
+    DynDamping damping{};
+    uint32_t solverIterationCount = 4;       ///< An island is solved with the largest count among its atoms.
+    float contactReportThreshold = FLT_MAX;  ///< Impulse, N·s, above which a pair with this atom is listed.
+};
+
+/// Creates an atom, asleep; `kDynNoHandle` when the context is full.
+DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
+
+/// Releases an atom. Its body shapes, managers and constraints must be gone.
+void DynAtomDestroy(DynHandle atom);
+
+void DynAtomSetPose(DynHandle atom, const PhPose& pose);
+
+/// The type of the value selects the property.
+void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);
+void DynAtomSetVec(DynHandle atom, const DynVelocity& value);
+void DynAtomSetVec(DynHandle atom, const DynAcceleration& value);
+void DynAtomSetVec(DynHandle atom, const DynDamping& value);
+void DynAtomSetVec(DynHandle atom, const DynSpeedLimits& value);
+void DynAtomSetVec(DynHandle atom, const DynAtomState& value);
+
+void DynAtomGetVec(DynHandle atom, DynInverseMass& value);
+void DynAtomGetVec(DynHandle atom, DynVelocity& value);
+void DynAtomGetVec(DynHandle atom, DynAcceleration& value);
+void DynAtomGetVec(DynHandle atom, DynDamping& value);
+void DynAtomGetVec(DynHandle atom, DynSpeedLimits& value);
+void DynAtomGetVec(DynHandle atom, DynAtomState& value);
+
+enum class DynAtomInt : uint32_t {
+    kAwake = 6,           ///< Only awake atoms move. To its neighbours a sleeping one is part of the static world.
+    kSleepRequested = 7,  ///< An island whose atoms all ask for sleep is left as it is.
+    kSolverIterationCount = 8,
+    kCcdActive = 9,  ///< Keeps the rotation of one step just under a quarter turn, so that it can be swept.
+};
+
+enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };
+
+void DynAtomSetInt(DynHandle atom, DynAtomInt property, uint32_t value);
+void DynAtomSetFloat(DynHandle atom, DynAtomFloat property, float value);
+
+}  // namespace ph

@@ -1,0 +1,79 @@
+#include "physics/dynamics/DynBroadPhase.h"
+
+#include "physics/dynamics/DynRegistry.h"
+
+namespace ph {
+namespace {
+
+SimBroadPhaseContext* findBroadPhase(DynHandle handle, const char* caller) {
+    const SimContext* context = DynContextLookup(handle, caller);
+    if (context && !context->broadPhase)
+        SimReportNoBroadPhase(caller);
+    return context ? context->broadPhase.get() : nullptr;
+}
+
+SimVolume* findVolume(DynHandle handle, const char* caller) {
+    return DynLookup<SimVolume>(handle, caller, [](SimContext& context, uint32_t index) {
+        return context.broadPhase ? context.broadPhase->getVolume(index) : nullptr;
+    });
+}
+
+}  // namespace
+
+DynHandle DynVolumeCreate(DynHandle context, const DynVolumeDesc& desc) {
+    SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    if (!broadPhase)
+        return kDynNoHandle;
+
+    SimBodyShape* bodyShape = nullptr;
+    if (desc.kind == DynVolumeKind::kBodyShape) {
+        bodyShape = DynBodyShapeLookup(desc.bodyShape, __func__);
+        if (!bodyShape || !DynCheckSameContext(context, desc.bodyShape, __func__))
+            return kDynNoHandle;
+    } else if (desc.kind != DynVolumeKind::kBox) {
+        SimReportUnimplemented("SimBroadPhaseContext::createVolume", "Unimplemented volume type");
+    }
+    const SimVolume* volume = broadPhase->createVolume(desc, bodyShape);
+    return volume ? volume->getHandle() : kDynNoHandle;
+}
+
+void DynVolumeDestroy(DynHandle handle) {
+    if (SimVolume* volume = findVolume(handle, __func__))
+        DynContextOfHandle(handle)->broadPhase->releaseVolume(*volume);
+}
+
+void DynVolumeSetVec(DynHandle handle, DynVolumeProperty property, const PhVec3& value) {
+    SimVolume* volume = findVolume(handle, __func__);
+    if (!volume)
+        return;
+    switch (property) {
+        case DynVolumeProperty::kCenter: return volume->setCenter(value);
+        case DynVolumeProperty::kExtents: return volume->setExtents(value);
+    }
+}
+
+void DynBroadPhaseSetInt(DynHandle context, DynBroadPhaseProperty property, uint32_t value) {
+    SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    if (!broadPhase)
+        return;
+    SimBroadPhaseContext::ReportSwitches& reports = broadPhase->reports;
+    switch (property) {
+        case DynBroadPhaseProperty::kReportVolumeHandles: reports.volumeHandles = value != 0; break;
+        case DynBroadPhaseProperty::kReportUserData: reports.userData = value != 0; break;
+        case DynBroadPhaseProperty::kReportCreatedPairs: reports.createdPairs = value != 0; break;
+        case DynBroadPhaseProperty::kReportDeletedPairs: reports.deletedPairs = value != 0; break;
+        default: SimReportWrongHandleType(__func__);
+    }
+}
+
+uint32_t DynBroadPhaseGetOverlapCount(DynHandle context, DynOverlapList list) {
+    const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    return broadPhase ? broadPhase->countPairs(list) : 0;
+}
+
+void DynBroadPhaseGetOverlaps(DynHandle context, DynOverlapList list, DynPairRecord* records) {
+    if (const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__))
+        broadPhase->getPairs(list, records);
+}
+
+}  // namespace ph

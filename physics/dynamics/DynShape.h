@@ -1,0 +1,40 @@
+#pragma once
+
+// Low-level shapes (geometry without a place) and body shapes (a shape placed on an atom or in the world).
+
+#include <cstdint>
+
+#include "physics/collision/LowGeometry.h"
+#include "physics/dynamics/DynHandle.h"
+#include "physics/foundation/Pose.h"
+
+namespace ph {
+
+/// A plane's normal and a capsule's segment lie along the local x axis.
+struct DynShapeDesc {
+    LowGeometry geometry{};
+    void* userData = nullptr;
+};
+
+struct DynBodyShapeDesc {
+    DynHandle atom = kDynNoHandle;  ///< None for static geometry.
+    DynHandle shape = kDynNoHandle;
+    PhPose localPose{};  ///< In the atom's frame, or in the world without an atom.
+    void* userData = nullptr;
+};
+
+DynHandle DynShapeCreate(DynHandle context, const DynShapeDesc& desc);
+DynHandle DynShapeCreate(DynHandle context, const DynBodyShapeDesc& desc);
+
+/// Releases a shape or a body shape. Whatever refers to it (body shapes; volumes and managers) must be gone.
+void DynShapeDestroy(DynHandle shape);
+
+enum class DynShapeFloat : uint32_t { kRadius = 0, kHalfHeight = 1 };
+enum class DynShapeVec : uint32_t { kHalfExtents = 1 };
+
+void DynShapeSetFloat(DynHandle shape, DynShapeFloat property, float value);
+void DynShapeSetVec(DynHandle shape, DynShapeVec property, const PhVec3& value);
+
+void DynBodyShapeSetPose(DynHandle bodyShape, const PhPose& localPose);
+
+}  // namespace ph

@@ -1,0 +1,50 @@
+#include "physics/dynamics/constraints/SimCustomConstraint.h"
+
+namespace ph {
+namespace {
+
+/// The share of the position error that one step corrects.
+constexpr float kErrorReduction = 0.7f;
+
+}  // namespace
+
+void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
+    properties = desc;
+    accumulator = {};
+    attach(first, second, &SimBodyAtom::constraints);
+}
+
+void SimCustomConstraint::buildRows(const SimRowContext& context) {
+    accumulator = {};
+    if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular)
+        return;
+
+    auto& row = context.rows.append<SimSoftRow>();
+    row.pair = makeSolverPair(context, properties.dominance0, properties.dominance1);
+    row.axis = makeAxis(row.pair);
+    row.targetVelocity = properties.targetVelocity;
+    row.biasImpulse = properties.positionError * context.step.inverseDt * kErrorReduction * row.axis.effectiveMass;
+    row.minImpulse = properties.minImpulse;
+    row.maxImpulse = properties.maxImpulse;
+    row.result = properties.accumulateImpulse ? &accumulator : nullptr;
+    if (properties.spring != FLT_MAX || properties.damping > 0)
+        row.soften(properties.spring, properties.damping, context.step);
+}
+
+SimRowAxis SimCustomConstraint::makeAxis(const SimSolverPair& pair) const {
+    const auto inWorld = [](const SimBodyAtom* atom, const PhVec3& v) { return toFloat4(SimFrameOf(atom).rotate(v)); };
+    const Float4 axis0 = inWorld(getAtom0(), properties.axis0);
+    const Float4 axis1 = inWorld(getAtom1(), properties.axis1);
+    if (properties.kind == DynCustomKind::kAngular)
+        return SimRowAxis::angular(pair, axis0, axis1);
+    return SimRowAxis::linear(pair, axis0, inWorld(getAtom0(), properties.anchor0), axis1,
+                              inWorld(getAtom1(), properties.anchor1));
+}
+
+float SimCustomConstraint::getImpulse() const {
+    const bool velocityOnly = properties.impulseSelect == DynImpulseSelect::kVelocityOnly;
+    return SimLimitImpulse(velocityOnly ? accumulator.velocityOnly : accumulator.applied, properties.minImpulse,
+                           properties.maxImpulse);
+}
+
+}  // namespace ph

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <span>
+
+#include "physics/collision/LowContactMethod.h"
+#include "physics/dynamics/constraints/ISimContactConstraint.h"
+#include "physics/dynamics/solver/SimRowContext.h"
+
+namespace ph {
+
+class SimContactCallback;
+class SimContactManager;
+
+/// One of a manager's contacts, written out for the caller to read and perhaps to change. It lasts for one step.
+class SimExternalContact final : public ISimContactConstraint {
+public:
+    SimExternalContact(const SimContactCallback& callback, uint32_t contactId, const DynContactProperties& properties,
+                       const SimContactFeatures& features)
+        : callback(&callback), contactId(contactId), properties(properties), features(features) {}
+
+    const DynContactProperties& getProperties() const override { return properties; }
+    DynContactProperties* editProperties() override;
+    PhVec3 getAccumulatedImpulse() const override;
+    SimContactFeatures getFeatures() const override { return features; }
+
+    DynHandle handle = kDynNoHandle;
+    bool modified = false;  ///< Solve it from its properties rather than as it was generated.
+    bool removed = false;
+
+private:
+    const SimContactCallback* callback;
+    uint32_t contactId;
+    DynContactProperties properties;
+    SimContactFeatures features;
+};
+
+/// Collects the contacts of one manager, carries what must last from step to step, and turns them into solver rows.
+///
+/// Callbacks are pooled and keep their arrays, so pairs that come and go stop allocating too.
+class SimContactCallback : public LowContactCallback {
+public:
+    explicit SimContactCallback(uint32_t index) : index(index) {}
+
+    uint32_t getIndex() const { return index; }
+    const SimContactManager& getManager() const { return *manager; }
+
+    /// Binds a callback that holds no contacts. It keeps this bounce threshold for as long as it serves the manager.
+    void init(const SimContactManager& owner, float threshold);
+
+    /// Brackets the `addContact` calls of one generation.
+    virtual void beginContacts() = 0;
+    virtual void endContacts() = 0;
+
+    /// Starts a step with the contacts of the last one, as they were generated.
+    void keepContacts() { externalContacts.clear(); }
+
+    /// Forgets everything.
+    virtual void lostTouch() = 0;
+
+    virtual void buildRows(const SimRowContext& context) = 0;
+
+    virtual uint32_t getConstraintCount() const = 0;
+
+    /// What the last solve applied at a contact, in the contact frame.
+    virtual PhVec3 getImpulse(uint32_t contactId) const = 0;
+
+    /// Describes the contacts on the first call of a step.
+    std::span<SimExternalContact> getExternalContacts();
+
+    /// Null unless that contact has been described in this step.
+    SimExternalContact* findExternalContact(uint32_t position) {
+        return position < externalContacts.size() ? &externalContacts[position] : nullptr;
+    }
+
+protected:
+    /// Appends every contact to `externalContacts`.
+    virtual void describeContacts() = 0;
+
+    /// A contact of the manager's two atoms, with the manager's material. `point` and `frame` are in world space.
+    DynContactProperties describe(const PhVec3& point, const PhQuat& frame, const PhVec3& positionError) const;
+
+    const SimContactManager* manager = nullptr;
+    float bounceThreshold = 0;
+    LowArray<SimExternalContact> externalContacts;
+
+private:
+    uint32_t index;
+};
+
+}  // namespace ph

@@ -1,0 +1,225 @@
+#include "physics/dynamics/contacts/SimContactCallbackPatch.h"
+
+#include <utility>
+
+#include "physics/collision/LowContactAnchor.h"
+#include "physics/dynamics/contacts/SimContactManager.h"
+#include "physics/foundation/Frames.h"
+
+namespace ph {
+namespace {
+
+/// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
+constexpr float kSameNormal = 0.999f;
+
+/// Picks two points that lie far apart, in one pass.
+struct AnchorCandidates {
+    std::array<PhVec3, 2> points;
+    uint32_t count = 0;
+    float spanSquared = 0;
+
+    void offer(const PhVec3& point) {
+        if (count < points.size())
+            points[count++] = point;
+        else if (distanceSquared(point, points[0]) > spanSquared)
+            points[1] = point;
+        else if (distanceSquared(point, points[1]) > spanSquared)
+            points[0] = point;
+        spanSquared = distanceSquared(points[0], points[1]);
+    }
+};
+
+/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely.
+PerpendicularAxes frictionTangents(const SimSolverPair& pair, const PhVec3& normal) {
+    constexpr float kSlidingSpeedSquared = 0.1f;
+    const PhVec3 velocity = toVec3(pair.side0.body->velocity.linear - pair.side1.body->velocity.linear);
+    const PhVec3 sliding = velocity - normal * dot(velocity, normal);
+    if (sliding.lengthSquared() > kSlidingSpeedSquared) {
+        const PhVec3 along = sliding.unit();
+        return {along, cross(along, normal)};
+    }
+    return PhBuildPerpendicularAxes(normal);
+}
+
+}  // namespace
+
+void SimContactCallbackPatch::beginContacts() {
+    groups.clear();
+    externalContacts.clear();
+}
+
+void SimContactCallbackPatch::addContact(const LowContact& reported) {
+    const LowContact contact = manager->isSwapped() ? reported.swapped() : reported;
+    const bool fitsLastGroup =
+        !groups.empty() && groups.back().count < kGroupSize && dot(groups.back().normal, contact.normal) > kSameNormal;
+    if (!fitsLastGroup)
+        groups.emplace_back().normal = contact.normal;
+
+    ContactGroup& group = groups.back();
+    const int lane = group.count++;
+    group.points.set(lane, contact.point);
+    group.separations[lane] = contact.separation;
+    group.features[lane] = {contact.feature0, contact.feature1};
+}
+
+void SimContactCallbackPatch::endContacts() {
+    for (size_t i = 0; i < patches.size();) {
+        if (revalidate(patches[i])) {
+            ++i;
+        } else {
+            patches[i] = patches.back();
+            patches.pop_back();
+        }
+    }
+
+    // A region is a run of groups whose normals agree from one to the next.
+    uint32_t regionStart = 0;
+    for (uint32_t end = 1; end <= groups.size(); ++end) {
+        if (end == groups.size() || !(dot(groups[end].normal, groups[end - 1].normal) > kSameNormal))
+            addRegion(std::exchange(regionStart, end), end);
+    }
+}
+
+bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
+    const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
+    const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
+    const PhVec3 normal = frame0.rotate(patch.localNormal.in0);
+    if (patch.idle || !(dot(normal, frame1.rotate(patch.localNormal.in1)) > kSameNormal))
+        return false;
+    for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
+        const float gap = dot(frame0.transform(anchor.in0) - frame1.transform(anchor.in1), normal);
+        if (!(std::fabs(gap) < manager->settings.contactDistance))
+            return false;
+    }
+    patch.worldNormal = normal;
+    patch.firstGroup = kNoGroup;
+    patch.groupCount = 0;
+    return true;
+}
+
+SimContactCallbackPatch::PersistentPatch& SimContactCallbackPatch::patchFor(const PhVec3& normal) {
+    const PhVec3 normalIn0 = SimFrameOf(manager->getAtom0()).inverseRotate(normal);
+    for (PersistentPatch& patch : patches) {
+        if (dot(patch.localNormal.in0, normalIn0) >= kSameNormal)
+            return patch;
+    }
+    const PhVec3 normalIn1 = SimFrameOf(manager->getAtom1()).inverseRotate(normal);
+    return patches.emplace_back(PersistentPatch{.localNormal = {normalIn0, normalIn1}, .worldNormal = normal});
+}
+
+void SimContactCallbackPatch::addRegion(uint32_t firstGroup, uint32_t endGroup) {
+    PersistentPatch& patch = patchFor(groups[firstGroup].normal);
+    for (uint32_t group = firstGroup; group < endGroup; ++group) {
+        groups[group].next = std::exchange(patch.firstGroup, group);
+        ++patch.groupCount;
+    }
+    const bool canGainAnchor = patch.anchorCount == 0 || (patch.anchorCount == 1 && groups[firstGroup].count > 1);
+    if (canGainAnchor || patch.slipped)
+        chooseAnchors(patch, std::span(groups).subspan(firstGroup, endGroup - firstGroup));
+}
+
+void SimContactCallbackPatch::chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const {
+    AnchorCandidates candidates;
+    for (const ContactGroup& group : region) {
+        for (int lane = 0; lane < group.count; ++lane)
+            candidates.offer(group.points.get(lane));
+    }
+    for (uint32_t i = 0; i < candidates.count; ++i) {
+        patch.anchors[i] = {SimFrameOf(manager->getAtom0()).inverseTransform(candidates.points[i]),
+                            SimFrameOf(manager->getAtom1()).inverseTransform(candidates.points[i])};
+    }
+    patch.anchorCount = candidates.count;
+    patch.slipped = false;
+}
+
+void SimContactCallbackPatch::lostTouch() {
+    beginContacts();
+    patches.clear();
+}
+
+void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
+    const DynManagerDesc& settings = manager->settings;
+    const SimSolverPair pair = manager->makeSolverPair(context, settings.dominance0, settings.dominance1);
+    for (PersistentPatch& patch : patches) {
+        patch.idle = patch.groupCount == 0;
+        if (!patch.idle)
+            buildPatchRows(context, pair, patch);
+    }
+}
+
+void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, const SimSolverPair& pair,
+                                             PersistentPatch& patch) {
+    const DynManagerDesc& settings = manager->settings;
+    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
+    context.rows.append<SimPatchBlock>() = {.kind = SimRowKind::kPatch,
+                                            .groupCount = patch.groupCount,
+                                            .frictionRowCount = hasFriction ? 2 * patch.anchorCount : 0,
+                                            .pair = pair,
+                                            .staticFriction = settings.staticFriction,
+                                            .dynamicFriction = settings.dynamicFriction,
+                                            .slipped = &patch.slipped};
+
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        ContactGroup& group = groups[index];
+        const SimPatchPoints points{.normal = group.normal,
+                                    .count = group.count,
+                                    .arms0 = group.points - SimFrameOf(manager->getAtom0()).t,
+                                    .arms1 = group.points - SimFrameOf(manager->getAtom1()).t,
+                                    .errors = group.separations + settings.contactDistance};
+        auto& rows = context.rows.append<SimNormalRows>();
+        rows.build(pair, points, {settings.restitution, bounceThreshold}, context.step.inverseDt);
+        rows.result = &group.impulses;
+    }
+    if (hasFriction)
+        buildFrictionRows(context, pair, patch);
+}
+
+void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, const SimSolverPair& pair,
+                                                const PersistentPatch& patch) const {
+    const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
+    const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
+    const PerpendicularAxes tangents = frictionTangents(pair, patch.worldNormal);
+    const Float4 first = toFloat4(tangents.first);
+    const Float4 second = toFloat4(tangents.second);
+
+    for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
+        const Float4 anchor1 = toFloat4(frame1.transform(anchor.in1));
+        const Float4 drift = anchor1 - toFloat4(frame0.transform(anchor.in0));
+        const float driftFirst = dot3(drift, first);
+        const float driftSecond = dot3(drift, second);
+        // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
+        const Float4 arm0 = anchor1 - first * driftFirst - second * driftSecond - toFloat4(frame0.t);
+        const Float4 arm1 = anchor1 - toFloat4(frame1.t);
+        const auto addRow = [&](Float4 tangent, float driftAlong) {
+            context.rows.append<SimFrictionRow>() = {SimRowAxis::linear(pair, tangent, arm0, tangent, arm1),
+                                                     -driftAlong * context.step.inverseDt, 0};
+        };
+        addRow(first, driftFirst);
+        addRow(second, driftSecond);
+    }
+}
+
+uint32_t SimContactCallbackPatch::getConstraintCount() const {
+    uint32_t count = 0;
+    for (const ContactGroup& group : groups)
+        count += static_cast<uint32_t>(group.count);
+    return count;
+}
+
+PhVec3 SimContactCallbackPatch::getImpulse(uint32_t contactId) const {
+    return {groups[contactId / kGroupSize].impulses[contactId % kGroupSize], 0, 0};
+}
+
+void SimContactCallbackPatch::describeContacts() {
+    for (uint32_t index = 0; index < groups.size(); ++index) {
+        const ContactGroup& group = groups[index];
+        const PhQuat frame = QuatFromXAxisTo(group.normal);
+        for (int lane = 0; lane < group.count; ++lane) {
+            const PhVec3 error(group.separations[lane] + manager->settings.contactDistance, 0, 0);
+            externalContacts.emplace_back(*this, index * kGroupSize + lane,
+                                          describe(group.points.get(lane), frame, error), group.features[lane]);
+        }
+    }
+}
+
+}  // namespace ph

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/contacts/SimContactCallback.h"
+#include "physics/dynamics/solver/SimPatchBlock.h"
+
+namespace ph {
+
+/// Gathers contacts of nearly equal normal into patches. A patch outlives its contacts: it keeps up to two friction
+/// anchors fixed in both bodies for as long as they do not slide, which is what stops a resting body from creeping.
+class SimContactCallbackPatch final : public SimContactCallback {
+public:
+    using SimContactCallback::SimContactCallback;
+
+    void beginContacts() override;
+    void addContact(const LowContact& contact) override;
+    void endContacts() override;
+    void lostTouch() override;
+    void buildRows(const SimRowContext& context) override;
+    uint32_t getConstraintCount() const override;
+    PhVec3 getImpulse(uint32_t contactId) const override;
+
+private:
+    static constexpr int kGroupSize = SimNormalRows::kMaxPoints;
+    static constexpr uint32_t kNoGroup = UINT32_MAX;
+
+    /// Consecutive contacts with one normal, one in each lane.
+    struct ContactGroup {
+        Vec3x4 points{};
+        Float4 separations{};
+        PhVec3 normal{};
+        int count = 0;
+        std::array<float, kGroupSize> impulses{};
+        std::array<SimContactFeatures, kGroupSize> features{};
+        uint32_t next = kNoGroup;  ///< In the same patch.
+    };
+
+    /// A point, or a direction, in the frames of both atoms.
+    struct LocalPair {
+        PhVec3 in0;
+        PhVec3 in1;
+    };
+
+    struct PersistentPatch {
+        std::array<LocalPair, 2> anchors{};
+        LocalPair localNormal{};
+        PhVec3 worldNormal{};
+        uint32_t firstGroup = kNoGroup;
+        uint32_t groupCount = 0;
+        uint32_t anchorCount = 0;
+        bool idle = false;     ///< It had no contacts when rows were last built.
+        bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.
+    };
+
+    void describeContacts() override;
+
+    /// Brings a patch of the last step up to date; false when it no longer describes how the bodies meet.
+    bool revalidate(PersistentPatch& patch) const;
+
+    PersistentPatch& patchFor(const PhVec3& normal);
+    void addRegion(uint32_t firstGroup, uint32_t endGroup);
+    void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
+    void buildPatchRows(const SimRowContext& context, const SimSolverPair& pair, PersistentPatch& patch);
+    void buildFrictionRows(const SimRowContext& context, const SimSolverPair& pair, const PersistentPatch& patch) const;
+
+    LowArray<ContactGroup> groups;
+    LowArray<PersistentPatch> patches;
+};
+
+}  // namespace ph

@@ -1,0 +1,52 @@
+#include "physics/dynamics/contacts/SimContactCallbackQuat.h"
+
+#include "physics/dynamics/constraints/SimContactConstraint.h"
+#include "physics/dynamics/contacts/SimContactManager.h"
+
+namespace ph {
+
+void SimContactCallbackQuat::beginContacts() {
+    rawContacts.clear();
+    externalContacts.clear();
+    for (LowContactAnchor& anchor : anchors)
+        anchor.refreshed = false;
+}
+
+void SimContactCallbackQuat::addContact(const LowContact& contact) {
+    rawContacts.push_back(manager->isSwapped() ? contact.swapped() : contact);
+}
+
+void SimContactCallbackQuat::endContacts() {
+    LowUpdateContactAnchors(SimFrameOf(manager->getAtom0()), SimFrameOf(manager->getAtom1()), anchors, rawContacts,
+                            manager->settings.persistenceTolerance, manager->settings.contactDistance);
+    impulses.assign(anchors.size(), PhVec3());
+}
+
+void SimContactCallbackQuat::lostTouch() {
+    anchors.clear();
+    externalContacts.clear();
+}
+
+void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
+    for (uint32_t i = 0; i < anchors.size(); ++i) {
+        impulses[i] = {};
+        const SimExternalContact* external = findExternalContact(i);
+        if (external && external->removed)
+            continue;
+        DynContactProperties contact = external && external->modified ? external->getProperties() : describe(anchors[i]);
+        // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
+        contact.targetVelocity = {};
+        SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
+    }
+}
+
+void SimContactCallbackQuat::describeContacts() {
+    for (uint32_t i = 0; i < anchors.size(); ++i)
+        externalContacts.emplace_back(*this, i, describe(anchors[i]), std::array{anchors[i].feature0, anchors[i].feature1});
+}
+
+DynContactProperties SimContactCallbackQuat::describe(const LowContactAnchor& anchor) const {
+    return SimContactCallback::describe(anchor.point, anchor.frame, anchor.positionError);
+}
+
+}  // namespace ph

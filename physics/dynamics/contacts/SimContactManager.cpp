@@ -1,0 +1,59 @@
+#include "physics/dynamics/contacts/SimContactManager.h"
+
+#include <utility>
+
+#include "physics/dynamics/SimThreadContext.h"
+
+namespace ph {
+
+void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& first, const SimBodyShape& second,
+                             SimContactCallback& pooledCallback) {
+    settings = desc;
+    bodyShape0 = &first;
+    bodyShape1 = &second;
+    callback = &pooledCallback;
+    method = LowSelectContactMethod(first.getShape().getGeometry().type, second.getShape().getGeometry().type);
+    pairCache = {};
+    touching = false;
+    deactivate();
+    attach(first.getAtom(), second.getAtom(), &SimBodyAtom::managers);
+}
+
+void SimContactManager::deactivate() {
+    active = false;
+    callback->lostTouch();
+    // The pair may wake without having moved, and needs its contacts back then.
+    managerStamp = 0;
+}
+
+bool SimContactManager::update(SimThreadContext& thread) {
+    if (!bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
+        !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
+        callback->keepContacts();
+        return false;
+    }
+    // The running update has already raised the stamp; changes after it will carry the raised one.
+    managerStamp = changes.managerStamp - 1;
+    dynamicsStamp = changes.dynamicsStamp;
+    const bool wasTouching = std::exchange(touching, generate(thread));
+    return touching != wasTouching;
+}
+
+bool SimContactManager::generate(SimThreadContext& thread) {
+    const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
+    const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
+    callback->beginContacts();
+    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
+                                     thread.transforms.get(first, changes.managerStamp),
+                                     thread.transforms.get(second, changes.managerStamp), *callback,
+                                     {thread.contactCache, pairCache});
+    callback->endContacts();
+    return found;
+}
+
+void SimContactManager::buildRows(const SimRowContext& context) {
+    if (responds())
+        callback->buildRows(context);
+}
+
+}  // namespace ph

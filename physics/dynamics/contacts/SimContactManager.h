@@ -1,0 +1,56 @@
+#pragma once
+
+#include "physics/dynamics/DynManager.h"
+#include "physics/dynamics/SimBodyShape.h"
+#include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/contacts/SimContactCallback.h"
+
+namespace ph {
+
+struct SimThreadContext;
+
+/// A pair of body shapes that may touch: it runs their contact method and lets a callback solve the result.
+class SimContactManager final : public SimObject<DynObjectType::kManager>, public SimConstraintBase {
+public:
+    using SimObject::SimObject;
+
+    /// The manager starts inactive.
+    void init(const DynManagerDesc& desc, const SimBodyShape& first, const SimBodyShape& second,
+              SimContactCallback& pooledCallback);
+
+    void activate() { active = true; }
+    void deactivate();
+
+    /// Regenerates the contacts if either shape moved or changed. Returns whether the touch state changed.
+    bool update(SimThreadContext& thread);
+
+    void buildRows(const SimRowContext& context) override;
+
+    bool isTouching() const { return touching; }
+
+    /// Whether the pair's contacts push its atoms in this step.
+    bool responds() const { return active && touching && !settings.noResponse; }
+
+    /// Whether the contact method sees the two shapes in the other order.
+    bool isSwapped() const { return method.swapped; }
+
+    SimContactCallback& getCallback() const { return *callback; }
+
+    /// The material values, distances and dominance factors may change between steps.
+    DynManagerDesc settings;
+
+private:
+    bool generate(SimThreadContext& thread);
+
+    const SimBodyShape* bodyShape0 = nullptr;
+    const SimBodyShape* bodyShape1 = nullptr;
+    SimContactCallback* callback = nullptr;
+    LowMethodChoice method;
+    LowPairCache pairCache;
+    SimStamp managerStamp = 0;  ///< Changes up to these two stamps are in the contacts; 0 forces a generation.
+    SimStamp dynamicsStamp = 0;
+    bool active = false;
+    bool touching = false;
+};
+
+}  // namespace ph

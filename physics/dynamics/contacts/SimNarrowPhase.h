@@ -1,0 +1,66 @@
+#pragma once
+
+#include "physics/dynamics/SimWorkers.h"
+#include "physics/dynamics/contacts/SimContactCallbackPatch.h"
+#include "physics/dynamics/contacts/SimContactCallbackQuat.h"
+#include "physics/dynamics/contacts/SimContactManager.h"
+#include "physics/dynamics/containers/LowPool.h"
+
+namespace ph {
+
+/// The contact managers of a context, and the update that generates their contacts.
+class SimNarrowPhase {
+public:
+    SimNarrowPhase(SimChangeLog& changes, SimWorkers& workers) : changes(changes), workers(workers) {}
+
+    /// Null when the pool is full.
+    SimContactManager* createManager(const DynManagerDesc& desc, const SimBodyShape& first, const SimBodyShape& second,
+                                     float bounceThreshold);
+    void releaseManager(SimContactManager& manager);
+    SimContactManager* getManager(uint32_t index) { return managers.lookup(index); }
+
+    void activate(SimContactManager& manager);
+    void deactivate(SimContactManager& manager);
+
+    void update();
+
+    /// Visits the managers whose touch state changed in the last update, in order of their index.
+    template <class Visitor>
+    void forEachTouchChange(Visitor&& visit) const {
+        touchChanges.forEach([&](uint32_t index) { visit(managers[index]); });
+    }
+
+    template <class Visitor>
+    void forEachRespondingManager(Visitor&& visit) const {
+        activeManagers.forEach([&](uint32_t index) {
+            if (managers[index].responds())
+                visit(managers[index]);
+        });
+    }
+
+    /// Writes a handle for each of the manager's contacts.
+    void getConstraints(const SimContactManager& manager, DynHandle* handles);
+
+    /// Null when the handle is not of this step, or its manager has lost its contacts since.
+    SimExternalContact* getExternalContact(DynHandle handle);
+
+private:
+    struct ExternalContactEntry {
+        SimContactCallback* callback;
+        uint32_t position;
+    };
+
+    static constexpr uint32_t kManagersPerSubTask = 32;
+
+    SimChangeLog& changes;
+    SimWorkers& workers;
+    LowPool<SimContactManager, 256, 4096> managers;
+    // Each has room for as many callbacks as there can be managers.
+    LowPool<SimContactCallbackPatch, 32, 32768> patchCallbacks;
+    LowPool<SimContactCallbackQuat, 32, 32768> quatCallbacks;
+    LowBitMap activeManagers;
+    LowBitMap touchChanges;
+    LowArray<ExternalContactEntry> externalContacts;  ///< By handle index.
+};
+
+}  // namespace ph

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/SimBodyShape.h"
+
+namespace ph {
+
+/// One thread's world transforms of body shapes, so that a shape in many pairs is transformed once per update.
+class SimTransformCache {
+public:
+    /// By value, because the other shape of the pair may claim the same entry. `stamp` names the update.
+    LowCachedTransform get(const SimBodyShape& bodyShape, SimStamp stamp) {
+        Entry& entry = entries[bodyShape.getIndex() % entries.size()];
+        if (entry.stamp != stamp || entry.owner != &bodyShape)
+            entry = {&bodyShape, stamp, bodyShape.getWorldPose().toMatrix()};
+        return {entry.transform, SimFrameOf(bodyShape.getAtom())};
+    }
+
+private:
+    struct Entry {
+        const SimBodyShape* owner = nullptr;
+        SimStamp stamp = 0;
+        PhMat34 transform;
+    };
+
+    std::array<Entry, 1024> entries;
+};
+
+}  // namespace ph

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "physics/foundation/Vec3.h"
+
+namespace ph {
+
+/// Four floats that the compiler keeps in one vector register. As a 3-vector, its last lane is zero.
+using Float4 = float __attribute__((vector_size(16)));
+
+inline Float4 toFloat4(const PhVec3& v) {
+    return Float4{v.x, v.y, v.z, 0};
+}
+
+inline PhVec3 toVec3(Float4 v) {
+    return {v[0], v[1], v[2]};
+}
+
+/// The sum of the three components of a 3-vector.
+inline float sum3(Float4 v) {
+    return v[0] + v[1] + v[2];
+}
+
+inline float dot3(Float4 a, Float4 b) {
+    return sum3(a * b);
+}
+
+inline Float4 cross3(Float4 a, Float4 b) {
+    const auto yzx = [](Float4 v) { return Float4{v[1], v[2], v[0], v[3]}; };
+    return yzx(a * yzx(b) - yzx(a) * b);
+}
+
+/// Four 3-vectors side by side, one in each lane.
+struct Vec3x4 {
+    Float4 x;
+    Float4 y;
+    Float4 z;
+
+    PhVec3 get(int lane) const { return {x[lane], y[lane], z[lane]}; }
+
+    void set(int lane, const PhVec3& v) {
+        x[lane] = v.x;
+        y[lane] = v.y;
+        z[lane] = v.z;
+    }
+
+    Vec3x4 operator-(const PhVec3& v) const { return {x - v.x, y - v.y, z - v.z}; }
+    Vec3x4 cross(const PhVec3& v) const { return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x}; }
+
+    /// The four dot products with one 3-vector.
+    Float4 dot(Float4 v) const { return x * v[0] + y * v[1] + z * v[2]; }
+};
+
+}  // namespace ph
