@@ -11,10 +11,10 @@ class BinaryWriteTransfer : public TransferBase<BinaryWriteTransfer> {
 public:
     static constexpr bool kIsWriting = true;
 
-    /// Writes from the start of `cache`. Data for a serialized file needs the `resolver` of that file.
+    /// Writes from the start of `cache`. Data for a serialized file needs the `encoder` of that file.
     explicit BinaryWriteTransfer(WritableCache& cache, TransferFlags flags = kTransferNone,
-                                 ReferenceResolver* resolver = nullptr)
-        : TransferBase(flags), m_Writer(cache), m_Resolver(resolver) {}
+                                 ReferenceEncoder* encoder = nullptr)
+        : TransferBase(flags), m_Writer(cache), m_Encoder(encoder) {}
 
     template <class T>
     void TransferBasicData(T& value) {
@@ -39,7 +39,7 @@ public:
     }
 
     void TransferInstanceID(int32_t& instanceID) {
-        m_Writer.Write(HasFlag(kTransferSerializedFile) ? m_Resolver->InstanceIDToLocalIdentifier(instanceID)
+        m_Writer.Write(HasFlag(kTransferSerializedFile) ? m_Encoder->InstanceIDToLocalIdentifier(instanceID)
                                                         : LocalIdentifier{.fileID = instanceID});
     }
 
@@ -57,7 +57,7 @@ public:
 
 private:
     BlockCacheWriter m_Writer;
-    ReferenceResolver* m_Resolver;
+    ReferenceEncoder* m_Encoder;
 };
 
 }  // namespace vexil

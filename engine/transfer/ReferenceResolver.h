@@ -12,14 +12,22 @@ struct LocalIdentifier {
     bool operator==(const LocalIdentifier&) const = default;
 };
 
-/// Translates between instance IDs and the references of the file being read or written.
+/// Translates the references of the file being read.
 class ReferenceResolver {
 public:
     virtual int32_t LocalIdentifierToInstanceID(LocalIdentifier identifier) = 0;
-    virtual LocalIdentifier InstanceIDToLocalIdentifier(int32_t instanceID) = 0;
 
 protected:
     ~ReferenceResolver() = default;
+};
+
+/// Translates references for the file being written.
+class ReferenceEncoder {
+public:
+    virtual LocalIdentifier InstanceIDToLocalIdentifier(int32_t instanceID) = 0;
+
+protected:
+    ~ReferenceEncoder() = default;
 };
 
 }  // namespace vexil

@@ -1,0 +1,14 @@
+#include "engine/assets/AssetClasses.h"
+
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/PreloadData.h"
+#include "engine/assets/ResourceManager.h"
+#include "engine/object/UseClass.h"
+
+namespace vexil {
+
+void UseAssetClasses() {
+    UseClass<AssetBundle, PreloadData, ResourceManager>();
+}
+
+}  // namespace vexil

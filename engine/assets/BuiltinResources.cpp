@@ -1,0 +1,37 @@
+#include "engine/assets/BuiltinResources.h"
+
+#include <map>
+
+#include "base/Log.h"
+#include "engine/assets/BuiltinResourceTable.h"
+#include "engine/assets/PersistentManager.h"
+
+namespace vexil {
+namespace {
+
+std::map<std::pair<std::string_view, ClassID>, InstanceID> gResources;
+
+}  // namespace
+
+void InitializeBuiltinResources() {
+    for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
+        gResources[{info.name, info.classID}] =
+            AccessPersistentManager().GetInstanceIDFromPathAndFileID(kBuiltinResourcesPath, info.pathID);
+    }
+}
+
+void CleanupBuiltinResources() {
+    gResources.clear();
+}
+
+Object* GetBuiltinResource(ClassID classID, std::string_view name) {
+    const auto entry = gResources.find({name, classID});
+    if (entry == gResources.end()) return nullptr;
+
+    Object* resource = Object::FindOrLoadObject(entry->second);
+    if (resource && resource->IsDerivedFrom(classID)) return resource;
+    LogError("The resource " + std::string(name) + " could not be loaded from the resource file!");
+    return nullptr;
+}
+
+}  // namespace vexil

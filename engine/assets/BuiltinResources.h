@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/object/Object.h"
+
+namespace vexil {
+
+/// Gives every built-in resource its instance ID. Until then none can be found.
+void InitializeBuiltinResources();
+void CleanupBuiltinResources();
+
+/// An asset of the built-in resources file, loaded if need be. Null for a name that is not reserved; null with an
+/// error if the file does not hold it. Main thread only.
+Object* GetBuiltinResource(ClassID classID, std::string_view name);
+
+/// For example `GetBuiltinResource<Shader>("Internal-Halo.shader")`.
+template <class T>
+T* GetBuiltinResource(std::string_view name) {
+    return static_cast<T*>(GetBuiltinResource(T::kClassID, name));
+}
+
+}  // namespace vexil

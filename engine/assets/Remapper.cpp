@@ -1,0 +1,49 @@
+#include "engine/assets/Remapper.h"
+
+#include <algorithm>
+
+namespace vexil {
+namespace {
+
+constexpr InstanceID kStep = 2;
+
+}  // namespace
+
+InstanceID Remapper::GetOrCreateInstanceID(SerializedObjectIdentifier identifier) {
+    if (m_Window && identifier.file == m_Window->file) {
+        const bool isInside = identifier.pathID >= 1 && identifier.pathID <= (m_Window->end - m_Window->base) / kStep;
+        return isInside ? m_Window->base + kStep * identifier.pathID : 0;
+    }
+    if (const auto known = m_InstanceIDs.find(identifier); known != m_InstanceIDs.end()) return known->second;
+    if (m_HighestInstanceID > INT32_MAX - kStep) return 0;
+
+    m_HighestInstanceID += kStep;
+    m_InstanceIDs.emplace(identifier, m_HighestInstanceID);
+    m_Identifiers.emplace(m_HighestInstanceID, identifier);
+    return m_HighestInstanceID;
+}
+
+std::optional<SerializedObjectIdentifier> Remapper::InstanceIDToSerializedObjectIdentifier(InstanceID id) const {
+    if (IsInWindow(id)) return SerializedObjectIdentifier{m_Window->file, (id - m_Window->base) / kStep};
+    const auto known = m_Identifiers.find(id);
+    return known != m_Identifiers.end() ? std::optional(known->second) : std::nullopt;
+}
+
+void Remapper::RemoveInstanceID(InstanceID id) {
+    if (const auto entry = m_Identifiers.extract(id)) m_InstanceIDs.erase(entry.mapped());
+}
+
+void Remapper::RaiseHighestInstanceID(InstanceID id) {
+    m_HighestInstanceID = std::max(m_HighestInstanceID, id);
+}
+
+bool Remapper::OpenWindow(FileIndex file, int32_t largestPathID) {
+    const int64_t base = int64_t{m_HighestInstanceID} + kStep;
+    const int64_t end = base + int64_t{kStep} * std::max(largestPathID, 0);
+    if (end > INT32_MAX) return false;
+    m_Window = {file, static_cast<InstanceID>(base), static_cast<InstanceID>(end)};
+    m_HighestInstanceID = m_Window->end;
+    return true;
+}
+
+}  // namespace vexil
