@@ -31,6 +31,10 @@ struct PhRay {
     PhVec3 dir{};
 
     constexpr PhVec3 pointAt(float t) const { return orig + dir * t; }
+
+    [[nodiscard]] constexpr PhRay transformed(const PhMat34& pose) const {
+        return {pose.transform(orig), pose.rotate(dir)};
+    }
 };
 
 /// The points from `p0` (parameter 0) to `p1` (parameter 1).
@@ -54,6 +58,7 @@ struct PhSphere {
 
     constexpr bool contains(const PhVec3& point) const { return distanceSquared(center, point) <= square(radius); }
     constexpr PhBounds3 bounds() const { return PhBounds3::fromCenterExtents(center, PhVec3(radius)); }
+    [[nodiscard]] constexpr PhSphere transformed(const PhMat34& pose) const { return {pose.transform(center), radius}; }
 };
 
 /// The points within `radius` of a segment.
@@ -62,6 +67,10 @@ struct PhCapsule {
     float radius = 0;
 
     constexpr PhBounds3 bounds() const { return segment.bounds().fattened(radius); }
+
+    [[nodiscard]] constexpr PhCapsule transformed(const PhMat34& pose) const {
+        return {segment.transformed(pose), radius};
+    }
 };
 
 /// An oriented box.

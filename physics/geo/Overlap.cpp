@@ -85,8 +85,12 @@ bool PhSegmentOBBOverlap(const PhSegment& segment, const PhBox& box) {
     return segmentTouchesBox(box.toLocal(segment.center()), halfSegment, box.extents);
 }
 
-bool PhRayAABBOverlap(const PhRay& ray, const PhBounds3& bounds) {
-    return rayTouchesBox(ray.orig - bounds.center(), ray.dir, bounds.extents());
+bool PhRayAABBOverlap(const PhRay& ray, float maxDistance, const PhBounds3& bounds) {
+    // Tested from the origin: the middle of a very long segment would be too coarse to tell near boxes apart.
+    const PhVec3 origin = ray.orig - bounds.center();
+    const PhVec3 extents = bounds.extents();
+    return !exceeds(absolute(origin), extents + absolute(ray.dir) * maxDistance) &&
+           rayTouchesBox(origin, ray.dir, extents);
 }
 
 bool PhRayOBBOverlap(const PhRay& ray, const PhBox& box) {

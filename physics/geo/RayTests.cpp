@@ -117,8 +117,8 @@ CapsuleCrossings PhIntersectRayWithCapsule(const PhRay& ray, const PhCapsule& ca
     return crossings;
 }
 
-std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle,
-                                                      TriangleSides sides) {
+std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle, TriangleSides sides,
+                                                      float edgeTolerance) {
     const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
     const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];
     const PhVec3 p = cross(ray.dir, edge2);
@@ -130,7 +130,8 @@ std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const Ph
     const PhVec3 q = cross(offset, edge1);
     const float u = dot(offset, p) / determinant;
     const float v = dot(ray.dir, q) / determinant;
-    if (u < 0 || v < 0 || u + v > 1) return std::nullopt;
+    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance / determinant : 0;
+    if (u < -slack || u > 1 + slack || v < -slack || u + v > 1 + slack) return std::nullopt;
     return TriangleHit{dot(edge2, q) / determinant, u, v};
 }
 

@@ -39,9 +39,10 @@ struct TriangleHit {
 
 enum class TriangleSides { kBoth, kFrontOnly };
 
-/// The front is the side that `PhTriangle::scaledNormal` points to.
-std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle,
-                                                      TriangleSides sides);
+/// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle;
+/// it is measured on the weights before they are divided by the determinant.
+std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle, TriangleSides sides,
+                                                      float edgeTolerance = 0);
 
 /// The distance to a convex polygon, from either side and of any sign. The polygon is enlarged by two percent, so
 /// that no ray slips between neighbours.

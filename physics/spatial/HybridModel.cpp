@@ -1,0 +1,103 @@
+#include "physics/spatial/HybridModel.h"
+
+namespace ph::Spatial {
+namespace {
+
+constexpr std::string_view kTag = "HBM";
+constexpr uint32_t kVersion = 0;
+constexpr uint32_t kTrianglesPerLeaf = 8;
+
+/// An entry of the leaf table: the count less one in the low four bits, the first position above them.
+struct LeafRange {
+    static constexpr uint32_t kCountBits = 4;
+
+    static LeafRange unpack(uint32_t entry) { return {entry >> kCountBits, (entry & ((1u << kCountBits) - 1)) + 1}; }
+    uint32_t pack() const { return first << kCountBits | (count - 1); }
+
+    uint32_t first;
+    uint32_t count;
+};
+
+}  // namespace
+
+size_t HybridModel::GetModelBytes() const {
+    return BaseModel::GetModelBytes() + (leafTriangles.size() + triangleOrder.size()) * sizeof(uint32_t);
+}
+
+bool HybridModel::buildTrees(const ModelCreateParams& params) {
+    TreeSettings settings = params.tree;
+    settings.limit = kTrianglesPerLeaf;
+    sourceTree.emplace().Build(AABBTreeOfTrianglesBuilder(*mesh, settings));
+    const AABBTree::Node& root = sourceTree->GetNodes()[0];
+    if (root.IsLeaf()) return true;
+
+    GeoScratch<PhBounds3> leafBoxes;
+    GeoScratch<LeafRange> leafRanges;
+    sourceTree->WalkDepth([&](const AABBTree::Node& node) {
+        if (node.IsLeaf()) {
+            leafBoxes.push_back(node.box);
+            leafRanges.push_back({node.firstPrimitive, node.primitiveCount});
+        }
+        return true;
+    });
+
+    const AABBTree::Primitives order = sourceTree->GetPrimitives(root);
+    if (!params.allowRemap || !mesh->RemapClient(order)) triangleOrder.assign(order.begin(), order.end());
+
+    settings.limit = 1;
+    AABBTree treeOfLeaves;
+    treeOfLeaves.Build(AABBTreeOfAABBsBuilder(leafBoxes, settings));
+    for (const uint32_t leaf : treeOfLeaves.RenumberLeaves()) leafTriangles.push_back(leafRanges[leaf].pack());
+    return packTree(treeOfLeaves, params.layout);
+}
+
+void HybridModel::saveLeaves(ChunkWriter& writer) const {
+    writer.WriteChunkTag(kTag);
+    writer.Write(kVersion);
+    writer.Write(std::max(static_cast<uint32_t>(leafTriangles.size()), 1u));
+    if (!leafTriangles.empty()) writer.WriteIndicesCompact<uint32_t>(leafTriangles);
+    writer.Write(static_cast<uint32_t>(triangleOrder.size()));
+    if (!triangleOrder.empty()) writer.WriteIndicesCompact<uint32_t>(triangleOrder);
+}
+
+std::optional<uint32_t> HybridModel::loadLeaves(ChunkReader& reader) {
+    if (!reader.ReadChunkTag(kTag)) return std::nullopt;
+    reader.Read<uint32_t>();  // Every version has this layout.
+
+    // The mesh bounds both counts, so corrupt data cannot ask for much memory.
+    const auto readTable = [&](GeoContainer<uint32_t>& table, uint32_t smallestStored) {
+        const auto count = reader.Read<uint32_t>();
+        if (count > mesh->GetTriangleCount()) return false;
+        if (count >= smallestStored) {
+            table.resize(count);
+            reader.ReadIndicesCompact<uint32_t>(table);
+        }
+        return true;
+    };
+    if (!readTable(leafTriangles, 2) || !readTable(triangleOrder, 1) || !leavesStayInsideMesh()) return std::nullopt;
+    return static_cast<uint32_t>(leafTriangles.size());
+}
+
+bool HybridModel::leavesStayInsideMesh() const {
+    const uint32_t triangleCount = mesh->GetTriangleCount();
+    const size_t positions = triangleOrder.empty() ? triangleCount : triangleOrder.size();
+    const auto rangeFits = [positions](LeafRange range) { return range.first + range.count <= positions; };
+    return std::ranges::all_of(leafTriangles, rangeFits, LeafRange::unpack) &&
+           std::ranges::all_of(triangleOrder, [triangleCount](uint32_t triangle) { return triangle < triangleCount; });
+}
+
+bool HybridModel::visitLeaf(uint32_t leaf, FunctionRef<bool(uint32_t)> visit) const {
+    const auto [first, count] = LeafRange::unpack(leafTriangles[leaf]);
+    for (uint32_t position = first; position < first + count; ++position) {
+        if (!visit(triangleOrder.empty() ? position : triangleOrder[position])) return false;
+    }
+    return true;
+}
+
+void HybridModel::release() {
+    BaseModel::release();
+    leafTriangles.clear();
+    triangleOrder.clear();
+}
+
+}  // namespace ph::Spatial

@@ -1,0 +1,94 @@
+#include "physics/spatial/Model.h"
+
+#include "physics/foundation/Report.h"
+
+namespace ph::Spatial {
+namespace {
+
+constexpr std::string_view kTag = "OPC";
+constexpr uint32_t kVersion = 1;
+
+enum class ModelFlag : uint32_t { kQuantized = 1, kNoLeaf = 2, kSingleLeaf = 4 };
+
+}  // namespace
+
+bool BaseModel::Build(const MeshInterface& source, const ModelCreateParams& params) {
+    release();
+    mesh = &source;
+    const bool built = source.IsValid() && buildTrees(params);
+    if (!built) release();
+    if (!params.keepSourceTree) sourceTree.reset();
+    return built;
+}
+
+bool BaseModel::LoadWithMesh(const MeshInterface& source, GeoStream& stream) {
+    release();
+    mesh = &source;
+    ChunkReader reader(stream);
+    const bool loaded = source.IsValid() && load(reader);
+    if (!loaded) release();
+    return loaded;
+}
+
+bool BaseModel::load(ChunkReader& reader) {
+    if (!reader.ReadChunkTag(kTag) || reader.Read<uint32_t>() == 0) return false;
+
+    const auto flags = PhFlags<ModelFlag>::fromBits(reader.Read<uint32_t>());
+    if (!flags.has(ModelFlag::kSingleLeaf)) {
+        layout = {.quantized = flags.has(ModelFlag::kQuantized), .noLeaf = flags.has(ModelFlag::kNoLeaf)};
+        tree = AABBOptimizedTree::Create(layout);
+        if (!tree->Load(reader, mesh->GetTriangleCount())) return false;
+    }
+    const std::optional<uint32_t> leafCount = loadLeaves(reader);
+    return leafCount && reader.IsGood() && (!tree || tree->NamesOnlyPrimitivesBelow(*leafCount));
+}
+
+bool BaseModel::Save(GeoStream& stream, std::endian byteOrder) const {
+    if (mesh == nullptr) return false;
+
+    PhFlags<ModelFlag> flags;
+    flags.set(ModelFlag::kQuantized, tree && layout.quantized);
+    flags.set(ModelFlag::kNoLeaf, tree && layout.noLeaf);
+    flags.set(ModelFlag::kSingleLeaf, !tree);
+
+    ChunkWriter writer(stream, byteOrder);
+    writer.WriteChunkTag(kTag);
+    writer.Write(kVersion);
+    writer.Write(flags.bits());
+    if (tree) tree->Save(writer);
+    saveLeaves(writer);
+    return true;
+}
+
+void BaseModel::Walk(FunctionRef<bool(const PhBounds3&)> touches, FunctionRef<bool(uint32_t triangle)> visit) const {
+    if (tree) return tree->Walk(touches, [&](uint32_t leaf) { return visitLeaf(leaf, visit); });
+
+    const uint32_t count = mesh != nullptr ? mesh->GetTriangleCount() : 0;
+    for (uint32_t triangle = 0; triangle < count; ++triangle) {
+        if (!visit(triangle)) return;
+    }
+}
+
+void BaseModel::release() {
+    mesh = nullptr;
+    sourceTree.reset();
+    tree.reset();
+}
+
+bool BaseModel::packTree(const AABBTree& complete, TreeLayout packedLayout) {
+    layout = packedLayout;
+    tree = AABBOptimizedTree::Create(layout);
+    return tree->Build(complete);
+}
+
+bool Model::buildTrees(const ModelCreateParams& params) {
+    if (params.tree.limit != 1) {
+        PhReportAssertFailure("COLLISION TREE WARNING: supports complete trees only! Use mLimit = 1.\n");
+        return false;
+    }
+    sourceTree.emplace().Build(AABBTreeOfTrianglesBuilder(*mesh, params.tree));
+    return mesh->GetTriangleCount() == 1 ||
+           packTree(*sourceTree, {.quantized = params.layout.quantized, .noLeaf = false});
+}
+
+}  // namespace ph::Spatial

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "physics/foundation/FunctionRef.h"
+#include "physics/geo/PlaneSet.h"
+#include "physics/spatial/PruningPool.h"
+
+namespace ph::Spatial {
+
+/// Narrows a query down to the objects whose bounds it touches. The kinds differ in the structure they keep over the
+/// pool. A query visits each such object once, in no promised order, and must not add, move or remove objects.
+class Pruner : public PhAllocateable<> {
+public:
+    /// Says whether a box touches the query's volume. It must pass every box that encloses one it passes.
+    using BoundsTest = FunctionRef<bool(const PhBounds3&)>;
+    /// Returns whether the query should go on.
+    using Visitor = FunctionRef<bool(Prunable&)>;
+    /// `cut`: a plane passes through the object's bounds.
+    using CullVisitor = FunctionRef<void(Prunable&, bool cut)>;
+
+    virtual ~Pruner() = default;
+
+    /// False when the pool is full.
+    virtual bool InsertObject(Prunable& object) { return pool.AddObject(object); }
+    virtual void RemoveObject(Prunable& object) { pool.RemoveObject(object); }
+    virtual void UpdateObject(Prunable& object) { pool.InvalidateBox(object); }
+
+    /// Brings the structure up to date after a batch of changes; otherwise the next query does.
+    virtual void Commit() {}
+
+    /// These two return false when the visitor stopped them. A ray's visitor may lower `maxDistance` as it goes.
+    virtual bool Overlap(BoundsTest touches, Visitor visit) = 0;
+    virtual bool Raycast(const PhRay& ray, const float& maxDistance, Visitor visit) = 0;
+    virtual void Cull(const PlaneSet& planes, CullVisitor visit) = 0;
+
+    PruningPool& GetPool() { return pool; }
+
+protected:
+    PruningPool pool;
+};
+
+}  // namespace ph::Spatial

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "physics/geo/RayTests.h"
+#include "physics/spatial/Model.h"
+
+namespace ph::Spatial {
+
+struct MeshRayHit {
+    uint32_t triangle;
+    float distance;
+    float u;  ///< Weight of the triangle's second vertex.
+    float v;  ///< Weight of the third.
+};
+
+enum class RayHitMode {
+    kAll,      ///< Every hit of an unbounded ray. A bounded ray ends at each hit it finds, so its last is the closest.
+    kFirst,    ///< Whichever hit is found first.
+    kClosest,  ///< Only the closest hit.
+};
+
+struct RayQuery {
+    PhRay ray{};                    ///< In the model's frame, with a direction of length 1.
+    float maxDistance = kMaxFloat;  ///< Hits must be nearer. `kMaxFloat` leaves the ray unbounded.
+    RayHitMode mode = RayHitMode::kAll;
+    TriangleSides sides = TriangleSides::kFrontOnly;
+    float edgeTolerance = 0;                   ///< See `PhIntersectRayWithTriangle`.
+    std::optional<uint32_t> likelyTriangle{};  ///< With `kFirst`, tried before the tree: usually the last query's hit.
+};
+
+/// Finds the triangles of a model that a ray hits. One thread uses it at a time; reusing it saves the hit list's
+/// memory.
+class RayCollider {
+public:
+    /// The hits last until the next cast.
+    std::span<const MeshRayHit> CastAgainstModel(const RayQuery& query, const BaseModel& model);
+
+private:
+    GeoContainer<MeshRayHit> hits;
+};
+
+}  // namespace ph::Spatial

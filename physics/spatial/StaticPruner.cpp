@@ -1,0 +1,43 @@
+#include "physics/spatial/StaticPruner.h"
+
+namespace ph::Spatial {
+
+bool StaticPruner::InsertObject(Prunable& object) {
+    treeIsStale = true;
+    return Pruner::InsertObject(object);
+}
+
+void StaticPruner::RemoveObject(Prunable& object) {
+    treeIsStale = true;
+    Pruner::RemoveObject(object);
+}
+
+void StaticPruner::UpdateObject(Prunable& object) {
+    treeIsStale = true;
+    Pruner::UpdateObject(object);
+}
+
+void StaticPruner::Commit() {
+    if (!treeIsStale) return;
+    tree.Build(AABBTreeOfAABBsBuilder(pool.GetQueryableBoxes()));
+    treeIsStale = false;
+}
+
+bool StaticPruner::Overlap(BoundsTest touches, Visitor visit) {
+    Commit();
+    return tree.WalkTouched(touches, [&](AABBTree::Primitives leaf) { return visit(objectAt(leaf[0])); });
+}
+
+bool StaticPruner::Raycast(const PhRay& ray, const float& maxDistance, Visitor visit) {
+    Commit();
+    return tree.WalkRay(ray, maxDistance, [&](AABBTree::Primitives leaf) { return visit(objectAt(leaf[0])); });
+}
+
+void StaticPruner::Cull(const PlaneSet& planes, CullVisitor visit) {
+    Commit();
+    tree.CullPlanes(planes, [&](AABBTree::Primitives primitives, bool cut) {
+        for (const uint32_t primitive : primitives) visit(objectAt(primitive), cut);
+    });
+}
+
+}  // namespace ph::Spatial

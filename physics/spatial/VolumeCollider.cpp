@@ -1,0 +1,124 @@
+#include "physics/spatial/VolumeCollider.h"
+
+#include "physics/geo/BoxGeometry.h"
+#include "physics/spatial/VolumeTests.h"
+
+namespace ph::Spatial {
+namespace {
+
+/// Multiplies a box's extents, or a squared radius.
+constexpr float kEnlargement = 1.1f;
+
+PhSphere enlarged(const PhSphere& sphere) {
+    return {sphere.center, sphere.radius * std::sqrt(kEnlargement)};
+}
+
+PhCapsule enlarged(const PhCapsule& capsule) {
+    return {capsule.segment, capsule.radius * std::sqrt(kEnlargement)};
+}
+
+PhBounds3 enlarged(const PhBounds3& box) {
+    return PhBounds3::fromCenterExtents(box.center(), box.extents() * kEnlargement);
+}
+
+PhBox enlarged(const PhBox& box) {
+    return {box.center, box.extents * kEnlargement, box.rot};
+}
+
+bool encloses(const PhSphere& outer, const PhSphere& inner) {
+    return distance(outer.center, inner.center) + inner.radius < outer.radius;
+}
+
+bool encloses(const PhCapsule& outer, const PhCapsule& inner) {
+    const auto holdsCap = [&](const PhVec3& end) {
+        return std::sqrt(PhSegmentPointDistSq(outer.segment, end).distanceSquared) + inner.radius < outer.radius;
+    };
+    return holdsCap(inner.segment.p0) && holdsCap(inner.segment.p1);
+}
+
+bool encloses(const PhBounds3& outer, const PhBounds3& inner) {
+    return outer.contains(inner);
+}
+
+bool encloses(const PhBox& outer, const PhBox& inner) {
+    return isEnclosedBy(inner, outer);
+}
+
+/// A plane set has no size to enlarge.
+template <typename Volume>
+constexpr bool kCanEnlarge = !std::is_same_v<Volume, PlaneSet>;
+
+/// What stands in for a volume in the loose triangle tests.
+template <typename Volume>
+const Volume& loosened(const Volume& volume) {
+    return volume;
+}
+
+PhBounds3 loosened(const PhSphere& sphere) {
+    return sphere.bounds();
+}
+
+PhBox loosened(const PhCapsule& capsule) {
+    return CapsuleBoundingOBB(capsule);
+}
+
+}  // namespace
+
+template <typename Volume>
+std::span<const uint32_t> VolumeCollider<Volume>::Collide(const Volume& volume, const BaseModel& model,
+                                                          PhFlags<ColliderFlag> flags) {
+    const bool coherent = flags.has(ColliderFlag::kTemporalCoherence);
+    temporalHit = coherent && previousAnswerStands(volume, model, flags);
+    if (temporalHit) return touched;
+
+    lastModel = &model;
+    enlargedVolume.reset();
+    if constexpr (kCanEnlarge<Volume>) {
+        if (coherent && !flags.has(ColliderFlag::kFirstContact)) enlargedVolume = enlarged(volume);
+    }
+    walk(enlargedVolume ? *enlargedVolume : volume, model, flags);
+    return touched;
+}
+
+template <typename Volume>
+bool VolumeCollider<Volume>::previousAnswerStands(const Volume& volume, const BaseModel& model,
+                                                  PhFlags<ColliderFlag> flags) {
+    const MeshInterface* mesh = model.GetMesh();
+    if (&model != lastModel || mesh == nullptr) return false;
+
+    if (flags.has(ColliderFlag::kFirstContact)) {
+        if (touched.empty() || touched[0] >= mesh->GetTriangleCount()) return false;
+        touched.resize(1);
+        enlargedVolume.reset();
+        return touchesTriangle(volume, mesh->GetTriangle(touched[0]));
+    }
+    if constexpr (kCanEnlarge<Volume>) return enlargedVolume && encloses(*enlargedVolume, volume);
+    return false;
+}
+
+template <typename Volume>
+void VolumeCollider<Volume>::walk(const Volume& volume, const BaseModel& model, PhFlags<ColliderFlag> flags) {
+    const auto& looseVolume = loosened(volume);
+    const auto accepts = [&](uint32_t index) {
+        if (flags.has(ColliderFlag::kNoPrimitiveTests)) return true;
+        const PhTriangle triangle = model.GetMesh()->GetTriangle(index);
+        return flags.has(ColliderFlag::kLoosePrimitiveTests) ? touchesTriangle(looseVolume, triangle)
+                                                             : touchesTriangle(volume, triangle);
+    };
+    const auto recordAndGoOn = [&](uint32_t index) {
+        if (!accepts(index)) return true;
+        touched.push_back(index);
+        return !flags.has(ColliderFlag::kFirstContact);
+    };
+
+    touched.clear();
+    model.Walk([&](const PhBounds3& box) { return touchesBounds(volume, box); }, recordAndGoOn);
+}
+
+template class VolumeCollider<PhSphere>;
+template class VolumeCollider<PhBounds3>;
+template class VolumeCollider<PhBox>;
+template class VolumeCollider<PhCapsule>;
+template class VolumeCollider<PlaneSet>;
+
+}  // namespace ph::Spatial
