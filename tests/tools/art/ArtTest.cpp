@@ -1,0 +1,111 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "base/math/Matrix4x4.h"
+#include "tests/base/MathMatchers.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tools/art/Model.h"
+#include "tools/art/Picture.h"
+#include "tools/art/Sound.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+Model ParseModel(const std::string& text) {
+    return BuildModel(SourceNode::Parse(text, "model.yaml"), SourceNode::Parse("red: '#ff0000'", "palette.yaml"));
+}
+
+/// By the divergence theorem: right only for a closed surface whose faces all look outward.
+float Volume(const Model& model) {
+    float volume = 0;
+    for (size_t i = 0; i < model.vertices.size(); i += 3) {
+        volume +=
+            Dot(model.vertices[i].position, Cross(model.vertices[i + 1].position, model.vertices[i + 2].position));
+    }
+    return volume / 6;
+}
+
+TEST(Model, ShapesAreClosedAndFaceOutward) {
+    const std::pair<std::string, float> cases[] = {
+        {"box: [1, 2, 3], turn: [10, 20, 30]", 6},
+        {"box: 1, mirror: true, ring: 3, row: [2, 5, 0, 0]", 12},
+        {"ball: 1, sides: 128", 4 * kPi / 3},
+        {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
+        {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},
+        {"plate: [[0, 0], [2, 0], [0, 2]], thickness: 1", 2},
+        {"plate: [[0, 0], [0, 2], [2, 0]], thickness: 1", 2},
+    };
+    for (const auto& [shape, volume] : cases) {
+        EXPECT_NEAR(Volume(ParseModel("parts: [{color: red, at: [3, 4, 5], " + shape + "}]")), volume, 0.02f) << shape;
+    }
+}
+
+TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
+    const Model model = ParseModel(R"(
+        bones: {Body: {at: [0, 3, 0]}, LegR: {parent: Body, at: [2, 1, 0]}}
+        parts: [{bone: LegR, color: red, box: 1, at: [2, 1, 0]}]
+        clips:
+          Walk: {length: 1, loop: true, bones: {LegR: {move: [[1, 0, 5], [1, 0, -5]], alternate: true}}}
+          Idle: {length: 1, bones: {}})");
+
+    const int left = model.FindBone("LegL");
+    EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
+    EXPECT_TRUE(IsNear(model.GetRestMatrix(left).GetPosition(), {-2, 1, 0}));
+    for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.bone == left, vertex.position.x < 0);
+    EXPECT_EQ(model.clips[0].tracks[1].positions, (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, 5}, {-3, -2, -5}}));
+    EXPECT_EQ(model.clips[1].tracks[1].positions, (std::vector<Vector3f>{{-2, -2, 0}, {-2, -2, 0}}));
+}
+
+TEST(Model, AMistakeIsReportedWithItsLine) {
+    for (const auto& [part, message] : {std::pair{"box: 1, color: blue", "model.yaml:2: the palette has no colour"},
+                                        {"box: 1, color: red, colour: red", "model.yaml:2: unknown key 'colour'"},
+                                        {"box: [1, 2], color: red", "model.yaml:2: expected 3 numbers"},
+                                        {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"}}) {
+        const std::string text = std::string("parts:\n- {") + part + "}";
+        EXPECT_THAT([&] { ParseModel(text); }, ThrowsMessage<SourceError>(HasSubstr(message)));
+    }
+}
+
+TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
+    const TemporaryFolder folder;
+    const std::string file = folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">
+        <rect id="top" width="3" height="1" fill="#f00" opacity=".5"/>
+        <symbol id="Other" viewBox="0 0 9 9"><rect width="9" height="9"/></symbol>
+        <symbol id="Bar" viewBox="0 0 3 4"><use href="#top"/></symbol></svg>)");
+
+    EXPECT_EQ(ListSvgSymbols(file), (std::vector<std::string>{"Other", "Bar"}));
+    const Picture bar = RasterizeSvg(file, "Bar");
+    ASSERT_EQ(bar.pixels.size(), 12u);
+    EXPECT_EQ(bar.At(2, 3), (ColorRGBA32{255, 0, 0, 128}));
+    EXPECT_EQ(bar.At(2, 2), (ColorRGBA32{255, 0, 0, 0}));
+    EXPECT_THROW(RasterizeSvg(file, "Missing"), SourceError);
+}
+
+TEST(Sound, NotesHaveTheirPitch) {
+    for (const auto& [note, hertz] : {std::pair{"A4", 440}, {"C#5", 554}, {"Bb2", 117}}) {
+        const std::vector<float> samples = SynthesizeSound(SourceNode::Parse(
+            std::string("{length: 1, peak: 1, voices: [{wave: sine, notes: '") + note + "'}]}", "sound.yaml"));
+        int cycles = 0;
+        for (size_t i = 1; i < samples.size(); ++i) cycles += samples[i - 1] <= 0 && samples[i] > 0;
+        EXPECT_NEAR(cycles, hertz, 1) << note;
+    }
+}
+
+TEST(Sound, TheGamesSoundsLeaveHeadroomAndEndOrLoopWithoutAClick) {
+    for (const char* file : {CONTENT_FOLDER "/sounds/effects.yaml", CONTENT_FOLDER "/sounds/music.yaml"}) {
+        for (const auto& [name, recipe] : SourceNode::Load(file).Entries()) {
+            const std::vector<float> samples = SynthesizeSound(recipe);
+            const auto [lowest, highest] = std::ranges::minmax(samples);
+            EXPECT_THAT(std::max(-lowest, highest), testing::AllOf(testing::Gt(0.05f), testing::Lt(0.45f))) << name;
+            EXPECT_NEAR(samples.back(), samples.front(), 0.02f) << name;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,91 @@
+#include "tools/art/FontBaker.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <algorithm>
+#include <bit>
+#include <memory>
+
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kGap = 1;  ///< Keeps filtering from reading a neighbouring glyph.
+constexpr ColorRGBA32 kClear{255, 255, 255, 0};
+
+int ToPixels(FT_Pos sixtyFourths) {
+    return static_cast<int>((sixtyFourths + 32) >> 6);
+}
+
+bool IsPrintable(char32_t character) {
+    return character >= ' ' && (character < 0x7F || character >= 0xA0);
+}
+
+/// Fills an atlas row by row, and makes it taller as needed.
+class ShelfPacker {
+public:
+    explicit ShelfPacker(Picture& atlas) : m_Atlas(atlas) {}
+
+    void Place(const FT_Bitmap& bitmap, BakedFont::Glyph& glyph) {
+        if (m_X + glyph.width + kGap > m_Atlas.width) {
+            m_X = kGap;
+            m_Y = m_NextShelf;
+        }
+        glyph.x = m_X;
+        glyph.y = m_Y;
+        m_X += glyph.width + kGap;
+        m_NextShelf = std::max(m_NextShelf, m_Y + glyph.height + kGap);
+
+        m_Atlas.height = static_cast<int>(std::bit_ceil(static_cast<unsigned>(m_NextShelf)));
+        m_Atlas.pixels.resize(static_cast<size_t>(m_Atlas.width) * m_Atlas.height, kClear);
+        for (int row = 0; row < glyph.height; ++row) {
+            for (int column = 0; column < glyph.width; ++column) {
+                m_Atlas.At(glyph.x + column, glyph.y + glyph.height - 1 - row).a =
+                    bitmap.buffer[row * bitmap.pitch + column];
+            }
+        }
+    }
+
+private:
+    Picture& m_Atlas;
+    int m_X = kGap;
+    int m_Y = kGap;
+    int m_NextShelf = kGap;
+};
+
+}  // namespace
+
+BakedFont BakeFont(const std::string& file, int size) {
+    FT_Library library = nullptr;
+    FT_Init_FreeType(&library);
+    const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType);
+
+    FT_Face face = nullptr;
+    if (size <= 0 || FT_New_Face(library, file.c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size)) {
+        throw SourceError(file + ": cannot be loaded as a font of size " + std::to_string(size));
+    }
+
+    BakedFont font{.ascent = ToPixels(face->size->metrics.ascender),
+                   .lineHeight = ToPixels(face->size->metrics.height)};
+    constexpr unsigned kEmsPerRow = 10;
+    font.atlas.width = static_cast<int>(std::bit_ceil(kEmsPerRow * size));
+    ShelfPacker packer(font.atlas);
+
+    for (char32_t character = 0; character <= 0xFF; ++character) {
+        if (!IsPrintable(character) || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) continue;
+        const FT_GlyphSlotRec& slot = *face->glyph;
+        BakedFont::Glyph glyph{.character = character,
+                               .width = static_cast<int>(slot.bitmap.width),
+                               .height = static_cast<int>(slot.bitmap.rows),
+                               .left = slot.bitmap_left,
+                               .top = slot.bitmap_top,
+                               .advance = ToPixels(slot.advance.x)};
+        packer.Place(slot.bitmap, glyph);
+        font.glyphs.push_back(glyph);
+    }
+    return font;
+}
+
+}  // namespace vexil

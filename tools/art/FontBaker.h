@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tools/art/Picture.h"
+
+namespace vexil {
+
+/// A type face drawn at one size into one picture. All measures are in pixels.
+struct BakedFont {
+    struct Glyph {
+        char32_t character;
+        int x, y;           ///< Its lower left corner in the atlas.
+        int width, height;  ///< 0 for a blank.
+        int left, top;      ///< From the pen on the baseline to its upper left corner; y points up.
+        int advance;
+    };
+
+    Picture atlas;  ///< White, with the coverage in alpha. Its sides are powers of two.
+    std::vector<Glyph> glyphs;
+    int ascent = 0;
+    int lineHeight = 0;
+};
+
+/// Bakes the printable characters of Latin-1 from a TrueType file, `size` pixels to the em. Throws a SourceError.
+BakedFont BakeFont(const std::string& file, int size);
+
+}  // namespace vexil

@@ -1,0 +1,131 @@
+#include "tools/art/Instrument.h"
+
+#include <algorithm>
+
+#include "tools/art/Sound.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+constexpr float kSecondsPerSample = 1.0f / kSoundSampleRate;
+constexpr float kOpenFilter = 16000;
+
+float FrequencyRatio(float semitones) {
+    return std::exp2(semitones / 12);
+}
+
+float Fraction(double phase) {
+    return static_cast<float>(phase - std::floor(phase));
+}
+
+/// A rising ramp whose jump is rounded off over one sample, which keeps it from aliasing.
+float Saw(float phase, float step) {
+    float value = 2 * phase - 1;
+    if (phase < step) value += Sqr(1 - phase / step);
+    if (phase > 1 - step) value -= Sqr(1 - (1 - phase) / step);
+    return value;
+}
+
+/// A two-pole state-variable filter that stays stable while its cutoff moves.
+class LowPass {
+public:
+    float Process(float input, float cutoff, float resonance) {
+        const float g = std::tan(kPi * std::min(cutoff, kOpenFilter) * kSecondsPerSample);
+        const float band = (m_Band + g * (input - m_Low)) / (1 + g * (g + 1 / resonance));
+        const float low = m_Low + g * band;
+        m_Band = 2 * band - m_Band;
+        m_Low = 2 * low - m_Low;
+        return low;
+    }
+
+private:
+    float m_Band = 0;
+    float m_Low = 0;
+};
+
+}  // namespace
+
+Instrument::Instrument(const SourceNode& voice)
+    : m_Wave(ReadWave(voice)),
+      m_Pitch(ReadSweep(voice, "pitch", 440)),
+      m_Cutoff(ReadSweep(voice, "cutoff", kOpenFilter)),
+      m_Glide(voice.Number("glide", 0)),
+      m_Highpass(voice.Number("highpass", 0)),
+      m_Resonance(voice.Number("resonance", 0.7f)),
+      m_Detune(voice.Number("detune", 0)),
+      m_Attack(voice.Number("attack", 0.002f)),
+      m_Decay(voice.Number("decay", 0)),
+      m_Release(voice.Number("release", 0.02f)),
+      m_Volume(voice.Number("volume", 1)) {
+    if (const auto vibrato = voice.Find("vibrato")) {
+        m_VibratoRate = vibrato->Numbers(2)[0];
+        m_VibratoDepth = vibrato->Numbers(2)[1];
+    }
+    if (const auto bell = voice.Find("bell")) {
+        m_BellRatio = bell->Numbers(2)[0];
+        m_BellDepth = bell->Numbers(2)[1];
+    }
+    if (!(m_Attack > 0 && m_Release > 0 && m_Resonance > 0))
+        voice.Fail("attack, release and resonance must be above 0");
+}
+
+Instrument::Wave Instrument::ReadWave(const SourceNode& voice) {
+    using enum Wave;
+    const std::string name = voice["wave"].Text();
+    for (const auto& [text, wave] :
+         {std::pair{"sine", kSine}, {"triangle", kTriangle}, {"square", kSquare}, {"saw", kSaw}, {"noise", kNoise}}) {
+        if (name == text) return wave;
+    }
+    voice.Fail("no wave '" + name + "'");
+}
+
+Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key, float fallback) {
+    const std::vector<float> ends = voice.Find(key) ? voice[key].Numbers(2) : std::vector{fallback, fallback};
+    if (!(ends[0] > 0 && ends[1] > 0)) voice.Fail("a frequency must be above 0");
+    return {ends[0], ends[1]};
+}
+
+std::vector<float> Instrument::Play(float semitones, float duration) {
+    std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
+    const float detune = FrequencyRatio(m_Detune);
+    LowPass lowPass, rumble;
+    double phase = 0;
+
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const float time = static_cast<float>(i) * kSecondsPerSample;
+        const float progress = std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration));
+        const float vibrato = m_VibratoDepth * std::sin(2 * kPi * m_VibratoRate * time);
+        const float step = m_Pitch.At(progress) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
+        const float envelope = Envelope(time, duration);
+
+        float value = Oscillate(phase, step, envelope);
+        if (m_Detune != 0) value = (value + Oscillate(phase * detune + 0.3, step * detune, envelope)) / 2;
+        value = lowPass.Process(value, m_Cutoff.At(progress), m_Resonance);
+        if (m_Highpass > 0) value -= rumble.Process(value, m_Highpass, 0.5f);
+        samples[i] = value * envelope * m_Volume;
+        phase += step;
+    }
+    return samples;
+}
+
+float Instrument::Oscillate(double phase, float step, float envelope) {
+    if (m_BellDepth != 0) phase += m_BellDepth * envelope * std::sin(2 * kPi * Fraction(phase * m_BellRatio));
+    switch (m_Wave) {
+        case Wave::kSine: return std::sin(2 * kPi * Fraction(phase));
+        case Wave::kTriangle: return 4 * std::abs(Fraction(phase + 0.75) - 0.5f) - 1;
+        case Wave::kSquare: return Saw(Fraction(phase), step) - Saw(Fraction(phase + 0.5), step);
+        case Wave::kSaw: return Saw(Fraction(phase), step);
+        case Wave::kNoise: break;
+    }
+    return m_Noise.RangeFloat(-1, 1);
+}
+
+float Instrument::Envelope(float time, float duration) const {
+    const float rise = std::min(1.0f, time / m_Attack);
+    const float decay = m_Decay > 0 ? std::exp(-time / m_Decay) : 1;
+    const float release = Sqr(Clamp01(1 - (time - duration) / m_Release));
+    return rise * decay * release;
+}
+
+}  // namespace vexil

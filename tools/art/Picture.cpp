@@ -1,0 +1,126 @@
+#include "tools/art/Picture.h"
+
+#include <librsvg/rsvg.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <regex>
+
+#include "base/FileSystem.h"
+#include "base/text/Strings.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+template <class T, auto kRelease>
+using Owned = std::unique_ptr<T, decltype([](T* resource) { kRelease(resource); })>;
+
+struct Symbol {
+    std::string id;
+    int width;
+    int height;
+};
+
+std::string ReadSource(const std::string& file) {
+    std::string text;
+    if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
+    return text;
+}
+
+std::vector<Symbol> FindSymbols(const std::string& svg) {
+    static const std::regex pattern(R"re(<symbol\s+id="([^"]+)"\s+viewBox="\S+ \S+ (\d+) (\d+)")re");
+    std::vector<Symbol> symbols;
+    for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
+        symbols.push_back({(*match)[1], StringToInt((*match)[2]), StringToInt((*match)[3])});
+    }
+    return symbols;
+}
+
+/// A document that keeps all of `svg` as definitions and shows only the one symbol.
+std::string ShowOnly(const std::string& svg, const std::string& id, const std::string& file) {
+    const std::vector<Symbol> symbols = FindSymbols(svg);
+    const auto symbol = std::ranges::find(symbols, id, &Symbol::id);
+    if (symbol == symbols.end()) throw SourceError(file + ": no <symbol id=\"" + id + "\" viewBox=...>");
+
+    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d"><defs>)", symbol->width,
+                  symbol->height) +
+           svg.substr(svg.find("<svg")) + R"(</defs><use href="#)" + id + R"("/></svg>)";
+}
+
+void ThrowIfFailed(GError* error, const std::string& file) {
+    if (const Owned<GError, g_error_free> owned{error}) throw SourceError(file + ": " + error->message);
+}
+
+Owned<RsvgHandle, g_object_unref> ParseSvg(const std::string& svg, const std::string& file) {
+    // The file's place lets the document include its neighbours.
+    const Owned<GFile, g_object_unref> place(g_file_new_for_path(file.c_str()));
+    const Owned<GInputStream, g_object_unref> stream(
+        g_memory_input_stream_new_from_data(svg.data(), static_cast<gssize>(svg.size()), nullptr));
+    GError* error = nullptr;
+    RsvgHandle* handle =
+        rsvg_handle_new_from_stream_sync(stream.get(), place.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error);
+    ThrowIfFailed(error, file);
+    return Owned<RsvgHandle, g_object_unref>(handle);
+}
+
+ColorRGBA32 Unpremultiply(uint32_t argb) {
+    const uint32_t alpha = argb >> 24;
+    if (alpha == 0) return {};
+    const auto channel = [=](int shift) {
+        return static_cast<uint8_t>(std::min(255u, ((argb >> shift & 0xFF) * 255 + alpha / 2) / alpha));
+    };
+    return {channel(16), channel(8), channel(0), static_cast<uint8_t>(alpha)};
+}
+
+/// Gives each clear pixel the colour of a visible neighbour, so that filtering does not darken the edges.
+void BleedColors(Picture& picture) {
+    for (int y = 0; y < picture.height; ++y) {
+        for (int x = 0; x < picture.width; ++x) {
+            if (picture.At(x, y).a != 0) continue;
+            for (const auto& [nx, ny] : {std::pair{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}) {
+                if (nx < 0 || ny < 0 || nx >= picture.width || ny >= picture.height) continue;
+                if (const ColorRGBA32 near = picture.At(nx, ny); near.a != 0)
+                    picture.At(x, y) = {near.r, near.g, near.b};
+            }
+        }
+    }
+}
+
+}  // namespace
+
+Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
+    const std::string source = ReadSource(file);
+    const auto handle = ParseSvg(symbol.empty() ? source : ShowOnly(source, symbol, file), file);
+
+    RsvgRectangle view{};
+    if (!rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height)) {
+        throw SourceError(file + ": the <svg> needs a width and a height in pixels");
+    }
+    Picture picture{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height)};
+    std::vector<uint32_t> argb(static_cast<size_t>(picture.width) * picture.height);
+    {
+        const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+            cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(argb.data()), CAIRO_FORMAT_ARGB32,
+                                                picture.width, picture.height, picture.width * 4));
+        const Owned<cairo_t, cairo_destroy> canvas(cairo_create(surface.get()));
+        GError* error = nullptr;
+        rsvg_handle_render_document(handle.get(), canvas.get(), &view, &error);
+        ThrowIfFailed(error, file);
+    }
+
+    for (int y = picture.height - 1; y >= 0; --y) {
+        for (int x = 0; x < picture.width; ++x) picture.pixels.push_back(Unpremultiply(argb[y * picture.width + x]));
+    }
+    BleedColors(picture);
+    return picture;
+}
+
+std::vector<std::string> ListSvgSymbols(const std::string& file) {
+    std::vector<std::string> ids;
+    for (const Symbol& symbol : FindSymbols(ReadSource(file))) ids.push_back(symbol.id);
+    return ids;
+}
+
+}  // namespace vexil

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/math/Color.h"
+
+namespace vexil {
+
+/// Pixels with straight (not premultiplied) alpha. The bottom row comes first, as in a texture.
+struct Picture {
+    int width = 0;
+    int height = 0;
+    std::vector<ColorRGBA32> pixels;
+
+    ColorRGBA32& At(int x, int y) { return pixels[y * width + x]; }
+    const ColorRGBA32& At(int x, int y) const { return pixels[y * width + x]; }
+};
+
+/// Draws an SVG file at its own size or, given `symbol`, only the <symbol> with that id at the size of its viewBox. One
+/// file can so hold a whole screen's pictures and the shapes they share. Throws a SourceError.
+Picture RasterizeSvg(const std::string& file, const std::string& symbol = "");
+
+/// The ids of the symbols of an SVG file that have a viewBox, in the file's order.
+std::vector<std::string> ListSvgSymbols(const std::string& file);
+
+}  // namespace vexil

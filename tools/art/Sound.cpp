@@ -1,0 +1,164 @@
+#include "tools/art/Sound.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "base/text/Strings.h"
+#include "tools/art/Instrument.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+size_t ToSamples(float seconds) {
+    return SaturatingCast<uint32_t>(seconds * kSoundSampleRate + 0.5f);
+}
+
+/// The sound being made. In a loop, what rings past the end is heard at the start, so there is no seam.
+class Tape {
+public:
+    Tape(float seconds, bool loops) : m_Samples(ToSamples(seconds)), m_Loops(loops) {}
+
+    void Mix(const std::vector<float>& sound, float startSeconds, float gain) {
+        size_t at = ToSamples(startSeconds);
+        for (const float sample : sound) {
+            if (at >= m_Samples.size()) {
+                if (!m_Loops) return;
+                at %= m_Samples.size();
+            }
+            m_Samples[at++] += sample * gain;
+        }
+    }
+
+    /// Scales the loudest sample to `peak`, and fades a sound that ends so that it does not click.
+    std::vector<float> Finish(float peak) && {
+        float loudest = 1e-6f;
+        for (const float sample : m_Samples) loudest = std::max(loudest, std::abs(sample));
+        const auto fade = static_cast<float>(ToSamples(0.02f));
+        for (size_t i = 0; i < m_Samples.size(); ++i) {
+            const auto left = static_cast<float>(m_Samples.size() - 1 - i);
+            m_Samples[i] *= peak / loudest * (m_Loops ? 1 : std::min(1.0f, left / fade));
+        }
+        return std::move(m_Samples);
+    }
+
+private:
+    std::vector<float> m_Samples;
+    bool m_Loops;
+};
+
+struct Note {
+    int step = 0;
+    int steps = 1;
+    float semitones = 0;  ///< Above the instrument's own pitch.
+};
+
+/// The distance of a name such as "C#5" or "Bb2" from the A of 440 Hz; "x" is the instrument's own pitch.
+float ParsePitch(const std::string& name, const SourceNode& where) {
+    if (name == "x") return 0;
+    constexpr std::string_view kScale = "C D EF G A B";
+    const size_t degree = kScale.find(name.front());
+    const std::string accidental = name.substr(1, name.size() - 2);
+    if (degree == kScale.npos || name.back() < '0' || name.back() > '9' ||
+        !(accidental.empty() || accidental == "#" || accidental == "b")) {
+        where.Fail("'" + name + "' is no note");
+    }
+    const int shift = accidental == "#" ? 1 : accidental == "b" ? -1 : 0;
+    return static_cast<float>(static_cast<int>(degree) - 9 + shift + 12 * (name.back() - '4'));
+}
+
+/// One word to a step: a note, a chord joined by "+", "." for a rest or "-" to hold. "|" only marks bars for the eye.
+struct Phrase {
+    std::vector<Note> notes;
+    int steps = 0;
+
+    explicit Phrase(const SourceNode& voice) {
+        std::istringstream words(voice.Text("notes", "x"));
+        for (std::string word; words >> word;) {
+            if (word == "|") continue;
+            if (word == "-") {
+                for (Note& note : notes) note.steps += note.step + note.steps == steps;
+            } else if (word != ".") {
+                for (const std::string& name : SplitString(word, '+'))
+                    notes.push_back({steps, 1, ParsePitch(name, voice)});
+            }
+            ++steps;
+        }
+        if (steps == 0) voice.Fail("'notes' is empty");
+    }
+};
+
+/// How each repeat of a voice's phrase is transposed, in semitones; absent where it is silent.
+std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
+    const auto repeats = voice.Find("repeats");
+    if (!repeats) return {0.0f};
+    if (repeats->IsScalar()) return std::vector<std::optional<float>>(std::max(0, repeats->Integer()), 0.0f);
+
+    std::vector<std::optional<float>> shifts;
+    for (const SourceNode& shift : repeats->Items()) {
+        shifts.push_back(shift.IsNull() ? std::nullopt : std::optional(shift.Number()));
+    }
+    return shifts;
+}
+
+void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
+    voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
+                     "decay", "release", "volume", "echo", "at", "step", "notes", "repeats"});
+    Instrument instrument(voice);
+    const Phrase phrase(voice);
+    const float step = voice.Number("step", defaultStep);
+    const std::vector<float> echo = voice.Find("echo") ? voice["echo"].Numbers(2) : std::vector{0.0f, 0.0f};
+    if (echo[1] >= 1) voice.Fail("an echo must die away");
+
+    float phraseStart = voice.Number("at", 0);
+    for (const std::optional<float>& shift : ReadRepeats(voice)) {
+        for (const Note& note : shift ? phrase.notes : std::vector<Note>{}) {
+            const std::vector<float> sound =
+                instrument.Play(note.semitones + *shift, static_cast<float>(note.steps) * step);
+            float start = phraseStart + static_cast<float>(note.step) * step;
+            constexpr float kInaudible = 0.01f;
+            for (float gain = 1; gain > kInaudible; gain *= echo[1], start += echo[0]) tape.Mix(sound, start, gain);
+        }
+        phraseStart += static_cast<float>(phrase.steps) * step;
+    }
+}
+
+}  // namespace
+
+std::vector<float> SynthesizeSound(const SourceNode& recipe) {
+    recipe.AllowKeys({"length", "loop", "peak", "step", "voices"});
+    const float length = recipe["length"].Number();
+    if (ToSamples(length) == 0) recipe.Fail("a sound's length must be above 0");
+
+    Tape tape(length, recipe.Flag("loop", false));
+    for (const SourceNode& voice : recipe["voices"].Items()) PlayVoice(voice, recipe.Number("step", length), tape);
+    return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
+}
+
+std::vector<uint8_t> EncodeWav(const std::vector<float>& samples) {
+    std::vector<uint8_t> bytes;
+    const auto tag = [&](std::string_view text) {
+        for (const char c : text) bytes.push_back(c);
+    };
+    const auto put = [&](size_t value, int size) {
+        for (int i = 0; i < size; ++i) bytes.push_back(static_cast<uint8_t>(value >> 8 * i));
+    };
+
+    constexpr int kHeaderAfterSize = 36, kFormatSize = 16, kPcm = 1, kChannels = 1, kSampleSize = 2;
+    tag("RIFF");
+    put(kHeaderAfterSize + samples.size() * kSampleSize, 4);
+    tag("WAVEfmt ");
+    put(kFormatSize, 4);
+    put(kPcm, 2);
+    put(kChannels, 2);
+    put(kSoundSampleRate, 4);
+    put(kSoundSampleRate * kSampleSize, 4);
+    put(kSampleSize, 2);
+    put(kSampleSize * 8, 2);
+    tag("data");
+    put(samples.size() * kSampleSize, 4);
+    for (const float sample : samples) put(SaturatingCast<int16_t>(std::round(sample * INT16_MAX)), kSampleSize);
+    return bytes;
+}
+
+}  // namespace vexil
