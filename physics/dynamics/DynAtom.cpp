@@ -7,8 +7,7 @@ namespace ph {
 DynHandle DynAtomCreate(DynHandle handle, const DynAtomDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
     SimBodyAtom* atom = context ? context->dynamics.atoms.allocate(context->changes) : nullptr;
-    if (!atom)
-        return kDynNoHandle;
+    if (!atom) return kDynNoHandle;
     atom->init(desc);
     return atom->getHandle();
 }
@@ -22,8 +21,7 @@ void DynAtomDestroy(DynHandle handle) {
 }
 
 void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__))
-        atom->setPose(pose);
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose);
 }
 
 void DynAtomSetVec(DynHandle handle, const DynInverseMass& value) {
@@ -47,7 +45,10 @@ void DynAtomSetVec(DynHandle handle, const DynSpeedLimits& value) {
 }
 
 void DynAtomSetVec(DynHandle handle, const DynAtomState& value) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) { atom->setPose(value.pose); atom->velocity = value.velocity; }
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
+        atom->setPose(value.pose);
+        atom->velocity = value.velocity;
+    }
 }
 
 void DynAtomGetVec(DynHandle handle, DynInverseMass& value) {
@@ -76,8 +77,7 @@ void DynAtomGetVec(DynHandle handle, DynAtomState& value) {
 
 void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
     SimBodyAtom* atom = DynAtomLookup(handle, __func__);
-    if (!atom)
-        return;
+    if (!atom) return;
     switch (property) {
         case DynAtomInt::kAwake: DynContextOfHandle(handle)->dynamics.setAwake(*atom, value != 0); break;
         case DynAtomInt::kSleepRequested: atom->sleepRequested = value != 0; break;
@@ -89,8 +89,7 @@ void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
 
 void DynAtomSetFloat(DynHandle handle, DynAtomFloat property, float value) {
     SimBodyAtom* atom = DynAtomLookup(handle, __func__);
-    if (atom && property == DynAtomFloat::kContactReportThreshold)
-        atom->contactReportThreshold = value;
+    if (atom && property == DynAtomFloat::kContactReportThreshold) atom->contactReportThreshold = value;
 }
 
 }  // namespace ph

@@ -7,8 +7,7 @@ namespace {
 
 SimBroadPhaseContext* findBroadPhase(DynHandle handle, const char* caller) {
     const SimContext* context = DynContextLookup(handle, caller);
-    if (context && !context->broadPhase)
-        SimReportNoBroadPhase(caller);
+    if (context && !context->broadPhase) SimReportNoBroadPhase(caller);
     return context ? context->broadPhase.get() : nullptr;
 }
 
@@ -22,14 +21,12 @@ SimVolume* findVolume(DynHandle handle, const char* caller) {
 
 DynHandle DynVolumeCreate(DynHandle context, const DynVolumeDesc& desc) {
     SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
-    if (!broadPhase)
-        return kDynNoHandle;
+    if (!broadPhase) return kDynNoHandle;
 
     SimBodyShape* bodyShape = nullptr;
     if (desc.kind == DynVolumeKind::kBodyShape) {
         bodyShape = DynBodyShapeLookup(desc.bodyShape, __func__);
-        if (!bodyShape || !DynCheckSameContext(context, desc.bodyShape, __func__))
-            return kDynNoHandle;
+        if (!bodyShape || !DynCheckSameContext(context, desc.bodyShape, __func__)) return kDynNoHandle;
     } else if (desc.kind != DynVolumeKind::kBox) {
         SimReportUnimplemented("SimBroadPhaseContext::createVolume", "Unimplemented volume type");
     }
@@ -44,8 +41,7 @@ void DynVolumeDestroy(DynHandle handle) {
 
 void DynVolumeSetVec(DynHandle handle, DynVolumeProperty property, const PhVec3& value) {
     SimVolume* volume = findVolume(handle, __func__);
-    if (!volume)
-        return;
+    if (!volume) return;
     switch (property) {
         case DynVolumeProperty::kCenter: return volume->setCenter(value);
         case DynVolumeProperty::kExtents: return volume->setExtents(value);
@@ -54,8 +50,7 @@ void DynVolumeSetVec(DynHandle handle, DynVolumeProperty property, const PhVec3&
 
 void DynBroadPhaseSetInt(DynHandle context, DynBroadPhaseProperty property, uint32_t value) {
     SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
-    if (!broadPhase)
-        return;
+    if (!broadPhase) return;
     SimBroadPhaseContext::ReportSwitches& reports = broadPhase->reports;
     switch (property) {
         case DynBroadPhaseProperty::kReportVolumeHandles: reports.volumeHandles = value != 0; break;
@@ -72,8 +67,7 @@ uint32_t DynBroadPhaseGetOverlapCount(DynHandle context, DynOverlapList list) {
 }
 
 void DynBroadPhaseGetOverlaps(DynHandle context, DynOverlapList list, DynPairRecord* records) {
-    if (const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__))
-        broadPhase->getPairs(list, records);
+    if (const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__)) broadPhase->getPairs(list, records);
 }
 
 }  // namespace ph

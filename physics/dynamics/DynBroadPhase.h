@@ -18,8 +18,8 @@ struct DynVolumeDesc {
     DynVolumeKind kind = DynVolumeKind::kBox;
     uint32_t group = 0;  ///< Volumes of one group never pair.
     void* userData = nullptr;
-    PhVec3 center{};              ///< `kBox` only.
-    PhVec3 extents{};             ///< `kBox` only: half sizes; negative ones count as 0.
+    PhVec3 center{};                     ///< `kBox` only.
+    PhVec3 extents{};                    ///< `kBox` only: half sizes; negative ones count as 0.
     DynHandle bodyShape = kDynNoHandle;  ///< `kBodyShape` only.
 };
 

@@ -56,8 +56,7 @@ bool isExternal(DynHandle handle) {
 SimExternalContact* findExternal(DynHandle handle, const char* caller) {
     SimContext* context = DynContextOfHandle(handle);
     SimExternalContact* contact = context ? context->narrowPhase.getExternalContact(handle) : nullptr;
-    if (!contact)
-        SimReportInvalidHandle(caller);
+    if (!contact) SimReportInvalidHandle(caller);
     return contact;
 }
 
@@ -67,8 +66,7 @@ SimContactConstraint* findPooled(DynHandle handle, const char* caller) {
 }
 
 ISimContactConstraint* findContact(DynHandle handle, const char* caller) {
-    if (isExternal(handle))
-        return findExternal(handle, caller);
+    if (isExternal(handle)) return findExternal(handle, caller);
     return findPooled(handle, caller);
 }
 
@@ -87,20 +85,17 @@ void write(ISimContactConstraint* contact, Field<Value> field, const Value& valu
 
 DynHandle DynContactConstraintCreate(DynHandle handle, const DynContactConstraintDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
-    if (!context)
-        return kDynNoHandle;
+    if (!context) return kDynNoHandle;
     const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, __func__);
     auto* constraint = sides.isUsable() ? context->dynamics.contactConstraints.allocate(context->changes) : nullptr;
-    if (!constraint)
-        return kDynNoHandle;
+    if (!constraint) return kDynNoHandle;
     constraint->init(desc, sides.atom0, sides.atom1);
     return constraint->getHandle();
 }
 
 void DynContactConstraintDestroy(DynHandle handle) {
     if (isExternal(handle)) {
-        if (SimExternalContact* contact = findExternal(handle, __func__))
-            contact->removed = true;
+        if (SimExternalContact* contact = findExternal(handle, __func__)) contact->removed = true;
     } else if (SimContactConstraint* constraint = findPooled(handle, __func__)) {
         constraint->detach();
         DynContextOfHandle(handle)->dynamics.contactConstraints.free(*constraint);
@@ -113,8 +108,7 @@ PhPose DynContactConstraintGetPose(DynHandle handle, DynContactPose property) {
 
 PhVec3 DynContactConstraintGetVec(DynHandle handle, DynContactVec property) {
     const ISimContactConstraint* contact = findContact(handle, __func__);
-    if (contact && property == DynContactVec::kImpulse)
-        return contact->getAccumulatedImpulse();
+    if (contact && property == DynContactVec::kImpulse) return contact->getAccumulatedImpulse();
     return read(contact, fieldOf(property));
 }
 
@@ -143,8 +137,7 @@ void DynContactConstraintSetFloat(DynHandle handle, DynContactFloat property, fl
 
 void DynContactConstraintSetInt(DynHandle handle, DynContactInt property, uint32_t value) {
     // Whether a manager's contacts keep their impulses is up to the manager.
-    if (isExternal(handle) && property == DynContactInt::kAccumulateImpulses)
-        return;
+    if (isExternal(handle) && property == DynContactInt::kAccumulateImpulses) return;
     write(findContact(handle, __func__), fieldOf(property), value != 0);
 }
 

@@ -13,8 +13,8 @@ namespace ph {
 /// Everything that describes one contact point to the solver. Vectors are in the contact frame, whose x axis is the
 /// normal and points from side 1 towards side 0.
 struct DynContactProperties {
-    PhPose frame0{};                   ///< The contact frame in atom 0's frame, or in the world without that atom.
-    PhPose frame1{};                   ///< The same for side 1; only its position is used.
+    PhPose frame0{};          ///< The contact frame in atom 0's frame, or in the world without that atom.
+    PhPose frame1{};          ///< The same for side 1; only its position is used.
     PhVec3 positionError{};   ///< Separation (negative: too deep), then drift along the two tangents.
     PhVec3 targetVelocity{};  ///< Only the normal component is used.
     float minImpulse = 0;

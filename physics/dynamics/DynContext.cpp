@@ -30,22 +30,17 @@ DynHandle DynContextCreate(const DynContextDesc& desc) {
 }
 
 void DynContextDestroy(DynHandle handle) {
-    if (SimContext* context = DynContextLookup(handle, __func__))
-        DynRegistryRemove(*context);
+    if (SimContext* context = DynContextLookup(handle, __func__)) DynRegistryRemove(*context);
 }
 
 void DynDynamicsSetFloat(DynHandle handle, DynDynamicsProperty property, float value) {
-    if (property != DynDynamicsProperty::kBounceThreshold)
-        return SimReportWrongHandleType(__func__);
-    if (SimContext* context = DynContextLookup(handle, __func__))
-        context->dynamics.settings.bounceThreshold = value;
+    if (property != DynDynamicsProperty::kBounceThreshold) return SimReportWrongHandleType(__func__);
+    if (SimContext* context = DynContextLookup(handle, __func__)) context->dynamics.settings.bounceThreshold = value;
 }
 
 void DynDynamicsSetInt(DynHandle handle, DynDynamicsProperty property, uint32_t value) {
-    if (property != DynDynamicsProperty::kIslandBatchLimit)
-        return SimReportWrongHandleType(__func__);
-    if (SimContext* context = DynContextLookup(handle, __func__))
-        context->dynamics.islandBatchLimit = value;
+    if (property != DynDynamicsProperty::kIslandBatchLimit) return SimReportWrongHandleType(__func__);
+    if (SimContext* context = DynContextLookup(handle, __func__)) context->dynamics.islandBatchLimit = value;
 }
 
 void DynContextSetSubTaskCallback(DynHandle handle, DynSubTaskCallback callback, void* userData) {
@@ -75,8 +70,7 @@ DynTaskState DynTaskWait(DynHandle task) {
 
 void DynTaskRelease(DynHandle task) {
     SimTaskList* tasks = taskListOf(task);
-    if (!tasks || !tasks->release(DynHandleIndex(task)))
-        SimReportInvalidHandle(__func__);
+    if (!tasks || !tasks->release(DynHandleIndex(task))) SimReportInvalidHandle(__func__);
 }
 
 DynTouchEventCounts DynContextGetTouchEventCounts(DynHandle handle) {
@@ -108,8 +102,7 @@ void DynContextGetAtomPairs(DynHandle handle, DynAtomPair* pairs) {
 }
 
 void DynContextReadProfileZones(DynHandle handle, std::span<DynProfileZone, kDynProfileZoneCount> zones) {
-    if (SimContext* context = DynContextLookup(handle, __func__))
-        context->profiler.read(zones);
+    if (SimContext* context = DynContextLookup(handle, __func__)) context->profiler.read(zones);
 }
 
 }  // namespace ph

@@ -29,12 +29,10 @@ float* storedFloat(DynCustomConstraintDesc& properties, DynCustomFloat property)
 
 DynHandle DynCustomConstraintCreate(DynHandle handle, const DynCustomConstraintDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
-    if (!context)
-        return kDynNoHandle;
+    if (!context) return kDynNoHandle;
     const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, __func__);
     auto* constraint = sides.isUsable() ? context->dynamics.customConstraints.allocate(context->changes) : nullptr;
-    if (!constraint)
-        return kDynNoHandle;
+    if (!constraint) return kDynNoHandle;
     constraint->init(desc, sides.atom0, sides.atom1);
     return constraint->getHandle();
 }
@@ -53,24 +51,20 @@ DynCustomKind DynCustomConstraintGetKind(DynHandle handle) {
 
 float DynCustomConstraintGetFloat(DynHandle handle, DynCustomFloat property) {
     SimCustomConstraint* constraint = findConstraint(handle, __func__);
-    if (!constraint)
-        return 0;
-    if (property == DynCustomFloat::kImpulse)
-        return constraint->getImpulse();
+    if (!constraint) return 0;
+    if (property == DynCustomFloat::kImpulse) return constraint->getImpulse();
     const float* stored = storedFloat(constraint->properties, property);
     return stored ? *stored : 0;
 }
 
 void DynCustomConstraintSetFloat(DynHandle handle, DynCustomFloat property, float value) {
     SimCustomConstraint* constraint = findConstraint(handle, __func__);
-    if (float* stored = constraint ? storedFloat(constraint->properties, property) : nullptr)
-        *stored = value;
+    if (float* stored = constraint ? storedFloat(constraint->properties, property) : nullptr) *stored = value;
 }
 
 void DynCustomConstraintSetVec(DynHandle handle, DynCustomVec property, const PhVec3& value) {
     SimCustomConstraint* constraint = findConstraint(handle, __func__);
-    if (!constraint)
-        return;
+    if (!constraint) return;
     switch (property) {
         case DynCustomVec::kAnchor0: constraint->properties.anchor0 = value; break;
         case DynCustomVec::kAnchor1: constraint->properties.anchor1 = value; break;

@@ -18,8 +18,7 @@ SimNarrowPhase& narrowPhaseOf(DynHandle manager) {
 
 DynHandle DynManagerCreate(DynHandle handle, const DynManagerDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
-    if (!context)
-        return kDynNoHandle;
+    if (!context) return kDynNoHandle;
     const auto findBodyShape = [&](DynHandle bodyShape) {
         const uint32_t index = DynHandleIndex(bodyShape);
         const bool isOurs = bodyShape == DynMakeHandle(DynHandleSlot(handle), DynObjectType::kBodyShape, index);
@@ -27,8 +26,7 @@ DynHandle DynManagerCreate(DynHandle handle, const DynManagerDesc& desc) {
     };
     const SimBodyShape* first = findBodyShape(desc.bodyShape0);
     const SimBodyShape* second = findBodyShape(desc.bodyShape1);
-    if (!first || !second || (!first->getAtom() && !second->getAtom()))
-        return kDynNoHandle;
+    if (!first || !second || (!first->getAtom() && !second->getAtom())) return kDynNoHandle;
 
     const SimContactManager* manager =
         context->narrowPhase.createManager(desc, *first, *second, context->dynamics.settings.bounceThreshold);
@@ -36,24 +34,20 @@ DynHandle DynManagerCreate(DynHandle handle, const DynManagerDesc& desc) {
 }
 
 void DynManagerDestroy(DynHandle handle) {
-    if (SimContactManager* manager = findManager(handle, __func__))
-        narrowPhaseOf(handle).releaseManager(*manager);
+    if (SimContactManager* manager = findManager(handle, __func__)) narrowPhaseOf(handle).releaseManager(*manager);
 }
 
 void DynManagerActivate(DynHandle handle) {
-    if (SimContactManager* manager = findManager(handle, __func__))
-        narrowPhaseOf(handle).activate(*manager);
+    if (SimContactManager* manager = findManager(handle, __func__)) narrowPhaseOf(handle).activate(*manager);
 }
 
 void DynManagerDeactivate(DynHandle handle) {
-    if (SimContactManager* manager = findManager(handle, __func__))
-        narrowPhaseOf(handle).deactivate(*manager);
+    if (SimContactManager* manager = findManager(handle, __func__)) narrowPhaseOf(handle).deactivate(*manager);
 }
 
 void DynManagerSetFloat(DynHandle handle, DynManagerFloat property, float value) {
     SimContactManager* manager = findManager(handle, __func__);
-    if (!manager)
-        return;
+    if (!manager) return;
     DynManagerDesc& settings = manager->settings;
     switch (property) {
         case DynManagerFloat::kStaticFriction: settings.staticFriction = value; break;

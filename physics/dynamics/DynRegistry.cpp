@@ -12,8 +12,7 @@ std::array<std::atomic<SimContext*>, kDynMaxContexts> dynRegistry;
 SimContext* DynRegistryAdd(const DynContextDesc& desc) {
     const std::scoped_lock lock(registryMutex);
     for (uint32_t slot = 0; slot < kDynMaxContexts; ++slot) {
-        if (!dynRegistry[slot])
-            return dynRegistry[slot] = new SimContext(slot, desc);
+        if (!dynRegistry[slot]) return dynRegistry[slot] = new SimContext(slot, desc);
     }
     return nullptr;
 }
@@ -28,8 +27,7 @@ void DynRegistryRemove(SimContext& context) {
 
 SimContext* DynContextLookup(DynHandle handle, const char* caller) {
     SimContext* context = DynContextOfHandle(handle);
-    if (context && context->getHandle() == handle)
-        return context;
+    if (context && context->getHandle() == handle) return context;
     SimReportInvalidHandle(caller);
     return nullptr;
 }
@@ -48,8 +46,7 @@ void DynReportFailedLookup(DynHandle handle, DynObjectType expected, const char*
 }
 
 bool DynCheckSameContext(DynHandle context, DynHandle object, const char* caller) {
-    if (DynHandleSlot(object) == DynHandleSlot(context))
-        return true;
+    if (DynHandleSlot(object) == DynHandleSlot(context)) return true;
     SimReportInvalidHandle(caller);
     return false;
 }
@@ -57,8 +54,7 @@ bool DynCheckSameContext(DynHandle context, DynHandle object, const char* caller
 DynAtomSides DynAtomSidesLookup(DynHandle context, DynHandle atom0, DynHandle atom1, const char* caller) {
     bool valid = true;
     const auto resolve = [&](DynHandle handle) -> SimBodyAtom* {
-        if (handle == kDynNoHandle)
-            return nullptr;
+        if (handle == kDynNoHandle) return nullptr;
         SimBodyAtom* atom = DynCheckSameContext(context, handle, caller) ? DynAtomLookup(handle, caller) : nullptr;
         valid &= atom != nullptr;
         return atom;

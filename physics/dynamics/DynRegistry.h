@@ -36,8 +36,7 @@ template <class Object, class Find>
 Object* DynLookup(DynHandle handle, const char* caller, Find find) {
     SimContext* context = DynHandleType(handle) == Object::kType ? DynContextOfHandle(handle) : nullptr;
     Object* object = context ? find(*context, DynHandleIndex(handle)) : nullptr;
-    if (!object)
-        DynReportFailedLookup(handle, Object::kType, caller);
+    if (!object) DynReportFailedLookup(handle, Object::kType, caller);
     return object;
 }
 

@@ -13,15 +13,13 @@ SimShape* findShape(DynHandle handle, const char* caller) {
 
 DynHandle DynShapeCreate(DynHandle handle, const DynShapeDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
-    if (!context)
-        return kDynNoHandle;
+    if (!context) return kDynNoHandle;
     if (!LowSelectContactMethod(desc.geometry.type, desc.geometry.type).method) {
         SimReportUnimplemented(__func__, "Shape type not Implemented");
         return kDynNoHandle;
     }
     SimShape* shape = context->shapes.allocate(context->changes);
-    if (!shape)
-        return kDynNoHandle;
+    if (!shape) return kDynNoHandle;
     shape->init(desc);
     return shape->getHandle();
 }
@@ -29,23 +27,19 @@ DynHandle DynShapeCreate(DynHandle handle, const DynShapeDesc& desc) {
 DynHandle DynShapeCreate(DynHandle handle, const DynBodyShapeDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
     SimShape* shape = context ? findShape(desc.shape, __func__) : nullptr;
-    if (!shape || !DynCheckSameContext(handle, desc.shape, __func__))
-        return kDynNoHandle;
+    if (!shape || !DynCheckSameContext(handle, desc.shape, __func__)) return kDynNoHandle;
     SimBodyAtom* atom = DynAtomSidesLookup(handle, desc.atom, kDynNoHandle, __func__).atom0;
-    if (!atom && desc.atom != kDynNoHandle)
-        return kDynNoHandle;
+    if (!atom && desc.atom != kDynNoHandle) return kDynNoHandle;
 
     SimBodyShape* bodyShape = context->bodyShapes.allocate(context->changes);
-    if (!bodyShape)
-        return kDynNoHandle;
+    if (!bodyShape) return kDynNoHandle;
     bodyShape->init(atom, *shape, desc.localPose);
     return bodyShape->getHandle();
 }
 
 void DynShapeDestroy(DynHandle handle) {
     if (DynHandleType(handle) != DynObjectType::kBodyShape) {
-        if (SimShape* shape = findShape(handle, __func__))
-            DynContextOfHandle(handle)->shapes.free(*shape);
+        if (SimShape* shape = findShape(handle, __func__)) DynContextOfHandle(handle)->shapes.free(*shape);
     } else if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) {
         bodyShape->detachVolumes();
         DynContextOfHandle(handle)->bodyShapes.free(*bodyShape);
@@ -54,8 +48,7 @@ void DynShapeDestroy(DynHandle handle) {
 
 void DynShapeSetFloat(DynHandle handle, DynShapeFloat property, float value) {
     SimShape* shape = findShape(handle, __func__);
-    if (!shape)
-        return;
+    if (!shape) return;
     switch (property) {
         case DynShapeFloat::kRadius: shape->editGeometry().radius = value; break;
         case DynShapeFloat::kHalfHeight: shape->editGeometry().halfHeight = value; break;
@@ -64,15 +57,12 @@ void DynShapeSetFloat(DynHandle handle, DynShapeFloat property, float value) {
 }
 
 void DynShapeSetVec(DynHandle handle, DynShapeVec property, const PhVec3& value) {
-    if (property != DynShapeVec::kHalfExtents)
-        return SimReportWrongHandleType(__func__);
-    if (SimShape* shape = findShape(handle, __func__))
-        shape->editGeometry().halfExtents = value;
+    if (property != DynShapeVec::kHalfExtents) return SimReportWrongHandleType(__func__);
+    if (SimShape* shape = findShape(handle, __func__)) shape->editGeometry().halfExtents = value;
 }
 
 void DynBodyShapeSetPose(DynHandle handle, const PhPose& localPose) {
-    if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__))
-        bodyShape->setLocalPose(localPose);
+    if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) bodyShape->setLocalPose(localPose);
 }
 
 }  // namespace ph

@@ -13,14 +13,12 @@ namespace ph {
 /// A plane's normal and a capsule's segment lie along the local x axis.
 struct DynShapeDesc {
     LowGeometry geometry{};
-    void* userData = nullptr;
 };
 
 struct DynBodyShapeDesc {
     DynHandle atom = kDynNoHandle;  ///< None for static geometry.
     DynHandle shape = kDynNoHandle;
     PhPose localPose{};  ///< In the atom's frame, or in the world without an atom.
-    void* userData = nullptr;
 };
 
 DynHandle DynShapeCreate(DynHandle context, const DynShapeDesc& desc);

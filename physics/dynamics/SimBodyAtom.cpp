@@ -13,8 +13,7 @@ float squareOfLimit(float limit) {
 PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared, float dt) {
     velocity += acceleration * dt;
     const float lostShare = damping * dt;
-    if (lostShare >= 1)
-        return {};
+    if (lostShare >= 1) return {};
     velocity *= 1 - lostShare;
     const float speedSquared = velocity.lengthSquared();
     return speedSquared > maxSpeedSquared ? velocity * std::sqrt(maxSpeedSquared / speedSquared) : velocity;
@@ -67,8 +66,7 @@ SimSolverBody SimBodyAtom::makeSolverBody() const {
 }
 
 void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
-    if (dt == 0 || (motion.linear.isZero() && motion.angular.isZero()))
-        return;
+    if (dt == 0 || (motion.linear.isZero() && motion.angular.isZero())) return;
     moveTo({rotationOver(motion.angular, dt) * pose.q, pose.p + motion.linear * dt}, changedVolumes);
 }
 
@@ -77,8 +75,7 @@ PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const {
     constexpr float kMaxAngularSpeed = 1e18f;
 
     const float speed = angularVelocity.length();
-    if (speed == 0)
-        return {};
+    if (speed == 0) return {};
     const float angle = ccdActive ? std::min(speed * dt, kMaxSweptAngle) : std::min(speed, kMaxAngularSpeed) * dt;
     return PhQuat::fromAxisAngle(angularVelocity / speed, angle);
 }

@@ -9,8 +9,7 @@ void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const Ph
 }
 
 void SimBodyShape::detachVolumes() {
-    while (!volumes.indices().empty())
-        removeVolume(volumes.indices().front());
+    while (!volumes.indices().empty()) removeVolume(volumes.indices().front());
 }
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
@@ -22,15 +21,13 @@ void SimBodyShape::setLocalPose(const PhPose& pose) {
 void SimBodyShape::addVolume(uint16_t volume) {
     volumes.add(volume);
     shape->volumes.add(volume);
-    if (atom)
-        atom->volumes.add(volume);
+    if (atom) atom->volumes.add(volume);
 }
 
 void SimBodyShape::removeVolume(uint16_t volume) {
     volumes.remove(volume);
     shape->volumes.remove(volume);
-    if (atom)
-        atom->volumes.remove(volume);
+    if (atom) atom->volumes.remove(volume);
 }
 
 }  // namespace ph

@@ -23,8 +23,7 @@ DynHandle SimContext::runTask(SimProfiler::Zone zone, Update update) {
 
 DynHandle SimContext::updateBroadPhase() {
     return runTask(SimProfiler::kBroadPhase, [this] {
-        if (broadPhase)
-            broadPhase->update();
+        if (broadPhase) broadPhase->update();
         return broadPhase != nullptr;
     });
 }

@@ -61,8 +61,7 @@ void SimDynamics::generateIslands(const SimNarrowPhase& narrowPhase) {
             island.last = &atom;
             ++island.size;
         }
-        if (!atom.sleepRequested)
-            islandRoots.set(rootIndex);
+        if (!atom.sleepRequested) islandRoots.set(rootIndex);
     });
 }
 
@@ -102,8 +101,7 @@ void SimDynamics::solveIsland(SimBodyAtom& root, SimThreadContext& thread) const
 void SimDynamics::buildRows(SimBodyAtom& root, const SimRowContext& context) const {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const auto build = [&](SimConstraintBase& constraint) {
-            if (constraint.buildsRowsWith(*atom))
-                constraint.buildRows(context);
+            if (constraint.buildsRowsWith(*atom)) constraint.buildRows(context);
         };
         atom->constraints.forEach(build);
         atom->managers.forEach(build);

@@ -37,17 +37,12 @@ LowGeometry& SimShape::editGeometry() {
 
 SimBounds SimShape::computeBounds(const PhPose& pose) const {
     switch (geometry.type) {
-        case LowGeometryType::kSphere:
-            return {pose.p, PhVec3(geometry.radius)};
-        case LowGeometryType::kPlane:
-            return planeBounds(pose);
+        case LowGeometryType::kSphere: return {pose.p, PhVec3(geometry.radius)};
+        case LowGeometryType::kPlane: return planeBounds(pose);
         case LowGeometryType::kCapsule:
             return {pose.p, PhVec3(geometry.radius) + absolute(pose.rotate(kAxisX)) * geometry.halfHeight};
-        case LowGeometryType::kBox:
-            return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
-        default:
-            SimReportInternalError("SimShape::computeBounds: Unknown shape type.");
-            return {pose.p, PhVec3(0)};
+        case LowGeometryType::kBox: return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
+        default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.p, PhVec3(0)};
     }
 }
 

@@ -28,8 +28,7 @@ DynTaskState SimTaskList::getState(uint32_t task) {
 
 bool SimTaskList::release(uint32_t task) {
     const std::scoped_lock lock(mutex);
-    if (task >= tasks.size() || !tasks[task].taken)
-        return false;
+    if (task >= tasks.size() || !tasks[task].taken) return false;
     tasks[task] = {};
     freeTasks.push_back(task);
     return true;

@@ -23,8 +23,7 @@ void SimWorkers::runBatches(void* state, BatchFunction function) {
     batchFunction = function;
     if (callback) {
         callback(DynSubTaskRequest::kBarrier, nullptr, nullptr, callbackData);
-        for (SimSubTask& subTask : subTasks)
-            callback(DynSubTaskRequest::kRun, &runSubTask, &subTask, callbackData);
+        for (SimSubTask& subTask : subTasks) callback(DynSubTaskRequest::kRun, &runSubTask, &subTask, callbackData);
         callback(DynSubTaskRequest::kBarrier, nullptr, nullptr, callbackData);
     } else if (!subTasks.empty()) {
         runSubTask(&subTasks.front());
@@ -45,8 +44,7 @@ void SimWorkers::runSubTask(void* record) {
 
 std::unique_ptr<SimThreadContext> SimWorkers::takeThreadContext() {
     const std::scoped_lock lock(threadContextMutex);
-    if (idleThreadContexts.empty())
-        return std::make_unique<SimThreadContext>();
+    if (idleThreadContexts.empty()) return std::make_unique<SimThreadContext>();
     std::unique_ptr<SimThreadContext> thread = std::move(idleThreadContexts.back());
     idleThreadContexts.pop_back();
     return thread;

@@ -22,16 +22,14 @@ public:
     template <class Work>
     void run(Work work) {
         runBatches(&work, [](void* state, std::span<const uint32_t> batch, SimThreadContext& thread) {
-            for (const uint32_t item : batch)
-                (*static_cast<Work*>(state))(item, thread);
+            for (const uint32_t item : batch) (*static_cast<Work*>(state))(item, thread);
         });
     }
 
     /// Visits every thread context, to collect its results. Not while items run.
     template <class Visitor>
     void forEachThreadContext(Visitor&& visit) {
-        for (const auto& thread : idleThreadContexts)
-            visit(*thread);
+        for (const auto& thread : idleThreadContexts) visit(*thread);
     }
 
 private:

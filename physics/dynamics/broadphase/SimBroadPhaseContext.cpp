@@ -17,8 +17,7 @@ SimBroadPhaseContext::SimBroadPhaseContext(SimChangeLog& changes, bool dropPairs
 
 SimVolume* SimBroadPhaseContext::createVolume(const DynVolumeDesc& desc, SimBodyShape* bodyShape) {
     SimVolume* volume = volumes.allocate(changes);
-    if (!volume)
-        return nullptr;
+    if (!volume) return nullptr;
     if (volume->getIndex() >= SimSweepAndPrune::kMaxBoxes) {
         volumes.free(*volume);
         return nullptr;
@@ -30,16 +29,14 @@ SimVolume* SimBroadPhaseContext::createVolume(const DynVolumeDesc& desc, SimBody
     volume->userData = desc.userData;
     volume->group = desc.group;
     volume->box = SimSweepAndPrune::kNoBox;
-    if (bodyShape)
-        bodyShape->addVolume(static_cast<uint16_t>(volume->getIndex()));
+    if (bodyShape) bodyShape->addVolume(static_cast<uint16_t>(volume->getIndex()));
     addedVolumes.set(volume->getIndex());
     return volume;
 }
 
 void SimBroadPhaseContext::releaseVolume(SimVolume& volume) {
     const uint32_t index = volume.getIndex();
-    if (volume.bodyShape)
-        volume.bodyShape->removeVolume(static_cast<uint16_t>(index));
+    if (volume.bodyShape) volume.bodyShape->removeVolume(static_cast<uint16_t>(index));
     changes.changedVolumes.clear(index);
     addedVolumes.clear(index);
     removedVolumes.set(index);
@@ -56,8 +53,7 @@ void SimBroadPhaseContext::update() {
 void SimBroadPhaseContext::collectRemovedVolumes() {
     removedVolumes.forEach([this](uint32_t index) {
         SimVolume& volume = volumes[index];
-        if (volume.box != SimSweepAndPrune::kNoBox)
-            sweepAndPrune.queueRemoval(volume.box);
+        if (volume.box != SimSweepAndPrune::kNoBox) sweepAndPrune.queueRemoval(volume.box);
         volumes.free(volume);
     });
     removedVolumes.clearAll();
@@ -96,8 +92,7 @@ uint32_t SimBroadPhaseContext::countPairs(DynOverlapList list) const {
 }
 
 void SimBroadPhaseContext::getPairs(DynOverlapList list, DynPairRecord* records) const {
-    if (!isReported(list))
-        return;
+    if (!isReported(list)) return;
     pairs.forEachPair(list, [&](SimBoxIndex box0, SimBoxIndex box1) {
         const SimVolume& volume0 = volumes[sweepAndPrune.getOwner(box0)];
         const SimVolume& volume1 = volumes[sweepAndPrune.getOwner(box1)];

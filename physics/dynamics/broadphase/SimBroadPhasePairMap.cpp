@@ -12,8 +12,7 @@ SimBroadPhasePairMap::SimBroadPhasePairMap() {
 }
 
 void SimBroadPhasePairMap::addBox(SimBoxIndex box) {
-    if (box >= chainHeads.size())
-        chainHeads.resize(box + 1u, kNoCell);
+    if (box >= chainHeads.size()) chainHeads.resize(box + 1u, kNoCell);
 }
 
 void SimBroadPhasePairMap::releaseBox(SimBoxIndex box) {
@@ -31,8 +30,7 @@ void SimBroadPhasePairMap::beginUpdate() {
     constexpr uint32_t kAllSlots = (1u << kCellSlots) - 1;
     recycle.forEach([this](uint32_t slot) {
         const auto cell = static_cast<CellIndex>(slot / kCellSlots);
-        if (vacant.nibble(cell * kCellSlots) == kAllSlots)
-            recycleCell(cell);
+        if (vacant.nibble(cell * kCellSlots) == kAllSlots) recycleCell(cell);
     });
     recycle = deleted;
 }
@@ -46,19 +44,14 @@ void SimBroadPhasePairMap::endUpdate() {
 
 void SimBroadPhasePairMap::addPair(SimBoxIndex a, SimBoxIndex b) {
     const ChainSearch inA = searchChain(a, b);
-    if (inA.found != kNoSlot)
-        return current.set(inA.found);
+    if (inA.found != kNoSlot) return current.set(inA.found);
     const ChainSearch inB = searchChain(b, a);
-    if (inB.found != kNoSlot)
-        return current.set(inB.found);
+    if (inB.found != kNoSlot) return current.set(inB.found);
 
-    if (inA.vacant != kNoSlot)
-        return occupy(inA.vacant, b);
-    if (inB.vacant != kNoSlot)
-        return occupy(inB.vacant, a);
+    if (inA.vacant != kNoSlot) return occupy(inA.vacant, b);
+    if (inB.vacant != kNoSlot) return occupy(inB.vacant, a);
 
-    if (inB.length < inA.length)
-        std::swap(a, b);
+    if (inB.length < inA.length) std::swap(a, b);
     if (const CellIndex cell = attachCell(a); cell != kNoCell) {
         occupy(cell * kCellSlots, b);
     } else if (!std::exchange(overflowReported, true)) {
@@ -79,8 +72,7 @@ void SimBroadPhasePairMap::dropPair(SimBoxIndex a, SimBoxIndex b) {
 void SimBroadPhasePairMap::removePairsWithMarked(SimBoxIndex box, const LowBitMap& marked) {
     for (CellIndex cell = chainHeads[box]; cell != kNoCell; cell = cells[cell].next) {
         for (uint32_t place = 0; place < kCellSlots; ++place) {
-            if (marked.test(cells[cell].partners[place]))
-                drop(cell * kCellSlots + place);
+            if (marked.test(cells[cell].partners[place])) drop(cell * kCellSlots + place);
         }
     }
 }
@@ -96,8 +88,7 @@ SimBroadPhasePairMap::ChainSearch SimBroadPhasePairMap::searchChain(SimBoxIndex 
                 return search;
             }
         }
-        if (vacantPlaces != 0)
-            search.vacant = firstSlot + static_cast<uint32_t>(std::countr_zero(vacantPlaces));
+        if (vacantPlaces != 0) search.vacant = firstSlot + static_cast<uint32_t>(std::countr_zero(vacantPlaces));
         ++search.length;
     }
     return search;
@@ -131,8 +122,7 @@ SimBroadPhasePairMap::CellIndex SimBroadPhasePairMap::attachCell(SimBoxIndex box
     }
 
     cells[cell] = {.next = std::exchange(chainHeads[box], cell), .owner = box};
-    for (uint32_t place = 0; place < kCellSlots; ++place)
-        vacant.set(cell * kCellSlots + place);
+    for (uint32_t place = 0; place < kCellSlots; ++place) vacant.set(cell * kCellSlots + place);
     return cell;
 }
 

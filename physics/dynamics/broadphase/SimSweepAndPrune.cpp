@@ -30,8 +30,7 @@ SimSweepAndPrune::Bounds SimSweepAndPrune::Bounds::encode(const PhVec3& center, 
 bool SimSweepAndPrune::Bounds::overlaps(const Bounds& other) const {
     // Without branches: which axis separates two boxes is unpredictable.
     bool overlap = true;
-    for (int axis = 0; axis < kAxes; ++axis)
-        overlap &= (min[axis] <= other.max[axis]) & (other.min[axis] <= max[axis]);
+    for (int axis = 0; axis < kAxes; ++axis) overlap &= (min[axis] <= other.max[axis]) & (other.min[axis] <= max[axis]);
     return overlap;
 }
 
@@ -70,8 +69,7 @@ void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
             ownKind.close(box);
             continue;
         }
-        if (isMarked)
-            visitOverlaps(box, openOthers);
+        if (isMarked) visitOverlaps(box, openOthers);
         visitOverlaps(box, openMarked);
         ownKind.open(box);
     }
@@ -79,25 +77,21 @@ void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
 
 void SimSweepAndPrune::markBatch() {
     marked.clearAll();
-    for (const SimBoxIndex box : batch)
-        marked.set(box);
+    for (const SimBoxIndex box : batch) marked.set(box);
 }
 
 void SimSweepAndPrune::applyRemovals() {
-    if (batch.empty())
-        return;
+    if (batch.empty()) return;
     markBatch();
     if (dropPairsByChain) {
         for (const Endpoint endpoint : axes[kSweepAxis].endpoints) {
-            if (endpoint.isUpper())
-                pairs.removePairsWithMarked(endpoint.box(), marked);
+            if (endpoint.isUpper()) pairs.removePairsWithMarked(endpoint.box(), marked);
         }
     } else {
         forEachOverlapWithMarked([this](SimBoxIndex a, SimBoxIndex b) { pairs.dropPair(a, b); });
     }
 
-    for (Axis& axis : axes)
-        eraseMarked(axis);
+    for (Axis& axis : axes) eraseMarked(axis);
     for (const SimBoxIndex box : batch) {
         pairs.releaseBox(box);
         freeBoxes.push_back(box);
@@ -108,8 +102,7 @@ void SimSweepAndPrune::applyRemovals() {
 void SimSweepAndPrune::eraseMarked(Axis& axis) {
     uint32_t kept = 0;
     for (const Endpoint endpoint : axis.endpoints) {
-        if (!marked.test(endpoint.box()))
-            axis.put(kept++, endpoint);
+        if (!marked.test(endpoint.box())) axis.put(kept++, endpoint);
     }
     axis.endpoints.resize(kept);
 }
@@ -132,10 +125,8 @@ void SimSweepAndPrune::queueMove(SimBoxIndex box, const PhVec3& center, const Ph
 }
 
 void SimSweepAndPrune::applyMoves() {
-    for (Axis& axis : axes)
-        restoreOrder(axis);
-    for (const SimBoxIndex box : batch)
-        boxes[box].settledBounds = boxes[box].bounds;
+    for (Axis& axis : axes) restoreOrder(axis);
+    for (const SimBoxIndex box : batch) boxes[box].settledBounds = boxes[box].bounds;
     batch.clear();
 }
 
@@ -151,12 +142,10 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
 
     uint32_t sorted = 0;
     axis.displaced.forEach([&](uint32_t position) {
-        if (position >= sorted && isOutOfOrder(position))
-            slideDown(axis, position);
+        if (position >= sorted && isOutOfOrder(position)) slideDown(axis, position);
         // An endpoint that went up is overtaken by its successors.
         sorted = std::max(sorted, position + 1);
-        while (sorted < count && isOutOfOrder(sorted))
-            slideDown(axis, sorted++);
+        while (sorted < count && isOutOfOrder(sorted)) slideDown(axis, sorted++);
     });
     axis.displaced.clearAll();
 }
@@ -165,8 +154,7 @@ void SimSweepAndPrune::slideDown(Axis& axis, uint32_t position) {
     const Endpoint moving = axis.endpoints[position];
     for (; position > 0 && moving.key() < axis.endpoints[position - 1].key(); --position) {
         const Endpoint passed = axis.endpoints[position - 1];
-        if (passed.isUpper() != moving.isUpper())
-            onPassed(moving, passed);
+        if (passed.isUpper() != moving.isUpper()) onPassed(moving, passed);
         axis.put(position, passed);
     }
     axis.put(position, moving);
@@ -200,10 +188,8 @@ SimBoxIndex SimSweepAndPrune::queueInsertion(const PhVec3& center, const PhVec3&
 }
 
 void SimSweepAndPrune::applyInsertions() {
-    if (batch.empty())
-        return;
-    for (int axis = 0; axis < kAxes; ++axis)
-        mergeBatch(axis);
+    if (batch.empty()) return;
+    for (int axis = 0; axis < kAxes; ++axis) mergeBatch(axis);
     markBatch();
     forEachOverlapWithMarked([this](SimBoxIndex a, SimBoxIndex b) { pairs.addPair(a, b); });
     batch.clear();

@@ -30,13 +30,11 @@ void SimVolumeSet::add(uint16_t volume) {
 
 void SimVolumeSet::remove(uint16_t volume) {
     uint16_t* end = data() + count;
-    if (uint16_t* found = std::find(data(), end, volume); found != end)
-        *found = data()[--count];
+    if (uint16_t* found = std::find(data(), end, volume); found != end) *found = data()[--count];
 }
 
 void SimVolumeSet::freeHeap() {
-    if (heap)
-        LowPoolMalloc::free(heap, capacity * sizeof(uint16_t));
+    if (heap) LowPoolMalloc::free(heap, capacity * sizeof(uint16_t));
 }
 
 }  // namespace ph

@@ -27,8 +27,7 @@ public:
 
     /// Has the next broad-phase update refresh the bounds of these volumes.
     void markChanged(LowBitMap& changedVolumes) const {
-        for (const uint16_t volume : indices())
-            changedVolumes.set(volume);
+        for (const uint16_t volume : indices()) changedVolumes.set(volume);
     }
 
 private:

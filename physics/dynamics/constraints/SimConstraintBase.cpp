@@ -5,10 +5,8 @@ namespace ph {
 void SimConstraintBase::attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::*list) {
     atom0 = first;
     atom1 = second;
-    if (atom0)
-        (atom0->*list).pushFront(link0, *this);
-    if (atom1 && atom1 != atom0)
-        (atom1->*list).pushFront(link1, *this);
+    if (atom0) (atom0->*list).pushFront(link0, *this);
+    if (atom1 && atom1 != atom0) (atom1->*list).pushFront(link1, *this);
 }
 
 void SimConstraintBase::detach() {

@@ -13,11 +13,9 @@ public:
         Link** referrer = nullptr;  ///< What points at this link; null while it is in no list.
 
         void unlink() {
-            if (!referrer)
-                return;
+            if (!referrer) return;
             *referrer = next;
-            if (next)
-                next->referrer = referrer;
+            if (next) next->referrer = referrer;
             referrer = nullptr;
         }
     };
@@ -26,15 +24,13 @@ public:
 
     void pushFront(Link& link, SimConstraintBase& owner) {
         link = {&owner, first, &first};
-        if (first)
-            first->referrer = &link.next;
+        if (first) first->referrer = &link.next;
         first = &link;
     }
 
     template <class Visitor>
     void forEach(Visitor&& visit) const {
-        for (const Link* link = first; link; link = link->next)
-            visit(*link->owner);
+        for (const Link* link = first; link; link = link->next) visit(*link->owner);
     }
 
 private:

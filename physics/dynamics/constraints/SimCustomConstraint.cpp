@@ -16,8 +16,7 @@ void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom*
 
 void SimCustomConstraint::buildRows(const SimRowContext& context) {
     accumulator = {};
-    if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular)
-        return;
+    if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular) return;
 
     auto& row = context.rows.append<SimSoftRow>();
     row.pair = makeSolverPair(context, properties.dominance0, properties.dominance1);
@@ -35,8 +34,7 @@ SimRowAxis SimCustomConstraint::makeAxis(const SimSolverPair& pair) const {
     const auto inWorld = [](const SimBodyAtom* atom, const PhVec3& v) { return toFloat4(SimFrameOf(atom).rotate(v)); };
     const Float4 axis0 = inWorld(getAtom0(), properties.axis0);
     const Float4 axis1 = inWorld(getAtom1(), properties.axis1);
-    if (properties.kind == DynCustomKind::kAngular)
-        return SimRowAxis::angular(pair, axis0, axis1);
+    if (properties.kind == DynCustomKind::kAngular) return SimRowAxis::angular(pair, axis0, axis1);
     return SimRowAxis::linear(pair, axis0, inWorld(getAtom0(), properties.anchor0), axis1,
                               inWorld(getAtom1(), properties.anchor1));
 }

@@ -5,8 +5,7 @@
 namespace ph {
 
 DynContactProperties* SimExternalContact::editProperties() {
-    if (!callback->getManager().settings.modifiableContacts)
-        return nullptr;
+    if (!callback->getManager().settings.modifiableContacts) return nullptr;
     modified = true;
     return &properties;
 }
@@ -21,8 +20,7 @@ void SimContactCallback::init(const SimContactManager& owner, float threshold) {
 }
 
 std::span<SimExternalContact> SimContactCallback::getExternalContacts() {
-    if (externalContacts.empty())
-        describeContacts();
+    if (externalContacts.empty()) describeContacts();
     return externalContacts;
 }
 

@@ -52,8 +52,7 @@ void SimContactCallbackPatch::addContact(const LowContact& reported) {
     const LowContact contact = manager->isSwapped() ? reported.swapped() : reported;
     const bool fitsLastGroup =
         !groups.empty() && groups.back().count < kGroupSize && dot(groups.back().normal, contact.normal) > kSameNormal;
-    if (!fitsLastGroup)
-        groups.emplace_back().normal = contact.normal;
+    if (!fitsLastGroup) groups.emplace_back().normal = contact.normal;
 
     ContactGroup& group = groups.back();
     const int lane = group.count++;
@@ -84,12 +83,10 @@ bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
     const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
     const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
     const PhVec3 normal = frame0.rotate(patch.localNormal.in0);
-    if (patch.idle || !(dot(normal, frame1.rotate(patch.localNormal.in1)) > kSameNormal))
-        return false;
+    if (patch.idle || !(dot(normal, frame1.rotate(patch.localNormal.in1)) > kSameNormal)) return false;
     for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
         const float gap = dot(frame0.transform(anchor.in0) - frame1.transform(anchor.in1), normal);
-        if (!(std::fabs(gap) < manager->settings.contactDistance))
-            return false;
+        if (!(std::fabs(gap) < manager->settings.contactDistance)) return false;
     }
     patch.worldNormal = normal;
     patch.firstGroup = kNoGroup;
@@ -100,8 +97,7 @@ bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
 SimContactCallbackPatch::PersistentPatch& SimContactCallbackPatch::patchFor(const PhVec3& normal) {
     const PhVec3 normalIn0 = SimFrameOf(manager->getAtom0()).inverseRotate(normal);
     for (PersistentPatch& patch : patches) {
-        if (dot(patch.localNormal.in0, normalIn0) >= kSameNormal)
-            return patch;
+        if (dot(patch.localNormal.in0, normalIn0) >= kSameNormal) return patch;
     }
     const PhVec3 normalIn1 = SimFrameOf(manager->getAtom1()).inverseRotate(normal);
     return patches.emplace_back(PersistentPatch{.localNormal = {normalIn0, normalIn1}, .worldNormal = normal});
@@ -121,8 +117,7 @@ void SimContactCallbackPatch::addRegion(uint32_t firstGroup, uint32_t endGroup) 
 void SimContactCallbackPatch::chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const {
     AnchorCandidates candidates;
     for (const ContactGroup& group : region) {
-        for (int lane = 0; lane < group.count; ++lane)
-            candidates.offer(group.points.get(lane));
+        for (int lane = 0; lane < group.count; ++lane) candidates.offer(group.points.get(lane));
     }
     for (uint32_t i = 0; i < candidates.count; ++i) {
         patch.anchors[i] = {SimFrameOf(manager->getAtom0()).inverseTransform(candidates.points[i]),
@@ -142,8 +137,7 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
     const SimSolverPair pair = manager->makeSolverPair(context, settings.dominance0, settings.dominance1);
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
-        if (!patch.idle)
-            buildPatchRows(context, pair, patch);
+        if (!patch.idle) buildPatchRows(context, pair, patch);
     }
 }
 
@@ -170,8 +164,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, const
         rows.build(pair, points, {settings.restitution, bounceThreshold}, context.step.inverseDt);
         rows.result = &group.impulses;
     }
-    if (hasFriction)
-        buildFrictionRows(context, pair, patch);
+    if (hasFriction) buildFrictionRows(context, pair, patch);
 }
 
 void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, const SimSolverPair& pair,
@@ -201,8 +194,7 @@ void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, co
 
 uint32_t SimContactCallbackPatch::getConstraintCount() const {
     uint32_t count = 0;
-    for (const ContactGroup& group : groups)
-        count += static_cast<uint32_t>(group.count);
+    for (const ContactGroup& group : groups) count += static_cast<uint32_t>(group.count);
     return count;
 }
 

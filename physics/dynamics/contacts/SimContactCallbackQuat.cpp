@@ -8,8 +8,7 @@ namespace ph {
 void SimContactCallbackQuat::beginContacts() {
     rawContacts.clear();
     externalContacts.clear();
-    for (LowContactAnchor& anchor : anchors)
-        anchor.refreshed = false;
+    for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
 }
 
 void SimContactCallbackQuat::addContact(const LowContact& contact) {
@@ -31,9 +30,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
     for (uint32_t i = 0; i < anchors.size(); ++i) {
         impulses[i] = {};
         const SimExternalContact* external = findExternalContact(i);
-        if (external && external->removed)
-            continue;
-        DynContactProperties contact = external && external->modified ? external->getProperties() : describe(anchors[i]);
+        if (external && external->removed) continue;
+        DynContactProperties contact =
+            external && external->modified ? external->getProperties() : describe(anchors[i]);
         // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
         contact.targetVelocity = {};
         SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
@@ -42,7 +41,8 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
 
 void SimContactCallbackQuat::describeContacts() {
     for (uint32_t i = 0; i < anchors.size(); ++i)
-        externalContacts.emplace_back(*this, i, describe(anchors[i]), std::array{anchors[i].feature0, anchors[i].feature1});
+        externalContacts.emplace_back(*this, i, describe(anchors[i]),
+                                      std::array{anchors[i].feature0, anchors[i].feature1});
 }
 
 DynContactProperties SimContactCallbackQuat::describe(const LowContactAnchor& anchor) const {

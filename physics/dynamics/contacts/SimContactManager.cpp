@@ -43,17 +43,16 @@ bool SimContactManager::generate(SimThreadContext& thread) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
     callback->beginContacts();
-    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
-                                     thread.transforms.get(first, changes.managerStamp),
-                                     thread.transforms.get(second, changes.managerStamp), *callback,
-                                     {thread.contactCache, pairCache});
+    const bool found =
+        method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
+                      thread.transforms.get(first, changes.managerStamp),
+                      thread.transforms.get(second, changes.managerStamp), *callback, {thread.contactCache, pairCache});
     callback->endContacts();
     return found;
 }
 
 void SimContactManager::buildRows(const SimRowContext& context) {
-    if (responds())
-        callback->buildRows(context);
+    if (responds()) callback->buildRows(context);
 }
 
 }  // namespace ph

@@ -5,8 +5,7 @@ namespace ph {
 SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, const SimBodyShape& first,
                                                  const SimBodyShape& second, float bounceThreshold) {
     SimContactManager* manager = managers.allocate(changes);
-    if (!manager)
-        return nullptr;
+    if (!manager) return nullptr;
     SimContactCallback* callback = nullptr;
     if (desc.modifiableContacts)
         callback = quatCallbacks.allocate();
@@ -44,8 +43,7 @@ void SimNarrowPhase::update() {
 
     activeManagers.forEach([this](uint32_t index) { workers.add(index, 1, kManagersPerSubTask); });
     workers.run([this](uint32_t index, SimThreadContext& thread) {
-        if (managers[index].update(thread))
-            thread.touchChanges.set(index);
+        if (managers[index].update(thread)) thread.touchChanges.set(index);
     });
 
     touchChanges.clearAll();
@@ -69,8 +67,7 @@ void SimNarrowPhase::getConstraints(const SimContactManager& manager, DynHandle*
 }
 
 SimExternalContact* SimNarrowPhase::getExternalContact(DynHandle handle) {
-    if (DynHandleIndex(handle) >= externalContacts.size())
-        return nullptr;
+    if (DynHandleIndex(handle) >= externalContacts.size()) return nullptr;
     const ExternalContactEntry& entry = externalContacts[DynHandleIndex(handle)];
     SimExternalContact* contact = entry.callback->findExternalContact(entry.position);
     return contact && contact->handle == handle ? contact : nullptr;

@@ -33,8 +33,7 @@ public:
     template <class Visitor>
     void forEachRespondingManager(Visitor&& visit) const {
         activeManagers.forEach([&](uint32_t index) {
-            if (managers[index].responds())
-                visit(managers[index]);
+            if (managers[index].responds()) visit(managers[index]);
         });
     }
 

@@ -19,15 +19,13 @@ public:
     }
 
     void clear(uint32_t index) {
-        if (index / kWordBits < words.size())
-            words[index / kWordBits] &= ~mask(index);
+        if (index / kWordBits < words.size()) words[index / kWordBits] &= ~mask(index);
     }
 
     void clearAll() { std::ranges::fill(words, 0); }
 
     void growToHold(uint32_t index) {
-        if (index / kWordBits >= words.size())
-            words.resize(index / kWordBits + 1);
+        if (index / kWordBits >= words.size()) words.resize(index / kWordBits + 1);
     }
 
     /// The four bits from `first`, which is a multiple of four.

@@ -20,8 +20,7 @@ public:
     /// The element freed last, or else the lowest unused one; null when the pool is full.
     template <class... Owners>
     T* allocate(Owners&... owners) {
-        if (freeStack.empty() && !grow(owners...))
-            return nullptr;
+        if (freeStack.empty() && !grow(owners...)) return nullptr;
         T* element = freeStack.back();
         freeStack.pop_back();
         used.set(element->getIndex());
@@ -45,18 +44,15 @@ public:
 private:
     template <class... Owners>
     bool grow(Owners&... owners) {
-        if (slabs.size() == kMaxSlabs)
-            return false;
+        if (slabs.size() == kMaxSlabs) return false;
         const uint32_t firstIndex = capacity();
         LowArray<T>& slab = slabs.emplace_back();
         slab.reserve(kSlabSize);
-        for (uint32_t i = 0; i < kSlabSize; ++i)
-            slab.emplace_back(owners..., firstIndex + i);
+        for (uint32_t i = 0; i < kSlabSize; ++i) slab.emplace_back(owners..., firstIndex + i);
 
         // With room for every element, freeing never allocates.
         freeStack.reserve(std::bit_ceil(capacity()));
-        for (uint32_t i = kSlabSize; i-- > 0;)
-            freeStack.push_back(&slab[i]);
+        for (uint32_t i = kSlabSize; i-- > 0;) freeStack.push_back(&slab[i]);
         return true;
     }
 

@@ -18,8 +18,7 @@ public:
     bool fits(size_t size) const { return size <= elementSize; }
 
     void* allocate() {
-        if (!freeList && !addBlock())
-            return nullptr;
+        if (!freeList && !addBlock()) return nullptr;
         Link* element = freeList;
         freeList = element->next;
         return element;
@@ -44,12 +43,10 @@ private:
 
     bool addBlock() {
         auto* block = static_cast<std::byte*>(LowMemAlloc(kBlockSize));
-        if (!block)
-            return false;
+        if (!block) return false;
         // The first element chains the blocks; the others are handed out in address order.
         blocks = new (block) Link{blocks};
-        for (size_t offset = kBlockSize - elementSize; offset > 0; offset -= elementSize)
-            free(block + offset);
+        for (size_t offset = kBlockSize - elementSize; offset > 0; offset -= elementSize) free(block + offset);
         return true;
     }
 
@@ -84,8 +81,7 @@ void LowPoolMalloc::free(void* memory, size_t size) {
 
 void LowPoolMalloc::releaseBlocks() {
     const std::scoped_lock lock(poolMutex);
-    for (BlockPool& pool : sizeClasses)
-        pool.releaseBlocks();
+    for (BlockPool& pool : sizeClasses) pool.releaseBlocks();
 }
 
 }  // namespace ph

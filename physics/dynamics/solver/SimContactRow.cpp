@@ -42,8 +42,7 @@ void SimContactRow::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kConclude) {
         // A positive bias stays: it lets the bodies close a gap and pushes nothing.
         biasImpulse = std::max(biasImpulse, 0.0f);
-        for (Tangent& tangent : tangents)
-            tangent.biasVelocity = 0;
+        for (Tangent& tangent : tangents) tangent.biasVelocity = 0;
     }
 
     SimSolverVelocity v0 = pair.side0.body->velocity;
@@ -55,13 +54,11 @@ void SimContactRow::solve(SimSolverPass pass) {
     const float limited = SimLimitImpulse(wanted, minImpulse, maxImpulse);
     normal.applyImpulse(limited - normalImpulse, v0, v1);
     normalImpulse = limited;
-    if (normalImpulse > 0)
-        solveFriction(v0, v1);
+    if (normalImpulse > 0) solveFriction(v0, v1);
     pair.side0.body->velocity = v0;
     pair.side1.body->velocity = v1;
 
-    if (pass == SimSolverPass::kConclude && result)
-        *result = {normalImpulse, tangents[0].impulse, tangents[1].impulse};
+    if (pass == SimSolverPass::kConclude && result) *result = {normalImpulse, tangents[0].impulse, tangents[1].impulse};
 }
 
 void SimContactRow::solveFriction(SimSolverVelocity& v0, SimSolverVelocity& v1) {
@@ -80,8 +77,7 @@ void SimContactRow::solveFriction(SimSolverVelocity& v0, SimSolverVelocity& v1) 
     } else {
         const float length = std::sqrt(wanted[0] * wanted[0] + wanted[1] * wanted[1]);
         if (length > 0 && length > tangents[0].staticFriction * normalImpulse) {
-            for (float& component : wanted)
-                component *= tangents[0].dynamicFriction * normalImpulse / length;
+            for (float& component : wanted) component *= tangents[0].dynamicFriction * normalImpulse / length;
         }
     }
 

@@ -19,16 +19,14 @@ void SimNormalRows::build(const SimSolverPair& pair, const SimPatchPoints& point
     Float4 mobilities{};
 #pragma GCC unroll 4
     for (int i = 0; i < kMaxPoints; ++i) {
-        if (i == count)
-            break;
+        if (i == count) break;
         angularResponses0[i] = pair.side0.angularResponse(torqueArms0.x[i], torqueArms0.y[i], torqueArms0.z[i]);
         angularResponses1[i] = pair.side1.angularResponse(torqueArms1.x[i], torqueArms1.y[i], torqueArms1.z[i]);
         coupling[i] = linearMobility + torqueArms0.dot(angularResponses0[i]) + torqueArms1.dot(angularResponses1[i]);
         mobilities[i] = coupling[i][i];
     }
     effectiveMasses = mobilities != 0 ? 1 / mobilities : Float4{};
-    for (int i = 0; i < count; ++i)
-        coupling[i] *= effectiveMasses;
+    for (int i = 0; i < count; ++i) coupling[i] *= effectiveMasses;
 
     biasImpulses = points.errors * (kSimContactErrorReduction * inverseDt) * effectiveMasses;
     targetVelocities = Float4{};
@@ -52,8 +50,7 @@ inline void SimNormalRows::solve(SimSolverVelocity& v0, SimSolverVelocity& v1) {
     float total = 0;
 #pragma GCC unroll 4
     for (int i = 0; i < kMaxPoints; ++i) {
-        if (i == count)
-            break;
+        if (i == count) break;
         // A contact only pushes: it can take back no more than it has given.
         const float change = std::max(wanted[i], -impulses[i]);
         impulses[i] += change;
@@ -74,11 +71,9 @@ void SimPatchBlock::solve(SimSolverPass pass) {
         if (pass == SimSolverPass::kConclude)
             group.biasImpulses = group.biasImpulses > 0 ? group.biasImpulses : Float4{};
         group.solve(v0, v1);
-        if (pass == SimSolverPass::kConclude)
-            *group.result = group.impulses;
+        if (pass == SimSolverPass::kConclude) *group.result = group.impulses;
     }
-    if (pass != SimSolverPass::kEarly)
-        solveFriction(pass, v0, v1);
+    if (pass != SimSolverPass::kEarly) solveFriction(pass, v0, v1);
     pair.side0.body->velocity = v0;
     pair.side1.body->velocity = v1;
 }
@@ -86,16 +81,14 @@ void SimPatchBlock::solve(SimSolverPass pass) {
 float SimPatchBlock::normalImpulse() {
     float total = 0;
     for (const SimNormalRows& group : groups()) {
-        for (const float impulse : group.impulses)
-            total += impulse;
+        for (const float impulse : group.impulses) total += impulse;
     }
     return total;
 }
 
 inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimSolverVelocity& v0, SimSolverVelocity& v1) {
     const float load = normalImpulse();
-    if (load == 0)
-        return;
+    if (load == 0) return;
     const float staticLimit = staticFriction * load;
     for (SimFrictionRow& row : frictionRows()) {
         const float bias = pass == SimSolverPass::kConclude ? 0 : row.biasVelocity;

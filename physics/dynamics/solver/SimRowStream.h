@@ -32,8 +32,7 @@ public:
     Row& append() {
         static_assert(std::is_trivially_copyable_v<Row>);
         static_assert(alignof(Row) == kAlignment);
-        if (used + sizeof(Row) > storage.size())
-            storage.resize(2 * storage.size() + 3 * sizeof(Row));
+        if (used + sizeof(Row) > storage.size()) storage.resize(2 * storage.size() + 3 * sizeof(Row));
         Row* row = new (storage.data() + used) Row;
         used += sizeof(Row);
         return *row;

@@ -14,12 +14,10 @@ void SimSoftRow::soften(float spring, float damping, const SimStepSettings& step
     const auto softness = static_cast<float>(step.inverseDt / totalRate);
     const auto springShare = static_cast<float>(springRate / totalRate);
 
-    if (springShare >= 0)
-        biasImpulse *= springShare;
+    if (springShare >= 0) biasImpulse *= springShare;
     if (softness >= 0) {
         const float rigidShare = 1 / (1 + axis.effectiveMass * softness);
-        if (step.compliantSprings)
-            compliance = axis.effectiveMass * softness * rigidShare;
+        if (step.compliantSprings) compliance = axis.effectiveMass * softness * rigidShare;
         biasImpulse *= rigidShare;
         axis.effectiveMass *= rigidShare;
     }
@@ -29,8 +27,7 @@ void SimSoftRow::solve(SimSolverPass pass) {
     constexpr float kNegligibleImpulse = 1e-10f;
     if (pass == SimSolverPass::kConclude) {
         biasImpulse = 0;
-        if (std::fabs(impulse.applied) > kNegligibleImpulse)
-            compliance *= impulse.velocityOnly / impulse.applied;
+        if (std::fabs(impulse.applied) > kNegligibleImpulse) compliance *= impulse.velocityOnly / impulse.applied;
     }
 
     SimSolverVelocity& v0 = pair.side0.body->velocity;
@@ -43,8 +40,7 @@ void SimSoftRow::solve(SimSolverPass pass) {
     axis.applyImpulse(limited - impulse.applied, v0, v1);
     impulse.applied = limited;
 
-    if (pass == SimSolverPass::kConclude && result)
-        *result = impulse;
+    if (pass == SimSolverPass::kConclude && result) *result = impulse;
 }
 
 }  // namespace ph

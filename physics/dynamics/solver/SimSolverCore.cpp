@@ -14,28 +14,23 @@ size_t solveBlock(std::byte* block, SimSolverPass pass, SimPairAccumulator& accu
         case SimRowKind::kPatch: {
             auto& patch = *reinterpret_cast<SimPatchBlock*>(block);
             patch.solve(pass);
-            if (concluding)
-                accumulator.add(patch.pair, patch.normalImpulse());
+            if (concluding) accumulator.add(patch.pair, patch.normalImpulse());
             return patch.size();
         }
         case SimRowKind::kContact:
         case SimRowKind::kAnisotropicContact: {
             auto& contact = *reinterpret_cast<SimContactRow*>(block);
             contact.solve(pass);
-            if (concluding)
-                accumulator.add(contact.pair, contact.velocityOnlyImpulse);
+            if (concluding) accumulator.add(contact.pair, contact.velocityOnlyImpulse);
             return sizeof(SimContactRow);
         }
-        case SimRowKind::kSoft:
-            reinterpret_cast<SimSoftRow*>(block)->solve(pass);
-            return sizeof(SimSoftRow);
+        case SimRowKind::kSoft: reinterpret_cast<SimSoftRow*>(block)->solve(pass); return sizeof(SimSoftRow);
     }
     __builtin_unreachable();
 }
 
 void runPass(std::span<std::byte> stream, SimSolverPass pass, SimPairAccumulator& accumulator) {
-    for (size_t offset = 0; offset < stream.size();)
-        offset += solveBlock(&stream[offset], pass, accumulator);
+    for (size_t offset = 0; offset < stream.size();) offset += solveBlock(&stream[offset], pass, accumulator);
 }
 
 }  // namespace
@@ -45,8 +40,7 @@ void SimSolveRows(SimRowStream& rows, std::span<SimSolverBody> bodies, uint32_t 
     for (uint32_t iteration = 1; iteration < iterationCount; ++iteration)
         runPass(rows.bytes(), SimSolverPass::kEarly, accumulator);
     runPass(rows.bytes(), SimSolverPass::kFinal, accumulator);
-    for (SimSolverBody& body : bodies)
-        body.integrationVelocity = body.velocity;
+    for (SimSolverBody& body : bodies) body.integrationVelocity = body.velocity;
     runPass(rows.bytes(), SimSolverPass::kConclude, accumulator);
 }
 

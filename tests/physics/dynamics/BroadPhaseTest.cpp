@@ -1,0 +1,155 @@
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "tests/physics/dynamics/LowWorld.h"
+
+namespace ph {
+namespace {
+
+using PairSet = std::set<std::pair<DynHandle, DynHandle>>;
+
+PairSet overlaps(DynHandle context, DynOverlapList list) {
+    std::vector<DynPairRecord> records(DynBroadPhaseGetOverlapCount(context, list));
+    DynBroadPhaseGetOverlaps(context, list, records.data());
+    PairSet pairs;
+    for (const DynPairRecord& record : records)
+        EXPECT_TRUE(pairs.insert(std::minmax(record.volume0, record.volume1)).second) << "reported twice";
+    return pairs;
+}
+
+PairSet bruteForcePairs(const std::map<DynHandle, DynVolumeDesc>& volumes) {
+    PairSet pairs;
+    for (const auto& [handleA, a] : volumes) {
+        for (const auto& [handleB, b] : volumes) {
+            const PhVec3 gap = absolute(a.center - b.center) - a.extents - b.extents;
+            if (handleA < handleB && a.group != b.group && gap[largestAxis(gap)] <= 0) pairs.emplace(handleA, handleB);
+        }
+    }
+    return pairs;
+}
+
+PairSet minus(PairSet a, const PairSet& b) {
+    std::erase_if(a, [&b](const auto& pair) { return b.contains(pair); });
+    return a;
+}
+
+class BroadPhase : public testing::TestWithParam<bool> {};
+
+// Whole-number coordinates make faces touch exactly, and often.
+TEST_P(BroadPhase, ReportsTheChangeOfTheBruteForceOverlapSet) {
+    const LowWorld world({.dropPairsByChain = GetParam()});
+    std::mt19937 random(7);
+    const auto below = [&random](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
+    const auto vector = [&](uint32_t limit, float offset) {
+        return PhVec3{below(limit) + offset, below(limit) + offset, below(limit) + offset};
+    };
+
+    std::map<DynHandle, DynVolumeDesc> volumes;
+    PairSet known;
+    for (int update = 0; update < 400; ++update) {
+        for (uint32_t i = below(8); i > 0; --i) {
+            const DynVolumeDesc desc{.group = below(6), .center = vector(16, -8), .extents = vector(4, 0)};
+            volumes[DynVolumeCreate(world.context, desc)] = desc;
+        }
+        for (auto next = volumes.begin(); next != volumes.end();) {
+            auto& [handle, desc] = *next++;
+            const uint32_t action = below(30);
+            if (action == 0) {
+                DynVolumeDestroy(handle);
+                std::erase_if(known, [gone = handle](const auto& p) { return p.first == gone || p.second == gone; });
+                volumes.erase(DynHandle{handle});
+            } else if (action < 12) {
+                desc.center = action < 3 ? vector(16, -8) : desc.center + vector(3, -1);
+                DynVolumeSetVec(handle, DynVolumeProperty::kCenter, desc.center);
+            } else if (action < 14) {
+                desc.extents = vector(4, 0);
+                DynVolumeSetVec(handle, DynVolumeProperty::kExtents, desc.extents);
+            }
+        }
+        LowWorld::finish(DynBroadPhaseUpdate(world.context));
+
+        const PairSet expected = bruteForcePairs(volumes);
+        ASSERT_EQ(overlaps(world.context, DynOverlapList::kCreated), minus(expected, known)) << update;
+        ASSERT_EQ(overlaps(world.context, DynOverlapList::kDeleted), minus(known, expected)) << update;
+        known = expected;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(DropPairsByChain, BroadPhase, testing::Bool());
+
+TEST(Volume, FollowsTheGeometryAndPoseOfItsBodyShape) {
+    const PhQuat quarterTurn = PhQuat::fromAxisAngle(kAxisZ, std::numbers::pi_v<float> / 2);
+    const struct {
+        LowGeometry geometry;
+        PhQuat rotation;
+        float top;
+    } cases[] = {
+        {LowGeometry::sphere(2), quarterTurn, 2},           {LowGeometry::box({1, 2, 3}), {}, 2},
+        {LowGeometry::box({1, 2, 3}), quarterTurn, 1},      {LowGeometry::capsule(0.5f, 2), {}, 0.5f},
+        {LowGeometry::capsule(0.5f, 2), quarterTurn, 2.5f}, {LowGeometry::plane(), {0.5f, 0.5f, 0.5f, 0.5f}, 0},
+    };
+    for (const auto& [geometry, rotation, top] : cases) {
+        const LowWorld world;
+        const LowWorld::Body body = world.add({.pose = {.q = rotation}}, geometry);
+        DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .group = 1, .bodyShape = body.bodyShape});
+        DynVolumeCreate(world.context, {.center = {0, 10 + top, 0}});
+        const auto changes = [&](DynOverlapList list) {
+            LowWorld::finish(DynBroadPhaseUpdate(world.context));
+            return DynBroadPhaseGetOverlapCount(world.context, list);
+        };
+
+        DynAtomSetPose(body.atom, {rotation, {0, 9.7f, 0}});
+        EXPECT_EQ(changes(DynOverlapList::kCreated), 0u) << top;
+        DynAtomSetPose(body.atom, {rotation, {0, 10.01f, 0}});
+        EXPECT_EQ(changes(DynOverlapList::kCreated), 1u) << top;
+        DynBodyShapeSetPose(body.bodyShape, {.p = rotation.inverseRotate(-kAxisY)});
+        EXPECT_EQ(changes(DynOverlapList::kDeleted), 1u) << top;
+    }
+}
+
+TEST(Volume, EveryUserOfAResizedShapeIsRefreshed) {
+    const LowWorld world;
+    const DynHandle shape = DynShapeCreate(world.context, DynShapeDesc{LowGeometry::sphere(1)});
+    for (uint32_t i = 0; i < 20; ++i) {
+        const DynHandle bodyShape =
+            DynShapeCreate(world.context, {.shape = shape, .localPose = {.p = {3.0f * i, 0, 0}}});
+        DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .group = i, .bodyShape = bodyShape});
+    }
+    world.run(1);
+    DynShapeSetFloat(shape, DynShapeFloat::kRadius, 2);
+    world.run(1);
+    EXPECT_EQ(DynBroadPhaseGetOverlapCount(world.context, DynOverlapList::kCreated), 19u);
+}
+
+TEST(Volume, SurvivesCoordinatesThatAreNotNumbers) {
+    const LowWorld world;
+    const DynHandle lost = DynVolumeCreate(world.context, {.group = 1, .center = PhVec3(NAN), .extents = PhVec3(1)});
+    DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(INFINITY)});
+    world.run(1);
+    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(-NAN));
+    world.run(1);
+    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(5));
+    world.run(1);
+    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated).size(), 1u);
+}
+
+TEST(BroadPhaseReports, FollowTheSwitches) {
+    const LowWorld world;
+    int owner = 0;
+    DynVolumeCreate(world.context, {.group = 1, .userData = &owner});
+    DynVolumeCreate(world.context, {.group = 2, .userData = &owner, .extents = {-1, 2, -3}});
+    DynBroadPhaseSetInt(world.context, DynBroadPhaseProperty::kReportVolumeHandles, 0);
+    world.run(1);
+
+    DynPairRecord record{};
+    DynBroadPhaseGetOverlaps(world.context, DynOverlapList::kCreated, &record);
+    EXPECT_THAT(record, testing::FieldsAre(kDynNoHandle, kDynNoHandle, &owner, &owner));
+    DynBroadPhaseSetInt(world.context, DynBroadPhaseProperty::kReportCreatedPairs, 0);
+    EXPECT_EQ(DynBroadPhaseGetOverlapCount(world.context, DynOverlapList::kCreated), 0u);
+}
+
+}  // namespace
+}  // namespace ph

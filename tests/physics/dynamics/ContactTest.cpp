@@ -1,0 +1,190 @@
+#include <gmock/gmock.h>
+
+#include "tests/physics/dynamics/LowWorld.h"
+
+namespace ph {
+namespace {
+
+/// Runs each test with patches and with contacts that are solved one by one.
+class Contacts : public testing::TestWithParam<bool> {
+protected:
+    DynHandle pair(const LowWorld::Body& a, const LowWorld::Body& b, DynManagerDesc desc = {}) const {
+        desc.modifiableContacts = GetParam();
+        return world.pair(a, b, desc);
+    }
+
+    static constexpr float kRestHeight = 0.5f - kContactDistance;
+    const LowWorld world;
+};
+
+INSTANTIATE_TEST_SUITE_P(Modifiable, Contacts, testing::Bool());
+
+TEST_P(Contacts, BodiesRestSunkByTheContactDistanceInEitherOrder) {
+    const auto sphere = world.add(LowWorld::falling({0, 1, 0}));
+    const auto box = world.add(LowWorld::falling({5, 1, 0}), kUnitBox);
+    pair(world.ground, sphere);
+    pair(box, world.ground);
+    world.run(100);
+    EXPECT_NEAR(sphere.position().y, kRestHeight, 1e-4f);
+    EXPECT_NEAR(box.position().y, kRestHeight, 1e-3f);
+}
+
+TEST_P(Contacts, AStackOfBoxesStaysStanding) {
+    LowWorld::Body top = world.ground;
+    for (int level = 0; level < 5; ++level) {
+        const auto box = world.add(LowWorld::falling({0.02f * (level % 2), 0.5f + level, 0}), kUnitBox);
+        pair(box, top, {.staticFriction = 0.5f, .dynamicFriction = 0.5f});
+        top = box;
+    }
+    world.run(500);
+    EXPECT_NEAR(top.position().y, 4.5f - 5 * kContactDistance, 0.05f);
+    EXPECT_NEAR(std::hypot(top.position().x, top.position().z), 0, 0.1f);
+}
+
+TEST_P(Contacts, OnlyApproachesBeyondTheThresholdBounce) {
+    for (const auto& [approach, departure] : {std::pair{-4.0f, 2.0f}, {-1.0f, 0.0f}}) {
+        const auto ball = world.add(LowWorld::weightless({0, kRestHeight, 0}, {0, approach, 0}));
+        pair(ball, world.ground, {.restitution = 0.5f});
+        world.run(1);
+        EXPECT_NEAR(ball.velocity().y, departure, 1e-4f);
+    }
+}
+
+TEST_P(Contacts, EqualBallsExchangeVelocitiesUnlessOneDominates) {
+    for (const auto& [dominance, hitterAfter, targetAfter] : {std::tuple{1.0f, 0.0f, 4.0f}, {0.0f, 4.0f, 8.0f}}) {
+        const auto hitter = world.add(LowWorld::weightless({0, 5, 0}, {4, 0, 0}));
+        const auto target = world.add(LowWorld::weightless({0.96f, 5, 0}));
+        pair(hitter, target, {.restitution = 1, .dominance0 = dominance});
+        world.run(1);
+        EXPECT_NEAR(hitter.velocity().x, hitterAfter, 1e-4f);
+        EXPECT_NEAR(target.velocity().x, targetAfter, 1e-4f);
+    }
+}
+
+TEST_P(Contacts, AnOffCentreHitKeepsLinearAndAngularMomentum) {
+    DynAtomDesc tumbling = LowWorld::weightless({0, 5, 0}, {3, 0, 0});
+    tumbling.pose.q = PhQuat::fromAxisAngle(PhVec3(1, 2, 3).unit(), 0.4f);
+    const auto hitter = world.add(tumbling, kUnitBox);
+    const auto target = world.add(LowWorld::weightless({1.5f, 5.4f, 0.2f}), kUnitBox);
+    pair(hitter, target, {.staticFriction = 0.3f, .dynamicFriction = 0.3f});
+    world.run(25);
+
+    PhVec3 linear;
+    PhVec3 angular;
+    for (const DynAtomState& state : {hitter.state(), target.state()}) {
+        linear += state.velocity.linear;
+        angular += cross(state.pose.p - PhVec3(0, 5, 0), state.velocity.linear) + state.velocity.angular / 6;
+    }
+    EXPECT_GT(target.velocity().x, 0.5f);
+    EXPECT_NEAR(distance(linear, {3, 0, 0}), 0, 1e-4f);
+    EXPECT_NEAR(angular.length(), 0, 0.02f);
+}
+
+TEST_P(Contacts, SlidingFrictionIsLimitedByTheNormalImpulse) {
+    // Each anchor of a patch may use the whole patch's normal impulse, and a box has two anchors.
+    for (const auto& [geometry, factor] : {std::pair{LowGeometry::sphere(0.5f), 1}, {kUnitBox, GetParam() ? 1 : 2}}) {
+        DynAtomDesc desc = LowWorld::falling({0, kRestHeight, 0}, {10, 0, 0});
+        desc.inverseMass.inertia = {};
+        const auto body = world.add(desc, geometry);
+        pair(body, world.ground, {.staticFriction = 0.4f, .dynamicFriction = 0.2f});
+        world.run(50);
+        EXPECT_NEAR(10 - body.velocity().x, factor * 0.2f * kGravity, 0.05f);
+    }
+}
+
+TEST_P(Contacts, StaticFrictionHoldsABoxAgainstASidewaysPull) {
+    DynAtomDesc desc = LowWorld::falling({0, kRestHeight, 0});
+    desc.acceleration.linear.x = 0.3f * kGravity;
+    const auto box = world.add(desc, kUnitBox);
+    pair(box, world.ground, {.staticFriction = 0.6f, .dynamicFriction = 0.6f});
+    world.run(500);
+    EXPECT_NEAR(box.position().x, 0, 0.01f);
+}
+
+TEST_P(Contacts, APairThatDidNotMoveOrWasAsleepStillResistsAPush) {
+    for (const bool slept : {false, true}) {
+        const auto ball = world.add(LowWorld::weightless({0, kRestHeight + 1e-4f, 0}));
+        const DynHandle manager = pair(ball, world.ground);
+        world.run(3);
+        if (slept) {
+            DynManagerDeactivate(manager);
+            DynManagerActivate(manager);
+        }
+        DynAtomSetVec(ball.atom, DynVelocity{.linear = {0, -10, 0}});
+        world.run(1);
+        EXPECT_NEAR(ball.position().y, kRestHeight, 1e-3f) << slept;
+    }
+}
+
+TEST_P(Contacts, TouchEventsFollowChangesOfGeometryEvenWithoutResponse) {
+    int owner = 0;
+    const auto ball = world.add(LowWorld::weightless({0, 1, 0}));
+    const DynHandle manager = pair(ball, world.ground, {.userData = &owner, .noResponse = true});
+    const auto eventsAfterStep = [this] {
+        world.run(1);
+        return DynContextGetTouchEventCounts(world.context);
+    };
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 0));
+
+    DynShapeSetFloat(ball.shape, DynShapeFloat::kRadius, 2);
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(1, 0));
+    DynTouchRecord started{};
+    DynContextGetTouchEvents(world.context, &started, nullptr);
+    EXPECT_THAT(started, testing::FieldsAre(manager, &owner));
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 0));
+    EXPECT_EQ(ball.position().y, 1);
+
+    DynShapeSetFloat(ball.shape, DynShapeFloat::kRadius, 0.5f);
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 1));
+}
+
+TEST_P(Contacts, ReadBackTheirPlaceAndTheWeightTheyCarry) {
+    const auto box = world.add(LowWorld::falling({3, kRestHeight, 0}), kUnitBox);
+    const DynHandle manager = pair(box, world.ground, {.accumulateImpulses = true});
+    world.run(20);
+
+    const std::vector<DynHandle> contacts = LowWorld::contactsOf(manager);
+    ASSERT_EQ(contacts.size(), 4u);
+    float impulse = 0;
+    for (const DynHandle contact : contacts) {
+        const PhPose frame = DynContactConstraintGetPose(contact, DynContactPose::kFrame1);
+        EXPECT_NEAR(frame.rotate(kAxisX).y, 1, 1e-5f);
+        EXPECT_NEAR(std::fabs(frame.p.x - 3), 0.5f, 1e-3f);
+        impulse += DynContactConstraintGetVec(contact, DynContactVec::kImpulse).x;
+    }
+    EXPECT_NEAR(impulse, kGravity * kDt, 1e-3f);
+}
+
+TEST_P(Contacts, PairsAreListedWhenTheirSummedImpulsePassesTheThreshold) {
+    for (const auto& [threshold, listed] : {std::pair{0.15f, 1u}, {0.25f, 0u}}) {
+        DynAtomDesc desc = LowWorld::falling({0, kRestHeight, 0});
+        desc.contactReportThreshold = threshold;
+        const auto box = world.add(desc, kUnitBox);
+        const DynHandle manager = pair(box, world.ground);
+        world.run(20);
+        ASSERT_EQ(DynContextGetAtomPairCount(world.context), listed);
+        DynAtomPair atoms{kDynNoHandle, box.atom};
+        DynContextGetAtomPairs(world.context, &atoms);
+        EXPECT_THAT(atoms, testing::FieldsAre(kDynNoHandle, box.atom));
+        DynManagerDestroy(manager);
+    }
+}
+
+TEST_P(Contacts, OnlyModifiableOnesCanBeChangedOrRemovedAndOnlyForOneStep) {
+    const auto weaken = [](DynHandle contact) {
+        DynContactConstraintSetFloat(contact, DynContactFloat::kMaxImpulse, 0);
+    };
+    for (void (*edit)(DynHandle) : {+weaken, &DynContactConstraintDestroy}) {
+        const auto ball = world.add(LowWorld::weightless({0, kRestHeight, 0}, {0, -1, 0}));
+        const DynHandle manager = pair(ball, world.ground);
+        world.generateContacts();
+        edit(LowWorld::contactsOf(manager).at(0));
+        world.solve();
+        EXPECT_NEAR(ball.velocity().y, GetParam() ? -1 : 0, 1e-4f);
+        world.run(1);
+        EXPECT_NEAR(ball.velocity().y, 0, 1e-4f);
+    }
+}
+
+}  // namespace
+}  // namespace ph

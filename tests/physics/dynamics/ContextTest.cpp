@@ -1,0 +1,143 @@
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <string>
+#include <thread>
+
+#include "physics/dynamics/DynCustomConstraint.h"
+#include "tests/physics/dynamics/LowWorld.h"
+
+namespace ph {
+namespace {
+
+std::atomic<int> allocations;
+std::atomic<int> liveBlocks;
+std::vector<std::string> reports;
+
+/// Runs the layer on counting hooks, and checks that it gives everything back.
+class Context : public testing::Test {
+protected:
+    Context() {
+        DynShutdown();
+        reports.clear();
+        const auto allocate = [](size_t size, const char*, int) {
+            ++allocations;
+            ++liveBlocks;
+            return std::malloc(size);
+        };
+        const auto free = [](void* memory, const char*, int) {
+            --liveBlocks;
+            std::free(memory);
+        };
+        DynInit({{allocate, free}, [](int, const char* text) { reports.emplace_back(text); }});
+    }
+
+    ~Context() override {
+        DynShutdown();
+        EXPECT_EQ(liveBlocks, 0);
+        DynInit({});
+    }
+};
+
+/// Fills a world with small heaps of tumbling boxes and balls, each with a volume.
+std::vector<LowWorld::Body> addHeaps(const LowWorld& world) {
+    std::vector<LowWorld::Body> bodies;
+    for (uint32_t i = 0; i < 120; ++i) {
+        const uint32_t level = i % 3;
+        const PhVec3 position(i / 3 * 8 + 0.03f * (i % 7), 0.6f + 1.1f * level, 0.02f * (i % 5));
+        const auto body = world.add(LowWorld::falling(position), level < 2 ? kUnitBox : LowGeometry::sphere(0.5f));
+        const DynManagerDesc material{
+            .staticFriction = 0.5f, .dynamicFriction = 0.5f, .modifiableContacts = i % 4 == 0};
+        world.pair(body, world.ground, material);
+        if (level > 0) world.pair(body, bodies.back(), material);
+        for (int copy = 0; copy < 3; ++copy)
+            DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .bodyShape = body.bodyShape});
+        bodies.push_back(body);
+    }
+    return bodies;
+}
+
+TEST_F(Context, TakesTheLowestFreeOfSixtyFourSlots) {
+    std::vector<DynHandle> contexts;
+    for (uint32_t i = 0; i < kDynMaxContexts; ++i) contexts.push_back(DynContextCreate());
+    EXPECT_EQ(contexts[5], 0x14100005u);
+    EXPECT_EQ(DynContextCreate(), kDynNoHandle);
+
+    DynContextDestroy(contexts[9]);
+    EXPECT_EQ(DynContextCreate(), contexts[9]);
+    for (const DynHandle context : contexts) DynContextDestroy(context);
+    EXPECT_THAT(reports, testing::IsEmpty());
+}
+
+TEST_F(Context, ReportsBadHandlesAndRefusesBadDescriptions) {
+    const LowWorld world({.broadPhase = DynBroadPhaseKind::kNone});
+    const auto body = world.add(LowWorld::falling({0, 0.45f, 0}));
+    const DynHandle manager = world.pair(body, world.ground);
+    world.generateContacts();
+    const DynHandle oldContact = LowWorld::contactsOf(manager).at(0);
+    DynManagerDestroy(manager);
+
+    DynContextDestroy(body.atom);
+    DynShapeSetFloat(body.bodyShape, DynShapeFloat::kRadius, 1);
+    DynManagerActivate(manager);
+    EXPECT_EQ(DynContactConstraintGetPose(oldContact, DynContactPose::kFrame0), PhPose());
+    EXPECT_EQ(DynVolumeCreate(world.context, {}), kDynNoHandle);
+    EXPECT_EQ(DynShapeCreate(world.context, DynShapeDesc{}), kDynNoHandle);
+    EXPECT_THAT(reports, testing::ElementsAre("Invalid Handle: DynContextDestroy\n",
+                                              "Invalid handle/type combination: DynShapeSetFloat\n",
+                                              "Invalid Handle: DynManagerActivate\n",
+                                              "Invalid Handle: DynContactConstraintGetPose\n",
+                                              "Invalid Context set: DynVolumeCreate\n",
+                                              "Unimplemented Function: DynShapeCreate: Shape type not Implemented\n"));
+
+    const DynHandle ground = world.ground.bodyShape;
+    EXPECT_EQ(DynManagerCreate(world.context, {.bodyShape0 = ground, .bodyShape1 = ground}), kDynNoHandle);
+    EXPECT_EQ(DynManagerCreate(world.context, {.bodyShape0 = body.shape, .bodyShape1 = ground}), kDynNoHandle);
+    EXPECT_EQ(DynContactConstraintCreate(world.context, {}), kDynNoHandle);
+    EXPECT_EQ(DynCustomConstraintCreate(world.context, {}), kDynNoHandle);
+}
+
+TEST_F(Context, ReportsAFullPairMapOnce) {
+    const LowWorld world;
+    for (uint32_t group = 0; group < 800; ++group) DynVolumeCreate(world.context, {.group = group});
+    world.run(1);
+    EXPECT_THAT(reports, testing::ElementsAre(testing::HasSubstr("Too many pairs created")));
+}
+
+TEST_F(Context, ASteadyStepAllocatesNothing) {
+    const LowWorld world;
+    addHeaps(world);
+    world.run(400);
+    const int before = allocations;
+    world.run(20);
+    EXPECT_EQ(allocations, before);
+}
+
+TEST_F(Context, SubTasksOnThreadsGiveTheSameBits) {
+    const auto runOnThread = [](DynSubTaskRequest request, DynSubTaskFunction function, void* record, void* userData) {
+        auto& threads = *static_cast<std::vector<std::jthread>*>(userData);
+        if (request == DynSubTaskRequest::kRun)
+            threads.emplace_back(function, record);
+        else
+            threads.clear();
+    };
+    std::vector<std::jthread> threads;
+    const LowWorld serial;
+    const LowWorld parallel;
+    DynContextSetSubTaskCallback(parallel.context, runOnThread, &threads);
+    const auto serialBodies = addHeaps(serial);
+    const auto parallelBodies = addHeaps(parallel);
+
+    for (int step = 0; step < 60; ++step) {
+        serial.run(1);
+        parallel.run(1);
+        const auto [started, stopped] = DynContextGetTouchEventCounts(serial.context);
+        ASSERT_THAT(DynContextGetTouchEventCounts(parallel.context), testing::FieldsAre(started, stopped));
+    }
+    for (size_t i = 0; i < serialBodies.size(); ++i)
+        ASSERT_EQ(serialBodies[i].state().pose, parallelBodies[i].state().pose) << i;
+}
+
+}  // namespace
+}  // namespace ph

@@ -1,0 +1,70 @@
+#include "tests/physics/dynamics/LowWorld.h"
+
+namespace ph {
+namespace {
+
+TEST(Integration, FreeFallIsSemiImplicitEuler) {
+    const LowWorld world;
+    const auto body = world.add(LowWorld::falling({0, 100, 0}));
+    world.run(50);
+    EXPECT_NEAR(body.velocity().y, -kGravity, 1e-4f);
+    EXPECT_NEAR(100 - body.position().y, kGravity * kDt * kDt * 50 * 51 / 2, 1e-3f);
+}
+
+TEST(Integration, DampingAndSpeedLimitsActBeforeTheMove) {
+    const struct {
+        float damping, limit, dt, speed;
+    } cases[] = {{0.5f, FLT_MAX, 0.1f, 9.5f}, {10, FLT_MAX, 0.1f, 0}, {0, 4, 0.1f, 4}, {0.5f, FLT_MAX, 0, 10}};
+    for (const auto& [damping, limit, dt, speed] : cases) {
+        const LowWorld world;
+        const auto body = world.add(
+            {.velocity = {{10, 0, 0}, {0, 10, 0}}, .speedLimits = {limit, limit}, .damping = {damping, damping}});
+        world.run(1, dt);
+        EXPECT_FLOAT_EQ(body.velocity().x, speed);
+        EXPECT_FLOAT_EQ(body.state().velocity.angular.y, speed);
+        EXPECT_FLOAT_EQ(body.position().x, speed * dt);
+    }
+}
+
+TEST(Integration, ASweptAtomTurnsLessThanAQuarterPerStep) {
+    for (const auto& [swept, angle] : {std::pair{false, 2.0f}, {true, 1.5704823f}}) {
+        const LowWorld world;
+        const auto body = world.add({.velocity = {.angular = {0, 0, 100}}});
+        DynAtomSetInt(body.atom, DynAtomInt::kCcdActive, swept);
+        world.run(1);
+        EXPECT_NEAR(2 * std::asin(body.state().pose.q.z), angle, 1e-5f);
+    }
+}
+
+TEST(Islands, StandStillOnlyWhileEveryAtomAsksForSleep) {
+    const LowWorld world;
+    const auto lower = world.add(LowWorld::falling({0, 5, 0}));
+    const auto upper = world.add(LowWorld::falling({0, 5.9f, 0}));
+    const auto apart = world.add(LowWorld::falling({9, 5, 0}));
+    world.pair(lower, upper);
+    for (const auto& body : {lower, upper, apart}) DynAtomSetInt(body.atom, DynAtomInt::kSleepRequested, 1);
+    world.run(1);
+    EXPECT_EQ(lower.position().y, 5);
+
+    DynAtomSetInt(upper.atom, DynAtomInt::kSleepRequested, 0);
+    world.run(1);
+    EXPECT_LT(lower.position().y, 5);
+    EXPECT_EQ(apart.position().y, 5);
+}
+
+TEST(Islands, ASleepingAtomCarriesAnAwakeOneLikeTheGround) {
+    for (const bool sleeperFirst : {true, false}) {
+        const LowWorld world;
+        const auto first = world.add(LowWorld::falling({0, sleeperFirst ? 5.0f : 6.0f, 0}), kUnitBox);
+        const auto second = world.add(LowWorld::falling({0, sleeperFirst ? 6.0f : 5.0f, 0}), kUnitBox);
+        const auto [sleeper, load] = sleeperFirst ? std::pair{first, second} : std::pair{second, first};
+        DynAtomSetInt(sleeper.atom, DynAtomInt::kAwake, 0);
+        world.pair(first, second);
+        world.run(50);
+        EXPECT_EQ(sleeper.position().y, 5);
+        EXPECT_NEAR(load.position().y, 6 - kContactDistance, 1e-3f);
+    }
+}
+
+}  // namespace
+}  // namespace ph
