@@ -1,0 +1,121 @@
+#include "engine/player/LevelChange.h"
+
+#include "engine/assets/PersistentManager.h"
+#include "engine/assets/PreloadHooks.h"
+#include "engine/assets/TransferUtility.h"
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Levels.h"
+#include "engine/scene/Messages.h"
+#include "engine/scene/TimeManager.h"
+#include "engine/scene/World.h"
+#include "engine/settings/BuildSettings.h"
+#include "engine/settings/QualitySettings.h"
+
+namespace vexil {
+namespace {
+
+/// Carries the kept objects, and all that belongs to them, across a level change.
+class Survivors {
+public:
+    /// Marks them no-save, which spares them, and deactivates them, which takes them out of the level's managers.
+    void Shelter() {
+        std::set<InstanceID>& kept = GetLevelState().keptObjects;
+        std::erase_if(kept, [](InstanceID id) { return !Object::FindLoadedObject(id); });
+
+        std::set<InstanceID> reached;
+        for (const InstanceID id : kept) CollectPPtrs(*Object::FindLoadedObject(id), reached);
+        for (const InstanceID id : reached) {
+            if (Object* object = Object::FindLoadedObject(id)) ShelterObject(*object);
+        }
+    }
+
+    void RestoreHideFlags() const {
+        for (const PPtr<Object> reference : m_Marked) {
+            if (Object* object = reference.GetIfLoaded()) object->Object::SetHideFlags(object->GetHideFlags() & ~kHideFlagNoSave);
+        }
+    }
+
+    void Reactivate() const {
+        for (const PPtr<GameObject> reference : m_Deactivated) {
+            if (GameObject* gameObject = reference.GetIfLoaded()) gameObject->Activate();
+        }
+    }
+
+private:
+    void ShelterObject(Object& object) {
+        if (!object.IsNoSave()) {
+            // Not the virtual setter: a game object's would overwrite the flags of its components.
+            object.Object::SetHideFlags(object.GetHideFlags() | kHideFlagNoSave);
+            m_Marked.emplace_back(&object);
+        }
+        GameObject* gameObject = ObjectCast<GameObject>(&object);
+        if (gameObject && gameObject->IsActive()) {
+            m_Deactivated.emplace_back(gameObject);
+            gameObject->DeactivateComponents(DeactivateOperation::kLevelLoad);
+        }
+    }
+
+    std::vector<PPtr<Object>> m_Marked;
+    std::vector<PPtr<GameObject>> m_Deactivated;
+};
+
+/// A level's objects are never read again. A downloaded file stays open, because it could not be opened again.
+void CloseLevelFile(const std::string& path) {
+    PersistentManager& persistent = AccessPersistentManager();
+    if (!persistent.IsStreamLoaded(path)) persistent.CloseFile(path);
+}
+
+void AwakenLevel(const std::string& levelPath, std::span<const InstanceID> levelManagers) {
+    RebuildManagerTable(levelManagers);
+    AccessPersistentManager().IntegrateAllThreadedObjects();
+    CloseLevelFile(levelPath);
+}
+
+void StartLevel() {
+    if (GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex)) physics->AwakeAfterLoad(AwakeMode::kDefault);
+    GetDelayedCallManager().Update(kCallAfterLevelLoad);
+    GetQualitySettings().ApplySettings();
+}
+
+void DestroySceneObjects() {
+    DestroySceneGameObjects();
+    DestroyLevelManagers();
+    CallManager(kPhysicsManagerIndex, &GameManager::AfterWorldDestroyed);
+}
+
+void FinishSingleLevelLoad(const std::string& levelPath, std::span<const InstanceID> levelManagers) {
+    AwakenLevel(levelPath, levelManagers);
+    ValidateManagerTable();
+    GetPreloadHooks().collectUnusedAssets();
+
+    StartLevel();
+}
+
+}  // namespace
+
+void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<const InstanceID> levelManagers) {
+    Survivors survivors;
+    survivors.Shelter();
+    DestroySceneObjects();
+    survivors.RestoreHideFlags();
+
+    GetLevelState().loadedLevel = levelIndex;
+    FinishSingleLevelLoad(levelPath, levelManagers);
+    survivors.Reactivate();
+    SendMessageToAllGameObjects(messages::kOnLevelWasLoaded, MessageData::Integer(levelIndex));
+
+    GetTimeManager().DidLoadLevel();
+}
+
+void FinishMainDataLoad(std::span<const InstanceID> levelManagers) {
+    DestroyLevelManagers();
+    AwakenLevel(kMainDataFileName, levelManagers);
+    StartLevel();
+}
+
+void FinishAdditiveLevelLoad(const std::string& levelPath, [[maybe_unused]] std::span<const InstanceID> loadedObjects) {
+    CloseLevelFile(levelPath);
+}
+
+}  // namespace vexil

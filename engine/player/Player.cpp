@@ -1,0 +1,84 @@
+#include "engine/player/Player.h"
+
+#include <memory>
+
+#include "base/FileSystem.h"
+#include "base/Log.h"
+#include "base/text/PathNames.h"
+#include "base/threads/CurrentThread.h"
+#include "engine/assets/PersistentManager.h"
+#include "engine/assets/PreloadManager.h"
+#include "engine/player/GlobalManagers.h"
+#include "engine/player/Modules.h"
+#include "engine/player/PlayerLoop.h"
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Levels.h"
+#include "engine/scene/Messages.h"
+#include "engine/scene/PlayerState.h"
+#include "engine/scene/TimeManager.h"
+#include "engine/settings/BuildSettings.h"
+
+namespace vexil {
+namespace {
+
+std::unique_ptr<PersistentManager> gPersistentManager;
+
+void PrepareQuit() {
+    if (!GetManagerFromContext(kPlayerSettingsIndex)) return;
+
+    SendMessageToAllGameObjects(messages::kOnApplicationQuit);
+    CallManager(kNetworkManagerIndex, &GameManager::NotifyQuit);
+    CallManager(kMasterServerInterfaceIndex, &GameManager::NotifyQuit);
+    StopPreloadManager();
+}
+
+}  // namespace
+
+bool PlayerInitEngineNoGraphics(const std::string& dataFolder, const std::string& applicationFolder) {
+    CurrentThread::MarkAsMain();
+    if (!IsFileCreated(AppendPathName(dataFolder, kMainDataFileName))) {
+        PrintConsole("No mainData file was found, quitting player!\n");
+        return false;
+    }
+
+    gPersistentManager = std::make_unique<PersistentManager>();
+    gPersistentManager->SetPathRemap("library/vexil default resources", AppendPathName(applicationFolder, "Data/vexil default resources"));
+    SetCurrentDirectory(dataFolder);
+
+    InitializeEngine();
+    const std::string error = PlayerPreloadGlobalManagers(kMainDataFileName);
+    if (!error.empty()) PrintConsole("PlayerInitEngineNoGraphics settings: %s\n", error.c_str());
+    return error.empty();
+}
+
+bool PlayerInitEngineGraphics() {
+    InitializeEngineGraphics();
+    const std::string error = PlayerLoadGlobalManagers(kMainDataFileName);
+    if (!error.empty()) {
+        PrintConsole("PlayerInitEngineGraphics: %s\n", error.c_str());
+        return false;
+    }
+    return true;
+}
+
+bool PlayerLoadFirstLevel() {
+    ForcePlayerState(PlayerState::kRunning);
+    ResetPlayerLoop();
+    GetLevelState() = {.loadedLevel = 0, .keptObjects = {}};
+    RebuildManagerTable();
+
+    const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
+    GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+    GetTimeManager().ResetTime();
+    return load && !load->HasFailed();
+}
+
+void PlayerShutdown(bool cleanupEngine) {
+    ForcePlayerState(PlayerState::kPaused);
+    PrepareQuit();
+    DeletePreloadManager();
+    if (cleanupEngine && gPersistentManager) ShutdownEngine();
+    gPersistentManager.reset();
+}
+
+}  // namespace vexil

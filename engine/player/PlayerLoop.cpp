@@ -1,0 +1,96 @@
+#include "engine/player/PlayerLoop.h"
+
+#include <cmath>
+#include <utility>
+
+#include "base/Log.h"
+#include "base/memory/TemporaryAllocator.h"
+#include "engine/assets/PreloadManager.h"
+#include "engine/scene/BehaviourManager.h"
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/TimeManager.h"
+
+namespace vexil {
+namespace {
+
+/// A time scale below this counts as standing still.
+constexpr float kStoppedTimeScale = 0.000001f;
+
+bool gIsInsideLoop = false;
+bool gIsFirstFrame = true;
+
+void CallPhysics(void (GameManager::*hook)()) {
+    CallManager(kPhysicsManagerIndex, hook);
+}
+
+void BeginFrame() {
+    GetTimeManager().Update();
+    GetPreloadManager().UpdatePreloadingFromPlayerLoop();
+
+    GetDelayedCallManager().Update(kCallAtFrameStart);
+}
+
+void RunFixedSteps() {
+    TimeManager& time = GetTimeManager();
+    if (std::abs(time.GetTimeScale()) < kStoppedTimeScale) CallPhysics(&GameManager::ZeroTimeStep);
+
+    for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
+        if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
+        GetFixedBehaviourManager().Update();
+        CallPhysics(&GameManager::FixedStep);
+        GetDelayedCallManager().Update(kCallInFixedStep);
+    }
+    CallPhysics(&GameManager::AfterFixedSteps);
+}
+
+void RunUpdates() {
+    GetBehaviourManager().Update();
+    GetDelayedCallManager().Update(kCallAfterUpdate);
+
+    CallPhysics(&GameManager::UpdateAfterAnimation);
+    CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
+    CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);
+
+    GetLateBehaviourManager().Update();
+    GetDelayedCallManager().Update(kCallAfterUpdate);
+}
+
+/// Brings what is seen and heard up to date with what the scripts did.
+void PrepareOutput(bool willRender) {
+    if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
+
+    GetUpdateManager().Update();
+}
+
+void Render() {
+    GetDelayedCallManager().Update(kCallAtEndOfFrame);
+}
+
+void EndFrame() {
+    FreeFrameTempAllocations(false);
+}
+
+}  // namespace
+
+void PlayerLoop(bool batchMode, bool performRendering) {
+    if (std::exchange(gIsInsideLoop, true)) {
+        LogError("PlayerLoop called recursively!");
+        return;
+    }
+    gIsFirstFrame = false;
+
+    BeginFrame();
+    RunFixedSteps();
+    RunUpdates();
+    PrepareOutput(performRendering);
+    if (performRendering && !batchMode) Render();
+    EndFrame();
+
+    gIsInsideLoop = false;
+}
+
+void ResetPlayerLoop() {
+    gIsFirstFrame = true;
+}
+
+}  // namespace vexil
