@@ -1,10 +1,10 @@
 #include "engine/player/LevelChange.h"
 
 #include "engine/assets/PersistentManager.h"
-#include "engine/assets/PreloadHooks.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/GameObject.h"
+#include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/Levels.h"
 #include "engine/scene/Messages.h"
 #include "engine/scene/TimeManager.h"
@@ -32,7 +32,8 @@ public:
 
     void RestoreHideFlags() const {
         for (const PPtr<Object> reference : m_Marked) {
-            if (Object* object = reference.GetIfLoaded()) object->Object::SetHideFlags(object->GetHideFlags() & ~kHideFlagNoSave);
+            if (Object* object = reference.GetIfLoaded())
+                object->Object::SetHideFlags(object->GetHideFlags() & ~kHideFlagNoSave);
         }
     }
 
@@ -73,7 +74,8 @@ void AwakenLevel(const std::string& levelPath, std::span<const InstanceID> level
 }
 
 void StartLevel() {
-    if (GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex)) physics->AwakeAfterLoad(AwakeMode::kDefault);
+    if (GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex))
+        physics->AwakeAfterLoad(AwakeMode::kDefault);
     GetDelayedCallManager().Update(kCallAfterLevelLoad);
     GetQualitySettings().ApplySettings();
 }
@@ -84,11 +86,16 @@ void DestroySceneObjects() {
     CallManager(kPhysicsManagerIndex, &GameManager::AfterWorldDestroyed);
 }
 
+/// Drops what was cached for the old level and brings the new one's output up to date.
+void ResetAfterLevelLoad() {
+    if (ScriptHeap* heap = GetScriptHeap()) heap->CollectGarbage();
+}
+
 void FinishSingleLevelLoad(const std::string& levelPath, std::span<const InstanceID> levelManagers) {
     AwakenLevel(levelPath, levelManagers);
     ValidateManagerTable();
-    GetPreloadHooks().collectUnusedAssets();
-
+    GarbageCollectSharedAssets();
+    ResetAfterLevelLoad();
     StartLevel();
 }
 

@@ -7,6 +7,7 @@
 #include "engine/assets/PreloadHooks.h"
 #include "engine/object/Object.h"
 #include "engine/player/LevelChange.h"
+#include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
 #include "engine/settings/SettingsClasses.h"
@@ -23,6 +24,7 @@ void ConnectHooks() {
     preload.completeLevelLoad = CompleteLevelLoad;
     preload.finishMainDataLoad = FinishMainDataLoad;
     preload.finishAdditiveLevelLoad = FinishAdditiveLevelLoad;
+    preload.collectUnusedAssets = [] { GarbageCollectSharedAssets(); };
 }
 
 void DeleteAllObjects() {

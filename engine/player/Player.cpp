@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "base/text/PathNames.h"
 #include "base/threads/CurrentThread.h"
+#include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/PreloadManager.h"
 #include "engine/player/GlobalManagers.h"
@@ -42,7 +43,9 @@ bool PlayerInitEngineNoGraphics(const std::string& dataFolder, const std::string
     }
 
     gPersistentManager = std::make_unique<PersistentManager>();
-    gPersistentManager->SetPathRemap("library/vexil default resources", AppendPathName(applicationFolder, "Data/vexil default resources"));
+    gPersistentManager->SetPathRemap(
+        kBuiltinResourcesPath,
+        AppendPathName(AppendPathName(applicationFolder, kDataFolderName), kBuiltinResourcesFileName));
     SetCurrentDirectory(dataFolder);
 
     InitializeEngine();

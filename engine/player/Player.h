@@ -8,6 +8,9 @@
 
 namespace vexil {
 
+/// The folder, beside the executable, that holds the game.
+inline constexpr const char* kDataFolderName = "Data";
+
 /// Registers the classes and loads the settings that the window and the graphics device depend on.
 bool PlayerInitEngineNoGraphics(const std::string& dataFolder, const std::string& applicationFolder);
 

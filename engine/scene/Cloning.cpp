@@ -85,7 +85,8 @@ Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
         if (auto* gameObject = ObjectCast<GameObject>(&copy)) gameObject->SetActiveFlag(true);
         if (sourceID == source.GetInstanceID()) result = &copy;
     }
-    for (const auto& [sourceID, copyID] : pairs) RemapPPtrsInObject(*Object::FindLoadedObject(copyID), pairs, kRemapCloning);
+    for (const auto& [sourceID, copyID] : pairs)
+        RemapPPtrsInObject(*Object::FindLoadedObject(copyID), pairs, kRemapCloning);
     return result;
 }
 

@@ -33,15 +33,19 @@ std::optional<LevelPaths> GetLevelPathsToLoad(const std::string& name, int index
     const std::string path = GetBuildSettings().GetLevelFileName(index);
     if (!path.empty() && IsFileCreated(path)) return LevelPaths{path, Format("sharedassets%d.assets", index), index};
 
-    LogError(Format("Level '%s' (%d) couldn't be loaded because it has not been added to the build settings.\n"
-                    "To add a level to the build settings use the menu File->Build Settings...", name.c_str(), index));
+    LogError(
+        Format("Level '%s' (%d) couldn't be loaded because it has not been added to the build settings.\n"
+               "To add a level to the build settings use the menu File->Build Settings...",
+               name.c_str(), index));
     return std::nullopt;
 }
 
-AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode, bool mustCompleteNextFrame) {
+AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode,
+                                                   bool mustCompleteNextFrame) {
     const std::optional<LevelPaths> paths = GetLevelPathsToLoad(name, index);
     if (!paths) return nullptr;
-    return PreloadLevelOperation::LoadLevel(paths->level, paths->sharedAssets, paths->index, mode, mustCompleteNextFrame);
+    return PreloadLevelOperation::LoadLevel(paths->level, paths->sharedAssets, paths->index, mode,
+                                            mustCompleteNextFrame);
 }
 
 LevelState& GetLevelState() {

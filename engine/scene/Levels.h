@@ -28,7 +28,8 @@ std::optional<LevelPaths> GetLevelPathsToLoad(const std::string& name, int index
 bool BuildPlayerFileExists(const std::string& levelName);
 
 /// Queues the load of the level that `GetLevelPathsToLoad` finds; null if there is none.
-AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode, bool mustCompleteNextFrame);
+AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode,
+                                                   bool mustCompleteNextFrame);
 
 /// What the player remembers from one level to the next.
 struct LevelState {
