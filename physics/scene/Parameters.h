@@ -1,0 +1,78 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace ph {
+
+/// The settings that all scenes share. Numbers up to 102 that have no name here are stored and have no effect.
+enum class PhParameter : uint32_t {
+    kSkinWidth = 1,                           ///< For shapes that give none, in metres.
+    kDefaultSleepLinearVelocitySquared = 2,   ///< For bodies that give none.
+    kDefaultSleepAngularVelocitySquared = 3,  ///< For bodies that give none.
+    kBounceThreshold = 4,                     ///< Contacts bounce when they approach faster (more negative), m/s.
+    kDynamicFrictionScale = 5,
+    kStaticFrictionScale = 6,
+    kMaxAngularVelocity = 7,  ///< For bodies that give none, in rad/s.
+    kContinuousCollision = 8,
+    kVisualizationScale = 9,  ///< Multiplies the sizes below; 0 switches all debug drawing off.
+    kVisualizeWorldAxes = 10,
+    kVisualizeBodyAxes = 11,
+    kVisualizeBodyInertia = 12,
+    kVisualizeBodyLinearVelocity = 13,
+    kVisualizeBodyAngularVelocity = 14,
+    kVisualizeContactPoint = 33,
+    kVisualizeContactNormal = 34,
+    kVisualizeContactError = 35,
+    kVisualizeContactForce = 36,
+    kVisualizeActorAxes = 37,
+    kVisualizeShapeBounds = 38,
+    kVisualizeShapes = 39,
+    kVisualizeShapeAxes = 40,
+    kVisualizeCompoundBounds = 41,
+    kVisualizeShapeSpheres = 45,
+    kShareForcesOverPairs = 68,  ///< Divides the forces on a supported body by its number of touching pairs.
+    kFilterJointedPairs = 69,
+    kTriggerTriggerReports = 70,  ///< Whether two triggers report each other.
+    kContinuousCollisionEpsilon = 73,
+    kDefaultSleepEnergy = 77,
+    kAsynchronousMeshCreation = 96,
+    kCompliantSprings = 98,  ///< Read when a scene is created, like the next one.
+    kDropPairsByChain = 99,
+};
+
+/// The values of all parameters. It has no lock: it is changed only while no scene steps.
+class ParameterTable {
+public:
+    static constexpr uint32_t kCount = 103;
+
+    ParameterTable() { reset(); }
+
+    /// Restores the defaults.
+    void reset();
+
+    /// Refuses and reports an unknown parameter or a value outside its range.
+    bool set(PhParameter parameter, float value);
+
+    /// Reports an unknown parameter and answers 0.
+    float get(PhParameter parameter) const;
+
+    /// For the library's own use, with a named parameter.
+    float operator[](PhParameter parameter) const { return values[static_cast<uint32_t>(parameter)]; }
+    bool isOn(PhParameter parameter) const { return (*this)[parameter] != 0; }
+
+    /// Whether contacts must be gathered for one of the contact drawings.
+    bool drawsContacts() const;
+
+    /// Rises with every `reset` and `set`, so that a scene can tell when to apply the values again.
+    uint32_t getChangeCount() const { return changeCount; }
+
+private:
+    std::array<float, kCount> values{};
+    uint32_t changeCount = 0;
+};
+
+/// The one table of the process.
+inline ParameterTable sdkParameters;
+
+}  // namespace ph

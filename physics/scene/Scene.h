@@ -1,0 +1,219 @@
+#pragma once
+
+#include <memory>
+
+#include "physics/dynamics/DynContext.h"
+#include "physics/foundation/IdPool.h"
+#include "physics/foundation/Mutex.h"
+#include "physics/foundation/SlabPool.h"
+#include "physics/scene/Body.h"
+#include "physics/scene/DebugGeometryBuffer.h"
+#include "physics/scene/FwScene.h"
+#include "physics/scene/Material.h"
+#include "physics/scene/PairFilter.h"
+#include "physics/scene/ReportBuffer.h"
+#include "physics/scene/SceneDesc.h"
+#include "physics/scene/SceneQueries.h"
+#include "physics/scene/Shape.h"
+
+namespace ph {
+
+class BroadPhaseBridge;
+class LowLevelTaskPool;
+class NPhaseCore;
+
+/// A number and the largest it has been.
+struct PeakCounter {
+    int32_t current = 0;
+    int32_t peak = 0;
+
+    void set(int32_t value) {
+        current = value;
+        peak = std::max(peak, value);
+    }
+
+    void add(int32_t change) { set(current + change); }
+};
+
+struct SceneStats {
+    PeakCounter pairs;         ///< Of shapes that are close and not filtered out.
+    PeakCounter activeActors;  ///< In the last substep.
+    PeakCounter staticShapes;
+    PeakCounter dynamicShapes;
+};
+
+/// One simulated world: it owns its actors, shapes and materials and advances them in time.
+///
+/// A simulate call is `setTimestep` and `runSubsteps`. Its results are fetched with `deliverReports`, `syncResults`
+/// and the activity lists, in that order. The caller serialises all calls, except that queries may come from any
+/// thread at any time: they wait for the running substep.
+class Scene : public PhAllocateable<memoryTag::kScene> {
+public:
+    /// Use `PhysicsSDK::createScene`.
+    Scene(const SceneDesc& desc, DynHandle lowLevelContext);
+    /// Releases whatever is left in the scene.
+    ~Scene();
+
+    PhScene* getOwner() const { return owner; }
+    const PhSceneLimits& getLimits() const { return limits; }
+    const SceneStats& getStats() const { return stats; }
+
+    const PhVec3& getGravity() const { return gravity; }
+    /// Wakes nobody.
+    void setGravity(const PhVec3& value) { gravity = value; }
+
+    /// May be changed between simulate calls.
+    SceneCallbacks& getCallbacks() { return callbacks; }
+    const SceneCallbacks& getCallbacks() const { return callbacks; }
+
+    void setSolverBatchSize(uint32_t bodies);
+    bool usesPerPointFriction() const { return perPointFriction; }
+
+    MaterialTable& getMaterials() { return materials; }
+    const MaterialTable& getMaterials() const { return materials; }
+    PairFilter& getPairFilter() { return pairFilter; }
+    const PairFilter& getPairFilter() const { return pairFilter; }
+    SceneQueries& getQueries() { return queries; }
+
+    /// Held by queries, substeps and whatever changes the pruners. Take it to run several queries as one.
+    void lock() { mutex.lock(); }
+    void unlock() { mutex.unlock(); }
+
+    // Contents. Each object has a `release` of its own.
+
+    StaticActor& createStaticActor(const RbActorDesc& desc);
+    /// Null, after a report, when the low-level layer is full.
+    Body* createBody(const BodyDesc& desc);
+    /// Null when the low-level layer is full. The result can be cast to the class of its geometry.
+    Shape* createShape(RbActor& actor, const CoreShapeDesc& desc);
+
+    /// Destroys the actors and shapes that were released. Every substep starts with it.
+    void releaseDeferred();
+
+    uint32_t getNbStaticShapes() const { return stats.staticShapes.current; }
+    uint32_t getNbDynamicShapes() const { return stats.dynamicShapes.current; }
+    uint32_t getNbShapes() const { return getNbStaticShapes() + getNbDynamicShapes(); }
+
+    /// The bodies that sleep and wake together with this one, itself included.
+    uint32_t getNbIslandActors(Body& body);
+    /// Copies them from position `iterator` on, advances it and returns how many were copied.
+    uint32_t getIslandActorArray(Body& body, std::span<PhActor*> buffer, uint32_t& iterator);
+
+    // Stepping.
+
+    /// The length of one substep, in seconds. With 0, substeps do nothing.
+    void setTimestep(float seconds);
+    float getTimestep() const { return timestep; }
+    void runSubsteps(uint32_t count);
+
+    /// Finds the pairs of shapes whose bounds meet, without advancing time.
+    void flushBroadPhase();
+
+    double getSimulatedTime() const { return simulatedTime; }
+    uint64_t getTotalSubsteps() const { return totalSubsteps; }
+
+    // Results.
+
+    /// Calls the trigger report, then the contact report, with all that happened since the last delivery.
+    void deliverReports() { reports.deliver(callbacks.triggerReport, callbacks.contactReport); }
+
+    /// Publishes poses and velocities to the bodies' getters and to queries. Returns the state of the first low-level
+    /// task that ever failed, or 0.
+    uint32_t syncResults();
+
+    /// Replace `actors` with those that fell asleep, or woke, since `clearActivityLists`; each appears once.
+    void getSleptActors(PhArray<PhActor*>& actors) const;
+    void getWokenActors(PhArray<PhActor*>& actors) const;
+    void clearActivityLists();
+
+    /// Lists the awake bodies with their published poses. `userDataOf` looks into a public actor.
+    void buildActiveTransforms(void* (*userDataOf)(const PhActor&));
+    std::span<const PhActiveTransform> getActiveTransforms() const { return activeTransforms; }
+
+    /// What the last simulate call drew.
+    const DebugGeometryBuffer& getDebugRenderableBuffer() const { return debugRenderable; }
+
+    /// The time that the phases of the step took since the last call.
+    std::array<DynProfileZone, kDynProfileZoneCount> readProfileData();
+
+    // For the scene's own objects.
+
+    FwScene& getFwScene() { return fwScene; }
+    NPhaseCore& getNPhaseCore() { return *nphaseCore; }
+    float getInverseTimestep() const { return inverseTimestep; }
+
+    /// The number of the running substep or, between calls, of the next one. It wraps at 31 bits.
+    int32_t getStepStamp() const { return stepStamp; }
+
+    /// Whether a body that the user put to sleep at `requestStamp` is still safe from being woken by the scene.
+    bool isWithinSleepRequestWindow(int32_t requestStamp) const;
+
+    /// Two bodies lost touch. They are woken at the next substep unless they still share their fate.
+    void addWakePair(Body& a, Body& b) { wakePairs.push_back({&a, &b}); }
+
+private:
+    friend class Body;
+    friend class NPhaseCore;
+    friend class RbActor;
+    friend class Shape;
+
+    void onShapeReleased(Shape& shape);
+    void onActorReleased(RbActor& actor);
+    PeakCounter& shapeCounter(const Shape& shape);
+
+    // The phases of a simulate call.
+    void refreshParameters();
+    void runSubstep(const SubstepTime& time);
+    void sendMovedBodies(const SubstepTime& time);
+    void runBroadPhase();
+    void processWakePairs();
+    void sendForces(const SubstepTime& time);
+    void afterDynamics(const SubstepTime& time);
+    void finishTask(DynHandle task, const char* name);
+    void visualize();
+
+    PhScene* owner;
+    PhSceneLimits limits;
+    PhVec3 gravity;
+    SceneCallbacks callbacks;
+    bool perPointFriction;
+    PhRecursiveMutex mutex;
+
+    FwScene fwScene;
+    MaterialTable materials;
+    PairFilter pairFilter;
+    SceneQueries queries;
+    ReportBuffer reports;
+    std::unique_ptr<NPhaseCore> nphaseCore;
+    std::unique_ptr<BroadPhaseBridge> broadPhase;
+    std::unique_ptr<LowLevelTaskPool> taskPool;
+
+    PhIdPool actorIds;
+    PhIdPool shapeIds;
+    PhSlabPool<Body> bodyPool;
+    PhSlabPool<StaticActor, 32, memoryTag::kStaticActor> staticActorPool;
+    PhArray<RbActor*> deferredActors;
+    PhArray<std::unique_ptr<Shape>> deferredShapes;
+
+    /// Kinematic bodies that are awake, and bodies with a pose or velocity that their atom does not have yet.
+    IndexedList<Body, &Body::movedSlot> movedBodies;
+    IndexedList<Body, &Body::sleptSlot> sleptBodies;
+    IndexedList<Body, &Body::wokenSlot> wokenBodies;
+    PhArray<std::array<Body*, 2>> wakePairs;
+
+    float timestep = 0;
+    float inverseTimestep = 0;
+    uint32_t substepCount = 0;  ///< Of the last simulate call.
+    int32_t stepStamp = 1;
+    double simulatedTime = 0;
+    uint64_t totalSubsteps = 0;
+    std::optional<uint32_t> appliedParameters;  ///< The table's change count when it was last applied.
+    bool refreshAllPairs = false;
+    uint32_t firstTaskError = 0;
+
+    SceneStats stats;
+    PhArray<PhActiveTransform> activeTransforms;
+    DebugGeometryBuffer debugRenderable;
+};
+
+}  // namespace ph

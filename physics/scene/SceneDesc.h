@@ -1,0 +1,33 @@
+#pragma once
+
+#include "physics/scene/MaterialDesc.h"
+#include "physics/scene/UserCallbacks.h"
+#include "physics/scene/UserScheduler.h"
+
+namespace ph {
+
+/// The objects through which a scene talks to its user. Any may be null, and none is owned.
+struct SceneCallbacks {
+    PhUserTriggerReport* triggerReport = nullptr;
+    PhUserContactReport* contactReport = nullptr;
+    PhUserContactModify* contactModify = nullptr;
+    PhUserActorPairFiltering* actorPairFiltering = nullptr;
+};
+
+struct SceneDesc {
+    PhScene* owner = nullptr;
+    PhVec3 gravity{};
+    SceneCallbacks callbacks{};
+    PhSceneLimits limits{};
+    PhPruningStructure staticStructure = PhPruningStructure::kStaticTree;
+    PhPruningStructure dynamicStructure = PhPruningStructure::kNone;
+    PhMaterialDesc defaultMaterial{};
+    bool collisionsEnabled = true;
+    bool perPointFriction = false;  ///< As if every actor had `PhActorFlag::kPerPointFriction`.
+
+    /// When given, contact generation and the solver hand their work to it in batches. The results are the same.
+    PhUserScheduler* scheduler = nullptr;
+    uint32_t solverBatchSize = 32;  ///< Bodies in one such batch.
+};
+
+}  // namespace ph

@@ -1,0 +1,160 @@
+// How a scene advances in time.
+
+#include "physics/foundation/Report.h"
+#include "physics/scene/BroadPhaseBridge.h"
+#include "physics/scene/NPhaseCore.h"
+#include "physics/scene/Parameters.h"
+#include "physics/scene/Scene.h"
+
+namespace ph {
+namespace {
+
+constexpr uint32_t kStampMask = 0x7FFFFFFF;
+
+void drawActor(DebugGeometryBuffer& buffer, const RbActor& actor) {
+    constexpr uint32_t kShapeBoundsColor = 0xFFFFFF00;
+    constexpr uint32_t kCompoundBoundsColor = 0xFFFF00FF;
+
+    bool anyVisible = false;
+    for (const auto& shape : actor.getShapes()) {
+        if (!shape->getFlags().has(PhShapeFlag::kVisualization)) continue;
+        anyVisible = true;
+        shape->visualize(buffer);
+        if (sdkParameters.isOn(PhParameter::kVisualizeShapeBounds)) {
+            buffer.addAABB(shape->getWorldBounds(), kShapeBoundsColor);
+        }
+    }
+    if (anyVisible && actor.getNbShapes() > 1 && sdkParameters.isOn(PhParameter::kVisualizeCompoundBounds)) {
+        buffer.addAABB(actor.getWorldBounds(), kCompoundBoundsColor);
+    }
+}
+
+}  // namespace
+
+void Scene::setTimestep(float seconds) {
+    timestep = seconds;
+    // Between steps, reports still turn the last impulses into forces with it.
+    if (seconds != 0) inverseTimestep = 1 / seconds;
+}
+
+void Scene::runSubsteps(uint32_t count) {
+    substepCount = count;
+    refreshParameters();
+    for (uint32_t index = 0; index < count && timestep != 0; ++index) {
+        runSubstep({.dt = timestep,
+                    .inverseCallTime = inverseTimestep / static_cast<float>(count),
+                    .isFirst = index == 0,
+                    .isLast = index + 1 == count});
+    }
+    totalSubsteps += count;
+    visualize();
+}
+
+void Scene::refreshParameters() {
+    if (appliedParameters == sdkParameters.getChangeCount()) return;
+    appliedParameters = sdkParameters.getChangeCount();
+    refreshAllPairs = true;
+    DynDynamicsSetFloat(fwScene.getContext(), DynDynamicsProperty::kBounceThreshold,
+                        sdkParameters[PhParameter::kBounceThreshold]);
+}
+
+void Scene::runSubstep(const SubstepTime& time) {
+    const std::lock_guard guard(mutex);
+    const DynHandle context = fwScene.getContext();
+    simulatedTime += time.dt;
+
+    // What the user changed.
+    releaseDeferred();
+    sendMovedBodies(time);
+    refreshAllPairs |= pairFilter.takeRulesChanged();
+    nphaseCore->processDirtyInteractions(std::exchange(refreshAllPairs, false));
+
+    // Who is close to whom, and who is awake. Islands fall asleep only at the start of a call.
+    runBroadPhase();
+    fwScene.buildIslands(!time.isFirst);
+    stats.activeActors.set(static_cast<int32_t>(fwScene.getActiveActors().size()));
+    processWakePairs();
+
+    // Triggers and contacts.
+    nphaseCore->runNarrowPhase();
+    sendForces(time);
+    finishTask(DynContextUpdateManagers(context), "Manager");
+    nphaseCore->processContacts();
+
+    // Motion.
+    finishTask(DynDynamicsUpdate(context, time.dt), "Dynamics");
+    afterDynamics(time);
+
+    nphaseCore->fireContactReports();
+    stepStamp = static_cast<int32_t>((static_cast<uint32_t>(stepStamp) + 1) & kStampMask);
+}
+
+void Scene::sendMovedBodies(const SubstepTime& time) {
+    for (Body* body : movedBodies.all()) {
+        body->applyKinematicTarget(time);
+        body->sendPoseAndVelocity();
+    }
+    movedBodies.clear();
+}
+
+void Scene::flushBroadPhase() {
+    const std::lock_guard guard(mutex);
+    releaseDeferred();
+    for (Body* body : movedBodies.all()) body->sendPoseAndVelocity();
+    runBroadPhase();
+}
+
+void Scene::runBroadPhase() {
+    broadPhase->prepare();
+    finishTask(DynBroadPhaseUpdate(fwScene.getContext()), "BroadPhase");
+    broadPhase->finish();
+}
+
+void Scene::processWakePairs() {
+    for (const auto [a, b] : wakePairs) {
+        const bool bothAsleep = !a->isActive() && !b->isActive();
+        if (bothAsleep || fwScene.shareIsland(*a, *b)) continue;
+        a->wakeIfDynamic();
+        b->wakeIfDynamic();
+    }
+    wakePairs.clear();
+}
+
+void Scene::sendForces(const SubstepTime& time) {
+    for (const FwScene::Island& island : fwScene.getIslands()) {
+        for (FwActor* actor : fwScene.getIslandActors(island)) {
+            auto& body = static_cast<Body&>(*actor);
+            if (!body.isKinematic()) body.sendForces(time, island.touchesStaticActor);
+        }
+    }
+}
+
+void Scene::afterDynamics(const SubstepTime& time) {
+    for (FwActor* actor : fwScene.getActiveActors()) static_cast<Body*>(actor)->afterIntegration(time);
+    nphaseCore->readTouchChanges();
+    nphaseCore->readForceThresholds();
+}
+
+void Scene::finishTask(DynHandle task, const char* name) {
+    const DynTaskState state = DynTaskWait(task);
+    DynTaskRelease(task);
+    if (state == DynTaskState::kSucceeded) return;
+
+    const auto code = static_cast<int>(state);
+    PhFoundationReport(PhErrorCode::kInternalError, "%s update task did not succeed. Error code: %i.", name, code);
+    if (firstTaskError == 0) firstTaskError = code;
+}
+
+bool Scene::isWithinSleepRequestWindow(int32_t requestStamp) const {
+    return (static_cast<uint32_t>(stepStamp - requestStamp) & kStampMask) <= substepCount;
+}
+
+void Scene::visualize() {
+    debugRenderable.clear();
+    if (!sdkParameters.isOn(PhParameter::kVisualizationScale)) return;
+    const std::lock_guard guard(mutex);
+    nphaseCore->visualizeContacts(debugRenderable);
+    for (const FwActor* actor : fwScene.getActors()) drawActor(debugRenderable, static_cast<const RbActor&>(*actor));
+}
+
+}  // namespace ph

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "physics/foundation/PairHashMap.h"
+
+namespace ph {
+
+class ReportBuffer;
+class Shape;
+
+/// A shape that is inside a trigger.
+struct TriggerPair {
+    Shape* trigger;
+    Shape* other;
+};
+
+/// The trigger overlaps of the last substep and of this one; their difference is the events.
+class TriggerPairLists {
+public:
+    void addCurrent(const TriggerPair& pair) { current.push_back(pair); }
+
+    /// Ends the substep's tests: reports who entered, stayed and left, as far as each trigger asks for it. A pair whose
+    /// actors both sleep was not tested and stays.
+    void updateTriggerEvents(ReportBuffer& reports);
+
+    /// Forgets a shape, so that it is never reported as leaving.
+    void removeShape(const Shape& shape);
+
+private:
+    PhArray<TriggerPair> previous;
+    PhArray<TriggerPair> current;
+    PhPairHashMap previousIndices;  ///< By the two shape ids.
+};
+
+}  // namespace ph
