@@ -36,8 +36,8 @@ int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sig
     return count;
 }
 
-/// The direction from the box toward the capsule along which they overlap least; nothing when they are apart.
-std::optional<PhVec3> leastOverlapAxis(const PhCapsule& capsule, const PhBox& box) {
+/// For a segment that passes through the box: the way out along which they overlap least.
+LowContact leastOverlapContact(const PhVec3& point, const PhCapsule& capsule, const PhBox& box) {
     const PhVec3 offset = capsule.segment.center() - box.center;
     const PhVec3 direction = capsule.segment.direction();
     float leastOverlap = kMaxFloat;
@@ -57,8 +57,7 @@ std::optional<PhVec3> leastOverlapAxis(const PhCapsule& capsule, const PhBox& bo
         const PhVec3 size = absolute(axis);
         if (size[largestAxis(size)] > kMinLength) consider(axis.unit());
     }
-    if (leastOverlap < 0) return std::nullopt;
-    return dot(offset, best) < 0 ? -best : best;
+    return {point, dot(offset, best) < 0 ? -best : best, -leastOverlap};
 }
 
 /// Contacts at the box edges that cross the segment when seen along the normal. `side` is +1 when the segment floats
@@ -119,14 +118,17 @@ bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContact
     const BoxDistance closest = SegmentBoxDistSq(capsule.segment, box);
     if (!(closest.distanceSquared < square(capsule.radius))) return false;
 
-    const PhVec3 offset = capsule.segment.pointAt(closest.t) - box.toWorld(closest.boxPoint);
+    const PhVec3 boxPoint = box.toWorld(closest.boxPoint);
+    const PhVec3 offset = capsule.segment.pointAt(closest.t) - boxPoint;
     const bool sunk = closest.distanceSquared == 0 || offset.isZero();
-    const std::optional<PhVec3> normal = sunk ? leastOverlapAxis(capsule, box) : offset.unit();
-    if (!normal) return false;
+    const LowContact deepest = sunk ? leastOverlapContact(boxPoint, capsule, box)
+                                    : LowContact{boxPoint, offset.unit(), offset.length() - capsule.radius};
 
-    const int atEdges = contactBoxEdges(capsule, box, *normal, sunk ? -1 : 1, callback);
-    const int atCaps = contactEndCaps(capsule, box, *normal, callback);
-    return atEdges + atCaps > 0;
+    const int atEdges = contactBoxEdges(capsule, box, deepest.normal, sunk ? -1 : 1, callback);
+    const int atCaps = contactEndCaps(capsule, box, deepest.normal, callback);
+    // A segment that skewers a thin box comes near no edge, and has both ends clear of it.
+    if (atEdges + atCaps == 0) callback.addContact(deepest);
+    return true;
 }
 
 }  // namespace ph

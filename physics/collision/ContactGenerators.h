@@ -28,7 +28,8 @@ bool LowContactPlaneBox(const PhPlane& plane, const PhBox& box, LowContactCallba
 /// Up to four contacts for capsules that lie side by side, else one. Touching gives none.
 bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContactCallback& callback);
 
-/// Contacts with one normal, at the box edges under the segment and under the caps. Touching gives none.
+/// Contacts with one normal, at the box edges under the segment and under the caps; at least one
+/// whenever they overlap. Touching gives none.
 bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContactCallback& callback);
 
 /// Up to sixteen contacts of one box against the face of the other that it has sunk into least. `pairCache` remembers

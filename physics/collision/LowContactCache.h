@@ -2,6 +2,7 @@
 
 #include "physics/collision/LowGenericCache.h"
 #include "physics/collision/VertexStamps.h"
+#include "physics/spatial/VolumeCollider.h"
 
 namespace ph {
 
@@ -9,7 +10,12 @@ namespace ph {
 struct LowContactCache {
     static constexpr size_t kRingSize = 65536;
 
+    Spatial::SphereCollider sphereCollider;
+    Spatial::LSSCollider capsuleCollider;
+    Spatial::OBBCollider boxCollider;
+    Spatial::PlanesCollider planesCollider;
     VertexStamps vertexStamps;
+    LowArray<PhVec3> edgeDirections[2];  ///< Of the two shapes of a separating-axis test.
     LowGenericCache ring{kRingSize};
 };
 

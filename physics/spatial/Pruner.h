@@ -3,6 +3,7 @@
 #include "physics/foundation/FunctionRef.h"
 #include "physics/geo/PlaneSet.h"
 #include "physics/spatial/PruningPool.h"
+#include "physics/spatial/Signature.h"
 
 namespace ph::Spatial {
 
@@ -20,9 +21,20 @@ public:
     virtual ~Pruner() = default;
 
     /// False when the pool is full.
-    virtual bool InsertObject(Prunable& object) { return pool.AddObject(object); }
-    virtual void RemoveObject(Prunable& object) { pool.RemoveObject(object); }
-    virtual void UpdateObject(Prunable& object) { pool.InvalidateBox(object); }
+    bool InsertObject(Prunable& object) {
+        signature.NoteChange();
+        return pool.AddObject(object);
+    }
+
+    void RemoveObject(Prunable& object) {
+        signature.NoteChange();
+        pool.RemoveObject(object);
+    }
+
+    void UpdateObject(Prunable& object) {
+        signature.NoteChange();
+        pool.InvalidateBox(object);
+    }
 
     /// Brings the structure up to date after a batch of changes; otherwise the next query does.
     virtual void Commit() {}
@@ -36,6 +48,7 @@ public:
 
 protected:
     PruningPool pool;
+    Signature signature;
 };
 
 }  // namespace ph::Spatial

@@ -2,25 +2,10 @@
 
 namespace ph::Spatial {
 
-bool StaticPruner::InsertObject(Prunable& object) {
-    treeIsStale = true;
-    return Pruner::InsertObject(object);
-}
-
-void StaticPruner::RemoveObject(Prunable& object) {
-    treeIsStale = true;
-    Pruner::RemoveObject(object);
-}
-
-void StaticPruner::UpdateObject(Prunable& object) {
-    treeIsStale = true;
-    Pruner::UpdateObject(object);
-}
-
 void StaticPruner::Commit() {
-    if (!treeIsStale) return;
+    if (changesInTree == signature.GetChangeCount()) return;
     tree.Build(AABBTreeOfAABBsBuilder(pool.GetQueryableBoxes()));
-    treeIsStale = false;
+    changesInTree = signature.GetChangeCount();
 }
 
 bool StaticPruner::Overlap(BoundsTest touches, Visitor visit) {

@@ -8,9 +8,6 @@ namespace ph::Spatial {
 /// Keeps a tree with one object to a leaf and builds it anew after any change: for objects that hardly ever move.
 class StaticPruner final : public Pruner {
 public:
-    bool InsertObject(Prunable& object) override;
-    void RemoveObject(Prunable& object) override;
-    void UpdateObject(Prunable& object) override;
     void Commit() override;
 
     bool Overlap(BoundsTest touches, Visitor visit) override;
@@ -20,8 +17,8 @@ public:
 private:
     Prunable& objectAt(uint32_t primitive) const { return *pool.GetQueryableObjects()[primitive]; }
 
-    AABBTree tree;  ///< Its primitives are indices into the pool.
-    bool treeIsStale = false;
+    AABBTree tree;               ///< Its primitives are indices into the pool.
+    uint32_t changesInTree = 0;  ///< The signature's change count when the tree was built.
 };
 
 }  // namespace ph::Spatial

@@ -1,0 +1,58 @@
+#include "physics/collision/LowContactAnchor.h"
+#include "physics/collision/VertexStamps.h"
+#include "tests/physics/support/RandomGeometry.h"
+#include "tests/physics/support/VectorMatchers.h"
+
+namespace ph::test {
+namespace {
+
+TEST(ContactFrame, TurnsTheXAxisOntoTheNormal) {
+    RandomGeometry random;
+    for (const PhVec3& normal : {kAxisX, -kAxisX, kAxisY, random.direction(), -random.direction()}) {
+        EXPECT_THAT(QuatFromXAxisTo(normal).rotate(kAxisX), IsNear(normal));
+    }
+}
+
+TEST(ContactAnchors, MeasureASlideUntilTheContactsStopMatching) {
+    LowArray<LowContactAnchor> anchors;
+    // The second contact comes first in later steps, which must not matter.
+    const auto step = [&](float slide, const PhVec3& normal = kAxisY) {
+        for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
+        const float side = anchors.empty() ? 1 : -1;
+        const LowContact contacts[] = {{{side, 0, slide}, normal, -0.02f}, {{-side, 0, slide}, normal, -0.02f}};
+        LowUpdateContactAnchors({{}, {0, 1, slide}}, {}, anchors, contacts, 0.15f, 0.05f);
+        EXPECT_EQ(anchors.size(), 2u);
+        return anchors[0].positionError;
+    };
+    EXPECT_THAT(step(0), IsNear({0.03f, 0, 0}));
+    EXPECT_THAT(step(0.1f), IsNear({0.03f, 0, 0.1f}));
+    EXPECT_THAT(anchors[0].point, IsNear({1, 0, 0.1f}));
+    EXPECT_THAT(step(0.2f), IsNear({0.03f, 0, 0})) << "too far from where it began";
+    EXPECT_THAT(step(0.3f, PhVec3(0.1f, 1, 0).unit()), IsNear({0.03f, 0, 0})) << "another normal";
+}
+
+TEST(GenericCache, KeepsABlockUntilTheRingComesRoundToIt) {
+    LowGenericCache ring(64);
+    const LowCacheHandle oldest = ring.reserve(8);
+    const LowCacheHandle kept = ring.storeBlock(std::array{std::byte{42}});
+    ring.reserve(51);
+    EXPECT_NE(ring.resolve(oldest), nullptr);
+
+    EXPECT_EQ(ring.reserve(8).offset, 64u) << "a block never straddles the end";
+    EXPECT_EQ(ring.resolve(oldest), nullptr);
+    EXPECT_EQ(*ring.resolve(kept), std::byte{42});
+    EXPECT_EQ(LowGenericCache(64).resolve(kept), nullptr);
+    EXPECT_EQ(ring.resolve(ring.reserve(65)), nullptr);
+}
+
+TEST(VertexStamps, LetEachSearchVisitAVertexOnce) {
+    VertexStamps stamps;
+    for (const size_t count : {10, 300, 5}) {
+        stamps.begin(count);
+        EXPECT_TRUE(stamps.visit(4));
+        EXPECT_FALSE(stamps.visit(4));
+    }
+}
+
+}  // namespace
+}  // namespace ph::test

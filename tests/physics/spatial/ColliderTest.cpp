@@ -1,0 +1,203 @@
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "physics/geo/BlockArray.h"
+#include "physics/spatial/HybridModel.h"
+#include "physics/spatial/PointDistanceQuery.h"
+#include "physics/spatial/RayCollider.h"
+#include "physics/spatial/VolumeCollider.h"
+#include "physics/spatial/VolumeTests.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+using namespace Spatial;
+using Triangles = std::multiset<uint32_t>;
+
+constexpr float kSpread = 4;
+
+/// Loose triangles all over the place.
+struct Soup {
+    explicit Soup(uint32_t count) {
+        RandomGeometry random(kSpread, count);
+        for (uint32_t i = 0; i < count; ++i) {
+            for (const PhVec3& vertex : random.triangle().verts) vertices.push_back(vertex);
+            triangles.push_back({3 * i, 3 * i + 1, 3 * i + 2});
+        }
+        mesh = {triangles, vertices};
+    }
+
+    std::vector<PhVec3> vertices;
+    std::vector<TriangleIndices> triangles;
+    MeshInterface mesh;
+};
+
+template <typename Test>
+Triangles trianglesWhere(const BaseModel& model, const Test& test) {
+    Triangles passed;
+    for (uint32_t i = 0; i < model.GetMesh()->GetTriangleCount(); ++i) {
+        if (test(model.GetMesh()->GetTriangle(i))) passed.insert(i);
+    }
+    return passed;
+}
+
+Triangles toSet(std::span<const uint32_t> list) {
+    return {list.begin(), list.end()};
+}
+
+template <typename Volume>
+void expectVolumeQuery(const BaseModel& model, const Volume& volume) {
+    const Triangles expected = trianglesWhere(model, [&](const PhTriangle& t) { return touchesTriangle(volume, t); });
+    VolumeCollider<Volume> collider;
+    EXPECT_EQ(toSet(collider.Collide(volume, model)), expected);
+    EXPECT_EQ(collider.Collide(volume, model, ColliderFlag::kFirstContact).size(), expected.empty() ? 0u : 1u);
+    for (const ColliderFlag wider : {ColliderFlag::kNoPrimitiveTests, ColliderFlag::kLoosePrimitiveTests}) {
+        EXPECT_TRUE(std::ranges::includes(toSet(collider.Collide(volume, model, wider)), expected));
+    }
+}
+
+void expectRayQuery(const BaseModel& model, RayQuery query) {
+    float nearest = query.maxDistance;
+    const Triangles expected = trianglesWhere(model, [&](const PhTriangle& triangle) {
+        const auto hit = PhIntersectRayWithTriangle(query.ray, triangle, query.sides);
+        if (!hit || hit->distance < 0 || hit->distance >= query.maxDistance) return false;
+        nearest = std::min(nearest, hit->distance);
+        return true;
+    });
+
+    RayCollider collider;
+    Triangles found;
+    for (const MeshRayHit& hit : collider.CastAgainstModel(query, model)) found.insert(hit.triangle);
+    EXPECT_TRUE(query.maxDistance == kMaxFloat ? found == expected : std::ranges::includes(expected, found));
+
+    query.mode = RayHitMode::kClosest;
+    const auto closest = collider.CastAgainstModel(query, model);
+    ASSERT_EQ(closest.size(), expected.empty() ? 0u : 1u);
+    if (expected.empty()) return;
+    EXPECT_EQ(closest[0].distance, nearest);
+
+    query.mode = RayHitMode::kFirst;
+    query.likelyTriangle = *expected.rbegin();
+    EXPECT_EQ(collider.CastAgainstModel(query, model)[0].triangle, query.likelyTriangle);
+}
+
+void expectQueriesMatchBruteForce(const BaseModel& model) {
+    RandomGeometry random(kSpread);
+    for (int i = 0; i < 20; ++i) {
+        expectVolumeQuery(model, random.sphere());
+        expectVolumeQuery(model, random.bounds());
+        expectVolumeQuery(model, random.box());
+        expectVolumeQuery(model, random.capsule());
+        expectVolumeQuery(model, PlaneSet(std::array{random.plane(), random.plane(), random.plane()}));
+        expectRayQuery(model, {.ray = random.ray()});
+        expectRayQuery(model, {.ray = random.ray(), .maxDistance = 3, .sides = TriangleSides::kBoth});
+
+        const PhVec3 point = random.point();
+        const ClosestTriangle closest = PointDistanceQuery(point, model).value();
+        EXPECT_NEAR(distance(closest.point, point), closest.distance, 1e-4f);
+        EXPECT_TRUE(SphereCollider().Collide({point, closest.distance * 0.999f}, model).empty());
+    }
+}
+
+template <typename Kind>
+class Models : public testing::Test {};
+
+using ModelKinds = testing::Types<Model, HybridModel>;
+TYPED_TEST_SUITE(Models, ModelKinds);
+
+TYPED_TEST(Models, AnswerLikeATestOfEveryTriangleInEveryLayoutAndAfterReloading) {
+    for (const uint32_t size : {1, 8, 9, 300}) {
+        for (const TreeLayout layout : {TreeLayout{false, false}, {false, true}, {true, false}, {true, true}}) {
+            SCOPED_TRACE(testing::Message() << size << " triangles, layout " << layout.quantized << layout.noLeaf);
+            const Soup soup(size);
+            TypeParam built;
+            ASSERT_TRUE(built.Build(soup.mesh, {.layout = layout, .allowRemap = layout.quantized}));
+            expectQueriesMatchBruteForce(built);
+
+            for (const std::endian order : {std::endian::little, std::endian::big}) {
+                GeoBlockArray stream;
+                TypeParam loaded;
+                ASSERT_TRUE(built.Save(stream, order));
+                ASSERT_TRUE(loaded.LoadWithMesh(soup.mesh, stream));
+                EXPECT_EQ(loaded.GetModelBytes(), built.GetModelBytes());
+                expectQueriesMatchBruteForce(loaded);
+            }
+        }
+    }
+}
+
+TYPED_TEST(Models, NeverLeaveTheMeshWhenLoadedFromDamagedData) {
+    const Soup soup(40);
+    TypeParam model;
+    GeoBlockArray saved;
+    ASSERT_TRUE(model.Build(soup.mesh, {}) && model.Save(saved, std::endian::little));
+
+    for (size_t position = 0; position < saved.GetBytes().size(); ++position) {
+        GeoBlockArray truncated(saved.GetBytes().first(position));
+        EXPECT_FALSE(model.LoadWithMesh(soup.mesh, truncated));
+        EXPECT_EQ(model.GetMesh(), nullptr);
+
+        std::vector bytes(saved.GetBytes().begin(), saved.GetBytes().end());
+        bytes[position] ^= std::byte{0xB4};
+        GeoBlockArray damaged(bytes);
+        model.LoadWithMesh(soup.mesh, damaged);
+        model.Walk([](const PhBounds3&) { return true; },
+                   [&](uint32_t triangle) {
+                       EXPECT_LT(triangle, soup.mesh.GetTriangleCount()) << position;
+                       return true;
+                   });
+    }
+}
+
+TYPED_TEST(Models, FindAFlatMeshAtAnyHeightWhenQuantized) {
+    RandomGeometry random;
+    Soup soup(30);
+    for (int i = 0; i < 50; ++i) {
+        const float height = random.between(-1000, 1000);
+        for (PhVec3& vertex : soup.vertices) vertex.y = height;
+        TypeParam model;
+        ASSERT_TRUE(model.Build(soup.mesh, {}));
+        const PhBounds3 sheet{{-10, height, -10}, {10, height, 10}};
+        EXPECT_EQ(AABBCollider().Collide(sheet, model).size(), 30u) << height;
+    }
+}
+
+template <typename Volume>
+void expectCoherentQueriesMissNothing(const BaseModel& model, const Volume& start) {
+    VolumeCollider<Volume> collider;
+    int reused = 0;
+    for (int step = 0; step < 100; ++step) {
+        const Volume moved = start.transformed({{}, kAxisX * (0.004f * step)});
+        const Triangles found = toSet(collider.Collide(moved, model, ColliderFlag::kTemporalCoherence));
+        reused += collider.WasTemporalHit() ? 1 : 0;
+        EXPECT_TRUE(std::ranges::includes(found, toSet(VolumeCollider<Volume>().Collide(moved, model))));
+    }
+    EXPECT_GT(reused, 50);
+}
+
+TEST(VolumeCollider, ReusesItsAnswerOnlyWhileThatStillHolds) {
+    const Soup soup(300);
+    HybridModel model;
+    HybridModel other;
+    ASSERT_TRUE(model.Build(soup.mesh, {}) && other.Build(soup.mesh, {}));
+    expectCoherentQueriesMissNothing(model, PhSphere{{}, 1});
+    expectCoherentQueriesMissNothing(model, PhCapsule{{-kAxisY, kAxisY}, 1});
+    expectCoherentQueriesMissNothing(model, PhBox{{}, PhVec3(1), RandomGeometry().rotation()});
+    expectCoherentQueriesMissNothing(model, PhBounds3{PhVec3(-1), PhVec3(1)});
+
+    SphereCollider collider;
+    const auto reuses = [&](float radius, const BaseModel& queried, PhFlags<ColliderFlag> flags = {}) {
+        collider.Collide({{}, radius}, queried, flags | ColliderFlag::kTemporalCoherence);
+        return collider.WasTemporalHit();
+    };
+    EXPECT_FALSE(reuses(1, model));
+    EXPECT_FALSE(reuses(2, model)) << "the sphere has outgrown the cached one";
+    EXPECT_FALSE(reuses(2, other));
+    EXPECT_TRUE(reuses(3, other, ColliderFlag::kFirstContact));
+    EXPECT_FALSE(reuses(2, other)) << "one triangle is not the whole answer";
+}
+
+}  // namespace
+}  // namespace ph::test
