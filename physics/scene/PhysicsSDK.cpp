@@ -3,8 +3,13 @@
 #include "physics/dynamics/DynContext.h"
 #include "physics/foundation/Report.h"
 #include "physics/scene/Scene.h"
+#include "physics/spatial/Signature.h"
 
 namespace ph {
+
+PhysicsSDK::~PhysicsSDK() {
+    Spatial::Signature::ReleaseManager();
+}
 
 std::unique_ptr<Scene> PhysicsSDK::createScene(const SceneDesc& desc) {
     const DynHandle context =

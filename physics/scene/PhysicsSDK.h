@@ -16,6 +16,8 @@ class PhysicsSDK : public PhAllocateable<memoryTag::kPhysicsSdk> {
 public:
     /// Every SDK starts from the default parameters.
     PhysicsSDK() { sdkParameters.reset(); }
+    /// Reports collision structures that are still alive.
+    ~PhysicsSDK();
 
     bool setParameter(PhParameter parameter, float value) { return sdkParameters.set(parameter, value); }
     float getParameter(PhParameter parameter) const { return sdkParameters.get(parameter); }
