@@ -1,0 +1,159 @@
+#include <random>
+
+#include "engine/assets/TransferUtility.h"
+#include "tests/base/MathMatchers.h"
+#include "tests/engine/scene/SceneFixture.h"
+
+namespace vexil {
+namespace {
+
+using Point = std::array<double, 3>;
+
+/// The world position of a local point, in double precision and by Rodrigues' formula.
+Vector3f ReferenceWorldPoint(const Transform* transform, const Vector3f& local) {
+    const auto cross = [](const Point& a, const Point& b) {
+        return Point{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+    };
+    Point p{local.x, local.y, local.z};
+    for (; transform; transform = transform->GetParent()) {
+        const Quaternionf& q = transform->GetLocalRotation();
+        for (int i = 0; i < 3; ++i) p[i] *= transform->GetLocalScale()[i];
+        const Point once = cross({q.x, q.y, q.z}, p);
+        const Point twice = cross({q.x, q.y, q.z}, once);
+        for (int i = 0; i < 3; ++i) p[i] += 2 * (q.w * once[i] + twice[i]) + transform->GetLocalPosition()[i];
+    }
+    return {static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2])};
+}
+
+class TransformTest : public SceneFixture {
+protected:
+    Transform& Add(const char* name, Transform* parent = nullptr) { return m_Engine.Spawn<Transform>(name, parent); }
+
+    Vector3f RandomVector(float low, float high) {
+        std::uniform_real_distribution<float> value(low, high);
+        return {value(m_Random), value(m_Random), value(m_Random)};
+    }
+
+    void Scatter(Transform& transform, const Vector3f& scale) {
+        transform.SetLocalTRS(RandomVector(-5, 5), EulerToQuaternion(RandomVector(0, 6)), scale);
+    }
+
+    std::mt19937 m_Random{7};
+};
+
+TEST_F(TransformTest, EveryRouteToWorldSpaceAgreesAsARandomHierarchyChanges) {
+    std::vector<Transform*> all{&Add("root")};
+    while (all.size() < 20) all.push_back(&Add("node", all[m_Random() % all.size()]));
+
+    for (int change = 0; change < 60; ++change) {
+        const float factor = RandomVector(0.7f, 1.4f).x;
+        const Vector3f scales[] = {Vector3f::kOne, Vector3f::kOne * factor, RandomVector(0.7f, 1.4f), {factor, -1, 1}};
+        Scatter(*all[m_Random() % all.size()], scales[change % 4]);
+
+        for (const Transform* transform : all) {
+            const Vector3f local = RandomVector(-2, 2);
+            const Vector3f world = ReferenceWorldPoint(transform, local);
+            Matrix4x4f rigid, rest;
+            float uniformScale = 0;
+            transform->GetWorldMatrixAndUniformScale(rigid, uniformScale);
+            transform->GetNonUniformScaleMatrix(rest);
+
+            ASSERT_TRUE(IsNear(transform->GetLocalToWorldMatrixCopy().MultiplyPoint3(local), world, 1e-3f));
+            ASSERT_TRUE(IsNear((rigid * rest).MultiplyPoint3(local), world, 1e-3f));
+            ASSERT_TRUE(IsNear(transform->TransformPointByChain(local), world, 1e-3f));
+            ASSERT_TRUE(IsNear(transform->InverseTransformPoint(world), local, 1e-3f));
+            ASSERT_TRUE(IsNear(transform->GetWorldToLocalMatrix().MultiplyPoint3(world), local, 1e-3f));
+            ASSERT_NEAR(Magnitude(rigid.GetAxisX()), uniformScale, 1e-3f);
+        }
+    }
+}
+
+TEST_F(TransformTest, ClassifiesTheScaleOfAChain) {
+    Transform& parent = Add("parent");
+    Transform& child = Add("child", &parent);
+    const std::tuple<Vector3f, Vector3f, uint32_t> cases[] = {
+        {{1, 1, 1}, {1, 1.00005f, 1}, 1}, {{1, 1, 1}, {2, 2, 2}, 3}, {{2, 2, 2}, {1, 2, 1}, 4},
+        {{2, 2, 2}, {-1, -1, -1}, 12}, {{-1, 1, 1}, {-1, 1, 1}, 4}};
+    for (const auto& [parentScale, childScale, kind] : cases) {
+        parent.SetLocalScale(parentScale);
+        child.SetLocalScale(childScale);
+        Matrix4x4f matrix;
+        EXPECT_EQ(child.GetLocalToWorldMatrix(matrix), kind) << parentScale << childScale;
+    }
+}
+
+TEST_F(TransformTest, ReparentingKeepsTheWorldPoseAndTellsTheSubtree) {
+    Probe& probe = Spawn("t");
+    Transform& moved = TransformOf(probe);
+    Transform& child = TransformOf(Spawn("c", &probe));
+    Transform& newParent = Add("parent");
+    Scatter(moved, {1, 2, 3});
+    Scatter(newParent, {4, 4, 4});
+    const Matrix4x4f before = child.GetLocalToWorldMatrixCopy();
+    Probe::TakeJournal();
+
+    EXPECT_TRUE(moved.SetParent(&newParent));
+    EXPECT_TRUE(CompareApproximately(child.GetLocalToWorldMatrixCopy(), before, 1e-4f));
+    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("t:OnTransformChanged 2", "c:OnTransformChanged 3", "t:OnTransformChanged 1", "c:OnTransformChanged 1", "t:OnTransformChanged 11", "c:OnTransformChanged 11", "t:OnTransformChanged 32", "c:OnTransformChanged 33"));
+
+    EXPECT_FALSE(moved.SetParent(&child));
+    EXPECT_FALSE(moved.SetParent(&moved));
+    moved.RotateAround({0, 0, 0}, 1);
+    EXPECT_THAT(Probe::TakeJournal(), IsEmpty());
+    EXPECT_EQ(child.GetHierarchyDepth(), 2);
+}
+
+TEST_F(TransformTest, TurnsAboutWorldAndParentAxes) {
+    Transform& parent = Add("parent");
+    Transform& child = Add("child", &parent);
+    parent.SetLocalEulerAngles({0, 0, 90});
+
+    child.RotateAround({0, 5, 0}, kPi / 2);
+    EXPECT_TRUE(IsNear(child.TransformDirection(Vector3f::kZAxis), Vector3f::kXAxis));
+    child.SetLocalRotation({});
+    child.RotateAroundLocal({0, 5, 0}, kPi / 2);
+    EXPECT_TRUE(IsNear(child.GetLocalEulerAngles(), {0, 90, 0}));
+}
+
+TEST_F(TransformTest, FindsByPath) {
+    Transform& play = Add("Play");
+    Transform& er = Add("er", &play);
+    Transform& gun = Add("gun", &er);
+    Add("onlyUnderTheTwin", &Add("er", &play));
+    Transform& hidden = Add("hidden", &play);
+    hidden.GetGameObject()->DeactivateComponents();
+
+    const std::pair<const char*, Transform*> inWorld[] = {
+        {"Play", &play}, {"Player", nullptr}, {"/Play/er/gun", &gun}, {"er/gun", &gun},
+        {"/er", nullptr}, {"Play/hidden", nullptr}, {"/", nullptr}, {"Play/er/onlyUnderTheTwin", nullptr}};
+    for (const auto& [path, found] : inWorld) EXPECT_EQ(GameObject::Find(path), found) << path;
+
+    const std::pair<const char*, Transform*> fromEr[] = {
+        {"gun", &gun}, {"Gun", nullptr}, {"..", &play}, {"../..", nullptr}, {"../hidden", &hidden}, {"/Play", &play}};
+    for (const auto& [path, found] : fromEr) EXPECT_EQ(er.Find(path), found) << path;
+}
+
+TEST_F(TransformTest, RepairBreaksCyclesAndDropsStrayChildren) {
+    Transform& a = Add("a");
+    Transform& b = Add("b", &a);
+    Transform& gone = Add("gone", &b);
+    b.EditLocalPosition() = {NAN, 2, INFINITY};
+    std::vector<uint8_t> bAsChild;
+    WriteObjectToVector(b, bAsChild);
+
+    DestroyObjectWithChecks(gone.GetGameObject());
+    b.SetLocalPosition({});
+    b.SetParent(nullptr);
+    a.SetParent(&b);
+    ReadObjectFromVector(b, bAsChild);
+    b.CheckConsistency();
+    a.CheckConsistency();
+
+    EXPECT_EQ(&a.GetRoot(), &b);
+    EXPECT_EQ(b.GetChildCount(), 1u);
+    EXPECT_EQ(b.GetLocalPosition(), (Vector3f{0, 2, 0}));
+    EXPECT_EQ(m_Engine.log.Count("Transform child can't be loaded"), 1);
+}
+
+}  // namespace
+}  // namespace vexil
