@@ -35,6 +35,10 @@ enum ManagerIndex : int {
 constexpr int kGlobalManagerCount = kSceneIndex;
 constexpr int kManagerCount = kLightmapSettingsIndex + 1;
 
+/// Those that the main data file must hold, in the order they are loaded.
+constexpr ManagerIndex kMandatoryManagers[] = {kPlayerSettingsIndex, kInputManagerIndex, kBuildSettingsIndex,
+                                               kRenderManagerIndex, kQualitySettingsIndex};
+
 /// The managers in use. A manager awakens before it enters its slot and leaves the slot when it is deleted.
 struct ManagerTable {
     ManagerTable() { classIDs.fill(ClassID::kUndefined); }

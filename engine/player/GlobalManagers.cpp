@@ -7,9 +7,6 @@
 namespace vexil {
 namespace {
 
-constexpr ManagerIndex kPreloadedManagers[] = {kPlayerSettingsIndex, kInputManagerIndex, kBuildSettingsIndex,
-                                               kRenderManagerIndex, kQualitySettingsIndex};
-
 int32_t GetPathID(int slot) {
     return slot + 1;
 }
@@ -32,7 +29,7 @@ bool LoadManager(const std::string& path, int slot) {
 }  // namespace
 
 std::string PlayerPreloadGlobalManagers(const std::string& path) {
-    for (const int slot : kPreloadedManagers) {
+    for (const int slot : kMandatoryManagers) {
         if (GetManagerTable().classIDs[slot] == ClassID::kUndefined) continue;
         if (!LoadManager(path, slot)) return Format("Could not preload global game manager #%i", slot);
     }

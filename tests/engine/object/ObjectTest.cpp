@@ -21,7 +21,8 @@ TEST(ClassRegistry, KnowsBasesItWasNeverGivenAndNothingOutsideItsTable) {
 
     EXPECT_EQ(Object::ClassNameToID("NamedObject"), kNamedObject);
     EXPECT_EQ(Object::GetBaseClassID(kTextAsset), kNamedObject);
-    EXPECT_THAT(Object::FindDerivedClasses(kComponent, false), ElementsAre(kComponent, kTransform, kBehaviour, Probe::kClassID));
+    EXPECT_THAT(Object::FindDerivedClasses(kComponent, false),
+                ElementsAre(kComponent, kTransform, kBehaviour, Probe::kClassID));
     EXPECT_THAT(Object::FindDerivedClasses(kBehaviour, true), ElementsAre(Probe::kClassID));
     EXPECT_FALSE(Object::IsClassDerivedFrom(kComponent, kTransform));
     EXPECT_EQ(Object::CreateObjectOfClass(kBehaviour), nullptr);
@@ -35,10 +36,11 @@ TEST(ClassRegistry, KnowsBasesItWasNeverGivenAndNothingOutsideItsTable) {
     }
 }
 
+class Impostor : public NamedObject {
+    VEXIL_CLASS_WITH_ID(Impostor, NamedObject, kTextAsset, false)
+};
+
 TEST(ClassRegistry, ReportsTwoClassesWithOneID) {
-    class Impostor : public NamedObject {
-        VEXIL_CLASS_WITH_ID(Impostor, NamedObject, kTextAsset, false)
-    };
     TestEngine engine{UseClass<TextAsset, Impostor>};
     EXPECT_EQ(engine.log.Count("ClassID: 49 is already registered"), 1);
 }
@@ -94,7 +96,8 @@ TEST(References, GiveNullForTheWrongClassAndForTheDead) {
 
 TEST(TextAsset, KeepsOnlyPlainBytesOfATextThatIsNotUTF8) {
     TextAsset asset;
-    for (const auto& [text, kept] : {std::pair{"caf\xC3\xA9", "caf\xC3\xA9"}, {"caf\xE9!", "caf!"}, {"cut\xE2\x82", "cut"}}) {
+    for (const auto& [text, kept] :
+         {std::pair{"caf\xC3\xA9", "caf\xC3\xA9"}, {"caf\xE9!", "caf!"}, {"cut\xE2\x82", "cut"}}) {
         asset.SetScriptText(text);
         EXPECT_EQ(asset.GetScriptText(), kept);
         asset.SetScriptText(text, true);
