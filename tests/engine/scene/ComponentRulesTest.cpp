@@ -48,7 +48,8 @@ class ComponentRulesTest : public testing::Test {
 protected:
     std::vector<std::string> ListComponents() const {
         std::vector<std::string> names;
-        for (size_t i = 0; i < m_Box.GetComponentCount(); ++i) names.push_back(m_Box.GetComponentAtIndex(i)->GetClassName());
+        for (size_t i = 0; i < m_Box.GetComponentCount(); ++i)
+            names.push_back(m_Box.GetComponentAtIndex(i)->GetClassName());
         return names;
     }
 

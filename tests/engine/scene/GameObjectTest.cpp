@@ -75,7 +75,8 @@ TEST_F(GameObjectTest, AHandlerMayDestroyItsOwnGameObject) {
         {"OnBecameVisible", [](GameObject& target) { target.SendMessageToComponents(messages::kOnBecameVisible); }},
         {"Disable", [](GameObject& target) { target.DeactivateComponents(); }},
         {"Disable", [](GameObject& target) { DestroyObjectWithChecks(target.FindComponent<Probe>()); }},
-        {"Enable", [](GameObject& target) {
+        {"Enable",
+         [](GameObject& target) {
              target.DeactivateComponents();
              target.Activate();
          }},
@@ -106,7 +107,8 @@ TEST_F(GameObjectTest, AHierarchyIsToldWholeBeforeAnyOfItIsDeleted) {
     };
     EXPECT_TRUE(DestroyObjectWithChecks(doomed.GetGameObject()));
 
-    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("doomed:Disable", "doomed:Destroy", "child:Disable", "child:Destroy",
+    EXPECT_THAT(Probe::TakeJournal(),
+                ElementsAre("doomed:Disable", "doomed:Destroy", "child:Disable", "child:Destroy",
                             "latecomer:OnTransformChanged 43", "latecomer:Disable", "latecomer:Destroy"));
     EXPECT_TRUE(m_Engine.log.Contains("Destroying object multiple times"));
     EXPECT_EQ(TransformOf(root).GetChildCount(), 0u);

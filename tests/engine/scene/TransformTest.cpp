@@ -71,9 +71,11 @@ TEST_F(TransformTest, EveryRouteToWorldSpaceAgreesAsARandomHierarchyChanges) {
 TEST_F(TransformTest, ClassifiesTheScaleOfAChain) {
     Transform& parent = Add("parent");
     Transform& child = Add("child", &parent);
-    const std::tuple<Vector3f, Vector3f, uint32_t> cases[] = {
-        {{1, 1, 1}, {1, 1.00005f, 1}, 1}, {{1, 1, 1}, {2, 2, 2}, 3}, {{2, 2, 2}, {1, 2, 1}, 4},
-        {{2, 2, 2}, {-1, -1, -1}, 12}, {{-1, 1, 1}, {-1, 1, 1}, 4}};
+    const std::tuple<Vector3f, Vector3f, uint32_t> cases[] = {{{1, 1, 1}, {1, 1.00005f, 1}, 1},
+                                                              {{1, 1, 1}, {2, 2, 2}, 3},
+                                                              {{2, 2, 2}, {1, 2, 1}, 4},
+                                                              {{2, 2, 2}, {-1, -1, -1}, 12},
+                                                              {{-1, 1, 1}, {-1, 1, 1}, 4}};
     for (const auto& [parentScale, childScale, kind] : cases) {
         parent.SetLocalScale(parentScale);
         child.SetLocalScale(childScale);
@@ -94,7 +96,10 @@ TEST_F(TransformTest, ReparentingKeepsTheWorldPoseAndTellsTheSubtree) {
 
     EXPECT_TRUE(moved.SetParent(&newParent));
     EXPECT_TRUE(CompareApproximately(child.GetLocalToWorldMatrixCopy(), before, 1e-4f));
-    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("t:OnTransformChanged 2", "c:OnTransformChanged 3", "t:OnTransformChanged 1", "c:OnTransformChanged 1", "t:OnTransformChanged 11", "c:OnTransformChanged 11", "t:OnTransformChanged 32", "c:OnTransformChanged 33"));
+    EXPECT_THAT(Probe::TakeJournal(),
+                ElementsAre("t:OnTransformChanged 2", "c:OnTransformChanged 3", "t:OnTransformChanged 1",
+                            "c:OnTransformChanged 1", "t:OnTransformChanged 11", "c:OnTransformChanged 11",
+                            "t:OnTransformChanged 32", "c:OnTransformChanged 33"));
 
     EXPECT_FALSE(moved.SetParent(&child));
     EXPECT_FALSE(moved.SetParent(&moved));
@@ -124,12 +129,12 @@ TEST_F(TransformTest, FindsByPath) {
     hidden.GetGameObject()->DeactivateComponents();
 
     const std::pair<const char*, Transform*> inWorld[] = {
-        {"Play", &play}, {"Player", nullptr}, {"/Play/er/gun", &gun}, {"er/gun", &gun},
-        {"/er", nullptr}, {"Play/hidden", nullptr}, {"/", nullptr}, {"Play/er/onlyUnderTheTwin", nullptr}};
+        {"Play", &play},  {"Player", nullptr},      {"/Play/er/gun", &gun}, {"er/gun", &gun},
+        {"/er", nullptr}, {"Play/hidden", nullptr}, {"/", nullptr},         {"Play/er/onlyUnderTheTwin", nullptr}};
     for (const auto& [path, found] : inWorld) EXPECT_EQ(GameObject::Find(path), found) << path;
 
-    const std::pair<const char*, Transform*> fromEr[] = {
-        {"gun", &gun}, {"Gun", nullptr}, {"..", &play}, {"../..", nullptr}, {"../hidden", &hidden}, {"/Play", &play}};
+    const std::pair<const char*, Transform*> fromEr[] = {{"gun", &gun},      {"Gun", nullptr},       {"..", &play},
+                                                         {"../..", nullptr}, {"../hidden", &hidden}, {"/Play", &play}};
     for (const auto& [path, found] : fromEr) EXPECT_EQ(er.Find(path), found) << path;
 }
 

@@ -17,9 +17,14 @@ std::vector<uint8_t> Store(Object& object) {
 }
 
 TEST(NumericVersion, PacksItsFields) {
-    const std::pair<const char*, uint32_t> cases[] = {
-        {"", 0}, {"3", 0x03008000}, {"3.", 0x03008000}, {"7.1a2", 0x07104002}, {"9.4.0k2", 0x09400002},
-        {"10.2.1f12", 0x10218012}, {"19.1.0B1234", 0x19106123}, {"2d7", 0x02002007}};
+    const std::pair<const char*, uint32_t> cases[] = {{"", 0},
+                                                      {"3", 0x03008000},
+                                                      {"3.", 0x03008000},
+                                                      {"7.1a2", 0x07104002},
+                                                      {"9.4.0k2", 0x09400002},
+                                                      {"10.2.1f12", 0x10218012},
+                                                      {"19.1.0B1234", 0x19106123},
+                                                      {"2d7", 0x02002007}};
     for (const auto& [text, packed] : cases) EXPECT_EQ(ParseNumericVersion(text), packed) << text;
 }
 
