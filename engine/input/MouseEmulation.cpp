@@ -1,0 +1,88 @@
+#include "engine/input/MouseEmulation.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/input/InputManager.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/input/Touches.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kEmulatedButtons = 3;
+constexpr int kButtonsWithEvents = 2;
+constexpr float kMinSquaredMovement = 1e-6f;
+
+struct EmulatedMouse {
+    int fingers = 0;
+    Vector2f position;
+};
+
+EmulatedMouse gMouse;
+void (*gSink)(const InputEvent&) = nullptr;
+
+void Send(InputEvent::Type type, int button) {
+    InputEvent event = FillMouseEventFromInput();
+    event.type = type;
+    event.button = button;
+    if (gSink) gSink(event);
+}
+
+void MoveToMeanOfTouches(InputManager& input) {
+    const int count = GetActiveTouchCount();
+    if (count == 0) return;
+
+    Vector2f sum;
+    Touch touch;
+    for (int i = 0; GetTouchByIndex(i, touch); ++i) sum += touch.position;
+    input.mousePosition = sum / static_cast<float>(count);
+
+    const Vector2f movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
+    input.mouseDelta = {movement.x, movement.y, 0};
+}
+
+void SendMouseEventsFromTouches(int fingers, int previousFingers) {
+    using enum InputEvent::Type;
+    if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement) Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0);
+
+    for (int button = 0; button < kButtonsWithEvents; ++button) {
+        const bool isDown = button < fingers;
+        if (isDown != (button < previousFingers)) Send(isDown ? kMouseDown : kMouseUp, button);
+    }
+}
+
+}  // namespace
+
+void EmulateMouseFromTouches() {
+    InputManager& input = GetInputManager();
+    const int fingers = CountTouchesDown();
+    const int previousFingers = std::exchange(gMouse.fingers, fingers);
+
+    const int affectedButtons = std::min(std::max(fingers, previousFingers), kEmulatedButtons);
+    for (int button = 0; button < affectedButtons; ++button) input.SetKeyState(kFirstMouseButtonKey + button, button < fingers);
+    MoveToMeanOfTouches(input);
+    SendMouseEventsFromTouches(fingers, previousFingers);
+}
+
+InputEvent FillMouseEventFromInput() {
+    const Vector2f position = GetInputManager().mousePosition;
+    InputEvent event;
+    event.mousePosition = {position.x, GetScreenManager().GetHeight() - position.y};
+    event.pressure = 1;
+    event.clickCount = 1;
+
+    Touch touch;
+    for (int i = 0; GetTouchByIndex(i, touch); ++i) event.clickCount = std::max(event.clickCount, touch.tapCount);
+    return event;
+}
+
+void SetInputEventSink(void (*sink)(const InputEvent&)) {
+    gSink = sink;
+}
+
+void ResetMouseEmulation() {
+    gMouse = {};
+}
+
+}  // namespace vexil

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/input/InputEvent.h"
+
+// The mouse that scripts and the GUI see on a touch screen: each finger holds down one more button, and the pointer
+// is midway between the fingers.
+
+namespace vexil {
+
+/// Once per frame, after the touches have advanced.
+void EmulateMouseFromTouches();
+
+/// An event of no type at the pointer's place.
+InputEvent FillMouseEventFromInput();
+
+/// Where the mouse events go; without a sink they are dropped.
+void SetInputEventSink(void (*sink)(const InputEvent& event));
+
+void ResetMouseEmulation();
+
+}  // namespace vexil

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "base/math/Vector2.h"
+
+namespace vexil {
+
+class Canvas;
+
+/// The keys that mean something to an overlay besides typed text.
+enum class OverlayKey { kReturn, kBackspace, kEscape, kUp, kDown };
+
+/// Something of the host's that lies over the game, such as the keyboard. It is drawn even while the player is
+/// paused, and it gets input before the game does.
+///
+/// Points are counted from the top left of the picture as the user sees it, whose size is `screen`.
+class Overlay {
+public:
+    Overlay() = default;
+    Overlay(const Overlay&) = delete;
+    Overlay& operator=(const Overlay&) = delete;
+    virtual ~Overlay() { Withdraw(); }
+
+    /// Those on screen, the front one last. It alone gets the keys.
+    static const std::vector<Overlay*>& GetPresented();
+    bool IsPresented() const;
+
+    virtual void Draw(Canvas& canvas) const = 0;
+    /// False lets the touch through to what lies behind.
+    virtual bool HandleTap(Vector2f point, Vector2f screen) = 0;
+    virtual void HandleKey(OverlayKey) {}
+    virtual void HandleText(std::string_view /*typed*/) {}
+    virtual bool WantsText() const { return false; }
+
+protected:
+    /// Puts it in front of all others.
+    void Present();
+    void Withdraw();
+};
+
+}  // namespace vexil

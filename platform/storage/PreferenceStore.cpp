@@ -1,0 +1,83 @@
+#include "platform/storage/PreferenceStore.h"
+
+#include "base/Clock.h"
+#include "base/FileSystem.h"
+#include "platform/storage/SafeFile.h"
+
+namespace vexil {
+
+void PreferenceStore::Open(const std::string& path) {
+    m_Path = path;
+    m_Values.clear();
+
+    std::string bytes;
+    if (IsFileCreated(path) && !(ReadStringFromFile(bytes, path) && Load(bytes))) {
+        m_Values.clear();
+        if (!SetDamagedFileAside(path)) m_Path.clear();
+    }
+    m_SavedBytes = Archive();
+    m_SaveTime.reset();
+}
+
+bool PreferenceStore::Load(std::string_view bytes) {
+    const std::optional<ValueList> keysAndValues = UnarchiveValues(bytes);
+    if (!keysAndValues || keysAndValues->size() % 2 != 0) return false;
+    for (size_t i = 0; i < keysAndValues->size(); i += 2) m_Values[ToText((*keysAndValues)[i])] = (*keysAndValues)[i + 1];
+    return true;
+}
+
+std::string PreferenceStore::Archive() const {
+    ValueList keysAndValues;
+    for (const auto& [key, value] : m_Values) {
+        keysAndValues.emplace_back(key);
+        keysAndValues.push_back(value);
+    }
+    return ArchiveValues(keysAndValues);
+}
+
+const StoredValue* PreferenceStore::Find(const std::string& key) const {
+    const auto found = m_Values.find(key);
+    return found == m_Values.end() ? nullptr : &found->second;
+}
+
+void PreferenceStore::Set(const std::string& key, StoredValue value) {
+    m_Values.insert_or_assign(key, std::move(value));
+    NoteChange();
+
+    // A copy runs, because the observer may replace itself.
+    const auto observer = m_Observers.find(key);
+    if (observer != m_Observers.end() && observer->second) std::function(observer->second)();
+}
+
+void PreferenceStore::Remove(const std::string& key) {
+    if (m_Values.erase(key) > 0) NoteChange();
+}
+
+void PreferenceStore::Observe(const std::string& key, std::function<void()> observer) {
+    m_Observers[key] = std::move(observer);
+}
+
+void PreferenceStore::NoteChange() {
+    if (!m_SaveTime) m_SaveTime = TimeSinceLaunch() + kSaveDelay;
+}
+
+bool PreferenceStore::Sync() {
+    m_SaveTime.reset();
+    if (m_Path.empty()) return true;
+
+    std::string bytes = Archive();
+    if (bytes != m_SavedBytes && !WriteFileAtomically(m_Path, bytes)) return false;
+    m_SavedBytes = std::move(bytes);
+    return true;
+}
+
+void PreferenceStore::SaveIfDue() {
+    if (m_SaveTime && TimeSinceLaunch() >= *m_SaveTime) Sync();
+}
+
+PreferenceStore& GetPreferenceStore() {
+    static PreferenceStore store;
+    return store;
+}
+
+}  // namespace vexil

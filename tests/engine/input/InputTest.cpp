@@ -1,0 +1,192 @@
+#include <gmock/gmock.h>
+
+#include "engine/assets/TransferUtility.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/MouseEmulation.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/input/Touches.h"
+#include "platform/storage/PreferenceStore.h"
+#include "tests/support/TestEngine.h"
+
+namespace vexil {
+namespace {
+
+using enum ScreenOrientation;
+using enum TouchPhase;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class InputTest : public testing::Test {
+protected:
+    InputTest() { ResetTouchInput(); }
+    ~InputTest() override {
+        m_Screen = {};
+        GetPreferenceStore() = {};
+        SetInputEventSink(nullptr);
+    }
+
+    void Report(TouchHandle finger, TouchPhase phase, Vector2f location = {}) {
+        auto touch = std::ranges::find(m_Down, finger, &PlatformTouch::handle);
+        if (touch == m_Down.end()) touch = m_Down.insert(touch, {finger, phase, location, location, 1, 0});
+        *touch = {finger, phase, location, touch->location, 1, m_Engine.clock.Now()};
+        ProcessTouches({&*touch, 1}, m_Down);
+        if (!IsLive(phase)) m_Down.erase(touch);
+    }
+
+    /// The phases that scripts see in the next frame; the first touch is left in `m_Touch`.
+    std::vector<TouchPhase> NextFrame() {
+        m_Input.EndFrame();
+        AdvanceTouchFrame();
+        std::vector<TouchPhase> phases;
+        for (int i = 0; GetTouchByIndex(i, m_Touch); ++i) phases.push_back(m_Touch.phase);
+        GetTouchByIndex(0, m_Touch);
+        return phases;
+    }
+
+    TestEngine m_Engine{UseInputClasses};
+    InputManager& m_Input = GetInputManager();
+    ScreenManager& m_Screen = GetScreenManager();
+    std::vector<PlatformTouch> m_Down;
+    Touch m_Touch;
+};
+
+TEST_F(InputTest, ATapBetweenTwoFramesIsSeenToBeginAndThenToEnd) {
+    Report(1, kBegan, {10, 20});
+    Report(1, kEnded, {10, 20});
+    EXPECT_THAT(NextFrame(), ElementsAre(kBegan));
+    EXPECT_EQ(m_Touch.position, (Vector2f{10, 460}));
+
+    Report(2, kBegan);
+    EXPECT_THAT(NextFrame(), ElementsAre(kEnded, kBegan));
+    EXPECT_THAT(NextFrame(), ElementsAre(kStationary));
+    EXPECT_EQ(m_Touch.fingerId, 1);
+}
+
+TEST_F(InputTest, MovesWithinAFrameAddUpInPixels) {
+    m_Screen.SetScreenSize(640, 960);
+    Report(1, kBegan, {10, 10});
+    NextFrame();
+    for (const float x : {13.0f, 17.0f}) {
+        m_Engine.clock.Advance(0.25);
+        Report(1, kMoved, {x, 11});
+    }
+    EXPECT_THAT(NextFrame(), ElementsAre(kMoved));
+    EXPECT_EQ(m_Touch.deltaPosition, (Vector2f{14, -2}));
+    EXPECT_EQ(m_Touch.deltaTime, 0.5f);
+
+    EXPECT_THAT(NextFrame(), ElementsAre(kStationary));
+    EXPECT_EQ(m_Touch.deltaPosition, Vector2f{});
+}
+
+TEST_F(InputTest, TheSeventeenthFingerIsIgnoredAndAVanishedOneIsCancelledOnce) {
+    for (TouchHandle finger = 1; finger <= 17; ++finger) Report(finger, kBegan);
+    EXPECT_EQ(NextFrame().size(), 16u);
+
+    m_Down.erase(m_Down.begin());
+    Report(2, kMoved);
+    EXPECT_EQ(NextFrame().front(), kCancelled);
+    EXPECT_EQ(NextFrame().size(), 15u);
+    EXPECT_EQ(m_Engine.log.Count("Stale touch detected!"), 1);
+}
+
+TEST_F(InputTest, TwoFingersAreTwoMouseButtonsAndDragWithTheSecond) {
+    using enum InputEvent::Type;
+    using Event = std::tuple<InputEvent::Type, int, float>;
+    static std::vector<Event> events;
+    SetInputEventSink([](const InputEvent& e) { events.emplace_back(e.type, e.button, e.mousePosition.y); });
+    const auto nextEvents = [this] {
+        NextFrame();
+        return std::exchange(events, {});
+    };
+
+    Report(1, kBegan, {0, 100});
+    Report(2, kBegan, {0, 200});
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 150}, Event{kMouseDown, 0, 150}, Event{kMouseDown, 1, 150}));
+    EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
+    EXPECT_THAT(nextEvents(), IsEmpty());
+
+    Report(1, kEnded, {0, 100});
+    Report(2, kEnded, {0, 200});
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 150}, Event{kMouseUp, 1, 150}));
+    EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
+}
+
+TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
+    OnAccelerometerSample({0, -1, 0}, 5);
+    OnAccelerometerSample({1, 0, 0}, 5.5);
+    NextFrame();
+    NextFrame();
+    ASSERT_EQ(GetAccelerationEvents().size(), 2u);
+    EXPECT_EQ(GetAccelerationEvents()[0].deltaTime, 0);
+    EXPECT_EQ(GetAccelerationEvents()[1].deltaTime, 0.5f);
+
+    OnAccelerometerSample({0, 0, 1}, 6.5);
+    EXPECT_EQ(GetAccelerationEvents().size(), 1u);
+    EXPECT_EQ(GetCurrentAcceleration(), Vector3f::kZAxis);
+}
+
+TEST_F(InputTest, AKeyAxisRisesHoldsSnapsAndFalls) {
+    InputAxis horizontal = m_Input.GetAxes()[0];
+    const std::tuple<bool, bool, float> frames[] = {
+        {false, true, 0.3f}, {false, true, 0.6f}, {true, true, 0.6f}, {false, true, 0.9f}, {false, true, 1},
+        {false, false, 0.7f}, {true, false, 0}, {true, false, -0.3f}, {false, false, 0}};
+    for (const auto& [left, right, value] : frames) {
+        m_Input.SetKeyState(StringToKey("left"), left);
+        m_Input.SetKeyState(StringToKey("right"), right);
+        horizontal.Update(m_Input, 0.1f);
+        m_Input.EndFrame();
+        EXPECT_NEAR(horizontal.value, value, 1e-6f);
+    }
+}
+
+TEST_F(InputTest, AJoystickAxisHasADeadZoneAndMayBeInverted) {
+    for (const auto& [raw, value] : {std::pair{0.1f, 0.0f}, {0.595f, -0.5f}, {-1.5f, 1.0f}}) {
+        m_Input.SetJoystickAxis(0, 1, raw);
+        m_Input.ProcessInput();
+        EXPECT_NEAR(m_Input.GetAxes()[12].value, value, 1e-6f);
+    }
+}
+
+TEST_F(InputTest, AxesStoreTheirKeysByName) {
+    for (const auto& [name, key] : {std::pair{"joystick 3 button 4", 394}, {"undo", 322}, {"f15", 296}, {"return", 13}, {"A", 0}, {"%", 0}}) {
+        EXPECT_EQ(StringToKey(name), key) << name;
+    }
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(m_Input, bytes);
+    EXPECT_THAT(std::string(bytes.begin(), bytes.end()), testing::HasSubstr("left ctrl"));
+    ReadObjectFromVector(m_Input, bytes);
+    EXPECT_EQ(m_Input.GetAxes().at(2).altPositiveKey, kFirstMouseButtonKey);
+}
+
+TEST_F(InputTest, AskingForAResolutionOnlyTurnsTheScreen) {
+    const std::tuple<ScreenOrientation, int, int, ScreenOrientation> cases[] = {
+        {kPortrait, 480, 320, kLandscapeLeft}, {kLandscapeLeft, 320, 480, kPortrait}, {kLandscapeRight, 480, 320, kLandscapeRight},
+        {kLandscapeRight, 1024, 768, kLandscapeLeft}, {kPortrait, 1024, 768, kPortrait}, {kUnknown, 800, 600, kUnknown}};
+    for (const auto& [before, width, height, after] : cases) {
+        m_Screen.SetScreenOrientation(before);
+        m_Screen.SetScreenOrientation(ScreenOrientation{5});
+        m_Screen.RequestResolution(width, height);
+        EXPECT_EQ(m_Screen.GetScreenOrientation(), before);
+        m_Screen.ApplyPendingRequests();
+        EXPECT_EQ(m_Screen.GetScreenOrientation(), after);
+        EXPECT_EQ(PlayerPrefs::GetInt("Screenmanager Resolution Width"), IsLandscape(after) ? 480 : 320);
+    }
+}
+
+TEST_F(InputTest, PreferencesReadAsAnyKind) {
+    const std::tuple<StoredValue, int, float, const char*> cases[] = {
+        {7, 7, 7, "7"}, {2.5f, 2, 2.5f, "2.5"}, {-0.1f, 0, -0.1f, "-0.1"}, {3e9f, INT32_MAX, 3e9f, "3000000000"},
+        {" +12abc", 12, 12, " +12abc"}, {"none", 0, 0, "none"}};
+    for (const auto& [stored, integer, number, text] : cases) {
+        GetPreferenceStore().Set("key", stored);
+        EXPECT_EQ(PlayerPrefs::GetInt("key", 9), integer);
+        EXPECT_EQ(PlayerPrefs::GetFloat("key", 9), number);
+        EXPECT_EQ(PlayerPrefs::GetString("key"), text);
+    }
+    PlayerPrefs::DeleteKey("key");
+    EXPECT_EQ(PlayerPrefs::GetInt("key", -1), -1);
+}
+
+}  // namespace
+}  // namespace vexil
