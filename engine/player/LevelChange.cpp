@@ -11,6 +11,7 @@
 #include "engine/scene/World.h"
 #include "engine/settings/BuildSettings.h"
 #include "engine/settings/QualitySettings.h"
+#include "platform/overlay/Keyboard.h"
 
 namespace vexil {
 namespace {
@@ -102,6 +103,8 @@ void FinishSingleLevelLoad(const std::string& levelPath, std::span<const Instanc
 }  // namespace
 
 void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<const InstanceID> levelManagers) {
+    HideKeyboard();
+
     Survivors survivors;
     survivors.Shelter();
     DestroySceneObjects();

@@ -11,6 +11,11 @@
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
 #include "engine/settings/SettingsClasses.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/scene/PlayerState.h"
+#include "engine/settings/QualitySettings.h"
 
 namespace vexil {
 namespace {
@@ -19,7 +24,20 @@ constexpr int kClassIDCount = 200;
 
 bool gIsGraphicsSideUp = false;
 
+void OnPlayerPause(PlayerState state) {
+    if (state == PlayerState::kPaused) GetScreenManager().SetCursorInsideWindow(false);
+}
+
 void ConnectHooks() {
+    SetPlayerPauseHook(OnPlayerPause);
+
+    QualityHooks& quality = GetQualityHooks();
+    quality.readPreference = PlayerPrefs::GetInt;
+    quality.rebuildSurface = [] {
+        ScreenManager& screen = GetScreenManager();
+        screen.RequestResolution(screen.GetWidth(), screen.GetHeight());
+    };
+
     PreloadHooks& preload = GetPreloadHooks();
     preload.completeLevelLoad = CompleteLevelLoad;
     preload.finishMainDataLoad = FinishMainDataLoad;
@@ -40,6 +58,7 @@ void RegisterUsedClasses() {
     UseSettingsClasses();
     UseAssetClasses();
     UseSceneClasses();
+    UseInputClasses();
 }
 
 void InitializeEngine() {

@@ -18,6 +18,10 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/TimeManager.h"
 #include "engine/settings/BuildSettings.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/input/Touches.h"
 
 namespace vexil {
 namespace {
@@ -25,11 +29,13 @@ namespace {
 std::unique_ptr<PersistentManager> gPersistentManager;
 
 void PrepareQuit() {
-    if (!GetManagerFromContext(kPlayerSettingsIndex)) return;
+    if (!GetManagerFromContext(kInputManagerIndex)) return;
 
+    GetInputManager().quitRequested = true;
     SendMessageToAllGameObjects(messages::kOnApplicationQuit);
     CallManager(kNetworkManagerIndex, &GameManager::NotifyQuit);
     CallManager(kMasterServerInterfaceIndex, &GameManager::NotifyQuit);
+    GetScreenManager().SetCursorInsideWindow(false);
     StopPreloadManager();
 }
 
@@ -80,7 +86,11 @@ void PlayerShutdown(bool cleanupEngine) {
     ForcePlayerState(PlayerState::kPaused);
     PrepareQuit();
     DeletePreloadManager();
+    PlayerPrefs::Sync();
     if (cleanupEngine && gPersistentManager) ShutdownEngine();
+    // Once more, because scripts also save while they are being destroyed.
+    PlayerPrefs::Sync();
+    ResetTouchInput();
     gPersistentManager.reset();
 }
 

@@ -9,6 +9,8 @@
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/ScreenManager.h"
 
 namespace vexil {
 namespace {
@@ -23,10 +25,17 @@ void CallPhysics(void (GameManager::*hook)()) {
     CallManager(kPhysicsManagerIndex, hook);
 }
 
+void UpdateMouseInsideWindow() {
+    const auto [x, y] = GetInputManager().mousePosition;
+    ScreenManager& screen = GetScreenManager();
+    screen.SetCursorInsideWindow(x >= 0 && x <= screen.GetWidth() && y >= 0 && y <= screen.GetHeight());
+}
+
 void BeginFrame() {
     GetTimeManager().Update();
     GetPreloadManager().UpdatePreloadingFromPlayerLoop();
 
+    GetInputManager().ProcessInput();
     GetDelayedCallManager().Update(kCallAtFrameStart);
 }
 
@@ -66,7 +75,14 @@ void Render() {
     GetDelayedCallManager().Update(kCallAtEndOfFrame);
 }
 
-void EndFrame() {
+void EndFrame(bool hadTextFieldInput) {
+    GetScreenManager().ApplyPendingRequests();
+
+    InputManager& input = GetInputManager();
+    input.EndFrame();
+    // Keys that are typed into a text field must not also play the game.
+    if (input.textFieldInput && !hadTextFieldInput) input.ResetInputState();
+
     FreeFrameTempAllocations(false);
 }
 
@@ -77,14 +93,16 @@ void PlayerLoop(bool batchMode, bool performRendering) {
         LogError("PlayerLoop called recursively!");
         return;
     }
+    if (!batchMode) UpdateMouseInsideWindow();
     gIsFirstFrame = false;
 
     BeginFrame();
     RunFixedSteps();
+    const bool hadTextFieldInput = GetInputManager().textFieldInput;
     RunUpdates();
     PrepareOutput(performRendering);
     if (performRendering && !batchMode) Render();
-    EndFrame();
+    EndFrame(hadTextFieldInput);
 
     gIsInsideLoop = false;
 }
