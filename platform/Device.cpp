@@ -12,13 +12,15 @@ namespace vexil {
 namespace {
 
 /// In the order of their generation numbers, from 1.
-constexpr std::string_view kModels[] = {"iPhone1,1", "iPhone1,2", "iPhone2,1", "iPod1,1", "iPod2,1", "iPod3,1", "iPad1,1", "iPhone3,1", "iPod4,1"};
+constexpr std::string_view kModels[] = {"iPhone1,1", "iPhone1,2", "iPhone2,1", "iPod1,1", "iPod2,1",
+                                        "iPod3,1",   "iPad1,1",   "iPhone3,1", "iPod4,1"};
 
 /// A scheme and no blanks or control characters, so that the opener cannot take it for an option or a file.
 bool IsWellFormedURL(std::string_view url) {
     const size_t schemeEnd = url.find_first_not_of("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789+-.");
     if (schemeEnd == std::string_view::npos || url[schemeEnd] != ':') return false;
-    return std::isalpha(static_cast<unsigned char>(url.front())) && std::ranges::none_of(url, [](unsigned char c) { return c <= ' '; });
+    return std::isalpha(static_cast<unsigned char>(url.front())) &&
+           std::ranges::none_of(url, [](unsigned char c) { return c <= ' '; });
 }
 
 }  // namespace
@@ -49,7 +51,8 @@ void SetScreenCanDarken(bool canDarken) {
 }
 
 void OpenURL(const std::string& url) {
-    if (IsWellFormedURL(url) && SDL_OpenURL(url.c_str()) != 0) LogWarning("Could not open " + url + ": " + SDL_GetError());
+    if (IsWellFormedURL(url) && SDL_OpenURL(url.c_str()) != 0)
+        LogWarning("Could not open " + url + ": " + SDL_GetError());
 }
 
 }  // namespace vexil

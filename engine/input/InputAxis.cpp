@@ -71,9 +71,7 @@ void InputAxis::Update(const InputManager& input, float deltaTime) {
     if (invert) value = -value;
 
     switch (type) {
-        case Type::kKeys:
-            FollowKeys(*this, input, deltaTime);
-            break;
+        case Type::kKeys: FollowKeys(*this, input, deltaTime); break;
         case Type::kMouseMovement:
             rawValue = input.mouseDelta[axis];
             value = rawValue * sensitivity;

@@ -7,12 +7,24 @@
 namespace vexil {
 namespace {
 
-InputAxis KeyAxis(const char* name, const char* positive, const char* negative, const char* altPositive, const char* altNegative) {
-    return {.name = name, .positiveKey = StringToKey(positive), .negativeKey = StringToKey(negative), .altPositiveKey = StringToKey(altPositive), .altNegativeKey = StringToKey(altNegative), .gravity = 3, .sensitivity = 3, .snap = true};
+InputAxis KeyAxis(const char* name, const char* positive, const char* negative, const char* altPositive,
+                  const char* altNegative) {
+    return {.name = name,
+            .positiveKey = StringToKey(positive),
+            .negativeKey = StringToKey(negative),
+            .altPositiveKey = StringToKey(altPositive),
+            .altNegativeKey = StringToKey(altNegative),
+            .gravity = 3,
+            .sensitivity = 3,
+            .snap = true};
 }
 
 InputAxis Button(const char* name, const char* key, const char* altKey = "") {
-    return {.name = name, .positiveKey = StringToKey(key), .altPositiveKey = StringToKey(altKey), .gravity = 1000, .sensitivity = 1000};
+    return {.name = name,
+            .positiveKey = StringToKey(key),
+            .altPositiveKey = StringToKey(altKey),
+            .gravity = 1000,
+            .sensitivity = 1000};
 }
 
 InputAxis MovementAxis(const char* name, InputAxis::Type type, int axis) {
@@ -20,7 +32,12 @@ InputAxis MovementAxis(const char* name, InputAxis::Type type, int axis) {
 }
 
 InputAxis JoystickAxis(const char* name, int axis, bool invert) {
-    return {.name = name, .type = InputAxis::Type::kJoystick, .axis = axis, .dead = 0.19f, .sensitivity = 1, .invert = invert};
+    return {.name = name,
+            .type = InputAxis::Type::kJoystick,
+            .axis = axis,
+            .dead = 0.19f,
+            .sensitivity = 1,
+            .invert = invert};
 }
 
 }  // namespace

@@ -37,12 +37,16 @@ KeyNameTable MakeKeyNames() {
     NameKeys(names, 266, {"[.]", "[/]", "[*]", "[-]", "[+]", "enter", "equals"});
     NameKeys(names, 273, {"up", "down", "right", "left", "insert", "home", "end", "page up", "page down"});
     NumberKeys(names, 282, 15, "f%d", 1);
-    NameKeys(names, 300, {"numlock", "caps lock", "scroll lock", "right shift", "left shift", "right ctrl", "left ctrl", "right alt", "left alt", "right cmd", "left cmd", "left super", "right super", "alt gr", "compose", "help", "print screen", "sys req", "break", "menu", "power", "euro", "undo"});
+    NameKeys(names, 300, {"numlock",     "caps lock", "scroll lock", "right shift", "left shift",   "right ctrl",
+                          "left ctrl",   "right alt", "left alt",    "right cmd",   "left cmd",     "left super",
+                          "right super", "alt gr",    "compose",     "help",        "print screen", "sys req",
+                          "break",       "menu",      "power",       "euro",        "undo"});
 
     NumberKeys(names, kFirstMouseButtonKey, 7, "mouse %d");
     NumberKeys(names, kFirstJoystickButtonKey, kButtonsPerJoystick, "joystick button %d");
     for (int joystick = 1; joystick <= 9; ++joystick) {
-        NumberKeys(names, kFirstJoystickButtonKey + joystick * kButtonsPerJoystick, kButtonsPerJoystick, Format("joystick %d button %%d", joystick));
+        NumberKeys(names, kFirstJoystickButtonKey + joystick * kButtonsPerJoystick, kButtonsPerJoystick,
+                   Format("joystick %d button %%d", joystick));
     }
     return names;
 }

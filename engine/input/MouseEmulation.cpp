@@ -44,7 +44,8 @@ void MoveToMeanOfTouches(InputManager& input) {
 
 void SendMouseEventsFromTouches(int fingers, int previousFingers) {
     using enum InputEvent::Type;
-    if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement) Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0);
+    if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement)
+        Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0);
 
     for (int button = 0; button < kButtonsWithEvents; ++button) {
         const bool isDown = button < fingers;
@@ -60,7 +61,8 @@ void EmulateMouseFromTouches() {
     const int previousFingers = std::exchange(gMouse.fingers, fingers);
 
     const int affectedButtons = std::min(std::max(fingers, previousFingers), kEmulatedButtons);
-    for (int button = 0; button < affectedButtons; ++button) input.SetKeyState(kFirstMouseButtonKey + button, button < fingers);
+    for (int button = 0; button < affectedButtons; ++button)
+        input.SetKeyState(kFirstMouseButtonKey + button, button < fingers);
     MoveToMeanOfTouches(input);
     SendMouseEventsFromTouches(fingers, previousFingers);
 }

@@ -20,7 +20,7 @@ struct TouchSlot : Touch {
     bool IsDown() const { return handle != 0 && IsLive(phase); }
     bool AwaitsEvents() const { return IsDown() && !deferredEnd; }
 
-    TouchHandle handle = 0;  ///< 0 while the slot is free.
+    TouchHandle handle = 0;   ///< 0 while the slot is free.
     uint32_t frameStamp = 0;  ///< The frame for which the slot was last brought up to date.
     double lastTimestamp = 0;
     std::optional<TouchPhase> deferredEnd;  ///< The end of a touch that scripts have yet to see begin.

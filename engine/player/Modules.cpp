@@ -5,17 +5,17 @@
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PreloadHooks.h"
-#include "engine/object/Object.h"
-#include "engine/player/LevelChange.h"
-#include "engine/scene/GarbageCollectSharedAssets.h"
-#include "engine/scene/SceneClasses.h"
-#include "engine/scene/World.h"
-#include "engine/settings/SettingsClasses.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/object/Object.h"
+#include "engine/player/LevelChange.h"
+#include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/PlayerState.h"
+#include "engine/scene/SceneClasses.h"
+#include "engine/scene/World.h"
 #include "engine/settings/QualitySettings.h"
+#include "engine/settings/SettingsClasses.h"
 
 namespace vexil {
 namespace {

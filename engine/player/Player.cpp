@@ -9,6 +9,10 @@
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/PreloadManager.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/input/Touches.h"
 #include "engine/player/GlobalManagers.h"
 #include "engine/player/Modules.h"
 #include "engine/player/PlayerLoop.h"
@@ -18,10 +22,6 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/TimeManager.h"
 #include "engine/settings/BuildSettings.h"
-#include "engine/input/InputManager.h"
-#include "engine/input/PlayerPrefs.h"
-#include "engine/input/ScreenManager.h"
-#include "engine/input/Touches.h"
 
 namespace vexil {
 namespace {

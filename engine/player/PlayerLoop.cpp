@@ -6,11 +6,11 @@
 #include "base/Log.h"
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/assets/PreloadManager.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/ScreenManager.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
-#include "engine/input/InputManager.h"
-#include "engine/input/ScreenManager.h"
 
 namespace vexil {
 namespace {

@@ -4,7 +4,8 @@
 
 namespace vexil {
 
-Canvas::Canvas(int width, int height) : m_Width(width), m_Height(height), m_Pixels(static_cast<size_t>(width) * height) {}
+Canvas::Canvas(int width, int height)
+    : m_Width(width), m_Height(height), m_Pixels(static_cast<size_t>(width) * height) {}
 
 void Canvas::Fill(Rectf area, ColorRGBA32 color) {
     area.Clip({0, 0, static_cast<float>(m_Width), static_cast<float>(m_Height)});

@@ -44,16 +44,18 @@ public:
     }
 
     bool IsActive() const { return m_Editing != nullptr; }
-    void SetAttached(bool attached) { attached && IsActive() ? Present() : Withdraw(); }
+    void SetAttached(bool attached) { attached&& IsActive() ? Present() : Withdraw(); }
 
     void Draw(Canvas& canvas) const override {
-        const KeyboardLayout layout({static_cast<float>(canvas.GetWidth()), static_cast<float>(canvas.GetHeight())}, m_Editing->multiline);
+        const KeyboardLayout layout({static_cast<float>(canvas.GetWidth()), static_cast<float>(canvas.GetHeight())},
+                                    m_Editing->multiline);
         canvas.Fill(layout.toolbar, overlay_colors::kBar);
         canvas.DrawButton("Done", layout.doneButton);
         canvas.Fill(layout.input, overlay_colors::kText);
 
         const Rectf& input = layout.input;
-        const Rectf inner{input.x + kPadding, input.y + kPadding, input.width - 2 * kPadding, input.height - 2 * kPadding};
+        const Rectf inner{input.x + kPadding, input.y + kPadding, input.width - 2 * kPadding,
+                          input.height - 2 * kPadding};
         m_Editing->multiline ? DrawTextView(canvas, inner) : DrawField(canvas, inner);
     }
 
@@ -111,7 +113,8 @@ std::set<ScreenOrientation> gRefusedOrientations;
 
 }  // namespace
 
-KeyboardLayout::KeyboardLayout(Vector2f screen, bool multiline) : toolbar{0, screen.y - kToolbarHeight, screen.x, kToolbarHeight} {
+KeyboardLayout::KeyboardLayout(Vector2f screen, bool multiline)
+    : toolbar{0, screen.y - kToolbarHeight, screen.x, kToolbarHeight} {
     const float controlTop = toolbar.y + (kToolbarHeight - kControlHeight) / 2;
     doneButton = {screen.x - kGap - kDoneButtonWidth, controlTop, kDoneButtonWidth, kControlHeight};
     input = multiline ? Rectf{0, toolbar.y - kTextViewHeight, screen.x, kTextViewHeight}

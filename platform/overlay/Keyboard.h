@@ -11,7 +11,16 @@
 
 namespace vexil {
 
-enum class KeyboardType { kDefault, kASCIICapable, kNumbersAndPunctuation, kURL, kNumberPad, kPhonePad, kNamePhonePad, kEmailAddress };
+enum class KeyboardType {
+    kDefault,
+    kASCIICapable,
+    kNumbersAndPunctuation,
+    kURL,
+    kNumberPad,
+    kPhonePad,
+    kNamePhonePad,
+    kEmailAddress
+};
 
 /// One opening of the keyboard. It keeps its last text after it is closed or replaced.
 struct KeyboardOnScreen {

@@ -22,7 +22,8 @@ void PreferenceStore::Open(const std::string& path) {
 bool PreferenceStore::Load(std::string_view bytes) {
     const std::optional<ValueList> keysAndValues = UnarchiveValues(bytes);
     if (!keysAndValues || keysAndValues->size() % 2 != 0) return false;
-    for (size_t i = 0; i < keysAndValues->size(); i += 2) m_Values[ToText((*keysAndValues)[i])] = (*keysAndValues)[i + 1];
+    for (size_t i = 0; i < keysAndValues->size(); i += 2)
+        m_Values[ToText((*keysAndValues)[i])] = (*keysAndValues)[i + 1];
     return true;
 }
 

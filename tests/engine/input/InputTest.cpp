@@ -102,7 +102,8 @@ TEST_F(InputTest, TwoFingersAreTwoMouseButtonsAndDragWithTheSecond) {
 
     Report(1, kBegan, {0, 100});
     Report(2, kBegan, {0, 200});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 150}, Event{kMouseDown, 0, 150}, Event{kMouseDown, 1, 150}));
+    EXPECT_THAT(nextEvents(),
+                ElementsAre(Event{kMouseDrag, 1, 150}, Event{kMouseDown, 0, 150}, Event{kMouseDown, 1, 150}));
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
     EXPECT_THAT(nextEvents(), IsEmpty());
 
@@ -128,9 +129,9 @@ TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
 
 TEST_F(InputTest, AKeyAxisRisesHoldsSnapsAndFalls) {
     InputAxis horizontal = m_Input.GetAxes()[0];
-    const std::tuple<bool, bool, float> frames[] = {
-        {false, true, 0.3f}, {false, true, 0.6f}, {true, true, 0.6f}, {false, true, 0.9f}, {false, true, 1},
-        {false, false, 0.7f}, {true, false, 0}, {true, false, -0.3f}, {false, false, 0}};
+    const std::tuple<bool, bool, float> frames[] = {{false, true, 0.3f}, {false, true, 0.6f},  {true, true, 0.6f},
+                                                    {false, true, 0.9f}, {false, true, 1},     {false, false, 0.7f},
+                                                    {true, false, 0},    {true, false, -0.3f}, {false, false, 0}};
     for (const auto& [left, right, value] : frames) {
         m_Input.SetKeyState(StringToKey("left"), left);
         m_Input.SetKeyState(StringToKey("right"), right);
@@ -149,7 +150,8 @@ TEST_F(InputTest, AJoystickAxisHasADeadZoneAndMayBeInverted) {
 }
 
 TEST_F(InputTest, AxesStoreTheirKeysByName) {
-    for (const auto& [name, key] : {std::pair{"joystick 3 button 4", 394}, {"undo", 322}, {"f15", 296}, {"return", 13}, {"A", 0}, {"%", 0}}) {
+    for (const auto& [name, key] :
+         {std::pair{"joystick 3 button 4", 394}, {"undo", 322}, {"f15", 296}, {"return", 13}, {"A", 0}, {"%", 0}}) {
         EXPECT_EQ(StringToKey(name), key) << name;
     }
     std::vector<uint8_t> bytes;
@@ -161,8 +163,12 @@ TEST_F(InputTest, AxesStoreTheirKeysByName) {
 
 TEST_F(InputTest, AskingForAResolutionOnlyTurnsTheScreen) {
     const std::tuple<ScreenOrientation, int, int, ScreenOrientation> cases[] = {
-        {kPortrait, 480, 320, kLandscapeLeft}, {kLandscapeLeft, 320, 480, kPortrait}, {kLandscapeRight, 480, 320, kLandscapeRight},
-        {kLandscapeRight, 1024, 768, kLandscapeLeft}, {kPortrait, 1024, 768, kPortrait}, {kUnknown, 800, 600, kUnknown}};
+        {kPortrait, 480, 320, kLandscapeLeft},
+        {kLandscapeLeft, 320, 480, kPortrait},
+        {kLandscapeRight, 480, 320, kLandscapeRight},
+        {kLandscapeRight, 1024, 768, kLandscapeLeft},
+        {kPortrait, 1024, 768, kPortrait},
+        {kUnknown, 800, 600, kUnknown}};
     for (const auto& [before, width, height, after] : cases) {
         m_Screen.SetScreenOrientation(before);
         m_Screen.SetScreenOrientation(ScreenOrientation{5});
@@ -175,9 +181,12 @@ TEST_F(InputTest, AskingForAResolutionOnlyTurnsTheScreen) {
 }
 
 TEST_F(InputTest, PreferencesReadAsAnyKind) {
-    const std::tuple<StoredValue, int, float, const char*> cases[] = {
-        {7, 7, 7, "7"}, {2.5f, 2, 2.5f, "2.5"}, {-0.1f, 0, -0.1f, "-0.1"}, {3e9f, INT32_MAX, 3e9f, "3000000000"},
-        {" +12abc", 12, 12, " +12abc"}, {"none", 0, 0, "none"}};
+    const std::tuple<StoredValue, int, float, const char*> cases[] = {{7, 7, 7, "7"},
+                                                                      {2.5f, 2, 2.5f, "2.5"},
+                                                                      {-0.1f, 0, -0.1f, "-0.1"},
+                                                                      {3e9f, INT32_MAX, 3e9f, "3000000000"},
+                                                                      {" +12abc", 12, 12, " +12abc"},
+                                                                      {"none", 0, 0, "none"}};
     for (const auto& [stored, integer, number, text] : cases) {
         GetPreferenceStore().Set("key", stored);
         EXPECT_EQ(PlayerPrefs::GetInt("key", 9), integer);
