@@ -9,6 +9,9 @@ namespace ph {
 
 // Colours are 0xAARRGGBB.
 
+/// For the x, y and z axes.
+inline constexpr std::array<uint32_t, 3> kDebugAxisColors{0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+
 struct PhDebugPoint {
     PhVec3 p;
     uint32_t color;

@@ -61,6 +61,9 @@ public:
     float operator[](PhParameter parameter) const { return values[static_cast<uint32_t>(parameter)]; }
     bool isOn(PhParameter parameter) const { return (*this)[parameter] != 0; }
 
+    /// The size of one kind of debug drawing, with the overall scale applied.
+    float getDrawingSize(PhParameter kind) const { return (*this)[PhParameter::kVisualizationScale] * (*this)[kind]; }
+
     /// Whether contacts must be gathered for one of the contact drawings.
     bool drawsContacts() const;
 

@@ -14,6 +14,7 @@
 #include "physics/scene/ReportBuffer.h"
 #include "physics/scene/SceneDesc.h"
 #include "physics/scene/SceneQueries.h"
+#include "physics/scene/SceneStats.h"
 #include "physics/scene/Shape.h"
 
 namespace ph {
@@ -21,26 +22,6 @@ namespace ph {
 class BroadPhaseBridge;
 class LowLevelTaskPool;
 class NPhaseCore;
-
-/// A number and the largest it has been.
-struct PeakCounter {
-    int32_t current = 0;
-    int32_t peak = 0;
-
-    void set(int32_t value) {
-        current = value;
-        peak = std::max(peak, value);
-    }
-
-    void add(int32_t change) { set(current + change); }
-};
-
-struct SceneStats {
-    PeakCounter pairs;         ///< Of shapes that are close and not filtered out.
-    PeakCounter activeActors;  ///< In the last substep.
-    PeakCounter staticShapes;
-    PeakCounter dynamicShapes;
-};
 
 /// One simulated world: it owns its actors, shapes and materials and advances them in time.
 ///

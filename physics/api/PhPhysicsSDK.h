@@ -1,0 +1,77 @@
+#pragma once
+
+// The way into the physics library:
+//
+//     PhPhysicsSDK* sdk = PhysicsSDKCreate(kPhSdkVersion);
+//     PhScene* scene = sdk->createScene(sceneDescriptor);
+//     PhActor* ball = scene->createActor(actorDesc);
+//     scene->simulate(0.02f);
+//     scene->fetchResults(PhSimulationStatus::kAllFinished, true);
+//     sdk->release();
+//
+// A call that is refused says why through the output stream, changes nothing and returns a neutral result. No call
+// waits for a running step: one that would change a scene which another thread has locked is refused.
+
+#include <cstdint>
+
+#include "physics/foundation/FoundationSDK.h"
+#include "physics/scene/Parameters.h"
+
+namespace ph {
+
+class PhScene;
+struct SceneDescriptor;
+
+/// The root of the library. There is one per process; it owns every scene.
+class PhPhysicsSDK {
+public:
+    /// Drops one reference. The last one destroys the SDK and the scenes that are left.
+    virtual void release() = 0;
+    virtual PhPhysicsSDK& addReference() = 0;
+    virtual uint32_t getReferenceCount() const = 0;
+
+    /// False for an unknown parameter or a value outside its range.
+    virtual bool setParameter(PhParameter parameter, float value) = 0;
+    virtual float getParameter(PhParameter parameter) const = 0;
+
+    virtual PhScene* createScene(const SceneDescriptor& desc) = 0;
+
+    /// Destroys the scene and everything in it.
+    virtual void releaseScene(PhScene& scene) = 0;
+
+    virtual uint32_t getNbScenes() const = 0;
+
+    /// Null for an index beyond the count.
+    virtual PhScene* getScene(uint32_t index) = 0;
+
+    virtual PhFoundationSDK& getFoundationSDK() const = 0;
+
+protected:
+    ~PhPhysicsSDK() = default;
+};
+
+/// Sizes that the caller declares when it creates the SDK. They are checked and have no further effect.
+struct PhysicsSDKDescriptor {
+    static constexpr uint32_t kFixedSize = 65536;
+    static constexpr uint32_t kHasExtendedCounts = 0x80000000;
+    static constexpr uint32_t kNoSubCount = 0xFFFFFFFF;
+
+    uint32_t fixedSize = kFixedSize;
+    uint32_t countA = 256;  ///< Zero or a power of two, like the other counts.
+    uint32_t countB = 2048;
+    uint32_t flags = kHasExtendedCounts;
+    uint32_t extendedCount = 128;
+    uint32_t extendedSubCount = kNoSubCount;  ///< Otherwise a power of two below `extendedCount`.
+
+    bool isValid() const;
+};
+
+enum class PhSDKCreateError : uint32_t { kNone = 0, kWrongVersion = 2, kInvalidDescriptor = 3 };
+
+/// Creates the SDK, or adds a reference to the one that exists. `version` must be `kPhSdkVersion`. The allocator
+/// (null: the C heap) and the stream (null: silence) count only on the first call, and must outlive the SDK.
+PhPhysicsSDK* PhysicsSDKCreate(uint32_t version, PhUserAllocator* allocator = nullptr,
+                               PhUserOutputStream* outputStream = nullptr, const PhysicsSDKDescriptor& desc = {},
+                               PhSDKCreateError* error = nullptr);
+
+}  // namespace ph

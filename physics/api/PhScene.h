@@ -1,0 +1,221 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "physics/api/SceneDescriptor.h"
+#include "physics/scene/DebugGeometryBuffer.h"
+#include "physics/scene/QueryTypes.h"
+#include "physics/scene/SceneStats.h"
+
+namespace ph {
+
+class PhPhysicsSDK;
+struct PhActorDesc;
+struct PhMaterialDesc;
+
+/// What to wait for at the end of a step.
+enum class PhSimulationStatus : uint32_t {
+    kAllFinished = 1,
+    kRigidBodiesFinished = 2,  ///< Fetching this alone delivers the results, but does not end the step.
+};
+using PhSimulationStatuses = PhFlags<PhSimulationStatus>;
+
+/// How long a thread that polls for work waits when there is none.
+enum class PhThreadWait : uint32_t { kNone = 0, kUntilStepEnds = 1, kUntilShutdown = 2 };
+
+enum class PhThreadPollResult : uint32_t { kNoWork = 0, kDidWork = 1, kStepEnded = 2, kShutdown = 3 };
+
+struct PhSceneTiming {
+    float maxTimestep;
+    uint32_t maxIterations;
+    PhTimeStepMethod method;
+    uint32_t lastSubstepCount;
+};
+
+struct PhSceneStats : SceneStats {
+    PeakCounter actors;
+    PeakCounter dynamicActors;
+};
+
+/// One simulated world. It owns its actors and materials. See `SceneDescriptor` for the settings.
+class PhScene {
+public:
+    virtual PhPhysicsSDK& getPhysicsSDK() const = 0;
+    virtual PhSceneFlags getFlags() const = 0;
+
+    /// The bounds and the limits point at the scene's copies.
+    virtual void saveToDesc(SceneDescriptor& desc) const = 0;
+
+    virtual void setGravity(const PhVec3& gravity) = 0;
+    virtual PhVec3 getGravity() const = 0;
+
+    // Actors.
+
+    virtual PhActor* createActor(const PhActorDesc& desc) = 0;
+    virtual void releaseActor(PhActor& actor) = 0;
+    /// In order of creation, except that the last actor takes the place of a released one.
+    virtual std::span<PhActor* const> getActors() const = 0;
+    uint32_t getNbActors() const { return static_cast<uint32_t>(getActors().size()); }
+    virtual uint32_t getNbStaticShapes() const = 0;
+    virtual uint32_t getNbDynamicShapes() const = 0;
+    uint32_t getTotalNbShapes() const { return getNbStaticShapes() + getNbDynamicShapes(); }
+
+    /// The actors that sleep and wake together with this one, itself included.
+    virtual uint32_t getIslandActorCount(PhActor& actor) = 0;
+    /// Like every function with an `iterator`, which starts at 0: copies what fits, advances the iterator and returns
+    /// the number copied.
+    virtual uint32_t getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) = 0;
+
+    // Materials. Index 0 is the default material, which cannot be released.
+
+    virtual PhMaterial* createMaterial(const PhMaterialDesc& desc) = 0;
+    virtual void releaseMaterial(PhMaterial& material) = 0;
+    virtual uint32_t getNbMaterials() const = 0;
+    virtual uint32_t getMaterialArray(std::span<PhMaterial*> buffer, uint32_t& iterator) const = 0;
+    virtual uint16_t getHighestMaterialIndex() const = 0;
+    /// The default material for an index above the highest; null for a released one.
+    virtual PhMaterial* getMaterialFromIndex(uint16_t index) const = 0;
+
+    // Stepping. Every `simulate` is followed by `fetchResults` with `kAllFinished`.
+
+    /// Advances the scene by `elapsed` seconds, according to its timing.
+    virtual void simulate(float elapsed) = 0;
+    /// Whether the step has got that far. False when none was started.
+    virtual bool checkResults(PhSimulationStatuses status, bool block = false) = 0;
+    /// Once it has: reports triggers and then contacts, publishes the new poses and velocities, and reports who fell
+    /// asleep and who woke, all on the calling thread. `errorState` receives 0 unless a part of a step ever failed.
+    virtual bool fetchResults(PhSimulationStatuses status, bool block = false, uint32_t* errorState = nullptr) = 0;
+    /// Drops the time that fixed stepping has carried over, and frees what was released since the last step.
+    virtual void flushPending() = 0;
+    /// Whether a change would go through now, rather than be skipped for another thread's lock.
+    virtual bool isWritable() = 0;
+
+    virtual void setTiming(float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method) = 0;
+    virtual PhSceneTiming getTiming() const = 0;
+
+    /// Ignored without `PhSceneFlag::kParallelStep`.
+    virtual void setSolverBatchSize(uint32_t bodies) = 0;
+    virtual uint32_t getSolverBatchSize() const = 0;
+
+    /// The actors that were awake in the step fetched last. Needs `PhSceneFlag::kActiveTransforms`.
+    virtual std::span<const PhActiveTransform> getActiveTransforms() const = 0;
+
+    // Lending threads to the scene's own scheduler.
+
+    /// Runs at most one task. Only `kNone` and `kUntilStepEnds` are allowed.
+    virtual PhThreadPollResult pollForWork(PhThreadWait wait) = 0;
+    /// Only `kNone` is allowed.
+    virtual PhThreadPollResult pollForBackgroundWork(PhThreadWait wait) = 0;
+    /// Makes pollers wait for a step that is about to be started.
+    virtual void resetPollForWork() = 0;
+    /// Sends all pollers home and ends the worker threads. The stepping thread does the work from then on.
+    virtual void shutdownWorkerThreads() = 0;
+
+    // Callbacks; any may be null.
+
+    virtual void setUserNotify(PhUserNotify* callback) = 0;
+    virtual PhUserNotify* getUserNotify() const = 0;
+    virtual void setUserContactModify(PhUserContactModify* callback) = 0;
+    virtual PhUserContactModify* getUserContactModify() const = 0;
+    virtual void setUserTriggerReport(PhUserTriggerReport* callback) = 0;
+    virtual PhUserTriggerReport* getUserTriggerReport() const = 0;
+    virtual void setUserContactReport(PhUserContactReport* callback) = 0;
+    virtual PhUserContactReport* getUserContactReport() const = 0;
+    virtual void setUserActorPairFiltering(PhUserActorPairFiltering* callback) = 0;
+    virtual PhUserActorPairFiltering* getUserActorPairFiltering() const = 0;
+
+    // What collides and what is reported. All rules are symmetric, and reach existing pairs at the next substep.
+
+    /// Both actors must have a shape.
+    virtual void setActorPairFlags(PhActor& a, PhActor& b, PhContactPairFlags flags) = 0;
+    virtual PhContactPairFlags getActorPairFlags(const PhActor& a, const PhActor& b) const = 0;
+    /// Only `PhContactPairFlag::kIgnorePair` is allowed.
+    virtual void setShapePairFlags(PhShape& a, PhShape& b, PhContactPairFlags flags) = 0;
+    virtual PhContactPairFlags getShapePairFlags(const PhShape& a, const PhShape& b) const = 0;
+    /// The pairs of actors and of shapes that have flags.
+    virtual uint32_t getNbPairs() const = 0;
+    virtual uint32_t getPairFlagArray(std::span<PhPairFlag> buffer) const = 0;
+
+    /// For the groups of shapes.
+    virtual void setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) = 0;
+    virtual bool getGroupCollisionFlag(uint16_t group0, uint16_t group1) const = 0;
+
+    /// The groups must differ, and at least one side must be movable.
+    virtual void setDominanceGroupPair(uint16_t group0, uint16_t group1, const PhConstraintDominance& dominance) = 0;
+    virtual PhConstraintDominance getDominanceGroupPair(uint16_t group0, uint16_t group1) const = 0;
+
+    /// Report flags for the groups of actors.
+    virtual void setActorGroupPairFlags(uint16_t group0, uint16_t group1, PhContactPairFlags flags) = 0;
+    virtual PhContactPairFlags getActorGroupPairFlags(uint16_t group0, uint16_t group1) const = 0;
+    virtual uint32_t getNbActorGroupPairs() const = 0;
+    virtual uint32_t getActorGroupPairArray(std::span<PhActorGroupPair> buffer, uint32_t& iterator) const = 0;
+
+    /// Shapes with the masks a and b collide when `op2(op0(a, constant0), op1(b, constant1)) != 0` equals the boolean.
+    virtual void setFilterOps(PhFilterOp op0, PhFilterOp op1, PhFilterOp op2) = 0;
+    virtual std::array<PhFilterOp, 3> getFilterOps() const = 0;
+    virtual void setFilterBool(bool value) = 0;
+    virtual bool getFilterBool() const = 0;
+    virtual void setFilterConstant0(const PhGroupsMask& mask) = 0;
+    virtual PhGroupsMask getFilterConstant0() const = 0;
+    virtual void setFilterConstant1(const PhGroupsMask& mask) = 0;
+    virtual PhGroupsMask getFilterConstant1() const = 0;
+
+    // Rays. The direction must have length 1 and the distance must be positive. A ray misses a shape that it starts
+    // in. The "Bounds" forms test the shapes' world bounds instead. `cache` is a shape to try first.
+
+    virtual bool raycastAnyBounds(const PhRay& ray, float maxDistance = kMaxFloat,
+                                  const PhQueryFilter& filter = {}) const = 0;
+    virtual bool raycastAnyShape(const PhRay& ray, float maxDistance = kMaxFloat, const PhQueryFilter& filter = {},
+                                 PhShape* cache = nullptr) const = 0;
+    virtual uint32_t raycastAllBounds(const PhRay& ray, PhUserRaycastReport& report, float maxDistance = kMaxFloat,
+                                      const PhQueryFilter& filter = {}) const = 0;
+    virtual uint32_t raycastAllShapes(const PhRay& ray, PhUserRaycastReport& report, float maxDistance = kMaxFloat,
+                                      const PhQueryFilter& filter = {},
+                                      PhRaycastFlags hints = PhRaycastBit::kAll) const = 0;
+    virtual PhShape* raycastClosestBounds(const PhRay& ray, PhRaycastHit& hit, float maxDistance = kMaxFloat,
+                                          const PhQueryFilter& filter = {}) const = 0;
+    virtual PhShape* raycastClosestShape(const PhRay& ray, PhRaycastHit& hit, float maxDistance = kMaxFloat,
+                                         const PhQueryFilter& filter = {}, PhRaycastFlags hints = PhRaycastBit::kAll,
+                                         PhShape* cache = nullptr) const = 0;
+
+    // Overlaps. These return the number of shapes found; without `accurate`, touching a shape's bounds is enough.
+
+    virtual uint32_t overlapSphereShapes(const PhSphere& sphere, const PhShapeResults& results,
+                                         const PhQueryFilter& filter = {}, bool accurate = true) const = 0;
+    virtual uint32_t overlapAABBShapes(const PhBounds3& bounds, const PhShapeResults& results,
+                                       const PhQueryFilter& filter = {}, bool accurate = true) const = 0;
+    virtual uint32_t overlapOBBShapes(const PhBox& box, const PhShapeResults& results, const PhQueryFilter& filter = {},
+                                      bool accurate = true) const = 0;
+    virtual uint32_t overlapCapsuleShapes(const PhCapsule& capsule, const PhShapeResults& results,
+                                          const PhQueryFilter& filter = {}, bool accurate = true) const = 0;
+    /// Finds the shapes whose bounds are not wholly in front of one of at most 32 planes.
+    virtual uint32_t cullShapes(std::span<const PhPlane> planes, const PhShapeResults& results,
+                                const PhQueryFilter& filter = {}) const = 0;
+
+    virtual bool checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter = {}) const = 0;
+    virtual bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter = {}) const = 0;
+    virtual bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter = {}) const = 0;
+    virtual bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {}) const = 0;
+
+    /// Queries may come from any thread, and wait for a running substep. Between these two calls none starts.
+    virtual void lockQueries() = 0;
+    virtual void unlockQueries() = 0;
+
+    /// Finds the pairs of shapes whose bounds meet, without advancing time.
+    virtual void forceBroadPhaseUpdate() = 0;
+
+    // Looking inside.
+
+    virtual PhSceneStats getStats() = 0;
+    virtual PhSceneLimits getLimits() const = 0;
+    /// Draws what the visualisation parameters ask for. Valid until the next call.
+    virtual const PhDebugRenderable* getDebugRenderable() = 0;
+
+    void* userData = nullptr;
+
+protected:
+    ~PhScene() = default;
+};
+
+}  // namespace ph

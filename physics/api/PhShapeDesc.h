@@ -1,0 +1,77 @@
+#pragma once
+
+#include "physics/scene/PublicTypes.h"
+
+namespace ph {
+
+/// What shapes of every kind are made from.
+class PhShapeDesc {
+public:
+    /// Besides `PhShapeFlag::kVisualization`, two bits that are stored and have no effect.
+    static constexpr PhShapeFlags kDefaultFlags = PhShapeFlags::fromBits(0x120008);
+    static constexpr float kDefaultSkinWidth = -1;
+
+    virtual ~PhShapeDesc() = default;
+
+    PhShapeType getType() const { return type; }
+    virtual bool isValid() const;
+
+    PhMat34 localPose;  ///< In the actor's frame.
+    PhShapeFlags shapeFlags = kDefaultFlags;
+    uint16_t group = 0;  ///< Collision group, below `kGroupCount`.
+    uint16_t materialIndex = 0;
+    float density = 1;  ///< Weighs the shape against the actor's others when the mass is computed.
+    float mass = -1;    ///< When positive, does so in place of the density.
+    /// Two shapes rest in each other by the sum of their skin widths. By default, `PhParameter::kSkinWidth`.
+    float skinWidth = kDefaultSkinWidth;
+    void* userData = nullptr;
+    const char* name = nullptr;  ///< Not copied.
+    PhGroupsMask groupsMask{};
+
+protected:
+    explicit PhShapeDesc(PhShapeType type) : type(type) {}
+
+private:
+    PhShapeType type;
+};
+
+class PhBoxShapeDesc final : public PhShapeDesc {
+public:
+    explicit PhBoxShapeDesc(const PhVec3& dimensions = {}) : PhShapeDesc(PhShapeType::kBox), dimensions(dimensions) {}
+    bool isValid() const override;
+
+    PhVec3 dimensions;  ///< Half extents; zero is allowed.
+};
+
+class PhSphereShapeDesc final : public PhShapeDesc {
+public:
+    explicit PhSphereShapeDesc(float radius = 1) : PhShapeDesc(PhShapeType::kSphere), radius(radius) {}
+    bool isValid() const override;
+
+    float radius;  ///< Positive.
+};
+
+/// A capsule along the shape's y axis.
+class PhCapsuleShapeDesc final : public PhShapeDesc {
+public:
+    explicit PhCapsuleShapeDesc(float radius = 1, float height = 1)
+        : PhShapeDesc(PhShapeType::kCapsule), radius(radius), height(height) {}
+    bool isValid() const override;
+
+    float radius;  ///< Positive.
+    float height;  ///< Between the centres of the two end spheres; positive.
+    uint32_t flags = 0;
+};
+
+/// The half-space behind the points x with dot(normal, x) = d, in world space.
+class PhPlaneShapeDesc final : public PhShapeDesc {
+public:
+    explicit PhPlaneShapeDesc(const PhVec3& normal = kAxisY, float d = 0)
+        : PhShapeDesc(PhShapeType::kPlane), normal(normal), d(d) {}
+    bool isValid() const override;
+
+    PhVec3 normal;
+    float d;
+};
+
+}  // namespace ph

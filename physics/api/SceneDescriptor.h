@@ -1,0 +1,59 @@
+#pragma once
+
+#include "physics/foundation/Bounds3.h"
+#include "physics/scene/UserCallbacks.h"
+#include "physics/scene/UserScheduler.h"
+
+namespace ph {
+
+enum class PhTimeStepMethod : uint32_t {
+    kFixed = 0,     ///< Substeps of `maxTimestep`; the time that is left over is carried to the next call.
+    kVariable = 1,  ///< One substep as long as the elapsed time.
+    kInherit = 2,   ///< Not for scenes.
+};
+
+enum class PhSceneFlag : uint32_t {
+    kDisableCollisions = 0x2,
+    kSimulationThread = 0x4,   ///< `simulate` returns at once, and the step runs on a thread of the scene.
+    kParallelStep = 0x8,       ///< The step hands its work to the scheduler in batches. The results are the same.
+    kActiveTransforms = 0x10,  ///< Keeps the list of `PhScene::getActiveTransforms`.
+    kNoStepMutex = 0x40,       ///< The scene may step at the same time as others.
+    kPerPointFriction = 0x80,  ///< As if every actor had `PhActorFlag::kPerPointFriction`.
+};
+using PhSceneFlags = PhFlags<PhSceneFlag>;
+
+/// What a scene is made from. It owns none of the objects that are pointed to, and copies the bounds and the limits.
+struct SceneDescriptor {
+    PhVec3 gravity{};
+
+    PhUserNotify* userNotify = nullptr;
+    PhUserContactModify* userContactModify = nullptr;
+    PhUserTriggerReport* userTriggerReport = nullptr;
+    PhUserContactReport* userContactReport = nullptr;
+    PhUserActorPairFiltering* userActorPairFiltering = nullptr;
+
+    float maxTimestep = 1.0f / 60;  ///< Seconds.
+    uint32_t maxIterations = 8;     ///< The most substeps of one simulate call.
+    PhTimeStepMethod timeStepMethod = PhTimeStepMethod::kFixed;
+
+    const PhBounds3* maxBounds = nullptr;
+    const PhSceneLimits* limits = nullptr;
+    bool groundPlane = false;   ///< Starts the scene with a static plane at y = 0.
+    bool boundsPlanes = false;  ///< Starts it with six, on the faces of `maxBounds`.
+
+    PhSceneFlags flags{PhSceneFlag::kSimulationThread, PhSceneFlag::kNoStepMutex};
+
+    /// Null selects the scene's own scheduler, which is served by the threads below and by `PhScene::pollForWork`.
+    PhUserScheduler* customScheduler = nullptr;
+    uint32_t internalThreadCount = 0;
+    uint32_t backgroundThreadCount = 0;
+
+    PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;
+    PhPruningStructure dynamicPrunerKind = PhPruningStructure::kNone;
+    void* userData = nullptr;
+    uint32_t solverBatchSize = 32;  ///< Bodies in one batch of `PhSceneFlag::kParallelStep`.
+
+    bool isValid() const;
+};
+
+}  // namespace ph

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "physics/foundation/Allocator.h"
+
+/// What the public objects tell the user's allocator about themselves.
+namespace ph::memoryTag {
+
+inline constexpr PhMemoryTag kApiActor{32};
+inline constexpr PhMemoryTag kApiMaterial{33};
+inline constexpr PhMemoryTag kApiPlaneShape{53};
+inline constexpr PhMemoryTag kApiSphereShape{54};
+inline constexpr PhMemoryTag kApiBoxShape{55};
+inline constexpr PhMemoryTag kApiCapsuleShape{56};
+inline constexpr PhMemoryTag kApiScene{61};
+inline constexpr PhMemoryTag kApiPhysicsSdk{65};
+inline constexpr PhMemoryTag kThread{66};
+inline constexpr PhMemoryTag kLowLevel{120};
+inline constexpr PhMemoryTag kTaskQueue{127};
+
+}  // namespace ph::memoryTag

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "physics/api/PhPhysicsSDK.h"
+#include "physics/api/impl/ApiMemoryTags.h"
+#include "physics/foundation/Mutex.h"
+#include "physics/scene/PhysicsSDK.h"
+
+namespace ph {
+
+class ApiScene;
+
+/// Starts and ends the layers below, and keeps the scenes.
+class ApiPhysicsSDK final : public PhPhysicsSDK, public PhAllocateable<memoryTag::kApiPhysicsSdk> {
+public:
+    /// The one SDK of the process, with one more reference; made if there is none.
+    static ApiPhysicsSDK& acquire(PhUserAllocator* allocator, PhUserOutputStream* outputStream);
+
+    PhysicsSDK& getCoreSDK() { return *core; }
+
+    /// Held during the step by every scene that must not step at the same time as others.
+    PhRecursiveMutex& getStepMutex() { return stepMutex; }
+
+    void release() override;
+    PhPhysicsSDK& addReference() override;
+    uint32_t getReferenceCount() const override;
+    bool setParameter(PhParameter parameter, float value) override;
+    float getParameter(PhParameter parameter) const override;
+    PhScene* createScene(const SceneDescriptor& desc) override;
+    void releaseScene(PhScene& scene) override;
+    uint32_t getNbScenes() const override;
+    PhScene* getScene(uint32_t index) override;
+    PhFoundationSDK& getFoundationSDK() const override;
+
+private:
+    class SDKWriteLockGuard;
+
+    explicit ApiPhysicsSDK(PhFoundationSDK& foundation);
+    ~ApiPhysicsSDK();
+
+    PhFoundationSDK& foundation;
+    std::unique_ptr<PhysicsSDK> core;
+    PhRecursiveMutex stepMutex;
+    PhArray<std::unique_ptr<ApiScene>> scenes;
+    uint32_t references = 1;
+};
+
+}  // namespace ph
