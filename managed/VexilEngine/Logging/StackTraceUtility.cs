@@ -42,7 +42,8 @@ namespace VexilEngine
         }
 
         /// <summary>Describes the innermost exception, and lists the traces from it outwards.</summary>
-        internal static void ExtractStringFromExceptionInternal(object thrown, out string message, out string stackTrace)
+        internal static void ExtractStringFromExceptionInternal(
+            object thrown, out string message, out string stackTrace)
         {
             if (thrown == null)
                 throw new ArgumentException("There is no exception to describe.");

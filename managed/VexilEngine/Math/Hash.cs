@@ -8,6 +8,7 @@ namespace VexilEngine
 
         public static int Combine(int a, int b, int c, int d) => a ^ (b << 2) ^ (c >> 2) ^ (d >> 1);
 
-        public static int Of(float a, float b, float c = 0f, float d = 0f) => Combine(Bits(a), Bits(b), Bits(c), Bits(d));
+        public static int Of(float a, float b, float c = 0f, float d = 0f) =>
+            Combine(Bits(a), Bits(b), Bits(c), Bits(d));
     }
 }

@@ -31,7 +31,8 @@ namespace VexilEngine
             this = length > Vector3.Epsilon ? this / length : zero;
         }
 
-        public static Vector4 operator -(Vector4 a, Vector4 b) => new Vector4(a.x - b.x, a.y - b.y, a.z - b.z, a.w - b.w);
+        public static Vector4 operator -(Vector4 a, Vector4 b) =>
+            new Vector4(a.x - b.x, a.y - b.y, a.z - b.z, a.w - b.w);
 
         public static Vector4 operator /(Vector4 v, float d) => new Vector4(v.x / d, v.y / d, v.z / d, v.w / d);
 

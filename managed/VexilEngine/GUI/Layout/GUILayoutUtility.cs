@@ -1,0 +1,111 @@
+using System.Collections.Generic;
+
+namespace VexilEngine
+{
+    /// <summary>
+    /// Keeps a tree of layout groups for each script and window: built and laid out during the layout event, and reused
+    /// by the events that follow.
+    /// </summary>
+    internal static class GUILayoutUtility
+    {
+        /// <summary>The style of entries that are only space.</summary>
+        public static readonly GUIStyle spacerStyle = new GUIStyle { stretchWidth = false };
+
+        private static readonly Dictionary<int, LayoutCache> scriptCaches = new Dictionary<int, LayoutCache>();
+        private static readonly Dictionary<int, LayoutCache> windowCaches = new Dictionary<int, LayoutCache>();
+
+        public static LayoutCache current { get; private set; }
+
+        private static bool isLayoutEvent => Event.current.type == EventType.Layout;
+
+        public static void SelectCache(int id, bool isWindow)
+        {
+            Dictionary<int, LayoutCache> caches = isWindow ? windowCaches : scriptCaches;
+            if (!caches.TryGetValue(id, out LayoutCache cache))
+                caches[id] = cache = new LayoutCache();
+            current = cache;
+        }
+
+        public static void Begin(int instanceID)
+        {
+            SelectCache(instanceID, isWindow: false);
+            if (isLayoutEvent)
+                current.Restart();
+        }
+
+        public static void BeginWindow(int windowID, GUIStyle style, GUILayoutOption[] options)
+        {
+            SelectCache(windowID, isWindow: true);
+            if (!isLayoutEvent)
+                return;
+
+            current.Restart();
+            current.rootGroup.style = style;
+            current.rootGroup.windowID = windowID;
+            current.rootGroup.ApplyOptions(options);
+        }
+
+        public static void LayoutOnLayoutEvent()
+        {
+            if (isLayoutEvent)
+                Layout();
+        }
+
+        public static void Layout()
+        {
+            GUILayoutGroup root = current.rootGroup;
+            if (root.windowID == GUI.NoWindow)
+            {
+                root.CalcWidth();
+                root.SetHorizontal(0f, Mathf.Min(Screen.width, root.width.max));
+                root.CalcHeight();
+                root.SetVertical(0f, Mathf.Min(Screen.height, root.height.max));
+            }
+            else
+            {
+                LayoutGroupInPlace(root);
+            }
+            LayoutWindowGroups(current.windowGroup);
+        }
+
+        private static void LayoutWindowGroups(GUILayoutGroup windowGroup)
+        {
+            foreach (GUILayoutGroup group in windowGroup.entries)
+                LayoutGroupInPlace(group);
+            windowGroup.ResetCursor();
+        }
+
+        /// <summary>Lays a group out where it is, within the limits that its options set.</summary>
+        private static void LayoutGroupInPlace(GUILayoutGroup group)
+        {
+            foreach (LayoutAxis axis in new[] { LayoutAxis.Horizontal, LayoutAxis.Vertical })
+            {
+                LayoutExtent extent = axis.ExtentOf(group);
+                float min = extent.min, max = extent.max;
+                axis.Measure(group);
+                axis.Place(group, extent.position, Mathf.Clamp(extent.max, min, max));
+            }
+        }
+
+        internal sealed class LayoutCache
+        {
+            /// <summary>The open groups, innermost on top.</summary>
+            public readonly Stack<GUILayoutGroup> groupStack = new Stack<GUILayoutGroup>();
+
+            public LayoutCache() => Restart();
+
+            public GUILayoutGroup rootGroup { get; private set; }
+
+            /// <summary>Holds the groups that are laid out on their own.</summary>
+            public GUILayoutGroup windowGroup { get; private set; }
+
+            public void Restart()
+            {
+                rootGroup = new GUILayoutGroup();
+                windowGroup = new GUILayoutGroup();
+                groupStack.Clear();
+                groupStack.Push(rootGroup);
+            }
+        }
+    }
+}
