@@ -91,6 +91,23 @@ function(vexil_managed_test name)
     set_tests_properties(${name} PROPERTIES LABELS ${name} TIMEOUT 300 ENVIRONMENT MONO_PATH=${VEXIL_MANAGED_DIR})
 endfunction()
 
+# vexil_script_test(<name> [DEPENDS <target>...] [REFERENCES <assembly>...] [ENVIRONMENT <name>=<value>...])
+# A test program that runs scripts on the embedded runtime. The folder's .cs files become the assembly <name>_scripts;
+# each public method of a ScriptTest class in it is a test case. The folder's .cpp files may add ordinary cases.
+function(vexil_script_test name)
+    cmake_parse_arguments(ARG "" "" "DEPENDS;REFERENCES;ENVIRONMENT" ${ARGN})
+    set(assemblies VexilEngine.Testing ${ARG_REFERENCES} ${name}_scripts)
+    vexil_assembly(${name}_scripts REFERENCES VexilEngine VexilEngine.Testing ${ARG_REFERENCES})
+
+    set(main ${CMAKE_SOURCE_DIR}/tests/support/ScriptTestMain.cpp)
+    vexil_sources(sources)
+    vexil_test(${name} SOURCES ${main} ${sources} DEPENDS ${ARG_DEPENDS} test_support_scripts
+               ENVIRONMENT ${ARG_ENVIRONMENT})
+    vexil_link_assemblies(${name} ${assemblies})
+    list(JOIN assemblies " " assemblies)
+    set_source_files_properties(${main} PROPERTIES COMPILE_DEFINITIONS "VEXIL_TEST_ASSEMBLIES=\"${assemblies}\"")
+endfunction()
+
 add_custom_command(
     OUTPUT ${VEXIL_MANAGED_DIR}/mscorlib.dll
     COMMAND ${CMAKE_COMMAND} -E copy ${MSCORLIB} ${VEXIL_MANAGED_DIR}/mscorlib.dll

@@ -14,6 +14,7 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
+#include "engine/scripting/ScriptingClasses.h"
 #include "engine/settings/QualitySettings.h"
 #include "engine/settings/SettingsClasses.h"
 
@@ -59,6 +60,7 @@ void RegisterUsedClasses() {
     UseAssetClasses();
     UseSceneClasses();
     UseInputClasses();
+    UseScriptingClasses();
 }
 
 void InitializeEngine() {

@@ -11,6 +11,7 @@
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
+#include "engine/scripting/FinalizerQueue.h"
 
 namespace vexil {
 namespace {
@@ -83,6 +84,7 @@ void EndFrame(bool hadTextFieldInput) {
     // Keys that are typed into a text field must not also play the game.
     if (input.textFieldInput && !hadTextFieldInput) input.ResetInputState();
 
+    ReleaseFinalizedRecords();
     FreeFrameTempAllocations(false);
 }
 

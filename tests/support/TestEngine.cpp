@@ -39,6 +39,7 @@ void TestEngine::RunFrames(int count, double seconds) {
         RunFixedSteps();
         RunUpdates();
         GetDelayedCallManager().Update(kCallAtEndOfFrame);
+        if (steps.endOfFrame) steps.endOfFrame();
         FreeFrameTempAllocations(false);
     }
 }

@@ -15,6 +15,7 @@ struct FrameSteps {
     std::function<void()> fixedStep;        ///< After the FixedUpdate queue, before the physics step.
     std::function<void()> afterUpdate;      ///< Where animation runs.
     std::function<void()> afterLateUpdate;  ///< Where audio, particles and rendering run.
+    std::function<void()> endOfFrame;       ///< After the end-of-frame calls.
 };
 
 /// The engine core with default managers, a driven clock and a captured log: no data folder, window or script runtime.

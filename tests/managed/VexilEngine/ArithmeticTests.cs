@@ -37,7 +37,8 @@ namespace VexilEngine.Tests
                 double yy = Twice(q.y, q.y), zz = Twice(q.z, q.z), xy = Twice(q.x, q.y);
                 double xz = Twice(q.x, q.z), wy = Twice(q.w, q.y), wz = Twice(q.w, q.z);
                 Assert.AreEqual(
-                    (float)((1 - (yy + zz)) * p.x + (xy - wz) * p.y + (xz + wy) * p.z), (q * new Vector3(p.x, p.y, p.z)).x);
+                    (float)((1 - (yy + zz)) * p.x + (xy - wz) * p.y + (xz + wy) * p.z), (q * new Vector3(p.x, p.y,
+                        p.z)).x);
             }
         }
 

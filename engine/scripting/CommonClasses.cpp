@@ -1,0 +1,65 @@
+#include "engine/scripting/CommonClasses.h"
+
+#include "engine/scripting/MonoManager.h"
+
+namespace vexil {
+
+CommonClasses CommonClasses::Find(const MonoManager& manager) {
+    const auto required = [&](const char* name) { return manager.GetEngineClass(name); };
+    const auto optional = [&](const char* name) { return manager.FindEngineClass(name); };
+    const auto method = [&](const char* className, const char* name) {
+        return manager.GetEngineMethodOrError(className, name);
+    };
+    MonoClass* enumerator = mono_class_from_name(mono_get_corlib(), "System.Collections", "IEnumerator");
+
+    return {
+        .object = required("Object"),
+        .component = required("Component"),
+        .gameObject = required("GameObject"),
+        .monoBehaviour = required("MonoBehaviour"),
+        .scriptableObject = required("ScriptableObject"),
+        .renderTexture = required("RenderTexture"),
+
+        .vector2 = required("Vector2"),
+        .vector3 = required("Vector3"),
+        .vector4 = required("Vector4"),
+        .rect = required("Rect"),
+        .quaternion = required("Quaternion"),
+        .matrix4x4 = required("Matrix4x4"),
+        .color = required("Color"),
+        .layerMask = required("LayerMask"),
+        .particle = required("Particle"),
+        .keyframe = required("Keyframe"),
+
+        .serializeField = required("SerializeField"),
+        .serializePrivateVariables = required("SerializePrivateVariables"),
+
+        .enumerator = enumerator,
+        .coroutine = required("Coroutine"),
+        .waitForSeconds = required("WaitForSeconds"),
+        .waitForFixedUpdate = required("WaitForFixedUpdate"),
+        .waitForEndOfFrame = required("WaitForEndOfFrame"),
+        .asyncOperation = required("AsyncOperation"),
+        .keyboard = required("iPhoneKeyboard"),
+
+        .animationCurve = required("AnimationCurve"),
+        .animationEvent = required("AnimationEvent"),
+        .animationState = optional("AnimationState"),
+        .guiStyle = required("GUIStyle"),
+
+        .collision = optional("Collision"),
+        .bitStream = optional("BitStream"),
+        .networkMessageInfo = optional("NetworkMessageInfo"),
+
+        .moveNext = FindInstanceMethod(enumerator, "MoveNext"),
+        .getCurrent = FindInstanceMethod(enumerator, "get_Current"),
+        .invokeMember = method("SetupCoroutine", "InvokeMember"),
+        .invokeStatic = method("SetupCoroutine", "InvokeStatic"),
+        .getRequiredComponents = method("AttributeHelperEngine", "GetRequiredComponents"),
+        .extractStringFromException = method("StackTraceUtility", "ExtractStringFromExceptionInternal"),
+        .postprocessStacktrace = method("StackTraceUtility", "PostprocessStacktrace"),
+        .callLogCallback = method("Application", "CallLogCallback"),
+    };
+}
+
+}  // namespace vexil

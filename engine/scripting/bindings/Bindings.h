@@ -1,0 +1,29 @@
+#pragma once
+
+namespace vexil {
+
+/// Binds every internal call of the scripting API. The runtime does this as it starts.
+void RegisterAllInternalCalls();
+
+// One for each managed class, in the source file of the same name.
+void RegisterApplicationBindings();
+void RegisterAsyncOperationBindings();
+void RegisterBehaviourBindings();
+void RegisterComponentBindings();
+void RegisterCoroutineBindings();
+void RegisterDebugBindings();
+void RegisterGameObjectBindings();
+void RegisterMatrix4x4Bindings();
+void RegisterMonoBehaviourBindings();
+void RegisterObjectBindings();
+void RegisterQuaternionBindings();
+void RegisterRandomBindings();
+void RegisterResourcesBindings();
+void RegisterScriptableObjectBindings();
+void RegisterTextAssetBindings();
+void RegisterTimeBindings();
+void RegisterTransformBindings();
+void RegisterVector3Bindings();
+void RegisterVexilLogWriterBindings();
+
+}  // namespace vexil

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <functional>
+#include <set>
+
+#include "engine/scripting/bindings/Marshalling.h"
+
+namespace vexil {
+
+/// The parameters of a function, member function or lambda, with the receiver of a member function first.
+template <class Function>
+struct Signature : Signature<decltype(+Function{})> {};
+
+template <class R, class... Parameters>
+struct Signature<R (*)(Parameters...)> {
+    using Result = R;
+
+    /// What the runtime calls: converts the arguments, runs `Body` and turns a C++ exception into a managed one.
+    template <auto Body>
+    static auto Call(typename Parameter<Parameters>::Managed... arguments) noexcept {
+        const auto run = [&] {
+            if constexpr (std::is_void_v<R>) {
+                std::invoke(Body, Parameter<Parameters>::From(arguments)...);
+            } else {
+                return ToManaged(std::invoke(Body, Parameter<Parameters>::From(arguments)...));
+            }
+        };
+        try {
+            return run();
+        } catch (const std::exception& exception) {
+            SetPendingScriptException(exception);
+            return decltype(run())();
+        }
+    }
+
+    /// The getter `Body` with an `out` parameter in place of its result.
+    template <auto Body>
+    static void StoreResult(Parameters... arguments, std::remove_cvref_t<R>* result) {
+        *result = std::invoke(Body, arguments...);
+    }
+
+    static constexpr bool kHandlesValueType = ValueType<R> || (ValueType<Parameters> || ...);
+};
+
+template <class R, class Class, class... Parameters>
+struct Signature<R (Class::*)(Parameters...)> : Signature<R (*)(Class&, Parameters...)> {};
+
+template <class R, class Class, class... Parameters>
+struct Signature<R (Class::*)(Parameters...) const> : Signature<R (*)(const Class&, Parameters...)> {};
+
+/// Binds the internal calls of one class of the scripting API. See Marshalling.h for the types that can cross over,
+/// and ScriptException.h for how to fail.
+///
+///     InternalCalls calls("Transform");
+///     calls.Add<&Transform::GetRoot>("get_root");
+///     calls.AddProperty<&Transform::GetPosition, &Transform::SetPosition>("position");
+///     calls.Add("DetachChildren", [](Transform& self) { ... });
+class InternalCalls {
+public:
+    explicit InternalCalls(std::string_view className) : m_Prefix("VexilEngine." + std::string(className) + "::") {}
+
+    /// Binds a function or member function.
+    template <auto Body>
+    void Add(const std::string& member) {
+        Register(member, reinterpret_cast<const void*>(&Signature<decltype(Body)>::template Call<Body>));
+    }
+
+    /// Binds a lambda that captures nothing.
+    template <class Lambda>
+    void Add(const std::string& member, Lambda) {
+        Add<Lambda{}>(member);
+    }
+
+    /// Binds "get_name", or for a structure "INTERNAL_get_name" with an `out` parameter.
+    template <auto Getter>
+    void AddGetter(const std::string& name) {
+        using Getting = Signature<decltype(Getter)>;
+        if constexpr (Getting::kHandlesValueType) {
+            Add<&Getting::template StoreResult<Getter>>("INTERNAL_get_" + name);
+        } else {
+            Add<Getter>("get_" + name);
+        }
+    }
+
+    /// Binds "set_name", or for a structure "INTERNAL_set_name" with a `ref` parameter.
+    template <auto Setter>
+    void AddSetter(const std::string& name) {
+        Add<Setter>((Signature<decltype(Setter)>::kHandlesValueType ? "INTERNAL_set_" : "set_") + name);
+    }
+
+    template <auto Getter, auto Setter>
+    void AddProperty(const std::string& name) {
+        AddGetter<Getter>(name);
+        AddSetter<Setter>(name);
+    }
+
+    /// The full names of all calls that have been bound.
+    static const std::set<std::string>& GetRegisteredNames();
+
+private:
+    void Register(const std::string& member, const void* function);
+
+    std::string m_Prefix;
+};
+
+}  // namespace vexil

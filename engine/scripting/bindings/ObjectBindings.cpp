@@ -1,0 +1,66 @@
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/Cloning.h"
+#include "engine/scene/Destruction.h"
+#include "engine/scene/Levels.h"
+#include "engine/scene/Transform.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+
+namespace vexil {
+namespace {
+
+bool CompareBaseObjects(MonoObject* a, MonoObject* b) {
+    return ManagedToNativeOrNull<Object>(a) == ManagedToNativeOrNull<Object>(b);
+}
+
+void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
+    for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
+        if (auto* behaviour = ObjectCast<Behaviour>(gameObject.GetComponentAtIndex(i)))
+            behaviours.emplace_back(behaviour);
+    }
+}
+
+/// The object itself, or the behaviours of a game object and of its direct children.
+std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
+    if (auto* behaviour = ObjectCast<Behaviour>(&object)) return {behaviour};
+
+    std::vector<PPtr<Behaviour>> behaviours;
+    if (const auto* gameObject = ObjectCast<GameObject>(&object)) {
+        CollectBehaviours(*gameObject, behaviours);
+        const Transform* transform = gameObject->FindComponent<Transform>();
+        for (size_t i = 0; transform && i < transform->GetChildCount(); ++i) {
+            if (const Transform* child = transform->GetChild(i)) CollectBehaviours(*child->GetGameObject(), behaviours);
+        }
+    }
+    return behaviours;
+}
+
+void DestroyFromScript(Object* object, float delay) {
+    if (!object) return;
+    DestroyObjectDelayed(object, delay);
+    if (delay > 0) return;
+
+    for (const PPtr<Behaviour> reference : ListDoomedBehaviours(*object)) {
+        if (Behaviour* behaviour = reference.GetIfLoaded()) behaviour->SetEnabled(false);
+    }
+}
+
+}  // namespace
+
+void RegisterObjectBindings() {
+    InternalCalls calls("Object");
+    calls.AddProperty<&Object::GetName, &Object::SetName>("name");
+    calls.Add<Object::ToDisplayString>("ToString");
+    calls.Add<CompareBaseObjects>("CompareBaseObjects");
+    calls.Add<CloneObjectNamed>("Internal_CloneSingle");
+    calls.Add<CloneObjectAt>("INTERNAL_CALL_Internal_InstantiateSingle");
+    calls.Add<DestroyFromScript>("Destroy");
+    calls.Add("DestroyImmediate", [](Object* object, bool /*allowDestroyingAssets*/) {
+        if (object) DestroyObjectWithChecks(object);
+    });
+    calls.Add("DontDestroyOnLoad", [](Object* target) {
+        if (target) DontDestroyOnLoad(*target);
+    });
+}
+
+}  // namespace vexil

@@ -1,0 +1,102 @@
+using System;
+using System.Collections;
+using VexilEngine;
+using Object = VexilEngine.Object;
+
+public class ObjectTests : ScriptTest
+{
+    public IEnumerator ADestroyedObjectEqualsNullAndThrows()
+    {
+        var doomed = new GameObject();
+        Transform part = doomed.transform;
+        Destroy(doomed);
+        Check.Equal("New Game Object (VexilEngine.GameObject)", doomed.ToString());
+        yield return null;
+
+        Check.True(doomed == null && !part && doomed == (Object)part && doomed.Equals("text"));
+        Check.Equal("null", doomed.ToString());
+        Check.Throws<NullReferenceException>(() => Note(doomed.name), "");
+        Check.Throws<NullReferenceException>(() => part.position = Vector3.one, "");
+        Destroy(doomed);
+        DestroyImmediate(doomed);
+        DontDestroyOnLoad(doomed);
+    }
+
+    public void WrappersKeepTheirIdentityAcrossCollections()
+    {
+        var watched = new WeakReference(new GameObject("Kept ü").transform);
+        GC.Collect();
+        Check.True(ReferenceEquals(watched.Target, GameObject.Find("Kept ü").transform));
+    }
+
+    public void ClonesAreRenamedAndPlaced()
+    {
+        var clone = (GameObject)Instantiate(new GameObject("Rock"), Vector3.up, Quaternion.identity);
+        Check.Equal("Rock(Clone)", clone.name);
+        Check.Equal(Vector3.up, clone.transform.position);
+        Check.Throws<ArgumentException>(() => Instantiate(null));
+    }
+
+    public void TagsMustBeDefined()
+    {
+        gameObject.tag = "Player";
+        Check.True(CompareTag("Player") && GameObject.FindWithTag("Player") == gameObject);
+        Check.Equal(gameObject, GameObject.FindGameObjectsWithTag("Player")[0]);
+        Check.Throws<VexilException>(() => CompareTag("Nobody"), "Tag: Nobody is not defined!");
+    }
+
+    public void ComponentsAreFoundByBaseClassInterfaceAndName()
+    {
+        Dog dog = gameObject.AddComponent<Dog>();
+        Check.True(GetComponent<Animal>() == dog && GetComponent<INoisy>() == (INoisy)dog);
+        Check.True(gameObject.GetComponent("Dog") == dog && gameObject.GetComponent("Transform") == transform);
+        Check.Equal(2, gameObject.GetComponents<MonoBehaviour>().Length);
+        Check.Equal(3, GetComponents(typeof(Component)).Length);
+        Check.True(GetComponent<Camera>() == null && GetComponent(null) == null);
+    }
+
+    public void SearchesOfChildrenPassOverInactiveObjectsButNotTheirChildren()
+    {
+        Dog parent = Spawn<Dog>(), child = Spawn<Dog>(parent.transform);
+        parent.gameObject.active = false;
+        Check.Equal(child, parent.gameObject.GetComponentInChildren<Dog>());
+        Check.Equal(1, parent.gameObject.GetComponentsInChildren<Dog>().Length);
+        Check.Equal(2, parent.gameObject.GetComponentsInChildren(typeof(Animal), true).Length);
+    }
+
+    public void RequiredComponentsComeFirstAndStay()
+    {
+        Spawn<Dog>();
+        GameObject kennel = Spawn<Kennel>().gameObject;
+        Check.True(kennel.GetComponents(typeof(Component))[1] is Dog);
+        ExpectLog("Kennel (Script)");
+        DestroyImmediate(kennel.GetComponent<Dog>());
+        Check.True(kennel.GetComponent<Dog>());
+    }
+
+    public void UnsuitableClassesAreRefused()
+    {
+        ExpectLog("Can't add script behaviour Animal. The script class can't be abstract!");
+        ExpectLog("Can't add script behaviour INoisy. The script can't be an interface!");
+        ExpectLog("Can't add script behaviour String. The script needs to derive from MonoBehaviour!");
+        foreach (Type type in new[] { typeof(Animal), typeof(INoisy), typeof(string) })
+            Check.True(gameObject.AddComponent(type) == null);
+    }
+}
+
+public interface INoisy
+{
+}
+
+public abstract class Animal : MonoBehaviour
+{
+}
+
+public class Dog : Animal, INoisy
+{
+}
+
+[RequiredComponents(typeof(Dog))]
+public class Kennel : MonoBehaviour
+{
+}

@@ -1,0 +1,76 @@
+#include "tests/support/ScriptTestEngine.h"
+
+#include <stdexcept>
+
+#include "base/FileSystem.h"
+#include "base/text/PathNames.h"
+#include "engine/assets/AssetClasses.h"
+#include "engine/scripting/FinalizerQueue.h"
+#include "engine/scripting/ManagedCalls.h"
+#include "engine/scripting/ManagedString.h"
+#include "engine/scripting/MonoManager.h"
+#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/ScriptingClasses.h"
+#include "engine/scripting/bindings/RandomBindings.h"
+
+namespace vexil {
+namespace {
+
+std::vector<std::string> gAssemblyFiles;
+
+MonoClass* GetClass(const char* name) {
+    MonoClass* klass = GetMonoManager().FindClassInImages("", name);
+    if (!klass) throw std::runtime_error(std::string("no script class ") + name);
+    return klass;
+}
+
+std::string ToText(MonoObject* value) {
+    return value ? MonoStringToString(mono_object_to_string(value, nullptr)) : "";
+}
+
+}  // namespace
+
+void StartTestRuntime(const std::vector<std::string>& assemblies) {
+    for (const std::string& name : assemblies) gAssemblyFiles.push_back(name + ".dll");
+
+    // Test programs and benchmarks lie one folder below the top of the build.
+    const std::string folder = AppendPathName(DeleteLastPathNameComponent(GetAppBundlePath()), "managed/assemblies");
+    const CapturedLog quiet;
+    RegisterAOTModules();
+    if (!InitializeMonoRuntime({folder}, folder)) throw std::runtime_error("the managed runtime did not start");
+}
+
+ScriptTestEngine::ScriptTestEngine(const std::function<void()>& useClasses)
+    : TestEngine([&] {
+          UseAssetClasses();
+          UseScriptingClasses();
+          if (useClasses) useClasses();
+      }) {
+    GetMonoManager().SetScriptAssemblies(gAssemblyFiles);
+    GetMonoManager().ReloadAssemblies();
+    GetScriptRandom().SetSeed(1);
+    steps.endOfFrame = ReleaseFinalizedRecords;
+}
+
+MonoScript& ScriptTestEngine::GetScript(const char* className) {
+    return MonoScript::FindOrCreateForClass(GetClass(className));
+}
+
+MonoBehaviour& ScriptTestEngine::AddScript(const char* className, GameObject* gameObject) {
+    std::string error;
+    Component* script = AddComponentWithChecks(gameObject ? *gameObject : CreateGameObject(className),
+                                               ClassID::kMonoBehaviour, &GetScript(className), &error);
+    if (!script) throw std::runtime_error(error);
+    return static_cast<MonoBehaviour&>(*script);
+}
+
+std::string ScriptTestEngine::Call(MonoBehaviour& script, const char* method) {
+    return ToText(CallMethodByName(script.GetInstance(), method));
+}
+
+std::string ScriptTestEngine::Call(const char* className, const char* method) {
+    return ToText(
+        CallScriptMethod(mono_class_get_method_from_name(GetClass(className), method, 0), nullptr, nullptr, 0));
+}
+
+}  // namespace vexil
