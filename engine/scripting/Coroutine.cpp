@@ -8,6 +8,7 @@
 #include "engine/scripting/ExceptionLog.h"
 #include "engine/scripting/MonoBehaviour.h"
 #include "engine/scripting/NativeRecord.h"
+#include "platform/overlay/Keyboard.h"
 
 namespace vexil {
 namespace {
@@ -103,6 +104,9 @@ void Coroutine::StepCallback(Object* owner, void* coroutine) {
         LogError("Coroutine continue failure");
         return;
     }
+    if (self.m_IsWaitingForKeyboard && !IsKeyboardActive()) return self.Schedule(0, kInNextFrame);
+
+    self.m_IsWaitingForKeyboard = false;
     self.m_Operation.reset();
     self.Step();
 }
@@ -156,6 +160,7 @@ bool Coroutine::WaitFor(MonoObject* yielded) {
     } else if (IsSubclassOf(klass, common.asyncOperation)) {
         WaitForOperation(*NativeRecord<AsyncOperation>(yielded).Find());
     } else {
+        m_IsWaitingForKeyboard = klass == common.keyboard;
         Schedule(0, kInNextFrame);
     }
     return true;

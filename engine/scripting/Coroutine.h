@@ -64,6 +64,7 @@ private:
 
     int m_References = 1;
     bool m_HasManagedObject = false;
+    bool m_IsWaitingForKeyboard = false;
     Coroutine* m_Waiter = nullptr;  ///< Resumes when this one ends. The link holds a reference to it.
     Coroutine* m_WaitingFor = nullptr;
     AsyncOperationRef<> m_Operation;

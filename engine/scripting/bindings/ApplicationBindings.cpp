@@ -6,6 +6,7 @@
 #include "base/PlayMode.h"
 #include "engine/assets/PreloadManager.h"
 #include "engine/assets/SerializedFileFormat.h"
+#include "engine/input/InputManager.h"
 #include "engine/scene/Levels.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/CommonClasses.h"
@@ -17,6 +18,8 @@
 #include "engine/settings/BuildSettings.h"
 #include "engine/settings/NumericVersion.h"
 #include "engine/settings/PlayerSettings.h"
+#include "platform/Device.h"
+#include "platform/storage/UserFolders.h"
 
 namespace vexil {
 namespace {
@@ -86,6 +89,9 @@ void AddPlatformFacts(InternalCalls& calls) {
     calls.Add("GetBuildVexilVersion", [] { return GetBuildSettings().GetNumericVersion(); });
     calls.Add<ParseNumericVersion>("GetNumericVexilVersion");
     calls.Add<GetCurrentDirectory>("get_dataPath");
+    calls.Add<GetPersistentDataPath>("get_persistentDataPath");
+    calls.Add<GetTemporaryCachePath>("get_temporaryCachePath");
+    calls.Add<GetSystemLanguage>("get_systemLanguage");
     calls.Add("get_srcValue", [] { return GetPlayerSettings().sourceValue; });
     calls.Add("get_absoluteURL", [] { return GetPlayerSettings().absoluteURL; });
 }
@@ -100,6 +106,9 @@ void RegisterApplicationBindings() {
     calls.AddProperty<GetTargetFrameRate, SetTargetFrameRate>("targetFrameRate");
     calls.Add("get_runInBackground", [] { return GetPlayerSettings().runInBackground; });
     calls.Add<SetRunInBackground>("set_runInBackground");
+    calls.Add("Quit", [] { GetInputManager().quitRequested = true; });
+    calls.Add("CancelQuit", [] { GetInputManager().quitRequested = false; });
+    calls.Add<OpenURL>("OpenURL");
     calls.Add<CommitSuicide>("CommitSuicide");
     calls.Add("Internal_ExternalCall", [](const std::string& script) { LogInfo("External Call: " + script); });
     calls.Add("SetLogCallbackDefined",

@@ -7,9 +7,6 @@ namespace VexilEngine
 
         private static readonly GUIContent maskedContent = new GUIContent();
 
-        // There is one keyboard, so only the field that opened it last may read it.
-        private static TextEditor keyboardOwner;
-
         public static string TextField(Rect position, string text, GUIStyle style = null) =>
             TextField(position, text, NoMaxLength, style);
 
@@ -80,9 +77,6 @@ namespace VexilEngine
         {
             if (GUIUtility.keyboardControl != editor.controlId)
                 GUIUtility.keyboardControl = editor.controlId;
-            if (keyboardOwner != null)
-                keyboardOwner.keyboardOnScreen = null;
-            keyboardOwner = editor;
             editor.keyboardOnScreen = iPhoneKeyboard.Open(
                 editor.content.text, iPhoneKeyboardType.Default, true, editor.multiline, editor.isPassword);
             CaptureMouse(editor.controlId);
