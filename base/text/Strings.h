@@ -24,6 +24,10 @@ void ToUpperInPlace(std::string& text);
 /// Like strcmp without case. Bytes are signed, so those from 0x80 on sort before ASCII.
 int StrICmp(std::string_view a, std::string_view b);
 
+inline bool EqualsIgnoreCase(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && StrICmp(a, b) == 0;
+}
+
 /// Orders the keys of a map without case.
 struct LessIgnoringCase {
     using is_transparent = void;

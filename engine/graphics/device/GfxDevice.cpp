@@ -1,0 +1,346 @@
+#include "engine/graphics/device/GfxDevice.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "engine/graphics/device/DynamicVBO.h"
+#include "engine/graphics/device/GraphicsCaps.h"
+#include "platform/GL.h"
+#include "platform/GLSurface.h"
+
+namespace vexil {
+namespace {
+
+constexpr ColorRGBAf kNoLight = {0, 0, 0, 0};
+constexpr float kMaxShininess = 128;
+/// A "greater" test against so small a reference costs more than the few fragments it would save.
+constexpr double kNegligibleAlphaReference = 0.01;
+
+void SetEnabled(GLenum capability, bool enabled) {
+    if (enabled) {
+        glEnable(capability);
+    } else {
+        glDisable(capability);
+    }
+}
+
+GLenum ToGL(CompareFunction function) {
+    return GL_NEVER + static_cast<GLenum>(function) - static_cast<GLenum>(CompareFunction::kNever);
+}
+
+GLenum ToGL(BlendFactor factor) {
+    static constexpr GLenum kFactors[] = {GL_ZERO,
+                                          GL_ONE,
+                                          GL_DST_COLOR,
+                                          GL_SRC_COLOR,
+                                          GL_ONE_MINUS_DST_COLOR,
+                                          GL_SRC_ALPHA,
+                                          GL_ONE_MINUS_SRC_COLOR,
+                                          GL_DST_ALPHA,
+                                          GL_ONE_MINUS_DST_ALPHA,
+                                          GL_SRC_ALPHA_SATURATE,
+                                          GL_ONE_MINUS_SRC_ALPHA};
+    return kFactors[static_cast<size_t>(factor)];
+}
+
+GLenum ToGL(FogMode mode) {
+    if (mode == FogMode::kExp) return GL_EXP;
+    return mode == FogMode::kExp2 ? GL_EXP2 : GL_LINEAR;
+}
+
+/// Why OpenGL ES cannot blend so; null if it can.
+const char* FindBlendProblem(BlendFactor source, BlendFactor destination) {
+    using enum BlendFactor;
+    if (IsConstantBlendFactor(source) || IsConstantBlendFactor(destination)) {
+        return "Blend mode with constant color/alpha are not supported by OpenGLES!";
+    }
+    if (destination == kDstColor || destination == kOneMinusDstColor || destination == kSrcAlphaSaturate) {
+        return "Blend mode not supported by OpenGLES! Check destination factor";
+    }
+    if (source == kSrcColor || source == kOneMinusSrcColor) {
+        return "Blend mode not supported by OpenGLES! Check source factor";
+    }
+    return nullptr;
+}
+
+/// An exact rotation about the view axis.
+Matrix4x4f QuarterTurnMatrix(int quarterTurns) {
+    constexpr float kSines[] = {0, 1, 0, -1, 0};
+    Matrix4x4f turn;
+    turn.Get(0, 0) = turn.Get(1, 1) = kSines[quarterTurns + 1];
+    turn.Get(1, 0) = kSines[quarterTurns];
+    turn.Get(0, 1) = -kSines[quarterTurns];
+    return turn;
+}
+
+void SetMaterialColor(GLenum name, Cached<ColorRGBAf>& cache, const ColorRGBAf& color) {
+    if (cache.Change(color)) glMaterialfv(GL_FRONT_AND_BACK, name, color.GetPtr());
+}
+
+ColorRGBAf Opaque(ColorRGBAf color) {
+    color.a = 1;
+    return color;
+}
+
+}  // namespace
+
+void InitializeGfxDevice(GLSurface& screen) {
+    gGraphicsCaps = GraphicsCaps::Probe();
+    gGfxDevice = new GfxDevice(screen);
+}
+
+void ShutdownGfxDevice() {
+    delete std::exchange(gGfxDevice, nullptr);
+}
+
+GfxDevice::GfxDevice(GLSurface& screen) : m_Screen(screen), m_DynamicVBO(std::make_unique<DynamicVBO>()) {
+    PrintConsole("Creating OpenGLES1.x graphics device\n");
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, screen.GetFramebuffer());
+    InvalidateState();
+}
+
+GfxDevice::~GfxDevice() {
+    DeleteFramebuffer();
+}
+
+void GfxDevice::InvalidateState() {
+    m_Cache = {};
+    if (!m_ActiveColor) DeleteFramebuffer();
+
+    for (int unit = gGraphicsCaps.textureUnitCount - 1; unit >= 0; --unit) {
+        ActivateTextureUnit(unit);
+        glDisable(GL_TEXTURE_2D);
+    }
+    DisableLights(0);
+    glDisable(GL_LIGHTING);
+    glLightModelf(GL_LIGHT_MODEL_TWO_SIDE, 0);
+    glHint(GL_FOG_HINT, GL_NICEST);
+    DisableFog();
+    SetWorldTransformFlags(NormalizationMode::kNone, false);
+    m_VertexArrays.Reset();
+    m_DynamicVBO->ReleaseMemory();
+}
+
+void GfxDevice::PresentFrame() {
+    m_Screen.Present();
+}
+
+void GfxDevice::SetViewMatrix(const Matrix4x4f& matrix) {
+    m_Cache.view = matrix;
+    m_Cache.world.SetIdentity();
+    glMatrixMode(GL_MODELVIEW);
+    glLoadMatrixf(matrix.GetPtr());
+}
+
+// Every operation that selects another matrix mode goes back to the model-view one.
+void GfxDevice::SetWorldMatrix(const Matrix4x4f& matrix) {
+    m_Cache.world = matrix;
+    glLoadMatrixf((m_Cache.view * matrix).GetPtr());
+}
+
+void GfxDevice::SetProjectionMatrix(const Matrix4x4f& matrix) {
+    m_Cache.projection = matrix;
+    glMatrixMode(GL_PROJECTION);
+    glLoadMatrixf((QuarterTurnMatrix(GetQuarterTurns(GetTargetOrientation())) * matrix).GetPtr());
+    glMatrixMode(GL_MODELVIEW);
+}
+
+ScreenOrientation GfxDevice::GetTargetOrientation() const {
+    return m_ActiveColor ? ScreenOrientation::kPortrait : m_ScreenOrientation;
+}
+
+void GfxDevice::SetWorldTransformFlags(NormalizationMode normalization, bool mirrored) {
+    if (m_Cache.normalization.Change(normalization)) {
+        SetEnabled(GL_NORMALIZE, normalization == NormalizationMode::kNormalize);
+        SetEnabled(GL_RESCALE_NORMAL, normalization == NormalizationMode::kRescale);
+    }
+    if (m_Cache.mirrored.Change(mirrored)) glFrontFace(mirrored ? GL_CCW : GL_CW);
+}
+
+void GfxDevice::SetViewport(const PixelRect& rect) {
+    m_Cache.viewport = rect;
+    glViewport(rect.x, rect.y, rect.width, rect.height);
+}
+
+void GfxDevice::SetScissorRect(const PixelRect& rect) {
+    glScissor(rect.x, rect.y, rect.width, rect.height);
+}
+
+void GfxDevice::SetScissorEnabled(bool enabled) {
+    if (m_Cache.scissorEnabled.Change(enabled)) SetEnabled(GL_SCISSOR_TEST, enabled);
+}
+
+void GfxDevice::Clear(uint32_t flags, const ColorRGBAf& color, float depth, int stencil) {
+    GLbitfield buffers = 0;
+    if ((flags & kClearColor) && TargetHasColor()) {
+        if (!m_Cache.colorMask.Is(kColorWriteAll)) m_Cache.blendState = nullptr;
+        SetColorMask(kColorWriteAll);
+        glClearColor(color.r, color.g, color.b, color.a);
+        buffers |= GL_COLOR_BUFFER_BIT;
+    }
+    if (flags & kClearDepth) {
+        m_Cache.depthState = nullptr;
+        SetDepthWrite(true);
+        glClearDepthf(depth);
+        buffers |= GL_DEPTH_BUFFER_BIT;
+    }
+    if (flags & kClearStencil) {
+        glClearStencil(stencil);
+        buffers |= GL_STENCIL_BUFFER_BIT;
+    }
+    glClear(buffers);
+}
+
+bool GfxDevice::ReadPixels(const PixelRect& rect, uint8_t* rgba) {
+    if (!rgba || !TargetHasColor()) return false;
+    glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    return true;
+}
+
+void GfxDevice::SetBlendState(const GfxBlendState* state, float alphaReference) {
+    if (state == m_Cache.blendState && alphaReference == m_Cache.alphaReference) return;
+    m_Cache.blendState = state;
+    m_Cache.alphaReference = alphaReference;
+    if (!state) return;
+
+    SetColorMask(TargetHasColor() ? state->colorMask : 0);
+    SetBlendFunction(*state);
+    SetAlphaTest(state->alphaTest, alphaReference);
+}
+
+void GfxDevice::SetColorMask(uint32_t mask) {
+    if (!m_Cache.colorMask.Change(mask)) return;
+    glColorMask((mask & kColorWriteRed) != 0, (mask & kColorWriteGreen) != 0, (mask & kColorWriteBlue) != 0,
+                (mask & kColorWriteAlpha) != 0);
+}
+
+void GfxDevice::SetBlendFunction(const GfxBlendState& state) {
+    const char* problem = FindBlendProblem(state.source, state.destination);
+    if (problem) LogError(problem);
+
+    // OpenGL ES 1.1 blends alpha with the colour factors.
+    const bool blends = !problem && (state.source != BlendFactor::kOne || state.destination != BlendFactor::kZero);
+    if (blends && m_Cache.blendFactors.Change({state.source, state.destination})) {
+        glBlendFunc(ToGL(state.source), ToGL(state.destination));
+    }
+    if (m_Cache.blending.Change(blends)) SetEnabled(GL_BLEND, blends);
+}
+
+void GfxDevice::SetAlphaTest(CompareFunction function, float reference) {
+    if (function == CompareFunction::kGreater && reference <= kNegligibleAlphaReference) {
+        function = CompareFunction::kDisabled;
+    }
+    if (!m_Cache.alphaTest.Change({function, reference})) return;
+    if (function != CompareFunction::kDisabled) glAlphaFunc(ToGL(function), reference);
+    SetEnabled(GL_ALPHA_TEST, function != CompareFunction::kDisabled);
+}
+
+void GfxDevice::SetDepthState(const GfxDepthState* state) {
+    if (std::exchange(m_Cache.depthState, state) == state || !state) return;
+
+    if (m_Cache.depthTest.Change(state->test)) {
+        if (state->test != CompareFunction::kDisabled) glDepthFunc(ToGL(state->test));
+        SetEnabled(GL_DEPTH_TEST, state->test != CompareFunction::kDisabled);
+    }
+    SetDepthWrite(state->write);
+}
+
+void GfxDevice::SetDepthWrite(bool write) {
+    if (m_Cache.depthWrite.Change(write)) glDepthMask(write);
+}
+
+void GfxDevice::SetRasterState(const GfxRasterState* state) {
+    if (std::exchange(m_Cache.rasterState, state) == state || !state) return;
+
+    if (m_Cache.cull.Change(state->cull)) {
+        if (state->cull != CullMode::kOff) glCullFace(state->cull == CullMode::kFront ? GL_FRONT : GL_BACK);
+        SetEnabled(GL_CULL_FACE, state->cull != CullMode::kOff);
+    }
+    if (m_Cache.polygonOffset.Change({state->slopeScaledDepthBias, state->depthBias})) {
+        glPolygonOffset(state->slopeScaledDepthBias, static_cast<float>(state->depthBias));
+        SetEnabled(GL_POLYGON_OFFSET_FILL, state->slopeScaledDepthBias != 0 || state->depthBias != 0);
+    }
+}
+
+void GfxDevice::SetLighting(bool enabled, ColorMaterialMode colorMaterial) {
+    if (m_Cache.lighting.Change(enabled)) SetEnabled(GL_LIGHTING, enabled);
+    if (!m_Cache.colorMaterial.Change(colorMaterial)) return;
+
+    if (colorMaterial == ColorMaterialMode::kEmission) {
+        LogError("Unsupported color material mode (only AmbientAndDiffuse is supported by OpenGLES)!");
+    }
+    SetEnabled(GL_COLOR_MATERIAL, colorMaterial != ColorMaterialMode::kOff);
+    // While it is on, GL overwrites these two with the vertex colours.
+    m_Cache.materialAmbient.Forget();
+    m_Cache.materialDiffuse.Forget();
+}
+
+// Lighting takes its alpha from the diffuse colour alone.
+void GfxDevice::SetMaterial(const GfxMaterialParams& material) {
+    SetMaterialColor(GL_AMBIENT, m_Cache.materialAmbient, Opaque(material.ambient));
+    SetMaterialColor(GL_DIFFUSE, m_Cache.materialDiffuse, material.diffuse);
+    SetMaterialColor(GL_SPECULAR, m_Cache.materialSpecular, Opaque(material.specular));
+    SetMaterialColor(GL_EMISSION, m_Cache.materialEmission, Opaque(material.emission));
+    if (m_Cache.shininess.Change(material.shininess)) {
+        glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, Clamp01(material.shininess) * kMaxShininess);
+    }
+}
+
+void GfxDevice::SetColor(const ColorRGBAf& color) {
+    if (m_Cache.color.Change(color)) glColor4f(color.r, color.g, color.b, color.a);
+    ImmediateColor(color);
+}
+
+void GfxDevice::SetAmbient(const ColorRGBAf& color) {
+    if (m_Cache.ambient.Change(color)) glLightModelfv(GL_LIGHT_MODEL_AMBIENT, color.GetPtr());
+}
+
+void GfxDevice::SetLight(int index, const GfxVertexLight& light) {
+    constexpr float kNoCutoff = 180;
+    const GLenum name = GL_LIGHT0 + index;
+    LightCache& cache = m_Cache.lights[index];
+    if (cache.enabled.Change(true)) glEnable(name);
+
+    // GL wants the direction towards a directional light.
+    const Vector4f& p = light.position;
+    glLightfv(name, GL_POSITION, (p.w != 0 ? p : Vector4f{-p.x, -p.y, -p.z, 0}).GetPtr());
+    if (light.spotAngle) glLightfv(name, GL_SPOT_DIRECTION, light.spotDirection.GetPtr());
+
+    if (cache.color.Change(light.color)) {
+        glLightfv(name, GL_DIFFUSE, light.color.GetPtr());
+        glLightfv(name, GL_SPECULAR, light.color.GetPtr());
+        glLightfv(name, GL_AMBIENT, kNoLight.GetPtr());
+    }
+    if (cache.quadraticAttenuation.Change(light.quadraticAttenuation)) {
+        glLightf(name, GL_CONSTANT_ATTENUATION, 1);
+        glLightf(name, GL_QUADRATIC_ATTENUATION, light.quadraticAttenuation);
+    }
+    if (cache.spotAngle.Change(light.spotAngle)) {
+        glLightf(name, GL_SPOT_CUTOFF, light.spotAngle ? *light.spotAngle / 2 : kNoCutoff);
+        // A narrow cone falls off faster towards its rim.
+        if (light.spotAngle) glLightf(name, GL_SPOT_EXPONENT, 18 - 0.1f * *light.spotAngle);
+    }
+}
+
+void GfxDevice::DisableLights(int firstIndex) {
+    for (int index = firstIndex; index < std::min(gGraphicsCaps.maxLights, kMaxVertexLights); ++index) {
+        if (m_Cache.lights[index].enabled.Change(false)) glDisable(GL_LIGHT0 + index);
+    }
+}
+
+void GfxDevice::SetFog(const GfxFogParams& fog) {
+    if (m_Cache.fogMode.Change(fog.mode)) {
+        glFogx(GL_FOG_MODE, static_cast<GLfixed>(ToGL(fog.mode)));
+        glEnable(GL_FOG);
+    }
+    if (m_Cache.fogStart.Change(fog.start)) glFogf(GL_FOG_START, fog.start);
+    if (m_Cache.fogEnd.Change(fog.end)) glFogf(GL_FOG_END, fog.end);
+    if (m_Cache.fogDensity.Change(fog.density)) glFogf(GL_FOG_DENSITY, fog.density);
+    if (m_Cache.fogColor.Change(fog.color)) glFogfv(GL_FOG_COLOR, fog.color.GetPtr());
+}
+
+void GfxDevice::DisableFog() {
+    if (m_Cache.fogMode.Change(FogMode::kOff)) glDisable(GL_FOG);
+}
+
+}  // namespace vexil

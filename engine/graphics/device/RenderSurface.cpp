@@ -1,0 +1,42 @@
+#include "engine/graphics/device/RenderSurface.h"
+
+#include "platform/GL.h"
+
+namespace vexil {
+namespace {
+
+GLenum GetPixelType(RenderTextureFormat format) {
+    switch (format) {
+        case RenderTextureFormat::kRGB565: return GL_UNSIGNED_SHORT_5_6_5;
+        case RenderTextureFormat::kARGB4444: return GL_UNSIGNED_SHORT_4_4_4_4;
+        case RenderTextureFormat::kARGB1555: return GL_UNSIGNED_SHORT_5_5_5_1;
+        default: return GL_UNSIGNED_BYTE;
+    }
+}
+
+}  // namespace
+
+size_t AllocateColorTexture(RenderTextureFormat format, int width, int height) {
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+
+    const GLint channels = format == RenderTextureFormat::kRGB565 ? GL_RGB : GL_RGBA;
+    const GLenum type = GetPixelType(format);
+    glTexImage2D(GL_TEXTURE_2D, 0, channels, width, height, 0, channels, type, nullptr);
+    return static_cast<size_t>(width) * height * (type == GL_UNSIGNED_BYTE ? 4 : 2);
+}
+
+void BindFramebufferTarget(const GLFramebufferTarget& target) {
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, target.framebuffer);
+    glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, target.colorTexture, 0);
+    if (target.depthTexture != 0) {
+        glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_TEXTURE_2D, target.depthTexture, 0);
+    } else {
+        glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
+                                      target.depthRenderbuffer);
+    }
+}
+
+}  // namespace vexil
