@@ -68,6 +68,7 @@ enum class ClassID : int32_t {
     kMonoBehaviour = 114,
     kMonoScript = 115,
     kMonoManager = 116,
+    kTexture3D = 117,
     kLineRenderer = 120,
     kFlareLayer = 124,
     kHaloManager = 127,

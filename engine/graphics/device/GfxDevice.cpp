@@ -1,6 +1,7 @@
 #include "engine/graphics/device/GfxDevice.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/Log.h"
 #include "engine/graphics/device/DynamicVBO.h"
@@ -75,6 +76,12 @@ Matrix4x4f QuarterTurnMatrix(int quarterTurns) {
 
 void SetMaterialColor(GLenum name, Cached<ColorRGBAf>& cache, const ColorRGBAf& color) {
     if (cache.Change(color)) glMaterialfv(GL_FRONT_AND_BACK, name, color.GetPtr());
+}
+
+template <class State>
+const State* Intern(const State& state) {
+    static std::set<State> states;
+    return &*states.insert(state).first;
 }
 
 ColorRGBAf Opaque(ColorRGBAf color) {
@@ -195,6 +202,18 @@ bool GfxDevice::ReadPixels(const PixelRect& rect, uint8_t* rgba) {
     if (!rgba || !TargetHasColor()) return false;
     glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
     return true;
+}
+
+const GfxBlendState* GfxDevice::CreateBlendState(const GfxBlendState& state) {
+    return Intern(state);
+}
+
+const GfxDepthState* GfxDevice::CreateDepthState(const GfxDepthState& state) {
+    return Intern(state);
+}
+
+const GfxRasterState* GfxDevice::CreateRasterState(const GfxRasterState& state) {
+    return Intern(state);
 }
 
 void GfxDevice::SetBlendState(const GfxBlendState* state, float alphaReference) {

@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <set>
 
 #include "base/math/Color.h"
 #include "base/math/Matrix4x4.h"
@@ -56,14 +55,14 @@ struct TextureImage {
 /// every object. Requests that OpenGL ES cannot meet are logged and replaced by something harmless. Main thread only.
 class GfxDevice {
 public:
+    static constexpr GfxRenderer kRenderer = GfxRenderer::kOpenGLES1;
+
     /// The surface's GL context must be current, and the surface must outlive the device.
     explicit GfxDevice(GLSurface& screen);
     ~GfxDevice();
 
     /// Forgets everything the device believes about GL and brings GL to a known state. Matrices become the identity.
     void InvalidateState();
-
-    GfxRenderer GetRenderer() const { return GfxRenderer::kOpenGLES1; }
 
     // Frames.
 
@@ -100,11 +99,11 @@ public:
     /// Fills `rgba` with four bytes per pixel, bottom row first.
     bool ReadPixels(const PixelRect& rect, uint8_t* rgba);
 
-    // Render states. Equal descriptions share one object, which lives as long as the device.
+    // Render states. Equal descriptions share one object, which lives as long as the process.
 
-    const GfxBlendState* CreateBlendState(const GfxBlendState& state) { return &*m_BlendStates.insert(state).first; }
-    const GfxDepthState* CreateDepthState(const GfxDepthState& state) { return &*m_DepthStates.insert(state).first; }
-    const GfxRasterState* CreateRasterState(const GfxRasterState& state) { return &*m_RasterStates.insert(state).first; }
+    static const GfxBlendState* CreateBlendState(const GfxBlendState& state);
+    static const GfxDepthState* CreateDepthState(const GfxDepthState& state);
+    static const GfxRasterState* CreateRasterState(const GfxRasterState& state);
     /// Null changes nothing in GL, but makes the next state be compared value by value.
     void SetBlendState(const GfxBlendState* state, float alphaReference);
     void SetDepthState(const GfxDepthState* state);
@@ -211,9 +210,6 @@ private:
     FrameStats m_Stats;
     bool m_IsRenderLoopActive = false;
 
-    std::set<GfxBlendState> m_BlendStates;
-    std::set<GfxDepthState> m_DepthStates;
-    std::set<GfxRasterState> m_RasterStates;
 
     VertexArrays m_VertexArrays;
     std::unique_ptr<DynamicVBO> m_DynamicVBO;
@@ -225,7 +221,7 @@ private:
     size_t m_RenderTextureBytes = 0;
 };
 
-/// Null before InitializeGfxDevice.
+/// Null before InitializeGfxDevice. Without a device, assets can be built, read and written, but not drawn.
 inline GfxDevice* gGfxDevice = nullptr;
 
 inline GfxDevice& GetGfxDevice() {

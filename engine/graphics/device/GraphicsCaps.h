@@ -20,7 +20,6 @@ struct GraphicsCaps {
 
     int shaderLevel = 6;  ///< Ten times the shader model; fixed function counts as 6.
     int maxGpuProgramLevel = 0;
-    bool hasFixedFunction = true;
     int maxLights = kMaxVertexLights;
 
     int textureUnitCount = 2;

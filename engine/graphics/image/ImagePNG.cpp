@@ -3,7 +3,8 @@
 #include <png.h>
 
 #include <csetjmp>
-#include <fstream>
+
+#include "base/FileSystem.h"
 
 namespace vexil {
 namespace {
@@ -51,12 +52,7 @@ bool EncodeImagePNG(const ImageView& image, std::vector<uint8_t>& output) {
 
 bool SaveImagePNG(const ImageView& image, const std::string& path) {
     std::vector<uint8_t> bytes;
-    if (!EncodeImagePNG(image, bytes)) return false;
-
-    std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-    file.close();
-    return file.good();
+    return EncodeImagePNG(image, bytes) && WriteBytesToFile(bytes.data(), bytes.size(), path);
 }
 
 }  // namespace vexil

@@ -8,7 +8,7 @@
 namespace vexil::ShaderKeywords {
 namespace {
 
-Mask g_Enabled = 0;
+Mask gEnabled = 0;
 
 }  // namespace
 
@@ -26,11 +26,11 @@ int GetIndex(std::string_view keyword) {
 }
 
 void SetEnabled(Mask keywords, bool enabled) {
-    g_Enabled = enabled ? g_Enabled | keywords : g_Enabled & ~keywords;
+    gEnabled = enabled ? gEnabled | keywords : gEnabled & ~keywords;
 }
 
 Mask GetEnabled() {
-    return g_Enabled;
+    return gEnabled;
 }
 
 }  // namespace vexil::ShaderKeywords

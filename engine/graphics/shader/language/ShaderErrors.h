@@ -24,7 +24,6 @@ public:
     void AddWarning(std::string message, int line = kNoLine) { m_Entries.insert({line, std::move(message), true}); }
     /// Reports text that the scanner or the grammar cannot get past.
     void AddParseError(const std::string& message, int line) { AddError("Parse error: " + message, line); }
-    void Clear() { m_Entries.clear(); }
 
     bool HasErrors() const { return !std::ranges::all_of(m_Entries, &Entry::isWarning); }
     const std::set<Entry>& GetEntries() const { return m_Entries; }

@@ -1,0 +1,166 @@
+#include "engine/graphics/material/Material.h"
+
+#include "engine/assets/BuiltinResources.h"
+#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/object/DefineTransfer.h"
+
+namespace vexil {
+namespace {
+
+PPtr<Material> gInternalDefault;
+
+template <class T>
+T* FindSaved(std::map<FastPropertyName, T>& values, FastPropertyName name) {
+    const auto entry = values.find(name);
+    return entry == values.end() ? nullptr : &entry->second;
+}
+
+}  // namespace
+
+template <class Pass>
+void Material::Transfer(Pass& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(3);
+    transfer.Transfer(m_Shader, "m_Shader");
+    transfer.Transfer(m_SavedProperties, "m_SavedProperties");
+}
+VEXIL_DEFINE_TRANSFER(Material)
+
+void Material::CleanupClass() {
+    gInternalDefault = nullptr;
+}
+
+void Material::Reset() {
+    m_SavedProperties = {};
+    SetShader(m_Shader.Dereference());
+}
+
+Material& Material::CreateMaterial(Shader& shader, uint32_t hideFlags) {
+    Material& material = CreateObject<Material>();
+    material.SetHideFlags(hideFlags);
+    material.SetName(shader.GetName());
+    material.SetShader(&shader);
+    return material;
+}
+
+Material& Material::GetInternalDefault() {
+    if (!gInternalDefault.GetIfLoaded()) gInternalDefault = &CreateMaterial(Shader::GetDefault(), kHideFlagsEngineOwned);
+    return *gInternalDefault.GetIfLoaded();
+}
+
+Material& Material::GetInstantiatedMaterial(Material* material, const Object* owner) {
+    if (!material) material = GetBuiltinMaterial("Default-Diffuse.mat");
+    if (!material) material = &GetInternalDefault();
+
+    const InstanceID ownerID = owner ? owner->GetInstanceID() : 0;
+    if (material->m_Owner == ownerID) return *material;
+
+    Material& copy = CreateObject<Material>();
+    copy.SetName(material->GetName() + " (Instance)");
+    copy.m_Shader = material->m_Shader;
+    copy.m_SavedProperties = material->m_SavedProperties;
+    copy.m_CustomRenderQueue = material->m_CustomRenderQueue;
+    copy.m_Owner = ownerID;
+    if (material->m_Properties) {
+        copy.m_Properties = std::make_unique<ShaderLang::PropertySheet>(*material->m_Properties);
+        copy.AttachToShader(*material->m_AttachedShader);
+    }
+    return copy;
+}
+
+Shader& Material::GetShader() {
+    if (m_AttachedShader) return *m_AttachedShader;
+    Shader* shader = m_Shader.Dereference();
+    return shader ? *shader : Shader::GetDefault();
+}
+
+void Material::SetShader(Shader* shader) {
+    ReleaseProperties();
+    m_Shader = shader;
+    if (shader) m_SavedProperties.AddShaderDefaults(shader->GetParsedShader().GetDefaultProperties());
+}
+
+ShaderLang::PropertySheet& Material::GetProperties() {
+    if (!m_Properties) BuildProperties();
+    return *m_Properties;
+}
+
+void Material::BuildProperties() {
+    Shader& shader = GetShader();
+    auto sheet = std::make_unique<ShaderLang::PropertySheet>(shader.GetParsedShader().GetDefaultProperties());
+    m_SavedProperties.AssignDefinedPropertiesTo(*sheet);
+    m_Properties = std::move(sheet);
+    AttachToShader(shader);
+}
+
+void Material::AttachToShader(Shader& shader) {
+    m_AttachedShader = &shader;
+    shader.AddMaterialUser(m_ShaderUserLink);
+}
+
+void Material::ReleaseProperties() {
+    m_Properties.reset();
+    m_AttachedShader = nullptr;
+    m_ShaderUserLink.RemoveFromList();
+}
+
+int Material::GetRenderQueue() {
+    return m_CustomRenderQueue ? *m_CustomRenderQueue : GetShader().GetParsedShader().GetRenderQueue();
+}
+
+int Material::GetPassCount() {
+    return GetShader().GetParsedShader().GetSubShaders().front().GetPassCount();
+}
+
+const ChannelAssigns* Material::SetPassWithShader(int pass, Shader& shader, int subShaderIndex) {
+    return shader.ApplyPass(subShaderIndex, pass, &GetProperties());
+}
+
+ColorRGBAf Material::GetColor(FastPropertyName name) {
+    const Vector4f* value = GetProperties().GetVector(name);
+    return value ? ShaderLang::ToColor(*value) : ColorRGBAf();
+}
+
+void Material::SetColor(FastPropertyName name, const ColorRGBAf& color) {
+    GetProperties().SetVector(name, ShaderLang::ToVector(color));
+    if (ColorRGBAf* saved = FindSaved(m_SavedProperties.m_Colors, name)) *saved = color;
+}
+
+void Material::SetColorComponent(FastPropertyName name, int index, float value) {
+    GetProperties().SetVectorComponent(name, index, value);
+    if (ColorRGBAf* saved = FindSaved(m_SavedProperties.m_Colors, name)) *saved = GetColor(name);
+}
+
+void Material::SetFloat(FastPropertyName name, float value) {
+    GetProperties().SetFloat(name, value);
+    if (float* saved = FindSaved(m_SavedProperties.m_Floats, name)) *saved = value;
+}
+
+Texture* Material::GetTexture(FastPropertyName name) const {
+    const auto saved = m_SavedProperties.m_TexEnvs.find(name);
+    return saved == m_SavedProperties.m_TexEnvs.end() ? nullptr : saved->second.m_Texture.Dereference();
+}
+
+void Material::SetTexture(FastPropertyName name, Texture* texture) {
+    GetProperties().SetTexture(name, texture);
+    if (VexilTexEnv* saved = FindSaved(m_SavedProperties.m_TexEnvs, name)) saved->m_Texture = texture;
+}
+
+void Material::SetTexturePlacementComponent(FastPropertyName name, ShaderLang::TexturePlacement::Component component,
+                                            float value) {
+    GetProperties().GetOrCreateTexEnv(name).SetComponent(component, value);
+    if (VexilTexEnv* saved = FindSaved(m_SavedProperties.m_TexEnvs, name)) saved->m_Placement[component] = value;
+}
+
+Material* GetBuiltinMaterial(std::string_view fileName) {
+    return GetBuiltinResource<Material>(fileName);
+}
+
+Material* GetBuiltinShaderMaterial(PPtr<Material>& cache, std::string_view shaderFileName) {
+    if (Material* material = cache.GetIfLoaded()) return material;
+    Shader* shader = GetBuiltinResource<Shader>(shaderFileName);
+    cache = shader ? &Material::CreateMaterial(*shader, kHideFlagsEngineOwned) : nullptr;
+    return cache.GetIfLoaded();
+}
+
+}  // namespace vexil
