@@ -37,7 +37,9 @@ public:
     void ReleaseMemory() { *this = {}; }
 
 private:
-    bool IsIndexed() const { return m_Mode == ChunkMode::kIndexedTriangles || m_Mode == ChunkMode::kIndexedTriangleStrip; }
+    bool IsIndexed() const {
+        return m_Mode == ChunkMode::kIndexedTriangles || m_Mode == ChunkMode::kIndexedTriangleStrip;
+    }
     Topology GetTopology() const;
 
     std::vector<uint8_t> m_Vertices;

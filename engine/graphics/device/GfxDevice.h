@@ -210,7 +210,6 @@ private:
     FrameStats m_Stats;
     bool m_IsRenderLoopActive = false;
 
-
     VertexArrays m_VertexArrays;
     std::unique_ptr<DynamicVBO> m_DynamicVBO;
     ImmediateVertexList m_Immediate;

@@ -100,7 +100,8 @@ void GfxDevice::ImmediateEnd() {
     if (vertices.empty()) return;
 
     const auto count = static_cast<int>(vertices.size());
-    m_VertexArrays.Setup(GetImmediateBindings(), {reinterpret_cast<uintptr_t>(vertices.data()), ColoredVertex::kChannels});
+    m_VertexArrays.Setup(GetImmediateBindings(),
+                         {reinterpret_cast<uintptr_t>(vertices.data()), ColoredVertex::kChannels});
     Draw({.topology = m_Immediate.topology,
           .vertexCount = count,
           .triangleCount = CountTriangles(m_Immediate.topology, count)});

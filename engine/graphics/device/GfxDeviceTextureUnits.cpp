@@ -97,7 +97,8 @@ void GfxDevice::SetTextureParams(TextureID texture, FilterMode filter, TextureWr
                                  bool hasMipMaps) {
     BindTextureForEditing(texture);
     if (gGraphicsCaps.hasAnisotropicFiltering) {
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT, std::min(anisotropy, gGraphicsCaps.maxAnisotropy));
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                        std::min(anisotropy, gGraphicsCaps.maxAnisotropy));
     }
     const GLint glWrap = ToGL(wrap);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, glWrap);

@@ -62,7 +62,8 @@ void VBO::Draw(const ChannelAssigns& bindings, const void* indices, int indexSiz
 
     GfxDevice& device = GetGfxDevice();
     const bool usesTexGen = (device.GetPositionTexGenUnits() | device.GetNormalTexGenUnits()) != 0;
-    const bool usesArrayObject = gGraphicsCaps.hasVertexArrayObjects && m_Buffer != 0 && bindings.IsDefault() && !usesTexGen;
+    const bool usesArrayObject =
+        gGraphicsCaps.hasVertexArrayObjects && m_Buffer != 0 && bindings.IsDefault() && !usesTexGen;
     if (usesArrayObject) {
         BindArrayObject(bindings);
     } else {

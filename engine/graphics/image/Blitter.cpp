@@ -26,7 +26,8 @@ Stepping StepThrough(uint32_t sourceSize, uint32_t destinationSize, bool filtere
 }
 
 void CopyRows(const BlitSurface& destination, const BlitSurface& source) {
-    const size_t bytes = static_cast<size_t>(std::min(destination.width, source.width)) * source.format.GetBytesPerPixel();
+    const size_t bytes =
+        static_cast<size_t>(std::min(destination.width, source.width)) * source.format.GetBytesPerPixel();
     for (int y = 0; y < std::min(destination.height, source.height); ++y) {
         std::memmove(destination.GetRow(y), source.GetRow(y), bytes);
     }
@@ -35,7 +36,8 @@ void CopyRows(const BlitSurface& destination, const BlitSurface& source) {
 void ConvertRows(const PixelConverter& converter, const BlitSurface& destination, const BlitSurface& source) {
     const int count = std::min(destination.width, source.width);
     for (int y = 0; y < std::min(destination.height, source.height); ++y) {
-        converter.span(converter, {.destination = destination.GetRow(y), .sourceRow = source.GetRow(y), .count = count});
+        converter.span(converter,
+                       {.destination = destination.GetRow(y), .sourceRow = source.GetRow(y), .count = count});
     }
 }
 

@@ -12,23 +12,15 @@ size_t PackedSize(int width, int height, int minWidth, int minHeight, int bitsPe
 
 PixelFormat TextureFormatToPixelFormat(TextureFormat format) {
     switch (format) {
-        case TextureFormat::kAlpha8:
-            return PixelFormat::Luminance(8, 0, 0xFF);
-        case TextureFormat::kARGB4444:
-            return PixelLayouts::kARGB4444;
+        case TextureFormat::kAlpha8: return PixelFormat::Luminance(8, 0, 0xFF);
+        case TextureFormat::kARGB4444: return PixelLayouts::kARGB4444;
         case TextureFormat::kRGB24:
-        case TextureFormat::kRGB24b:
-            return PixelFormat::RGB(24, 0x0000FF, 0x00FF00, 0xFF0000, 0);
-        case TextureFormat::kRGBA32:
-            return PixelFormat::RGB(32, 0x000000FF, 0x0000FF00, 0x00FF0000, 0xFF000000);
-        case TextureFormat::kARGB32:
-            return PixelFormat::RGB(32, 0x0000FF00, 0x00FF0000, 0xFF000000, 0x000000FF);
-        case TextureFormat::kFloat128:
-            return {.bitsPerPixel = 128, .form = PixelFormat::Form::kFloatRGB};
-        case TextureFormat::kRGB565:
-            return PixelLayouts::kRGB565;
-        default:
-            return {};
+        case TextureFormat::kRGB24b: return PixelFormat::RGB(24, 0x0000FF, 0x00FF00, 0xFF0000, 0);
+        case TextureFormat::kRGBA32: return PixelFormat::RGB(32, 0x000000FF, 0x0000FF00, 0x00FF0000, 0xFF000000);
+        case TextureFormat::kARGB32: return PixelFormat::RGB(32, 0x0000FF00, 0x00FF0000, 0xFF000000, 0x000000FF);
+        case TextureFormat::kFloat128: return {.bitsPerPixel = 128, .form = PixelFormat::Form::kFloatRGB};
+        case TextureFormat::kRGB565: return PixelLayouts::kRGB565;
+        default: return {};
     }
 }
 
@@ -42,21 +34,15 @@ int GetRowBytesFromWidthAndFormat(int width, TextureFormat format) {
 
 size_t TextureImageSize(int width, int height, TextureFormat format) {
     switch (format) {
-        case TextureFormat::kDXT1:
-            return size_t{8} * BlockCount(width) * BlockCount(height);
+        case TextureFormat::kDXT1: return size_t{8} * BlockCount(width) * BlockCount(height);
         case TextureFormat::kDXT3:
-        case TextureFormat::kDXT5:
-            return size_t{16} * BlockCount(width) * BlockCount(height);
+        case TextureFormat::kDXT5: return size_t{16} * BlockCount(width) * BlockCount(height);
         case TextureFormat::kPVRTC4RGB:
-        case TextureFormat::kPVRTC4RGBA:
-            return PackedSize(width, height, 8, 8, 4);
+        case TextureFormat::kPVRTC4RGBA: return PackedSize(width, height, 8, 8, 4);
         case TextureFormat::kPVRTC2RGB:
-        case TextureFormat::kPVRTC2RGBA:
-            return PackedSize(width, height, 16, 8, 2);
-        case TextureFormat::kETC1RGB:
-            return PackedSize(width, height, 4, 4, 4);
-        default:
-            return static_cast<size_t>(GetRowBytesFromWidthAndFormat(width, format)) * height;
+        case TextureFormat::kPVRTC2RGBA: return PackedSize(width, height, 16, 8, 2);
+        case TextureFormat::kETC1RGB: return PackedSize(width, height, 4, 4, 4);
+        default: return static_cast<size_t>(GetRowBytesFromWidthAndFormat(width, format)) * height;
     }
 }
 

@@ -8,6 +8,7 @@ namespace vexil {
 namespace {
 
 PPtr<Material> gInternalDefault;
+std::map<std::string, PPtr<Material>, std::less<>> gBuiltinShaderMaterials;
 
 template <class T>
 T* FindSaved(std::map<FastPropertyName, T>& values, FastPropertyName name) {
@@ -28,6 +29,7 @@ VEXIL_DEFINE_TRANSFER(Material)
 
 void Material::CleanupClass() {
     gInternalDefault = nullptr;
+    gBuiltinShaderMaterials.clear();
 }
 
 void Material::Reset() {
@@ -44,7 +46,8 @@ Material& Material::CreateMaterial(Shader& shader, uint32_t hideFlags) {
 }
 
 Material& Material::GetInternalDefault() {
-    if (!gInternalDefault.GetIfLoaded()) gInternalDefault = &CreateMaterial(Shader::GetDefault(), kHideFlagsEngineOwned);
+    if (!gInternalDefault.GetIfLoaded())
+        gInternalDefault = &CreateMaterial(Shader::GetDefault(), kHideFlagsEngineOwned);
     return *gInternalDefault.GetIfLoaded();
 }
 
@@ -156,11 +159,14 @@ Material* GetBuiltinMaterial(std::string_view fileName) {
     return GetBuiltinResource<Material>(fileName);
 }
 
-Material* GetBuiltinShaderMaterial(PPtr<Material>& cache, std::string_view shaderFileName) {
-    if (Material* material = cache.GetIfLoaded()) return material;
-    Shader* shader = GetBuiltinResource<Shader>(shaderFileName);
-    cache = shader ? &Material::CreateMaterial(*shader, kHideFlagsEngineOwned) : nullptr;
-    return cache.GetIfLoaded();
+Material* GetBuiltinShaderMaterial(std::string_view shaderFileName) {
+    auto entry = gBuiltinShaderMaterials.find(shaderFileName);
+    if (entry == gBuiltinShaderMaterials.end()) {
+        Shader* shader = GetBuiltinResource<Shader>(shaderFileName);
+        const Material* material = shader ? &Material::CreateMaterial(*shader, kHideFlagsEngineOwned) : nullptr;
+        entry = gBuiltinShaderMaterials.emplace(shaderFileName, material).first;
+    }
+    return entry->second.GetIfLoaded();
 }
 
 }  // namespace vexil

@@ -78,8 +78,8 @@ private:
 
 /// A material of the built-in resources, such as "Default-Diffuse.mat"; null if there is none.
 Material* GetBuiltinMaterial(std::string_view fileName);
-/// A hidden material for a shader of the built-in resources, such as "Internal-Halo.shader". It is kept in `cache`,
-/// so it is made only once. Null if there is no such shader.
-Material* GetBuiltinShaderMaterial(PPtr<Material>& cache, std::string_view shaderFileName);
+/// The one hidden material for a shader of the built-in resources, such as "Internal-Halo.shader"; null if there is no
+/// such shader.
+Material* GetBuiltinShaderMaterial(std::string_view shaderFileName);
 
 }  // namespace vexil

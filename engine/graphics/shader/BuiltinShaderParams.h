@@ -31,10 +31,10 @@ inline constexpr auto kBuiltinVectorNames = std::to_array<std::string_view>({
     // clang-format on
 });
 
-inline constexpr auto kBuiltinMatrixNames = std::to_array<std::string_view>(
-    {"_WorldToCamera", "_CameraToWorld", "_World2Shadow", "_World2Shadow1", "_World2Shadow2", "_World2Shadow3",
-     "vexil_LightmapMatrix", "_Projector", "_ProjectorDistance", "_ProjectorClip", "_GUIClipTextureMatrix",
-     "_LightMatrix0"});
+inline constexpr auto kBuiltinMatrixNames =
+    std::to_array<std::string_view>({"_WorldToCamera", "_CameraToWorld", "_World2Shadow", "_World2Shadow1",
+                                     "_World2Shadow2", "_World2Shadow3", "vexil_LightmapMatrix", "_Projector",
+                                     "_ProjectorDistance", "_ProjectorClip", "_GUIClipTextureMatrix", "_LightMatrix0"});
 
 inline constexpr auto kBuiltinTextureNames = std::to_array<std::string_view>(
     {"white", "black", "red", "gray", "grey", "grayscaleRamp", "greyscaleRamp", "bump", "lightmap", "vexil_Lightmap",

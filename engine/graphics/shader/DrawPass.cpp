@@ -21,7 +21,8 @@ bool IsStageSupported(const TextureStage& stage, const PropertySheet& defaults) 
 }  // namespace
 
 DrawPass::DrawPass(const ParserPass& parsed, ShaderErrors& errors)
-    : Pass(parsed.state.name, parsed.state.tags, parsed.state.render.lighting ? LightMode::kVertex : LightMode::kAlways),
+    : Pass(parsed.state.name, parsed.state.tags,
+           parsed.state.render.lighting ? LightMode::kVertex : LightMode::kAlways),
       m_State(parsed.state.render),
       m_Stages(parsed.stages),
       m_Channels(parsed.state.channels) {

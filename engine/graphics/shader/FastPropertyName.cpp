@@ -31,7 +31,8 @@ public:
         AddBuiltins(Kind::kBuiltinVector, kBuiltinVectorNames);
         AddBuiltins(Kind::kBuiltinMatrix, kBuiltinMatrixNames);
         AddBuiltins(Kind::kBuiltinTexture, kBuiltinTextureNames);
-        for (const auto& [alias, matrix] : kMatrixAliases) m_IDs.emplace(alias, MakeID(Kind::kBuiltinMatrix, matrix.index));
+        for (const auto& [alias, matrix] : kMatrixAliases)
+            m_IDs.emplace(alias, MakeID(Kind::kBuiltinMatrix, matrix.index));
     }
 
     int32_t Intern(std::string_view name) {

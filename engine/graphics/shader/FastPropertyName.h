@@ -21,7 +21,9 @@ public:
     void Init(std::string_view name);
 
     bool IsValid() const { return m_ID != kNoID; }
-    bool Is(Kind kind) const { return IsValid() && static_cast<uint32_t>(m_ID) >> kKindShift == static_cast<uint32_t>(kind); }
+    bool Is(Kind kind) const {
+        return IsValid() && static_cast<uint32_t>(m_ID) >> kKindShift == static_cast<uint32_t>(kind);
+    }
     /// The position in the table of built-in names of its kind, or a user name's sequence number.
     size_t GetIndex() const { return m_ID & ((1 << kKindShift) - 1); }
     int32_t GetID() const { return m_ID; }

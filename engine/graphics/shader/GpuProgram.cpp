@@ -20,8 +20,10 @@ constexpr std::string_view kScaleOffsetSuffix = "_ST";
 }  // namespace
 
 GpuProgramKind ClassifyGpuProgram(std::string_view text) {
-    if (text.starts_with(kRetiredPrefix)) PrintConsole("@TODO: found ATIfs1.0 shader; those are not supported anymore\n");
-    const bool isForeign = std::ranges::any_of(kForeignPrefixes, [text](auto prefix) { return text.starts_with(prefix); });
+    if (text.starts_with(kRetiredPrefix))
+        PrintConsole("@TODO: found ATIfs1.0 shader; those are not supported anymore\n");
+    const bool isForeign =
+        std::ranges::any_of(kForeignPrefixes, [text](auto prefix) { return text.starts_with(prefix); });
     return isForeign ? GpuProgramKind::kForeign : GpuProgramKind::kUnrecognized;
 }
 

@@ -7,7 +7,8 @@
 
 namespace vexil::ShaderLang {
 
-IntShader::IntShader(std::vector<SubShader> subShaders, PropertySheet defaults, std::vector<InstanceID> referencedShaders)
+IntShader::IntShader(std::vector<SubShader> subShaders, PropertySheet defaults,
+                     std::vector<InstanceID> referencedShaders)
     : m_SubShaders(std::move(subShaders)),
       m_Defaults(std::move(defaults)),
       m_ReferencedShaders(std::move(referencedShaders)) {

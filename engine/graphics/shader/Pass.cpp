@@ -11,7 +11,8 @@ LightMode ParseLightMode(std::string_view text) {
     static constexpr auto kNames =
         std::to_array<std::string_view>({"ALWAYS", "VERTEX", "VERTEXLM", "VERTEXLMRGBM", "FORWARDBASE", "FORWARDADD",
                                          "PREPASSBASE", "PREPASSFINAL", "SHADOWCASTER", "SHADOWCOLLECTOR"});
-    if (const std::optional<size_t> index = FindName(kNames, ToUpperString(text))) return static_cast<LightMode>(*index);
+    if (const std::optional<size_t> index = FindName(kNames, ToUpperString(text)))
+        return static_cast<LightMode>(*index);
     LogError("Invalid lightMode: " + std::string(text));
     return LightMode::kAlways;
 }

@@ -42,7 +42,9 @@ public:
     const std::string& GetName() const { return m_Name; }
     LightMode GetLightMode() const { return m_LightMode; }
     uint32_t GetRequiredOptions() const { return m_RequiredOptions; }
-    bool IsShadowPass() const { return m_LightMode == LightMode::kShadowCaster || m_LightMode == LightMode::kShadowCollector; }
+    bool IsShadowPass() const {
+        return m_LightMode == LightMode::kShadowCaster || m_LightMode == LightMode::kShadowCollector;
+    }
 
 protected:
     /// `untaggedMode` is the light mode when the tags name none.

@@ -10,13 +10,15 @@ constexpr int kMatrixColumns = 4;
 
 void AddValueParams(GpuProgramParameters& parameters, const ParserSubProgram::Parameters& parsed) {
     for (const auto& [name, index, size] : parsed.vectors) parameters.AddVectorParam(index, size, name);
-    for (const auto& [name, index, rows] : parsed.matrices) parameters.AddMatrixParam(index, name, rows, kMatrixColumns);
+    for (const auto& [name, index, rows] : parsed.matrices)
+        parameters.AddMatrixParam(index, name, rows, kMatrixColumns);
 }
 
 SubProgram BuildSubProgram(const ParserSubProgram& parsed) {
     SubProgram subProgram{parsed.keywords, parsed.channels, {}};
     AddValueParams(subProgram.parameters, parsed.parameters);
-    if (!parsed.constantBuffers.empty()) AddValueParams(subProgram.parameters, parsed.constantBuffers.front().parameters);
+    if (!parsed.constantBuffers.empty())
+        AddValueParams(subProgram.parameters, parsed.constantBuffers.front().parameters);
     for (const auto& [name, unit, dimension] : parsed.textures) {
         subProgram.parameters.AddTextureParam(unit, name, static_cast<TextureDimension>(dimension));
     }

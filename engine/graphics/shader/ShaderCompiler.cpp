@@ -20,7 +20,9 @@ PropertySheet BuildDefaults(const std::vector<ParserProperty>& properties) {
         const FastPropertyName name(text);
         switch (kind) {
             case ParserProperty::Kind::kColor:
-            case ParserProperty::Kind::kVector: sheet.SetVector(name, {values[0], values[1], values[2], values[3]}); break;
+            case ParserProperty::Kind::kVector:
+                sheet.SetVector(name, {values[0], values[1], values[2], values[3]});
+                break;
             case ParserProperty::Kind::kFloat:
             case ParserProperty::Kind::kRange: sheet.SetFloat(name, values[0]); break;
             case ParserProperty::Kind::kTexture:

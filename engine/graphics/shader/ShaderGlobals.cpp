@@ -20,8 +20,9 @@ const T* FindUserProperty(const T* (PropertySheet::*get)(FastPropertyName) const
 
 BuiltinShaderParamValues::BuiltinShaderParamValues() {
     matrices.fill({{}});
-    for (const BuiltinVector light : std::initializer_list<BuiltinVector>{
-             "glstate_light0_position", "glstate_light1_position", "glstate_light2_position", "glstate_light3_position"}) {
+    for (const BuiltinVector light :
+         std::initializer_list<BuiltinVector>{"glstate_light0_position", "glstate_light1_position",
+                                              "glstate_light2_position", "glstate_light3_position"}) {
         SetVector(light, {1, 0, 0, 0});
     }
 }

@@ -20,7 +20,8 @@ std::deque<std::string>& GetTagTexts() {
 ShaderTagID GetShaderTagID(std::string_view text) {
     auto& texts = GetTagTexts();
     const auto index =
-        std::ranges::find_if(texts, [&](const std::string& known) { return EqualsIgnoreCase(known, text); }) - texts.begin();
+        std::ranges::find_if(texts, [&](const std::string& known) { return EqualsIgnoreCase(known, text); }) -
+        texts.begin();
     if (index == std::ssize(texts)) texts.emplace_back(text);
     return static_cast<ShaderTagID>(index);
 }

@@ -102,7 +102,8 @@ void TexEnv::ApplyToUnit(int unit, const PropertySheet* sheet, FastPropertyName 
         matrix = Matrix4x4f().SetScale({m_State.uvScale.x, m_State.uvScale.y, 1}) * matrix;
     }
     GfxDevice& device = GetGfxDevice();
-    device.SetTexture(unit, m_State.boundTexture != 0 ? m_State.boundTexture : GetDefaultTextureID(m_State.declaredDimension));
+    device.SetTexture(
+        unit, m_State.boundTexture != 0 ? m_State.boundTexture : GetDefaultTextureID(m_State.declaredDimension));
     device.SetTextureTransform(unit, m_State.texGen, matrix);
     device.SetTextureBias(unit, m_State.mipBias);
 }

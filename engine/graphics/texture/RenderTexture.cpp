@@ -72,8 +72,9 @@ bool RenderTexture::SetActive(RenderTexture* texture, Viewport viewport) {
     if (texture && !texture->IsCreated() && !texture->Create()) texture = nullptr;
 
     GfxDevice& device = GetGfxDevice();
-    const bool switched = texture ? device.SetRenderTargets(texture->m_ColorSurface.get(), texture->m_DepthSurface.get())
-                                  : device.SetRenderTargets(nullptr, nullptr);
+    const bool switched = texture
+                              ? device.SetRenderTargets(texture->m_ColorSurface.get(), texture->m_DepthSurface.get())
+                              : device.SetRenderTargets(nullptr, nullptr);
     if (!switched) return false;
 
     gActive = texture;

@@ -53,7 +53,9 @@ public:
     bool IsCubemap() const { return m_IsCubemap; }
     bool IsPowerOfTwo() const { return m_IsPowerOfTwo; }
 
-    TextureDimension GetDimension() const override { return m_IsCubemap ? TextureDimension::kCube : TextureDimension::k2D; }
+    TextureDimension GetDimension() const override {
+        return m_IsCubemap ? TextureDimension::kCube : TextureDimension::k2D;
+    }
     int GetDataWidth() const override { return m_Width; }
     int GetDataHeight() const override { return m_Height; }
     /// Only if the device could make the levels.

@@ -26,7 +26,8 @@ void Texture::CleanupClass() {
 }
 
 Vector2f Texture::GetTexelSize() const {
-    return {1.0f / static_cast<float>(std::max(GetGLWidth(), 1)), 1.0f / static_cast<float>(std::max(GetGLHeight(), 1))};
+    return {1.0f / static_cast<float>(std::max(GetGLWidth(), 1)),
+            1.0f / static_cast<float>(std::max(GetGLHeight(), 1))};
 }
 
 void Texture::ApplySettings() {

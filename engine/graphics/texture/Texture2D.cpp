@@ -161,13 +161,16 @@ size_t Texture2D::ComputeImageSize() const {
 }
 
 size_t Texture2D::GetLevelOffset(int imageIndex, int level) const {
-    return static_cast<size_t>(imageIndex) * m_CompleteImageSize + MipChainSize(m_Width, m_Height, m_TextureFormat, level);
+    return static_cast<size_t>(imageIndex) * m_CompleteImageSize +
+           MipChainSize(m_Width, m_Height, m_TextureFormat, level);
 }
 
 ImageView Texture2D::GetImageView(int imageIndex, int level) {
-    const bool exists = imageIndex >= 0 && imageIndex < m_ImageCount && level >= 0 && level < GetMipCount(m_Width, m_Height);
+    const bool exists =
+        imageIndex >= 0 && imageIndex < m_ImageCount && level >= 0 && level < GetMipCount(m_Width, m_Height);
     if (!exists || m_ImageData.empty()) return {};
-    return {MipSide(m_Width, level), MipSide(m_Height, level), m_TextureFormat, &m_ImageData[GetLevelOffset(imageIndex, level)]};
+    return {MipSide(m_Width, level), MipSide(m_Height, level), m_TextureFormat,
+            &m_ImageData[GetLevelOffset(imageIndex, level)]};
 }
 
 void Texture2D::RebuildMipMap() {
@@ -222,7 +225,8 @@ void Texture2D::UploadTexture() {
     if (m_TextureDimension == TextureDimension::k1D) m_TextureDimension = TextureDimension::k2D;
 
     if (m_Width == GetGLWidth() && m_Height == GetGLHeight()) {
-        const TextureImage image{m_ImageData.data(), m_Width, m_Height, m_TextureFormat, GetMipCount(m_Width, m_Height)};
+        const TextureImage image{m_ImageData.data(), m_Width, m_Height, m_TextureFormat,
+                                 GetMipCount(m_Width, m_Height)};
         gGfxDevice->UploadTexture2D(GetMainTextureID(), m_TextureDimension, image, GetMasterTextureLimit());
         if (std::exchange(m_IsPaddedUploaded, false)) gGfxDevice->DeleteTexture(m_PaddedTextureID);
     } else {
@@ -253,7 +257,8 @@ void Texture2D::UploadResized(TextureID texture, bool scale) {
         if (isCompressed && !scale) {
             const int from = std::min(level, GetMipCount(m_Width, m_Height) - 1);
             CopyCompressedBlocks(format, &m_ImageData[GetLevelOffset(0, from)], MipSide(m_Width, from),
-                                 MipSide(m_Height, from), destination, MipSide(width, level), MipSide(height, level), true);
+                                 MipSide(m_Height, from), destination, MipSide(width, level), MipSide(height, level),
+                                 true);
         } else {
             ExtractImageInternal({MipSide(width, level), MipSide(height, level), format, destination}, scale, 0);
         }

@@ -33,7 +33,8 @@ public:
     void AwakeAfterLoad(AwakeMode mode) override;
 
     /// Makes room for zeroed images. A bad size or format is reported and changes nothing.
-    virtual bool InitTexture(int width, int height, TextureFormat format, uint32_t flags = kNoMipMap, int imageCount = 1);
+    virtual bool InitTexture(int width, int height, TextureFormat format, uint32_t flags = kNoMipMap,
+                             int imageCount = 1);
     /// All images back to back, each with its levels from the largest down. Empty once a texture that is not readable
     /// has been uploaded.
     std::span<uint8_t> GetImageData() { return m_ImageData; }

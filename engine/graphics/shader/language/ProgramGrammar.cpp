@@ -39,7 +39,8 @@ bool ParseParameter(TokenStream& tokens, ParserSubProgram& program) {
         if (tokens.IsNext(kNumber)) parameters.matrices.back().size = tokens.ExpectInteger();
     } else if (tokens.Accept(kSetTexture)) {
         const int unit = tokens.IsNext(kNumber) ? tokens.ExpectInteger() : static_cast<int>(program.textures.size());
-        program.textures.push_back({tokens.ExpectText(kBracketedName), unit, tokens.ExpectValue<int>(kTextureDimension)});
+        program.textures.push_back(
+            {tokens.ExpectText(kBracketedName), unit, tokens.ExpectValue<int>(kTextureDimension)});
     } else if (tokens.Accept(kConstBuffer)) {
         program.constantBuffers.push_back({tokens.ExpectString(), tokens.ExpectInteger(), {}});
     } else if (tokens.Accept(kBindCB)) {

@@ -60,9 +60,7 @@ void ParseDefault(TokenStream& tokens, ParserProperty& property) {
             property.values = ParseVectorComponents(tokens);
             break;
         case Kind::kFloat:
-        case Kind::kRange:
-            property.values[0] = tokens.ExpectNumber();
-            break;
+        case Kind::kRange: property.values[0] = tokens.ExpectNumber(); break;
         case Kind::kTexture:
             property.texture.defaultTexture = tokens.ExpectString();
             if (tokens.Accept('{')) {

@@ -67,7 +67,8 @@ int ColorMaskBit(char letter) {
 
 }  // namespace
 
-Scanner::Scanner(std::string_view text, ShaderErrors& errors) : m_Rest(text.substr(0, text.find('\0'))), m_Errors(errors) {}
+Scanner::Scanner(std::string_view text, ShaderErrors& errors)
+    : m_Rest(text.substr(0, text.find('\0'))), m_Errors(errors) {}
 
 Token Scanner::Next() {
     Token token = m_State == LexicalState::kColorMaterial ? ScanColorMaterialMode() : ScanToken();
@@ -91,7 +92,8 @@ Token Scanner::ScanToken() {
         if (closingQuote != std::string_view::npos) return TakeEnclosed(TokenKind::kString, closingQuote - 1);
     } else if (m_Rest.starts_with('[')) {
         const size_t length = IdentifierLength(m_Rest.substr(1));
-        if (length > 0 && m_Rest.substr(1 + length).starts_with(']')) return TakeEnclosed(TokenKind::kBracketedName, length);
+        if (length > 0 && m_Rest.substr(1 + length).starts_with(']'))
+            return TakeEnclosed(TokenKind::kBracketedName, length);
     }
     return ScanWordOrNumber();
 }

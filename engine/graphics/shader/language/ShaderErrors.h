@@ -17,7 +17,9 @@ public:
         std::string message;
         bool isWarning;
 
-        bool operator<(const Entry& other) const { return std::tie(line, message) < std::tie(other.line, other.message); }
+        bool operator<(const Entry& other) const {
+            return std::tie(line, message) < std::tie(other.line, other.message);
+        }
     };
 
     void AddError(std::string message, int line = kNoLine) { m_Entries.insert({line, std::move(message), false}); }

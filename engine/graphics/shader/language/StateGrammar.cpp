@@ -167,8 +167,8 @@ CombinerWord ParseCombiner(TokenStream& tokens) {
 
     if (tokens.Accept('*')) {
         const uint32_t factor = ParseOperand(tokens);
-        const auto sum =
-            ParseSumOperator(tokens, Operation::kMultiplyAdd, Operation::kMultiplyAddSigned, Operation::kMultiplySubtract);
+        const auto sum = ParseSumOperator(tokens, Operation::kMultiplyAdd, Operation::kMultiplyAddSigned,
+                                          Operation::kMultiplySubtract);
         return sum ? finish(*sum, ParseOperand(tokens), factor) : finish(Operation::kModulate, factor);
     }
     if (const auto sum = ParseSumOperator(tokens, Operation::kAdd, Operation::kAddSigned, Operation::kSubtract)) {

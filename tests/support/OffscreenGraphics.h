@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/GLContext.h"
+#include "platform/GLSurface.h"
+
+namespace vexil {
+
+/// The graphics device on a real OpenGL ES 1.1 context that needs no display. Its screen has 8 bits per channel, with
+/// alpha, so that pixels can be compared with computed colours. At most one may exist.
+class OffscreenGraphics final : public GLSurface {
+public:
+    OffscreenGraphics(int width, int height);
+    ~OffscreenGraphics() override;
+
+    uint32_t GetFramebuffer() const override { return m_Framebuffer; }
+    int GetWidth() const override { return m_Width; }
+    int GetHeight() const override { return m_Height; }
+    uint32_t GetColorFormat() const override;
+    /// Waits until the frame is drawn.
+    void Present() override;
+
+private:
+    std::unique_ptr<GLContext> m_Context;
+    int m_Width;
+    int m_Height;
+    uint32_t m_Framebuffer = 0;
+};
+
+}  // namespace vexil
