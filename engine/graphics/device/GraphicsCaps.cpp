@@ -15,6 +15,26 @@ void PrintExtensions() {
     }
 }
 
+/// Mesa lists some extensions in OpenGL ES 1.1 whose calls it then refuses, so those are tried as well.
+bool Succeeds(auto attempt) {
+    glGetError();
+    attempt();
+    return glGetError() == GL_NO_ERROR;
+}
+
+void TryVertexArrayObjects() {
+    glExt.BindVertexArray(0);
+}
+
+void TryDXT1() {
+    const uint8_t block[8] = {};
+    const GLuint texture = ReserveTextureName();
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_COMPRESSED_RGB_S3TC_DXT1_EXT, kCompressedBlockSide,
+                           kCompressedBlockSide, 0, sizeof block, block);
+    glDeleteTextures(1, &texture);
+}
+
 void ProbeTextureFormats(GraphicsCaps& caps) {
     using enum TextureFormat;
     const auto set = [&](std::initializer_list<TextureFormat> formats, bool supported) {
@@ -22,7 +42,7 @@ void ProbeTextureFormats(GraphicsCaps& caps) {
     };
     const bool hasS3TC = IsGLExtensionSupported("GL_EXT_texture_compression_s3tc");
     set({kAlpha8, kARGB4444, kRGB24, kRGBA32, kFloat128, kRGB565}, true);
-    set({kDXT1}, hasS3TC || IsGLExtensionSupported("GL_EXT_texture_compression_dxt1"));
+    set({kDXT1}, hasS3TC || (IsGLExtensionSupported("GL_EXT_texture_compression_dxt1") && Succeeds(TryDXT1)));
     set({kDXT3, kDXT5}, hasS3TC);
     set({kPVRTC2RGB, kPVRTC2RGBA, kPVRTC4RGB, kPVRTC4RGBA}, IsGLExtensionSupported("GL_IMG_texture_compression_pvrtc"));
     set({kETC1RGB}, IsGLExtensionSupported("GL_OES_compressed_ETC1_RGB8_texture"));
@@ -71,7 +91,8 @@ GraphicsCaps GraphicsCaps::Probe() {
     if (caps.hasAnisotropicFiltering) caps.maxAnisotropy = GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1);
     caps.hasMipBias = IsGLExtensionSupported("GL_EXT_texture_lod_bias");
     caps.hasMaxMipLevel = IsGLExtensionSupported("GL_APPLE_texture_max_level");
-    caps.hasVertexArrayObjects = IsGLExtensionSupported("GL_OES_vertex_array_object");
+    caps.hasVertexArrayObjects =
+        IsGLExtensionSupported("GL_OES_vertex_array_object") && Succeeds(TryVertexArrayObjects);
     caps.has32BitIndices = IsGLExtensionSupported("GL_OES_element_index_uint");
     ProbeTextureFormats(caps);
     ProbeRenderTextureFormats(caps);

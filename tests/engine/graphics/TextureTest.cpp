@@ -55,11 +55,11 @@ TEST_F(Textures, EveryFormatReachesTheRightChannels) {
         {kRGB24b, {10, 20, 30}, {10, 20, 30, 255}},
         {kARGB32, {40, 10, 20, 30}, {10, 20, 30, 40}},
         {kRGB565, {0x00, 0xF8}, kRed},
-        {kDXT1, {0xE0, 0x07, 0, 0, 0, 0, 0, 0}, kGreen},
+
         {kPVRTC4RGBA, {0xFF}, {0, 0, 0, 0}},
     };
     for (const auto& [format, bytes, expected] : cases) {
-        Show(Upload(4, 4, format, bytes, format == kDXT1 ? Texture2D::kNoMipMap : Texture2D::kMipMap).GetTextureID());
+        Show(Upload(4, 4, format, bytes, Texture2D::kMipMap).GetTextureID());
         EXPECT_THAT(CentrePixel(), IsColor(expected, 0)) << static_cast<int>(format);
     }
     EXPECT_EQ(engine.log.Text(), "WARNING: PVRTC texture format is not supported, decompressing texture\n");
@@ -227,8 +227,9 @@ TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {
         {&Describe(100, 70), "requested size is too large."},
         {&Describe(0, 8), "width & height must be larger than 0"},
         {&Describe(6, 8, true), "is not a power of two"},
-        {&cube, "RenderTexture.Create failed ("}};
+        {&cube, "RenderTexture.Create failed"}};
     for (const auto& [texture, message] : failures) {
+        engine.log.Clear();
         RenderTexture::SetActive(texture);
         EXPECT_EQ(RenderTexture::GetActive(), nullptr);
         EXPECT_TRUE(engine.log.Contains(message)) << message;

@@ -1,6 +1,8 @@
 #include "engine/graphics/device/DynamicVBO.h"
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/device/VBO.h"
+#include "platform/GL.h"
+#include "tests/engine/graphics/GLRecorder.h"
 #include "tests/support/GraphicsFixture.h"
 
 namespace vexil {
@@ -53,19 +55,36 @@ TEST_F(VertexBuffers, EveryRouteDrawsTheSamePicture) {
                     device.GetDynamicVBO().DrawChunk(bindings, 1);
                 }));
 
-    ASSERT_TRUE(gGraphicsCaps.hasVertexArrayObjects);
-    for (const bool useArrayObjects : {true, false}) {
-        gGraphicsCaps.hasVertexArrayObjects = useArrayObjects;
-        for (const VBO::Mode mode : {VBO::Mode::kStatic, VBO::Mode::kStreaming}) {
-            VBO buffer(mode);
-            buffer.UpdateVertexData(DescribeTriangle());
-            EXPECT_EQ(buffer.GetVertexData().size(), sizeof kTriangle) << "the tangents stay out";
-            buffer.UpdateIndexData(DescribeTriangle());
-            EXPECT_TRUE(immediate == Picture([&] { buffer.DrawIndexed(bindings, sizeof(uint16_t), kOneTriangle); }));
-            buffer.UpdateIndexData({.indices = kWideIndices, .indexSize = 4});
-            EXPECT_TRUE(immediate == Picture([&] { buffer.DrawIndexed(bindings, 0, kOneTriangle); }));
-        }
+    for (const VBO::Mode mode : {VBO::Mode::kStatic, VBO::Mode::kStreaming}) {
+        VBO buffer(mode);
+        buffer.UpdateVertexData(DescribeTriangle());
+        EXPECT_EQ(buffer.GetVertexData().size(), sizeof kTriangle) << "the tangents stay out";
+        buffer.UpdateIndexData(DescribeTriangle());
+        EXPECT_TRUE(immediate == Picture([&] { buffer.DrawIndexed(bindings, sizeof(uint16_t), kOneTriangle); }));
+        buffer.UpdateIndexData({.indices = kWideIndices, .indexSize = 4});
+        EXPECT_TRUE(immediate == Picture([&] { buffer.DrawIndexed(bindings, 0, kOneTriangle); }));
     }
+}
+
+// Mesa has no working vertex array objects in OpenGL ES 1.1, so here they are only counted.
+TEST_F(VertexBuffers, AnArrayObjectIsSetUpOnceForEachLayout) {
+    static int live;
+    live = 0;
+    gGraphicsCaps.hasVertexArrayObjects = true;
+    glExt.GenVertexArrays = [](GLsizei, GLuint* name) { *name = ++live; };
+    glExt.DeleteVertexArrays = [](GLsizei, const GLuint*) { --live; };
+    glExt.BindVertexArray = [](GLuint) {};
+
+    const ChannelAssigns& bindings = *CreateMaterial("ColorMaterial AmbientAndDiffuse").SetPass(0);
+    VBO buffer;
+    buffer.UpdateVertexData(DescribeTriangle());
+    const GLRecorder recorder;
+    for (int draw = 0; draw < 3; ++draw) buffer.DrawWithIndices(bindings, kIndices + 1, kOneTriangle);
+    EXPECT_THAT(recorder.GetCalls(), testing::ElementsAre("glEnableClientState", "glEnableClientState"));
+    EXPECT_EQ(live, 1);
+
+    buffer.MapVertexStreams(ChannelBit(kChannelPosition), 3);
+    EXPECT_EQ(live, 0);
 }
 
 TEST_F(VertexBuffers, AnInputWhoseChannelIsMissingGetsItsDefault) {
