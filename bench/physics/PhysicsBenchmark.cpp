@@ -1,0 +1,126 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <vector>
+
+#include "physics/api/PhActor.h"
+#include "physics/api/PhMaterial.h"
+#include "physics/api/PhPhysicsSDK.h"
+#include "physics/api/PhScene.h"
+
+namespace ph {
+namespace {
+
+constexpr float kStepSeconds = 0.02f;
+constexpr int kSteps = 300;
+
+/// A scene that steps on the calling thread, with friction 0.5 and no bounce.
+class World {
+public:
+    explicit World(SceneDescriptor desc) {
+        desc.timeStepMethod = PhTimeStepMethod::kVariable;
+        desc.flags = {};
+        scene = sdk->createScene(desc);
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    }
+
+    World(const World&) = delete;
+    ~World() { sdk->release(); }
+
+    /// A body of mass 1 that never sleeps.
+    PhActor& addBody(const PhVec3& position, const PhShapeDesc& shape) {
+        const BodyDescriptor body{.mass = 1, .wakeUpCounter = kMaxFloat, .solverIterationCount = 8};
+        return *scene->createActor({.globalPose = {.t = position}, .body = &body, .shapes = {&shape}});
+    }
+
+    void step() {
+        scene->simulate(kStepSeconds);
+        scene->fetchResults(PhSimulationStatus::kAllFinished, true);
+    }
+
+    PhPhysicsSDK* sdk = PhysicsSDKCreate(kPhSdkVersion);
+    PhScene* scene = nullptr;
+};
+
+const SceneDescriptor kGroundAndGravity{.gravity = {0, -9.81f, 0}, .groundPlane = true};
+
+void pyramids(benchmark::State& state) {
+    constexpr int kWalls = 20;
+    constexpr int kRows = 10;
+    constexpr float kSpacing = 1.1f;
+
+    World world(kGroundAndGravity);
+    const PhBoxShapeDesc box(PhVec3(0.5f));
+    std::vector<const PhActor*> tops(kWalls);
+    for (int wall = 0; wall < kWalls; ++wall) {
+        for (int row = 0; row < kRows; ++row) {
+            for (int column = 0; column < kRows - row; ++column)
+                tops[wall] = &world.addBody({(column + row / 2.0f) * kSpacing, 0.5f + row, 3.0f * wall}, box);
+        }
+    }
+
+    for ([[maybe_unused]] auto iteration : state) world.step();
+
+    float lowestTop = kMaxFloat;
+    for (const PhActor* top : tops) lowestTop = std::min(lowestTop, top->getGlobalPosition().y);
+    state.counters["lowest_top"] = lowestTop;
+    if (!(lowestTop > 8.5f)) state.SkipWithError("a pyramid collapsed");
+}
+
+void spheres(benchmark::State& state) {
+    constexpr int kSide = 64;
+    World world(kGroundAndGravity);
+    const PhSphereShapeDesc sphere(0.5f);
+    for (int x = 0; x < kSide; ++x) {
+        for (int z = 0; z < kSide; ++z) world.addBody({1.5f * x, 1.0f + (7 * x + 13 * z) % 10, 1.5f * z}, sphere);
+    }
+
+    for ([[maybe_unused]] auto iteration : state) world.step();
+}
+
+struct TriggerCounter final : PhUserTriggerReport {
+    void reportTrigger(PhShape&, PhShape&, PhTriggerStatus) override { ++events; }
+
+    double events = 0;
+};
+
+/// Spheres that circle through each other, like the enemies and bullets of a crowded stage.
+void triggers(benchmark::State& state) {
+    constexpr int kSpheres = 150;
+    constexpr uint32_t kIgnoredPairs = 4000;
+    const auto positionAt = [](int sphere, float time) {
+        const float angle = 2.4f * sphere + time * (0.3f * (sphere % 7) - 1);
+        return PhVec3(std::cos(angle), 0, std::sin(angle)) * (2 + 0.08f * sphere);
+    };
+
+    TriggerCounter counter;
+    World world({.userTriggerReport = &counter});
+    PhSphereShapeDesc sphere(0.75f);
+    sphere.shapeFlags |= PhShapeFlag::kTrigger;
+    const BodyDescriptor body{.massSpaceInertia = PhVec3(1), .mass = 1, .flags = PhBodyFlag::kKinematic};
+    for (int i = 0; i < kSpheres; ++i)
+        world.scene->createActor({.globalPose = {.t = positionAt(i, 0)}, .body = &body, .shapes = {&sphere}});
+
+    const std::span<PhActor* const> actors = world.scene->getActors();
+    for (int a = 1; a < kSpheres; ++a) {
+        for (int b = 0; b < a && world.scene->getNbPairs() < kIgnoredPairs; ++b) {
+            world.scene->setShapePairFlags(*actors[a]->getShapes()[0], *actors[b]->getShapes()[0],
+                                           PhContactPairFlag::kIgnorePair);
+        }
+    }
+
+    int step = 0;
+    for ([[maybe_unused]] auto iteration : state) {
+        const float time = kStepSeconds * static_cast<float>(++step % 10000);
+        for (int i = 0; i < kSpheres; ++i) actors[i]->moveGlobalPosition(positionAt(i, time));
+        world.step();
+    }
+    state.counters["events"] = {counter.events, benchmark::Counter::kAvgIterations};
+}
+
+BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace ph

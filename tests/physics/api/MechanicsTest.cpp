@@ -1,0 +1,135 @@
+#include "tests/physics/api/PhysicsTest.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+using Mechanics = PhysicsTest;
+
+TEST_F(Mechanics, FreeFallDropsAsSemiImplicitEulerPredictsWhateverTheMass) {
+    for (const auto& [dt, steps, mass] : {std::tuple{0.02f, 50, 1.0f}, {1.0f / 60, 120, 500.0f}}) {
+        const PhActor& ball = addBody({mass, 100, 0}, kUnitBall, {.mass = mass});
+        run(steps, dt);
+        EXPECT_NEAR(ball.getLinearVelocity().y, -kGravity * dt * steps, 1e-3f);
+        EXPECT_NEAR(100 - ball.getGlobalPosition().y, kGravity * dt * dt * steps * (steps + 1) / 2, 1e-3f);
+    }
+}
+
+TEST_F(Mechanics, EveryKindOfShapeComesToRestOnEveryKindOfSupport) {
+    PhCapsuleShapeDesc log(0.5f, 2);
+    log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+
+    float z = 0;
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &kUnitBall, &log}) {
+        z += 10;
+        addStatic({10, 1, z}, PhBoxShapeDesc({3, 1, 3}));
+        addKinematic({20, 1, z}, PhBoxShapeDesc({3, 1, 3}));
+        for (const auto& [x, floor] : {std::pair{0.0f, 0.0f}, {10, 2}, {20, 2}}) {
+            const PhActor& body = addBody({x, floor + 1.5f, z}, *shape);
+            run(150);
+            EXPECT_THAT(body.getGlobalPosition(), IsNear({x, floor + kRestHeight, z}, 0.03f));
+            EXPECT_TRUE(body.isSleeping()) << x << ' ' << z;
+        }
+    }
+}
+
+TEST_F(Mechanics, ABallRisesToTheSquareOfItsRestitutionTimesItsDrop) {
+    scene->getMaterialFromIndex(0)->setRestitution(0.8f);
+    const PhActor& ball = addBody({0, 10.5f, 0}, kUnitBall);
+    do {
+        run(1, 0.005f);
+    } while (ball.getLinearVelocity().y < 0);
+    while (ball.getLinearVelocity().y > 0) run(1, 0.005f);
+    EXPECT_NEAR(ball.getGlobalPosition().y - 0.5f, 0.8f * 0.8f * 10, 0.15f);
+}
+
+TEST_F(Mechanics, ASlidingBallEndsUpRollingAtFiveSeventhsOfItsSpeed) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    PhSphereShapeDesc big(5);
+    const PhActor& ball = addBody({0, 4.95f, 0}, big, {.linearVelocity = {7, 0, 0}});
+    run(100);
+    EXPECT_NEAR(ball.getLinearVelocity().x, 5, 0.1f);
+    EXPECT_NEAR(ball.getPointVelocity({ball.getGlobalPosition().x, 0, 0}).x, 0, 0.1f);
+}
+
+TEST_F(Mechanics, CollisionsKeepMomentumAndAddNoEnergy) {
+    scene->setGravity({});
+    scene->getMaterialFromIndex(0)->loadFromDesc(
+        {.dynamicFriction = 0.3f, .staticFriction = 0.3f, .restitution = 0.3f});
+    const PhCapsuleShapeDesc capsule(0.3f, 0.6f);
+    const std::array<const PhShapeDesc*, 3> shapes{&kUnitBox, &kUnitBall, &capsule};
+    RandomGeometry random;
+    std::vector<PhActor*> bodies;
+    for (int i = 0; i < 27; ++i) {
+        const PhVec3 offset = PhVec3(i % 3 - 1, i / 3 % 3 - 1, i / 9 - 1) * 2.5f;
+        const BodyDescriptor body{.mass = random.between(1, 5), .linearVelocity = random.vector(-0.5f, 0.5f) - offset};
+        bodies.push_back(&addBody(offset + kAxisY * 100, *shapes[random.below(3)], body));
+        bodies.back()->setGlobalOrientation(random.rotation());
+        bodies.back()->wakeUp(100);
+    }
+    const auto totals = [&bodies] {
+        std::pair<PhVec3, float> sum;
+        for (const PhActor* body : bodies) {
+            sum.first += body->getLinearMomentumVal();
+            sum.second += body->computeKineticEnergy();
+        }
+        return sum;
+    };
+
+    const auto [momentum, energy] = totals();
+    run(100);
+    EXPECT_THAT(totals().first, IsNear(momentum, 1e-2f));
+    EXPECT_LT(totals().second, 0.7f * energy);
+}
+
+TEST_F(Mechanics, APyramidStandsUnderItsFullWeightAndFallsAsleep) {
+    sdk.setParameter(PhParameter::kShareForcesOverPairs, 0);
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhActor* top = nullptr;
+    for (int row = 0; row < 5; ++row) {
+        for (int column = 0; column < 5 - row; ++column)
+            top = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
+    }
+    run(300);
+    EXPECT_THAT(top->getGlobalPosition(), IsNear({2.2f, 4.25f, 0}, 0.1f));
+    EXPECT_TRUE(top->isSleeping());
+    EXPECT_EQ(scene->getIslandActorCount(*scene->getActors().back()), 15u);
+}
+
+TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
+    PhActor& pusher = addKinematic({0, 0.5f, 0}, kUnitBox);
+    const PhActor& crate = addBody({2, kRestHeight, 0}, kUnitBox, {.linearDamping = 5});
+    run(50);
+    ASSERT_TRUE(crate.isSleeping());
+    for (int step = 1; step <= 100; ++step) {
+        pusher.moveGlobalPosition({0.04f * step, 0.5f, 0});
+        run(1);
+    }
+    EXPECT_EQ(pusher.getGlobalPosition(), PhVec3(0.04f * 100, 0.5f, 0));
+    EXPECT_NEAR(crate.getGlobalPosition().x, 4.95f, 0.05f);
+}
+
+TEST_F(Mechanics, TheBoundsPlanesKeepEverythingInAndAreHiddenFromRays) {
+    const PhBounds3 room{{-3, -2, -1}, {4, 5, 6}};
+    SceneDescriptor desc = describeScene();
+    desc.maxBounds = &room;
+    desc.boundsPlanes = true;
+    desc.groundPlane = false;
+    scene = sdk.createScene(desc);
+    scene->getMaterialFromIndex(0)->setRestitution(1);
+    EXPECT_EQ(scene->getStats().actors.current, 6);
+    EXPECT_FALSE(scene->raycastAnyShape({{}, kAxisX}));
+
+    const PhActor& ball = addBody({1, 1, 1}, kUnitBall, {.linearVelocity = {9, 14, -11}});
+    PhBounds3 visited;
+    for (int step = 0; step < 300; ++step) {
+        run(1);
+        visited.include(ball.getGlobalPosition());
+    }
+    EXPECT_TRUE(room.contains(visited));
+    EXPECT_TRUE(visited.contains(room.fattened(-0.6f)));
+}
+
+}  // namespace
+}  // namespace ph::test
