@@ -66,6 +66,14 @@ public static class TPObjectFactory
         return copy;
     }
 
+    /// A copy that stands and faces as its new parent does.
+    public static GameObject InstantiateUnder(Object prefab, Transform parent)
+    {
+        var copy = (GameObject)Object.Instantiate(prefab, parent.position, parent.rotation);
+        copy.transform.parent = parent;
+        return copy;
+    }
+
     public static TPObjectSuper InstantiateObject(Object prefab, Vector3 position, Type type)
     {
         return Place(InstantiateAt(prefab, position), type, null, null);

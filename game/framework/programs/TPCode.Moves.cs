@@ -9,6 +9,9 @@ public partial class TPCode
     /// With a duration of 0 this places the object at once, and later moves start from there.
     public Coroutine MoveTo(Vector3 position, float duration) => MoveToHop(position, Vector3.zero, duration);
 
+    /// Makes the next move start where the host stands now. Needed whenever its transform may have been moved directly.
+    public Coroutine StartHere() => MoveTo(host.transform.localPosition, 0);
+
     public Coroutine MoveToEaseIn(Vector3 position, float duration) => MoveToEased(position, Ease.In, duration);
 
     public Coroutine MoveToEaseOut(Vector3 position, float duration) => MoveToEased(position, Ease.Out, duration);
@@ -83,6 +86,14 @@ public partial class TPCode
 
     public Coroutine MoveByHop(Vector3 offset, Vector3 hop, float duration) =>
         Shift(offset, hop, Ease.Linear, duration);
+
+    /// A throw: a slowing rise, a steady drift and a quickening fall, all at once and each on a clock of its own.
+    public Coroutine MoveInArc(Vector3 drift, float rise, float fall, float duration)
+    {
+        new TPCode(this).MoveByEaseOut(Vector3.up * rise, duration);
+        new TPCode(this).MoveBy(drift, duration);
+        return new TPCode(this).MoveByEaseIn(Vector3.down * fall, duration);
+    }
 
     /// Moves along the look rotation, which may turn meanwhile.
     public Coroutine MoveForward(float distance, float duration) => Advance(distance, Ease.Linear, duration);

@@ -1,0 +1,44 @@
+using VexilEngine;
+
+/// The hive and the hopper: they take several hits, are thrown about by vehicles and blasts, and flee the beam.
+public abstract class TPHeavyEnemy : TPRoamingEnemy
+{
+    /// The contacts that both kinds take alike.
+    protected override void OnContact(Collider other)
+    {
+        switch (other.tag)
+        {
+            case TPTags.Beam:
+                EnterBeam();
+                break;
+            case TPTags.Shelter:
+                StartCode(SlowProgram);
+                break;
+            case TPTags.Walker:
+                MeetWalker();
+                break;
+            case TPTags.Skimmer:
+                MeetSkimmer();
+                break;
+            case TPTags.Push:
+                StartCode(RecoilProgram);
+                break;
+            case TPTags.Gulper when IsCharging(other):
+                StartCode(LaunchProgram);
+                break;
+        }
+    }
+
+    protected override void EnterBeam()
+    {
+        base.EnterBeam();
+        moving = false;
+        fleeing = true;
+    }
+
+    protected override void LeaveBeam()
+    {
+        base.LeaveBeam();
+        fleeing = false;
+    }
+}

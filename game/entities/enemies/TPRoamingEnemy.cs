@@ -1,0 +1,132 @@
+using System.Collections;
+using VexilEngine;
+
+/// A creature that walks the stage by itself. In view it steers for the director's target; out of view it keeps its
+/// heading, and a marker at the screen's edge points to it.
+public abstract class TPRoamingEnemy : TPEnemy
+{
+    /// In units per second: under the dome, and while fleeing the beam.
+    const float SlowedSpeed = 20;
+    const float FleeSpeed = 80;
+
+    /// Its marker at the edge of the screen.
+    public GUITexture edgeMarker;
+
+    protected bool moving;
+    /// It scrambles backward for as long as it stands in the beam.
+    protected bool fleeing;
+    protected float speed;
+    protected Vector3 targetOffset;
+
+    TPBlinkEffectB indicator;
+
+    protected bool Revealed => indicator.onScreen;
+
+    public override void DefeatAllActive()
+    {
+        if (!defeated && Revealed)
+            Survives(TPGameState.ScreenBlastDamage);
+    }
+
+    /// The defeat as the player sees it, ending in `Retire`.
+    protected abstract IEnumerator DefeatSequence();
+
+    protected override void OnSpawn()
+    {
+        indicator = anim.gameObject.GetComponentInChildren<TPBlinkEffectB>();
+        indicator.tracked = cachedTransform;
+        indicator.marker = edgeMarker;
+        indicator.Restart();
+        speed = Kind.speed;
+        fleeing = false;
+        DrawTargetOffset();
+        Walk();
+    }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        indicator.SetEnabled(false);
+    }
+
+    /// A defeat that nobody sees takes no time.
+    protected override void OnDefeat()
+    {
+        Collapse();
+        if (Revealed)
+        {
+            StartCoroutine(DefeatSequence());
+            return;
+        }
+        AwardScore();
+        Retire();
+    }
+
+    protected virtual void Update()
+    {
+        if (moving)
+        {
+            if (Revealed)
+                cachedTransform.TurnToward(TPStageDirector.target.position + targetOffset, Kind.turnRate);
+            cachedTransform.Advance(speed);
+        }
+        if (fleeing)
+            cachedTransform.Translate(Backward * (FleeSpeed * Time.deltaTime));
+    }
+
+    /// Ends whatever it was doing.
+    protected void Collapse()
+    {
+        indicator.enabled = false;
+        moving = fleeing = false;
+        callOut.SetEnabled(false);
+        StopAllCoroutines();
+    }
+
+    protected void Walk()
+    {
+        moving = true;
+        anim.PlayLoop(TPClips.Walk);
+    }
+
+    protected void DrawTargetOffset() => targetOffset = TPGround.RandomOffset(Kind.aimSpread);
+
+    protected static bool IsCharging(Collider gulper) => gulper.gameObject.layer == TPLayers.ChargingGulper;
+
+    /// Freezes for a moment.
+    protected IEnumerator HitPause(float seconds)
+    {
+        moving = false;
+        anim.Stop();
+        yield return new WaitForSeconds(seconds);
+        Walk();
+    }
+
+    /// Hurled aside by a charging gulper.
+    protected IEnumerator LaunchProgram(TPCode code)
+    {
+        moving = false;
+        yield return StartCoroutine(Thrown(code, Random.Range(80f, 140f), 1.5f));
+        moving = true;
+    }
+
+    protected IEnumerator PullToShelter(TPCode code)
+    {
+        yield return code.StartHere();
+        float seconds = Random.Range(Kind.shortestPull, Kind.longestPull);
+        yield return code.MoveToEaseIn(TPGameState.shelterCentre.OnGround() + targetOffset, seconds);
+    }
+
+    /// Pulled to the dome, and slow for as long as it stands.
+    protected virtual IEnumerator SlowProgram(TPCode code)
+    {
+        moving = false;
+        yield return StartCoroutine(PullToShelter(code));
+        SetSlowed(true);
+        moving = true;
+        yield return code.Wait(TPStageProp.shelterTime);
+        SetSlowed(false);
+    }
+
+    protected virtual void SetSlowed(bool slowed) => speed = slowed ? SlowedSpeed : Kind.speed;
+}

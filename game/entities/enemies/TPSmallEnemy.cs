@@ -1,0 +1,71 @@
+using System.Collections;
+using VexilEngine;
+
+/// The mite and the practice drone: so frail that whatever they do not know kills them.
+public abstract class TPSmallEnemy : TPRoamingEnemy
+{
+    /// It went down a gulper's throat, which leaves no remains and scores nothing.
+    bool eaten;
+
+    public override TPEnemyKind Kind => TPEnemyKind.Mite;
+
+    /// Whether a defeat in view is worth points. One out of view always is.
+    protected abstract bool ScoresInView { get; }
+
+    protected override void OnSpawn()
+    {
+        base.OnSpawn();
+        eaten = false;
+    }
+
+    /// The contacts that both kinds take alike.
+    protected override void OnContact(Collider other)
+    {
+        switch (other.tag)
+        {
+            case TPTags.Player:
+            case TPTags.Neutral:
+                break;
+            case TPTags.Push:
+                StartCode(RecoilProgram);
+                break;
+            case TPTags.Shelter:
+                StartCode(SlowProgram);
+                break;
+            case TPTags.Gulper when IsCharging(other):
+                StartCode(LaunchProgram);
+                break;
+            case TPTags.Gulper:
+                eaten = true;
+                Defeat();
+                break;
+            case TPTags.Beam:
+                Defeat();
+                burnEmitters.SetEmitting(enabled);
+                break;
+            default:
+                Defeat();
+                break;
+        }
+    }
+
+    protected override IEnumerator DefeatSequence()
+    {
+        anim.PlayOnce(TPClips.Defeat);
+        if (eaten)
+        {
+            yield return new WaitForSeconds(1);
+            Retire();
+            yield break;
+        }
+        TPSoundBank.Play(TPSound.MiteDefeat);
+        yield return null;
+        yield return StartCoroutine(DefeatSlide(3, 0.04f));
+        TPSceneObjects.SpawnGroundBurstA(shadow.position);
+        burnEmitters.SetEmitting(false);
+        if (ScoresInView)
+            AwardScore();
+        yield return new WaitForSeconds(0.6f);
+        Retire();
+    }
+}

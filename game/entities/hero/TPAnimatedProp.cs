@@ -1,0 +1,89 @@
+using System.Collections;
+using VexilEngine;
+
+/// The hero's guns: while pad B is held he faces that way and fires the chosen weapon.
+public class TPAnimatedProp : TPActor
+{
+    const float ShotInterval = 0.1f;
+
+    /// The weapon whose pose he holds; null when he is doing something else. He needs one beat to take up a pose.
+    public static TPWeapon? aimedLevel;
+
+    /// The muzzle flashes of the first two weapons.
+    public Renderer[] twinFlashes;
+    public Renderer[] spreadFlashes;
+    /// Loops for as long as he aims.
+    public AudioSource aimAudio;
+
+    bool aiming;
+
+    protected override void OnEnable()
+    {
+        base.OnEnable();
+        aimedLevel = null;
+    }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        if (aimAudio != null)
+            aimAudio.Stop();
+    }
+
+    void Update()
+    {
+        if (TPGameState.stunned || !TPGameState.padBActive)
+        {
+            if (aimAudio.isPlaying)
+                aimAudio.Stop();
+            return;
+        }
+        if (TPHud.itemAnimating)
+            return;
+
+        TPGameState.playerFollower.trailEmitter.SetEmitting(false);
+        cachedTransform.Face(TPGameState.padBDirection);
+        if (!aiming)
+            StartCoroutine(AimShot());
+        if (!aimAudio.isPlaying)
+            aimAudio.Play();
+    }
+
+    IEnumerator AimShot()
+    {
+        aiming = true;
+        TPScoreReporter.shotCount++;
+        TPAnimatedFollower.walkClipOn = false;
+        TPWeapon weapon = TPGameState.weaponLevel;
+        if (aimedLevel == weapon)
+        {
+            Fire(weapon);
+        }
+        else
+        {
+            aimedLevel = weapon;
+            TPPlayer.instance.heroAnimation.PlayLoop(TPClips.Aim(weapon));
+            yield return null;
+        }
+        yield return new WaitForSeconds(ShotInterval);
+        aiming = false;
+    }
+
+    void Fire(TPWeapon weapon)
+    {
+        if (weapon == TPWeapon.Lob)
+        {
+            TPStageObjects.SpawnMarker();
+            return;
+        }
+        TPStageObjects.SpawnBurstPair();
+        StartCoroutine(MuzzleFlash(weapon == TPWeapon.Twin ? twinFlashes : spreadFlashes));
+    }
+
+    static IEnumerator MuzzleFlash(Renderer[] flashes)
+    {
+        flashes.SetShown(true);
+        yield return null;
+        flashes.SetShown(false);
+    }
+}

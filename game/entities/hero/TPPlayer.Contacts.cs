@@ -1,0 +1,135 @@
+using System.Collections;
+using VexilEngine;
+
+/// What hurts the hero. A hit costs a life, throws and stuns him, and then protects him for three seconds.
+public partial class TPPlayer
+{
+    const int BlinkCount = 20;
+    // His material doubles its colour, as screen pictures do.
+    static readonly Color RestColor = new Color(0.5f, 0.5f, 0.5f, 1);
+    static readonly Color HurtColor = new Color(0.8f, 0.6f, 0.6f, 1);
+
+    /// Nothing hurts him: after a hit, while the bomb is in the air, when he leaves a wreck and during a countdown.
+    public static bool hitLock;
+    /// Nor does anything inside the dome's field.
+    public static bool inShelter;
+
+    bool blinking;
+
+    void OnTriggerEnter(Collider other)
+    {
+        if (!TPGameState.playing)
+            return;
+        if (other.CompareTag(TPTags.Shelter))
+            inShelter = true;
+        else if (!hitLock && !inShelter)
+            MeetEnemy(other);
+    }
+
+    void OnTriggerExit(Collider other)
+    {
+        if (other.CompareTag(TPTags.Shelter))
+            inShelter = false;
+    }
+
+    void MeetEnemy(Collider other)
+    {
+        Vector3 heading = other.transform.forward.OnGround();
+        switch (other.tag)
+        {
+            case TPTags.Gulper when other.gameObject.layer == TPLayers.ChargingGulper:
+                Vector3 force = heading * (other.GetComponent<TPEnemy2>().Size + 1);
+                TakeHit(code => Knockback(code, force * Random.Range(25, 30), 1.5f), 1.2f, TPClips.Hit);
+                break;
+            case TPTags.Mite:
+            case TPTags.Hive:
+            case TPTags.Hopper:
+            case TPTags.Warden:
+            case TPTags.Gulper:
+                if (other.CompareTag(TPTags.Gulper) || !BombAbsorbsHit())
+                    TakeHit(code => Knockback(code, heading * Random.Range(15, 20), 0.3f), 0.3f, TPClips.Hit);
+                break;
+            case TPTags.Wisp:
+                if (!BombAbsorbsHit())
+                    TakeHit(KnockbackBlast, 1, TPClips.BlastHit);
+                break;
+        }
+    }
+
+    /// On easy a bomb in stock goes off by itself instead. Only a gulper is too quick for it.
+    static bool BombAbsorbsHit()
+    {
+        if (TPFrontEndMenu.gameMode != TPGameMode.Easy || TPGameState.itemBCount <= 0)
+            return false;
+        TPHud.UseItemB();
+        return true;
+    }
+
+    void TakeHit(TPProgram knockback, float stunTime, string clip)
+    {
+        TPScoreReporter.itemFreeRun = false;
+        TPSoundBank.Play(hitClip);
+        TPHud.ShowLives(--TPGameState.lives);
+        if (TPGameState.lives <= 0)
+        {
+            EndGame();
+        }
+        else
+        {
+            StartCoroutine(BlinkAfterHit());
+            StartCoroutine(Stun(stunTime));
+            Interrupt(clip);
+        }
+        StartCode(knockback);
+    }
+
+    /// A knock-back must not drag him out of a vehicle. Stopping it stops every program, so the rest are made good.
+    void StopReeling()
+    {
+        StopAllPrograms();
+        if (blinking)
+            EndBlink();
+        TPGameState.stunned = false;
+        StartCoroutine(GaugeFlash());
+        StartCoroutine(nameof(Regenerate));
+    }
+
+    static IEnumerator Knockback(TPCode code, Vector3 offset, float seconds)
+    {
+        yield return code.StartHere();
+        yield return code.MoveByEaseOut(offset, seconds);
+    }
+
+    /// The wisp tells its heading as it bursts, which may be just after the hero has felt it.
+    static IEnumerator KnockbackBlast(TPCode code)
+    {
+        yield return code.StartHere();
+        yield return code.MoveByEaseOut(TPGameState.shockwaveDirection.OnGround() * Random.Range(30, 60), 1);
+    }
+
+    IEnumerator BlinkAfterHit()
+    {
+        hitLock = blinking = true;
+        for (int blink = 0; blink < BlinkCount; blink++)
+        {
+            bodyRenderer.material.color = HurtColor;
+            yield return new WaitForSeconds(0.07f);
+            bodyRenderer.material.color = RestColor;
+            yield return new WaitForSeconds(0.08f);
+        }
+        EndBlink();
+    }
+
+    void EndBlink()
+    {
+        bodyRenderer.material.color = RestColor;
+        hitLock = blinking = false;
+    }
+
+    static IEnumerator Stun(float seconds)
+    {
+        TPGameState.stunned = true;
+        yield return new WaitForSeconds(seconds);
+        TPGameState.stunned = !TPGameState.playing;
+    }
+}

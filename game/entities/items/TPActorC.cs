@@ -1,0 +1,40 @@
+using System.Collections;
+using VexilEngine;
+
+/// The bomb. It hops out of the hero's hand and goes off, striking everything in view. He is safe until it is over.
+public class TPActorC : TPActor
+{
+    const float BlastTime = 0.2f;
+
+    public Renderer bodyRenderer;
+    public TPParticleToggleD blastBehaviour;
+
+    protected override void OnEnable()
+    {
+        base.OnEnable();
+        TPPlayer.hitLock = true;
+        cachedTransform.Face(TPGameState.padBDirection);
+        bodyRenderer.enabled = true;
+        StartCode(JumpProgram);
+    }
+
+    IEnumerator JumpProgram(TPCode code)
+    {
+        Vector3 heading = TPGameState.heroTransform.forward.OnGround();
+        yield return code.StartHere();
+        yield return code.MoveInArc(heading * 6, 15, 15, 0.15f);
+
+        bodyRenderer.enabled = false;
+        TPSoundBank.Play(TPSound.BombBlast);
+        blastBehaviour.PlayAt(cachedTransform.position.OnGround());
+        if (TPInGameMenu.tutorialMode)
+            TPInGamePage2.DefeatAll();
+        else
+            TPStageDirector.DefeatAllEnemies();
+
+        yield return code.Wait(BlastTime);
+        TPPlayer.hitLock = false;
+        cachedTransform.position = TPStageObjects.ParkPosition;
+        enabled = false;
+    }
+}

@@ -1,0 +1,105 @@
+using System.Collections;
+using VexilEngine;
+
+/// Something that lies on the stage to be collected. It is in play while it is enabled: it springs out of whatever
+/// dropped it, sparkles where it lands, and parks when it is taken.
+public abstract class TPPickup : TPActor
+{
+    const float TossHeight = 50;
+    const float TossSpread = 40;
+    /// An item that lands this far out is put back to `ArenaLimit - ArenaInset`.
+    const float ArenaLimit = 560;
+    const float ArenaInset = 10;
+    const float HopHeight = 40;
+    const float HopTime = 0.8f;
+    static readonly Vector3 ParkPosition = new Vector3(-500, 910, -500);
+
+    public ParticleEmitter sparkle;
+    /// Its edge marker or another effect that runs while it is in play. May be left empty.
+    public Behaviour visual;
+
+    /// A little less than the toss, so that it comes to rest above the ground.
+    protected virtual float FallHeight => 45;
+
+    public virtual void Save(TPSavedObject saved) => saved.SavePlace(cachedTransform);
+
+    public virtual void Restore(TPSavedObject saved, float height)
+    {
+        transform.position = saved.PlaceAt(height);
+        enabled = true;
+        StopAllPrograms();
+        sparkle.SetEmitting(true);
+    }
+
+    /// The hero has touched it, on foot or in a vehicle.
+    protected abstract void OnTouched();
+
+    protected virtual bool CanBeTakenBy(string tag)
+    {
+        return tag == TPTags.Player || (TPGameState.counterEngaged && (tag == TPTags.Walker || tag == TPTags.Skimmer));
+    }
+
+    /// The lessons lay their items out where they are to stay.
+    protected override void OnEnable()
+    {
+        base.OnEnable();
+        visual.SetEnabled(true);
+        if (TPInGameMenu.tutorialMode)
+            sparkle.SetEmitting(true);
+        else
+            StartCode(Appear);
+    }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        StopAllPrograms();
+        visual.SetEnabled(false);
+        sparkle.SetEmitting(false);
+    }
+
+    void OnTriggerEnter(Collider other)
+    {
+        if (enabled && TPGameState.playing && CanBeTakenBy(other.tag))
+            OnTouched();
+    }
+
+    protected void Collect()
+    {
+        cachedTransform.position = ParkPosition;
+        enabled = false;
+    }
+
+    protected static void SayStockIsFull(float seconds)
+    {
+        if (!TPHud.NoticeShowing)
+            TPHud.StartNotice(TPNotice.StockFull, seconds);
+    }
+
+    /// The hero has no room for it: it jumps out of his way and stays.
+    protected void Refuse(float noticeSeconds)
+    {
+        SayStockIsFull(noticeSeconds);
+        StartCode(Hop);
+    }
+
+    static IEnumerator Hop(TPCode code)
+    {
+        code.StartHere();
+        yield return code.MoveInArc(Vector3.zero, HopHeight, HopHeight, HopTime);
+    }
+
+    static float InsideArena(float coordinate)
+    {
+        return Mathf.Abs(coordinate) < ArenaLimit ? coordinate : TPTweenMath.Sign(coordinate) * (ArenaLimit - ArenaInset);
+    }
+
+    IEnumerator Appear(TPCode code)
+    {
+        yield return code.StartHere();
+        yield return code.MoveInArc(TPGround.RandomOffset(TossSpread), TossHeight, FallHeight, 1);
+        sparkle.SetEmitting(true);
+        Vector3 landed = cachedTransform.position;
+        this.SetLocalPosition(new Vector3(InsideArena(landed.x), landed.y, InsideArena(landed.z)));
+    }
+}

@@ -1,0 +1,76 @@
+using System.Collections;
+using VexilEngine;
+
+/// A picture at the edge of the screen that points to an object the player cannot see, and fades as it comes and goes.
+public abstract class TPEdgeMarker : MonoBehaviour
+{
+    const int FadeSteps = 10;
+
+    /// May be left empty, for an object that is not to be pointed at.
+    public GUITexture marker;
+    public Transform tracked;
+    public TPScreenEdges edges = new TPScreenEdges();
+
+    /// The marker follows the object.
+    protected bool tracking;
+
+    /// From 0 to `FadeSteps`. A fade starts where the last one stopped.
+    int level;
+
+    /// The player has not switched this kind of marker off.
+    protected abstract bool Wanted { get; }
+
+    protected virtual float FadeStepTime => 0.06f;
+
+    protected Vector2 EdgePlace => edges.PlaceFor(tracked.position - TPStageDirector.target.position);
+
+    protected virtual void OnDisable()
+    {
+        StopAllCoroutines();
+        marker.SetEnabled(false);
+        tracking = false;
+        level = 0;
+    }
+
+    protected virtual void LateUpdate()
+    {
+        if (!tracking || !Wanted)
+            return;
+        Vector2 place = EdgePlace;
+        marker.MoveTo(place.x, place.y);
+    }
+
+    protected void ShowMarker()
+    {
+        if (marker == null || !Wanted)
+            return;
+        tracking = marker.enabled = true;
+        FadeTo(FadeSteps);
+    }
+
+    protected void HideMarker()
+    {
+        tracking = false;
+        if (marker != null)
+            FadeTo(0);
+    }
+
+    protected IEnumerator Fade(int goal)
+    {
+        while (true)
+        {
+            marker.color = TPPictures.Opacity((float)level / FadeSteps);
+            if (level == goal)
+                break;
+            yield return new WaitForSeconds(FadeStepTime);
+            level += goal > level ? 1 : -1;
+        }
+        marker.enabled &= goal > 0;
+    }
+
+    void FadeTo(int goal)
+    {
+        StopCoroutine(nameof(Fade));
+        StartCoroutine(nameof(Fade), goal);
+    }
+}

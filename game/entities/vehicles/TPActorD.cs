@@ -1,0 +1,4 @@
+/// Delivers the walker.
+public class TPActorD : TPDropActor
+{
+}

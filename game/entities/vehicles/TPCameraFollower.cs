@@ -1,0 +1,56 @@
+using System.Collections;
+using VexilEngine;
+
+/// The skimmer's driver: an invisible point that pad A steers and that the skimmer swings after, banking into turns.
+/// The gun fires for as long as it moves.
+public class TPCameraFollower : TPActor
+{
+    public const float RestingTurnRate = 3.5f;
+
+    /// The share of its distance to the driver that the skimmer makes up per second.
+    const float CatchUpRate = 2.2f;
+    const float BankPerDegree = 0.25f;
+
+    /// The same for its heading. Boosting changes it.
+    public static float followDistance = RestingTurnRate;
+
+    /// The skimmer's shadow.
+    public Transform marker;
+
+    bool cooling;
+
+    void Update()
+    {
+        Transform skimmer = TPGameState.counterItemA.transform;
+        if (!TPGameState.counterAHitActive)
+        {
+            Drive();
+            skimmer.rotation = Quaternion.Slerp(skimmer.rotation, cachedTransform.rotation, Time.deltaTime * followDistance);
+            skimmer.position = Vector3.Slerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
+                                             Time.deltaTime * CatchUpRate);
+        }
+        TPCameraZoom.Follow(skimmer, cachedTransform);
+        marker.PlaceUnder(skimmer.position);
+    }
+
+    void Drive()
+    {
+        Vector3 direction = TPGameState.padADirection;
+        float heading = Vector3.Angle(direction, Vector3.forward) * (direction.x < 0 ? -1 : 1);
+        bool moving = TPGameState.padAActive || TPCounterItemA.boostActive;
+        if (moving)
+            cachedTransform.Advance(TPGameState.speed);
+        cachedTransform.eulerAngles = new Vector3(0, heading, moving ? heading * BankPerDegree : 0);
+        if (moving && !cooling)
+            StartCode(Shoot);
+    }
+
+    IEnumerator Shoot(TPCode code)
+    {
+        cooling = true;
+        TPSoundBank.Play(TPSound.SkimmerShot);
+        TPStageObjects.FireFromGunPoint();
+        yield return code.Wait(TPGameState.FollowCooldown);
+        cooling = false;
+    }
+}

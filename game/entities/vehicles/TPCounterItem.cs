@@ -1,0 +1,221 @@
+using System.Collections;
+using VexilEngine;
+
+/// A vehicle from the shop. It drops beside the hero, who boards it by touching it; from then on its hull takes the
+/// hits in his place, until it is wrecked and he is thrown clear.
+public abstract class TPCounterItem : TPActor
+{
+    const float WreckTime = 3.5f;
+    const int Waiting = 1;
+    const int NotWaiting = 2;
+    static readonly Vector3 ExitOffset = new Vector3(20, 0, 20);
+
+    public Animation bodyAnimation;
+    /// Shown while it stands empty, and while the hero sits in it. Either may be left empty.
+    public Renderer idleRenderer;
+    public Renderer engagedRenderer;
+    /// Its edge marker, which runs while it waits.
+    public Behaviour idleBehaviour;
+    /// The wreck's three fires, in the order in which they break out.
+    public ParticleEmitter[] burstEmitters;
+    /// Played when it is delivered and when it is wrecked.
+    public AudioClip startSound;
+    public AudioClip finishSound;
+
+    /// It has been bought and waits to be boarded.
+    public bool Available { get; private set; }
+
+    protected bool Engaged => TPGameState.counterMode == Mode;
+
+    protected abstract TPCounterMode Mode { get; }
+
+    protected abstract TPSavedObject Saved { get; }
+
+    protected abstract Vector3 ParkPosition { get; }
+
+    /// The HUD's layouts for boarding it and for leaving it.
+    protected abstract TPHudLayout LayoutIn { get; }
+    protected abstract TPHudLayout LayoutOut { get; }
+
+    /// Setting it redraws the gauge.
+    protected abstract int Hull { get; set; }
+
+    public void Deliver()
+    {
+        enabled = true;
+        SetAvailable(true);
+        TPSoundBank.Play(startSound);
+        GetComponent<TPDropActor>().enabled = true;
+    }
+
+    /// Takes it off the stage at once, whatever it was doing. A hero who sat in it is put down beside it.
+    public void Dismiss()
+    {
+        if (Engaged)
+            Vacate();
+        GetComponent<TPDropActor>().enabled = false;
+        burstEmitters.SetEmitting(false);
+        ResetItem();
+    }
+
+    public virtual void Park() => transform.position = ParkPosition;
+
+    public void SaveState()
+    {
+        Saved[TPSavedObject.State] = Available ? Waiting : NotWaiting;
+        Saved.SavePose(transform);
+    }
+
+    public void RestoreState()
+    {
+        if (Engaged)
+        {
+            enabled = true;
+            Saved.RestorePose(cachedTransform);
+            Occupy();
+        }
+        else if (!TPGameState.counterEngaged && Saved[TPSavedObject.State] == Waiting)
+        {
+            enabled = true;
+            cachedTransform.position = Saved.PlaceAt(0);
+            SetAvailable(true);
+        }
+        else
+        {
+            Park();
+        }
+    }
+
+    /// Hands the pads to the vehicle's own scripts, or takes them back.
+    protected abstract void SetControls(bool on);
+
+    /// Fills the gauges for a new ride.
+    protected abstract void Refuel();
+
+    /// Something has touched it while the hero is aboard.
+    protected abstract void TakeHit(Collider other);
+
+    /// Ignores the pads for as long as it is being pushed.
+    protected abstract void SetReeling(bool reeling);
+
+    protected virtual void OnBoarded() { }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        SetAvailable(false);
+    }
+
+    void OnTriggerEnter(Collider other)
+    {
+        if (!TPGameState.playing)
+            return;
+        if (Engaged)
+            TakeHit(other);
+        else if (Available && !TPGameState.counterEngaged && other.CompareTag(TPTags.Player))
+            Engage();
+    }
+
+    protected bool Survives(int damage)
+    {
+        Hull = Mathf.Max(0, Hull - damage);
+        if (Hull == 0)
+            StartCoroutine(FinishEngagement());
+        return Hull > 0;
+    }
+
+    protected void Push(Vector3 direction, float distance, float seconds)
+    {
+        Vector3 offset = direction.OnGround() * distance;
+        StartCode(code => PushProgram(code, offset, seconds));
+    }
+
+    void SetAvailable(bool available)
+    {
+        Available = available;
+        idleBehaviour.SetEnabled(available);
+        if (available)
+            engagedRenderer.SetShown(false);
+    }
+
+    void Engage()
+    {
+        Refuel();
+        Occupy();
+        TPMusicPlayer.Play(TPMusicTrack.Vehicle);
+        StartCoroutine(TPCameraZoom.ZoomTo(TPZoom.Vehicle));
+        TPHud.StartNotice(TPNotice.Boarded, 2.5f);
+        TPHud.SlidePanels(LayoutIn);
+        TPScoreReporter.CountEngagement();
+        OnBoarded();
+    }
+
+    void Occupy()
+    {
+        TPPlayer.instance.Board();
+        SetAvailable(false);
+        TPGameState.counterEngaged = true;
+        TPGameState.counterMode = Mode;
+        idleRenderer.SetShown(false);
+        engagedRenderer.SetShown(true);
+        SetControls(true);
+    }
+
+    void Vacate()
+    {
+        SetControls(false);
+        idleRenderer.SetShown(true);
+        engagedRenderer.SetShown(false);
+        TPGameState.counterMode = TPCounterMode.OnFoot;
+        TPGameState.heroTransform.position = cachedTransform.position.OnGround() + ExitOffset;
+        TPPlayer.SetOnFoot(true);
+    }
+
+    void ResetItem()
+    {
+        StopAllPrograms();
+        SetReeling(false);
+        bodyAnimation.Halt();
+        Park();
+        TPGameState.counterEngaged = false;
+        enabled = false;
+    }
+
+    IEnumerator PushProgram(TPCode code, Vector3 offset, float seconds)
+    {
+        SetReeling(true);
+        yield return code.StartHere();
+        yield return code.MoveBy(offset, seconds);
+        SetReeling(false);
+    }
+
+    IEnumerator FinishEngagement()
+    {
+        Vacate();
+        TPPlayer.hitLock = true;
+        TPSoundBank.Play(finishSound);
+        TPMusicPlayer.Play(TPMusicTrack.Stage);
+        TPHud.SlidePanels(LayoutOut);
+        TPHud.ShowMarker();
+        StartCoroutine(TPCameraZoom.ZoomTo(TPZoom.OnFoot));
+        StartCoroutine(EmitterSequence());
+        yield return new WaitForSeconds(WreckTime);
+        TPPlayer.hitLock = false;
+        Dismiss();
+    }
+
+    IEnumerator EmitterSequence()
+    {
+        float[] lightingPauses = { 1, 0.3f, 1 };
+        for (int i = 0; i < burstEmitters.Length; i++)
+        {
+            burstEmitters[i].emit = true;
+            yield return new WaitForSeconds(lightingPauses[i]);
+        }
+        foreach (ParticleEmitter fire in burstEmitters)
+        {
+            fire.emit = false;
+            yield return new WaitForSeconds(0.5f);
+        }
+    }
+}

@@ -1,0 +1,27 @@
+using VexilEngine;
+
+/// The walker's legs. It walks where pad A points and faces that way, unless the beam is being aimed.
+public class TPFollower : MonoBehaviour
+{
+    /// The walker's shadow.
+    public Transform marker;
+
+    void Update()
+    {
+        if (!TPGameState.counterBPushActive)
+            Walk();
+        TPCameraZoom.Follow(transform, transform);
+        marker.PlaceUnder(transform.position);
+    }
+
+    void Walk()
+    {
+        if (!TPGameState.padBActive)
+        {
+            transform.Face(TPGameState.padADirection);
+            TPGameState.counterItemB.bodyAnimation.PlayLoop(TPClips.Walk);
+        }
+        if (TPGameState.padAActive)
+            transform.position += TPGameState.padADirection * (TPGameState.walkerSpeed * Time.deltaTime);
+    }
+}
