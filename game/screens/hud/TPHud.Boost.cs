@@ -1,0 +1,128 @@
+using System.Collections;
+using VexilEngine;
+using static TPGameState;
+
+/// The skimmer's boost. It lasts while its button is held and its gauge has charge, and then the gauge refills.
+public partial class TPHud
+{
+    // Points of the gauge: used every 0.1 s, regained every 0.05 s, and needed for a kick from a finger that was
+    // already down.
+    const float BoostDrainStep = 1.8f;
+    const float BoostRefillStep = 0.6f;
+    const float LeastChargeForKick = 10;
+
+    // In units per second.
+    const int BoostKick = 450;
+    const int BoostFade = 15;
+    const int SpeedAfterBoost = 10;
+    const int SpeedRecovery = 10;
+
+    /// How fast the skimmer turns after the pad, during a boost and after one.
+    const float BoostTurnRate = 5;
+    const float CruiseTurnRate = 10;
+
+    static readonly Rect BoostIndicatorUp = new Rect(370, 35, 70, 70);
+    static readonly Rect BoostIndicatorDown = new Rect(375, 40, 60, 60);
+    static readonly Color RefillFlash = new Color(1, 1, 1, 0.5f);
+
+    /// The area that is touched, and the picture in the middle of it.
+    public GUITexture boostButton;
+    public GUITexture boostIndicator;
+    public ParticleEmitter[] boostEmitters;
+    public ParticleEmitter[] refillEmitters;
+
+    static void SetSkimmerSpeed(int value)
+    {
+        speed = value;
+        blastKnockDistance = value / 3f;
+    }
+
+    void HandleBoost(Touch touch)
+    {
+        if (counterMode != TPCounterMode.Skimmer || !IsRunning || !boostButton.HitTest(touch.position))
+            return;
+        if (touch.IsLifted())
+            EndBoost();
+        else if (!TPCounterItemA.boostActive && boostCharge > 0)
+            StartBoost(touch.phase == TouchPhase.Began || boostCharge >= LeastChargeForKick);
+    }
+
+    void StartBoost(bool kick)
+    {
+        boostEmitters.SetEmitting(true);
+        boostIndicator.pixelInset = BoostIndicatorDown;
+        TPCameraFollower.followDistance = BoostTurnRate;
+        TPCameraZoom.PunchZoom();
+        counterItemA.StartBoostClip();
+        TPCounterItemA.boostActive = true;
+
+        if (kick)
+            StartCoroutine(nameof(BoostSpeed));
+        StopCoroutine(nameof(BoostDrain));
+        StartCoroutine(nameof(BoostDrain));
+    }
+
+    void EndBoost()
+    {
+        StopCoroutine(nameof(BoostDrain));
+        StopCoroutine(nameof(BoostSpeed));
+        StopCoroutine(nameof(BoostRefill));
+        boostIndicator.pixelInset = BoostIndicatorUp;
+        TPCameraFollower.followDistance = CruiseTurnRate;
+        speedTarget = BoltSpeed;
+        SetSkimmerSpeed(SpeedAfterBoost);
+        StartCoroutine(nameof(BoostRefill));
+    }
+
+    IEnumerator BoostSpeed()
+    {
+        TPSoundBank.Play(TPSound.Boost);
+        speedTarget = BoostKick;
+        SetSkimmerSpeed(BoostKick);
+        for (int i = 0; i < 10; i++)
+        {
+            speed -= BoostFade;
+            yield return new WaitForSeconds(0.1f);
+        }
+        SetSkimmerSpeed(speed);
+    }
+
+    IEnumerator BoostDrain()
+    {
+        StopCoroutine(nameof(BoostRefill));
+        refillEmitters.SetEmitting(false);
+        boostGauge.color = TPPictures.Plain;
+        while (TPCounterItemA.boostActive && boostCharge > 0)
+        {
+            boostCharge -= BoostDrainStep;
+            UpdateBoostGauge();
+            yield return new WaitForSeconds(0.1f);
+        }
+        StartCoroutine(nameof(BoostRefill));
+    }
+
+    IEnumerator BoostRefill()
+    {
+        refillEmitters.SetEmitting(true);
+        boostEmitters.SetEmitting(false);
+        TPCounterItemA.boostActive = false;
+        counterItemA.EndBoostClip();
+
+        for (int i = 0; i < 15; i++)
+        {
+            speed += SpeedRecovery;
+            yield return new WaitForSeconds(0.05f);
+        }
+        SetSkimmerSpeed(SkimmerSpeed);
+
+        for (bool flash = true; boostCharge < VehicleGaugeMax && counterEngaged; flash = !flash)
+        {
+            boostCharge = Mathf.Min(boostCharge + BoostRefillStep, VehicleGaugeMax);
+            UpdateBoostGauge();
+            boostGauge.color = flash ? RefillFlash : TPPictures.Plain;
+            yield return new WaitForSeconds(0.05f);
+        }
+        boostGauge.color = TPPictures.Plain;
+        refillEmitters.SetEmitting(false);
+    }
+}

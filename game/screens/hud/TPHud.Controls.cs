@@ -1,0 +1,118 @@
+using System.Collections;
+using VexilEngine;
+
+/// The touches: the two pads, the choice of weapon, and the buttons.
+public partial class TPHud
+{
+    /// Seconds after a change of weapon before the next.
+    const float WeaponLockTime = 0.2f;
+
+    /// Pad A moves and pad B aims.
+    public TPPad padA;
+    public TPPad padB;
+    public GUITexture pauseButton;
+    /// One for each weapon, whose pressed look marks the chosen one; or the single button that cycles through them.
+    public TPButton[] modeButtons;
+    public GUITexture modeCycleButton;
+    public AudioClip[] modeClips;
+
+    readonly TPButtonSet buttons = new TPButtonSet();
+    bool weaponLocked;
+
+    static bool IsRunning => TPGameState.playing && !TPGameState.paused;
+
+    /// Takes a weapon without a sound.
+    public static void ShowWeapon(TPWeapon weapon)
+    {
+        TPGameState.weaponLevel = weapon;
+        int chosen = weapon - TPWeapon.Twin;
+        for (int i = 0; i < instance.modeButtons.Length; i++)
+            instance.modeButtons[i].ShowPressed(i == chosen);
+        instance.modeCycleButton.texture = instance.modeButtons[chosen].normal;
+    }
+
+    void SetUpControls()
+    {
+        padA.Measure(TPGameState.padADirection);
+        padB.Measure(TPGameState.padBDirection);
+        ShowWeapon(TPWeapon.Twin);
+
+        buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode && Time.timeScale > 0);
+        buttons.Add(itemButtonA, UseItemA, () => IsRunning && !itemABusy && TPGameState.itemACount > 0);
+        buttons.Add(itemSlotB, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
+        buttons.Add(markerButton, OpenShop, () => IsRunning && markerButton.picture.enabled);
+        buttons.Add(bigMessage, () => StartCoroutine(DismissBigMessage()), () => IsRunning && bigMessage.enabled);
+        buttons.Add(noticeBanner, () => noticeText.enabled = noticeBanner.enabled = false, () => IsRunning);
+    }
+
+    void Update()
+    {
+        if (Input.touchCount == 0)
+            ReleasePads();
+        for (int i = 0; inputEnabled && i < Input.touchCount; i++)
+        {
+            Touch touch = Input.GetTouch(i);
+            HandlePads(touch);
+            HandleWeaponButtons(touch);
+            HandleBoost(touch);
+            buttons.Handle(touch);
+        }
+    }
+
+    void HandlePads(Touch touch)
+    {
+        if (!IsRunning)
+            return;
+        if (padA.Capture(touch) || padB.Capture(touch) || padA.Track(touch) || padB.Track(touch))
+            PublishPads();
+    }
+
+    void ReleasePads()
+    {
+        padA.Release();
+        padB.Release();
+        PublishPads();
+    }
+
+    void PublishPads()
+    {
+        TPGameState.padAActive = padA.IsHeld;
+        TPGameState.padBActive = padB.IsHeld;
+        TPGameState.padADirection = padA.Direction;
+        TPGameState.padBDirection = padB.Direction;
+    }
+
+    void HandleWeaponButtons(Touch touch)
+    {
+        if (weaponLocked || !IsRunning)
+            return;
+
+        int current = TPGameState.weaponLevel - TPWeapon.Twin;
+        int wanted = current;
+        if (TPGameState.modeSelectStyle == TPControlLayout.ThreeButtons)
+            wanted = System.Array.FindIndex(modeButtons, button => button.IsUnder(touch));
+        else if (touch.phase == TouchPhase.Began && modeCycleButton.HitTest(touch.position))
+            wanted = (current + 1) % modeButtons.Length;
+
+        if (wanted >= 0 && wanted != current)
+            StartCoroutine(SelectMode(wanted));
+    }
+
+    IEnumerator SelectMode(int index)
+    {
+        TPSoundBank.Play(modeClips[index]);
+        ShowWeapon(TPWeapon.Twin + index);
+        weaponLocked = true;
+        yield return new WaitForSeconds(WeaponLockTime);
+        weaponLocked = false;
+    }
+
+    void SetPaused()
+    {
+        pauseButton.enabled = false;
+        ReleasePads();
+        TPGameState.paused = true;
+        Time.timeScale = 0;
+        pauseMenu.enabled = true;
+    }
+}

@@ -1,0 +1,113 @@
+using System.Collections;
+using System.Globalization;
+using VexilEngine;
+
+/// Which of the display's three panels is on the screen.
+public enum TPHudLayout
+{
+    OnFoot,
+    Walker,
+    Skimmer,
+}
+
+/// The numbers and gauges. Each shows the game state as it is at the moment of the call.
+public partial class TPHud
+{
+    // Places of a group, in screen widths.
+    const float InPlace = 0;
+    const float OffLeft = -1;
+    const int SlideFrames = 5;
+
+    /// Lives, weapons and items; it gives way to a vehicle's gauges.
+    public Transform panelMain;
+    public Transform walkerPanel;
+    public Transform skimmerPanel;
+    /// The skimmer has its boost button in this pad's place.
+    public Transform firePadGroup;
+
+    public GUIText scoreText;
+    public GUITexture[] lifeIcons;
+    /// How many bonus items are held.
+    public GUITexture digitElement;
+    public Texture2D[] digitPictures;
+
+    // Bars that are one pixel wide for each point.
+    public GUITexture beamGauge;
+    public GUITexture boostGauge;
+    public GUITexture counterAGauge;
+    public GUITexture counterBGauge;
+
+    public static void ShowScore()
+    {
+        if (TPGameState.playing)
+            instance.scoreText.text = TPGameState.score.ToString(CultureInfo.InvariantCulture);
+    }
+
+    /// A count that there are no pictures for changes nothing, here and in `SetDigit`.
+    public static void ShowLives(int count)
+    {
+        GUITexture[] icons = instance.lifeIcons;
+        if (count < 0 || count > icons.Length)
+            return;
+        for (int i = 0; i < icons.Length; i++)
+            icons[i].enabled = i < count;
+    }
+
+    public static void SetDigit(int digit) => ShowCount(instance.digitElement, instance.digitPictures, digit);
+
+    public static void UpdateBeamGauge() => ShowGauge(instance.beamGauge, TPGameState.beamCharge);
+    public static void UpdateBoostGauge() => ShowGauge(instance.boostGauge, TPGameState.boostCharge);
+    public static void UpdateCounterAGauge() => ShowGauge(instance.counterAGauge, TPGameState.counterA);
+    public static void UpdateCounterBGauge() => ShowGauge(instance.counterBGauge, TPGameState.counterB);
+
+    public static void CloseCounterItemA() => CloseCounterItem(TPGameState.counterItemA);
+    public static void CloseCounterItemB() => CloseCounterItem(TPGameState.counterItemB);
+
+    public static void SlidePanels(TPHudLayout layout)
+    {
+        if (!TPGameState.playing)
+            return;
+        ShowLives(TPGameState.lives);
+        SetDigit(TPGameState.dropCount);
+        UpdateBeamGauge();
+        UpdateBoostGauge();
+        UpdateCounterAGauge();
+        UpdateCounterBGauge();
+
+        instance.firePadGroup.SlideTo(layout == TPHudLayout.Skimmer ? OffLeft : InPlace);
+        instance.StopCoroutine(nameof(Slide));
+        instance.StartCoroutine(nameof(Slide), layout);
+    }
+
+    static void ShowCount(GUITexture element, Texture2D[] pictures, int count)
+    {
+        if (count >= 0 && count < pictures.Length)
+            element.texture = pictures[count];
+    }
+
+    static void ShowGauge(GUITexture bar, float points) => bar.SetWidth(Mathf.Max(points, 0));
+
+    static void CloseCounterItem(Behaviour vehicle)
+    {
+        vehicle.enabled = false;
+        SetDigit(TPGameState.dropCount);
+    }
+
+    /// The main panel slides both ways. A vehicle's panel is there at once, and slides only when it leaves.
+    IEnumerator Slide(TPHudLayout layout)
+    {
+        for (int frame = 0; frame < SlideFrames; frame++)
+        {
+            StepPanel(panelMain, layout == TPHudLayout.OnFoot ? 1 : -1);
+            StepPanel(walkerPanel, layout == TPHudLayout.Walker ? SlideFrames : -1);
+            StepPanel(skimmerPanel, layout == TPHudLayout.Skimmer ? SlideFrames : -1);
+            yield return TPWait.EndOfFrame;
+        }
+    }
+
+    static void StepPanel(Transform panel, float steps)
+    {
+        float step = Mathf.Round(panel.position.x * SlideFrames) + steps;
+        panel.SlideTo(Mathf.Clamp(step / SlideFrames, OffLeft, InPlace));
+    }
+}

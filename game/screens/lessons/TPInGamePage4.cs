@@ -1,0 +1,140 @@
+using System.Collections;
+using VexilEngine;
+
+/// The fourth lesson, in three steps: collect cogs, buy a turret, the skimmer or the walker, and try it on a stream of
+/// drones.
+public class TPInGamePage4 : TPInGamePage
+{
+    sealed class Step
+    {
+        public TPOffer offer;
+        public Vector3[] targetPlaces;
+        // In seconds.
+        public float spawnInterval;
+        public float waveTime;
+    }
+
+    const float FieldHalfSize = 100;
+    const int DroneSpeed = 50;
+    /// Drones come from between these values of x and z.
+    const float CornerNear = 150;
+    const float CornerFar = 200;
+    static readonly Vector3 TargetPark = new Vector3(-300, -300, -300);
+
+    static readonly Step[] Steps =
+    {
+        new Step
+        {
+            offer = TPOffer.Turret, spawnInterval = 3, waveTime = 20,
+            targetPlaces = new[] { new Vector3(30, 5, 0), new Vector3(-30, 5, 0) },
+        },
+        new Step
+        {
+            offer = TPOffer.Skimmer, spawnInterval = 2, waveTime = 25,
+            targetPlaces = new[] { new Vector3(0, 5, 60), new Vector3(-40, 5, -30), new Vector3(40, 5, -30) },
+        },
+        new Step
+        {
+            offer = TPOffer.Walker, spawnInterval = 1, waveTime = 25,
+            targetPlaces = new[]
+            {
+                new Vector3(50, 5, 50), new Vector3(50, 5, -50), new Vector3(-50, 5, 50), new Vector3(-50, 5, -50),
+            },
+        },
+    };
+
+    /// The cogs that this step's offer costs, and those held.
+    public static int targetsNeeded;
+    public static int targetsCollected;
+    /// This step's wave has been started.
+    public static bool spawning;
+
+    public TPScreenTarget[] targets;
+    public TPEnemy1[] waveEnemies;
+    /// Left out of the first step, in which the turret does the shooting.
+    public Transform firePad;
+
+    public TPOffer Offer { get; private set; }
+
+    /// The shop calls it after a purchase.
+    public void StartWave() => spawning = true;
+
+    protected override IEnumerator Teach()
+    {
+        SetField(FieldHalfSize);
+        SetDroneSpeed(DroneSpeed);
+        TPGameState.itemACount = TPGameState.itemBCount = 0;
+        TPInGameMenu.ShowMessage(TPLessonMessage.Cogs, MessageHold);
+
+        foreach (Step step in Steps)
+        {
+            SetupStep(step);
+            while (!spawning)
+                yield return null;
+
+            StartCoroutine(nameof(SpawnEnemies), step.spawnInterval);
+            yield return new WaitForSeconds(step.waveTime);
+            StopCoroutine(nameof(SpawnEnemies));
+            TearDown();
+            Cue();
+            yield return new WaitForSeconds(StepPause);
+        }
+        StartCoroutine(TPInGameMenu.FadeInElement(menu.exitButton.picture));
+    }
+
+    protected override void FinishLesson() => menu.StartCoroutine(menu.OpenMenu());
+
+    protected override void TearDown()
+    {
+        Park(waveEnemies);
+        foreach (TPScreenTarget target in targets)
+        {
+            target.enabled = false;
+            target.transform.position = TargetPark;
+        }
+        TPGameState.turrets.DisableAll();
+        TPHud.HideMarker();
+
+        bool wasDriving = TPGameState.counterEngaged;
+        TPGameState.counterItemA.Withdraw();
+        TPGameState.counterItemB.Withdraw();
+        if (wasDriving)
+        {
+            CentreHero();
+            TPMusicPlayer.Play(TPMusicTrack.Tutorial);
+        }
+    }
+
+    void SetupStep(Step step)
+    {
+        Offer = step.offer;
+        targetsNeeded = (int)step.offer;
+        targetsCollected = 0;
+        spawning = false;
+        TPHud.SetDigit(0);
+
+        bool mayFire = step.offer != TPOffer.Turret;
+        TPInGameMenu.PlaceElement(firePad, mayFire);
+        TPGameState.playerProp.enabled = mayFire;
+        TPGameState.playerFollower.enabled = true;
+        for (int i = 0; i < step.targetPlaces.Length; i++)
+        {
+            targets[i].transform.position = step.targetPlaces[i];
+            targets[i].enabled = true;
+        }
+    }
+
+    /// The drones go in turn; one that is still in the field holds up the rest.
+    IEnumerator SpawnEnemies(float interval)
+    {
+        for (int next = 0;;)
+        {
+            if (!waveEnemies[next].enabled)
+            {
+                Release(waveEnemies[next], new Vector3(Random.Range(CornerNear, CornerFar), 0, Random.Range(CornerNear, CornerFar)));
+                next = (next + 1) % waveEnemies.Length;
+            }
+            yield return new WaitForSeconds(interval);
+        }
+    }
+}

@@ -1,0 +1,41 @@
+using System.Collections;
+using VexilEngine;
+
+/// The two buttons that end a game: back to the front end, or another round. It is enabled when the game is over.
+public class TPTitleScreen : MonoBehaviour
+{
+    /// In seconds.
+    const float PressedTime = 0.13f;
+
+    /// Holds the screen's pictures; it waits one screen height up.
+    public Transform root;
+    public TPButton frontEndButton;
+    public TPButton stageButton;
+
+    readonly TPButtonSet buttons = new TPButtonSet();
+    bool leaving;
+
+    void Awake()
+    {
+        root.position = Vector3.up;
+        buttons.Add(frontEndButton, () => StartCoroutine(Leave(frontEndButton, TPLevels.FrontEnd)), () => !leaving);
+        buttons.Add(stageButton, () => StartCoroutine(Leave(stageButton, TPLevels.Stage)), () => !leaving);
+    }
+
+    void OnEnable()
+    {
+        frontEndButton.picture.enabled = stageButton.picture.enabled = true;
+        root.position = Vector3.zero;
+    }
+
+    void Update() => buttons.HandleTouches();
+
+    IEnumerator Leave(TPButton button, string level)
+    {
+        leaving = true;
+        yield return StartCoroutine(button.Flash(PressedTime));
+        TPGameState.resuming = false;
+        TPGameState.ClearSavedGame();
+        Application.LoadLevel(level);
+    }
+}

@@ -1,0 +1,58 @@
+using System;
+using VexilEngine;
+
+/// The volume control: a track of ten steps, and a badge with the step that rides above the finger while it drags.
+[Serializable]
+public class TPVolumeSlider
+{
+    const int LoudestStep = 9;
+    // In pixels.
+    const float TrackStart = 200;
+    const float StepWidth = 26;
+    static readonly Vector2 BadgeHome = new Vector2(406, 183);
+    static readonly Vector2 BadgeOverFinger = new Vector2(-20, 240);
+    static readonly Vector2 BubbleOverFinger = new Vector2(-25, 225);
+
+    public TPButton track;
+    public GUITexture label;
+    public GUITexture levelPicture;
+    /// Holds the badge during a drag.
+    public GUITexture levelBubble;
+    public Texture2D[] levelPictures;
+
+    public void Show() => ShowStep((int)(TPGameState.volume * levelPictures.Length));
+
+    /// Follows a finger on the track, and lets go when any finger is lifted.
+    public void Handle(Touch touch)
+    {
+        if (track.IsUnder(touch))
+            Drag(touch.position.x);
+        if (touch.IsLifted())
+            Reset();
+    }
+
+    public void Reset()
+    {
+        levelPicture.MoveTo(BadgeHome.x, BadgeHome.y);
+        levelBubble.enabled = false;
+        track.ShowPressed(false);
+    }
+
+    void Drag(float x)
+    {
+        TPGameState.volume = (float)ShowStep((int)((x - TrackStart) / StepWidth)) / LoudestStep;
+        TPSoundBank.SetVolume(TPGameState.volume);
+
+        track.ShowPressed(true);
+        levelPicture.MoveTo(x + BadgeOverFinger.x, BadgeOverFinger.y);
+        levelBubble.MoveTo(x + BubbleOverFinger.x, BubbleOverFinger.y);
+        levelBubble.enabled = true;
+    }
+
+    int ShowStep(int step)
+    {
+        step = Mathf.Max(0, Mathf.Min(step, LoudestStep));
+        levelPicture.texture = levelPictures[step];
+        return step;
+    }
+}
