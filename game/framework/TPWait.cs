@@ -5,4 +5,7 @@ public static class TPWait
 {
     /// Passes once per drawn frame, also while the game is paused.
     public static readonly WaitForEndOfFrame EndOfFrame = new WaitForEndOfFrame();
+
+    /// The next frame in which game time passes.
+    public static readonly WaitForSeconds FrameOfPlay = new WaitForSeconds(0.01f);
 }

@@ -1,15 +1,6 @@
 using System.Collections;
 using VexilEngine;
 
-public enum TPActorWalk
-{
-    None = 0,
-    ToOptions = 1,
-    FromOptions = 2,
-    ToRecords = 3,
-    FromRecords = 4,
-}
-
 /// The lamplighter of the front end. Each time he is enabled he strolls over to the page the menu is opening, while
 /// the view swells and settles.
 public class TPAnimatedActor : TPActor

@@ -1,15 +1,6 @@
 using System.Collections;
 using VexilEngine;
 
-public enum TPCameraTurn
-{
-    ToOptions = 0,
-    FromOptions = 1,
-    FromRecords = 2,
-    ToRecords = 3,
-    Opening = 4,
-}
-
 /// The front end's camera. Each time it is enabled it makes the move that the menu has chosen.
 public class TPCameraActor : TPActor
 {

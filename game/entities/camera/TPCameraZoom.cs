@@ -13,7 +13,7 @@ public enum TPZoom
 }
 
 /// The camera of a playable level: it follows what the player steers from above and behind, and zooms and shakes by
-/// changing its field of view. The zooms and shakes are coroutines for the caller to start on itself.
+/// changing its field of view.
 public class TPCameraZoom : MonoBehaviour
 {
     // In degrees.
@@ -21,8 +21,10 @@ public class TPCameraZoom : MonoBehaviour
     const float VehicleView = 36;
     const float PunchView = 30;
     const float ZoomStep = 0.25f;
+    const float CloseUpDegrees = 12;
+    const float CloseUpStep = 0.6f;
     const float ShakeStep = 4;
-    const int DefaultEdge = 500;
+    const float DefaultEdge = 500;
     /// The edge of the stage that is nearest to the camera is this much closer to the centre than the others.
     const float NearEdgeInset = 20;
     static readonly Vector3 FollowOffset = new Vector3(0, 150, -170);
@@ -31,15 +33,19 @@ public class TPCameraZoom : MonoBehaviour
     /// Where the camera goes at the end of the frame.
     public static Vector3 cameraPosition;
     /// The camera stops following this far from the centre, in x and in z.
-    public static int edgeX = DefaultEdge;
+    public static float edgeX = DefaultEdge;
+
+    static TPCameraZoom instance;
 
     /// A punch is opening the view again.
-    static bool punchRebound;
+    bool punchRebound;
+    /// The degrees of the present field of view that are only a shake.
+    float jolt;
 
-    static float View
+    float View
     {
-        get { return viewCamera.fieldOfView; }
-        set { viewCamera.fieldOfView = value; }
+        get { return viewCamera.fieldOfView - jolt; }
+        set { viewCamera.fieldOfView = value + jolt; }
     }
 
     /// Aims at `tracked` and, once that has passed the camera's limit, holds `steered` inside the stage.
@@ -57,80 +63,28 @@ public class TPCameraZoom : MonoBehaviour
         cameraPosition = aim + FollowOffset;
     }
 
-    public static IEnumerator ZoomTo(TPZoom zoom)
+    /// Takes the place of a zoom that is still under way.
+    public static void ZoomTo(TPZoom zoom)
     {
-        if (zoom == TPZoom.CloseUp)
-            return Glide(-0.6f, 20);
-        if (zoom == TPZoom.Reset)
-            View = Mathf.Max(View, OnFootView);
-        return GlideTo(zoom == TPZoom.Vehicle ? VehicleView : OnFootView);
+        instance.StopCoroutine(nameof(Glide));
+        instance.StartCoroutine(nameof(Glide), zoom);
     }
 
     /// A spire going down.
-    public static IEnumerator CameraShake()
-    {
-        for (int step = 0; step < 10; step++)
-        {
-            Jolt(step);
-            yield return TPWait.EndOfFrame;
-            yield return TPWait.EndOfFrame;
-        }
-    }
+    public static void CameraShake() => instance.StartCoroutine(instance.Shake(10, 0.06f));
 
     /// The skimmer running into one.
-    public static IEnumerator ShakeFieldOfView()
-    {
-        for (int step = 0; step < 6; step++)
-        {
-            Jolt(step);
-            yield return new WaitForSeconds(0.04f);
-        }
-    }
+    public static void ShakeFieldOfView() => instance.StartCoroutine(instance.Shake(6, 0.04f));
 
     /// The skimmer's boost: the view snaps in and eases out again.
-    public static IEnumerator PunchZoom()
-    {
-        while (!punchRebound && View > PunchView && TPGameState.counterMode == TPCounterMode.Skimmer)
-        {
-            View -= 1;
-            yield return TPWait.EndOfFrame;
-        }
-        punchRebound = true;
-        while (View < VehicleView && TPGameState.counterMode == TPCounterMode.Skimmer)
-        {
-            View += 0.5f;
-            yield return TPWait.EndOfFrame;
-        }
-        punchRebound = false;
-    }
-
-    /// An even number of jolts leaves the view as it was.
-    static void Jolt(int step) => View += step % 2 == 0 ? ShakeStep : -ShakeStep;
-
-    static IEnumerator Glide(float step, int frames)
-    {
-        for (int frame = 0; frame < frames; frame++)
-        {
-            View += step;
-            yield return TPWait.EndOfFrame;
-        }
-    }
-
-    /// Its steps are counted at the start, so it ends even when a shake or another zoom moves the view as well.
-    static IEnumerator GlideTo(float goal)
-    {
-        int frames = (int)(Mathf.Abs(goal - View) / ZoomStep);
-        float step = goal > View ? ZoomStep : -ZoomStep;
-        View = goal - step * frames;
-        return Glide(step, frames);
-    }
+    public static void PunchZoom() => instance.StartCoroutine(instance.Punch());
 
     void Awake()
     {
+        instance = this;
         viewCamera = GetComponent<Camera>();
         cameraPosition = transform.position;
         edgeX = DefaultEdge;
-        punchRebound = false;
     }
 
     void Start()
@@ -140,4 +94,49 @@ public class TPCameraZoom : MonoBehaviour
     }
 
     void LateUpdate() => transform.position = cameraPosition;
+
+    // These wait in game time, so they stand still while the shop has the view narrowed.
+    IEnumerator Glide(TPZoom zoom)
+    {
+        float goal = zoom == TPZoom.Vehicle ? VehicleView : OnFootView;
+        float step = ZoomStep;
+        if (zoom == TPZoom.Reset)
+            View = Mathf.Max(View, goal);
+        if (zoom == TPZoom.CloseUp)
+        {
+            goal = View - CloseUpDegrees;
+            step = CloseUpStep;
+        }
+        for (; Mathf.Abs(goal - View) > step; View += goal > View ? step : -step)
+            yield return TPWait.FrameOfPlay;
+        View = goal;
+    }
+
+    /// An even number of steps leaves the view as it was.
+    IEnumerator Shake(int steps, float stepTime)
+    {
+        for (int step = 0; step < steps; step++)
+        {
+            float change = step % 2 == 0 ? ShakeStep : -ShakeStep;
+            jolt += change;
+            viewCamera.fieldOfView += change;
+            yield return new WaitForSeconds(stepTime);
+        }
+    }
+
+    IEnumerator Punch()
+    {
+        while (!punchRebound && View > PunchView && TPGameState.counterMode == TPCounterMode.Skimmer)
+        {
+            View -= 1;
+            yield return TPWait.FrameOfPlay;
+        }
+        punchRebound = true;
+        while (View < VehicleView && TPGameState.counterMode == TPCounterMode.Skimmer)
+        {
+            View += 0.5f;
+            yield return TPWait.FrameOfPlay;
+        }
+        punchRebound = false;
+    }
 }

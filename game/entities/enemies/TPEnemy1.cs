@@ -29,21 +29,16 @@ public class TPEnemy1 : TPSmallEnemy
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        string tag = other.tag;
+        if (TPTags.IsShot(tag))
         {
-            case TPTags.Bullet:
-            case TPTags.Lob:
-            case TPTags.Charge:
-                PageDefeat();
-                return;
-            case TPTags.Walker when !TPGameState.counterEngaged:
-            case TPTags.Skimmer when !TPGameState.counterEngaged:
-                return;
-            case TPTags.Walker:
-            case TPTags.Beam:
-                TPInGamePage4.targetsCollected++;
-                break;
+            PageDefeat();
+            return;
         }
+        if (TPTags.IsVehicle(tag) && !TPGameState.counterEngaged)
+            return;
+        if (tag == TPTags.Walker || tag == TPTags.Beam)
+            TPInGamePage4.targetsCollected++;
         base.OnContact(other);
     }
 

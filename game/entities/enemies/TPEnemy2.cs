@@ -42,6 +42,8 @@ public class TPEnemy2 : TPRoamingEnemy
         }
     }
 
+    public static bool IsCharging(Collider gulper) => gulper.gameObject.layer == TPLayers.ChargingGulper;
+
     /// Each step brings one hit point.
     public void Grow(int steps)
     {
@@ -144,8 +146,9 @@ public class TPEnemy2 : TPRoamingEnemy
             case TPTags.Crush:
                 SurvivesShrinking(TPGameState.CrushDamage, 1);
                 break;
-            case TPTags.Mite when Size < LargestSize && !eating:
-                StartCoroutine(EatItem(other.transform));
+            case TPTags.Mite:
+                if (Size < LargestSize && !eating)
+                    StartCoroutine(EatItem(other.transform));
                 break;
             case TPTags.Shelter:
                 StartCode(SlowProgram);
@@ -153,8 +156,8 @@ public class TPEnemy2 : TPRoamingEnemy
             case TPTags.Walker:
                 MeetWalker();
                 break;
-            case TPTags.Skimmer when TPGameState.counterEngaged:
-                if (SurvivesShrinking(TPCounterItemA.RamDamage, 1) && TPGameState.padAActive)
+            case TPTags.Skimmer:
+                if (TPGameState.counterEngaged && SurvivesShrinking(TPCounterItemA.RamDamage, 1) && TPGameState.padAActive)
                     StartCode(BlastProgram);
                 break;
         }
@@ -187,7 +190,7 @@ public class TPEnemy2 : TPRoamingEnemy
             case TPTags.Charge: return 3;
             case TPTags.Walker: return 3;
             case TPTags.Rocket: return 6;
-            case TPTags.Skimmer when TPGameState.counterEngaged: return TPCounterItemA.boostActive ? 10 : 3;
+            case TPTags.Skimmer: return !TPGameState.counterEngaged ? 0 : TPCounterItemA.boostActive ? 10 : 3;
             default: return 0;
         }
     }

@@ -41,7 +41,9 @@ public class TPEnemy6 : TPSmallEnemy
             case TPTags.Charge:
                 TakeHit(PowerOf(other), HitPause(ChargePause));
                 break;
-            case TPTags.Walker when !TPGameState.counterEngaged:
+            case TPTags.Walker:
+                if (TPGameState.counterEngaged)
+                    Defeat();
                 break;
             default:
                 base.OnContact(other);
@@ -78,7 +80,7 @@ public class TPEnemy6 : TPSmallEnemy
         for (int frame = 0; frame < KnockbackFrames; frame++)
         {
             cachedTransform.position += direction * KnockbackStep;
-            yield return TPWait.EndOfFrame;
+            yield return TPWait.FrameOfPlay;
         }
         moving = true;
     }

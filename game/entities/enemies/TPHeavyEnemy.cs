@@ -23,8 +23,9 @@ public abstract class TPHeavyEnemy : TPRoamingEnemy
             case TPTags.Push:
                 StartCode(RecoilProgram);
                 break;
-            case TPTags.Gulper when IsCharging(other):
-                StartCode(LaunchProgram);
+            case TPTags.Gulper:
+                if (TPEnemy2.IsCharging(other))
+                    StartCode(LaunchProgram);
                 break;
         }
     }

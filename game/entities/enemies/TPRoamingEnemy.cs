@@ -91,8 +91,6 @@ public abstract class TPRoamingEnemy : TPEnemy
 
     protected void DrawTargetOffset() => targetOffset = TPGround.RandomOffset(Kind.aimSpread);
 
-    protected static bool IsCharging(Collider gulper) => gulper.gameObject.layer == TPLayers.ChargingGulper;
-
     /// Freezes for a moment.
     protected IEnumerator HitPause(float seconds)
     {

@@ -32,12 +32,12 @@ public abstract class TPSmallEnemy : TPRoamingEnemy
             case TPTags.Shelter:
                 StartCode(SlowProgram);
                 break;
-            case TPTags.Gulper when IsCharging(other):
-                StartCode(LaunchProgram);
-                break;
             case TPTags.Gulper:
-                eaten = true;
-                Defeat();
+                eaten = !TPEnemy2.IsCharging(other);
+                if (eaten)
+                    Defeat();
+                else
+                    StartCode(LaunchProgram);
                 break;
             case TPTags.Beam:
                 Defeat();

@@ -37,17 +37,18 @@ public partial class TPPlayer
         Vector3 heading = other.transform.forward.OnGround();
         switch (other.tag)
         {
-            case TPTags.Gulper when other.gameObject.layer == TPLayers.ChargingGulper:
-                Vector3 force = heading * (other.GetComponent<TPEnemy2>().Size + 1);
-                TakeHit(code => Knockback(code, force * Random.Range(25, 30), 1.5f), 1.2f, TPClips.Hit);
+            case TPTags.Gulper:
+                if (TPEnemy2.IsCharging(other))
+                    TakeCharge(heading * (other.GetComponent<TPEnemy2>().Size + 1));
+                else
+                    TakeBump(heading);
                 break;
             case TPTags.Mite:
             case TPTags.Hive:
             case TPTags.Hopper:
             case TPTags.Warden:
-            case TPTags.Gulper:
-                if (other.CompareTag(TPTags.Gulper) || !BombAbsorbsHit())
-                    TakeHit(code => Knockback(code, heading * Random.Range(15, 20), 0.3f), 0.3f, TPClips.Hit);
+                if (!BombAbsorbsHit())
+                    TakeBump(heading);
                 break;
             case TPTags.Wisp:
                 if (!BombAbsorbsHit())
@@ -56,12 +57,23 @@ public partial class TPPlayer
         }
     }
 
+    void TakeBump(Vector3 heading)
+    {
+        TakeHit(code => Knockback(code, heading * Random.Range(15, 20), 0.3f), 0.3f, TPClips.Hit);
+    }
+
+    void TakeCharge(Vector3 force)
+    {
+        TakeHit(code => Knockback(code, force * Random.Range(25, 30), 1.5f), 1.2f, TPClips.Hit);
+    }
+
     /// On easy a bomb in stock goes off by itself instead. Only a gulper is too quick for it.
     static bool BombAbsorbsHit()
     {
         if (TPFrontEndMenu.gameMode != TPGameMode.Easy || TPGameState.itemBCount <= 0)
             return false;
-        TPHud.UseItemB();
+        TPScoreReporter.itemFreeRun = false;
+        TPHud.AbsorbHit();
         return true;
     }
 

@@ -29,8 +29,6 @@ public partial class TPPlayer : TPActor
     public AudioClip endClip;
     /// The beacon's bar on the HUD.
     public GUITexture gaugeBar;
-    /// A group of the HUD that is moved out of sight when the game ends.
-    public Transform endMarker;
     /// Enabled when the game ends: the record panel and the end-of-game screen.
     public Behaviour[] endScreens;
 
@@ -86,7 +84,7 @@ public partial class TPPlayer : TPActor
     public void EndGameByGauge()
     {
         TPGameState.gaugeEmpty = true;
-        FinishGame(TPEnding.GaugeEmpty);
+        FinishGame(TPBigMessage.BeaconOut);
     }
 
     protected override void Awake()
@@ -127,13 +125,13 @@ public partial class TPPlayer : TPActor
     {
         DropLauncher();
         TPSoundBank.Play(endClip);
-        FinishGame(TPEnding.OutOfLives);
+        FinishGame(TPBigMessage.GameOver);
         heroAnimation.PlayOnce(TPClips.Defeat);
         // So that he lies on the ground and not in it.
         cachedTransform.position += Vector3.up * 2;
     }
 
-    void FinishGame(TPEnding ending)
+    void FinishGame(TPBigMessage ending)
     {
         TPGameState.playing = false;
         StopCoroutine(nameof(Regenerate));
@@ -146,7 +144,6 @@ public partial class TPPlayer : TPActor
     /// Everything stands still and the camera begins to circle.
     IEnumerator GameOverHandoff()
     {
-        endMarker.SlideTo(1);
         TPGameState.forwardSpeed = TPGameState.walkerSpeed = 0;
         TPGameState.counterItemA.enabled = false;
         TPGameState.counterItemB.enabled = false;

@@ -13,8 +13,6 @@ public class TPRendererToggle : TPActor
     public Behaviour landedSwitch;
     /// Shown once he has landed.
     public Renderer entryRenderer;
-    /// The HUD group with the pads, which then moves into place.
-    public Transform entryMarker;
 
     /// A resumed game has no opening.
     public override void OnInitialize()
@@ -22,7 +20,7 @@ public class TPRendererToggle : TPActor
         if (!TPGameState.resuming)
             return;
         cachedTransform.localPosition += Vector3.down * DropHeight;
-        ShowLanded();
+        entryRenderer.SetShown(true);
     }
 
     protected override void OnEnable()
@@ -32,12 +30,6 @@ public class TPRendererToggle : TPActor
             StartCode(EntryProgram);
     }
 
-    void ShowLanded()
-    {
-        entryRenderer.SetShown(true);
-        entryMarker.SlideTo(0);
-    }
-
     IEnumerator EntryProgram(TPCode code)
     {
         startSwitch.SetEnabled(true);
@@ -45,13 +37,13 @@ public class TPRendererToggle : TPActor
         yield return code.MoveByEaseIn(Vector3.down * DropHeight, 0.5f);
         yield return code.Wait(0.1f);
 
-        ShowLanded();
+        entryRenderer.SetShown(true);
         landedSwitch.SetEnabled(true);
         TPPlayer.SetOnFoot(true);
         yield return code.Wait(1);
         TPHud.StartNotice(TPNotice.Opening, NoticeTime);
         yield return code.Wait(5);
-        TPHud.StartNotice(TPNotice.OpeningHint, NoticeTime);
+        TPHud.StartNotice(TPNotice.Advice, NoticeTime);
         enabled = false;
     }
 }

@@ -1,4 +1,4 @@
-/// An ember, the coin of the shop, which defeated creatures drop.
+/// A cog, the coin of the shop, which defeated creatures drop.
 public class TPBonusItem : TPPickup
 {
     protected override void OnTouched()

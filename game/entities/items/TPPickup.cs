@@ -36,7 +36,7 @@ public abstract class TPPickup : TPActor
 
     protected virtual bool CanBeTakenBy(string tag)
     {
-        return tag == TPTags.Player || (TPGameState.counterEngaged && (tag == TPTags.Walker || tag == TPTags.Skimmer));
+        return tag == TPTags.Player || (TPGameState.counterEngaged && TPTags.IsVehicle(tag));
     }
 
     /// The lessons lay their items out where they are to stay.

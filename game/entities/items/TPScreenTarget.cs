@@ -1,4 +1,4 @@
-/// An ember of the tutorial's shop lesson. The one that completes the step's price makes the shop button appear.
+/// A cog of the tutorial's shop lesson. The one that completes the step's price makes the shop button appear.
 public class TPScreenTarget : TPPickup
 {
     protected override void OnTouched()
@@ -6,7 +6,7 @@ public class TPScreenTarget : TPPickup
         TPHud.SetDigit(++TPInGamePage4.targetsCollected);
         TPSoundBank.Play(TPSound.Pickup);
         if (TPInGamePage4.targetsCollected == TPInGamePage4.targetsNeeded)
-            TPHud.AnnounceShop();
+            TPHud.OfferShop();
         Collect();
     }
 }

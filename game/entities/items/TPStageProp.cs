@@ -50,6 +50,9 @@ public class TPStageProp : TPActor
         StartCode(Shelter);
     }
 
+    /// Takes it off the field at once.
+    public void Withdraw() => enabled = false;
+
     public override void OnInitialize()
     {
         sheltering = false;

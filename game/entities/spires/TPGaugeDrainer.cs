@@ -77,8 +77,6 @@ public abstract class TPGaugeDrainer : TPActor
             StopBurning();
     }
 
-    protected static bool IsShot(string tag) => tag == TPTags.Bullet || tag == TPTags.Lob || tag == TPTags.Charge;
-
     protected virtual void TakeDamage(int damage)
     {
         HitPoints -= damage;
@@ -137,19 +135,15 @@ public abstract class TPGaugeDrainer : TPActor
 
     static int DamageFrom(string tag)
     {
-        if (IsShot(tag))
+        if (TPTags.IsShot(tag))
             return TPGameState.HitDamage;
-        switch (tag)
-        {
-            case TPTags.Rocket:
-                return TPGameState.HeavyDamage;
-            case TPTags.Walker when TPGameState.counterEngaged:
-                return WalkerDamage;
-            case TPTags.Skimmer when TPGameState.counterEngaged:
-                return TPCounterItemA.boostActive ? BoostedSkimmerDamage : SkimmerDamage;
-            default:
-                return 0;
-        }
+        if (tag == TPTags.Rocket)
+            return TPGameState.HeavyDamage;
+        if (!TPGameState.counterEngaged)
+            return 0;
+        if (tag == TPTags.Skimmer)
+            return TPCounterItemA.boostActive ? BoostedSkimmerDamage : SkimmerDamage;
+        return tag == TPTags.Walker ? WalkerDamage : 0;
     }
 
     static void ShowGaugeNotice()

@@ -75,7 +75,7 @@ public abstract class TPGaugeTrigger : TPGaugeDrainer
         Trigger.radius = 0;
         Trigger.center = OutOfReach;
         idleEmitters.SetEmitting(false);
-        StartCoroutine(TPCameraZoom.CameraShake());
+        TPCameraZoom.CameraShake();
         yield return StartCoroutine(Squeeze());
         yield return StartCoroutine(Explode());
         OnExploded();

@@ -22,7 +22,7 @@ public class TPGaugeTriggerB : TPGaugeTrigger
 
     protected override void OnTriggerEnter(Collider other)
     {
-        if (IsShot(other.tag))
+        if (TPTags.IsShot(other.tag))
             base.OnTriggerEnter(other);
     }
 

@@ -14,7 +14,7 @@ public class TPGaugeZone : TPGaugeDrainer
     {
         if (captured)
             return;
-        StartCoroutine(TPCameraZoom.CameraShake());
+        TPCameraZoom.CameraShake();
         TPSoundBank.Play(TPSound.SpireBlast);
         BeginCapture();
     }

@@ -22,6 +22,9 @@ public abstract class TPCounterItem : TPActor
     public AudioClip startSound;
     public AudioClip finishSound;
 
+    /// It is burning, and the hero is safe while he gets clear.
+    bool wrecked;
+
     /// It has been bought and waits to be boarded.
     public bool Available { get; private set; }
 
@@ -33,9 +36,7 @@ public abstract class TPCounterItem : TPActor
 
     protected abstract Vector3 ParkPosition { get; }
 
-    /// The HUD's layouts for boarding it and for leaving it.
-    protected abstract TPHudLayout LayoutIn { get; }
-    protected abstract TPHudLayout LayoutOut { get; }
+    protected abstract TPHudLayout Layout { get; }
 
     /// Setting it redraws the gauge.
     protected abstract int Hull { get; set; }
@@ -49,13 +50,19 @@ public abstract class TPCounterItem : TPActor
     }
 
     /// Takes it off the stage at once, whatever it was doing. A hero who sat in it is put down beside it.
-    public void Dismiss()
+    public void Withdraw()
     {
         if (Engaged)
             Vacate();
+        if (wrecked)
+            TPPlayer.hitLock = wrecked = false;
         GetComponent<TPDropActor>().enabled = false;
         burstEmitters.SetEmitting(false);
-        ResetItem();
+        StopAllPrograms();
+        SetReeling(false);
+        bodyAnimation.Halt();
+        Park();
+        TPGameState.counterEngaged = enabled = false;
     }
 
     public virtual void Park() => transform.position = ParkPosition;
@@ -143,9 +150,9 @@ public abstract class TPCounterItem : TPActor
         Refuel();
         Occupy();
         TPMusicPlayer.Play(TPMusicTrack.Vehicle);
-        StartCoroutine(TPCameraZoom.ZoomTo(TPZoom.Vehicle));
+        TPCameraZoom.ZoomTo(TPZoom.Vehicle);
         TPHud.StartNotice(TPNotice.Boarded, 2.5f);
-        TPHud.SlidePanels(LayoutIn);
+        TPHud.SlidePanels(Layout);
         TPScoreReporter.CountEngagement();
         OnBoarded();
     }
@@ -169,16 +176,8 @@ public abstract class TPCounterItem : TPActor
         TPGameState.counterMode = TPCounterMode.OnFoot;
         TPGameState.heroTransform.position = cachedTransform.position.OnGround() + ExitOffset;
         TPPlayer.SetOnFoot(true);
-    }
-
-    void ResetItem()
-    {
-        StopAllPrograms();
-        SetReeling(false);
-        bodyAnimation.Halt();
-        Park();
-        TPGameState.counterEngaged = false;
-        enabled = false;
+        TPHud.SlidePanels(TPHudLayout.OnFoot);
+        TPCameraZoom.ZoomTo(TPZoom.OnFoot);
     }
 
     IEnumerator PushProgram(TPCode code, Vector3 offset, float seconds)
@@ -192,16 +191,13 @@ public abstract class TPCounterItem : TPActor
     IEnumerator FinishEngagement()
     {
         Vacate();
-        TPPlayer.hitLock = true;
+        TPPlayer.hitLock = wrecked = true;
         TPSoundBank.Play(finishSound);
         TPMusicPlayer.Play(TPMusicTrack.Stage);
-        TPHud.SlidePanels(LayoutOut);
         TPHud.ShowMarker();
-        StartCoroutine(TPCameraZoom.ZoomTo(TPZoom.OnFoot));
         StartCoroutine(EmitterSequence());
         yield return new WaitForSeconds(WreckTime);
-        TPPlayer.hitLock = false;
-        Dismiss();
+        Withdraw();
     }
 
     IEnumerator EmitterSequence()

@@ -21,8 +21,9 @@ public class TPCounterItemA : TPCounterItem
     public TPCameraFollower driver;
     /// On while pad A is held.
     public ParticleEmitter buttonEmitter;
-    /// The boost's flames, which the HUD lights.
-    public ParticleEmitter[] trailEmitters;
+    /// The boost's flames and the glow of its recharge, which the HUD lights.
+    public ParticleEmitter[] boostEmitters;
+    public ParticleEmitter[] refillEmitters;
     /// The ring that flashes around it at each hit.
     public Renderer pulseRenderer;
 
@@ -35,8 +36,7 @@ public class TPCounterItemA : TPCounterItem
     protected override TPCounterMode Mode => TPCounterMode.Skimmer;
     protected override TPSavedObject Saved => TPSavedObject.Skimmer;
     protected override Vector3 ParkPosition => new Vector3(100, -800, 0);
-    protected override TPHudLayout LayoutIn => TPHudLayout.ToSkimmer;
-    protected override TPHudLayout LayoutOut => TPHudLayout.FromSkimmer;
+    protected override TPHudLayout Layout => TPHudLayout.Skimmer;
 
     protected override int Hull
     {
@@ -85,7 +85,7 @@ public class TPCounterItemA : TPCounterItem
             return;
         }
         StopCoroutine(nameof(SurvivalReport));
-        trailEmitters.SetEmitting(false);
+        boostEmitters.SetEmitting(false);
         buttonEmitter.SetEmitting(false);
     }
 
@@ -121,17 +121,15 @@ public class TPCounterItemA : TPCounterItem
                 if (!boosting)
                     Shove(heading, 25, 0.3f);
                 break;
-            case TPTags.Gulper when other.gameObject.layer == TPLayers.ChargingGulper:
-                if (Flinch(9, 0.3f))
-                    StartCoroutine(HitFlash(pushDuration));
-                break;
             case TPTags.Gulper:
-                if (Flinch(11, 0.3f))
+                if (TPEnemy2.IsCharging(other))
+                    Flinch(9, pushDuration);
+                else if (Flinch(11, 0.3f))
                     Shove(heading, 60, 0.8f);
                 break;
             case TPTags.Spire:
                 if (Flinch(boosting ? 10 : 11, 0.5f))
-                    StartCoroutine(TPCameraZoom.ShakeFieldOfView());
+                    TPCameraZoom.ShakeFieldOfView();
                 Shove(-cachedTransform.forward, boosting ? 120 : 60, boosting ? 0.3f : 0.15f);
                 break;
         }

@@ -19,8 +19,7 @@ public class TPCounterItemB : TPCounterItem
     protected override TPCounterMode Mode => TPCounterMode.Walker;
     protected override TPSavedObject Saved => TPSavedObject.Walker;
     protected override Vector3 ParkPosition => new Vector3(0, -800, 0);
-    protected override TPHudLayout LayoutIn => TPHudLayout.ToWalker;
-    protected override TPHudLayout LayoutOut => TPHudLayout.FromWalker;
+    protected override TPHudLayout Layout => TPHudLayout.Walker;
 
     protected override int Hull
     {
@@ -54,14 +53,13 @@ public class TPCounterItemB : TPCounterItem
                 Survives(10);
                 Shove(other, 25, 0.6f);
                 break;
-            case TPTags.Gulper when other.gameObject.layer == TPLayers.ChargingGulper:
-                if (!Survives(25))
-                    break;
-                Shove(other, 60, 0.8f);
-                StartCode(SpinProgram);
-                break;
             case TPTags.Gulper:
-                Survives(10);
+                bool charging = TPEnemy2.IsCharging(other);
+                if (Survives(charging ? 25 : 10) && charging)
+                {
+                    Shove(other, 60, 0.8f);
+                    StartCode(SpinProgram);
+                }
                 break;
             case TPTags.Spire:
                 bool defenceless = Beam.refilling;

@@ -10,7 +10,6 @@ public class TPParticleBox : MonoBehaviour
     const float RefillStepTime = 0.08f;
     static readonly Vector3 BeamSize = new Vector3(2, 2, 40);
     static readonly Vector3 BeamCentre = new Vector3(0, 0, 10);
-    static readonly Color BlinkColor = new Color(1, 1, 1, 0.5f);
 
     /// On a child tagged `TPTags.Beam`, whose scale gives the beam its reach.
     public BoxCollider beamCollider;
@@ -32,7 +31,8 @@ public class TPParticleBox : MonoBehaviour
         if (!gameObject.active)
             return;
         SetBeam(false);
-        SetRefilling(false);
+        if (refilling)
+            SetRefilling(false);
     }
 
     void Update()
@@ -54,7 +54,7 @@ public class TPParticleBox : MonoBehaviour
     {
         refilling = on;
         refillEmitters.SetEmitting(on);
-        TPHud.BeamGauge.color = TPPictures.Plain;
+        TPHud.FlashBeamGauge(false);
     }
 
     IEnumerator BeamLoop()
@@ -102,13 +102,13 @@ public class TPParticleBox : MonoBehaviour
         TPSoundBank.Play(emptyClip);
         TPSoundBank.Play(TPSound.BeamRefill);
         if (TPInGameMenu.tutorialMode)
-            TPInGameMenu.ShowMessage(TPLessonMessage.BeamRecharge, 3.5f);
+            TPInGameMenu.ShowMessage(TPLessonMessage.Shop, 3.5f);
         SetRefilling(true);
         for (int step = 0; TPGameState.beamCharge < TPGameState.VehicleGaugeMax; step++)
         {
             TPGameState.beamCharge = Mathf.Min(TPGameState.beamCharge + RefillPerStep, TPGameState.VehicleGaugeMax);
             TPHud.UpdateBeamGauge();
-            TPHud.BeamGauge.color = step % 2 == 0 ? BlinkColor : TPPictures.Plain;
+            TPHud.FlashBeamGauge(step % 2 == 0);
             yield return new WaitForSeconds(RefillStepTime);
         }
         SetRefilling(false);

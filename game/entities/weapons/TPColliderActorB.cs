@@ -8,6 +8,7 @@ public class TPColliderActorB : TPActor
     public const float TurretTime = 90;
 
     const float CountdownStep = 5;
+    const float FarewellTime = 1.4f;
     const float ShotInterval = 0.16f;
     // In the parent's units.
     const float Range = 8;
@@ -60,8 +61,7 @@ public class TPColliderActorB : TPActor
         SetArmed(false);
         headRenderer.enabled = false;
         flashEmitter.SetEmitting(false);
-        if (TPGameState.playing)
-            TPHud.ShowMarker();
+        TPHud.ShowMarker();
     }
 
     void Update()
@@ -108,7 +108,8 @@ public class TPColliderActorB : TPActor
             yield return code.Wait(CountdownStep);
             timeLeft -= CountdownStep;
         } while (timeLeft > 0);
-        yield return TPHud.StartNotice(TPNotice.TurretLeaving, 1);
+        TPHud.StartNotice(TPNotice.TurretLeaving, 1);
+        yield return code.Wait(FarewellTime);
 
         SetArmed(false);
         beacon.StrikeAbove(cachedTransform.position);

@@ -28,8 +28,6 @@ public partial class TPHud
     /// The area that is touched, and the picture in the middle of it.
     public GUITexture boostButton;
     public GUITexture boostIndicator;
-    public ParticleEmitter[] boostEmitters;
-    public ParticleEmitter[] refillEmitters;
 
     static void SetSkimmerSpeed(int value)
     {
@@ -49,11 +47,11 @@ public partial class TPHud
 
     void StartBoost(bool kick)
     {
-        boostEmitters.SetEmitting(true);
+        counterItemA.boostEmitters.SetEmitting(true);
         boostIndicator.pixelInset = BoostIndicatorDown;
         TPCameraFollower.followDistance = BoostTurnRate;
         TPCameraZoom.PunchZoom();
-        counterItemA.StartBoostClip();
+        counterItemA.PlayBodyAnimation(TPSkimmerMotion.BoostStart);
         TPCounterItemA.boostActive = true;
 
         if (kick)
@@ -90,7 +88,7 @@ public partial class TPHud
     IEnumerator BoostDrain()
     {
         StopCoroutine(nameof(BoostRefill));
-        refillEmitters.SetEmitting(false);
+        counterItemA.refillEmitters.SetEmitting(false);
         boostGauge.color = TPPictures.Plain;
         while (TPCounterItemA.boostActive && boostCharge > 0)
         {
@@ -103,10 +101,10 @@ public partial class TPHud
 
     IEnumerator BoostRefill()
     {
-        refillEmitters.SetEmitting(true);
-        boostEmitters.SetEmitting(false);
+        counterItemA.refillEmitters.SetEmitting(true);
+        counterItemA.boostEmitters.SetEmitting(false);
         TPCounterItemA.boostActive = false;
-        counterItemA.EndBoostClip();
+        counterItemA.PlayBodyAnimation(TPSkimmerMotion.BoostEnd);
 
         for (int i = 0; i < 15; i++)
         {
@@ -123,6 +121,6 @@ public partial class TPHud
             yield return new WaitForSeconds(0.05f);
         }
         boostGauge.color = TPPictures.Plain;
-        refillEmitters.SetEmitting(false);
+        counterItemA.refillEmitters.SetEmitting(false);
     }
 }

@@ -60,8 +60,7 @@ public partial class TPHud
     public static void UpdateCounterAGauge() => ShowGauge(instance.counterAGauge, TPGameState.counterA);
     public static void UpdateCounterBGauge() => ShowGauge(instance.counterBGauge, TPGameState.counterB);
 
-    public static void CloseCounterItemA() => CloseCounterItem(TPGameState.counterItemA);
-    public static void CloseCounterItemB() => CloseCounterItem(TPGameState.counterItemB);
+    public static void FlashBeamGauge(bool lit) => instance.beamGauge.color = lit ? RefillFlash : TPPictures.Plain;
 
     public static void SlidePanels(TPHudLayout layout)
     {
@@ -86,12 +85,6 @@ public partial class TPHud
     }
 
     static void ShowGauge(GUITexture bar, float points) => bar.SetWidth(Mathf.Max(points, 0));
-
-    static void CloseCounterItem(Behaviour vehicle)
-    {
-        vehicle.enabled = false;
-        SetDigit(TPGameState.dropCount);
-    }
 
     /// The main panel slides both ways. A vehicle's panel is there at once, and slides only when it leaves.
     IEnumerator Slide(TPHudLayout layout)

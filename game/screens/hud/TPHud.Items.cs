@@ -131,10 +131,8 @@ public partial class TPHud
     IEnumerator Throw(float clipSpeed, float windUp, Action release)
     {
         itemAnimating = true;
-        TPAnimatedFollower.walkClipOn = false;
-        TPAnimatedProp.aimedLevel = 0;
-        heroAnimation[TPClips.UseItem].speed = clipSpeed;
-        heroAnimation.PlayOnce(TPClips.UseItem);
+        TPPlayer.instance.heroAnimation[TPClips.UseItem].speed = clipSpeed;
+        TPPlayer.Interrupt(TPClips.UseItem);
 
         yield return new WaitForSeconds(windUp);
         release();

@@ -70,6 +70,8 @@ public partial class TPHud
     public Texture2D beaconOutPicture;
     public Texture2D gameOverPicture;
 
+    public static bool NoticeShowing => instance.noticeBanner.enabled;
+
     /// `hold` is in seconds of play.
     public static void StartNotice(TPNotice kind, float hold)
     {

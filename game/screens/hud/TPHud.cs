@@ -22,8 +22,6 @@ public partial class TPHud : MonoBehaviour
     /// What is on the screen whatever the player steers: the beacon's gauge, the score, the pads.
     public Transform[] standingGroups;
 
-    Animation heroAnimation;
-
     /// Brings the display in when play begins.
     public static void Appear()
     {
@@ -51,8 +49,8 @@ public partial class TPHud : MonoBehaviour
         if (!TPInGameMenu.tutorialMode)
             TPGameState.ClearSavedGame();
 
-        instance.heroAnimation.PlayOnce(TPClips.End);
-        TPGameState.playerFollower.enabled = TPGameState.playerProp.enabled = false;
+        TPPlayer.instance.heroAnimation.PlayOnce(TPClips.End);
+        TPPlayer.SetOnFoot(false);
         instance.Disappear();
     }
 
@@ -65,7 +63,6 @@ public partial class TPHud : MonoBehaviour
 
     IEnumerator Start()
     {
-        heroAnimation = TPGameState.heroTransform.GetComponentInChildren<Animation>();
         SetUpControls();
         itemButtonA.enabled = TPInGameMenu.tutorialMode || TPFrontEndMenu.gameMode != TPGameMode.Easy;
         if (TPGameState.resuming)

@@ -32,7 +32,7 @@ public abstract class TPInGamePage : MonoBehaviour
         StopAllCoroutines();
         TearDown();
 
-        TPGameState.playerFollower.enabled = TPGameState.playerProp.enabled = false;
+        TPPlayer.SetOnFoot(false);
         menu.nextButton.picture.enabled = menu.donePicture.enabled = false;
         menu.LayoutPage();
     }

@@ -5,8 +5,6 @@ using VexilEngine;
 public class TPInGamePage3 : TPInGamePage
 {
     const float FieldHalfSize = 320;
-    /// The lesson tops the beacon up before it gets this low, because the tutorial cannot be lost.
-    const float LowestGauge = 12;
     static readonly Vector3 TargetPlace = new Vector3(250, 0, 250);
     static readonly Vector3 TargetPark = new Vector3(300, 400, 300);
 
@@ -24,17 +22,12 @@ public class TPInGamePage3 : TPInGamePage
         markerSetting = TPGameState.markerMode;
         TPGameState.markerMode = TPOption.On;
         TPGameState.playerProp.enabled = true;
-        TPPlayer.SetGauge(TPGameState.GaugeMax);
 
         target.transform.position = TargetPlace;
         target.enabled = targetStands = true;
         TPInGameMenu.ShowMessage(TPLessonMessage.Spire, MessageHold);
         while (targetStands)
-        {
-            if (TPGameState.gauge < LowestGauge)
-                TPPlayer.SetGauge(TPGameState.GaugeMax);
             yield return null;
-        }
 
         TPGameState.playerFollower.enabled = false;
         Cue();

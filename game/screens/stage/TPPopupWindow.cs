@@ -25,10 +25,6 @@ public class TPPopupWindow : MonoBehaviour
     const float BlastTime = 0.3f;
     static readonly Vector3 BlastPark = new Vector3(0, 600, 0);
 
-    /// The walker, or the skimmer, has been bought and is not lost yet.
-    public static bool openA;
-    public static bool openB;
-
     public GUITexture walkerButton;
     public GUITexture skimmerButton;
     public GUITexture turretButton;
@@ -63,7 +59,7 @@ public class TPPopupWindow : MonoBehaviour
             return false;
         if (offer == TPOffer.Turret)
             return TPGameState.activeTurrets < TPGameState.MostTurrets;
-        return !openA && !openB && !TPGameState.counterEngaged;
+        return !TPGameState.counterItemA.Available && !TPGameState.counterItemB.Available && !TPGameState.counterEngaged;
     }
 
     protected void Awake()
@@ -132,25 +128,14 @@ public class TPPopupWindow : MonoBehaviour
         }
         else
         {
-            DeliverVehicle(offer);
+            if (offer == TPOffer.Walker)
+                TPSceneSetup.EnableRewardB();
+            else
+                TPSceneSetup.EnableRewardA();
             StartCoroutine(Blast());
         }
         Pay(offer);
         StartCoroutine(Close());
-    }
-
-    static void DeliverVehicle(TPOffer offer)
-    {
-        if (offer == TPOffer.Walker)
-        {
-            openA = true;
-            TPSceneSetup.EnableRewardB();
-        }
-        else
-        {
-            openB = true;
-            TPSceneSetup.EnableRewardA();
-        }
     }
 
     IEnumerator Close()

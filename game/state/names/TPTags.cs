@@ -32,4 +32,9 @@ public static class TPTags
     public const string Crush = "Crush";
     /// Anything that mites and wisps may touch and live.
     public const string Neutral = "Neutral";
+
+    /// What the hero's own three weapons hit with.
+    public static bool IsShot(string tag) => tag == Bullet || tag == Lob || tag == Charge;
+
+    public static bool IsVehicle(string tag) => tag == Walker || tag == Skimmer;
 }
