@@ -34,7 +34,8 @@ public static class TPGround
     }
 
     /// One frame of moving straight ahead.
-    public static void Advance(this Transform transform, float speed) => transform.Translate(0, 0, speed * Time.deltaTime);
+    public static void Advance(this Transform transform, float speed) =>
+        transform.Translate(0, 0, speed * Time.deltaTime);
 
     /// Puts a shadow or a ground mark below a point. One that the level left out is skipped.
     public static void PlaceUnder(this Transform mark, Vector3 point, float height = 0)

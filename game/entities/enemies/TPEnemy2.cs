@@ -157,7 +157,8 @@ public class TPEnemy2 : TPRoamingEnemy
                 MeetWalker();
                 break;
             case TPTags.Skimmer:
-                if (TPGameState.counterEngaged && SurvivesShrinking(TPCounterItemA.RamDamage, 1) && TPGameState.padAActive)
+                if (TPGameState.counterEngaged && SurvivesShrinking(TPCounterItemA.RamDamage, 1) &&
+                    TPGameState.padAActive)
                     StartCode(BlastProgram);
                 break;
         }

@@ -1,7 +1,8 @@
 using System.Collections;
 using VexilEngine;
 
-/// The wisp that a hive releases: it rises, homes in on the hero, and bursts on whatever it meets or after five seconds.
+/// The wisp that a hive releases: it rises, homes in on the hero, and bursts on whatever it meets or after five
+/// seconds.
 public class TPWanderer : TPMissile
 {
     /// Farther from its target than this it is out of sight, and simply flies straight at it.

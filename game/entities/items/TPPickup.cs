@@ -91,7 +91,9 @@ public abstract class TPPickup : TPActor
 
     static float InsideArena(float coordinate)
     {
-        return Mathf.Abs(coordinate) < ArenaLimit ? coordinate : TPTweenMath.Sign(coordinate) * (ArenaLimit - ArenaInset);
+        if (Mathf.Abs(coordinate) < ArenaLimit)
+            return coordinate;
+        return TPTweenMath.Sign(coordinate) * (ArenaLimit - ArenaInset);
     }
 
     IEnumerator Appear(TPCode code)

@@ -25,7 +25,8 @@ public class TPCameraFollower : TPActor
         if (!TPGameState.counterAHitActive)
         {
             Drive();
-            skimmer.rotation = Quaternion.Slerp(skimmer.rotation, cachedTransform.rotation, Time.deltaTime * followDistance);
+            skimmer.rotation = Quaternion.Slerp(skimmer.rotation, cachedTransform.rotation,
+                                                Time.deltaTime * followDistance);
             skimmer.position = Vector3.Slerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
                                              Time.deltaTime * CatchUpRate);
         }

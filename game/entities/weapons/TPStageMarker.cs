@@ -37,7 +37,8 @@ public class TPStageMarker : TPActor
     {
         float height = cachedTransform.position.y;
         yield return code.StartHere();
-        yield return code.MoveBy(cachedTransform.forward.OnGround() * (height * Reach) + Vector3.down * height, FlightTime);
+        yield return code.MoveBy(cachedTransform.forward.OnGround() * (height * Reach) + Vector3.down * height,
+                                 FlightTime);
         TPStageObjects.SpawnLandingMark(cachedTransform.position);
     }
 }

@@ -37,7 +37,7 @@ public partial class TPHud
         padB.Measure(TPGameState.padBDirection);
         ShowWeapon(TPWeapon.Twin);
 
-        buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode && Time.timeScale > 0);
+        buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode && !TPGameState.paused);
         buttons.Add(itemButtonA, UseItemA, () => IsRunning && !itemABusy && TPGameState.itemACount > 0);
         buttons.Add(itemSlotB, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
         buttons.Add(markerButton, OpenShop, () => IsRunning && markerButton.picture.enabled);

@@ -44,7 +44,7 @@ public class TPPad
 
         var offset = new Vector3(touch.position.x - home.x - home.width / 2, 0,
             touch.position.y - home.y - home.height / 2);
-        if (offset != Vector3.zero)
+        if (!TPTweenMath.IsZero(offset))
             Direction = offset.normalized;
         if (offset.magnitude >= FreeRadius)
             offset = Direction * RimRadius;

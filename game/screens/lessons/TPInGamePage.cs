@@ -77,7 +77,8 @@ public abstract class TPInGamePage : MonoBehaviour
 
     protected void Cue() => lessonAnimation.PlayOnce(CueClip);
 
-    protected virtual void Awake() => buttons.Add(menu.nextButton, () => StartCoroutine(ButtonReleased()), () => nextOffered);
+    protected virtual void Awake() =>
+        buttons.Add(menu.nextButton, () => StartCoroutine(ButtonReleased()), () => nextOffered);
 
     protected void OnEnable() => StartCoroutine(Run());
 

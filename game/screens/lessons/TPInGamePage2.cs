@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 
@@ -81,8 +82,8 @@ public class TPInGamePage2 : TPInGamePage
         var places = new Vector3[8];
         for (int i = 0; i < places.Length; i++)
         {
-            float angle = i * Mathf.PI / 4;
-            var direction = new Vector3(Mathf.Round(Mathf.Sin(angle)), 0, Mathf.Round(Mathf.Cos(angle)));
+            double angle = i * Math.PI / 4;
+            var direction = new Vector3((float)Math.Round(Math.Sin(angle)), 0, (float)Math.Round(Math.Cos(angle)));
             places[i] = direction * (i % 2 == 0 ? axis : diagonal);
         }
         return places;

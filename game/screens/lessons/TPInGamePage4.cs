@@ -131,7 +131,8 @@ public class TPInGamePage4 : TPInGamePage
         {
             if (!waveEnemies[next].enabled)
             {
-                Release(waveEnemies[next], new Vector3(Random.Range(CornerNear, CornerFar), 0, Random.Range(CornerNear, CornerFar)));
+                Release(waveEnemies[next],
+                        new Vector3(Random.Range(CornerNear, CornerFar), 0, Random.Range(CornerNear, CornerFar)));
                 next = (next + 1) % waveEnemies.Length;
             }
             yield return new WaitForSeconds(interval);

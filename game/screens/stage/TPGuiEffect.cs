@@ -1,7 +1,8 @@
 using System.Collections;
 using VexilEngine;
 
-/// The stage's title card. It zooms in, waits for a tap, and flattens away as the hero arrives. A resumed game has none.
+/// The stage's title card. It zooms in, waits for a tap, and flattens away as the hero arrives. A resumed game has
+/// none.
 public class TPGuiEffect : MonoBehaviour
 {
     const float Interval = 0.03f;

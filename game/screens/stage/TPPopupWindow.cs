@@ -59,7 +59,8 @@ public class TPPopupWindow : MonoBehaviour
             return false;
         if (offer == TPOffer.Turret)
             return TPGameState.activeTurrets < TPGameState.MostTurrets;
-        return !TPGameState.counterItemA.Available && !TPGameState.counterItemB.Available && !TPGameState.counterEngaged;
+        return !TPGameState.counterItemA.Available && !TPGameState.counterItemB.Available &&
+               !TPGameState.counterEngaged;
     }
 
     protected void Awake()
@@ -117,7 +118,8 @@ public class TPPopupWindow : MonoBehaviour
         picture.pixelInset = OfferSeed;
         picture.Change(drift.x * step, drift.y * step, GrowStep * step, GrowStep * step);
         float grey = offer == TPOffer.Skimmer ? 0.2f : 0.35f;
-        picture.color = IsAvailable(offer) ? TPPictures.Opacity(0.1f * step) : new Color(grey, grey, grey, 0.06f * step);
+        picture.color = IsAvailable(offer) ? TPPictures.Opacity(0.1f * step) : new Color(grey, grey, grey,
+                                                                                         0.06f * step);
     }
 
     void Buy(TPOffer offer)
