@@ -16,6 +16,7 @@ public:
 
     int GetWidth() const { return m_Width; }
     int GetHeight() const { return m_Height; }
+    Vector2f GetSize() const { return {static_cast<float>(m_Width), static_cast<float>(m_Height)}; }
     const std::vector<ColorRGBA32>& GetPixels() const { return m_Pixels; }
 
     void Fill(Rectf area, ColorRGBA32 color);

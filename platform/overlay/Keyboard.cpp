@@ -47,8 +47,7 @@ public:
     void SetAttached(bool attached) { attached&& IsActive() ? Present() : Withdraw(); }
 
     void Draw(Canvas& canvas) const override {
-        const KeyboardLayout layout({static_cast<float>(canvas.GetWidth()), static_cast<float>(canvas.GetHeight())},
-                                    m_Editing->multiline);
+        const KeyboardLayout layout(canvas.GetSize(), m_Editing->multiline);
         canvas.Fill(layout.toolbar, overlay_colors::kBar);
         canvas.DrawButton("Done", layout.doneButton);
         canvas.Fill(layout.input, overlay_colors::kText);

@@ -17,6 +17,11 @@ const std::vector<Overlay*>& Overlay::GetPresented() {
     return GetStack();
 }
 
+Overlay* Overlay::GetKeyFocus() {
+    const auto found = std::find_if(GetStack().rbegin(), GetStack().rend(), [](Overlay* overlay) { return overlay->WantsKeys(); });
+    return found == GetStack().rend() ? nullptr : *found;
+}
+
 bool Overlay::IsPresented() const {
     return std::ranges::count(GetStack(), this) > 0;
 }

@@ -23,8 +23,10 @@ public:
     Overlay& operator=(const Overlay&) = delete;
     virtual ~Overlay() { Withdraw(); }
 
-    /// Those on screen, the front one last. It alone gets the keys.
+    /// Those on screen, the front one last.
     static const std::vector<Overlay*>& GetPresented();
+    /// The foremost one that wants keys; null while they go to the game.
+    static Overlay* GetKeyFocus();
     bool IsPresented() const;
 
     virtual void Draw(Canvas& canvas) const = 0;
@@ -32,6 +34,7 @@ public:
     virtual bool HandleTap(Vector2f point, Vector2f screen) = 0;
     virtual void HandleKey(OverlayKey) {}
     virtual void HandleText(std::string_view /*typed*/) {}
+    virtual bool WantsKeys() const { return true; }
     virtual bool WantsText() const { return false; }
 
 protected:

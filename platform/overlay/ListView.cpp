@@ -1,0 +1,138 @@
+#include "platform/overlay/ListView.h"
+
+#include "base/text/Strings.h"
+#include "platform/overlay/Canvas.h"
+#include "platform/overlay/PixelFont.h"
+
+namespace vexil {
+namespace {
+
+using namespace overlay_colors;
+using Align = Canvas::Align;
+
+constexpr float kBarHeight = 36;
+constexpr float kRowPitch = 34;
+constexpr float kRowGap = 2;
+constexpr float kMargin = 6;
+constexpr float kButtonWidth = 56;
+constexpr float kDetailHeight = 12;
+constexpr int kLargeText = 2;
+
+void DrawRow(Canvas& canvas, const ListView::Row& row, const Rectf& box, bool hasCursor) {
+    canvas.Fill(box, hasCursor && row.action ? kBar : kRow);
+    if (hasCursor) canvas.Fill({box.x, box.y, kRowGap, box.height}, kHighlight);
+
+    Rectf text{box.x + 2 * kMargin, box.y, box.width - 3 * kMargin, box.height};
+    const std::string value = row.action ? row.value + " >" : row.value;
+    canvas.DrawLabel(value, text, Align::kRight, kLargeText, row.isFaint ? kFaintText : kHighlight);
+    text.width -= MeasureText(value) * kLargeText + kMargin;
+
+    if (!row.detail.empty()) {
+        text.height -= kDetailHeight;
+        canvas.DrawLabel(row.detail, {text.x, text.GetYMax(), text.width, kDetailHeight - kRowGap}, Align::kLeft, 1, kFaintText);
+    }
+    canvas.DrawLabel(row.label, text, Align::kLeft, kLargeText, row.isFaint ? kFaintText : kText);
+}
+
+Rectf GetButton(const Rectf& bar, Align side) {
+    const float x = side == Align::kLeft ? kMargin : bar.width - kMargin - kButtonWidth;
+    return {x, bar.y + kMargin, kButtonWidth, bar.height - 2 * kMargin};
+}
+
+}  // namespace
+
+ListView::Layout::Layout(Vector2f screen)
+    : header{0, 0, screen.x, kBarHeight}, back(GetButton(header, Align::kLeft)), close(GetButton(header, Align::kRight)),
+      footer{0, screen.y - kBarHeight, screen.x, kBarHeight}, previous(GetButton(footer, Align::kLeft)), next(GetButton(footer, Align::kRight)),
+      rowsPerScreen(FloorToInt((footer.y - kBarHeight - kMargin) / kRowPitch)) {}
+
+Rectf ListView::Layout::GetRow(size_t slot) const {
+    return {kMargin, kBarHeight + kMargin + slot * kRowPitch, header.width - 2 * kMargin, kRowPitch - kRowGap};
+}
+
+void ListView::Push(Page page) {
+    m_Pages.push_back({std::move(page)});
+    Present();
+}
+
+void ListView::Close() {
+    if (m_Pages.empty()) return;
+    m_Pages.clear();
+    Withdraw();
+    if (onClosed) onClosed();
+}
+
+void ListView::Back() {
+    m_Pages.size() > 1 ? m_Pages.pop_back() : Close();
+}
+
+void ListView::MoveCursor(int rows) {
+    OpenPage& page = m_Pages.back();
+    const int last = std::max(static_cast<int>(page.rows.size()) - 1, 0);
+    page.cursor = std::clamp(static_cast<int>(page.cursor) + rows, 0, last);
+}
+
+void ListView::Activate(size_t row) {
+    OpenPage& page = m_Pages.back();
+    if (row >= page.rows.size()) return;
+    page.cursor = row;
+    // A copy runs, because the action may close its own page.
+    if (const std::function<void()> action = page.rows[row].action) action();
+}
+
+void ListView::Draw(Canvas& canvas) const {
+    const OpenPage& page = m_Pages.back();
+    const Layout layout(canvas.GetSize());
+    const Rectf screen{0, 0, canvas.GetSize().x, canvas.GetSize().y};
+
+    canvas.Fill(screen, kPanel);
+    canvas.Fill(layout.header, kBar);
+    canvas.DrawLabel(page.title, layout.header, Align::kCenter, kLargeText, kText);
+    canvas.DrawButton("Close", layout.close);
+    if (m_Pages.size() > 1) canvas.DrawButton("Back", layout.back);
+    if (page.rows.empty()) canvas.DrawLabel(page.textIfEmpty, screen, Align::kCenter, 1, kFaintText);
+
+    const size_t first = page.cursor - page.cursor % layout.rowsPerScreen;
+    for (size_t row = first; row < std::min(first + layout.rowsPerScreen, page.rows.size()); ++row) {
+        DrawRow(canvas, page.rows[row], layout.GetRow(row - first), row == page.cursor);
+    }
+    if (page.rows.size() > layout.rowsPerScreen) DrawFooter(canvas, layout);
+}
+
+void ListView::DrawFooter(Canvas& canvas, const Layout& layout) const {
+    const OpenPage& page = m_Pages.back();
+    const size_t shown = page.cursor / layout.rowsPerScreen + 1;
+    const size_t count = (page.rows.size() - 1) / layout.rowsPerScreen + 1;
+
+    canvas.Fill(layout.footer, kBar);
+    canvas.DrawLabel(Format("%zu of %zu", shown, count), layout.footer, Align::kCenter, 1, kFaintText);
+    if (shown > 1) canvas.DrawButton("Previous", layout.previous);
+    if (shown < count) canvas.DrawButton("Next", layout.next);
+}
+
+bool ListView::HandleTap(Vector2f point, Vector2f screen) {
+    const Layout layout(screen);
+    const auto screenful = static_cast<int>(layout.rowsPerScreen);
+    const size_t cursor = m_Pages.back().cursor;
+
+    if (layout.close.Contains(point)) Close();
+    if (layout.back.Contains(point) && m_Pages.size() > 1) Back();
+    if (layout.previous.Contains(point)) MoveCursor(-screenful);
+    if (layout.next.Contains(point)) MoveCursor(screenful);
+    for (size_t slot = 0; slot < layout.rowsPerScreen; ++slot) {
+        if (layout.GetRow(slot).Contains(point)) Activate(cursor - cursor % layout.rowsPerScreen + slot);
+    }
+    return true;
+}
+
+void ListView::HandleKey(OverlayKey key) {
+    switch (key) {
+        case OverlayKey::kReturn: return Activate(m_Pages.back().cursor);
+        case OverlayKey::kBackspace: return Back();
+        case OverlayKey::kEscape: return Close();
+        case OverlayKey::kUp: return MoveCursor(-1);
+        case OverlayKey::kDown: return MoveCursor(1);
+    }
+}
+
+}  // namespace vexil

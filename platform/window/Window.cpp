@@ -1,0 +1,239 @@
+#include "platform/window/Window.h"
+
+#include <SDL.h>
+
+#include <array>
+
+#include "base/Log.h"
+#include "platform/Device.h"
+#include "platform/GL.h"
+#include "platform/overlay/Canvas.h"
+#include "platform/overlay/Overlay.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kMaxMagnification = 3;
+constexpr int kTitleBarAllowance = 40;
+
+/// Top left, top right, bottom left, bottom right.
+using Corners = std::array<Vector2f, 4>;
+constexpr Corners kUnitCorners = {{{0, 0}, {1, 0}, {0, 1}, {1, 1}}};
+
+bool IsOffscreen() {
+    return std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";
+}
+
+/// SDL falls back on a driver that shows nothing; a player would be left waiting for a window.
+bool StartVideo() {
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    const bool mayHaveDisplay = !(GetHostSetting("SDL_VIDEODRIVER") + GetHostSetting("DISPLAY") + GetHostSetting("WAYLAND_DISPLAY")).empty();
+    if (!mayHaveDisplay || SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+
+    const bool isUsable = !IsOffscreen() || GetHostSetting("SDL_VIDEODRIVER") == "offscreen";
+    if (!isUsable) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return isUsable;
+}
+
+/// The largest whole multiple of the picture that the desktop has room for.
+Vector2f ChooseWindowSize(const Picture& picture) {
+    const Vector2f size = picture.GetSize();
+    SDL_Rect desktop;
+    if (IsOffscreen() || SDL_GetDisplayUsableBounds(0, &desktop) != 0) return size;
+    const int fitting = FloorToInt(std::min(desktop.w / size.x, (desktop.h - kTitleBarAllowance) / size.y));
+    return size * std::clamp(fitting, 1, kMaxMagnification);
+}
+
+void BindSharpTexture(GLuint texture) {
+    glBindTexture(GL_TEXTURE_2D, texture);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
+    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+}
+
+void FillViewport(const Corners& textureCorners) {
+    static constexpr Corners kViewportCorners = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
+    glEnable(GL_TEXTURE_2D);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+    glVertexPointer(2, GL_FLOAT, 0, kViewportCorners.data());
+    glTexCoordPointer(2, GL_FLOAT, 0, textureCorners.data());
+    glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+}
+
+/// Where the corners of the picture lie on the surface's texture, whose rows run from the bottom.
+Corners GetSurfaceCorners(const Picture& picture) {
+    const Vector2f size = picture.GetSize();
+    Corners corners = kUnitCorners;
+    for (Vector2f& corner : corners) {
+        const Vector2f view = picture.ToView({corner.x * size.x, corner.y * size.y});
+        corner = {view.x / kScreenShortSide, 1 - view.y / kScreenLongSide};
+    }
+    return corners;
+}
+
+}  // namespace
+
+/// Makes the presenting context current for a scope.
+class Window::PresentScope {
+public:
+    explicit PresentScope(const Window& window) : m_Window(window.m_EngineContext->GetWindow()), m_Previous(SDL_GL_GetCurrentContext()) {
+        // Another context sees the surface's pixels only once they are all drawn.
+        glFinish();
+        SDL_GL_MakeCurrent(m_Window, window.m_PresentContext);
+    }
+    ~PresentScope() { SDL_GL_MakeCurrent(m_Window, m_Previous); }
+
+private:
+    SDL_Window* m_Window;
+    SDL_GLContext m_Previous;
+};
+
+std::unique_ptr<Window> Window::Create(const char* title, ScreenOrientation orientation, int contentScale) {
+    if (!StartVideo()) {
+        PrintConsole("There is no display to open a window on; set SDL_VIDEODRIVER=offscreen to run without one.\n");
+        return nullptr;
+    }
+
+    std::unique_ptr<Window> window(new Window);
+    window->m_Picture = {orientation};
+    window->m_ContentScale = contentScale;
+    if (window->CreateContexts(title) && window->CreateSurface()) return window;
+
+    PrintConsole("Could not open a window with OpenGL ES 1.1: %s\n", SDL_GetError());
+    return nullptr;
+}
+
+Window::~Window() {
+    // The contexts take their GL objects with them.
+    if (m_PresentContext) SDL_GL_DeleteContext(m_PresentContext);
+    m_EngineContext.reset();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+bool Window::CreateContexts(const char* title) {
+    const Vector2f size = ChooseWindowSize(m_Picture);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    for (const SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE}) SDL_GL_SetAttribute(channel, 8);
+    m_EngineContext = GLContext::Create(title, RoundToInt(size.x), RoundToInt(size.y), SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE);
+    if (!m_EngineContext) return false;
+
+    SDL_Window* window = m_EngineContext->GetWindow();
+    const SDL_GLContext engineContext = SDL_GL_GetCurrentContext();
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+    m_PresentContext = SDL_GL_CreateContext(window);
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
+
+    // The shell paces the frames; waiting for the display as well would only delay them.
+    SDL_GL_SetSwapInterval(0);
+    return m_PresentContext && SDL_GL_MakeCurrent(window, engineContext) == 0;
+}
+
+bool Window::CreateSurface() {
+    m_OverlayTexture = ReserveTextureName();
+    m_ColorTexture = ReserveTextureName();
+    BindSharpTexture(m_ColorTexture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, GetWidth(), GetHeight(), 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
+    glBindTexture(GL_TEXTURE_2D, 0);
+
+    glExt.GenFramebuffers(1, &m_Framebuffer);
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+    glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, m_ColorTexture, 0);
+    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
+                                  CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, GetWidth(), GetHeight()));
+    if (glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) != GL_FRAMEBUFFER_COMPLETE_OES) {
+        SDL_SetError("the driver cannot draw to an RGB565 texture");
+        return false;
+    }
+
+    glViewport(0, 0, GetWidth(), GetHeight());
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    CheckGLError("CreateWindowSurface");
+    return true;
+}
+
+int Window::GetWidth() const {
+    return kScreenShortSide * m_ContentScale;
+}
+
+int Window::GetHeight() const {
+    return kScreenLongSide * m_ContentScale;
+}
+
+uint32_t Window::GetColorFormat() const {
+    return GL_RGB565_OES;
+}
+
+void Window::Show() {
+    SDL_ShowWindow(m_EngineContext->GetWindow());
+}
+
+void Window::SetOrientation(ScreenOrientation orientation) {
+    const bool changesShape = IsLandscape(orientation) != IsLandscape(m_Picture.orientation);
+    m_Picture = {orientation};
+    // An offscreen window keeps the pixels it was made with, whatever size it is given.
+    if (!changesShape || IsOffscreen()) return;
+
+    const Vector2f size = ChooseWindowSize(m_Picture);
+    SDL_SetWindowSize(m_EngineContext->GetWindow(), RoundToInt(size.x), RoundToInt(size.y));
+}
+
+Vector2f Window::GetSize() const {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSize(m_EngineContext->GetWindow(), &width, &height);
+    return {static_cast<float>(width), static_cast<float>(height)};
+}
+
+void Window::Compose() {
+    const Rectf area = m_Picture.FitInto(GetSize());
+    glViewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width), RoundToInt(area.height));
+    glClear(GL_COLOR_BUFFER_BIT);
+
+    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
+    FillViewport(GetSurfaceCorners(m_Picture));
+    if (!Overlay::GetPresented().empty()) DrawOverlays();
+    CheckGLError("PresentSurface");
+}
+
+void Window::DrawOverlays() const {
+    const Vector2f size = m_Picture.GetSize();
+    Canvas canvas(RoundToInt(size.x), RoundToInt(size.y));
+    for (const Overlay* overlay : Overlay::GetPresented()) overlay->Draw(canvas);
+
+    BindSharpTexture(m_OverlayTexture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE, canvas.GetPixels().data());
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    FillViewport(kUnitCorners);
+    glDisable(GL_BLEND);
+}
+
+void Window::Present() {
+    const PresentScope scope(*this);
+    Compose();
+    SDL_GL_SwapWindow(m_EngineContext->GetWindow());
+    // An overlay may change or leave at any moment.
+    m_IsStale = !Overlay::GetPresented().empty();
+}
+
+void Window::Refresh() {
+    if (m_IsStale || !Overlay::GetPresented().empty()) Present();
+}
+
+std::vector<ColorRGBA32> Window::Capture() {
+    const PresentScope scope(*this);
+    Compose();
+
+    const int width = RoundToInt(GetSize().x);
+    const int height = RoundToInt(GetSize().y);
+    std::vector<ColorRGBA32> pixels(static_cast<size_t>(width) * height);
+    for (int row = 0; row < height; ++row) {
+        glReadPixels(0, height - 1 - row, width, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixels[static_cast<size_t>(row) * width]);
+    }
+    return pixels;
+}
+
+}  // namespace vexil

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/math/Color.h"
+#include "platform/GLContext.h"
+#include "platform/GLSurface.h"
+#include "platform/window/Picture.h"
+
+namespace vexil {
+
+/// The application's window, and the upright surface that the engine draws on.
+///
+/// Presenting turns and magnifies the surface into the window and puts the overlays on top. That is done in a second
+/// GL context, which shares only the surface's texture, so the engine's context never sees its state change.
+class Window final : public GLSurface {
+public:
+    /// Opens it hidden, with the engine's context current and the surface bound. `contentScale` is in surface pixels
+    /// per point. Null, with one line on the console, on failure.
+    static std::unique_ptr<Window> Create(const char* title, ScreenOrientation orientation, int contentScale);
+    ~Window() override;
+
+    void Show();
+
+    const Picture& GetPicture() const { return m_Picture; }
+    /// The window takes the new shape.
+    void SetOrientation(ScreenOrientation orientation);
+    /// In pixels.
+    Vector2f GetSize() const;
+
+    /// Notes that the window's contents were lost.
+    void Invalidate() { m_IsStale = true; }
+    /// Presents the last picture again if that would change anything; for while the engine draws no frames.
+    void Refresh();
+
+    /// What `Present` would show, in rows from the top, as wide as the window.
+    std::vector<ColorRGBA32> Capture();
+
+    uint32_t GetFramebuffer() const override { return m_Framebuffer; }
+    int GetWidth() const override;
+    int GetHeight() const override;
+    uint32_t GetColorFormat() const override;
+    void Present() override;
+
+private:
+    class PresentScope;
+
+    Window() = default;
+
+    bool CreateContexts(const char* title);
+    bool CreateSurface();
+    void Compose();
+    void DrawOverlays() const;
+
+    std::unique_ptr<GLContext> m_EngineContext;
+    void* m_PresentContext = nullptr;
+    Picture m_Picture;
+    int m_ContentScale = 1;
+    bool m_IsStale = true;
+
+    uint32_t m_Framebuffer = 0;
+    uint32_t m_ColorTexture = 0;
+    uint32_t m_OverlayTexture = 0;
+};
+
+}  // namespace vexil

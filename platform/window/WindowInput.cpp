@@ -1,0 +1,84 @@
+#include "platform/window/WindowInput.h"
+
+#include <SDL.h>
+
+#include "platform/overlay/Overlay.h"
+#include "platform/window/Window.h"
+
+namespace vexil {
+namespace {
+
+constexpr FingerID kMouse{FingerID::Source::kMouse};
+
+std::optional<OverlayKey> ToOverlayKey(int key) {
+    switch (key) {
+        case SDL_SCANCODE_RETURN:
+        case SDL_SCANCODE_KP_ENTER: return OverlayKey::kReturn;
+        case SDL_SCANCODE_BACKSPACE: return OverlayKey::kBackspace;
+        case SDL_SCANCODE_ESCAPE: return OverlayKey::kEscape;
+        case SDL_SCANCODE_UP: return OverlayKey::kUp;
+        case SDL_SCANCODE_DOWN: return OverlayKey::kDown;
+        default: return std::nullopt;
+    }
+}
+
+/// While text input is on, an input method may hold back the very keys that the game is played with.
+void SwitchTextInput(bool wanted) {
+    if (wanted == (SDL_IsTextInputActive() == SDL_TRUE)) return;
+    wanted ? SDL_StartTextInput() : SDL_StopTextInput();
+}
+
+}  // namespace
+
+WindowInput::WindowInput(const Window& window, Fingers::Listener listener) : m_Window(window), m_Fingers(window.GetPicture(), std::move(listener)) {}
+
+Vector2f WindowInput::ToPicture(float x, float y) const {
+    return m_Window.GetPicture().FromWindow({x, y}, m_Window.GetSize());
+}
+
+void WindowInput::HandleEvent(const SDL_Event& event) {
+    const auto finger = [&] { return FingerID{FingerID::Source::kTouchScreen, event.tfinger.fingerId}; };
+    const auto fingerPoint = [&] {
+        const Vector2f size = m_Window.GetSize();
+        return ToPicture(event.tfinger.x * size.x, event.tfinger.y * size.y);
+    };
+
+    switch (event.type) {
+        case SDL_FINGERDOWN: return m_Fingers.Press(finger(), fingerPoint());
+        case SDL_FINGERMOTION: return m_Fingers.Move(finger(), fingerPoint());
+        case SDL_FINGERUP: return m_Fingers.Release(finger());
+        case SDL_MOUSEMOTION: return m_Fingers.Move(kMouse, ToPicture(event.motion.x, event.motion.y));
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT) m_Fingers.Press(kMouse, ToPicture(event.button.x, event.button.y));
+            return;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button == SDL_BUTTON_LEFT) m_Fingers.Release(kMouse);
+            return;
+        case SDL_KEYDOWN:
+        case SDL_KEYUP: return HandleKey(event.key.keysym.scancode, event.type == SDL_KEYDOWN, event.key.repeat != 0);
+        case SDL_TEXTINPUT:
+            if (Overlay* focus = Overlay::GetKeyFocus()) focus->HandleText(event.text.text);
+            return;
+    }
+}
+
+void WindowInput::HandleKey(int key, bool down, bool isRepeat) {
+    Overlay* focus = Overlay::GetKeyFocus();
+    const std::optional<OverlayKey> overlayKey = ToOverlayKey(key);
+    if (focus && down && overlayKey) focus->HandleKey(*overlayKey);
+    if (!focus && !isRepeat) m_KeyMap.SetKey(key, down);
+}
+
+void WindowInput::Update() {
+    const Overlay* focus = Overlay::GetKeyFocus();
+    SwitchTextInput(focus && focus->WantsText());
+    if (focus) m_KeyMap.ReleaseAllKeys();
+    m_KeyMap.Update(m_Fingers);
+}
+
+void WindowInput::Reset() {
+    m_KeyMap.ReleaseAllKeys();
+    m_Fingers.CancelAll();
+}
+
+}  // namespace vexil
