@@ -29,7 +29,8 @@ void DrawRow(Canvas& canvas, const ListView::Row& row, const Rectf& box, bool ha
 
     if (!row.detail.empty()) {
         text.height -= kDetailHeight;
-        canvas.DrawLabel(row.detail, {text.x, text.GetYMax(), text.width, kDetailHeight - kRowGap}, Align::kLeft, 1, kFaintText);
+        canvas.DrawLabel(row.detail, {text.x, text.GetYMax(), text.width, kDetailHeight - kRowGap}, Align::kLeft, 1,
+                         kFaintText);
     }
     canvas.DrawLabel(row.label, text, Align::kLeft, kLargeText, row.isFaint ? kFaintText : kText);
 }
@@ -42,8 +43,12 @@ Rectf GetButton(const Rectf& bar, Align side) {
 }  // namespace
 
 ListView::Layout::Layout(Vector2f screen)
-    : header{0, 0, screen.x, kBarHeight}, back(GetButton(header, Align::kLeft)), close(GetButton(header, Align::kRight)),
-      footer{0, screen.y - kBarHeight, screen.x, kBarHeight}, previous(GetButton(footer, Align::kLeft)), next(GetButton(footer, Align::kRight)),
+    : header{0, 0, screen.x, kBarHeight},
+      back(GetButton(header, Align::kLeft)),
+      close(GetButton(header, Align::kRight)),
+      footer{0, screen.y - kBarHeight, screen.x, kBarHeight},
+      previous(GetButton(footer, Align::kLeft)),
+      next(GetButton(footer, Align::kRight)),
       rowsPerScreen(FloorToInt((footer.y - kBarHeight - kMargin) / kRowPitch)) {}
 
 Rectf ListView::Layout::GetRow(size_t slot) const {

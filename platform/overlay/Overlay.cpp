@@ -18,7 +18,8 @@ const std::vector<Overlay*>& Overlay::GetPresented() {
 }
 
 Overlay* Overlay::GetKeyFocus() {
-    const auto found = std::find_if(GetStack().rbegin(), GetStack().rend(), [](Overlay* overlay) { return overlay->WantsKeys(); });
+    const auto found =
+        std::find_if(GetStack().rbegin(), GetStack().rend(), [](Overlay* overlay) { return overlay->WantsKeys(); });
     return found == GetStack().rend() ? nullptr : *found;
 }
 

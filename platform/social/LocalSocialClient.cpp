@@ -20,7 +20,8 @@ SocialNotification::Type ToType(bool success) {
 
 }  // namespace
 
-LocalSocialClient::LocalSocialClient(const std::string& catalogPath, const std::string& recordsPath, std::string userName)
+LocalSocialClient::LocalSocialClient(const std::string& catalogPath, const std::string& recordsPath,
+                                     std::string userName)
     : m_User{kLocalUserID, std::move(userName)} {
     m_Catalog.Load(catalogPath);
     m_Records.Open(recordsPath);
@@ -62,7 +63,8 @@ void LocalSocialClient::PostToSocialNetworks(const std::string& text, const std:
     Notify({"Posted: " + text, Category::kSocial, ToType(m_Records.Save())});
 }
 
-void LocalSocialClient::SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText, bool silently, Done done) {
+void LocalSocialClient::SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText,
+                                        bool silently, Done done) {
     const size_t rank = m_Records.AddScore(leaderboardID, {score, displayText});
     const bool isSaved = m_Records.Save();
     if (!silently) {
@@ -72,7 +74,8 @@ void LocalSocialClient::SubmitHighScore(const std::string& leaderboardID, int64_
     Reply(done, isSaved);
 }
 
-void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page, bool, Answer<std::vector<HighScore>> answer) {
+void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page, bool,
+                                      Answer<std::vector<HighScore>> answer) {
     if (page < 1) return Reply(answer, std::nullopt);
 
     std::vector<HighScore> entries;
@@ -85,7 +88,8 @@ void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page
     Reply(answer, entries);
 }
 
-void LocalSocialClient::UpdateAchievement(const std::string& id, float percentComplete, bool showNotification, Done done) {
+void LocalSocialClient::UpdateAchievement(const std::string& id, float percentComplete, bool showNotification,
+                                          Done done) {
     // Progress is never taken back.
     float& progress = m_Records.achievements[id];
     const bool advances = percentComplete > progress && progress < SocialRecords::kComplete;
@@ -94,7 +98,8 @@ void LocalSocialClient::UpdateAchievement(const std::string& id, float percentCo
     const bool isSaved = m_Records.Save();
     if (advances && showNotification) {
         const std::string title = SocialCatalog::Describe(m_Catalog.achievements, id, "Achievement").title;
-        Notify({title + ": " + std::to_string(static_cast<int>(progress)) + "%", Category::kAchievement, ToType(isSaved)});
+        Notify(
+            {title + ": " + std::to_string(static_cast<int>(progress)) + "%", Category::kAchievement, ToType(isSaved)});
     }
     Reply(done, isSaved);
 }
@@ -107,7 +112,8 @@ std::optional<ChallengeRecord> LocalSocialClient::FindChallenge(const std::strin
     const auto index = static_cast<size_t>(ParseLeadingInt64(id));
     if (index >= m_Records.challenges.size() || std::to_string(index) != id) return std::nullopt;
 
-    const std::optional<ChallengeDefinition> definition = m_Catalog.FindChallenge(m_Records.challenges[index].definitionID);
+    const std::optional<ChallengeDefinition> definition =
+        m_Catalog.FindChallenge(m_Records.challenges[index].definitionID);
     return definition ? std::optional(ChallengeRecord{id, *definition}) : std::nullopt;
 }
 
@@ -122,10 +128,12 @@ void LocalSocialClient::LaunchChallenge(const ChallengeRecord& challenge) {
     m_Delegate->UserLaunchedChallenge(challenge, m_Records.challenges[ParseLeadingInt(challenge.id)].data);
 }
 
-void LocalSocialClient::SubmitChallengeResult(const std::string& challengeID, int result, const std::string& description, Done done) {
+void LocalSocialClient::SubmitChallengeResult(const std::string& challengeID, int result,
+                                              const std::string& description, Done done) {
     if (!FindChallenge(challengeID)) return Reply(done, false);
 
-    m_Records.challenges[ParseLeadingInt(challengeID)].outcome = description.empty() ? "Result " + std::to_string(result) : description;
+    m_Records.challenges[ParseLeadingInt(challengeID)].outcome =
+        description.empty() ? "Result " + std::to_string(result) : description;
     Reply(done, m_Records.Save());
 }
 

@@ -32,15 +32,20 @@ public:
     /// A window always shows the dashboard the right way up.
     void SetDashboardOrientation(ScreenOrientation) override {}
 
-    void SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText, bool silently, Done done) override;
-    void GetHighScores(const std::string& leaderboardID, int page, bool silently, Answer<std::vector<HighScore>> answer) override;
+    void SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText, bool silently,
+                         Done done) override;
+    void GetHighScores(const std::string& leaderboardID, int page, bool silently,
+                       Answer<std::vector<HighScore>> answer) override;
     void UpdateAchievement(const std::string& id, float percentComplete, bool showNotification, Done done) override;
 
     void GetChallengeDefinition(const std::string& id, Answer<ChallengeDefinition> answer) override;
-    void DisplaySendChallenge(const std::string& definitionID, const std::string& text, const std::string& data) override;
-    void SubmitChallengeResult(const std::string& challengeID, int result, const std::string& description, Done done) override;
+    void DisplaySendChallenge(const std::string& definitionID, const std::string& text,
+                              const std::string& data) override;
+    void SubmitChallengeResult(const std::string& challengeID, int result, const std::string& description,
+                               Done done) override;
     void DisplayChallengeCompleted(const ChallengeRecord& challenge, const std::string& resultData,
-                                   const std::string& resultDescription, const std::string& reChallengeDescription) override;
+                                   const std::string& resultDescription,
+                                   const std::string& reChallengeDescription) override;
     void WriteChallengeRecord(const ChallengeRecord& challenge, const std::string& path) const override;
     std::optional<ChallengeRecord> ReadChallengeRecord(const std::string& path) const override;
 

@@ -13,9 +13,11 @@ using Page = ListView::Page;
 
 /// The catalogue's entries, then those that only the records know.
 template <class Records>
-std::vector<SocialCatalog::Entry> ListEntries(std::vector<SocialCatalog::Entry> entries, const Records& records, const char* kind) {
+std::vector<SocialCatalog::Entry> ListEntries(std::vector<SocialCatalog::Entry> entries, const Records& records,
+                                              const char* kind) {
     for (const auto& [id, record] : records) {
-        if (std::ranges::count(entries, id, &SocialCatalog::Entry::id) == 0) entries.push_back(SocialCatalog::Describe(entries, id, kind));
+        if (std::ranges::count(entries, id, &SocialCatalog::Entry::id) == 0)
+            entries.push_back(SocialCatalog::Describe(entries, id, kind));
     }
     return entries;
 }
@@ -78,27 +80,34 @@ Page LocalSocialClient::MakeMainPage() {
 
 Page LocalSocialClient::MakeLeaderboardList() {
     Page page{.title = "Leaderboards", .textIfEmpty = "No scores yet."};
-    for (const SocialCatalog::Entry& entry : ListEntries(m_Catalog.leaderboards, m_Records.leaderboards, "Leaderboard")) {
+    for (const SocialCatalog::Entry& entry :
+         ListEntries(m_Catalog.leaderboards, m_Records.leaderboards, "Leaderboard")) {
         const Page scores = MakeLeaderboard(entry.id);
         const std::string best = scores.rows.empty() ? "" : scores.rows.front().value;
-        page.rows.push_back({.label = entry.title, .detail = entry.description, .value = best, .action = [this, scores] { Show(scores); }});
+        page.rows.push_back(
+            {.label = entry.title, .detail = entry.description, .value = best, .action = [this, scores] {
+                 Show(scores);
+             }});
     }
     return page;
 }
 
 Page LocalSocialClient::MakeLeaderboard(const std::string& id) const {
-    Page page{.title = SocialCatalog::Describe(m_Catalog.leaderboards, id, "Leaderboard").title, .textIfEmpty = "No scores yet."};
+    Page page{.title = SocialCatalog::Describe(m_Catalog.leaderboards, id, "Leaderboard").title,
+              .textIfEmpty = "No scores yet."};
     if (!m_Records.leaderboards.contains(id)) return page;
 
     for (const SocialRecords::Score& entry : m_Records.leaderboards.at(id)) {
-        page.rows.push_back({.label = Format("%2zu  %s", page.rows.size() + 1, m_User.name.c_str()), .value = entry.displayText});
+        page.rows.push_back(
+            {.label = Format("%2zu  %s", page.rows.size() + 1, m_User.name.c_str()), .value = entry.displayText});
     }
     return page;
 }
 
 Page LocalSocialClient::MakeAchievementList() const {
     Page page{.title = "Achievements", .textIfEmpty = "No achievements yet."};
-    for (const SocialCatalog::Entry& entry : ListEntries(m_Catalog.achievements, m_Records.achievements, "Achievement")) {
+    for (const SocialCatalog::Entry& entry :
+         ListEntries(m_Catalog.achievements, m_Records.achievements, "Achievement")) {
         const float progress = m_Records.achievements.contains(entry.id) ? m_Records.achievements.at(entry.id) : 0;
         const bool isEarned = progress >= SocialRecords::kComplete;
         const std::string state = isEarned ? "Earned" : progress > 0 ? Format("%.0f%%", progress) : "";
@@ -124,18 +133,23 @@ Page LocalSocialClient::MakeChallengeList() {
     return page;
 }
 
-void LocalSocialClient::DisplaySendChallenge(const std::string& definitionID, const std::string& text, const std::string& data) {
+void LocalSocialClient::DisplaySendChallenge(const std::string& definitionID, const std::string& text,
+                                             const std::string& data) {
     Page page{.title = "Send a challenge", .textIfEmpty = "This game has no such challenge."};
     if (const std::optional<ChallengeDefinition> definition = m_Catalog.FindChallenge(definitionID)) {
         const auto send = [=, this] { SendChallenge({definitionID, text, data, {}}); };
-        page.rows.push_back({.label = "Challenge " + m_User.name, .detail = definition->title + ": " + text, .action = send});
+        page.rows.push_back(
+            {.label = "Challenge " + m_User.name, .detail = definition->title + ": " + text, .action = send});
     }
     Show(std::move(page), ChallengeEvent::kSendScreenClosed);
 }
 
 void LocalSocialClient::DisplayChallengeCompleted(const ChallengeRecord& challenge, const std::string& resultData,
-                                                  const std::string& resultDescription, const std::string& reChallengeDescription) {
-    const auto sendBack = [=, this] { SendChallenge({challenge.definition.id, reChallengeDescription, resultData, {}}); };
+                                                  const std::string& resultDescription,
+                                                  const std::string& reChallengeDescription) {
+    const auto sendBack = [=, this] {
+        SendChallenge({challenge.definition.id, reChallengeDescription, resultData, {}});
+    };
     const auto restart = [this] {
         Announce(ChallengeEvent::kRestarted);
         m_Dashboard.Close();

@@ -36,7 +36,8 @@ void SocialCatalog::Load(const std::string& path) {
     });
 }
 
-SocialCatalog::Entry SocialCatalog::Describe(const std::vector<Entry>& entries, const std::string& id, const char* kind) {
+SocialCatalog::Entry SocialCatalog::Describe(const std::vector<Entry>& entries, const std::string& id,
+                                             const char* kind) {
     const auto found = std::ranges::find(entries, id, &Entry::id);
     return found != entries.end() ? *found : Entry{id, kind + (" " + id), {}};
 }

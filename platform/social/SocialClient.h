@@ -10,7 +10,16 @@
 
 namespace vexil {
 
-enum class DashboardPage { kMain, kLeaderboards, kAchievements, kChallenges, kFindFriends, kWhoIsPlaying, kChatRooms, kSwitchUser };
+enum class DashboardPage {
+    kMain,
+    kLeaderboards,
+    kAchievements,
+    kChallenges,
+    kFindFriends,
+    kWhoIsPlaying,
+    kChatRooms,
+    kSwitchUser
+};
 
 struct SocialUser {
     std::string id;
@@ -109,16 +118,21 @@ public:
     virtual void PresentApprovalScreen() = 0;
     virtual void SetDashboardOrientation(ScreenOrientation orientation) = 0;
 
-    virtual void SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText, bool silently, Done done) = 0;
+    virtual void SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText,
+                                 bool silently, Done done) = 0;
     /// Pages count from 1.
-    virtual void GetHighScores(const std::string& leaderboardID, int page, bool silently, Answer<std::vector<HighScore>> answer) = 0;
+    virtual void GetHighScores(const std::string& leaderboardID, int page, bool silently,
+                               Answer<std::vector<HighScore>> answer) = 0;
     virtual void UpdateAchievement(const std::string& id, float percentComplete, bool showNotification, Done done) = 0;
 
     virtual void GetChallengeDefinition(const std::string& id, Answer<ChallengeDefinition> answer) = 0;
-    virtual void DisplaySendChallenge(const std::string& definitionID, const std::string& text, const std::string& data) = 0;
-    virtual void SubmitChallengeResult(const std::string& challengeID, int result, const std::string& description, Done done) = 0;
+    virtual void DisplaySendChallenge(const std::string& definitionID, const std::string& text,
+                                      const std::string& data) = 0;
+    virtual void SubmitChallengeResult(const std::string& challengeID, int result, const std::string& description,
+                                       Done done) = 0;
     virtual void DisplayChallengeCompleted(const ChallengeRecord& challenge, const std::string& resultData,
-                                           const std::string& resultDescription, const std::string& reChallengeDescription) = 0;
+                                           const std::string& resultDescription,
+                                           const std::string& reChallengeDescription) = 0;
     /// A record's file has the client's own format.
     virtual void WriteChallengeRecord(const ChallengeRecord& challenge, const std::string& path) const = 0;
     virtual std::optional<ChallengeRecord> ReadChallengeRecord(const std::string& path) const = 0;

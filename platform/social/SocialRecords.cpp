@@ -44,9 +44,9 @@ void SocialRecords::Open(const std::string& path) {
 bool SocialRecords::Load(std::string_view bytes) {
     const std::optional<ValueList> rows = UnarchiveValues(bytes);
     return rows && std::ranges::all_of(*rows, [this](const StoredValue& archive) {
-        const std::optional<ValueList> row = UnarchiveValues(ToText(archive));
-        return row && LoadRow(*this, *row);
-    });
+               const std::optional<ValueList> row = UnarchiveValues(ToText(archive));
+               return row && LoadRow(*this, *row);
+           });
 }
 
 bool SocialRecords::Save() const {
@@ -58,7 +58,8 @@ bool SocialRecords::Save() const {
     }
     for (const auto& [id, percent] : achievements) add({"achievement", id, percent});
     for (const auto& [key, data] : blobs) add({"blob", key, data});
-    for (const Challenge& c : challenges) add({"challenge", c.definitionID, c.text, c.data, c.outcome, int32_t{c.isViewed}});
+    for (const Challenge& c : challenges)
+        add({"challenge", c.definitionID, c.text, c.data, c.outcome, int32_t{c.isViewed}});
     for (const std::string& text : posts) add({"post", text});
     return m_Path.empty() || WriteFileAtomically(m_Path, ArchiveValues(rows));
 }

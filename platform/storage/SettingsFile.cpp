@@ -8,14 +8,16 @@
 
 namespace vexil {
 
-void ReadSettingsFile(const std::string& path, const std::function<bool(const std::string&, std::istream&)>& readEntry) {
+void ReadSettingsFile(const std::string& path,
+                      const std::function<bool(const std::string&, std::istream&)>& readEntry) {
     std::ifstream file(path);
     std::string line;
     for (int number = 1; std::getline(file, line); ++number) {
         std::istringstream values(line);
         std::string keyword;
         if (!(values >> keyword) || keyword.starts_with('#')) continue;
-        if (!readEntry(keyword, values)) LogError(Format("%s:%d: cannot read \"%s\"", path.c_str(), number, line.c_str()));
+        if (!readEntry(keyword, values))
+            LogError(Format("%s:%d: cannot read \"%s\"", path.c_str(), number, line.c_str()));
     }
 }
 

@@ -30,7 +30,8 @@ void Fingers::Press(FingerID finger, Vector2f point) {
     if (OfferToOverlays(point, m_Picture.GetSize())) return;
 
     const Vector2f location = m_Picture.ToView(point);
-    m_Down[finger] = {.handle = ++m_LastHandle, .location = location, .previousLocation = location, .tapCount = CountTaps(location)};
+    m_Down[finger] = {
+        .handle = ++m_LastHandle, .location = location, .previousLocation = location, .tapCount = CountTaps(location)};
     Report(finger, TouchPhase::kBegan, location);
 }
 

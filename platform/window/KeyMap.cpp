@@ -22,7 +22,8 @@ int ReadKey(std::istream& values) {
 
 void KeyMap::Load(const std::string& path) {
     m_Controls.clear();
-    ReadSettingsFile(path, [this](const std::string& keyword, std::istream& values) { return ReadControl(keyword, values); });
+    ReadSettingsFile(path,
+                     [this](const std::string& keyword, std::istream& values) { return ReadControl(keyword, values); });
 }
 
 bool KeyMap::ReadControl(const std::string& keyword, std::istream& values) {
@@ -71,7 +72,9 @@ void KeyMap::UpdateControl(const Control& control, FingerID finger, Fingers& fin
         pull += direction;
     }
 
-    const auto toPicture = [&](Vector2f point) { return Vector2f{point.x, fingers.GetPicture().GetSize().y - point.y}; };
+    const auto toPicture = [&](Vector2f point) {
+        return Vector2f{point.x, fingers.GetPicture().GetSize().y - point.y};
+    };
     if (!isWorked) {
         fingers.Release(finger);
     } else if (!fingers.IsDown(finger)) {

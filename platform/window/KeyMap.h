@@ -24,7 +24,8 @@ public:
     void SetKey(int key, bool down);
     void ReleaseAllKeys();
 
-    /// Moves the fingers; once before each frame. A stick's finger comes down on its centre and leaves it a frame later.
+    /// Moves the fingers; once before each frame. A stick's finger comes down on its centre and leaves it a frame
+    /// later.
     void Update(Fingers& fingers);
 
 private:

@@ -5,7 +5,8 @@
 namespace vexil {
 
 Vector2f Picture::GetSize() const {
-    return IsLandscape(orientation) ? Vector2f{kScreenLongSide, kScreenShortSide} : Vector2f{kScreenShortSide, kScreenLongSide};
+    return IsLandscape(orientation) ? Vector2f{kScreenLongSide, kScreenShortSide}
+                                    : Vector2f{kScreenShortSide, kScreenLongSide};
 }
 
 Vector2f Picture::ToView(Vector2f point) const {

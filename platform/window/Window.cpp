@@ -29,7 +29,8 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    const bool mayHaveDisplay = !(GetHostSetting("SDL_VIDEODRIVER") + GetHostSetting("DISPLAY") + GetHostSetting("WAYLAND_DISPLAY")).empty();
+    const bool mayHaveDisplay =
+        !(GetHostSetting("SDL_VIDEODRIVER") + GetHostSetting("DISPLAY") + GetHostSetting("WAYLAND_DISPLAY")).empty();
     if (!mayHaveDisplay || SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
 
     const bool isUsable = !IsOffscreen() || GetHostSetting("SDL_VIDEODRIVER") == "offscreen";
@@ -48,8 +49,10 @@ Vector2f ChooseWindowSize(const Picture& picture) {
 
 void BindSharpTexture(GLuint texture) {
     glBindTexture(GL_TEXTURE_2D, texture);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
-    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
+    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
 }
 
 void FillViewport(const Corners& textureCorners) {
@@ -79,7 +82,8 @@ Corners GetSurfaceCorners(const Picture& picture) {
 /// Makes the presenting context current for a scope.
 class Window::PresentScope {
 public:
-    explicit PresentScope(const Window& window) : m_Window(window.m_EngineContext->GetWindow()), m_Previous(SDL_GL_GetCurrentContext()) {
+    explicit PresentScope(const Window& window)
+        : m_Window(window.m_EngineContext->GetWindow()), m_Previous(SDL_GL_GetCurrentContext()) {
         // Another context sees the surface's pixels only once they are all drawn.
         glFinish();
         SDL_GL_MakeCurrent(m_Window, window.m_PresentContext);
@@ -116,8 +120,10 @@ Window::~Window() {
 bool Window::CreateContexts(const char* title) {
     const Vector2f size = ChooseWindowSize(m_Picture);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
-    for (const SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE}) SDL_GL_SetAttribute(channel, 8);
-    m_EngineContext = GLContext::Create(title, RoundToInt(size.x), RoundToInt(size.y), SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE);
+    for (const SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE})
+        SDL_GL_SetAttribute(channel, 8);
+    m_EngineContext =
+        GLContext::Create(title, RoundToInt(size.x), RoundToInt(size.y), SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE);
     if (!m_EngineContext) return false;
 
     SDL_Window* window = m_EngineContext->GetWindow();
@@ -189,7 +195,8 @@ Vector2f Window::GetSize() const {
 
 void Window::Compose() {
     const Rectf area = m_Picture.FitInto(GetSize());
-    glViewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width), RoundToInt(area.height));
+    glViewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width),
+               RoundToInt(area.height));
     glClear(GL_COLOR_BUFFER_BIT);
 
     glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
@@ -204,7 +211,8 @@ void Window::DrawOverlays() const {
     for (const Overlay* overlay : Overlay::GetPresented()) overlay->Draw(canvas);
 
     BindSharpTexture(m_OverlayTexture);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE, canvas.GetPixels().data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                 canvas.GetPixels().data());
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     FillViewport(kUnitCorners);
@@ -231,7 +239,8 @@ std::vector<ColorRGBA32> Window::Capture() {
     const int height = RoundToInt(GetSize().y);
     std::vector<ColorRGBA32> pixels(static_cast<size_t>(width) * height);
     for (int row = 0; row < height; ++row) {
-        glReadPixels(0, height - 1 - row, width, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixels[static_cast<size_t>(row) * width]);
+        glReadPixels(0, height - 1 - row, width, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                     &pixels[static_cast<size_t>(row) * width]);
     }
     return pixels;
 }

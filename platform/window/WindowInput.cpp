@@ -30,7 +30,8 @@ void SwitchTextInput(bool wanted) {
 
 }  // namespace
 
-WindowInput::WindowInput(const Window& window, Fingers::Listener listener) : m_Window(window), m_Fingers(window.GetPicture(), std::move(listener)) {}
+WindowInput::WindowInput(const Window& window, Fingers::Listener listener)
+    : m_Window(window), m_Fingers(window.GetPicture(), std::move(listener)) {}
 
 Vector2f WindowInput::ToPicture(float x, float y) const {
     return m_Window.GetPicture().FromWindow({x, y}, m_Window.GetSize());
@@ -49,7 +50,8 @@ void WindowInput::HandleEvent(const SDL_Event& event) {
         case SDL_FINGERUP: return m_Fingers.Release(finger());
         case SDL_MOUSEMOTION: return m_Fingers.Move(kMouse, ToPicture(event.motion.x, event.motion.y));
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT) m_Fingers.Press(kMouse, ToPicture(event.button.x, event.button.y));
+            if (event.button.button == SDL_BUTTON_LEFT)
+                m_Fingers.Press(kMouse, ToPicture(event.button.x, event.button.y));
             return;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button == SDL_BUTTON_LEFT) m_Fingers.Release(kMouse);
