@@ -9,6 +9,7 @@
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/object/Object.h"
+#include "engine/physics/PhysicsClasses.h"
 #include "engine/player/LevelChange.h"
 #include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/PlayerState.h"
@@ -60,6 +61,7 @@ void RegisterUsedClasses() {
     UseAssetClasses();
     UseSceneClasses();
     UseInputClasses();
+    UsePhysicsClasses();
     UseScriptingClasses();
 }
 

@@ -47,7 +47,9 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .animationState = optional("AnimationState"),
         .guiStyle = required("GUIStyle"),
 
-        .collision = optional("Collision"),
+        .collision = required("Collision"),
+        .contactPoint = required("ContactPoint"),
+
         .bitStream = optional("BitStream"),
         .networkMessageInfo = optional("NetworkMessageInfo"),
 

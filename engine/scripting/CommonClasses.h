@@ -46,8 +46,10 @@ struct CommonClasses {
     MonoClass* animationState;
     MonoClass* guiStyle;
 
-    // The API may lack these.
     MonoClass* collision;
+    MonoClass* contactPoint;
+
+    // The API may lack these.
     MonoClass* bitStream;
     MonoClass* networkMessageInfo;
 

@@ -5,6 +5,7 @@
 #include "engine/scene/Transform.h"
 #include "engine/scripting/ManagedCalls.h"
 #include "engine/scripting/MonoBehaviour.h"
+#include "engine/scripting/ScriptCollision.h"
 #include "engine/scripting/ScriptWrapper.h"
 
 namespace vexil {
@@ -25,8 +26,8 @@ MonoObject* ToManagedArgument(const MessageData& data, MonoClass* parameter) {
         case MessageParameter::kBoolean: return Box(mono_get_boolean_class(), data.value.boolean);
         case MessageParameter::kFloat: return Box(mono_get_single_class(), data.value.number);
         case MessageParameter::kManagedObject: return data.value.managed;
-        // The scripting API has no class for contact records.
         case MessageParameter::kCollision:
+            return CreateScriptCollision(*static_cast<const Collision*>(data.value.record));
         case MessageParameter::kNone: return nullptr;
         default: return GetOrCreateScriptWrapper(data.value.object);
     }

@@ -6,6 +6,7 @@ void RegisterAllInternalCalls() {
     RegisterApplicationBindings();
     RegisterAsyncOperationBindings();
     RegisterBehaviourBindings();
+    RegisterBoxColliderBindings();
     RegisterComponentBindings();
     RegisterCoroutineBindings();
     RegisterDebugBindings();
@@ -13,10 +14,13 @@ void RegisterAllInternalCalls() {
     RegisterMatrix4x4Bindings();
     RegisterMonoBehaviourBindings();
     RegisterObjectBindings();
+    RegisterPhysicsBindings();
     RegisterQuaternionBindings();
     RegisterRandomBindings();
     RegisterResourcesBindings();
+    RegisterRigidbodyBindings();
     RegisterScriptableObjectBindings();
+    RegisterSphereColliderBindings();
     RegisterTextAssetBindings();
     RegisterTimeBindings();
     RegisterTransformBindings();

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <vector>
+
+#include "base/math/Vector3.h"
+#include "engine/object/PPtr.h"
+#include "engine/scene/Component.h"
+
+namespace ph {
+class PhShape;
+class PhShapeDesc;
+struct PhMat34;
+}  // namespace ph
+
+namespace vexil {
+
+class Rigidbody;
+
+/// The shape with which a game object collides or, as a trigger, notices overlaps.
+///
+/// While active it is a part of the nearest active `Rigidbody` on its game object or above it. Without one it is
+/// static: it may be moved, but pushes nothing along, and two static colliders never meet. It follows the scale of its
+/// transform and takes its game object's layer.
+class Collider : public Component {
+    VEXIL_ABSTRACT_CLASS(Collider, Component)
+    VEXIL_DECLARE_TRANSFER()
+public:
+    static void InitializeClass();
+
+    /// The collider that made a shape of the physics scene.
+    static Collider& FromShape(const ph::PhShape& shape);
+    /// Null unless the collider still exists and is in the physics scene.
+    static Collider* FindActive(PPtr<Collider> reference);
+
+    ~Collider() override;
+
+    void CheckConsistency() override;
+    void AwakeAfterLoad(AwakeMode mode) override;
+    void Deactivate(DeactivateOperation operation) override;
+    void SupportedMessagesDidChange(uint32_t mask) override;
+
+    bool IsTrigger() const { return m_IsTrigger; }
+    void SetTrigger(bool isTrigger) { Change(m_IsTrigger, isTrigger); }
+
+    /// In the transform's local space.
+    const Vector3f& GetCenter() const { return m_Center; }
+    void SetCenter(const Vector3f& center) { Change(m_Center, center); }
+
+    /// Null while the collider is static or inactive.
+    Rigidbody* GetAttachedRigidbody() const { return m_Body; }
+
+protected:
+    /// The least size given to physics, which refuses shapes of no size. Scripts shrink a trigger to nothing to
+    /// switch it off.
+    static constexpr float kMinExtent = 1e-5f;
+
+    template <class T>
+    void Change(T& setting, const T& value) {
+        if (setting == value) return;
+        setting = value;
+        CheckConsistency();
+        if (m_Shape) Refresh();
+    }
+
+    /// Completes a subclass's description and makes the shape from it.
+    void CreateShape(ph::PhShapeDesc& desc);
+
+private:
+    friend class PhysicsManager;
+    friend class Rigidbody;
+
+    // `scale` is the transform's world scale, without signs.
+    virtual void CreateShapeOfScale(const Vector3f& scale) = 0;
+    virtual void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const = 0;
+
+    /// Lets the active colliders at and below `root` find their body again.
+    static void ReattachSubtree(const Transform& root);
+
+    /// Brings the shape, or its absence, in line with the collider, its transform and its game object.
+    void Refresh();
+    void Recreate();
+    void UpdateShape();
+    void ReleaseShape();
+    /// The shape is gone, or about to go with its actor.
+    void ForgetShape();
+    void WakeAffectedBodies();
+
+    Rigidbody* FindBody() const;
+    ph::PhMat34 GetPoseInActor() const;
+    bool IsHiddenFromRays() const;
+
+    void SetIgnored(Collider& other, bool ignore);
+    void ApplyIgnored(const Collider& other, bool ignore) const;
+
+    void OnTransformChanged(int32_t changes);
+    void OnLayersChanged();
+
+    Vector3f m_Center;
+    bool m_IsTrigger = false;
+
+    bool m_IsBeingRemoved = false;
+    ph::PhShape* m_Shape = nullptr;  ///< Of the body's actor, or of a static actor that the collider owns.
+    Rigidbody* m_Body = nullptr;
+    std::vector<Collider*> m_Ignored;  ///< Each of them lists this one in turn.
+    ListNode<Collider> m_BodyNode{this};
+    ListNode<Collider> m_ReadNode{this};
+};
+
+}  // namespace vexil

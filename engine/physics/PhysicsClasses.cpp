@@ -1,0 +1,16 @@
+#include "engine/physics/PhysicsClasses.h"
+
+#include "engine/object/UseClass.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/ConstantForce.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/physics/SphereCollider.h"
+
+namespace vexil {
+
+void UsePhysicsClasses() {
+    UseClass<PhysicsManager, Rigidbody, BoxCollider, SphereCollider, ConstantForce>();
+}
+
+}  // namespace vexil

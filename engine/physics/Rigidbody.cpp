@@ -1,0 +1,315 @@
+#include "engine/physics/Rigidbody.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/Log.h"
+#include "engine/object/DefineTransfer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/ContactMessage.h"
+#include "engine/physics/PhysicsConversions.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/scene/MessageHandler.h"
+#include "engine/scene/Messages.h"
+#include "physics/api/PhActor.h"
+#include "physics/api/PhScene.h"
+#include "physics/api/PhShape.h"
+
+namespace vexil {
+namespace {
+
+constexpr float kMinMass = 1e-7f;
+constexpr float kMaxMass = 1e9f;
+constexpr int32_t kWholePose = kPositionChanged | kRotationChanged;
+
+/// One value that is not a number would spread to everything the body touches.
+template <class PhysicsValue>
+bool CheckFinite(const PhysicsValue& value, const Rigidbody& body) {
+    if (!value.isFinite()) LogError("A rigid body was given a value that is not finite.", body.GetInstanceID());
+    return value.isFinite();
+}
+
+void SetBodyFlag(ph::PhActor& actor, ph::PhBodyFlag flag, bool on) {
+    if (on) {
+        actor.raiseBodyFlag(flag);
+    } else {
+        actor.clearBodyFlag(flag);
+    }
+}
+
+}  // namespace
+
+void Rigidbody::InitializeClass() {
+    RegisterMessageMethod<Rigidbody, &Rigidbody::OnTransformChanged>(messages::kOnTransformChanged);
+}
+
+Rigidbody::~Rigidbody() {
+    ReleaseActor();
+}
+
+template <class TransferFunction>
+void Rigidbody::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Mass, "m_Mass", kMetaSimple);
+    transfer.Transfer(m_Drag, "m_Drag", kMetaSimple);
+    transfer.Transfer(m_AngularDrag, "m_AngularDrag", kMetaSimple);
+    transfer.Transfer(m_UseGravity, "m_UseGravity", kMetaSimple);
+    transfer.Transfer(m_IsKinematic, "m_IsKinematic", kMetaSimple);
+    transfer.Transfer(m_Interpolate, "m_Interpolate", kMetaSimple);
+    transfer.Align();
+}
+VEXIL_DEFINE_TRANSFER(Rigidbody)
+
+void Rigidbody::CheckConsistency() {
+    // Written so that a value that is not a number also ends up in range.
+    m_Mass = std::fmin(std::fmax(m_Mass, kMinMass), kMaxMass);
+    m_Drag = std::fmax(m_Drag, 0.0f);
+    m_AngularDrag = std::fmax(m_AngularDrag, 0.0f);
+}
+
+Transform& Rigidbody::GetTransform() const {
+    return *FindComponent<Transform>();
+}
+
+void Rigidbody::AwakeAfterLoad(AwakeMode mode) {
+    Super::AwakeAfterLoad(mode);
+    if (!IsActive() || !GetOrCreateActor()) return;
+    ApplySettings();
+    Collider::ReattachSubtree(GetTransform());
+}
+
+void Rigidbody::Deactivate(DeactivateOperation operation) {
+    m_IsBeingRemoved = operation == DeactivateOperation::kComponentRemoval;
+    if (!m_Actor) return;
+    ReleaseActor();
+    Collider::ReattachSubtree(GetTransform());
+}
+
+void Rigidbody::SupportedMessagesDidChange(uint32_t mask) {
+    if (m_Actor) m_Actor->setGroup(ContactMessage::GetReportGroup(mask));
+}
+
+ph::PhActor* Rigidbody::GetOrCreateActor() {
+    if (m_Actor || !FindComponent<Transform>()) return m_Actor;
+
+    m_TransformPose = GetTransformPose();
+    ph::BodyDescriptor body{.massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass};
+    body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
+    m_Actor = GetPhysicsManager().GetScene().createActor(
+        {.globalPose = GetWorldPose(GetTransform()).toMatrix(),
+         .body = &body,
+         .group = ContactMessage::GetReportGroup(GetGameObject()->GetSupportedMessages()),
+         .userData = this,
+         .type = ph::PhActorDescType::kShapeless});
+    return m_Actor;
+}
+
+void Rigidbody::ReleaseActor() {
+    if (!m_Actor) return;
+    while (!m_Colliders.empty()) m_Colliders.front().ForgetShape();
+    m_Actor->getScene().releaseActor(*m_Actor);
+    m_Actor = nullptr;
+
+    m_PartsToMove = m_PartsToWrite = 0;
+    m_IsBetweenSteps = false;
+    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_WriteNode, &m_InterpolationNode}) node->RemoveFromList();
+}
+
+void Rigidbody::ApplySettings() {
+    SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
+    SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, !m_UseGravity);
+    m_Actor->setLinearDamping(m_Drag);
+    m_Actor->setAngularDamping(m_AngularDrag);
+    CollidersDidChange();
+
+    if (!m_Interpolate) {
+        m_InterpolationNode.RemoveFromList();
+    } else if (!m_InterpolationNode.IsInList()) {
+        RememberPose();
+        GetPhysicsManager().AddInterpolatedBody(m_InterpolationNode);
+    }
+}
+
+void Rigidbody::CollidersDidChange() {
+    if (!m_IsKinematic) UpdateMass();
+    WakeUp();
+}
+
+void Rigidbody::UpdateMass() {
+    const auto isSolid = [](const ph::PhShape* shape) { return !shape->getFlag(ph::PhShapeFlag::kTrigger).any(); };
+    if (std::ranges::any_of(m_Actor->getShapes(), isSolid)) {
+        m_Actor->updateMassFromShapes(0, m_Mass);
+        return;
+    }
+    // Triggers have no substance to take an inertia from.
+    m_Actor->setMass(m_Mass);
+    m_Actor->setMassSpaceInertiaTensor(ph::PhVec3(m_Mass));
+    m_Actor->setCMassOffsetLocalPose({});
+}
+
+bool Rigidbody::IsSleeping() const {
+    return !m_Actor || m_Actor->isSleeping();
+}
+
+void Rigidbody::WakeUp() {
+    if (!m_Actor) return;
+    m_Actor->wakeUp();
+    // Only a move keeps a kinematic body awake, and triggers are tested only around bodies that are.
+    const bool isMoving = (m_PartsToMove & kPositionChanged) != 0;
+    if (m_IsKinematic && !isMoving) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
+}
+
+Vector3f Rigidbody::GetPosition() {
+    ReadTransform();
+    return m_Actor ? FromPhysics(m_Actor->getGlobalPosition()) : GetTransform().GetPosition();
+}
+
+Quaternionf Rigidbody::GetRotation() {
+    ReadTransform();
+    return m_Actor ? FromPhysics(m_Actor->getGlobalOrientationQuat()) : GetTransform().GetRotation();
+}
+
+void Rigidbody::SetPosition(const Vector3f& position) {
+    if (!m_Actor) return GetTransform().SetPosition(position);
+    ReadTransform();
+    PlacePosition(position);
+    m_PartsToMove |= kPositionChanged;
+}
+
+void Rigidbody::SetRotation(const Quaternionf& rotation) {
+    if (!m_Actor) return GetTransform().SetRotation(rotation);
+    ReadTransform();
+    PlaceRotation(rotation);
+    m_PartsToMove |= kRotationChanged;
+}
+
+void Rigidbody::MovePosition(const Vector3f& position) {
+    if (!m_Actor || !m_IsKinematic) return SetPosition(position);
+    if (!CheckFinite(ToPhysics(position), *this)) return;
+    ReadTransform();
+    m_Actor->moveGlobalPosition(ToPhysics(position));
+    m_PartsToMove |= kPositionChanged;
+}
+
+void Rigidbody::MoveRotation(const Quaternionf& rotation) {
+    if (!m_Actor || !m_IsKinematic) return SetRotation(rotation);
+    if (!CheckFinite(ToPhysics(rotation), *this)) return;
+    ReadTransform();
+    m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
+    m_PartsToMove |= kRotationChanged;
+}
+
+// A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
+
+void Rigidbody::PlacePosition(const Vector3f& position) {
+    const ph::PhVec3 value = ToPhysics(position);
+    if (!CheckFinite(value, *this)) return;
+    m_Actor->setGlobalPosition(value);
+    if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
+    m_PreviousPose.position = position;
+}
+
+void Rigidbody::PlaceRotation(const Quaternionf& rotation) {
+    const ph::PhQuat value = ToPhysics(rotation);
+    if (!CheckFinite(value, *this)) return;
+    m_Actor->setGlobalOrientationQuat(value);
+    if (m_IsKinematic) m_Actor->moveGlobalOrientationQuat(value);
+    m_PreviousPose.rotation = FromPhysics(value);
+}
+
+Vector3f Rigidbody::GetVelocity() const {
+    return m_Actor ? FromPhysics(m_Actor->getLinearVelocity()) : Vector3f::kZero;
+}
+
+Vector3f Rigidbody::GetAngularVelocity() const {
+    return m_Actor ? FromPhysics(m_Actor->getAngularVelocity()) : Vector3f::kZero;
+}
+
+void Rigidbody::SetVelocity(const Vector3f& velocity) {
+    if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setLinearVelocity(ToPhysics(velocity));
+}
+
+void Rigidbody::SetAngularVelocity(const Vector3f& velocity) {
+    if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setAngularVelocity(ToPhysics(velocity));
+}
+
+void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque) {
+    if (!IsSimulated() || !CheckFinite(ToPhysics(force + torque), *this)) return;
+    // Adding a zero would keep the body awake.
+    if (force != Vector3f::kZero) m_Actor->addForce(ToPhysics(force));
+    if (torque != Vector3f::kZero) m_Actor->addTorque(ToPhysics(torque));
+}
+
+void Rigidbody::OnTransformChanged() {
+    if (!m_Actor || m_IsWritingTransform) return;
+    PhysicsManager& manager = GetPhysicsManager();
+    if (manager.IsWritingTransforms() && !m_IsKinematic) {
+        // A body above this one moved, but this one has a motion of its own.
+        m_PartsToWrite = kWholePose;
+        manager.QueueTransformWrite(m_WriteNode);
+        return;
+    }
+    manager.QueueTransformRead(m_ReadNode);
+}
+
+// Only the part that changed is taken: the other may be on its way somewhere, or shown between two steps.
+void Rigidbody::ReadTransform() {
+    if (!m_ReadNode.IsInList()) return;
+    m_ReadNode.RemoveFromList();
+    const Pose before = std::exchange(m_TransformPose, GetTransformPose());
+    if (m_TransformPose.position != before.position) {
+        PlacePosition(m_TransformPose.position);
+        m_PartsToMove &= ~kPositionChanged;
+    }
+    if (m_TransformPose.rotation != before.rotation) {
+        PlaceRotation(m_TransformPose.rotation);
+        m_PartsToMove &= ~kRotationChanged;
+    }
+}
+
+Rigidbody::Pose Rigidbody::GetTransformPose() const {
+    Pose pose;
+    GetTransform().GetPositionAndRotation(pose.position, pose.rotation);
+    return pose;
+}
+
+Rigidbody::Pose Rigidbody::GetActorPose() const {
+    return {FromPhysics(m_Actor->getGlobalPosition()), FromPhysics(m_Actor->getGlobalOrientationQuat())};
+}
+
+// What a kinematic body took from its transform is not written back: the round trip would blur the local values.
+void Rigidbody::DidSimulate() {
+    const int32_t moved = std::exchange(m_PartsToMove, 0);
+    m_PartsToWrite = m_IsKinematic ? moved : kWholePose;
+    if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+}
+
+void Rigidbody::QueueInterpolation() {
+    const bool moved = m_PreviousPose != GetActorPose();
+    // A body that has stopped needs one last write, to bring it to where it really is.
+    if (!std::exchange(m_IsBetweenSteps, moved) && !moved) return;
+    m_PartsToWrite = kWholePose;
+    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+}
+
+void Rigidbody::WriteTransform(float fraction) {
+    m_WriteNode.RemoveFromList();
+    auto [position, rotation] = GetActorPose();
+    if (m_Interpolate && fraction < 1) {
+        position = Lerp(m_PreviousPose.position, position, fraction);
+        rotation = Slerp(m_PreviousPose.rotation, rotation, fraction);
+    }
+
+    m_IsWritingTransform = true;
+    if (m_PartsToWrite == kPositionChanged) {
+        GetTransform().SetPosition(position);
+    } else if (m_PartsToWrite == kRotationChanged) {
+        GetTransform().SetRotation(rotation);
+    } else {
+        GetTransform().SetPositionAndRotation(position, rotation);
+    }
+    m_IsWritingTransform = false;
+    m_TransformPose = GetTransformPose();
+}
+
+}  // namespace vexil

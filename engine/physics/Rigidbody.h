@@ -1,0 +1,143 @@
+#pragma once
+
+#include "base/math/Quaternion.h"
+#include "engine/scene/Component.h"
+
+namespace ph {
+class PhActor;
+}
+
+namespace vexil {
+
+class Collider;
+
+/// Puts a game object under the control of physics or, when kinematic, lets physics follow it.
+///
+/// It is made of the colliders on its game object and on those below it, down to the next body. It is in the physics
+/// scene only while it is active, and starts each active time at rest.
+class Rigidbody final : public Component {
+    VEXIL_CLASS(Rigidbody, Component)
+    VEXIL_DECLARE_TRANSFER()
+public:
+    static void InitializeClass();
+
+    ~Rigidbody() override;
+
+    void CheckConsistency() override;
+    void AwakeAfterLoad(AwakeMode mode) override;
+    void Deactivate(DeactivateOperation operation) override;
+    void SupportedMessagesDidChange(uint32_t mask) override;
+
+    /// In kilograms.
+    float GetMass() const { return m_Mass; }
+    void SetMass(float mass) { Change(m_Mass, mass); }
+
+    /// The share of its velocity that the body loses per second.
+    float GetDrag() const { return m_Drag; }
+    void SetDrag(float drag) { Change(m_Drag, drag); }
+    float GetAngularDrag() const { return m_AngularDrag; }
+    void SetAngularDrag(float drag) { Change(m_AngularDrag, drag); }
+
+    bool GetUseGravity() const { return m_UseGravity; }
+    void SetUseGravity(bool use) { Change(m_UseGravity, use); }
+
+    /// A kinematic body is moved only by its transform and by the two moves below.
+    bool IsKinematic() const { return m_IsKinematic; }
+    void SetKinematic(bool kinematic) { Change(m_IsKinematic, kinematic); }
+
+    /// Lets the transform glide from step to step, at the price of lagging one step behind.
+    bool GetInterpolate() const { return m_Interpolate; }
+    void SetInterpolate(bool interpolate) { Change(m_Interpolate, interpolate); }
+
+    // The world pose in physics. What is set here reaches the transform with the next step. While the body is
+    // inactive, these and the moves are the transform's own.
+
+    Vector3f GetPosition();
+    Quaternionf GetRotation();
+    void SetPosition(const Vector3f& position);
+    void SetRotation(const Quaternionf& rotation);
+
+    /// A kinematic body travels there during the next step, pushing what is in its way; any other is put there.
+    void MovePosition(const Vector3f& position);
+    void MoveRotation(const Quaternionf& rotation);
+
+    // In world space. Setting has no effect on a body that is inactive or kinematic.
+
+    Vector3f GetVelocity() const;
+    Vector3f GetAngularVelocity() const;
+    void SetVelocity(const Vector3f& velocity);
+    void SetAngularVelocity(const Vector3f& velocity);
+    /// For the next step.
+    void AddForceAndTorque(const Vector3f& force, const Vector3f& torque);
+
+    bool IsSleeping() const;
+    void WakeUp();
+
+private:
+    friend class Collider;
+    friend class PhysicsManager;
+
+    /// In world space.
+    struct Pose {
+        Vector3f position;
+        Quaternionf rotation;
+
+        bool operator==(const Pose&) const = default;
+    };
+
+    template <class T>
+    void Change(T& setting, T value) {
+        setting = value;
+        CheckConsistency();
+        if (m_Actor) ApplySettings();
+    }
+
+    Transform& GetTransform() const;
+    Pose GetTransformPose() const;
+    Pose GetActorPose() const;
+    bool IsSimulated() const { return m_Actor && !m_IsKinematic; }
+    bool CanHoldColliders() const { return IsActive() && !m_IsBeingRemoved; }
+
+    /// Creates it if need be: a collider may awaken before its body. Null if physics refuses.
+    ph::PhActor* GetOrCreateActor();
+    void ReleaseActor();
+    void ApplySettings();
+    void UpdateMass();
+    void CollidersDidChange();
+
+    void OnTransformChanged();
+    void ReadTransform();
+    void PlacePosition(const Vector3f& position);
+    void PlaceRotation(const Quaternionf& rotation);
+
+    void RememberPose() { m_PreviousPose = GetActorPose(); }
+    void DidSimulate();
+    void QueueInterpolation();
+    /// `fraction` runs from the pose before the last step, 0, to the one after it, 1.
+    void WriteTransform(float fraction);
+
+    float m_Mass = 1;
+    float m_Drag = 0;
+    float m_AngularDrag = 0.05f;
+    bool m_UseGravity = true;
+    bool m_IsKinematic = false;
+    bool m_Interpolate = false;
+
+    bool m_IsBeingRemoved = false;
+    bool m_IsWritingTransform = false;
+    bool m_IsBetweenSteps = false;  ///< The transform shows an interpolated pose.
+    // `TransformChange` bits.
+    int32_t m_PartsToMove = 0;   ///< Set or to be reached in physics, by the next step.
+    int32_t m_PartsToWrite = 0;  ///< Changed in physics by the last step.
+
+    ph::PhActor* m_Actor = nullptr;
+    List<Collider> m_Colliders;
+    Pose m_TransformPose;  ///< As it was last read or written.
+    Pose m_PreviousPose;   ///< In physics, before the last step.
+
+    ListNode<Rigidbody> m_ReadNode{this};
+    ListNode<Rigidbody> m_WriteNode{this};
+    ListNode<Rigidbody> m_InterpolationNode{this};
+};
+
+}  // namespace vexil

@@ -1,0 +1,13 @@
+#include "engine/physics/BoxCollider.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+
+namespace vexil {
+
+void RegisterBoxColliderBindings() {
+    InternalCalls calls("BoxCollider");
+    calls.AddSetter<&BoxCollider::SetCenter>("center");
+    calls.AddSetter<&BoxCollider::SetSize>("size");
+}
+
+}  // namespace vexil

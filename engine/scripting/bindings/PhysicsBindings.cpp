@@ -1,0 +1,14 @@
+#include "engine/physics/Collider.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+
+namespace vexil {
+
+void RegisterPhysicsBindings() {
+    InternalCalls calls("Physics");
+    calls.Add("IgnoreCollision",
+              [](Collider& a, Collider& b, bool ignore) { GetPhysicsManager().IgnoreCollision(a, b, ignore); });
+}
+
+}  // namespace vexil

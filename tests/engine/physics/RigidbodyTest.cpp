@@ -1,0 +1,187 @@
+#include "engine/physics/ConstantForce.h"
+#include "engine/scene/Cloning.h"
+#include "engine/scene/Destruction.h"
+#include "engine/scene/TimeManager.h"
+#include "tests/engine/physics/PhysicsFixture.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAre;
+using Bodies = PhysicsFixture;
+
+/// A unit ball rests sunk into the ground by the two skins.
+constexpr float kRestHeight = 0.45f;
+
+TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
+    Thing ground = AddGround();
+    Thing ball = Add("Ball", {3, 1, 0}, Motion::kDynamic);
+    const auto expectImpact = [](float up) {
+        return [up](const MessageData& data) {
+            const auto& collision = *static_cast<const Collision*>(data.value.record);
+            ASSERT_EQ(collision.contacts.size(), 1u);
+            EXPECT_NEAR(collision.contacts[0].normal.y, up, 1e-4f);
+            EXPECT_NEAR(collision.contacts[0].point.x, 3, 1e-4f);
+            EXPECT_EQ(collision.contacts[0].otherCollider, collision.collider);
+            EXPECT_NEAR(collision.relativeVelocity.y, up * std::sqrt(9.81f), 0.2f);
+        };
+    };
+    ball.witness.onEnter = expectImpact(1);
+    ground.witness.onEnter = expectImpact(-1);
+
+    Step(100);
+    EXPECT_NEAR(ball.transform.GetPosition().y, kRestHeight, 0.01f);
+    EXPECT_TRUE(ball.body->IsSleeping());
+    EXPECT_THAT(ball.witness.Take(), ElementsAre("OnCollisionEnter Ground"));
+    EXPECT_EQ(ball.witness.stays, 0);
+
+    ground.witness.supportedMessages = SupportsCollisionStay;
+    ground.gameObject.RefreshSupportedMessages();
+    ball.body->WakeUp();
+    Step(3);
+    EXPECT_EQ(ground.witness.stays, 3);
+
+    ground.transform.SetPosition({0, -10, 0});
+    Step(3);
+    EXPECT_THAT(ground.witness.Take(), ElementsAre("OnCollisionEnter Ball", "OnCollisionExit Ball"));
+}
+
+TEST_F(Bodies, AConstantForceAcceleratesByTheMassEvenWithoutSolidColliders) {
+    Thing rocket = AddTrigger("Rocket", {}, Motion::kDynamic);
+    rocket.body->SetMass(2);
+    rocket.body->SetUseGravity(false);
+    AddComponent<ConstantForce>(rocket.gameObject)->SetForce({6, 0, 0});
+    Step(50);
+    EXPECT_NEAR(rocket.body->GetVelocity().x, 3, 1e-3f);
+    EXPECT_EQ(rocket.transform.GetPosition(), rocket.body->GetPosition());
+}
+
+TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
+    Thing lift = Add("Lift", {}, Motion::kKinematic);
+    const Quaternionf turned = AngleAxis(1, Vector3f::kYAxis);
+    lift.body->MovePosition({1, 0, 0});
+    lift.transform.SetLocalRotation(turned);
+    lift.transform.SetLocalScale({2, 2, 2});
+    Step();
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{1, 0, 0}));
+    EXPECT_NEAR(Dot(lift.body->GetRotation(), turned), 1, 1e-6f);
+
+    lift.body->MovePosition({2, 0, 0});
+    lift.transform.SetPosition({3, 0, 0});
+    Step();
+    EXPECT_EQ(lift.body->GetPosition(), (Vector3f{3, 0, 0}));
+
+    lift.transform.SetPosition({4, 0, 0});
+    lift.body->MovePosition({5, 0, 0});
+    Step();
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{5, 0, 0}));
+
+    lift.body->MovePosition({NAN, 0, 0});
+    Step();
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{5, 0, 0}));
+    EXPECT_EQ(engine.log.Count("not finite"), 1);
+    engine.log.Clear();
+}
+
+TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
+    Thing parent = AddTrigger("Parent", {}, Motion::kDynamic);
+    Thing carried = Add("Carried", {0, 0, 5}, Motion::kKinematic, &parent.transform);
+    Thing free = Add("Free", {5, 0, 0}, Motion::kDynamic, &parent.transform);
+    free.body->SetUseGravity(false);
+    Step(50);
+    EXPECT_LT(parent.transform.GetPosition().y, -4);
+    EXPECT_NEAR(carried.body->GetPosition().y, parent.transform.GetPosition().y, 1e-4f);
+    EXPECT_NEAR(free.transform.GetPosition().y, 0, 1e-4f);
+}
+
+TEST_F(Bodies, CollidersFindTheirBodyAgainWhenTheHierarchyChanges) {
+    Thing root = Add("Root", {}, Motion::kKinematic);
+    Thing arm = Add("Arm", {2, 0, 0}, Motion::kKinematic, &root.transform);
+    Thing hand = Add("Hand", {2, 0, 0}, Motion::kStatic, &arm.transform);
+    const auto expectHandOn = [&](const Rigidbody* body) {
+        RaycastHit hit;
+        ASSERT_TRUE(GetPhysicsManager().Raycast({4, 5, 0}, -Vector3f::kYAxis, kInfinity, hit, ~0u));
+        EXPECT_EQ(hit.collider, &hand.collider);
+        EXPECT_EQ(hand.collider.GetAttachedRigidbody(), body);
+    };
+    expectHandOn(arm.body);
+    DestroyObjectWithChecks(arm.body);
+    expectHandOn(root.body);
+    root.gameObject.DeactivateComponents();
+    expectHandOn(nullptr);
+    root.gameObject.Activate();
+    expectHandOn(root.body);
+    hand.transform.SetParent(nullptr);
+    expectHandOn(nullptr);
+}
+
+TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
+    Thing puck = Add("Puck", {}, Motion::kDynamic);
+    puck.body->SetUseGravity(false);
+    puck.body->SetInterpolate(true);
+    puck.body->SetVelocity({1, 0, 0});
+    Step(3);
+    for (int frame = 0; frame < 20; ++frame) {
+        const float before = puck.transform.GetPosition().x;
+        engine.RunFrames(1, 0.007);
+        EXPECT_NEAR(puck.transform.GetPosition().x - before, 0.007f, 1e-5f);
+    }
+    puck.body->SetVelocity({});
+    Step(40);
+    EXPECT_EQ(puck.transform.GetPosition(), puck.body->GetPosition());
+}
+
+TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
+    Thing lift = Add("Lift", {}, Motion::kKinematic);
+    lift.body->MovePosition({1, 0, 0});
+    GetPhysicsManager().ZeroTimeStep();
+    EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
+    Step();
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{1, 0, 0}));
+}
+
+TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
+    GetPhysicsManager().SetGravity({0, 0, 10});
+    Thing source = Add<BoxCollider>("Source", {}, Motion::kDynamic);
+    source.collider.SetTrigger(true);
+    static_cast<BoxCollider&>(source.collider).SetSize({1, 2, 3});
+    source.body->SetDrag(-1);
+    source.gameObject.DeactivateComponents(DeactivateOperation::kLevelLoad);
+    GetPhysicsManager().AfterWorldDestroyed();
+
+    auto& copy = static_cast<GameObject&>(*CloneObjectNamed(source.gameObject));
+    copy.Activate();
+    Step(50);
+    EXPECT_TRUE(copy.FindComponent<Collider>()->IsTrigger());
+    EXPECT_EQ(copy.FindComponent<BoxCollider>()->GetSize(), (Vector3f{1, 2, 3}));
+    EXPECT_NEAR(copy.FindComponent<Rigidbody>()->GetVelocity().z, 10, 1e-3f);
+}
+
+using Rays = PhysicsFixture;
+
+TEST_F(Rays, HitTheNearestColliderOfTheMaskedLayersAtItsScaledSize) {
+    PhysicsManager& physics = GetPhysicsManager();
+    Thing ground = AddGround();
+    Thing cloud = AddTrigger("Cloud", {});
+    cloud.gameObject.SetLayer(4);
+    cloud.collider.SetCenter({0, 1, 0});
+    cloud.transform.SetLocalScale({1, 4, 1});
+
+    const Vector3f above{0, 10, 0};
+    const Vector3f down = -Vector3f::kYAxis;
+    RaycastHit hit;
+    ASSERT_TRUE(physics.Raycast(above, down, kInfinity, hit, ~0u));
+    EXPECT_EQ(hit.collider, &cloud.collider);
+    EXPECT_NEAR(hit.distance, 4, 1e-4f);
+    EXPECT_NEAR(hit.normal.y, 1, 1e-4f);
+
+    ASSERT_TRUE(physics.Raycast(above, down, kInfinity, hit, 1));
+    EXPECT_EQ(hit.collider, &ground.collider);
+    EXPECT_TRUE(physics.RaycastAny(above, down, 5, ~0u));
+    physics.SetRaycastsHitTriggers(false);
+    EXPECT_FALSE(physics.RaycastAny(above, down, 5, ~0u));
+    EXPECT_FALSE(physics.RaycastAny(above, down, 0, ~0u));
+}
+
+}  // namespace
+}  // namespace vexil
