@@ -10,7 +10,6 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
     const auto method = [&](const char* className, const char* name) {
         return manager.GetEngineMethodOrError(className, name);
     };
-    MonoClass* enumerator = mono_class_from_name(mono_get_corlib(), "System.Collections", "IEnumerator");
 
     return {
         .object = required("Object"),
@@ -34,7 +33,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .serializeField = required("SerializeField"),
         .serializePrivateVariables = required("SerializePrivateVariables"),
 
-        .enumerator = enumerator,
+        .enumerator = mono_class_from_name(mono_get_corlib(), "System.Collections", "IEnumerator"),
         .coroutine = required("Coroutine"),
         .waitForSeconds = required("WaitForSeconds"),
         .waitForFixedUpdate = required("WaitForFixedUpdate"),
@@ -53,8 +52,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .bitStream = optional("BitStream"),
         .networkMessageInfo = optional("NetworkMessageInfo"),
 
-        .moveNext = FindInstanceMethod(enumerator, "MoveNext"),
-        .getCurrent = FindInstanceMethod(enumerator, "get_Current"),
+        .stepCoroutine = method("SetupCoroutine", "Step"),
         .invokeMember = method("SetupCoroutine", "InvokeMember"),
         .invokeStatic = method("SetupCoroutine", "InvokeStatic"),
         .getRequiredComponents = method("AttributeHelperEngine", "GetRequiredComponents"),

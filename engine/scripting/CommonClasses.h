@@ -53,8 +53,7 @@ struct CommonClasses {
     MonoClass* bitStream;
     MonoClass* networkMessageInfo;
 
-    MonoMethod* moveNext;
-    MonoMethod* getCurrent;
+    MonoMethod* stepCoroutine;
     MonoMethod* invokeMember;
     MonoMethod* invokeStatic;
     MonoMethod* getRequiredComponents;

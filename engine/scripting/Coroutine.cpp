@@ -18,12 +18,7 @@ constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
 }  // namespace
 
 Coroutine::Coroutine(MonoBehaviour& owner, MonoObject* enumerator, MonoMethod* startingMethod)
-    : m_Enumerator(enumerator),
-      m_MoveNext(mono_object_get_virtual_method(enumerator, GetCommonClasses().moveNext)),
-      m_GetCurrent(mono_object_get_virtual_method(enumerator, GetCommonClasses().getCurrent)),
-      m_StartingMethod(startingMethod),
-      m_Owner(&owner),
-      m_OwnerID(owner.GetInstanceID()) {
+    : m_Enumerator(enumerator), m_StartingMethod(startingMethod), m_Owner(&owner), m_OwnerID(owner.GetInstanceID()) {
     owner.GetCoroutines().push_back(m_Node);
 }
 
@@ -117,21 +112,16 @@ void Coroutine::CleanupCallback(void* coroutine) {
 
 /// The caller holds a reference.
 void Coroutine::Step() {
-    MonoObject* result = nullptr;
+    MonoObject* yielded = nullptr;
     do {
-        if (!Invoke(m_MoveNext, result) || !m_Owner) return;
-        if (!Unbox<MonoBoolean>(result)) return ResumeWaiter();
-        if (!Invoke(m_GetCurrent, result) || !m_Owner) return;
-    } while (!WaitFor(result));
-}
-
-bool Coroutine::Invoke(MonoMethod* method, MonoObject*& result) {
-    MonoObject* enumerator = m_Enumerator.Get();
-    void* self = mono_class_is_valuetype(mono_method_get_class(method)) ? mono_object_unbox(enumerator) : enumerator;
-    MonoObject* exception = nullptr;
-    result = mono_runtime_invoke(method, self, nullptr, &exception);
-    if (exception) LogMonoException(exception, m_OwnerID);
-    return !exception;
+        MonoBoolean goesOn = false;
+        void* arguments[] = {m_Enumerator.Get(), &goesOn};
+        MonoObject* exception = nullptr;
+        yielded = mono_runtime_invoke(GetCommonClasses().stepCoroutine, nullptr, arguments, &exception);
+        if (exception) return LogMonoException(exception, m_OwnerID);
+        if (!m_Owner) return;
+        if (!goesOn) return ResumeWaiter();
+    } while (!WaitFor(yielded));
 }
 
 void Coroutine::ResumeWaiter() {

@@ -43,8 +43,6 @@ private:
     void Stop();
 
     void Step();
-    /// False if the script threw.
-    bool Invoke(MonoMethod* method, MonoObject*& result);
     void ResumeWaiter();
 
     /// False if there is nothing to wait for, and the next step is due at once.
@@ -54,8 +52,6 @@ private:
     void Schedule(float delay, uint32_t modeMask);
 
     GCHandle m_Enumerator;
-    MonoMethod* m_MoveNext;
-    MonoMethod* m_GetCurrent;
     MonoMethod* m_StartingMethod;
 
     MonoBehaviour* m_Owner;  ///< Null once stopped.

@@ -61,7 +61,7 @@ MonoScript::~MonoScript() {
     for (Object* object : FindObjectsOfClass(ClassID::kMonoBehaviour)) {
         auto& behaviour = static_cast<MonoBehaviour&>(*object);
         if (behaviour.GetMethods() != m_Methods.get()) continue;
-        GetDelayedCallManager().CancelAllCalls(&behaviour);
+        if (GetManagerFromContext(kDelayedCallManagerIndex)) GetDelayedCallManager().CancelAllCalls(&behaviour);
         behaviour.ReleaseScriptInstance();
     }
 }

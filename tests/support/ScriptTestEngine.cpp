@@ -40,35 +40,39 @@ void StartTestRuntime(const std::vector<std::string>& assemblies) {
     if (!InitializeMonoRuntime({folder}, folder)) throw std::runtime_error("the managed runtime did not start");
 }
 
+void LoadTestAssemblies() {
+    GetMonoManager().SetScriptAssemblies(gAssemblyFiles);
+    GetMonoManager().ReloadAssemblies();
+}
+
 ScriptTestEngine::ScriptTestEngine(const std::function<void()>& useClasses)
     : TestEngine([&] {
           UseAssetClasses();
           UseScriptingClasses();
           if (useClasses) useClasses();
       }) {
-    GetMonoManager().SetScriptAssemblies(gAssemblyFiles);
-    GetMonoManager().ReloadAssemblies();
+    LoadTestAssemblies();
     GetScriptRandom().SetSeed(1);
     steps.endOfFrame = ReleaseFinalizedRecords;
 }
 
-MonoScript& ScriptTestEngine::GetScript(const char* className) {
+MonoScript& GetTestScript(const char* className) {
     return MonoScript::FindOrCreateForClass(GetClass(className));
 }
 
 MonoBehaviour& ScriptTestEngine::AddScript(const char* className, GameObject* gameObject) {
     std::string error;
     Component* script = AddComponentWithChecks(gameObject ? *gameObject : CreateGameObject(className),
-                                               ClassID::kMonoBehaviour, &GetScript(className), &error);
+                                               ClassID::kMonoBehaviour, &GetTestScript(className), &error);
     if (!script) throw std::runtime_error(error);
     return static_cast<MonoBehaviour&>(*script);
 }
 
-std::string ScriptTestEngine::Call(MonoBehaviour& script, const char* method) {
+std::string CallScript(MonoBehaviour& script, const char* method) {
     return ToText(CallMethodByName(script.GetInstance(), method));
 }
 
-std::string ScriptTestEngine::Call(const char* className, const char* method) {
+std::string CallScript(const char* className, const char* method) {
     return ToText(
         CallScriptMethod(mono_class_get_method_from_name(GetClass(className), method, 0), nullptr, nullptr, 0));
 }

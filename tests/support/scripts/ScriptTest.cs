@@ -35,7 +35,8 @@ public abstract class ScriptTest : MonoBehaviour
     /// <summary>Yield it to wait for a number of frames.</summary>
     protected Coroutine Frames(int count) => StartCoroutine(CountFrames(count));
 
-    internal static string TakeNotes()
+    /// <summary>The notes since they were last taken or checked.</summary>
+    public static string TakeNotes()
     {
         string text = string.Join(" ", notes.ToArray());
         notes.Clear();

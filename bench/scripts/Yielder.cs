@@ -1,0 +1,11 @@
+using System.Collections;
+using VexilEngine;
+
+public class Yielder : MonoBehaviour
+{
+    private IEnumerator Start()
+    {
+        while (true)
+            yield return null;
+    }
+}

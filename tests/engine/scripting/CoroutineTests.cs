@@ -1,0 +1,146 @@
+using System;
+using System.Collections;
+using System.Collections.Generic;
+using VexilEngine;
+
+public class CoroutineTests : ScriptTest
+{
+    public IEnumerator EachWaitEndsAtItsPlaceInTheFrame()
+    {
+        yield return new WaitForEndOfFrame();
+        Spawn<Recorder>();
+        TakeNotes();
+        StartCoroutine(Wait(new WaitForEndOfFrame(), "end"));
+        StartCoroutine(Wait(null, "null"));
+        StartCoroutine(Wait(new WaitForSeconds(0), "zero"));
+        StartCoroutine(Wait(42, "other"));
+        StartCoroutine(Wait(new WaitForFixedUpdate(), "fixed"));
+        yield return new WaitForEndOfFrame();
+        CheckNotes("Start FixedUpdate fixed Update null zero other LateUpdate end");
+    }
+
+    public IEnumerator WaitForSecondsFollowsGameTime()
+    {
+        yield return Frames(2);
+        Time.timeScale = 0.5f;
+        int start = Time.frameCount;
+        yield return new WaitForSeconds(1.995f);
+        Check.Equal(200, Time.frameCount - start);
+    }
+
+    public IEnumerator AWaiterResumesAtOnceWhenTheOtherEnds()
+    {
+        Check.True(StartCoroutine(new ArrayList().GetEnumerator()) == null, "no handle for an empty routine");
+
+        Coroutine inner = StartCoroutine(new List<object> { null, null }.GetEnumerator());
+        int start = Time.frameCount;
+        GC.Collect();
+        yield return inner;
+        yield return inner;
+        Check.Equal(2, Time.frameCount - start);
+    }
+
+    public IEnumerator OnlyOneMayWaitForACoroutine()
+    {
+        Coroutine inner = Frames(1);
+        ExpectLog("Another coroutine is already waiting for this coroutine!");
+        StartCoroutine(Wait(inner, "first"));
+        StartCoroutine(Wait(inner, "second"));
+        yield return Frames(3);
+        CheckNotes("first");
+    }
+
+    public IEnumerator StoppingByNameSparesOtherCoroutines()
+    {
+        StartCoroutine("Tick", "named");
+        StartCoroutine("Tick", "twin");
+        StartCoroutine(Tick("plain"));
+        StartCoroutine("StopItself");
+        StopCoroutine("Tick");
+        yield return null;
+        CheckNotes("plain once");
+        yield return null;
+        CheckNotes("plain");
+    }
+
+    public IEnumerator DeactivationStopsCoroutinesButDisablingDoesNot()
+    {
+        Dog owner = Spawn<Dog>();
+        owner.StartCoroutine(Wait(owner.StartCoroutine(Tick("tick")), "waiter"));
+        owner.enabled = false;
+        yield return null;
+        CheckNotes("tick");
+
+        owner.gameObject.active = false;
+        ExpectLog("Coroutine couldn't be started because the the game object 'Dog' is inactive!");
+        Check.True(owner.StartCoroutine(Tick("late")) == null);
+        owner.gameObject.active = true;
+        yield return Frames(2);
+        CheckNotes("");
+    }
+
+    public IEnumerator AFailureEndsOnlyItsOwnCoroutine()
+    {
+        ExpectLog("Coroutine 'Nothing' couldn't be started!");
+        StartCoroutine("Nothing");
+        Check.Throws<NullReferenceException>(() => StartCoroutine((IEnumerator)null));
+
+        ExpectLog("NullReferenceException");
+        StartCoroutine(Tick(null));
+        StartCoroutine(Tick("tick"));
+        yield return Frames(2);
+        CheckNotes("tick tick");
+    }
+
+    public IEnumerator HandlesMayBeCollectedBeforeOrAfterTheEnd()
+    {
+        for (int round = 0; round < 3; round++)
+        {
+            for (int i = 0; i < 100; i++)
+                Frames(1 + i % 2);
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            yield return null;
+        }
+    }
+
+    public IEnumerator InvocationsRepeatUntilCancelled()
+    {
+        Check.Throws<VexilException>(() => InvokeRepeating("Often", 0f, 0.000001f));
+        InvokeRepeating("Once", 0.05f, 0f);
+        InvokeRepeating("Often", 0.11f, 0.1f);
+        InvokeRepeating("Missing", 0f, 0f);
+        yield return new WaitForSeconds(0.35f);
+        CancelInvoke("Often");
+        yield return new WaitForSeconds(0.3f);
+        CheckNotes("once often often often");
+    }
+
+    private static IEnumerator Wait(object instruction, string note)
+    {
+        yield return instruction;
+        Note(note);
+    }
+
+    private IEnumerator Tick(string note)
+    {
+        while (true)
+        {
+            yield return null;
+            Note(note.ToString());
+        }
+    }
+
+    private IEnumerator StopItself()
+    {
+        yield return null;
+        Once();
+        StopCoroutine("StopItself");
+        yield return null;
+        Note("too late");
+    }
+
+    private void Once() => Note("once");
+
+    private void Often() => Note("often");
+}

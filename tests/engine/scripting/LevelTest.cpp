@@ -1,0 +1,85 @@
+#include "engine/assets/ResourceManager.h"
+#include "engine/player/Player.h"
+#include "engine/player/PlayerLoop.h"
+#include "engine/scripting/ManagedString.h"
+#include "engine/scripting/MonoManager.h"
+#include "engine/scripting/ScriptWrapper.h"
+#include "engine/settings/BuildSettings.h"
+#include "tests/support/ScriptTestEngine.h"
+#include "tests/support/ScriptTests.h"
+#include "tests/support/TestBundle.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kLinkCount = 200;
+constexpr const char* kAssets = "sharedassets0.assets";
+
+void SetReference(MonoBehaviour& script, const char* field, Object& target) {
+    StoreReference(FieldNamed<MonoObject*>(script.GetInstance(), field), GetOrCreateScriptWrapper(&target));
+}
+
+MonoScript& AddScriptAsset(BundleAuthor& bundle, const char* className) {
+    MonoScript& script = MonoScript::Create(className, "", "engine_scripting_test_scripts.dll");
+    bundle.writer.Add(kAssets, script);
+    return script;
+}
+
+/// Scripts that refer to each other in a ring, and all to one asset.
+void AuthorRing(BundleAuthor& bundle, MonoBehaviour& settings) {
+    MonoScript& script = AddScriptAsset(bundle, "Link");
+    std::vector<MonoBehaviour*> links;
+    for (int i = 0; i < kLinkCount; ++i) {
+        GameObject& owner = bundle.AddGameObject("level1", std::to_string(i));
+        MonoBehaviour& link = *links.emplace_back(&bundle.AddComponent<MonoBehaviour>("level1", owner));
+        link.SetScript(&script);
+        StoreReference(FieldNamed<MonoString*>(link.GetInstance(), "label"), MonoStringNew("link " + owner.GetName()));
+        SetReference(link, "owner", owner);
+        SetReference(link, "settings", settings);
+    }
+    for (int i = 0; i < kLinkCount; ++i) SetReference(*links[i], "next", *links[(i + 1) % kLinkCount]);
+}
+
+void AuthorGame(BundleAuthor& bundle) {
+    GetBuildSettings().levels = {"Empty.level", "Recorded.level", "Ring.level"};
+    bundle.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
+    bundle.managers[kResourceManagerIndex] = &CreateObject<ResourceManager>();
+    LoadTestAssemblies();
+
+    GameObject& recorded = bundle.AddGameObject("level0", "recorded");
+    bundle.AddComponent<MonoBehaviour>("level0", recorded).SetScript(&AddScriptAsset(bundle, "Recorder"));
+
+    MonoBehaviour& settings = bundle.Add<MonoBehaviour>("resources.assets");
+    settings.SetScript(&AddScriptAsset(bundle, "Settings"));
+    settings.SetName("shared");
+    GetResourceManager().AddResource("Settings/Shared", &settings);
+    AuthorRing(bundle, settings);
+}
+
+class PlayerWithLevels {
+public:
+    PlayerWithLevels() {
+        if (!PlayerInitEngineNoGraphics(m_Bundle.GetDataFolder(), m_Bundle.GetPath()) || !PlayerInitEngineGraphics() ||
+            !PlayerLoadFirstLevel()) {
+            throw std::runtime_error(m_Log.Text());
+        }
+    }
+    ~PlayerWithLevels() { PlayerShutdown(); }
+
+    void RunFrames(int count) {
+        for (int frame = 0; frame < count; ++frame) {
+            m_Clock.Advance(TestEngine::kFrameSeconds);
+            PlayerLoop();
+        }
+    }
+
+private:
+    CapturedLog m_Log;
+    ManualClock m_Clock;
+    TestBundle m_Bundle{AuthorGame};
+};
+
+const UseScriptTestEngine<PlayerWithLevels> kEngine("LevelTests");
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,86 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+/// <summary>Runs on the player, with the levels that LevelTest.cpp writes.</summary>
+public class LevelTests : ScriptTest
+{
+    public IEnumerator ALoadedScriptRunsItsWholeLife()
+    {
+        yield return new WaitForEndOfFrame();
+        Application.LoadLevel("Recorded");
+        yield return new WaitForEndOfFrame();
+        CheckNotes("Awake OnEnable Start FixedUpdate Update LateUpdate");
+        Check.Equal("Recorded", Application.loadedLevelName);
+
+        Application.LoadLevel(0);
+        yield return null;
+        CheckNotes("OnDisable OnDestroy");
+    }
+
+    public IEnumerator CollectionsDuringAThreadedLoadLeaveEveryReferenceIntact()
+    {
+        StartCoroutine(CollectEveryFrame());
+        AsyncOperation load = Application.LoadLevelAdditiveAsync("Ring");
+        yield return load;
+        yield return load;
+
+        var first = GameObject.Find("0").GetComponent<Link>();
+        Link link = first;
+        for (int i = 0; i < Link.Count; i++, link = link.next)
+        {
+            Check.Equal("link " + i, link.label);
+            Check.True(ReferenceEquals(link.owner, GameObject.Find(i.ToString())), "one wrapper for " + i);
+            Check.True(ReferenceEquals(link.settings, first.settings));
+        }
+        Check.True(link == first && first.settings.name == "shared");
+        CheckNotes("OnEnable Awake");
+    }
+
+    public IEnumerator AssetsStayWhileAScriptHoldsThem()
+    {
+        Check.True(Resources.Load("Settings/Shared", typeof(TextAsset)) == null);
+        var held = (Settings)Resources.Load("Settings/SHARED");
+        held.volume = 7;
+        yield return Resources.UnloadUnusedAssets();
+        Check.Equal(7, ((Settings)Resources.Load("settings/shared")).volume);
+
+        ExpectLog("Settings must be instantiated using the ScriptableObject.CreateInstance method instead of new");
+        Check.True(new Settings { name = "made" }.name == "made");
+    }
+
+    public void UnknownLevelsAreRefused()
+    {
+        Check.True(Application.CanStreamedLevelBeLoaded(2) && !Application.CanStreamedLevelBeLoaded(3));
+        ExpectLog("Level 'Nowhere' (-1) couldn't be loaded");
+        Check.True(Application.LoadLevelAsync("Nowhere") == null);
+    }
+
+    private static IEnumerator CollectEveryFrame()
+    {
+        while (true)
+        {
+            GC.Collect();
+            yield return null;
+        }
+    }
+}
+
+public class Link : MonoBehaviour
+{
+    public const int Count = 200;
+
+    public string label;
+    public Link next;
+    public GameObject owner;
+    public Settings settings;
+}
+
+public class Settings : ScriptableObject
+{
+    public int volume;
+
+    private void Awake() => ScriptTest.Note("Awake");
+
+    private void OnEnable() => ScriptTest.Note("OnEnable");
+}

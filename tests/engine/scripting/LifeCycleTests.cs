@@ -1,0 +1,128 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+public class LifeCycleTests : ScriptTest
+{
+    private static readonly WaitForEndOfFrame EndOfFrame = new WaitForEndOfFrame();
+
+    public IEnumerator AwakeAndStartRunOnceAndTheRestInOrder()
+    {
+        yield return EndOfFrame;
+        Recorder recorder = Spawn<Recorder>();
+        CheckNotes("Awake OnEnable");
+        yield return EndOfFrame;
+        CheckNotes("Start FixedUpdate Update LateUpdate");
+
+        recorder.enabled = false;
+        recorder.enabled = true;
+        yield return EndOfFrame;
+        CheckNotes("OnDisable OnEnable FixedUpdate Update LateUpdate");
+
+        Destroy(recorder.gameObject);
+        CheckNotes("OnDisable");
+        yield return EndOfFrame;
+        CheckNotes("OnDestroy");
+    }
+
+    public void AScriptOnAnInactiveObjectWaitsForItsActivation()
+    {
+        var owner = new GameObject { active = false };
+        owner.AddComponent<Recorder>();
+        CheckNotes("");
+        owner.active = true;
+        CheckNotes("Awake OnEnable");
+    }
+
+    public IEnumerator AnAwakeThatDisablesTheScriptSkipsOnEnableAndStart()
+    {
+        Spawn<Shy>();
+        yield return Frames(2);
+        CheckNotes("");
+    }
+
+    public IEnumerator AScriptMayDestroyItselfInAnyCall()
+    {
+        foreach (string fatalCall in new[] { "Awake", "OnEnable", "Start", "Update", "Coroutine" })
+        {
+            Fleeting.fatalCall = fatalCall;
+            var owner = new GameObject("Fleeting", typeof(Fleeting));
+            yield return Frames(3);
+            Check.True(owner == null, "destruction in " + fatalCall);
+            Check.True(TakeNotes().EndsWith(fatalCall), "silence after " + fatalCall);
+        }
+    }
+
+    public IEnumerator AMethodThatDoesNotFitIsReportedOnceAndNeverCalled()
+    {
+        ExpectLog("Script error: Update() can not take parameters.");
+        ExpectLog("Script error: Awake() can not be a coroutine.");
+        ExpectLog("Script error: OnCollisionEnter\nThis message parameter has to be of type: Collision\nThe message");
+        ExpectLog("Script error: OnApplicationQuit\nThe message may not have any parameters.");
+        ExpectLog("Script error: OnRenderImage.\nThe function must have exactly 2 parameters.");
+        Spawn<Misfit>();
+        Spawn<Misfit>();
+        yield return Frames(2);
+        CheckNotes("");
+    }
+
+    public void ConsoleOutputAndTheWallClockWork()
+    {
+        Console.WriteLine("{0:F1}", 1.5);
+        Check.True(DateTime.Now.Year > 2000);
+    }
+
+    private class Shy : MonoBehaviour
+    {
+        private void Awake() => enabled = false;
+
+        private void OnEnable() => Note("OnEnable");
+
+        private void Start() => Note("Start");
+    }
+
+    private class Fleeting : MonoBehaviour
+    {
+        public static string fatalCall;
+
+        private void Awake() => Visit("Awake");
+
+        private void OnEnable() => Visit("OnEnable");
+
+        private IEnumerator Start()
+        {
+            Visit("Start");
+            yield return null;
+            Visit("Coroutine");
+            yield return null;
+            Visit("Resumed");
+        }
+
+        private void Update() => Visit("Update");
+
+        private void Visit(string call)
+        {
+            Note(call);
+            if (call == fatalCall)
+                DestroyImmediate(gameObject);
+        }
+    }
+
+    private class Fitting : MonoBehaviour
+    {
+        private void Update() => Note("the hidden Update");
+    }
+
+    private class Misfit : Fitting
+    {
+        private void Update(int frame) => Note("Update");
+
+        private IEnumerator Awake() => null;
+
+        private void OnCollisionEnter(int other) { }
+
+        private void OnApplicationQuit(bool really) { }
+
+        private void OnRenderImage(RenderTexture source) { }
+    }
+}

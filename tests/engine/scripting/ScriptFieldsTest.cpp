@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+
+#include <bit>
+#include <cstring>
+
+#include "engine/assets/TransferUtility.h"
+#include "engine/scripting/ScriptWrapper.h"
+#include "engine/transfer/TypeTree.h"
+#include "tests/support/ScriptTestEngine.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAreArray;
+
+/// The game object, the enabled flag, the script and the empty name.
+constexpr size_t kOwnWords = 6;
+constexpr uint32_t kOne = std::bit_cast<uint32_t>(1.0f);
+
+std::vector<uint32_t> WriteFields(MonoBehaviour& script) {
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(script, bytes);
+    std::vector<uint32_t> words(bytes.size() / sizeof(uint32_t));
+    std::memcpy(words.data(), bytes.data(), words.size() * sizeof(uint32_t));
+    return {words.begin() + kOwnWords, words.end()};
+}
+
+TEST(ScriptFields, AreStoredInDeclarationOrderWithTheBaseFirst) {
+    ScriptTestEngine engine;
+    const uint32_t expected[] = {
+        1, 1,          2,    3,                                         // inherited, flag, number, small
+        5, 0x00010001, 1,                                               // five flags, padded
+        3, 0,          0,    0, 0, 0, 0, 0, 0, kOne,                    // three points of a list with room for eight
+        0, kOne,       0,    0, 0, 0, 0, 0, 0, 0,    0, 0, 0, 0, 0, 0,  // the matrix, by rows
+        5, 0x64636261, 0x65,                                            // "abcde"
+        0,                                                              // null
+    };
+    EXPECT_THAT(WriteFields(engine.AddScript("StoredLayout")), ElementsAreArray(expected));
+    EXPECT_EQ(engine.log.Count("Unsupported enum type: notOddEnums"), 1);
+}
+
+TEST(ScriptFields, NestingEndsAtDepthEight) {
+    ScriptTestEngine engine;
+    // Only the classes at the depths 1, 3, 5 and 7 hold a value.
+    EXPECT_THAT(WriteFields(engine.AddScript("EndlessNesting")), ElementsAreArray({1, 1, 1, 1}));
+}
+
+TEST(ScriptFields, TheTypeTreeNamesEachKind) {
+    ScriptTestEngine engine;
+    TypeTree tree;
+    GenerateTypeTree(engine.AddScript("Hold"), tree);
+
+    const std::pair<const char*, const char*> expected[] = {
+        {"weight", "double"},
+        {"layers", "BitField"},
+        {"names.Array.data", "string"},
+        {"peers", "vector"},
+        {"peers.Array.data", "PPtr<$Hold>"},
+        {"single", "Cargo"},
+        {"cargo", "Cargo"},
+        {"cargo.Array.data", "Generic Mono"},
+        {"cargo.Array.data.anchor.m_PathID", "SInt32"},
+    };
+    for (const auto& [path, type] : expected) {
+        const TypeTree* node = FindTypeTreeNodeByPath(tree, path);
+        ASSERT_TRUE(node) << path;
+        EXPECT_EQ(node->type, type);
+        EXPECT_TRUE(node->metaFlags & kMetaSimple) << path;
+    }
+}
+
+TEST(ScriptFields, AReferenceToAnObjectOfAnotherClassReadsAsNull) {
+    ScriptTestEngine engine;
+    MonoBehaviour& hold = engine.AddScript("Hold");
+    const auto readAsLastField = [&](const Object& target) {
+        std::vector<uint8_t> bytes;
+        WriteObjectToVector(hold, bytes);
+        const InstanceID id = target.GetInstanceID();
+        std::memcpy(&*(bytes.end() - 2 * sizeof(id)), &id, sizeof(id));
+        ReadObjectFromVector(hold, bytes);
+        return GetCachedNativePointer(FieldNamed<MonoObject*>(hold.GetInstance(), "outside"));
+    };
+    EXPECT_EQ(readAsLastField(*hold.GetGameObject()), hold.GetGameObject());
+    EXPECT_EQ(readAsLastField(hold), nullptr);
+}
+
+}  // namespace
+}  // namespace vexil

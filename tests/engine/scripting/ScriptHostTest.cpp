@@ -1,0 +1,104 @@
+#include <gmock/gmock.h>
+
+#include "base/text/Strings.h"
+#include "engine/scene/Messages.h"
+#include "engine/scripting/ExceptionLog.h"
+#include "engine/scripting/ManagedString.h"
+#include "engine/scripting/MonoManager.h"
+#include "engine/scripting/bindings/RandomBindings.h"
+#include "tests/support/ScriptTestEngine.h"
+
+namespace vexil {
+namespace {
+
+using testing::ContainsRegex;
+
+std::string TakeNotes() {
+    return CallScript("Recorder", "TakeNotes");
+}
+
+TEST(ScriptHost, AnExceptionIsLoggedWithItsLineAndTheFrameGoesOn) {
+    ScriptTestEngine engine;
+    engine.AddScript("Thrower");
+    engine.AddScript("Recorder");
+    TakeNotes();
+    engine.RunFrames(1);
+
+    EXPECT_THAT(engine.log.Text(),
+                ContainsRegex("NullReferenceException.*Thrower.Update.*Filename: [^ ]*/MessageTests.cs Line: [0-9]+"));
+    EXPECT_THAT(TakeNotes(), testing::EndsWith(" Update LateUpdate"));
+}
+
+TEST(ScriptHost, AnExceptionIsBlamedOnTheFirstLineOfTheGamesOwnCode) {
+    const std::pair<const char*, SourceLocation> cases[] = {
+        {"A () (at /usr/lib.cs:1)\nB () (at game/B.cs:2)\n", {"game/B.cs", 2}},
+        {"A () (at /data/A.cs:1)\nB () (at game/B.cs:2)\n", {"/data/A.cs", 1}},
+        {"A () (at /usr/lib.cs:1)\nB () (at /usr/other.cs:2)\n", {"/usr/lib.cs", 1}},
+        {"A ()\n", {"", -1}},
+    };
+    for (const auto& [trace, expected] : cases) EXPECT_EQ(FindSourceLocation(trace, "/data"), expected) << trace;
+}
+
+TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
+    ScriptTestEngine engine;
+    MonoBehaviour& receiver = engine.AddScript("Receiver");
+    GameObject& target = *receiver.GetGameObject();
+    TakeNotes();
+
+    target.SendMessageToComponents(messages::kOnPreCull);
+    receiver.SetEnabled(false);
+    target.SendMessageToComponents(messages::kOnPreCull);
+    target.SendMessageToComponents(messages::kOnLevelWasLoaded, MessageData::Integer(3));
+    target.SendMessageToComponents(messages::kOnApplicationPause, MessageData::Boolean(true));
+    target.SendMessageToComponents(messages::kOnJointBreak, MessageData::Float(8));
+    target.SendMessageToComponents(messages::kOnParticleCollision,
+                                   MessageData::EngineObject(ClassID::kGameObject, &target));
+    target.SendMessageToComponents(messages::kOnControllerColliderHit, MessageData::Managed(receiver.GetInstance()));
+
+    EXPECT_EQ(TakeNotes(), "OnPreCull 3 True 8 Receiver");
+    EXPECT_TRUE(engine.log.Contains(
+        "OnControllerColliderHit couldn't be called because the expected parameter Receiver doesn't match Transform."));
+}
+
+TEST(ScriptHost, ABehaviourWithoutAUsableScriptStaysInert) {
+    ScriptTestEngine engine;
+    MonoBehaviour& behaviour = engine.AddScript("Recorder");
+    Object::DeleteObject(behaviour.GetScript());
+    EXPECT_FALSE(behaviour.GetInstance());
+
+    behaviour.SetScript(&MonoScript::Create("Nobody", "", "engine_scripting_test_scripts.dll"));
+    TakeNotes();
+    engine.RunFrames(2);
+    EXPECT_EQ(TakeNotes(), "");
+    EXPECT_TRUE(engine.log.Contains("The class defined in script file named 'Nobody' does not match the file name!"));
+}
+
+TEST(ScriptHost, AnAssemblyThatIsNotShippedIsSkippedAndABrokenOneReported) {
+    ScriptTestEngine engine;
+    MonoManager& manager = GetMonoManager();
+    manager.SetScriptAssemblies({"Absent.dll"});
+    EXPECT_EQ(manager.ReloadAssemblies(), MonoManager::LoadResult::kLoaded);
+
+    manager.SetScriptAssemblies({"VexilEngine.dll.mdb"});
+    EXPECT_EQ(manager.ReloadAssemblies(), MonoManager::LoadResult::kSomeFailed);
+    EXPECT_TRUE(engine.log.Contains("Loading script assembly \"Managed/VexilEngine.dll.mdb\" failed!"));
+}
+
+TEST(ScriptHost, TextsSurviveTheCrossingAndBadOnesBecomeEmpty) {
+    for (const char* text : {"", "plain", "grüße 🙂"}) EXPECT_EQ(MonoStringToString(MonoStringNew(text)), text);
+    EXPECT_EQ(MonoStringToString(MonoStringNew(std::string("cut\0off", 7))), "cut");
+    EXPECT_EQ(MonoStringToString(MonoStringNew("\xC0\x80 overlong")), "");
+}
+
+TEST(ScriptHost, RandomNumbersFollowThePublishedXorshiftSequence) {
+    ScriptTestEngine engine;
+    GetScriptRandom() = XorshiftRandom({123456789, 362436069, 521288629, 88675123});
+    const std::vector<std::string> rolls = SplitString(CallScript("Dice", "Roll"), ' ');
+
+    EXPECT_EQ(StringToInt(rolls[0]), 3701687786u % 1000);
+    EXPECT_EQ(StringToInt(rolls[1]), 10 - 458299110 % 10);
+    EXPECT_NEAR(StringToInt(rolls[2]), 0x7FFFFF - (2500872618u & 0x7FFFFF), 1);
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,98 @@
+using System;
+using System.Collections.Generic;
+using VexilEngine;
+
+// Scripts for the tests of stored fields.
+
+public class StoredBase : MonoBehaviour
+{
+    public int inherited = 1;
+    private int privateInBase = 99;
+}
+
+[SerializePrivateVariables]
+public class StoredLayout : StoredBase
+{
+    public enum Small : byte { Three = 3 }
+
+    public enum Odd : short { One = 1 }
+
+    public static int notStatic = 99;
+    public readonly int notReadOnly = 99;
+    [NonSerialized] public int notMarked = 99;
+    public long notLong = 99;
+    public double[] notDoubles = { 99 };
+    public Dictionary<int, int> notOtherGenerics = new Dictionary<int, int>();
+    public Keyframe notOtherStructs;
+    public Odd notOddEnums = Odd.One;
+
+    private bool flag = true;
+    public int number = 2;
+    public Small small = Small.Three;
+    public bool[] flags = { true, false, true, false, true };
+    public List<Vector3> points = new List<Vector3>(8) { Vector3.zero, Vector3.zero, Vector3.forward };
+    public Matrix4x4 matrix = new Matrix4x4 { m01 = 1 };
+    public string text = "abcde";
+    public string missing;
+}
+
+[Serializable]
+public class Ping
+{
+    public int value = 1;
+    public Ping notOwnClass;
+    public Pong pong;
+}
+
+[Serializable]
+public class Pong
+{
+    public Ping ping;
+}
+
+public class EndlessNesting : MonoBehaviour
+{
+    public Ping ping;
+}
+
+[Serializable]
+public class Cargo
+{
+    public string label;
+    public Transform anchor;
+}
+
+public class Hold : MonoBehaviour
+{
+    [SerializeField] internal double weight;
+    public Color tint;
+    public LayerMask layers;
+    public string[] names;
+    public List<Hold> peers;
+    public Cargo single;
+    public List<Cargo> cargo;
+    public GameObject outside;
+}
+
+public class StoredFieldTests : ScriptTest
+{
+    public void ACloneGetsEveryFieldAndItsOwnReferences()
+    {
+        Hold source = Spawn<Hold>(), child = Spawn<Hold>(source.transform);
+        source.weight = 0.1;
+        source.tint = Color.red;
+        source.layers.value = 5;
+        source.names = new[] { "π", null };
+        source.peers = new List<Hold> { child, null, source };
+        source.cargo = new List<Cargo> { new Cargo { label = "ore", anchor = child.transform }, null };
+        source.outside = gameObject;
+
+        var clone = (Hold)Instantiate(source);
+        Transform clonedChild = clone.transform.GetChild(0);
+        Check.True(clone.weight == 0.1 && clone.tint.Equals(Color.red) && clone.layers.value == 5);
+        Check.Equal("π,", string.Join(",", clone.names));
+        Check.True(clone.peers[0].transform == clonedChild && clone.peers[1] == null && clone.peers[2] == clone);
+        Check.True(clone.cargo.Count == 2 && clone.cargo[0].label == "ore" && clone.cargo[0].anchor == clonedChild);
+        Check.True(clone.single != null && clone.single != source.single && clone.outside == gameObject);
+    }
+}
