@@ -5,9 +5,11 @@
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PreloadHooks.h"
+#include "engine/graphics/GraphicsClasses.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/mesh/MeshClasses.h"
 #include "engine/object/Object.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/player/LevelChange.h"
@@ -62,6 +64,8 @@ void RegisterUsedClasses() {
     UseSceneClasses();
     UseInputClasses();
     UsePhysicsClasses();
+    UseGraphicsClasses();
+    UseMeshClasses();
     UseScriptingClasses();
 }
 

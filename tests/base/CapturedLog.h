@@ -8,17 +8,24 @@
 
 namespace vexil {
 
-/// Collects everything that any thread writes to the console while it lives. At most one may exist.
+/// Collects everything that any thread writes to the console while it lives. An inner one hides that text from
+/// an outer one.
 class CapturedLog {
 public:
-    CapturedLog() {
+    CapturedLog() : m_OuterText(Text()) {
+        ++s_Depth;
         Clear();
         SetConsoleWriter([](std::string_view text) {
             Mutex::AutoLock lock(s_Mutex);
             s_Text += text;
         });
     }
-    ~CapturedLog() { SetConsoleWriter(nullptr); }
+
+    ~CapturedLog() {
+        if (--s_Depth == 0) SetConsoleWriter(nullptr);
+        Mutex::AutoLock lock(s_Mutex);
+        s_Text = m_OuterText;
+    }
 
     std::string Text() const {
         Mutex::AutoLock lock(s_Mutex);
@@ -43,6 +50,8 @@ public:
 private:
     static inline Mutex s_Mutex;
     static inline std::string s_Text;
+    static inline int s_Depth = 0;
+    std::string m_OuterText;
 };
 
 }  // namespace vexil

@@ -4,8 +4,14 @@
 
 #include "base/FileSystem.h"
 #include "base/text/Strings.h"
+#include "tools/yaml/Arithmetic.h"
 
 namespace vexil {
+
+struct SourceNode::Scope {
+    Variables variables;
+    std::shared_ptr<const Scope> outer;
+};
 
 SourceNode SourceNode::Load(const std::string& file) {
     std::string text;
@@ -25,6 +31,49 @@ void SourceNode::Fail(const std::string& what) const {
     throw SourceError(Format("%s:%d: %s", m_File.c_str(), m_Node.Mark().line + 1, what.c_str()));
 }
 
+SourceNode SourceNode::With(Variables variables) const {
+    const SourceNode& value = Resolve();
+    return {value.m_Node, value.m_File, std::make_shared<Scope>(Scope{std::move(variables), value.m_Scope})};
+}
+
+const SourceNode& SourceNode::GetVariable(const std::string& name) const {
+    for (const Scope* scope = m_Scope.get(); scope; scope = scope->outer.get()) {
+        if (const auto found = scope->variables.find(name); found != scope->variables.end()) return found->second;
+    }
+    Fail("there is no variable '" + name + "'");
+}
+
+const SourceNode& SourceNode::Resolve() const {
+    if (!m_Scope || !m_Node.IsScalar() || !m_Node.Scalar().starts_with('$')) return *this;
+    const std::string name = m_Node.Scalar().substr(1);
+    return !name.empty() && LeadingName(name) == name ? GetVariable(name).Resolve() : *this;
+}
+
+std::string SourceNode::Expand(std::string_view text) const {
+    const size_t dollar = text.find('$');
+    if (!m_Scope || dollar == std::string_view::npos) return std::string(text);
+
+    const std::string before(text.substr(0, dollar));
+    const std::string_view after = text.substr(dollar + 1);
+    if (after.starts_with('$')) return before + '$' + Expand(after.substr(1));
+    if (!after.starts_with('(')) {
+        const std::string name(LeadingName(after));
+        return before + GetVariable(name).Text() + Expand(after.substr(name.size()));
+    }
+    const size_t close = FindClosingBracket(after);
+    if (close == std::string_view::npos) Fail("')' is missing in '" + std::string(text) + "'");
+    return before + ExpandSum(after.substr(1, close - 1)) + Expand(after.substr(close + 1));
+}
+
+std::string SourceNode::ExpandSum(std::string_view sum) const {
+    const size_t colon = sum.find(':');
+    const int digits = colon == std::string_view::npos ? 0 : StringToInt(std::string(sum.substr(colon + 1)));
+    const auto value = EvaluateArithmetic(sum.substr(0, colon),
+                                          [this](const std::string& name) { return GetVariable(name).Number(); });
+    if (!value) Fail("cannot work out '" + std::string(sum) + "'");
+    return Format("%0*.9g", digits, *value);
+}
+
 SourceNode SourceNode::operator[](const std::string& key) const {
     if (auto value = Find(key)) return *value;
     Fail("'" + key + "' is missing");
@@ -32,7 +81,8 @@ SourceNode SourceNode::operator[](const std::string& key) const {
 
 std::optional<SourceNode> SourceNode::Find(const std::string& key) const {
     if (!IsMap()) Fail("expected a map");
-    if (const YAML::Node value = m_Node[key]) return SourceNode(value, m_File);
+    const SourceNode& map = Resolve();
+    if (const YAML::Node value = map.m_Node[key]) return map.Child(value);
     return std::nullopt;
 }
 
@@ -45,8 +95,9 @@ void SourceNode::AllowKeys(std::initializer_list<std::string_view> keys) const {
 std::vector<std::pair<std::string, SourceNode>> SourceNode::Entries() const {
     if (!IsMap()) Fail("expected a map");
     std::vector<std::pair<std::string, SourceNode>> entries;
-    for (const auto& entry : m_Node) {
-        entries.emplace_back(SourceNode(entry.first, m_File).Text(), SourceNode(entry.second, m_File));
+    const SourceNode& map = Resolve();
+    for (const auto& entry : map.m_Node) {
+        entries.emplace_back(SourceNode(entry.first, map.m_File).Text(), map.Child(entry.second));
     }
     return entries;
 }
@@ -54,14 +105,18 @@ std::vector<std::pair<std::string, SourceNode>> SourceNode::Entries() const {
 std::vector<SourceNode> SourceNode::Items() const {
     if (!IsList()) Fail("expected a list");
     std::vector<SourceNode> items;
-    for (const auto& item : m_Node) items.push_back({item, m_File});
+    const SourceNode& list = Resolve();
+    for (const auto& item : list.m_Node) items.push_back(list.Child(item));
     return items;
 }
 
 template <class T>
 T SourceNode::As(const char* expected) const {
     T value{};
-    if (!YAML::convert<T>::decode(m_Node, value)) Fail(std::string("expected ") + expected);
+    const SourceNode& source = Resolve();
+    const YAML::Node node =
+        source.m_Scope && IsScalar() ? YAML::Node(source.Expand(source.m_Node.Scalar())) : source.m_Node;
+    if (!YAML::convert<T>::decode(node, value)) Fail(std::string("expected ") + expected);
     return value;
 }
 

@@ -3,6 +3,8 @@
 #include <yaml-cpp/yaml.h>
 
 #include <initializer_list>
+#include <map>
+#include <memory>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -20,18 +22,28 @@ struct SourceError : std::runtime_error {
 };
 
 /// A value in a YAML file that knows where it stands. Every accessor throws a SourceError that names that place.
+///
+/// Under `With`, a value may use variables: "$name" alone stands for the variable's value, of any shape; inside a text,
+/// "$name" stands for its text, "$(2 * name + 1)" for a sum, "$(name:2)" for a number of two digits, "$$" for "$".
 class SourceNode {
 public:
+    using Variables = std::map<std::string, SourceNode>;
+
     static SourceNode Load(const std::string& file);
     static SourceNode Parse(const std::string& text, const std::string& file);
 
     [[noreturn]] void Fail(const std::string& what) const;
     const std::string& GetFile() const { return m_File; }
 
-    bool IsNull() const { return m_Node.IsNull(); }
-    bool IsScalar() const { return m_Node.IsScalar(); }
-    bool IsList() const { return m_Node.IsSequence(); }
-    bool IsMap() const { return m_Node.IsMap(); }
+    /// The same value, in and below which `variables` hide earlier ones of the same names.
+    SourceNode With(Variables variables) const;
+    /// Fills this value's variables into a text, such as a key.
+    std::string Expand(std::string_view text) const;
+
+    bool IsNull() const { return Resolve().m_Node.IsNull(); }
+    bool IsScalar() const { return Resolve().m_Node.IsScalar(); }
+    bool IsList() const { return Resolve().m_Node.IsSequence(); }
+    bool IsMap() const { return Resolve().m_Node.IsMap(); }
 
     /// The value of a key that must be there.
     SourceNode operator[](const std::string& key) const;
@@ -41,6 +53,8 @@ public:
     /// The pairs of a map, in the file's order.
     std::vector<std::pair<std::string, SourceNode>> Entries() const;
     std::vector<SourceNode> Items() const;
+    /// The items of a list, or else the value itself.
+    std::vector<SourceNode> OneOrMore() const { return IsList() ? Items() : std::vector{*this}; }
 
     std::string Text() const;
     float Number() const;
@@ -58,7 +72,16 @@ public:
     Vector3f Vector(const std::string& key, const Vector3f& fallback) const;
 
 private:
-    SourceNode(const YAML::Node& node, std::string file) : m_Node(node), m_File(std::move(file)) {}
+    struct Scope;
+
+    SourceNode(const YAML::Node& node, std::string file, std::shared_ptr<const Scope> scope = nullptr)
+        : m_Node(node), m_File(std::move(file)), m_Scope(std::move(scope)) {}
+
+    SourceNode Child(const YAML::Node& node) const { return {node, m_File, m_Scope}; }
+    const SourceNode& GetVariable(const std::string& name) const;
+    /// The variable that this value stands for, or else the value itself.
+    const SourceNode& Resolve() const;
+    std::string ExpandSum(std::string_view sum) const;
 
     template <class T>
     T As(const char* expected) const;
@@ -66,6 +89,7 @@ private:
     // Const, because assigning to a YAML::Node would change the document.
     const YAML::Node m_Node;
     const std::string m_File;
+    const std::shared_ptr<const Scope> m_Scope;  ///< Null: "$" is an ordinary character.
 };
 
 }  // namespace vexil

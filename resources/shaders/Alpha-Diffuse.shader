@@ -1,0 +1,21 @@
+// A matt surface, lit at its vertices, through which what lies behind it shows.
+Shader "Transparent/Diffuse" {
+    Properties {
+        _Color ("Colour", Color) = (1, 1, 1, 1)
+        _MainTex ("Texture", 2D) = "white" {}
+    }
+    SubShader {
+        Tags { "Queue" = "Transparent" "RenderType" = "Transparent" }
+        ZWrite Off
+        Blend SrcAlpha OneMinusSrcAlpha
+        Pass {
+            Tags { "LightMode" = "Vertex" }
+            Lighting On
+            Material {
+                Diffuse [_Color]
+                Ambient [_Color]
+            }
+            SetTexture [_MainTex] { combine texture * primary Double, texture * primary }
+        }
+    }
+}

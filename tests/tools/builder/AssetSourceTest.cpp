@@ -1,0 +1,77 @@
+#include "engine/assets/BuiltinResources.h"
+#include "engine/assets/ResourceManager.h"
+#include "engine/graphics/material/Material.h"
+#include "engine/graphics/shader/ScriptMapper.h"
+#include "engine/graphics/shader/Shader.h"
+#include "engine/graphics/texture/Texture2D.h"
+#include "engine/mesh/Mesh.h"
+#include "tests/tools/builder/BuilderFixture.h"
+
+namespace vexil {
+namespace {
+
+using AssetSources = BuilderFixture;
+
+template <class T>
+T& LoadResource(const std::string& path) {
+    return *ObjectCast<T>(GetResourceManager().FindResourcesByPath(path).at(0).Dereference());
+}
+
+TEST_F(AssetSources, EveryBuiltinShaderRunsOnTheDevice) {
+    Play("objects: {}");
+    std::set<std::string> files;
+    GetFolderContentsAtPath(RESOURCES_FOLDER "/shaders", files);
+    ASSERT_FALSE(files.empty());
+    for (const std::string& file : files) {
+        const auto* shader = GetBuiltinResource<Shader>(file.substr(file.rfind('/') + 1));
+        ASSERT_TRUE(shader) << file;
+        EXPECT_TRUE(shader->IsSupported()) << file;
+        EXPECT_EQ(GetScriptMapper()->FindShader(shader->GetName()), shader) << file;
+    }
+    EXPECT_EQ(GetBuiltinResource<Material>("Default-Diffuse.mat")->GetShader().GetName(), "Diffuse");
+    EXPECT_EQ(log.Text(), "");
+}
+
+TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
+    Play("objects: {}");
+    constexpr float kPi = 3.14159265f;
+    const std::pair<const char*, float> volumes[] = {{"Cube.fbx", 1},
+                                                     {"New-Sphere.fbx", kPi / 6},
+                                                     {"New-Cylinder.fbx", kPi / 2},
+                                                     {"New-Capsule.fbx", kPi / 6 + kPi / 4},
+                                                     {"New-Plane.fbx", 0}};
+    for (const auto& [name, expected] : volumes) {
+        const MeshGeometry& geometry = GetBuiltinResource<Mesh>(name)->GetGeometry();
+        const std::vector<uint32_t>& corners = geometry.collisionTriangles;
+        ASSERT_FALSE(corners.empty()) << name;
+        float volume = 0;
+        for (size_t i = 0; i < corners.size(); i += 3) {
+            const Vector3f& a = geometry.vertices[corners[i]];
+            const Vector3f front = Cross(geometry.vertices[corners[i + 1]] - a, geometry.vertices[corners[i + 2]] - a);
+            ASSERT_GT(Dot(front, geometry.normals[corners[i]]), 0) << name;
+            volume += Dot(a, front) / 6;
+        }
+        EXPECT_NEAR(volume, expected, 0.03f * expected) << name;
+    }
+}
+
+TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
+    SetProject("mipmaps: Glow\nresources: {'': {Material: Paint, TextAsset: Note}}");
+    content.Write("pictures/all.svg",
+                  R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow" viewBox="0 0 16 4"/></svg>)");
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: Glow}}");
+    content.Write("assets/all.yaml", "Note: {class: TextAsset, fields: {script: Hello}}");
+    Play("objects: {}");
+
+    Material& paint = LoadResource<Material>("Paint");
+    EXPECT_EQ(paint.GetColor(FastPropertyName("_Color")).ToColorRGBA32(), (ColorRGBA32{255, 0, 0, 128}));
+    const auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
+    ASSERT_TRUE(glow);
+    EXPECT_EQ(glow->GetDataWidth(), 16);
+    EXPECT_TRUE(glow->HasMipMap());
+    EXPECT_EQ(LoadResource<TextAsset>("Note").GetScriptText(), "Hello");
+    EXPECT_EQ(log.Text(), "");
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,152 @@
+#include "engine/assets/ResourceManager.h"
+#include "engine/scene/TagManager.h"
+#include "tests/tools/builder/BuilderFixture.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+namespace {
+
+using LevelSources = BuilderFixture;
+using testing::HasSubstr;
+
+constexpr const char* kPictures = R"(<svg xmlns="http://www.w3.org/2000/svg">
+    <symbol id="Dot" viewBox="0 0 8 8"><circle cx="4" cy="4" r="3"/></symbol>
+    <symbol id="Unused" viewBox="0 0 8 8"/></svg>)";
+
+TEST_F(LevelSources, TemplatesRepeatsAndIncludesBuildTheHierarchy) {
+    SetProject("tags: [Hero, Mite]\nlayers: {14: Charging}\nconstants: {ground: -3}");
+    content.Write("templates/all.yaml", R"(
+Walker:
+  with: {height: 1, limb: Leg}
+  at: [0, $height, 0]
+  children: {$limb: {at: [0, $ground, 0], children: {Foot: }}}
+Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
+)");
+    content.Write("levels/Arena.yaml", "objects: {Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
+    Play(R"(
+include: levels/Arena.yaml
+edit: {Wheel/Foot: {scale: 2, name: Tyre}}
+objects:
+  Hero: {turn: [0, 90, 0]}
+  Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 1) + sin(30))}}
+  $title:
+    repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
+    at: $place
+  Plain: {from: Mite}
+  Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
+)");
+
+    const std::pair<const char*, Vector3f> places[] = {
+        {"Hero/Wheel/Tyre", {0, -2, 0}},
+        {"Mite01", {0, 10.5f, 0}},
+        {"Mite03/Leg", {0, 27.5f, 0}},
+        {"Right", {5, 0, 0}},
+        {"Plain", {0, 2, 0}},
+        {"Shown", {0, 0, 0}},
+    };
+    for (const auto& [path, position] : places) {
+        ASSERT_TRUE(GameObject::Find(path)) << path;
+        EXPECT_EQ(GameObject::Find(path)->GetPosition(), position) << path;
+    }
+    EXPECT_FALSE(GameObject::Find("Inside"));
+    EXPECT_EQ(GameObject::Find("Tyre")->GetLocalScale(), Vector3f::kOne * 2);
+    EXPECT_NEAR(GameObject::Find("Hero")->GetLocalEulerAngles().y, 90, 1e-3);
+    EXPECT_EQ(FindGameObjectsWithTag(StringToTag("Mite")).size(), 4u);
+    EXPECT_EQ(GameObject::Find("Mite02")->GetGameObject()->GetLayer(), 14);
+    EXPECT_EQ(log.Text(), "");
+}
+
+TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("pictures/all.svg", kPictures);
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
+    Play(R"(
+objects:
+  Gun:
+    Turret:
+      slot: 3
+      label: "$$5"
+      offset.y: 4
+      aim: [0, 45, 0]
+      tint: [$red, 0.25]
+      targets: [Water, 1]
+      waves: [{boss: true, wait: 2}, [false, 0.5]]
+      scores: [1, 2, 3]
+      paint: Paint
+)");
+    for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, aim 45", "tint 1 0 0.25", "wave True 2",
+                             "wave False 0.5", "paint Paint"}) {
+        EXPECT_THAT(log.Text(), HasSubstr(line));
+    }
+}
+
+TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
+    SetProject("resources: {Ammo: {GameObject: Bomb}}");
+    content.Write("prefabs/all.yaml", "Bomb: {Lamp: , children: {Fuse: }}\nShot0: {}");
+    Play(R"(
+objects:
+  Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
+  Tower: {Turret: {partner: "Gun1:Turret", muzzle: Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
+  Mast: {Turret: {partner: Gun1}}
+  Shot$i: {repeat: 2}
+)");
+    for (const char* line :
+         {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0", "Gun0's partner is the Turret of Gun0",
+          "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1", "shot Shot0 True",
+          "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
+        EXPECT_THAT(log.Text(), HasSubstr(line));
+    }
+    const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
+    EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
+}
+
+TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
+    content.Write("templates/all.yaml", "Loop: {children: {Inner: {from: Loop}}}");
+    const std::pair<const char*, const char*> cases[] = {
+        {"A: {Turret: {rnge: 1}}", "Main.yaml:4: there is no field 'rnge'; there are m_GameObject"},
+        {"A: {Turret: {slot: 1.5}}", "Main.yaml:4: 1.5 does not fit"},
+        {"A: {Turret: {range: far}}", "Main.yaml:4: expected a number"},
+        {"A: {Turret: {tint: '#12'}}", "Main.yaml:4: expected a colour"},
+        {"A: {Turret: {paint: Gold}}", "Main.yaml:4: there is no Material named 'Gold'"},
+        {"A: {Turret: {muzzle: Nobody}}", "Main.yaml:4: there is no Transform named 'Nobody'"},
+        {"A: {Turret: {muzzle: Twin}}", "Main.yaml:4: several objects are named 'Twin'"},
+        {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
+        {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},
+        {"A: {tag: Ghost}", "Main.yaml:4: the tag 'Ghost' is not declared"},
+        {"A: {layer: 32}", "Main.yaml:4: the layer '32' is not declared"},
+        {"A: {at: [1, 2]}", "Main.yaml:4: expected a value for each of x, y, z"},
+        {"A: {at: $nowhere}", "Main.yaml:4: there is no variable 'nowhere'"},
+        {"A: {scale: $(1 / 0)}", "Main.yaml:4: cannot work out '1 / 0'"},
+        {"A: {repeat: 2}", "Main.yaml:4: all copies are named 'A'"},
+        {"A: {edit: {Bone: }}", "there is no object named 'Bone' yet"},
+        {"A: {material: Default-Diffuse}", "Main.yaml:4: 'A' has no renderer"},
+        {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
+    };
+    for (const auto& [object, message] : cases) {
+        content.Write(
+            "levels/Main.yaml",
+            std::string("objects:\n  Left: {children: {Twin: }}\n  Right: {children: {Twin: }}\n  ") + object);
+        EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(HasSubstr(message)));
+    }
+    EXPECT_FALSE(IsDirectoryCreated(bundle / kDataFolderName));
+}
+
+TEST_F(LevelSources, TheSameSourcesGiveTheSameBytesAndUnusedAssetsAreLeftOut) {
+    SetProject("resources: {'': {Texture2D: Dot}}");
+    content.Write("pictures/all.svg", kPictures);
+    content.Write("levels/Main.yaml", "objects: {Gun$i: {repeat: 5, Turret: {shots: Gun*}}}");
+    const TemporaryFolder second;
+    Build(bundle);
+    Build(second);
+
+    for (const std::string file : {"mainData", "sharedassets0.assets", "resources.assets", "vexil default resources"}) {
+        std::string firstBytes, secondBytes;
+        ASSERT_TRUE(ReadStringFromFile(firstBytes, bundle / ("Data/" + file))) << file;
+        ASSERT_TRUE(ReadStringFromFile(secondBytes, second / ("Data/" + file)));
+        EXPECT_TRUE(firstBytes == secondBytes) << file;
+        EXPECT_EQ(firstBytes.find("Unused"), std::string::npos);
+    }
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,54 @@
+using System;
+using System.Collections.Generic;
+using VexilEngine;
+
+public abstract class Gadget : MonoBehaviour
+{
+    public int slot = 7;
+}
+
+/// A script with a field of every kind, which logs what it was given.
+public class Turret : Gadget
+{
+    [Serializable]
+    public class Wave
+    {
+        public bool boss;
+        public float wait;
+    }
+
+    public bool armed = true;
+    public string label;
+    public float range = 2.5f;
+    public Vector3 offset;
+    public Quaternion aim;
+    public Color tint;
+    public LayerMask targets;
+    public Wave[] waves;
+    public List<int> scores;
+    public Gadget partner;
+    public Transform muzzle;
+    public GameObject[] shots;
+    public Material paint;
+
+    void Awake()
+    {
+        Debug.Log($"numbers {slot} {armed} {range} '{label}' {targets.value} {scores.Count}");
+        Debug.Log($"offset {offset.x} {offset.y} {offset.z}, aim {Mathf.Round(aim.eulerAngles.y)}");
+        Debug.Log($"tint {tint.r} {tint.g} {tint.a}");
+        foreach (Wave wave in waves)
+            Debug.Log($"wave {wave.boss} {wave.wait}");
+        foreach (GameObject shot in shots)
+            Debug.Log($"shot {shot.name} {shot.active}");
+        if (partner != null)
+            Debug.Log($"{name}'s partner is the {partner.GetType().Name} of {partner.name}");
+        if (muzzle != null)
+            Debug.Log($"{name}'s muzzle is below {muzzle.parent.name}");
+        if (paint != null)
+            Debug.Log($"paint {paint.name}");
+    }
+}
+
+public class Lamp : Gadget
+{
+}

@@ -1,0 +1,45 @@
+#include "tools/builder/AssetLibrary.h"
+
+#include <fnmatch.h>
+
+#include "base/text/PathNames.h"
+
+namespace vexil {
+
+bool MatchesPattern(const std::string& name, const std::string& pattern) {
+    return fnmatch(pattern.c_str(), name.c_str(), 0) == 0;
+}
+
+Draft& AssetLibrary::Add(ClassID classID, const std::string& name, const std::string& file) {
+    Draft& asset = m_Drafts.Create(classID);
+    asset["m_Name"].Set(GetLastPathNameComponent(name));
+    AddName(asset, name, file);
+    return asset;
+}
+
+void AssetLibrary::AddName(Draft& asset, const std::string& name, const std::string& file) {
+    const ClassID classID = asset.GetObject().GetClassID();
+    for (const Entry& entry : m_Entries) {
+        if (entry.name == name && entry.draft->GetObject().GetClassID() == classID) {
+            throw SourceError(file + ": there is a " + asset.GetClassName() + " named '" + name + "' already");
+        }
+    }
+    m_Entries.push_back({name, &asset});
+}
+
+std::vector<AssetLibrary::Entry> AssetLibrary::Find(const std::string& pattern, const std::string& className) const {
+    std::vector<Entry> found;
+    for (const Entry& entry : m_Entries) {
+        if (MatchesPattern(entry.name, pattern) && entry.draft->IsA(className)) found.push_back(entry);
+    }
+    return found;
+}
+
+std::vector<Draft*> AssetLibrary::Require(const SourceNode& pattern, const std::string& className) const {
+    std::vector<Draft*> assets;
+    for (const Entry& entry : Find(pattern.Text(), className)) assets.push_back(entry.draft);
+    if (assets.empty()) pattern.Fail("there is no " + className + " named '" + pattern.Text() + "'");
+    return assets;
+}
+
+}  // namespace vexil

@@ -1,0 +1,122 @@
+#include "tools/builder/DataBuilder.h"
+
+#include <set>
+
+#include "base/FileSystem.h"
+#include "base/Log.h"
+#include "base/text/PathNames.h"
+#include "base/text/Strings.h"
+#include "engine/assets/BuiltinResourceTable.h"
+#include "engine/assets/PersistentManager.h"
+#include "engine/player/Modules.h"
+#include "engine/settings/BuildSettings.h"
+#include "tools/builder/Project.h"
+#include "tools/writer/DataFolderWriter.h"
+
+namespace vexil {
+namespace {
+
+constexpr const char* kAssetsFileName = "resources.assets";
+
+/// The engine's classes, without graphics, for as long as it lives. It notes what the engine complains of.
+class EngineSession {
+public:
+    EngineSession() {
+        s_Complaints.clear();
+        SetLogCallback(Note, /*mayRunOnAnyThread=*/false);
+        InitializeEngine();
+    }
+
+    ~EngineSession() {
+        ShutdownEngine();
+        SetLogCallback(nullptr, false);
+    }
+
+    void ThrowOnComplaints() const {
+        if (!s_Complaints.empty()) throw std::runtime_error("the engine reported:" + s_Complaints);
+    }
+
+private:
+    static void Note(const std::string& message, const std::string&, LogType type) {
+        if (type != LogType::kLog) s_Complaints += "\n" + message;
+    }
+
+    static inline std::string s_Complaints;
+    PersistentManager m_Persistent;
+};
+
+/// Decides which file each draft goes to.
+class Layout {
+public:
+    explicit Layout(Project& project) : m_Project(project) {
+        m_Writer.AddFile(kBuiltinResourcesPath);
+        for (const auto& [pathID, resource] : project.builtinResources) Place(kBuiltinResourcesPath, *resource, pathID);
+
+        m_Writer.AddFile(kMainDataFileName, kGlobalManagerCount);
+        for (int slot = 0; slot < kGlobalManagerCount; ++slot) {
+            if (Draft* manager = project.managers[slot]) Place(kMainDataFileName, *manager, slot + 1);
+        }
+        for (int index = 0; index < std::ssize(project.levels); ++index) PlaceLevel(index);
+
+        for (Draft* draft : project.drafts.CollectReachable({m_Placed.begin(), m_Placed.end()})) {
+            if (!m_Placed.contains(draft)) Place(kAssetsFileName, *draft);
+        }
+    }
+
+    const DataFolderWriter& GetWriter() const { return m_Writer; }
+
+private:
+    void PlaceLevel(int index) {
+        const std::vector<Draft*>& level = m_Project.levels[index];
+        const std::string file = index == 0 ? kMainDataFileName : Format("level%d", index - 1);
+        m_Writer.AddFile(file);
+        for (Draft* draft : level) Place(file, *draft);
+
+        const std::set<Draft*> own(level.begin(), level.end());
+        Draft& preload = m_Project.drafts.Create(ClassID::kPreloadData);
+        for (Draft* draft : m_Project.drafts.CollectReachable(level)) {
+            if (!own.contains(draft)) preload["m_Assets"].Append().Set(draft->GetReference());
+        }
+        Place(Format("sharedassets%d.assets", index), preload);
+    }
+
+    void Place(const std::string& file, Draft& draft, std::optional<int32_t> pathID = std::nullopt) {
+        draft.Commit();
+        m_Placed.insert(&draft);
+        if (pathID) {
+            m_Writer.Add(file, *pathID, draft.GetObject());
+        } else {
+            m_Writer.Add(file, draft.GetObject());
+        }
+    }
+
+    Project& m_Project;
+    DataFolderWriter m_Writer;
+    std::set<Draft*> m_Placed;
+};
+
+void CopyAssemblies(const std::vector<std::string>& files, const BuildFolders& folders) {
+    const std::string target = AppendPathName(folders.output, "Managed");
+    CreateDirectoryRecursive(target);
+    for (const std::string& file : files) {
+        std::string bytes;
+        if (!ReadStringFromFile(bytes, AppendPathName(folders.managed, file)) ||
+            !WriteBytesToFile(bytes.data(), bytes.size(), AppendPathName(target, file))) {
+            throw std::runtime_error("cannot copy " + file + " to " + target);
+        }
+    }
+}
+
+}  // namespace
+
+void BuildData(const BuildFolders& folders) {
+    const EngineSession engine;
+    Project project(folders);
+    const Layout layout(project);
+    engine.ThrowOnComplaints();
+
+    layout.GetWriter().WriteTo(folders.output);
+    CopyAssemblies(project.assemblyFiles, folders);
+}
+
+}  // namespace vexil

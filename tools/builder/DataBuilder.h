@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+namespace vexil {
+
+/// Absolute paths of the folders of one build.
+struct BuildFolders {
+    std::string content;    ///< Holds "project.yaml".
+    std::string resources;  ///< The sources of the built-in resources.
+    std::string managed;    ///< The compiled assemblies.
+    std::string output;     ///< The data folder to fill.
+};
+
+/// Turns sources into a data folder; the same sources give the same bytes. Throws on the first fault, a SourceError
+/// if it lies in a source. No engine may be running in the process.
+///
+/// "mainData" holds the global managers and the first level, "level<n>" the others. All assets and prefabs that are
+/// in use lie in one shared file, and each level's "sharedassets<n>.assets" lists those to load with it.
+void BuildData(const BuildFolders& folders);
+
+}  // namespace vexil

@@ -1,0 +1,78 @@
+#include "tools/builder/Draft.h"
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+
+#include "engine/assets/TransferUtility.h"
+#include "engine/scripting/MonoBehaviour.h"
+#include "engine/scripting/MonoScript.h"
+
+namespace vexil {
+namespace {
+
+Object& CreateWithDefaults(ClassID classID) {
+    Object* object = Object::CreateObjectOfClass(classID);
+    if (!object) throw std::runtime_error("the engine has no class with ID " + std::to_string(int(classID)));
+    object->Reset();
+    return *object;
+}
+
+}  // namespace
+
+Draft::Draft(ClassID classID) : m_Object(CreateWithDefaults(classID)) {
+    TakeFieldsFromObject();
+}
+
+void Draft::SetScript(const Draft& script) {
+    const std::vector<uint8_t> name = m_Fields["m_Name"].ToBytes();
+    static_cast<MonoBehaviour&>(m_Object).SetScript(ObjectCast<MonoScript>(&script.GetObject()));
+    TakeFieldsFromObject();
+    m_Fields["m_Name"].FromBytes(name);
+    scriptClasses = script.scriptClasses;
+}
+
+const std::string& Draft::GetClassName() const {
+    const bool isInstance = m_Object.GetClassID() == ClassID::kMonoBehaviour && !scriptClasses.empty();
+    return isInstance ? scriptClasses.front() : m_Object.GetClassName();
+}
+
+bool Draft::IsA(std::string_view className) const {
+    if (m_Object.GetClassID() == ClassID::kMonoBehaviour && std::ranges::count(scriptClasses, className)) return true;
+    return m_Object.IsDerivedFrom(Object::ClassNameToID(className));
+}
+
+void Draft::Commit() {
+    ReadObjectFromVector(m_Object, m_Fields.ToBytes());
+}
+
+void Draft::TakeFieldsFromObject() {
+    GenerateTypeTree(m_Object, m_Type);
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(m_Object, bytes);
+    m_Fields.FromBytes(bytes);
+}
+
+Draft& DraftSet::Create(ClassID classID) {
+    auto draft = std::make_unique<Draft>(classID);
+    const InstanceID id = draft->GetObject().GetInstanceID();
+    return *(m_Drafts[id] = std::move(draft));
+}
+
+std::vector<Draft*> DraftSet::CollectReachable(const std::vector<Draft*>& roots) const {
+    std::vector<InstanceID> unvisited;
+    for (const Draft* root : roots) unvisited.push_back(root->GetObject().GetInstanceID());
+
+    std::set<InstanceID, std::greater<>> reached;  // The IDs of new objects count down.
+    while (!unvisited.empty()) {
+        const InstanceID id = unvisited.back();
+        unvisited.pop_back();
+        if (reached.insert(id).second) Get(id).GetFields().CollectReferences(unvisited);
+    }
+
+    std::vector<Draft*> drafts;
+    for (const InstanceID id : reached) drafts.push_back(&Get(id));
+    return drafts;
+}
+
+}  // namespace vexil

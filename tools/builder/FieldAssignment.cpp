@@ -1,0 +1,154 @@
+#include "tools/builder/FieldAssignment.h"
+
+#include <charconv>
+
+#include "base/math/Quaternion.h"
+#include "base/text/Strings.h"
+#include "engine/scene/TagManager.h"
+
+namespace vexil {
+namespace {
+
+ColorRGBAf ReadHexColor(const SourceNode& value) {
+    std::string text = value.Text();
+    if (text.size() == 7) text += "ff";
+    uint32_t word = 0;
+    const char* end = text.data() + text.size();
+    if (text.size() != 9 || text[0] != '#' || std::from_chars(text.data() + 1, end, word, 16).ptr != end) {
+        value.Fail("expected a colour such as \"#ffc247\"");
+    }
+    return ColorRGBAf::FromColorRGBA32(std::bit_cast<ColorRGBA32>(__builtin_bswap32(word)));
+}
+
+double ReadNumber(const SourceNode& value) {
+    const std::string text = value.Text();
+    if (text == "true" || text == "false") return text == "true";
+    char* end = nullptr;
+    const double number = std::strtod(text.c_str(), &end);
+    if (text.empty() || *end != '\0') value.Fail("expected a number, not '" + text + "'");
+    return number;
+}
+
+std::string ListMemberNames(Field& field) {
+    std::string names;
+    for (const Field& member : field.GetMembers()) names += (names.empty() ? "" : ", ") + member.GetType().name;
+    return names;
+}
+
+class Assigner {
+public:
+    explicit Assigner(const ReferenceFinder& findReferences) : m_FindReferences(findReferences) {}
+
+    void Assign(Field& field, const SourceNode& value) const {
+        if (field.IsNumber()) {
+            if (!field.SetNumber(ReadNumber(value)))
+                value.Fail(value.Text() + " does not fit a " + field.GetType().type);
+        } else if (field.IsString()) {
+            field.Set(value.Text());
+        } else if (field.IsReference()) {
+            AssignReference(field, value);
+        } else if (field.IsArray()) {
+            AssignArray(field, value);
+        } else if (value.IsMap()) {
+            AssignMembersByName(field, value);
+        } else if (!value.IsNull()) {
+            AssignShortForm(field, value);
+        }
+    }
+
+private:
+    void AssignReference(Field& field, const SourceNode& name) const {
+        field.Clear();
+        if (name.IsNull()) return;
+        const std::vector<Draft*> targets = m_FindReferences(name, field.GetReferredClass());
+        if (targets.size() > 1) name.Fail("'" + name.Text() + "' names several objects");
+        field.Set(targets.front()->GetReference());
+    }
+
+    void AssignArray(Field& array, const SourceNode& value) const {
+        array.Clear();
+        if (value.IsNull()) return;
+        if (array.GetType().type == "map" && value.IsMap()) {
+            for (const auto& [key, item] : value.Entries()) {
+                Field& pair = array.Append();
+                Assign(pair["first"], SourceNode::Parse(key, value.GetFile()));
+                Assign(pair["second"], item);
+            }
+        } else {
+            for (const SourceNode& item : value.OneOrMore()) AppendItem(array, item);
+        }
+    }
+
+    /// One name with a wildcard may add many references.
+    void AppendItem(Field& array, const SourceNode& item) const {
+        Field& element = array.Append();
+        if (!element.IsReference() || item.IsNull()) return Assign(element, item);
+
+        const std::vector<Draft*> targets = m_FindReferences(item, element.GetReferredClass());
+        element.Set(targets.front()->GetReference());
+        for (const Draft* target : std::span{targets}.subspan(1)) array.Append().Set(target->GetReference());
+    }
+
+    void AssignMembersByName(Field& field, const SourceNode& map) const {
+        for (const auto& [name, value] : map.Entries()) {
+            Field* member = field.Find(name);
+            if (!member) value.Fail("there is no field '" + name + "'; there are " + ListMemberNames(field));
+            Assign(*member, value);
+        }
+    }
+
+    void AssignShortForm(Field& field, const SourceNode& value) const {
+        const std::string& type = field.GetType().type;
+        if (type == "ColorRGBA") {
+            const ColorRGBAf color = ReadColor(value);
+            field.Find("rgba") ? field.Set(color.ToColorRGBA32()) : field.Set(color);
+        } else if (type == "Quaternionf" && value.Items().size() == 3) {
+            field.Set(EulerToQuaternion(value.Vector() * Deg2Rad(1)));
+        } else if (type == "BitField" && value.IsList()) {
+            uint32_t mask = 0;
+            for (const SourceNode& layer : value.Items()) mask |= 1u << ReadLayer(layer);
+            field["m_Bits"].Set(mask);
+        } else if (value.IsScalar()) {
+            for (Field& member : field.GetMembers()) Assign(member, value);
+        } else {
+            AssignMembersInOrder(field, value);
+        }
+    }
+
+    void AssignMembersInOrder(Field& field, const SourceNode& list) const {
+        const std::vector<SourceNode> items = list.Items();
+        if (items.size() != field.GetMembers().size())
+            list.Fail("expected a value for each of " + ListMemberNames(field));
+        for (size_t i = 0; i < items.size(); ++i) Assign(field.GetMembers()[i], items[i]);
+    }
+
+    const ReferenceFinder& m_FindReferences;
+};
+
+}  // namespace
+
+void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences) {
+    Assigner(findReferences).Assign(field, value);
+}
+
+ColorRGBAf ReadColor(const SourceNode& value) {
+    if (value.IsScalar()) return ReadHexColor(value);
+    const std::vector<SourceNode> items = value.Items();
+    if (items.size() == 2) {
+        ColorRGBAf color = ReadHexColor(items[0]);
+        color.a = items[1].Number();
+        return color;
+    }
+    const std::vector<float> numbers = value.Numbers(items.size() == 3 ? 3 : 4);
+    return {numbers[0], numbers[1], numbers[2], numbers.size() == 4 ? numbers[3] : 1};
+}
+
+int ReadLayer(const SourceNode& value) {
+    const std::string text = value.Text();
+    for (int layer = 0; layer < kLayerCount && !text.empty(); ++layer) {
+        if (text == TagManager::LayerToString(layer) || text == std::to_string(layer)) return layer;
+    }
+    value.Fail("the layer '" + text + "' is not declared");
+}
+
+}  // namespace vexil

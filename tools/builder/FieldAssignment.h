@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+
+#include "base/math/Color.h"
+#include "tools/builder/Draft.h"
+#include "tools/yaml/SourceNode.h"
+
+namespace vexil {
+
+/// Finds the objects of a class that a name in a source stands for: at least one, and only one unless the name holds a
+/// wildcard. Throws a SourceError otherwise.
+using ReferenceFinder = std::function<std::vector<Draft*>(const SourceNode& name, const std::string& className)>;
+
+/// Gives a field of any type the value that a source describes. Members that the source does not name stay as they
+/// are; an array is replaced. docs/content.md lists the forms. Throws a SourceError.
+void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences);
+
+/// "#rrggbb", "#rrggbbaa", ["#rrggbb", alpha], or three or four numbers from 0 to 1.
+ColorRGBAf ReadColor(const SourceNode& value);
+
+/// A layer's number or declared name.
+int ReadLayer(const SourceNode& value);
+
+}  // namespace vexil

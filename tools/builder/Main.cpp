@@ -1,0 +1,21 @@
+#include <cstdio>
+#include <exception>
+
+#include "base/FileSystem.h"
+#include "tools/builder/DataBuilder.h"
+
+int main(int argc, char** argv) {
+    if (argc != 5) {
+        std::fprintf(stderr, "usage: %s <content> <built-in resources> <assemblies> <data folder>\n", argv[0]);
+        return 2;
+    }
+    try {
+        vexil::SetCurrentDirectory(".");
+        const auto folder = [&](int index) { return vexil::PathToAbsolutePath(argv[index]); };
+        vexil::BuildData({.content = folder(1), .resources = folder(2), .managed = folder(3), .output = folder(4)});
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,57 @@
+#include "tools/builder/ModelObjects.h"
+
+namespace vexil {
+namespace {
+
+constexpr const char* kSkinName = "Skin";
+
+Draft& GetOrAddComponent(SceneObject& object, ClassID id) {
+    const std::string& key = Object::ClassIDToName(id);
+    Draft* component = object.FindComponentByKey(key);
+    return component ? *component : object.AddComponent(key, id);
+}
+
+/// Answers the bones' transforms, in the model's order.
+std::vector<PPtr<Object>> AddBones(SceneObject& root, const Model& model) {
+    std::vector<SceneObject*> objects;
+    std::vector<PPtr<Object>> transforms;
+    for (const Model::Bone& bone : model.bones) {
+        SceneObject& parent = bone.parent < 0 ? root : *objects[static_cast<size_t>(bone.parent)];
+        objects.push_back(&parent.GetOrAddChild(bone.name));
+        Draft& transform = objects.back()->GetTransform();
+        transform["m_LocalPosition"].Set(bone.position);
+        transform["m_LocalRotation"].Set(bone.rotation);
+        transforms.push_back(transform.GetReference());
+    }
+    return transforms;
+}
+
+}  // namespace
+
+void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& assets) {
+    const PPtr<Object> mesh = assets.Require(name, "Mesh").front()->GetReference();
+    const auto model = assets.skinnedModels.find(name.Text());
+    if (model == assets.skinnedModels.end()) {
+        GetOrAddComponent(object, ClassID::kMeshFilter)["m_Mesh"].Set(mesh);
+        GetOrAddComponent(object, ClassID::kMeshRenderer);
+        return;
+    }
+    if (object.FindChild(kSkinName)) name.Fail("'" + object.name + "' has a model already");
+
+    Draft& renderer = GetOrAddComponent(object.GetOrAddChild(kSkinName), ClassID::kSkinnedMeshRenderer);
+    renderer["m_Mesh"].Set(mesh);
+    renderer["m_Bones"].Set(AddBones(object, model->second));
+    renderer["m_Quality"].Set(1);  // One bone carries each vertex.
+
+    for (const AssetLibrary::Entry& clip : assets.Find(name.Text() + "/*", "AnimationClip")) {
+        GetOrAddComponent(object, ClassID::kAnimation)["m_Animations"].Append().Set(clip.draft->GetReference());
+    }
+}
+
+Draft* FindRenderer(SceneObject& object) {
+    Draft* own = object.FindOfClass("Renderer");
+    const SceneObject* skin = object.FindChild(kSkinName);
+    return own || !skin ? own : skin->FindOfClass("Renderer");
+}
+
+}  // namespace vexil

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "tools/builder/AssetLibrary.h"
+#include "tools/builder/SceneObject.h"
+
+namespace vexil {
+
+/// Makes an object show the mesh that `name` names. A rigid mesh gives it a mesh filter and a renderer. A model with
+/// bones gives it an animation with all the clips, the bones as children, and a child "Skin" with the renderer.
+void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& assets);
+
+/// The object's own renderer, or else that of its skin; null without either.
+Draft* FindRenderer(SceneObject& object);
+
+}  // namespace vexil

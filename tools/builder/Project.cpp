@@ -1,0 +1,160 @@
+#include "tools/builder/Project.h"
+
+#include <algorithm>
+
+#include "base/FileSystem.h"
+#include "base/text/PathNames.h"
+#include "base/text/Strings.h"
+#include "engine/assets/BuiltinResourceTable.h"
+#include "engine/scene/TagManager.h"
+#include "tools/builder/FieldAssignment.h"
+#include "tools/builder/SceneBuilder.h"
+#include "tools/builder/import/ImportAssets.h"
+#include "tools/builder/import/ImportScripts.h"
+#include "tools/builder/import/PrimitiveMeshes.h"
+
+namespace vexil {
+namespace {
+
+constexpr const char* kProjectFile = "project.yaml";
+
+/// The colours of the palette and the project's own constants.
+SourceNode::Variables LoadConstants(const std::string& folder) {
+    SourceNode::Variables constants;
+    const auto add = [&](const SourceNode& map) {
+        for (const auto& constant : map.With(constants).Entries()) constants.insert(constant);
+    };
+    if (const std::string palette = AppendPathName(folder, "palette.yaml"); IsFileCreated(palette)) {
+        add(SourceNode::Load(palette));
+    }
+    if (const auto own = SourceNode::Load(AppendPathName(folder, kProjectFile)).Find("constants")) add(*own);
+    return constants;
+}
+
+std::vector<std::string> ReadTexts(const SourceNode& map, const std::string& key) {
+    std::vector<std::string> texts;
+    if (const auto list = map.Find(key)) {
+        for (const SourceNode& item : list->OneOrMore()) texts.push_back(item.Text());
+    }
+    return texts;
+}
+
+bool IsReservedFor(const BuiltinResourceInfo& info, const AssetLibrary::Entry& asset) {
+    const bool namesAgree = asset.name == info.name || asset.name == DeletePathNameExtension(info.name);
+    return namesAgree && asset.draft->GetObject().GetClassID() == info.classID;
+}
+
+}  // namespace
+
+Project::Project(const BuildFolders& folders) {
+    const ContentFolder content(folders.content, LoadConstants(folders.content));
+    const SourceNode settings = content.Load(kProjectFile);
+    settings.AllowKeys(
+        {"constants", "assemblies", "tags", "layers", "managers", "mipmaps", "assets", "resources", "levels"});
+
+    CreateManagers();
+    DeclareTagsAndLayers(settings);
+    assemblyFiles =
+        ImportScripts(folders.managed, ReadTexts(settings, "assemblies"), *managers[kMonoManagerIndex], m_Assets);
+    ImportBuiltinResources(ContentFolder(folders.resources, {}));
+    AddQuadMesh(m_Assets);
+    ImportFolder(content, ReadTexts(settings, "mipmaps"));
+    if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
+
+    SceneBuilder scenes(m_Assets, content);
+    for (const SourceNode& level : settings["levels"].Items()) {
+        levels.push_back(scenes.BuildLevel(level.Text()));
+        (*managers[kBuildSettingsIndex])["levels"].Append().Set(level.Text());
+    }
+    if (levels.empty()) settings["levels"].Fail("there must be at least one level");
+
+    ListShaders();
+    if (const auto resources = settings.Find("resources")) ListResources(*resources);
+    if (const auto managerSettings = settings.Find("managers")) ApplyManagerSettings(*managerSettings, scenes);
+}
+
+void Project::CreateManagers() {
+    for (size_t slot = 0; slot < managers.size(); ++slot) {
+        const ClassID id = GetManagerTable().classIDs[slot];
+        if (id != ClassID::kUndefined) managers[slot] = &drafts.Create(id);
+    }
+}
+
+void Project::DeclareTagsAndLayers(const SourceNode& settings) {
+    Draft& manager = *managers[kTagManagerIndex];
+    manager["tags"].Set(ReadTexts(settings, "tags"));
+    if (const auto layers = settings.Find("layers")) {
+        for (const auto& [number, name] : layers->Entries()) {
+            Field* layer = manager.GetFields().Find("User Layer " + number);
+            if (!layer) name.Fail(Format("a game's layers are %d to %d", kFirstUserLayer, kLayerCount - 1));
+            layer->Set(name.Text());
+        }
+    }
+    manager.Commit();  // Makes the names known.
+}
+
+void Project::ImportBuiltinResources(const ContentFolder& folder) {
+    AddPrimitiveMeshes(m_Assets);
+    ImportFolder(folder, {});
+    for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
+        for (const AssetLibrary::Entry& asset : m_Assets.GetEntries()) {
+            if (IsReservedFor(info, asset)) builtinResources[info.pathID] = asset.draft;
+        }
+    }
+}
+
+void Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
+    ImportShaders(folder, m_Assets);
+    ImportPictures(folder, mipMapped, m_Assets);
+    if (Object::GetClassInfo(ClassID::kFont)) ImportFonts(folder, m_Assets);
+    ImportMaterials(folder, m_Assets);
+    ImportModels(folder, m_Assets);
+    if (Object::GetClassInfo(ClassID::kAudioClip)) ImportSounds(folder, m_Assets);
+    ImportDescribedAssets(folder, m_Assets);
+}
+
+void Project::ApplyAssetSettings(const SourceNode& settings) {
+    for (const auto& [className, byName] : settings.Entries()) {
+        for (const auto& [pattern, fields] : byName.Entries()) {
+            const std::vector<AssetLibrary::Entry> assets = m_Assets.Find(pattern, className);
+            if (assets.empty()) fields.Fail("there is no " + className + " named '" + pattern + "'");
+            for (const AssetLibrary::Entry& asset : assets) {
+                AssignField(asset.draft->GetFields(), fields, std::bind_front(&AssetLibrary::Require, &m_Assets));
+            }
+        }
+    }
+}
+
+void Project::ListShaders() {
+    for (const auto& [name, shader] : m_Assets.Find("*", "Shader")) {
+        if (name.ends_with(".shader")) continue;
+        (*managers[kScriptMapperIndex])["m_Shaders.m_ObjectToName"].Append().Set(
+            std::pair(shader->GetReference(), name));
+    }
+}
+
+void Project::ListResources(const SourceNode& folders) {
+    Field& container = (*managers[kResourceManagerIndex])["m_Container"];
+    for (const auto& [folder, byClass] : folders.Entries()) {
+        for (const auto& [className, patterns] : byClass.Entries()) {
+            for (const SourceNode& pattern : patterns.OneOrMore()) {
+                m_Assets.Require(pattern, className);
+                for (const auto& [name, asset] : m_Assets.Find(pattern.Text(), className)) {
+                    container.Append().Set(
+                        std::pair(ToLowerString(AppendPathName(folder, name)), asset->GetReference()));
+                }
+            }
+        }
+    }
+}
+
+void Project::ApplyManagerSettings(const SourceNode& settings, SceneBuilder& scenes) {
+    for (const auto& [className, fields] : settings.Entries()) {
+        const auto isNamed = [&](const Draft* manager) { return manager && manager->GetClassName() == className; };
+        const auto manager = std::ranges::find_if(managers, isNamed);
+        if (manager == managers.end()) fields.Fail("there is no global manager '" + className + "'");
+        AssignField((*manager)->GetFields(), fields, scenes.GetSharedReferences());
+    }
+}
+
+}  // namespace vexil

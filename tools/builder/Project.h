@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+
+#include "engine/object/ManagerTable.h"
+#include "tools/builder/AssetLibrary.h"
+#include "tools/builder/DataBuilder.h"
+
+namespace vexil {
+
+class ContentFolder;
+class SceneBuilder;
+
+/// Everything that the sources of one game describe, as drafts.
+class Project {
+public:
+    /// Reads all sources. The engine's classes must be registered.
+    explicit Project(const BuildFolders& folders);
+
+    DraftSet drafts;
+    std::array<Draft*, kGlobalManagerCount> managers{};  ///< Null where the engine lacks the class.
+    std::map<int32_t, Draft*> builtinResources;          ///< By path ID.
+    std::vector<std::vector<Draft*>> levels;             ///< Each in load order.
+    std::vector<std::string> assemblyFiles;              ///< All that the player must find in "Managed".
+
+private:
+    void CreateManagers();
+    void DeclareTagsAndLayers(const SourceNode& settings);
+    void ImportBuiltinResources(const ContentFolder& folder);
+    void ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped);
+    void ApplyAssetSettings(const SourceNode& settings);
+    void ListShaders();
+    void ListResources(const SourceNode& folders);
+    void ApplyManagerSettings(const SourceNode& settings, SceneBuilder& scenes);
+
+    AssetLibrary m_Assets{drafts};
+};
+
+}  // namespace vexil

@@ -1,0 +1,213 @@
+#include "tools/builder/SceneBuilder.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/scene/TagManager.h"
+#include "tools/builder/FieldAssignment.h"
+#include "tools/builder/ModelObjects.h"
+
+namespace vexil {
+namespace {
+
+/// The keys of an object that stand for a field of its transform.
+const std::map<std::string, std::string> kTransformKeys = {
+    {"at", "m_LocalPosition"}, {"turn", "m_LocalRotation"}, {"scale", "m_LocalScale"}};
+
+/// The variables of each copy: "repeat" is a count, or a table with a row of variables for each. `i` counts from 0.
+std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
+    const std::optional<SourceNode> repeat = description.IsMap() ? description.Find("repeat") : std::nullopt;
+    if (!repeat) return {{}};
+
+    std::vector<SourceNode::Variables> copies;
+    if (repeat->IsList()) {
+        for (const SourceNode& row : repeat->Items()) {
+            const auto cells = row.Entries();
+            copies.emplace_back(cells.begin(), cells.end());
+        }
+    } else {
+        copies.resize(static_cast<size_t>(std::max(repeat->Integer(), 0)));
+    }
+    for (size_t i = 0; i < copies.size(); ++i) {
+        copies[i].emplace("i", SourceNode::Parse(std::to_string(i), description.GetFile()));
+    }
+    return copies;
+}
+
+int ReadTag(const SourceNode& name) {
+    const int tag = StringToTag(name.Text());
+    if (tag == kUndefinedTag) name.Fail("the tag '" + name.Text() + "' is not declared");
+    return tag;
+}
+
+/// The ID of a class below `base` that can be created; else `kUndefined`.
+ClassID FindConcreteClass(const std::string& name, ClassID base) {
+    const ClassID id = Object::ClassNameToID(name);
+    return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
+}
+
+}  // namespace
+
+SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
+    : m_Assets(assets), m_Folder(folder), m_Prefabs(assets.GetDrafts()) {
+    const auto prefabs = folder.LoadDefinitions("prefabs");
+    for (const auto& definitions : {folder.LoadDefinitions("templates"), prefabs}) {
+        for (const auto& [name, description] : definitions) {
+            if (!m_Templates.emplace(name, description).second) description.Fail("'" + name + "' is defined twice");
+        }
+    }
+
+    for (const auto& [name, description] : prefabs) Describe(m_Prefabs.GetOrAddChild(name), description, {});
+    RunAssignments();
+    std::vector<Draft*> drafts;
+    m_Prefabs.Finish(/*canBeActive=*/false, drafts);
+    for (const SceneObject& prefab : m_Prefabs.GetChildren()) {
+        assets.AddName(prefab.GetGameObject(), prefab.name, folder.GetPath());
+    }
+}
+
+std::vector<Draft*> SceneBuilder::BuildLevel(const std::string& file) {
+    Level level{SceneObject(m_Assets.GetDrafts())};
+    IncludeInLevel(level, file);
+    RunAssignments();
+
+    std::vector<Draft*> drafts;
+    for (const auto& [classID, manager] : level.managers) drafts.push_back(manager);
+    level.top.Finish(/*canBeActive=*/true, drafts);
+    return drafts;
+}
+
+void SceneBuilder::IncludeInLevel(Level& level, const std::string& file) {
+    if (std::ranges::count(level.includedFiles, file)) return;
+    level.includedFiles.push_back(file);
+
+    for (const auto& [key, value] : m_Folder.Load(file).Entries()) {
+        if (key == "include") {
+            for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included.Text());
+        } else if (key == "objects") {
+            DescribeChildren(level.top, value);
+        } else if (key == "edit") {
+            EditDescendants(level.top, value);
+        } else {
+            DescribeManager(level, key, value);
+        }
+    }
+}
+
+void SceneBuilder::DescribeManager(Level& level, const std::string& className, const SourceNode& fields) {
+    const ClassID id = FindConcreteClass(className, ClassID::kLevelGameManager);
+    if (id == ClassID::kUndefined) fields.Fail("unknown key '" + className + "'");
+    Draft*& manager = level.managers[id];
+    if (!manager) manager = &m_Assets.GetDrafts().Create(id);
+    AssignLater(level.top, *manager, "", fields);
+}
+
+void SceneBuilder::DescribeChildren(SceneObject& parent, const SourceNode& children) {
+    for (const auto& [key, description] : children.Entries()) {
+        std::set<std::string> names;
+        for (const Variables& copy : ListCopies(description)) {
+            const std::string name = (copy.empty() ? children : children.With(copy)).Expand(key);
+            if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
+            Describe(parent.GetOrAddChild(name), description, copy);
+        }
+    }
+}
+
+void SceneBuilder::EditDescendants(SceneObject& ancestor, const SourceNode& edits) {
+    for (const auto& [key, description] : edits.Entries()) {
+        std::vector<SceneObject*> objects = ancestor.FindInSubtree(edits.Expand(key));
+        std::erase(objects, &ancestor);
+        if (objects.empty()) description.Fail("there is no object named '" + key + "' yet");
+        for (SceneObject* object : objects) Describe(*object, description, {});
+    }
+}
+
+void SceneBuilder::Describe(SceneObject& object, const SourceNode& description, Variables arguments) {
+    if (description.IsNull()) return;
+    // The arguments from outside hold, so the "with" of a template gives its defaults.
+    if (const auto with = description.With(arguments).Find("with")) {
+        for (const auto& argument : with->Entries()) arguments.insert(argument);
+    }
+    const SourceNode scoped = description.With(arguments);
+
+    if (const auto templates = scoped.Find("from")) {
+        for (const SourceNode& name : templates->OneOrMore()) ApplyTemplate(object, name, arguments);
+    }
+    for (const auto& [key, value] : scoped.Entries()) {
+        if (key != "from" && key != "with" && key != "repeat") ApplyKey(object, scoped.Expand(key), value);
+    }
+}
+
+void SceneBuilder::ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments) {
+    const auto found = m_Templates.find(name.Text());
+    if (found == m_Templates.end()) name.Fail("there is no template or prefab named '" + name.Text() + "'");
+    if (std::ranges::count(m_OpenTemplates, found->first)) name.Fail("'" + found->first + "' contains itself");
+
+    m_OpenTemplates.push_back(found->first);
+    Describe(object, found->second, arguments);
+    m_OpenTemplates.pop_back();
+}
+
+void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value) {
+    if (const auto field = kTransformKeys.find(key); field != kTransformKeys.end()) {
+        AssignLater(object, object.GetTransform(), field->second, value);
+    } else if (key == "name") {
+        object.name = value.Text();
+    } else if (key == "active") {
+        object.isActive = value.Flag();
+    } else if (key == "tag") {
+        object.GetGameObject()["m_Tag"].Set(ReadTag(value));
+    } else if (key == "layer") {
+        object.GetGameObject()["m_Layer"].Set(ReadLayer(value));
+    } else if (key == "model") {
+        AddModel(object, value, m_Assets);
+    } else if (key == "material") {
+        SetMaterialLater(object, value);
+    } else if (key == "children") {
+        DescribeChildren(object, value);
+    } else if (key == "edit") {
+        EditDescendants(object, value);
+    } else {
+        DescribeComponent(object, key, value);
+    }
+}
+
+void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields) {
+    Draft* component = object.FindComponentByKey(key);
+    if (!component) {
+        const std::string className = key.substr(0, key.find('#'));
+        const ClassID id = FindConcreteClass(className, ClassID::kComponent);
+        const auto scripts = m_Assets.Find(className, "MonoScript");
+        if (id != ClassID::kUndefined) {
+            component = &object.AddComponent(key, id);
+        } else if (!scripts.empty()) {
+            component = &object.AddComponent(key, ClassID::kMonoBehaviour);
+            component->SetScript(*scripts.front().draft);
+        } else {
+            fields.Fail("'" + className + "' is no key, component or script");
+        }
+    }
+    AssignLater(object, *component, "", fields);
+}
+
+void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names) {
+    m_Assignments.push_back([this, &object, names] {
+        Draft* renderer = FindRenderer(object);
+        if (!renderer) names.Fail("'" + object.name + "' has no renderer for the material");
+        AssignField((*renderer)["m_Materials"], names, GetSharedReferences());
+    });
+}
+
+void SceneBuilder::AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value) {
+    if (path.empty() && !value.IsNull() && !value.IsMap()) value.Fail("expected a map of fields");
+    m_Assignments.push_back([this, &origin, &draft, path, value] {
+        const SceneReferences references{m_Assets, m_Prefabs, origin, &draft};
+        AssignField(path.empty() ? draft.GetFields() : draft[path], value, references);
+    });
+}
+
+void SceneBuilder::RunAssignments() {
+    for (const auto& assign : std::exchange(m_Assignments, {})) assign();
+}
+
+}  // namespace vexil

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+
+#include "tools/builder/ContentFolder.h"
+#include "tools/builder/SceneReferences.h"
+
+namespace vexil {
+
+/// Turns the descriptions of prefabs and levels into drafts. docs/content.md describes them.
+///
+/// A description is applied on top of its templates, and naming an object or a component again goes on describing
+/// the same one. Fields are set last, when everything that they may refer to exists.
+class SceneBuilder {
+public:
+    /// Reads the folder's templates and builds its prefabs.
+    SceneBuilder(AssetLibrary& assets, const ContentFolder& folder);
+
+    /// The drafts of the level that a file describes, in load order: its managers, then its objects.
+    std::vector<Draft*> BuildLevel(const std::string& file);
+
+    /// Finds prefabs and assets.
+    SceneReferences GetSharedReferences() { return {m_Assets, m_Prefabs, m_Prefabs}; }
+
+private:
+    using Variables = SourceNode::Variables;
+
+    struct Level {
+        SceneObject top;
+        std::map<ClassID, Draft*> managers{};
+        std::vector<std::string> includedFiles{};
+    };
+
+    void IncludeInLevel(Level& level, const std::string& file);
+    void DescribeManager(Level& level, const std::string& className, const SourceNode& fields);
+
+    void DescribeChildren(SceneObject& parent, const SourceNode& children);
+    void EditDescendants(SceneObject& ancestor, const SourceNode& edits);
+    void Describe(SceneObject& object, const SourceNode& description, Variables arguments);
+    void ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
+    void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
+    void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
+    void SetMaterialLater(SceneObject& object, const SourceNode& names);
+    void AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value);
+    void RunAssignments();
+
+    AssetLibrary& m_Assets;
+    const ContentFolder& m_Folder;
+    std::map<std::string, SourceNode> m_Templates;
+    std::vector<std::string> m_OpenTemplates;
+    SceneObject m_Prefabs;
+    std::vector<std::function<void()>> m_Assignments;
+};
+
+}  // namespace vexil

@@ -1,0 +1,82 @@
+#include "tools/builder/SceneObject.h"
+
+#include <algorithm>
+
+#include "base/text/PathNames.h"
+#include "tools/builder/AssetLibrary.h"
+
+namespace vexil {
+
+SceneObject::SceneObject(SceneObject& parent, std::string objectName)
+    : name(std::move(objectName)),
+      m_Drafts(parent.m_Drafts),
+      m_Parent(&parent),
+      m_GameObject(&m_Drafts.Create(ClassID::kGameObject)) {
+    AddComponent("Transform", ClassID::kTransform);
+}
+
+SceneObject* SceneObject::FindChild(std::string_view childName) {
+    const auto child = std::ranges::find(m_Children, childName, &SceneObject::name);
+    return child != m_Children.end() ? &*child : nullptr;
+}
+
+SceneObject& SceneObject::GetOrAddChild(const std::string& childName) {
+    SceneObject* child = FindChild(childName);
+    return child ? *child : m_Children.emplace_back(*this, childName);
+}
+
+std::vector<SceneObject*> SceneObject::FindInSubtree(const std::string& pattern) {
+    std::vector<SceneObject*> found;
+    if (PathEndsIn(pattern)) found.push_back(this);
+    for (SceneObject& child : m_Children) std::ranges::copy(child.FindInSubtree(pattern), std::back_inserter(found));
+    return found;
+}
+
+bool SceneObject::PathEndsIn(const std::string& pattern) const {
+    if (IsTop() || !MatchesPattern(name, GetLastPathNameComponent(pattern))) return false;
+    if (pattern.find('/') == std::string::npos) return true;
+    const std::string parentPattern = DeleteLastPathNameComponent(pattern);
+    return parentPattern.empty() ? m_Parent->IsTop() : m_Parent->PathEndsIn(parentPattern);
+}
+
+Draft* SceneObject::FindComponentByKey(std::string_view key) const {
+    const auto component = std::ranges::find(m_Components, key, &Component::key);
+    return component != m_Components.end() ? component->draft : nullptr;
+}
+
+Draft& SceneObject::AddComponent(const std::string& key, ClassID classID) {
+    m_Components.push_back({key, &m_Drafts.Create(classID)});
+    return *m_Components.back().draft;
+}
+
+Draft* SceneObject::FindOfClass(std::string_view className) const {
+    if (m_GameObject && m_GameObject->IsA(className)) return m_GameObject;
+    for (const Component& component : m_Components) {
+        if (component.draft->IsA(className)) return component.draft;
+    }
+    return nullptr;
+}
+
+void SceneObject::Finish(bool canBeActive, std::vector<Draft*>& drafts) {
+    if (!IsTop()) {
+        GetGameObject()["m_Name"].Set(name);
+        GetGameObject()["m_IsActive"].Set(canBeActive && IsActive());
+        StoreLinks();
+        drafts.push_back(m_GameObject);
+        for (const Component& component : m_Components) drafts.push_back(component.draft);
+    }
+    for (SceneObject& child : m_Children) child.Finish(canBeActive, drafts);
+}
+
+void SceneObject::StoreLinks() {
+    for (const auto& [key, component] : m_Components) {
+        const auto entry = std::pair(component->GetObject().GetClassID(), component->GetReference());
+        GetGameObject()["m_Component"].Append().Set(entry);
+        (*component)["m_GameObject"].Set(m_GameObject->GetReference());
+    }
+    if (m_Parent->IsTop()) return;
+    GetTransform()["m_Father"].Set(m_Parent->GetTransform().GetReference());
+    m_Parent->GetTransform()["m_Children"].Append().Set(GetTransform().GetReference());
+}
+
+}  // namespace vexil

@@ -1,0 +1,54 @@
+#include "tools/builder/SceneReferences.h"
+
+namespace vexil {
+namespace {
+
+constexpr std::string_view kPrefabPrefix = "prefabs/";
+
+bool IsAssetClass(const std::string& className) {
+    return Object::IsClassDerivedFrom(Object::ClassNameToID(className), ClassID::kNamedObject);
+}
+
+/// `componentName` may be empty.
+Draft* PickFrom(const SceneObject& object, const std::string& componentName, const std::string& className) {
+    Draft* picked = object.FindComponentByKey(componentName);
+    if (!picked) picked = object.FindOfClass(componentName.empty() ? className : componentName);
+    return picked && picked->IsA(className) ? picked : nullptr;
+}
+
+}  // namespace
+
+std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const std::string& className) const {
+    if (IsAssetClass(className)) return assets.Require(name, className);
+    const std::string text = name.Text();
+    if (text == "." && component && component->IsA(className)) return {component};
+
+    const size_t colon = text.find(':');
+    const std::string path = text.substr(0, colon);
+    const std::string componentName = colon == std::string::npos ? "" : text.substr(colon + 1);
+    const std::vector<SceneObject*> objects = FindObjects(path);
+    if (objects.empty()) return assets.Require(name, className);
+
+    std::vector<Draft*> found;
+    for (const SceneObject* object : objects) {
+        if (Draft* picked = PickFrom(*object, componentName, className)) found.push_back(picked);
+    }
+    if (found.empty()) name.Fail("'" + text + "' has no " + className);
+    if (found.size() > 1 && path.find_first_of("*?") == std::string::npos) {
+        name.Fail("several objects are named '" + path + "'; give more of the path");
+    }
+    return found;
+}
+
+std::vector<SceneObject*> SceneReferences::FindObjects(const std::string& path) const {
+    if (path == ".") return {&origin};
+    if (path == ".." && origin.GetParent()) return {origin.GetParent()};
+    if (path.starts_with(kPrefabPrefix)) return prefabs.FindInSubtree("/" + path.substr(kPrefabPrefix.size()));
+
+    for (SceneObject* scope = &origin; scope && scope != &prefabs; scope = scope->GetParent()) {
+        if (auto found = scope->FindInSubtree(path); !found.empty()) return found;
+    }
+    return prefabs.FindInSubtree("/" + path);
+}
+
+}  // namespace vexil

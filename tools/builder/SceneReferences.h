@@ -1,0 +1,24 @@
+#pragma once
+
+#include "tools/builder/AssetLibrary.h"
+#include "tools/builder/SceneObject.h"
+
+namespace vexil {
+
+/// A `ReferenceFinder` for the fields of one component, or of something else that sees the objects below `origin`.
+///
+/// A name is looked for in the origin's subtree, then in each wider one, then among the prefabs and the assets.
+/// "." is the origin and ".." its parent; "prefabs/Name" is always a prefab; "Name:Class" picks a component.
+struct SceneReferences {
+    std::vector<Draft*> operator()(const SourceNode& name, const std::string& className) const;
+
+    const AssetLibrary& assets;
+    SceneObject& prefabs;
+    SceneObject& origin;
+    Draft* component = nullptr;  ///< What "." means if its class fits.
+
+private:
+    std::vector<SceneObject*> FindObjects(const std::string& path) const;
+};
+
+}  // namespace vexil

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tools/builder/AssetLibrary.h"
+#include "tools/builder/ContentFolder.h"
+
+// Each function adds one kind of a folder's sources to the library. Faults in a source throw a SourceError.
+
+namespace vexil {
+
+/// pictures/*.svg: a texture for each symbol.
+/// Those whose names match one of `mipMapped` get mip maps.
+void ImportPictures(const ContentFolder& folder, const std::vector<std::string>& mipMapped, AssetLibrary& assets);
+
+/// fonts/*.yaml: a font, its texture and its material, all of one name. Needs the built-in shaders.
+void ImportFonts(const ContentFolder& folder, AssetLibrary& assets);
+
+/// models/*.yaml: a mesh named after the file, and its clips as "Model/Clip".
+void ImportModels(const ContentFolder& folder, AssetLibrary& assets);
+
+/// sounds/*.yaml: an audio clip for each recipe.
+void ImportSounds(const ContentFolder& folder, AssetLibrary& assets);
+
+/// shaders/*.shader: named both after the file and as the text declares.
+void ImportShaders(const ContentFolder& folder, AssetLibrary& assets);
+
+/// materials/*.yaml. Needs the shaders and the textures.
+void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
+
+/// assets/*.yaml: an asset of any engine or script class, field by field.
+void ImportDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
+
+/// The name that a shader's text declares for itself.
+std::string GetDeclaredShaderName(const std::string& text);
+
+}  // namespace vexil

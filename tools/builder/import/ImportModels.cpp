@@ -1,0 +1,109 @@
+#include <array>
+#include <bit>
+
+#include "engine/mesh/Mesh.h"
+#include "tools/builder/import/ImportAssets.h"
+#include "tools/builder/import/MeshData.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kWrapOnce = 1;
+constexpr int kWrapLoop = 2;
+constexpr int kClampCurve = 2;
+
+/// Corners that agree in everything, such as those of the two halves of a flat quad, become one vertex.
+MeshData MakeMesh(const Model& model, const std::string& file) {
+    MeshData mesh;
+    std::map<std::array<uint8_t, sizeof(Model::Vertex)>, uint16_t> indexOf;
+    for (const Model::Vertex& vertex : model.vertices) {
+        const auto [known, isNew] = indexOf.emplace(std::bit_cast<decltype(indexOf)::key_type>(vertex), indexOf.size());
+        mesh.indices.push_back(known->second);
+        if (!isNew) continue;
+        mesh.positions.push_back(vertex.position);
+        mesh.normals.push_back(vertex.normal);
+        mesh.colors.push_back(vertex.color);
+        if (!model.bones.empty()) mesh.bones.push_back(vertex.bone);
+    }
+    if (mesh.positions.size() > Mesh::kMaxVertexCount) throw SourceError(file + ": too many vertices for one mesh");
+
+    for (int bone = 0; bone < std::ssize(model.bones); ++bone) {
+        InvertMatrix4x4_Full(model.GetRestMatrix(bone), mesh.bindPoses.emplace_back());
+    }
+    return mesh;
+}
+
+/// The slope of the line through a key's neighbours. The first and the last key of a loop are the same pose.
+template <class T>
+T GetSlope(const std::vector<T>& keys, size_t index, float step, bool loops) {
+    const size_t last = keys.size() - 1;
+    const bool isEnd = index == 0 || index == last;
+    T slope{};
+    for (int axis = 0; axis < int(sizeof(T) / sizeof(float)); ++axis) {
+        const auto riseAfter = [&](size_t key) { return keys[key + 1][axis] - keys[key][axis]; };
+        const float before = riseAfter(index > 0 ? index - 1 : last - 1);
+        const float after = riseAfter(index < last ? index : 0);
+        slope[axis] = (isEnd && !loops ? (index == 0 ? after : before) : (before + after) / 2) / step;
+    }
+    return slope;
+}
+
+template <class T>
+void AddCurve(Field& curves, const std::string& path, const std::vector<T>& keys, const Model::Clip& clip) {
+    if (keys.empty()) return;
+    Field& record = curves.Append();
+    record["path"].Set(path);
+    record["curve.m_PreInfinity"].Set(kClampCurve);
+    record["curve.m_PostInfinity"].Set(kClampCurve);
+
+    const float step = clip.length / static_cast<float>(keys.size() - 1);
+    for (size_t i = 0; i < keys.size(); ++i) {
+        const T slope = GetSlope(keys, i, step, clip.loops);
+        Field& key = record["curve.m_Curve"].Append();
+        key["time"].Set(i + 1 == keys.size() ? clip.length : step * static_cast<float>(i));
+        key["value"].Set(keys[i]);
+        key["inSlope"].Set(slope);
+        key["outSlope"].Set(slope);
+    }
+}
+
+/// q and -q are one rotation, but only a curve through the nearer of the two turns the short way.
+std::vector<Quaternionf> MakeContinuous(std::vector<Quaternionf> keys) {
+    for (size_t i = 1; i < keys.size(); ++i) {
+        Quaternionf& key = keys[i];
+        if (Dot(keys[i - 1], key) < 0) key = {-key.x, -key.y, -key.z, -key.w};
+    }
+    return keys;
+}
+
+void StoreClip(Draft& draft, const Model& model, const Model::Clip& clip) {
+    draft["m_WrapMode"].Set(clip.loops ? kWrapLoop : kWrapOnce);
+    for (const Model::Track& track : clip.tracks) {
+        const std::string path = model.GetBonePath(track.bone);
+        AddCurve(draft["m_PositionCurves"], path, track.positions, clip);
+        AddCurve(draft["m_RotationCurves"], path, MakeContinuous(track.rotations), clip);
+        AddCurve(draft["m_ScaleCurves"], path, track.scales, clip);
+    }
+    for (const Model::Event& event : clip.events) {
+        Field& record = draft["m_Events"].Append();
+        record["time"].Set(event.time);
+        record["functionName"].Set(event.function);
+    }
+}
+
+}  // namespace
+
+void ImportModels(const ContentFolder& folder, AssetLibrary& assets) {
+    for (const std::string& file : folder.ListFiles("models", ".yaml")) {
+        const std::string name = GetFileStem(file);
+        Model model = LoadModel(file);
+        MakeMesh(model, file).StoreIn(assets.Add(ClassID::kMesh, name, file));
+        if (!Object::GetClassInfo(ClassID::kAnimationClip)) model.clips.clear();
+        for (const Model::Clip& clip : model.clips) {
+            StoreClip(assets.Add(ClassID::kAnimationClip, name + "/" + clip.name, file), model, clip);
+        }
+        if (!model.bones.empty()) assets.skinnedModels.emplace(name, std::move(model));
+    }
+}
+
+}  // namespace vexil
