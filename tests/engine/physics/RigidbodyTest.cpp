@@ -1,7 +1,9 @@
+#include <random>
+
 #include "engine/physics/ConstantForce.h"
 #include "engine/scene/Cloning.h"
 #include "engine/scene/Destruction.h"
-#include "engine/scene/TimeManager.h"
+#include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
 namespace vexil {
@@ -155,6 +157,45 @@ TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
     EXPECT_TRUE(copy.FindComponent<Collider>()->IsTrigger());
     EXPECT_EQ(copy.FindComponent<BoxCollider>()->GetSize(), (Vector3f{1, 2, 3}));
     EXPECT_NEAR(copy.FindComponent<Rigidbody>()->GetVelocity().z, 10, 1e-3f);
+}
+
+TEST_F(Bodies, EveryActiveColliderKeepsExactlyOneShapeThroughRandomChanges) {
+    std::mt19937 random(7);
+    const auto roll = [&](size_t count) { return random() % count; };
+    const auto pick = [&]() -> GameObject& {
+        const std::vector<InstanceID> all = Object::FindInstanceIDsOfClass(ClassID::kGameObject);
+        return *PPtr<GameObject>(all[roll(all.size())]).GetIfLoaded();
+    };
+    const auto toggle = [](GameObject& object) {
+        object.IsActive() ? object.DeactivateComponents() : object.Activate();
+    };
+
+    for (int round = 0; round < 2000; ++round) {
+        while (Object::FindObjectsOfClass(ClassID::kGameObject).size() < 12) {
+            Thing thing = Add("Thing", {roll(20) * 0.1f, roll(20) * 0.1f, 0}, static_cast<Motion>(roll(3)));
+            thing.collider.SetTrigger(roll(2) == 0);
+            thing.witness.onEnter = [&](const MessageData&) { toggle(pick()); };
+        }
+        GameObject& object = pick();
+        GameObject& other = pick();
+        Rigidbody* body = object.FindComponent<Rigidbody>();
+        switch (roll(6)) {
+            case 0: DestroyObjectWithChecks(&object); break;
+            case 1: toggle(object); break;
+            case 2: object.FindComponent<Transform>()->SetParent(other.FindComponent<Transform>()); break;
+            case 3: body ? void(DestroyObjectWithChecks(body)) : void(AddComponent<Rigidbody>(object)); break;
+            case 4:
+                GetPhysicsManager().IgnoreCollision(*object.FindComponent<Collider>(), *other.FindComponent<Collider>(),
+                                                    true);
+                break;
+            default: Step();
+        }
+
+        const auto isActive = [](Object* collider) { return static_cast<Collider*>(collider)->IsActive(); };
+        ASSERT_EQ(GetPhysicsManager().GetScene().getTotalNbShapes(),
+                  std::ranges::count_if(Object::FindObjectsOfClass(ClassID::kCollider), isActive))
+            << round;
+    }
 }
 
 using Rays = PhysicsFixture;
