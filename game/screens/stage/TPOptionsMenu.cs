@@ -14,6 +14,8 @@ public class TPOptionsMenu : MonoBehaviour
     public Transform panelRoot;
     public TPSettingsControls settings;
     public TPButton resumeButton;
+    /// The corner in which the pause button was, so that the key that pauses also plays on.
+    public GUITexture resumeCorner;
     public TPButton saveQuitButton;
     /// Pictures that only fade with the panel.
     public GUITexture[] decorations;
@@ -33,6 +35,7 @@ public class TPOptionsMenu : MonoBehaviour
         pictures.AddRange(decorations);
 
         buttons.Add(resumeButton, () => StartCoroutine(Resume()));
+        buttons.Add(resumeCorner, () => StartCoroutine(Resume()));
         buttons.Add(saveQuitButton, () => StartCoroutine(SaveAndQuit()));
         settings.AddTo(buttons, null, ApplySettings);
     }
