@@ -128,7 +128,8 @@ private:
         const char* name = mono_field_get_name(field);
         const uint32_t offset = mono_field_get_offset(field);
         MonoClass* klass = mono_class_from_mono_type(mono_field_get_type(field));
-        MonoObject*& slot = FieldAt<MonoObject*>(instance, offset);
+        // Only a field of a reference type is aligned for a pointer.
+        const auto slot = [&]() -> MonoObject*& { return FieldAt<MonoObject*>(instance, offset); };
 
         if (klass == mono_get_double_class()) {
             m_Transfer.Transfer(FieldAt<double>(instance, offset), name, kMetaSimple);
@@ -140,16 +141,16 @@ private:
         } else if (klass == mono_get_string_class()) {
             TransferString(FieldAt<MonoString*>(instance, offset), name, kMetaSimple);
         } else if (IsEngineObject(klass)) {
-            TransferReference(slot, klass, name, kMetaSimple);
+            TransferReference(slot(), klass, name, kMetaSimple);
         } else if (GetTypeCode(klass) == MONO_TYPE_SZARRAY) {
             return WalkSequence({mono_class_get_element_class(klass), FieldAt<MonoArray*>(instance, offset)}, name,
                                 depth);
         } else if (IsList(klass)) {
-            return WalkSequence(OpenList(slot, klass), name, depth);
+            return WalkSequence(OpenList(slot(), klass), name, depth);
         } else if (GetTypeCode(klass) == MONO_TYPE_CLASS && klass != owner) {
             if (depth >= kMaxDepth) return false;
             if (IsSerializableClass(klass))
-                TransferNested(slot, klass, name, mono_class_get_name(klass), kMetaSimple, depth);
+                TransferNested(slot(), klass, name, mono_class_get_name(klass), kMetaSimple, depth);
         }
         return true;
     }

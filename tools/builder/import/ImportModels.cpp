@@ -1,5 +1,6 @@
 #include <array>
 #include <bit>
+#include <cmath>
 
 #include "engine/mesh/Mesh.h"
 #include "tools/builder/import/ImportAssets.h"
@@ -12,12 +13,25 @@ constexpr int kWrapOnce = 1;
 constexpr int kWrapLoop = 2;
 constexpr int kClampCurve = 2;
 
+/// A vertex without its rounding errors.
+using VertexKey = std::array<long, 8>;
+
+VertexKey GetKey(const Model::Vertex& vertex) {
+    constexpr float kStepsPerUnit = 1000;
+    VertexKey key = {vertex.bone, std::bit_cast<uint32_t>(vertex.color)};
+    for (int axis = 0; axis < 3; ++axis) {
+        key[2 + axis] = std::lround(vertex.position[axis] * kStepsPerUnit);
+        key[5 + axis] = std::lround(vertex.normal[axis] * kStepsPerUnit);
+    }
+    return key;
+}
+
 /// Corners that agree in everything, such as those of the two halves of a flat quad, become one vertex.
 MeshData MakeMesh(const Model& model, const std::string& file) {
     MeshData mesh;
-    std::map<std::array<uint8_t, sizeof(Model::Vertex)>, uint16_t> indexOf;
+    std::map<VertexKey, uint16_t> indexOf;
     for (const Model::Vertex& vertex : model.vertices) {
-        const auto [known, isNew] = indexOf.emplace(std::bit_cast<decltype(indexOf)::key_type>(vertex), indexOf.size());
+        const auto [known, isNew] = indexOf.emplace(GetKey(vertex), indexOf.size());
         mesh.indices.push_back(known->second);
         if (!isNew) continue;
         mesh.positions.push_back(vertex.position);
