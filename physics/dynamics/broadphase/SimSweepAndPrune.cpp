@@ -28,10 +28,9 @@ SimSweepAndPrune::Bounds SimSweepAndPrune::Bounds::encode(const PhVec3& center, 
 }
 
 bool SimSweepAndPrune::Bounds::overlaps(const Bounds& other) const {
-    // Without branches: which axis separates two boxes is unpredictable.
-    bool overlap = true;
-    for (int axis = 0; axis < kAxes; ++axis) overlap &= (min[axis] <= other.max[axis]) & (other.min[axis] <= max[axis]);
-    return overlap;
+    const auto overlapsOn = [&](int axis) { return min[axis] <= other.max[axis] && other.min[axis] <= max[axis]; };
+    // The vertical axis comes last: things that stand on the same ground all overlap on it.
+    return overlapsOn(0) && overlapsOn(2) && overlapsOn(1);
 }
 
 void SimSweepAndPrune::OpenBoxes::open(SimBoxIndex box) {
@@ -141,23 +140,37 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
     };
 
     uint32_t sorted = 0;
+    const auto slide = [&](uint32_t position) {
+        // One entry for each stretch of endpoints that changed places.
+        uint32_t first = slideDown(axis.endpoints.data(), position);
+        for (; !shuffled.empty() && shuffled.back().end >= first; shuffled.pop_back())
+            first = std::min(first, shuffled.back().first);
+        shuffled.push_back({first, position + 1});
+    };
     axis.displaced.forEach([&](uint32_t position) {
-        if (position >= sorted && isOutOfOrder(position)) slideDown(axis, position);
+        if (position >= sorted && isOutOfOrder(position)) slide(position);
         // An endpoint that went up is overtaken by its successors.
         sorted = std::max(sorted, position + 1);
-        while (sorted < count && isOutOfOrder(sorted)) slideDown(axis, sorted++);
+        while (sorted < count && isOutOfOrder(sorted)) slide(sorted++);
     });
     axis.displaced.clearAll();
+
+    for (const auto [first, end] : shuffled) {
+        for (uint32_t position = first; position < end; ++position)
+            axis.positions[axis.endpoints[position].id] = position;
+    }
+    shuffled.clear();
 }
 
-void SimSweepAndPrune::slideDown(Axis& axis, uint32_t position) {
-    const Endpoint moving = axis.endpoints[position];
-    for (; position > 0 && moving.key() < axis.endpoints[position - 1].key(); --position) {
-        const Endpoint passed = axis.endpoints[position - 1];
+uint32_t SimSweepAndPrune::slideDown(Endpoint* endpoints, uint32_t position) {
+    const Endpoint moving = endpoints[position];
+    for (; position > 0 && moving.key() < endpoints[position - 1].key(); --position) {
+        const Endpoint passed = endpoints[position - 1];
         if (passed.isUpper() != moving.isUpper()) onPassed(moving, passed);
-        axis.put(position, passed);
+        endpoints[position] = passed;
     }
-    axis.put(position, moving);
+    endpoints[position] = moving;
+    return position;
 }
 
 inline void SimSweepAndPrune::onPassed(Endpoint moving, Endpoint passed) {

@@ -80,6 +80,11 @@ private:
         }
     };
 
+    struct Stretch {
+        uint32_t first;
+        uint32_t end;
+    };
+
     /// The boxes that a sweep has entered and not yet left.
     struct OpenBoxes {
         LowArray<SimBoxIndex> boxes;
@@ -96,7 +101,8 @@ private:
     void eraseMarked(Axis& axis);
     void mergeBatch(int axisIndex);
     void restoreOrder(Axis& axis);
-    void slideDown(Axis& axis, uint32_t position);
+    /// Returns where the endpoint ends up. Leaves `Axis::positions` to the caller.
+    uint32_t slideDown(Endpoint* endpoints, uint32_t position);
     void onPassed(Endpoint moving, Endpoint passed);
 
     template <class Visitor>
@@ -111,6 +117,7 @@ private:
     LowArray<SimBoxIndex> batch;  ///< The queued boxes.
     LowBitMap marked;             ///< The same as a set.
     LowArray<Endpoint> newEndpoints;
+    LowArray<Stretch> shuffled;
     OpenBoxes openMarked;
     OpenBoxes openOthers;
 };

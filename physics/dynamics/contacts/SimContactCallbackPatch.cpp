@@ -178,17 +178,15 @@ void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, co
     for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
         const Float4 anchor1 = toFloat4(frame1.transform(anchor.in1));
         const Float4 drift = anchor1 - toFloat4(frame0.transform(anchor.in0));
-        const float driftFirst = dot3(drift, first);
-        const float driftSecond = dot3(drift, second);
         // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
-        const Float4 arm0 = anchor1 - first * driftFirst - second * driftSecond - toFloat4(frame0.t);
+        const Float4 arm0 = anchor1 - first * dot3(drift, first) - second * dot3(drift, second) - toFloat4(frame0.t);
         const Float4 arm1 = anchor1 - toFloat4(frame1.t);
-        const auto addRow = [&](Float4 tangent, float driftAlong) {
-            context.rows.append<SimFrictionRow>() = {SimRowAxis::linear(pair, tangent, arm0, tangent, arm1),
-                                                     -driftAlong * context.step.inverseDt, 0};
-        };
-        addRow(first, driftFirst);
-        addRow(second, driftSecond);
+        for (const Float4 tangent : {first, second}) {
+            auto& row = context.rows.append<SimFrictionRow>();
+            row.axis = SimRowAxis::linear(pair, tangent, arm0, tangent, arm1);
+            row.biasVelocity = -dot3(drift, tangent) * context.step.inverseDt;
+            row.impulse = 0;
+        }
     }
 }
 

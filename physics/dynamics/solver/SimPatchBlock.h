@@ -74,6 +74,7 @@ struct alignas(SimRowStream::kAlignment) SimPatchBlock {
 
     void solve(SimSolverPass pass);
     float normalImpulse();
+    bool hasSinglePoint() { return groupCount == 1 && groups().front().count == 1; }
 
 private:
     std::span<SimNormalRows> groups() { return {reinterpret_cast<SimNormalRows*>(this + 1), groupCount}; }

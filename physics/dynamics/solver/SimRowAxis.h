@@ -24,7 +24,7 @@ struct SimRowAxis {
 
     /// Rotation about a world-space axis, for each side.
     static SimRowAxis angular(const SimSolverPair& pair, Float4 axis0, Float4 axis1) {
-        return make(pair, {.angular = axis0}, {.angular = axis1});
+        return make(pair, {Float4{}, axis0}, {Float4{}, axis1});
     }
 
     float relativeVelocity(const SimSolverVelocity& v0, const SimSolverVelocity& v1) const {

@@ -7,15 +7,15 @@ namespace ph {
 class SimBodyAtom;
 
 struct SimSolverVelocity {
-    Float4 linear{};
-    Float4 angular{};
+    Float4 linear;
+    Float4 angular;
 };
 
 /// What the solver needs of an atom, packed for the duration of one island. The default is the static world.
 struct SimSolverBody {
-    SimSolverVelocity velocity;
+    SimSolverVelocity velocity{};
     /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors.
-    SimSolverVelocity integrationVelocity;
+    SimSolverVelocity integrationVelocity{};
     Float4 inverseInertia[3]{};  ///< In world space; symmetric.
     float inverseMass = 0;
 };

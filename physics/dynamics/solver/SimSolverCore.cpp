@@ -29,6 +29,13 @@ size_t solveBlock(std::byte* block, SimSolverPass pass, SimPairAccumulator& accu
     __builtin_unreachable();
 }
 
+/// A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
+bool isLoneContactPoint(std::span<std::byte> stream) {
+    if (static_cast<SimRowKind>(stream.front()) != SimRowKind::kPatch) return false;
+    auto& patch = *reinterpret_cast<SimPatchBlock*>(stream.data());
+    return patch.size() == stream.size() && patch.hasSinglePoint();
+}
+
 void runPass(std::span<std::byte> stream, SimSolverPass pass, SimPairAccumulator& accumulator) {
     for (size_t offset = 0; offset < stream.size();) offset += solveBlock(&stream[offset], pass, accumulator);
 }
@@ -37,6 +44,7 @@ void runPass(std::span<std::byte> stream, SimSolverPass pass, SimPairAccumulator
 
 void SimSolveRows(SimRowStream& rows, std::span<SimSolverBody> bodies, uint32_t iterationCount,
                   SimPairAccumulator& accumulator) {
+    if (isLoneContactPoint(rows.bytes())) iterationCount = 1;
     for (uint32_t iteration = 1; iteration < iterationCount; ++iteration)
         runPass(rows.bytes(), SimSolverPass::kEarly, accumulator);
     runPass(rows.bytes(), SimSolverPass::kFinal, accumulator);
