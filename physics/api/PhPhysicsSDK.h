@@ -9,8 +9,8 @@
 //     scene->fetchResults(PhSimulationStatus::kAllFinished, true);
 //     sdk->release();
 //
-// A call that is refused says why through the output stream, changes nothing and returns a neutral result. No call
-// waits for a running step: one that would change a scene which another thread has locked is refused.
+// A call that is refused says why through the output stream, changes nothing and returns a neutral result. Only
+// queries wait for a running step: a call that would change a scene which another thread has locked is refused.
 
 #include <cstdint>
 

@@ -60,7 +60,7 @@ public:
     virtual void setSkinWidth(float width) = 0;
     virtual float getSkinWidth() const = 0;
 
-    // Tests against this shape alone, in world space.
+    // Tests against this shape alone, in world space. Like `getWorldBounds`, they wait for a running substep.
     virtual bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const = 0;
     virtual bool checkOverlapSphere(const PhSphere& sphere) const = 0;
     virtual bool checkOverlapOBB(const PhBox& box) const = 0;

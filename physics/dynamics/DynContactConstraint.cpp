@@ -84,13 +84,7 @@ void write(ISimContactConstraint* contact, Field<Value> field, const Value& valu
 }  // namespace
 
 DynHandle DynContactConstraintCreate(DynHandle handle, const DynContactConstraintDesc& desc) {
-    SimContext* context = DynContextLookup(handle, __func__);
-    if (!context) return kDynNoHandle;
-    const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, __func__);
-    auto* constraint = sides.isUsable() ? context->dynamics.contactConstraints.allocate(context->changes) : nullptr;
-    if (!constraint) return kDynNoHandle;
-    constraint->init(desc, sides.atom0, sides.atom1);
-    return constraint->getHandle();
+    return DynConstraintCreate(handle, &SimDynamics::contactConstraints, desc, __func__);
 }
 
 void DynContactConstraintDestroy(DynHandle handle) {

@@ -28,13 +28,7 @@ float* storedFloat(DynCustomConstraintDesc& properties, DynCustomFloat property)
 }  // namespace
 
 DynHandle DynCustomConstraintCreate(DynHandle handle, const DynCustomConstraintDesc& desc) {
-    SimContext* context = DynContextLookup(handle, __func__);
-    if (!context) return kDynNoHandle;
-    const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, __func__);
-    auto* constraint = sides.isUsable() ? context->dynamics.customConstraints.allocate(context->changes) : nullptr;
-    if (!constraint) return kDynNoHandle;
-    constraint->init(desc, sides.atom0, sides.atom1);
-    return constraint->getHandle();
+    return DynConstraintCreate(handle, &SimDynamics::customConstraints, desc, __func__);
 }
 
 void DynCustomConstraintDestroy(DynHandle handle) {

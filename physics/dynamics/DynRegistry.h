@@ -62,4 +62,16 @@ struct DynAtomSides {
 /// Not usable if both handles are `kDynNoHandle` or one is invalid.
 DynAtomSides DynAtomSidesLookup(DynHandle context, DynHandle atom0, DynHandle atom1, const char* caller);
 
+/// Takes a constraint from one of a context's pools and ties it to the two atoms that `desc` names.
+template <class Pool, class Desc>
+DynHandle DynConstraintCreate(DynHandle handle, Pool SimDynamics::*pool, const Desc& desc, const char* caller) {
+    SimContext* context = DynContextLookup(handle, caller);
+    if (!context) return kDynNoHandle;
+    const DynAtomSides sides = DynAtomSidesLookup(handle, desc.atom0, desc.atom1, caller);
+    auto* constraint = sides.isUsable() ? (context->dynamics.*pool).allocate(context->changes) : nullptr;
+    if (!constraint) return kDynNoHandle;
+    constraint->init(desc, sides.atom0, sides.atom1);
+    return constraint->getHandle();
+}
+
 }  // namespace ph

@@ -129,6 +129,7 @@ PhMat34 ApiShape::getGlobalPose() const {
 }
 
 PhBounds3 ApiShape::getWorldBounds() const {
+    const std::scoped_lock lock(core->getScene());
     return core->getWorldBounds();
 }
 
@@ -182,22 +183,27 @@ float ApiShape::getSkinWidth() const {
 }
 
 bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const {
+    const std::scoped_lock lock(core->getScene());
     return core->raycast(ray, maxDistance, hints, hit);
 }
 
 bool ApiShape::checkOverlapSphere(const PhSphere& sphere) const {
+    const std::scoped_lock lock(core->getScene());
     return core->checkOverlapSphere(sphere);
 }
 
 bool ApiShape::checkOverlapOBB(const PhBox& box) const {
+    const std::scoped_lock lock(core->getScene());
     return core->checkOverlapOBB(box);
 }
 
 bool ApiShape::checkOverlapAABB(const PhBounds3& bounds) const {
+    const std::scoped_lock lock(core->getScene());
     return core->checkOverlapAABB(bounds);
 }
 
 bool ApiShape::checkOverlapCapsule(const PhCapsule& capsule) const {
+    const std::scoped_lock lock(core->getScene());
     return core->checkOverlapCapsule(capsule);
 }
 

@@ -20,7 +20,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
 
     auto& row = context.rows.append<SimSoftRow>();
     row.pair = makeSolverPair(context, properties.dominance0, properties.dominance1);
-    row.axis = makeAxis(row.pair);
+    setAxis(row);
     row.targetVelocity = properties.targetVelocity;
     row.biasImpulse = properties.positionError * context.step.inverseDt * kErrorReduction * row.axis.effectiveMass;
     row.minImpulse = properties.minImpulse;
@@ -30,13 +30,13 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
         row.soften(properties.spring, properties.damping, context.step);
 }
 
-SimRowAxis SimCustomConstraint::makeAxis(const SimSolverPair& pair) const {
+void SimCustomConstraint::setAxis(SimSoftRow& row) const {
     const auto inWorld = [](const SimBodyAtom* atom, const PhVec3& v) { return toFloat4(SimFrameOf(atom).rotate(v)); };
     const Float4 axis0 = inWorld(getAtom0(), properties.axis0);
     const Float4 axis1 = inWorld(getAtom1(), properties.axis1);
-    if (properties.kind == DynCustomKind::kAngular) return SimRowAxis::angular(pair, axis0, axis1);
-    return SimRowAxis::linear(pair, axis0, inWorld(getAtom0(), properties.anchor0), axis1,
-                              inWorld(getAtom1(), properties.anchor1));
+    if (properties.kind == DynCustomKind::kAngular) return row.axis.setAngular(row.pair, axis0, axis1);
+    row.axis.setLinear(row.pair, axis0, inWorld(getAtom0(), properties.anchor0), axis1,
+                       inWorld(getAtom1(), properties.anchor1));
 }
 
 float SimCustomConstraint::getImpulse() const {

@@ -22,7 +22,7 @@ public:
     DynCustomConstraintDesc properties;
 
 private:
-    SimRowAxis makeAxis(const SimSolverPair& pair) const;
+    void setAxis(SimSoftRow& row) const;
 
     SimSolverImpulseAccumulator accumulator;
 };

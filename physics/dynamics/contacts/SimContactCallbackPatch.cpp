@@ -183,7 +183,7 @@ void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, co
         const Float4 arm1 = anchor1 - toFloat4(frame1.t);
         for (const Float4 tangent : {first, second}) {
             auto& row = context.rows.append<SimFrictionRow>();
-            row.axis = SimRowAxis::linear(pair, tangent, arm0, tangent, arm1);
+            row.axis.setLinear(pair, tangent, arm0, tangent, arm1);
             row.biasVelocity = -dot3(drift, tangent) * context.step.inverseDt;
             row.impulse = 0;
         }

@@ -10,7 +10,9 @@ void SimContactRow::build(const SimRowContext& context, const SimSolverPair& pai
     const PhMat33 frame(geometry.frame);
     const auto axisAlong = [&](int column) {
         const Float4 direction = toFloat4(frame.column(column));
-        return SimRowAxis::linear(pair, direction, toFloat4(geometry.arm0), direction, toFloat4(geometry.arm1));
+        SimRowAxis axis;
+        axis.setLinear(pair, direction, toFloat4(geometry.arm0), direction, toFloat4(geometry.arm1));
+        return axis;
     };
     const PhVec3 bias = contact.positionError * context.step.inverseDt;
     const float staticFrictionV = contact.anisotropic ? contact.staticFrictionV : contact.staticFriction;

@@ -17,14 +17,13 @@ struct SimRowAxis {
     float effectiveMass;  ///< Impulse per unit of relative velocity; 0 when neither side can move.
 
     /// Motion along a direction at the end of a lever arm, for each side. All are in world space.
-    static SimRowAxis linear(const SimSolverPair& pair, Float4 direction0, Float4 arm0, Float4 direction1,
-                             Float4 arm1) {
-        return make(pair, {direction0, cross3(arm0, direction0)}, {direction1, cross3(arm1, direction1)});
+    void setLinear(const SimSolverPair& pair, Float4 along0, Float4 arm0, Float4 along1, Float4 arm1) {
+        set(pair, {along0, cross3(arm0, along0)}, {along1, cross3(arm1, along1)});
     }
 
     /// Rotation about a world-space axis, for each side.
-    static SimRowAxis angular(const SimSolverPair& pair, Float4 axis0, Float4 axis1) {
-        return make(pair, {Float4{}, axis0}, {Float4{}, axis1});
+    void setAngular(const SimSolverPair& pair, Float4 axis0, Float4 axis1) {
+        set(pair, {Float4{}, axis0}, {Float4{}, axis1});
     }
 
     float relativeVelocity(const SimSolverVelocity& v0, const SimSolverVelocity& v1) const {
@@ -47,12 +46,13 @@ private:
         return {side.linearResponse(direction.linear), side.angularResponse(direction.angular)};
     }
 
-    static SimRowAxis make(const SimSolverPair& pair, const SimSolverVelocity& direction0,
-                           const SimSolverVelocity& direction1) {
-        const SimSolverVelocity response0 = responseOf(pair.side0, direction0);
-        const SimSolverVelocity response1 = responseOf(pair.side1, direction1);
-        const float mobility = sum3(weigh(direction0, response0) + weigh(direction1, response1));
-        return {direction0, direction1, response0, response1, mobility != 0 ? 1 / mobility : 0};
+    void set(const SimSolverPair& pair, const SimSolverVelocity& first, const SimSolverVelocity& second) {
+        direction0 = first;
+        direction1 = second;
+        response0 = responseOf(pair.side0, first);
+        response1 = responseOf(pair.side1, second);
+        const float mobility = sum3(weigh(first, response0) + weigh(second, response1));
+        effectiveMass = mobility != 0 ? 1 / mobility : 0;
     }
 };
 

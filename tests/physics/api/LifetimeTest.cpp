@@ -26,6 +26,24 @@ TEST_F(Memory, ASteadyStepAllocatesNothing) {
     EXPECT_EQ(allocator.allocations, before);
 }
 
+TEST_F(Memory, BodiesWithSenselessNumbersDoNotDisturbTheRest) {
+    const PhActor& bystander = addBody({50, 2, 0}, kUnitBox);
+    std::vector<PhActor*> broken;
+    for (const float value : {NAN, INFINITY, -kMaxFloat, 0.0f, -1.0f}) {
+        PhActor& lost = *broken.emplace_back(&addBody({0, 1, 0}, kUnitBox));
+        lost.setGlobalPosition(PhVec3(value));
+        broken.emplace_back(&addBody({0, 1, 0}, PhCapsuleShapeDesc()))->setAngularVelocity(PhVec3(value));
+        PhActor& crushed = *broken.emplace_back(&addKinematic({-50, -50, 0}, asTrigger(kUnitBox)));
+        crushed.getShapes()[0]->is<PhBoxShape>()->setDimensions(PhVec3(value));
+        crushed.moveGlobalPosition(PhVec3(value));
+    }
+    run(30);
+    scene->raycastAnyShape({{0, 9, 0}, -kAxisY});
+    for (PhActor* actor : broken) scene->releaseActor(*actor);
+    run(70);
+    EXPECT_THAT(bystander.getGlobalPosition(), IsNear({50, kRestHeight, 0}, 0.01f));
+}
+
 /// Creates, changes and releases things at random, between steps and inside every kind of report, and checks that no
 /// report ever hands out something that is gone.
 class Churn : public PhysicsTest, public testing::WithParamInterface<uint32_t> {
