@@ -15,7 +15,6 @@ struct DynManagerDesc {
     float staticFriction = 0;
     float dynamicFriction = 0;
     float restitution = 0;
-    bool reportContacts = false;
     bool accumulateImpulses = false;    ///< Keep each contact's impulse for `DynContactVec::kImpulse`.
     bool modifiableContacts = false;    ///< Solve contacts one by one, so that each can be changed or removed.
     float contactDistance = 0.2f;       ///< Depth at which the shapes come to rest in each other.

@@ -52,7 +52,6 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
             .staticFriction = friction.staticFriction,
             .dynamicFriction = friction.dynamicFriction,
             .restitution = combineRestitution(material0, material1),
-            .reportContacts = flags.has({kSumForces, kReportPoints, kReportPointForces}),
             .accumulateImpulses = flags.has({kSumForces, kReportPointForces}),
             .modifiableContacts = flags.has({kProcessContacts, kPerPointFriction}),
             .contactDistance = skin,
