@@ -12,6 +12,7 @@
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
 #include "engine/scripting/FinalizerQueue.h"
+#include "engine/scripting/ScriptMessageQueue.h"
 
 namespace vexil {
 namespace {
@@ -69,6 +70,7 @@ void RunUpdates() {
 void PrepareOutput(bool willRender) {
     if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
 
+    ScriptMessageQueue::Get().DeliverAll();
     GetUpdateManager().Update();
 }
 

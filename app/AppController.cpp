@@ -1,0 +1,138 @@
+#include "app/AppController.h"
+
+#include <SDL.h>
+
+#include "app/FramePacer.h"
+#include "app/PlayerEntryPoints.h"
+#include "app/social/SocialBridge.h"
+#include "base/Log.h"
+#include "base/text/PathNames.h"
+#include "engine/input/Touches.h"
+#include "engine/player/Player.h"
+#include "platform/Device.h"
+#include "platform/social/LocalSocialClient.h"
+#include "platform/storage/PreferenceStore.h"
+#include "platform/storage/UserFolders.h"
+#include "platform/window/Window.h"
+
+namespace vexil {
+namespace {
+
+constexpr double kAccelerometerInterval = 1;
+constexpr int kWatchdogFrames = 90;
+constexpr uint32_t kFrameRequestEvent = SDL_USEREVENT;
+
+/// Empty, with a warning, if the user has no folder to keep it in.
+std::string GetUserFile(const std::string& name) {
+    const std::string folder = GetUserDataFolder();
+    if (folder.empty()) LogWarning("There is no folder for the user's data, so \"" + name + "\" will not be saved.");
+    return folder.empty() ? folder : AppendPathName(folder, name);
+}
+
+void RequestFrame() {
+    SDL_Event request{};
+    request.type = kFrameRequestEvent;
+    SDL_PushEvent(&request);
+}
+
+}  // namespace
+
+std::unique_ptr<AppController> AppController::Launch(const std::string& bundlePath) {
+    PrintConsole("-> applicationDidFinishLaunching()\n");
+    GetPreferenceStore().Open(GetUserFile("preferences"));
+    if (!PlayerInitWithBundlePath(bundlePath)) return nullptr;
+    return std::unique_ptr<AppController>(new AppController(AppendPathName(bundlePath, kDataFolderName)));
+}
+
+AppController::AppController(const std::string& dataFolder) : m_Input(GetMainWindow(), ProcessTouches) {
+    m_Input.GetKeyMap().Load(AppendPathName(dataFolder, "keymap.txt"));
+    RegisterAccelerometer();
+    Repaint();
+    Repaint();
+
+    m_SocialBridge = std::make_unique<SocialBridge>(std::make_unique<LocalSocialClient>(
+        AppendPathName(dataFolder, "social.txt"), GetUserFile("social"), GetHostSetting("USER", "Player")));
+}
+
+AppController::~AppController() {
+    PrintConsole("-> applicationWillTerminate()\n");
+    PlayerQuit();
+    m_SocialBridge.reset();
+    GetPreferenceStore() = {};
+}
+
+void AppController::Run() {
+    FramePacer pacer(RequestFrame);
+    SDL_Event event;
+    while (!IsQuitting() && SDL_WaitEvent(&event)) {
+        if (event.type == kFrameRequestEvent) {
+            Repaint();
+            pacer.FrameDone();
+        } else {
+            HandleEvent(event);
+        }
+    }
+}
+
+void AppController::Repaint() {
+    if (IsQuitting()) return;
+    if (m_SocialBridge) m_SocialBridge->Update();
+    m_Input.Update();
+    m_Accelerometer.Poll();
+
+    InputFrameStep();
+    PlayerFrameStep();
+
+    WatchAccelerometer();
+    GetPreferenceStore().SaveIfDue();
+}
+
+bool AppController::IsQuitting() const {
+    return m_IsClosed || IsPlayerQuitRequested();
+}
+
+void AppController::HandleEvent(const SDL_Event& event) {
+    switch (event.type) {
+        // SDL also turns SIGINT and SIGTERM into this event.
+        case SDL_QUIT: m_IsClosed = true; return;
+        case SDL_WINDOWEVENT: return HandleWindowEvent(event.window.event);
+        case SDL_APP_LOWMEMORY: return PrintConsole("WARNING -> applicationDidReceiveMemoryWarning()\n");
+        default: return m_Input.HandleEvent(event);
+    }
+}
+
+void AppController::HandleWindowEvent(int kind) {
+    switch (kind) {
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+            PrintConsole("-> applicationDidResignActive()\n");
+            m_Input.Reset();
+            return PlayerSetPaused(PauseReason::kInactive, true);
+        case SDL_WINDOWEVENT_FOCUS_GAINED:
+            PrintConsole("-> applicationDidBecomeActive()\n");
+            return PlayerSetPaused(PauseReason::kInactive, false);
+        case SDL_WINDOWEVENT_MINIMIZED: return PrintConsole("-> applicationDidEnterBackground()\n");
+        case SDL_WINDOWEVENT_RESTORED: return PrintConsole("-> applicationWillEnterForeground()\n");
+        case SDL_WINDOWEVENT_EXPOSED:
+        case SDL_WINDOWEVENT_SIZE_CHANGED: return GetMainWindow().Invalidate();
+    }
+}
+
+void AppController::RegisterAccelerometer() {
+    const auto deliver = [this](const Vector3f& acceleration, double timestamp) {
+        OnAccelerometerSample(acceleration, timestamp);
+        m_HasAccelerometerSample = true;
+    };
+    m_Accelerometer.SetDelegate(deliver, kAccelerometerInterval);
+}
+
+void AppController::WatchAccelerometer() {
+    if (m_HasAccelerometerSample && m_Accelerometer.HasDelegate()) return;
+    if (m_WatchdogCountdown < 1) {
+        PrintConsole("-> force accelerometer registration\n");
+        RegisterAccelerometer();
+        m_WatchdogCountdown = kWatchdogFrames;
+    }
+    --m_WatchdogCountdown;
+}
+
+}  // namespace vexil

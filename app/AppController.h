@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/Accelerometer.h"
+#include "platform/window/WindowInput.h"
+
+namespace vexil {
+
+class SocialBridge;
+
+/// The application: it starts the player, feeds it input and frames, follows the window's life and ends it all again.
+/// At most one may exist, on the main thread.
+class AppController {
+public:
+    /// Starts the game in an application folder and runs its first two frames. Null, with the reason on the console,
+    /// if it cannot start.
+    static std::unique_ptr<AppController> Launch(const std::string& bundlePath);
+
+    /// Tells the scripts, saves the preferences and closes the window.
+    ~AppController();
+
+    /// Runs paced frames and handles events until the user, a signal or a script asks to quit.
+    void Run();
+
+    // The steps of `Run`, for a caller that keeps the time itself.
+
+    /// One frame.
+    void Repaint();
+    void HandleEvent(const SDL_Event& event);
+    bool IsQuitting() const;
+
+    WindowInput& GetInput() { return m_Input; }
+
+private:
+    explicit AppController(const std::string& dataFolder);
+
+    void HandleWindowEvent(int kind);
+    void RegisterAccelerometer();
+    /// Registers again, now and then, for as long as no sample arrives.
+    void WatchAccelerometer();
+
+    WindowInput m_Input;
+    Accelerometer m_Accelerometer;
+    std::unique_ptr<SocialBridge> m_SocialBridge;
+    bool m_HasAccelerometerSample = false;
+    int m_WatchdogCountdown = 0;  ///< In frames.
+    bool m_IsClosed = false;
+};
+
+}  // namespace vexil

@@ -1,0 +1,120 @@
+#include "app/PlayerEntryPoints.h"
+
+#include <memory>
+#include <set>
+
+#include "base/FileSystem.h"
+#include "base/Log.h"
+#include "base/text/PathNames.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/input/InputManager.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/input/Touches.h"
+#include "engine/player/Player.h"
+#include "engine/player/PlayerLoop.h"
+#include "engine/scene/PlayerState.h"
+#include "engine/scripting/MonoRuntime.h"
+#include "engine/settings/PlayerSettings.h"
+#include "platform/overlay/Keyboard.h"
+#include "platform/window/Window.h"
+
+namespace vexil {
+namespace {
+
+/// The values of the player setting that ask for all the pixels the screen has.
+constexpr int kNativeResolution = 0;
+constexpr int kHighResolution = 2;
+
+std::unique_ptr<Window> gWindow;
+std::set<PauseReason> gPauseReasons;
+
+bool IsRunning() {
+    return GetPlayerState() == PlayerState::kRunning;
+}
+
+ScreenOrientation GetDefaultOrientation() {
+    using enum ScreenOrientation;
+    constexpr ScreenOrientation kBySetting[] = {kPortrait, kPortraitUpsideDown, kLandscapeRight, kLandscapeLeft};
+    const auto setting = static_cast<size_t>(GetPlayerSettings().defaultScreenOrientation);
+    return setting < std::size(kBySetting) ? kBySetting[setting] : kUnknown;
+}
+
+bool StartManagedRuntime(const std::string& managedFolder) {
+    // The runtime would end the process itself over a missing class library.
+    const bool canStart = IsMonoRuntimeRunning() || IsFileCreated(AppendPathName(managedFolder, "mscorlib.dll"));
+    return canStart && InitializeMonoRuntime({managedFolder}, managedFolder);
+}
+
+bool StartGraphicsDevice() {
+    const int resolution = GetPlayerSettings().targetResolution;
+    const int contentScale = resolution == kNativeResolution || resolution == kHighResolution ? GetScreenScale() : 1;
+    gWindow = Window::Create(kApplicationName, GetDefaultOrientation(), contentScale);
+    if (!gWindow) return false;
+
+    InitializeGfxDevice(*gWindow);
+    GetScreenManager().SetScreenSize(gWindow->GetWidth(), gWindow->GetHeight());
+    return true;
+}
+
+bool FailStage(const char* stage) {
+    PrintConsole("   %s intialization failed\n", stage);
+    PlayerQuit();
+    return false;
+}
+
+}  // namespace
+
+bool PlayerInitWithBundlePath(const std::string& bundlePath) {
+    const std::string dataFolder = AppendPathName(bundlePath, kDataFolderName);
+    if (!StartManagedRuntime(AppendPathName(dataFolder, "Managed"))) return FailStage("mono");
+    if (!PlayerInitEngineNoGraphics(dataFolder, bundlePath)) return FailStage("engine");
+    if (!StartGraphicsDevice()) return FailStage("gfx device");
+    if (!PlayerInitEngineGraphics()) return FailStage("gfx");
+
+    ResetTouchInput();
+    if (!PlayerLoadFirstLevel()) return FailStage("engine");
+    GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
+    gWindow->Show();
+    return true;
+}
+
+void InputFrameStep() {
+    if (IsRunning()) AdvanceTouchFrame();
+}
+
+void PlayerFrameStep() {
+    // The loop begins by presenting the last frame, which was drawn for the orientation that holds now.
+    gWindow->SetOrientation(GetScreenManager().GetScreenOrientation());
+    if (IsRunning()) {
+        PlayerLoop();
+    } else {
+        gWindow->Refresh();
+    }
+}
+
+bool IsPlayerQuitRequested() {
+    return GetInputManager().quitRequested;
+}
+
+void PlayerQuit() {
+    PlayerShutdown();
+    HideKeyboard();
+    ShutdownGfxDevice();
+    gWindow.reset();
+    gPauseReasons.clear();
+    GetScreenManager() = {};
+}
+
+void PlayerSetPaused(PauseReason reason, bool paused) {
+    const bool changes = paused ? gPauseReasons.insert(reason).second : gPauseReasons.erase(reason) > 0;
+    if (!changes) return;
+    SetPlayerPause(gPauseReasons.empty() ? PlayerState::kRunning : PlayerState::kPaused);
+    PlayerPrefs::Sync();
+}
+
+Window& GetMainWindow() {
+    return *gWindow;
+}
+
+}  // namespace vexil

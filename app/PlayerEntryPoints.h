@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+
+// The narrow interface through which the shell drives the engine. Main thread only.
+
+namespace vexil {
+
+class Window;
+
+inline constexpr const char* kApplicationName = "Halvane";
+
+/// Starts the managed runtime, the engine, the window and the first level from an application folder. On failure it
+/// prints which stage failed, takes everything down again and gives false.
+bool PlayerInitWithBundlePath(const std::string& bundlePath);
+
+/// While the player is paused, these only keep the window up to date.
+void InputFrameStep();
+void PlayerFrameStep();
+
+/// Whether a script has asked to quit.
+bool IsPlayerQuitRequested();
+
+/// Ends the player and closes the window; scripts cannot cancel that. The managed runtime stays up.
+void PlayerQuit();
+
+/// What can keep the player paused.
+enum class PauseReason { kInactive, kDashboard };
+
+/// Pauses for a reason, or takes it back. The player resumes once no reason is left. Also saves the preferences.
+void PlayerSetPaused(PauseReason reason, bool paused);
+
+/// From a successful start until `PlayerQuit`.
+Window& GetMainWindow();
+
+}  // namespace vexil

@@ -1,0 +1,19 @@
+#include "engine/input/PlayerPrefs.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+
+namespace vexil {
+
+void RegisterPlayerPrefsBindings() {
+    InternalCalls calls("PlayerPrefs");
+    calls.Add<&PlayerPrefs::SetInt>("TrySetInt");
+    calls.Add<&PlayerPrefs::SetFloat>("TrySetFloat");
+    calls.Add<&PlayerPrefs::SetString>("TrySetSetString");
+    calls.Add<&PlayerPrefs::GetInt>("GetInt");
+    calls.Add<&PlayerPrefs::GetFloat>("GetFloat");
+    calls.Add<&PlayerPrefs::GetString>("GetString");
+    calls.Add<&PlayerPrefs::HasKey>("HasKey");
+    calls.Add<&PlayerPrefs::DeleteKey>("DeleteKey");
+}
+
+}  // namespace vexil
