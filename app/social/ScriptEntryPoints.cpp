@@ -12,7 +12,8 @@ namespace vexil {
 
 ScriptEntryPoints::ScriptEntryPoints() {
     const std::string path = AppendPathName(GetManagedFolder(), "Assembly-CSharp-firstpass.dll");
-    if (MonoAssembly* assembly = mono_domain_assembly_open(mono_domain_get(), path.c_str())) m_Image = mono_assembly_get_image(assembly);
+    if (MonoAssembly* assembly = mono_domain_assembly_open(mono_domain_get(), path.c_str()))
+        m_Image = mono_assembly_get_image(assembly);
 }
 
 MonoMethod* ScriptEntryPoints::FindBridgeMethod(const char* description) const {
@@ -32,19 +33,23 @@ void ScriptEntryPoints::TriggerDeferredResultEvent(Submission type, bool success
 }
 
 void ScriptEntryPoints::TriggerNotificationEvent(const std::string& text, int32_t category, int32_t type) const {
-    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerNotificationEvent(string,int,int)"), {MonoStringNew(text), &category, &type});
+    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerNotificationEvent(string,int,int)"),
+                         {MonoStringNew(text), &category, &type});
 }
 
 void ScriptEntryPoints::TriggerUserLogInEvent(LogIn type, const std::string& userID) const {
     CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerUserLogInEvent(int,string)"), {&type, MonoStringNew(userID)});
 }
 
-void ScriptEntryPoints::TriggerStartedChallengeEvent(const std::string& title, int64_t id, const std::string& text, bool multiAttempt) const {
-    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerStartedChallengeEvent(string,long,string,bool)"), {MonoStringNew(title), &id, MonoStringNew(text), &multiAttempt});
+void ScriptEntryPoints::TriggerStartedChallengeEvent(const std::string& title, int64_t id, const std::string& text,
+                                                     bool multiAttempt) const {
+    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerStartedChallengeEvent(string,long,string,bool)"),
+                         {MonoStringNew(title), &id, MonoStringNew(text), &multiAttempt});
 }
 
 void ScriptEntryPoints::TriggerFollowingResultCallback(bool success, bool followsAnyone) const {
-    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerFollowingResultCallback(bool,bool)"), {&success, &followsAnyone});
+    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerFollowingResultCallback(bool,bool)"),
+                         {&success, &followsAnyone});
 }
 
 void ScriptEntryPoints::TriggerChallengeDefinitionResultCallback(bool success) const {
@@ -55,8 +60,10 @@ void ScriptEntryPoints::TriggerDownloadCloudBlobResultCallback(bool success) con
     CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerDownloadCloudBlobResultCallback(bool)"), {&success});
 }
 
-void ScriptEntryPoints::TriggerDeferredHighscoreResultEvent(const std::string& rows, const std::string& leaderboardID) const {
-    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerDeferredHighscoreResultEvent(string,string)"), {MonoStringNew(rows), MonoStringNew(leaderboardID)});
+void ScriptEntryPoints::TriggerDeferredHighscoreResultEvent(const std::string& rows,
+                                                            const std::string& leaderboardID) const {
+    CallStaticMonoMethod(FindBridgeMethod("Parlane:TriggerDeferredHighscoreResultEvent(string,string)"),
+                         {MonoStringNew(rows), MonoStringNew(leaderboardID)});
 }
 
 void ScriptEntryPoints::TriggerHighScoreDownloadFailed() const {

@@ -22,7 +22,8 @@ public:
     void TriggerDeferredResultEvent(Submission type, bool success) const;
     void TriggerNotificationEvent(const std::string& text, int32_t category, int32_t type) const;
     void TriggerUserLogInEvent(LogIn type, const std::string& userID) const;
-    void TriggerStartedChallengeEvent(const std::string& title, int64_t id, const std::string& text, bool multiAttempt) const;
+    void TriggerStartedChallengeEvent(const std::string& title, int64_t id, const std::string& text,
+                                      bool multiAttempt) const;
     void TriggerFollowingResultCallback(bool success, bool followsAnyone) const;
     void TriggerChallengeDefinitionResultCallback(bool success) const;
     void TriggerDownloadCloudBlobResultCallback(bool success) const;

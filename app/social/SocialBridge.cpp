@@ -11,7 +11,8 @@ namespace vexil {
 constexpr const char* kCommandKey = "PLCommand";
 constexpr const char* kAllowNotificationsKey = "PLAllowNotifications";
 
-SocialBridge::SocialBridge(std::unique_ptr<SocialClient> client) : m_Client(std::move(client)), m_Commands(*m_Client, m_Scripts) {
+SocialBridge::SocialBridge(std::unique_ptr<SocialClient> client)
+    : m_Client(std::move(client)), m_Commands(*m_Client, m_Scripts) {
     PlayerPrefs::DeleteKey(kCommandKey);
     PlayerPrefs::DeleteKey(SocialCommands::kResultKey);
 
@@ -54,7 +55,8 @@ void SocialBridge::BootedWithUnviewedChallenges(int count) {
 void SocialBridge::UserLaunchedChallenge(const ChallengeRecord& challenge, const std::string& data) {
     m_Commands.SetCurrentChallenge(challenge, data);
     const ChallengeDefinition& definition = challenge.definition;
-    m_Scripts.TriggerStartedChallengeEvent(definition.title, ParseLeadingInt64(definition.id), definition.iconUrl, definition.multiAttempt);
+    m_Scripts.TriggerStartedChallengeEvent(definition.title, ParseLeadingInt64(definition.id), definition.iconUrl,
+                                           definition.multiAttempt);
 }
 
 void SocialBridge::ChallengeEventOccurred(ChallengeEvent event) {
@@ -66,7 +68,8 @@ bool SocialBridge::IsNotificationAllowed() {
 }
 
 void SocialBridge::NotificationOccurred(const SocialNotification& notification) {
-    m_Scripts.TriggerNotificationEvent(notification.text, static_cast<int32_t>(notification.category), static_cast<int32_t>(notification.type));
+    m_Scripts.TriggerNotificationEvent(notification.text, static_cast<int32_t>(notification.category),
+                                       static_cast<int32_t>(notification.type));
 }
 
 }  // namespace vexil

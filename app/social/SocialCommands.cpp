@@ -28,7 +28,8 @@ std::nullopt_t Refuse(const std::string& reason) {
 }
 
 std::optional<std::string> GetDocumentPath(const std::string& name) {
-    if (name.empty() || name == "." || name == ".." || name.find_first_of(std::string_view("/\0", 2)) != std::string::npos) {
+    if (name.empty() || name == "." || name == ".." ||
+        name.find_first_of(std::string_view("/\0", 2)) != std::string::npos) {
         return Refuse("\"" + name + "\" is not a plain file name.");
     }
     const std::string folder = GetDocumentsPath();
@@ -73,7 +74,8 @@ std::string FormatRows(const std::vector<HighScore>& scores) {
     std::string rows;
     for (const HighScore& entry : scores) {
         std::string name = entry.userName;
-        std::ranges::replace_if(name, [](char c) { return c == ',' || c == ':'; }, '_');
+        std::ranges::replace_if(
+            name, [](char c) { return c == ',' || c == ':'; }, '_');
         rows += name + "," + std::to_string(entry.score) + ":";
     }
     return rows;
@@ -81,7 +83,8 @@ std::string FormatRows(const std::vector<HighScore>& scores) {
 
 }  // namespace
 
-SocialCommands::SocialCommands(SocialClient& client, const ScriptEntryPoints& scripts) : m_Client(client), m_Scripts(scripts) {
+SocialCommands::SocialCommands(SocialClient& client, const ScriptEntryPoints& scripts)
+    : m_Client(client), m_Scripts(scripts) {
     AddUserCommands();
     AddScoreCommands();
     AddChallengeCommands();
@@ -111,8 +114,10 @@ void SocialCommands::Run(std::string_view text) {
 
 void SocialCommands::AddUserCommands() {
     Add("IsOnline", 0, [this](Arguments) { PlayerPrefs::SetInt(kResultKey, m_Client.IsOnline()); });
-    Add("HasUserApprovedParlane", 0, [this](Arguments) { PlayerPrefs::SetInt(kResultKey, m_Client.HasUserApproved()); });
-    Add("UserAllowsNotifications", 0, [this](Arguments) { PlayerPrefs::SetInt(kResultKey, m_Client.UserAllowsNotifications()); });
+    Add("HasUserApprovedParlane", 0,
+        [this](Arguments) { PlayerPrefs::SetInt(kResultKey, m_Client.HasUserApproved()); });
+    Add("UserAllowsNotifications", 0,
+        [this](Arguments) { PlayerPrefs::SetInt(kResultKey, m_Client.UserAllowsNotifications()); });
     Add("LocalUserID", 0, [this](Arguments) {
         if (const auto user = m_Client.GetLastLoggedInUser()) PlayerPrefs::SetString(kResultKey, user->id);
     });
@@ -129,24 +134,29 @@ void SocialCommands::AddUserCommands() {
     Add("PresentUserParlaneApprovalModal", 0, [this](Arguments) { m_Client.PresentApprovalScreen(); });
     Add("LaunchDashboard", 1, [this](Arguments a) {
         const DashboardPage page{ParseLeadingInt(a[0])};
-        m_Client.LaunchDashboard(page > DashboardPage::kMain && page <= DashboardPage::kSwitchUser ? page : DashboardPage::kMain);
+        m_Client.LaunchDashboard(
+            page > DashboardPage::kMain && page <= DashboardPage::kSwitchUser ? page : DashboardPage::kMain);
     });
     Add("LaunchDashboardWithLeaderboardID", 1, [this](Arguments a) { m_Client.LaunchLeaderboard(a[0]); });
-    Add("SetDashboardOrientation", 1, [this](Arguments a) { m_Client.SetDashboardOrientation(ScreenOrientation{ParseLeadingInt(a[0])}); });
+    Add("SetDashboardOrientation", 1,
+        [this](Arguments a) { m_Client.SetDashboardOrientation(ScreenOrientation{ParseLeadingInt(a[0])}); });
 }
 
 void SocialCommands::AddScoreCommands() {
     Add("SubmitHighScore", 4, [this](Arguments a) {
-        m_Client.SubmitHighScore(a[2], ParseLeadingInt64(a[0]), a[1], ParseLeadingBool(a[3]), ReportAs(Submission::kHighScore));
+        m_Client.SubmitHighScore(a[2], ParseLeadingInt64(a[0]), a[1], ParseLeadingBool(a[3]),
+                                 ReportAs(Submission::kHighScore));
     });
     Add("GetHighScoreForLeaderboardIDAndPageNumber", 3, [this](Arguments a) {
-        m_Client.GetHighScores(a[0], ParseLeadingInt(a[1]), ParseLeadingBool(a[2]), [this](const auto& page) { ReceiveHighScores(page); });
+        m_Client.GetHighScores(a[0], ParseLeadingInt(a[1]), ParseLeadingBool(a[2]),
+                               [this](const auto& page) { ReceiveHighScores(page); });
     });
     Add("UnlockAchievement", 1, [this](Arguments a) {
         m_Client.UpdateAchievement(a[0], kAchievementComplete, false, ReportAs(Submission::kAchievement));
     });
     Add("UpdateAchievement", 3, [this](Arguments a) {
-        m_Client.UpdateAchievement(a[0], ParseLeadingFloat(a[1]), ParseLeadingBool(a[2]), ReportAs(Submission::kAchievement));
+        m_Client.UpdateAchievement(a[0], ParseLeadingFloat(a[1]), ParseLeadingBool(a[2]),
+                                   ReportAs(Submission::kAchievement));
     });
 }
 
@@ -154,7 +164,8 @@ void SocialCommands::AddChallengeCommands() {
     Add("GetChallengeDefinition", 1, [this](Arguments a) {
         m_Client.GetChallengeDefinition(a[0], [this](const auto& definition) { ReceiveDefinition(definition); });
     });
-    Add("DisplaySendChallengeModalWithPlayerPrefs", 2, [this](Arguments a) { SendChallenge(a, ArchivePreferences(a.subspan(2))); });
+    Add("DisplaySendChallengeModalWithPlayerPrefs", 2,
+        [this](Arguments a) { SendChallenge(a, ArchivePreferences(a.subspan(2))); });
     Add("DisplaySendChallengeModalWithFile", 3, [this](Arguments a) { SendChallenge(a, ReadDocument(a[2])); });
 
     Add("GetChallengeDataToPlayerPrefs", 0, [](Arguments keys) {
@@ -166,10 +177,12 @@ void SocialCommands::AddChallengeCommands() {
 
     Add("SubmitChallengeResult", 2, [this](Arguments a) {
         if (const auto challenge = GetCurrentChallenge()) {
-            m_Client.SubmitChallengeResult(challenge->id, ParseLeadingInt(a[0]), a[1], ReportAs(Submission::kChallengeResult));
+            m_Client.SubmitChallengeResult(challenge->id, ParseLeadingInt(a[0]), a[1],
+                                           ReportAs(Submission::kChallengeResult));
         }
     });
-    Add("DisplayChallengeCompletedModalWithPlayerPrefs", 3, [this](Arguments a) { CompleteChallenge(a, ArchivePreferences(a.subspan(3))); });
+    Add("DisplayChallengeCompletedModalWithPlayerPrefs", 3,
+        [this](Arguments a) { CompleteChallenge(a, ArchivePreferences(a.subspan(3))); });
     Add("DisplayChallengeCompletedModalWithFile", 4, [this](Arguments a) { CompleteChallenge(a, ReadDocument(a[3])); });
 }
 
@@ -177,7 +190,9 @@ void SocialCommands::AddStorageCommands() {
     Add("UploadBlobFromPlayerPrefs", 1, [this](Arguments a) { Upload(a[0], ArchivePreferences(a.subspan(1))); });
     Add("UploadBlobFromFile", 2, [this](Arguments a) { Upload(a[0], ReadDocument(a[1])); });
     Add("DownloadBlobToPlayerPrefs", 1, [this](Arguments a) {
-        Download(a[0], [keys = std::vector(a.begin() + 1, a.end())](const std::string& data) { return RestorePreferences(keys, data); });
+        Download(a[0], [keys = std::vector(a.begin() + 1, a.end())](const std::string& data) {
+            return RestorePreferences(keys, data);
+        });
     });
     Add("DownloadBlobToFile", 2, [this](Arguments a) {
         Download(a[0], [name = a[1]](const std::string& data) { return WriteDocument(name, data); });
@@ -215,7 +230,9 @@ void SocialCommands::Upload(const std::string& blobKey, const Data& data) {
 }
 
 void SocialCommands::Download(const std::string& blobKey, std::function<bool(const std::string&)> store) {
-    m_Client.DownloadBlob(blobKey, [this, store](const Data& data) { m_Scripts.TriggerDownloadCloudBlobResultCallback(data && store(*data)); });
+    m_Client.DownloadBlob(blobKey, [this, store](const Data& data) {
+        m_Scripts.TriggerDownloadCloudBlobResultCallback(data && store(*data));
+    });
 }
 
 void SocialCommands::ReceiveDefinition(const std::optional<ChallengeDefinition>& definition) const {

@@ -13,7 +13,8 @@ MonoObject* ArgumentToManaged(const ScriptMessageArgument& argument, int depth) 
     if (depth > ScriptMessageQueue::kMaxDepth) return nullptr;
     if (const auto* integer = std::get_if<int32_t>(&argument)) return Box(mono_get_int32_class(), *integer);
     if (const auto* number = std::get_if<float>(&argument)) return Box(mono_get_single_class(), *number);
-    if (const auto* text = std::get_if<std::string>(&argument)) return reinterpret_cast<MonoObject*>(MonoStringNew(*text));
+    if (const auto* text = std::get_if<std::string>(&argument))
+        return reinterpret_cast<MonoObject*>(MonoStringNew(*text));
 
     const auto* elements = std::get_if<std::vector<ScriptMessageArgument>>(&argument);
     if (!elements) return nullptr;
@@ -30,8 +31,10 @@ void Deliver(const ScriptMessage& message) {
     const Transform* target = GameObject::Find(objectName);
     if (!target) {
         PrintConsole("SendMessage: object %s not found!\n", objectName);
-    } else if (!SendMessageToScripts(*target->GetGameObject(), message.methodName, ArgumentToManaged(message.argument, 1))) {
-        PrintConsole("SendMessage: object %s does not have receiver for function %s!\n", objectName, message.methodName.c_str());
+    } else if (!SendMessageToScripts(*target->GetGameObject(), message.methodName,
+                                     ArgumentToManaged(message.argument, 1))) {
+        PrintConsole("SendMessage: object %s does not have receiver for function %s!\n", objectName,
+                     message.methodName.c_str());
     }
 }
 

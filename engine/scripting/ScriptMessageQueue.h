@@ -10,7 +10,8 @@
 namespace vexil {
 
 /// Nothing, an integer, a float, a text, or an array of arguments.
-struct ScriptMessageArgument : std::variant<std::monostate, int32_t, float, std::string, std::vector<ScriptMessageArgument>> {
+struct ScriptMessageArgument
+    : std::variant<std::monostate, int32_t, float, std::string, std::vector<ScriptMessageArgument>> {
     using variant::variant;
 };
 

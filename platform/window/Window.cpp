@@ -238,10 +238,7 @@ std::vector<ColorRGBA32> Window::Capture() {
     const int width = RoundToInt(GetSize().x);
     const int height = RoundToInt(GetSize().y);
     std::vector<ColorRGBA32> pixels(static_cast<size_t>(width) * height);
-    for (int row = 0; row < height; ++row) {
-        glReadPixels(0, height - 1 - row, width, 1, GL_RGBA, GL_UNSIGNED_BYTE,
-                     &pixels[static_cast<size_t>(row) * width]);
-    }
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     return pixels;
 }
 

@@ -34,7 +34,7 @@ public:
     /// Presents the last picture again if that would change anything; for while the engine draws no frames.
     void Refresh();
 
-    /// What `Present` would show, in rows from the top, as wide as the window.
+    /// What `Present` would show, in rows from the bottom, as wide as the window.
     std::vector<ColorRGBA32> Capture();
 
     uint32_t GetFramebuffer() const override { return m_Framebuffer; }

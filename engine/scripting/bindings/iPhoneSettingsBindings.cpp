@@ -10,7 +10,8 @@ void RegisteriPhoneSettingsBindings() {
     calls.Add<&GetDeviceGeneration>("get_generation");
     calls.Add<&SetScreenCanDarken>("set_screenCanDarken");
     calls.Add("get_screenOrientation", [] { return GetScreenManager().GetScreenOrientation(); });
-    calls.Add("set_screenOrientation", [](ScreenOrientation orientation) { GetScreenManager().SetScreenOrientation(orientation); });
+    calls.Add("set_screenOrientation",
+              [](ScreenOrientation orientation) { GetScreenManager().SetScreenOrientation(orientation); });
 }
 
 }  // namespace vexil

@@ -1,0 +1,181 @@
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include "app/FramePacer.h"
+#include "app/PlayerEntryPoints.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/input/PlayerPrefs.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/scene/PlayerState.h"
+#include "engine/scripting/ScriptMessageQueue.h"
+#include "platform/GL.h"
+#include "platform/window/Window.h"
+#include "tests/app/ScriptedApp.h"
+
+namespace vexil {
+namespace {
+
+bool IsPaused() {
+    return GetPlayerState() == PlayerState::kPaused;
+}
+
+void Command(const std::string& text) {
+    PlayerPrefs::SetString("PLCommand", text);
+}
+
+void SendToWitness(const char* method, ScriptMessageArgument argument = {}) {
+    ScriptMessageQueue::Get().Add({"Witness", method, std::move(argument)});
+}
+
+/// Draws a red square about a point of the screen, turned as the graphics device turns everything.
+void DrawMarker(Vector2f center) {
+    const ScreenManager& screen = GetScreenManager();
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glViewport(0, 0, GetMainWindow().GetWidth(), GetMainWindow().GetHeight());
+    GetGfxDevice().SetScreenOrientation(screen.GetScreenOrientation());
+    GetGfxDevice().SetProjectionMatrix(Matrix4x4f().SetOrtho(0, screen.GetWidth(), 0, screen.GetHeight(), -1, 1));
+    GetGfxDevice().SetViewMatrix({});
+
+    glColor4f(1, 0, 0, 1);
+    glPointSize(8);
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glVertexPointer(2, GL_FLOAT, 0, &center);
+    glDrawArrays(GL_POINTS, 0, 1);
+}
+
+TEST(Window, ShowsThePictureUprightAndAClickHitsWhatIsDrawnThere) {
+    for (const int orientationSetting : {0, 1, 2, 3, 7}) {
+        ScriptedApp app(orientationSetting);
+        app.AddScript("Witness");
+        const Vector2f window = GetMainWindow().GetSize();
+        EXPECT_EQ(window.x, orientationSetting < 2 ? 320 : 480);
+
+        DrawMarker({50, 100});
+        EXPECT_EQ(GetMainWindow().Capture().at(100 * RoundToInt(window.x) + 50).r, 255) << orientationSetting;
+
+        SDL_Event click{};
+        click.button.type = SDL_MOUSEBUTTONDOWN;
+        click.button.button = SDL_BUTTON_LEFT;
+        click.button.x = 50;
+        click.button.y = RoundToInt(window.y) - 100;
+        app.GetController().HandleEvent(click);
+        app.RunFrames();
+        EXPECT_EQ(PlayerPrefs::GetString("touches"), "Began 50,100 x1;") << orientationSetting;
+    }
+}
+
+TEST(Window, HasFourPixelsToAPointAtScaleTwo) {
+    setenv("VEXIL_SCREEN_SCALE", "2", true);
+    ScriptedApp app;
+    unsetenv("VEXIL_SCREEN_SCALE");
+    app.AddScript("Witness");
+
+    EXPECT_EQ(GetScreenManager().GetCurrentResolution(), (Resolution{640, 960, 60}));
+    app.Press(0, {10, 20});
+    app.RunFrames();
+    EXPECT_EQ(PlayerPrefs::GetString("touches"), "Began 20,40 x1;");
+}
+
+TEST(FramePacer, RestsForWhatIsLeftOfTheFrame) {
+    EXPECT_NEAR(FramePacer::GetRestAfter(0.010), 0.02333, 1e-5);
+    EXPECT_EQ(FramePacer::GetRestAfter(0.0338), 0);
+    EXPECT_EQ(FramePacer::GetRestAfter(0.040), 0.001);
+}
+
+class AppTest : public testing::Test {
+protected:
+    AppTest() { m_App.AddScript("Witness"); }
+
+    std::string NextTouches() {
+        m_App.RunFrames();
+        return PlayerPrefs::GetString("touches");
+    }
+
+    ScriptedApp m_App;
+};
+
+TEST_F(AppTest, KeysAreFingersThatDragFromACentre) {
+    m_App.SetKey("W", true);
+    EXPECT_EQ(NextTouches(), "Began 70,60 x1;");
+    EXPECT_EQ(NextTouches(), "Moved 70,100 x1;");
+
+    m_App.SetKey("D", true);
+    m_App.PressKey("Left Shift");
+    EXPECT_EQ(NextTouches(), "Moved 98,88 x1;Began 240,30 x1;");
+    EXPECT_EQ(NextTouches(), "Stationary 98,88 x1;Ended 240,30 x1;");
+    m_App.PressKey("Left Shift");
+    EXPECT_EQ(NextTouches(), "Stationary 98,88 x1;Began 240,30 x2;");
+
+    m_App.SetFocus(false);
+    m_App.SetFocus(true);
+    EXPECT_EQ(NextTouches(), "Canceled 98,88 x1;Canceled 240,30 x2;");
+    EXPECT_EQ(NextTouches(), "");
+}
+
+TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {
+    Command("LaunchDashboard|0");
+    m_App.SetFocus(false);
+    m_App.SetFocus(true);
+    m_App.Tap({5, 5});
+    EXPECT_FALSE(PlayerPrefs::HasKey("frames"));
+
+    m_App.SetFocus(false);
+    m_App.Tap({450, 300});
+    EXPECT_TRUE(IsPaused());
+    m_App.SetFocus(true);
+    EXPECT_EQ(NextTouches(), "");
+    EXPECT_EQ(PlayerPrefs::GetInt("frames"), 1);
+}
+
+TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {
+    PlayerPrefs::SetInt("score", 1200);
+    Command("DisplaySendChallengeModalWithPlayerPrefs|5000000000|Try this|score");
+    m_App.PressKey("Return");
+    EXPECT_FALSE(IsPaused());
+
+    m_App.Restart();
+    m_App.AddScript("Witness");
+    m_App.RunFrames();
+    EXPECT_EQ(PlayerPrefs::GetString("last words"), "goodbye");
+    EXPECT_EQ(PlayerPrefs::GetInt("PLBootedWithUnviewedChallenges"), 1);
+
+    Command("LaunchDashboard|3");
+    m_App.Tap({240, 260});
+    EXPECT_FALSE(IsPaused());
+    EXPECT_EQ(PlayerPrefs::GetString("challenge"), "Beat my score 5000000000 True");
+    EXPECT_EQ(PlayerPrefs::GetInt("score to beat"), 1200);
+}
+
+TEST_F(AppTest, TypingReachesOnlyTheKeyboardThatIsOpen) {
+    SendToWitness("AskTwice");
+    m_App.RunFrames(2);
+    m_App.SetKey("W", true);
+    m_App.Type("wäß€");
+    m_App.PressKey("Backspace");
+    m_App.Press(0, {100, 20});
+    EXPECT_EQ(NextTouches(), "");
+
+    m_App.PressKey("Return");
+    m_App.RunFrames();
+    EXPECT_EQ(PlayerPrefs::GetString("typed"), "Ann True wäß");
+}
+
+TEST_F(AppTest, QueuedMessagesReachScriptsOrAreReported) {
+    using List = std::vector<ScriptMessageArgument>;
+    ScriptMessageArgument deep = 1;
+    for (int level = 0; level < 9; ++level) deep = List(1, deep);
+    SendToWitness("Describe", List{7, 0.5f, std::string("text"), deep});
+    SendToWitness("Unheard");
+    ScriptMessageQueue::Get().Add({"Nobody", "Describe", {}});
+    SendToWitness("Quit");
+    m_App.GetController().Run();
+
+    EXPECT_EQ(PlayerPrefs::GetString("argument"), "[Int32 Single String [[[[[[[[[null]]]]]]]]]]");
+    EXPECT_TRUE(m_App.log.Contains("SendMessage: object Witness does not have receiver for function Unheard!\n"));
+    EXPECT_TRUE(m_App.log.Contains("SendMessage: object Nobody not found!\n"));
+    EXPECT_EQ(PlayerPrefs::GetInt("frames"), 1);
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,45 @@
+using System.Collections;
+using VexilEngine;
+
+/// <summary>Writes what a script sees into preferences, where the native tests read it.</summary>
+public class Witness : MonoBehaviour
+{
+    private void Awake() => Parlane.OnChallengeStarted += OnChallengeStarted;
+    private void OnDestroy() => Parlane.OnChallengeStarted -= OnChallengeStarted;
+
+    private void Update()
+    {
+        string touches = "";
+        foreach (Touch touch in Input.touches)
+            touches += $"{touch.phase} {touch.position.x:0},{touch.position.y:0} x{touch.tapCount};";
+        PlayerPrefs.SetString("touches", touches);
+        PlayerPrefs.SetInt("frames", PlayerPrefs.GetInt("frames") + 1);
+    }
+
+    private void OnApplicationQuit() => PlayerPrefs.SetString("last words", "goodbye");
+
+    private void OnChallengeStarted(Parlane.ChallengeDefinition definition)
+    {
+        PlayerPrefs.SetString("challenge", $"{definition.title} {definition.challengeId} {definition.multiAttempt}");
+        Parlane.GetChallengeDataToPlayerPrefs("score to beat");
+    }
+
+    private IEnumerator AskTwice()
+    {
+        iPhoneKeyboard name = iPhoneKeyboard.Open("Ann", iPhoneKeyboardType.Default, false, false, false);
+        iPhoneKeyboard password = iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, true);
+        while (!password.done)
+            yield return null;
+        PlayerPrefs.SetString("typed", $"{name.text} {name.done} {password.text}");
+    }
+
+    private void Describe(object argument) => PlayerPrefs.SetString("argument", ToText(argument));
+    private void Quit() => Application.Quit();
+
+    private static string ToText(object value)
+    {
+        if (!(value is object[] elements))
+            return value == null ? "null" : value.GetType().Name;
+        return "[" + string.Join(" ", System.Array.ConvertAll(elements, ToText)) + "]";
+    }
+}

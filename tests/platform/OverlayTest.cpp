@@ -1,0 +1,71 @@
+#include <gmock/gmock.h>
+
+#include "platform/Device.h"
+#include "platform/overlay/Keyboard.h"
+#include "platform/overlay/ListView.h"
+#include "platform/window/Picture.h"
+#include "tests/base/CapturedLog.h"
+
+namespace vexil {
+namespace {
+
+constexpr Vector2f kLandscape{480, 320};
+
+void Tap(const Rectf& control) {
+    Overlay::GetKeyFocus()->HandleTap({control.x + 1, control.y + 1}, kLandscape);
+}
+
+TEST(Picture, KeepsItsShapeInAnyWindow) {
+    const Picture picture{ScreenOrientation::kLandscapeRight};
+    EXPECT_EQ(picture.FitInto({1440, 1200}), (Rectf{0, 120, 1440, 960}));
+    EXPECT_EQ(picture.FromWindow({30, 180}, {1440, 1200}), (Vector2f{10, 20}));
+    EXPECT_EQ(picture.FromWindow({1500, 0}, {1440, 1200}), (Vector2f{480, 0}));
+}
+
+TEST(Keyboard, ReturnAddsALineToATextViewWhichOnlyDoneCloses) {
+    EXPECT_EQ(KeyboardLayout({320, 480}, false).input.width, 234);
+    const KeyboardLayout layout(kLandscape, true);
+    EXPECT_EQ(layout.input, (Rectf{0, 172, 480, 100}));
+
+    const auto keyboard = OpenKeyboard({.text = "one", .placeholder = "", .multiline = true});
+    Overlay::GetKeyFocus()->HandleKey(OverlayKey::kReturn);
+    EXPECT_FALSE(Overlay::GetKeyFocus()->HandleTap({5, 5}, kLandscape));
+    EXPECT_FALSE(keyboard->done);
+
+    Tap(layout.doneButton);
+    EXPECT_TRUE(keyboard->done);
+    EXPECT_EQ(keyboard->text, "one\n");
+    EXPECT_EQ(Overlay::GetKeyFocus(), nullptr);
+}
+
+TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
+    ListView view;
+    std::vector<size_t> chosen;
+    ListView::Page page{"Long"};
+    for (size_t row = 0; row < 9; ++row)
+        page.rows.push_back({.label = "row", .action = [&, row] { chosen.push_back(row); }});
+    view.Push(page);
+
+    const ListView::Layout layout(kLandscape);
+    for (const Rectf& control :
+         {layout.next, layout.next, layout.GetRow(1), layout.GetRow(2), layout.previous, layout.GetRow(0)})
+        Tap(control);
+    EXPECT_THAT(chosen, testing::ElementsAre(8, 0));
+
+    view.Push({"Empty"});
+    view.HandleKey(OverlayKey::kReturn);
+    view.HandleKey(OverlayKey::kBackspace);
+    EXPECT_TRUE(view.IsPresented());
+    view.HandleKey(OverlayKey::kBackspace);
+    EXPECT_FALSE(view.IsPresented());
+}
+
+TEST(Device, KnowsItsModels) {
+    const CapturedLog log;
+    EXPECT_EQ(GetGenerationOfModel("iPhone3,1"), 8);
+    EXPECT_EQ(GetGenerationOfModel("toaster"), 0);
+    EXPECT_EQ(log.Text(), "UNRECOGNIZED device generation: toaster\n");
+}
+
+}  // namespace
+}  // namespace vexil
