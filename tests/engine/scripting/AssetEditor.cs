@@ -1,0 +1,29 @@
+using System;
+using VexilEngine;
+
+/// <summary>Changes a mesh and a material for AssetBindingsTest.cpp.</summary>
+public class AssetEditor : MonoBehaviour
+{
+    public Material material;
+    public Texture texture;
+
+    private void BuildMesh()
+    {
+        Mesh mesh = GetComponent<MeshFilter>().mesh;
+        Check.Throws<NullReferenceException>(() => mesh.vertices = null);
+        mesh.vertices = new[] { Vector3.zero, Vector3.up, Vector3.right * 4 };
+        mesh.colors = new[] { Color.red, Color.white, Color.black };
+        mesh.uv = null;
+        mesh.subMeshCount = 3;
+        mesh.triangles = new[] { 2, 1, 0 };
+        mesh.RecalculateBounds();
+    }
+
+    private string PaintMaterial()
+    {
+        Check.Throws<NullReferenceException>(() => material.GetColor(null));
+        material.color = Color.red;
+        material.SetTexture("_MainTex", texture);
+        return $"{material.color} {texture.width}x{texture.height}";
+    }
+}
