@@ -1,9 +1,12 @@
 using VexilEngine;
 
 /// An enemy's edge marker, on the skinned renderer of its model. Each time the enemy drops out of view it is turned
-/// toward some point of the stage, so that it comes across the hero again instead of walking off for good.
+/// toward one of the marker points, so that it comes across the hero again. Should it pass that point unseen, it is
+/// given another; otherwise it would walk off for good and never free its slot.
 public class TPBlinkEffectB : TPViewMarker
 {
+    Transform lookTarget;
+
     protected override void OnEnable()
     {
         GetComponent<SkinnedMeshRenderer>().updateWhenOffscreen = false;
@@ -13,6 +16,21 @@ public class TPBlinkEffectB : TPViewMarker
     protected override void OnLeftView()
     {
         base.OnLeftView();
-        tracked.Face((TPStageDirector.RandomMarkerPoint().position - tracked.position).OnGround());
+        LookAround();
+    }
+
+    protected override void LateUpdate()
+    {
+        base.LateUpdate();
+        if (!onScreen && lookTarget != null && Vector3.Angle(tracked.forward, WayToTarget) > 90)
+            LookAround();
+    }
+
+    Vector3 WayToTarget => (lookTarget.position - tracked.position).OnGround();
+
+    void LookAround()
+    {
+        lookTarget = TPStageDirector.RandomMarkerPoint();
+        tracked.Face(WayToTarget);
     }
 }

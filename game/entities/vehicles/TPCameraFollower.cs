@@ -32,6 +32,7 @@ public class TPCameraFollower : TPActor
         }
         TPCameraZoom.Follow(skimmer, cachedTransform);
         marker.PlaceUnder(skimmer.position);
+        marker.Face(skimmer.forward.OnGround());
     }
 
     void Drive()
