@@ -50,10 +50,11 @@ Project::Project(const BuildFolders& folders) {
     const ContentFolder content(folders.content, LoadConstants(folders.content));
     const SourceNode settings = content.Load(kProjectFile);
     settings.AllowKeys(
-        {"constants", "assemblies", "tags", "layers", "managers", "mipmaps", "assets", "resources", "levels"});
+        {"constants", "assemblies", "tags", "layers", "contacts", "managers", "mipmaps", "assets", "resources", "levels"});
 
     CreateManagers();
     DeclareTagsAndLayers(settings);
+    if (const auto contacts = settings.Find("contacts")) DeclareContacts(*contacts);
     assemblyFiles =
         ImportScripts(folders.managed, ReadTexts(settings, "assemblies"), *managers[kMonoManagerIndex], m_Assets);
     ImportBuiltinResources(ContentFolder(folders.resources, {}));
@@ -91,6 +92,19 @@ void Project::DeclareTagsAndLayers(const SourceNode& settings) {
         }
     }
     manager.Commit();  // Makes the names known.
+}
+
+void Project::DeclareContacts(const SourceNode& contacts) {
+    std::vector<uint32_t> matrix(kLayerCount);
+    for (const auto& [name, others] : contacts.Entries()) {
+        const auto layer = static_cast<size_t>(ReadLayer(SourceNode::Parse(name, others.GetFile())));
+        for (const SourceNode& item : others.OneOrMore()) {
+            const auto other = static_cast<size_t>(ReadLayer(item));
+            matrix[layer] |= 1u << other;
+            matrix[other] |= 1u << layer;
+        }
+    }
+    (*managers[kPhysicsManagerIndex])["m_LayerCollisionMatrix"].Set(matrix);
 }
 
 void Project::ImportBuiltinResources(const ContentFolder& folder) {

@@ -26,6 +26,7 @@ public:
 private:
     void CreateManagers();
     void DeclareTagsAndLayers(const SourceNode& settings);
+    void DeclareContacts(const SourceNode& contacts);
     void ImportBuiltinResources(const ContentFolder& folder);
     void ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped);
     void ApplyAssetSettings(const SourceNode& settings);
