@@ -71,7 +71,7 @@ void BasicCurve<T>::SetInfinityModes(InfinityMode pre, InfinityMode post) {
 
 template <class T>
 void BasicCurve<T>::InvalidateCache() {
-    m_Cache = m_ClampCache = {};
+    m_Cache = m_ClampCache = CurveCache();
 }
 
 template <class T>
