@@ -37,7 +37,7 @@ public:
 
     template <class TransferFunction>
     void Transfer(TransferFunction& transfer) {
-        InstanceID id = GetInstanceID();
+        InstanceID id = TransferFunction::kIsReading ? 0 : GetInstanceID();
         transfer.TransferInstanceID(id);
         if (transfer.ChangesData()) SetInstanceID(id);
     }
