@@ -40,6 +40,13 @@ constexpr uint32_t GetTriangleFlags(bool isStrip) {
 
 }  // namespace
 
+Mesh& Mesh::CreateHidden() {
+    Mesh& mesh = CreateObject<Mesh>();
+    mesh.AwakeAfterLoad(AwakeMode::kCreated);
+    mesh.SetHideFlags(kHideFlagsEngineOwned);
+    return mesh;
+}
+
 Mesh::~Mesh() {
     while (!m_Users.empty()) {
         MeshLink& link = m_Users.front();

@@ -37,6 +37,9 @@ public:
         kRebuildCollisionTriangles = 4,
     };
 
+    /// An empty mesh for the engine's own use, which survives level changes. The caller deletes it.
+    static Mesh& CreateHidden();
+
     ~Mesh() override;
     void AwakeAfterThreadedLoad() override;
     void AwakeAfterLoad(AwakeMode mode) override;

@@ -10,6 +10,10 @@ GameManager::~GameManager() {
     std::ranges::replace(GetManagerTable().managers, this, nullptr);
 }
 
+bool GameManager::RaycastSurface(const Vector3f&, const Vector3f&, float, uint32_t, SurfaceHit&) {
+    return false;
+}
+
 bool GameManager::RaycastAny(const Vector3f&, const Vector3f&, float, uint32_t) {
     return false;
 }

@@ -4,6 +4,7 @@
 
 namespace vexil {
 
+struct SurfaceHit;
 struct Vector3f;
 
 /// A service or group of settings that exists once, reached through the manager table.
@@ -32,6 +33,9 @@ public:
     virtual void NotifyQuit() {}
     /// Whether a ray with a unit `direction` hits anything in the masked layers within `distance`.
     virtual bool RaycastAny(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask);
+    /// The same, and where the ray first does so.
+    virtual bool RaycastSurface(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask,
+                                SurfaceHit& hit);
 };
 
 /// A manager that comes from the main data file and lives for the whole run.

@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
+#include "engine/object/SurfaceHit.h"
 #include "engine/physics/ContactMessage.h"
 #include "engine/physics/ErrorStream.h"
 #include "engine/physics/PhysicsConversions.h"
@@ -196,6 +197,14 @@ bool PhysicsManager::RaycastAny(const Vector3f& origin, const Vector3f& directio
     ReadMovedTransforms();
     return m_Scene->raycastAnyShape({ToPhysics(origin), ToPhysics(direction)}, std::min(distance, ph::kMaxFloat),
                                     {.groups = layerMask});
+}
+
+bool PhysicsManager::RaycastSurface(const Vector3f& origin, const Vector3f& direction, float distance,
+                                    uint32_t layerMask, SurfaceHit& hit) {
+    RaycastHit found;
+    if (!Raycast(origin, direction, distance, found, layerMask)) return false;
+    hit = {found.point, found.normal, found.collider->GetGameObject()->GetInstanceID()};
+    return true;
 }
 
 bool PhysicsManager::Raycast(const Vector3f& origin, const Vector3f& direction, float distance, RaycastHit& hit,

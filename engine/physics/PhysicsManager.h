@@ -69,6 +69,8 @@ public:
 
     // `direction` has length 1 and `distance` may be infinite. A ray does not hit a collider that it starts in.
     bool RaycastAny(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask) override;
+    bool RaycastSurface(const Vector3f& origin, const Vector3f& direction, float distance, uint32_t layerMask,
+                        SurfaceHit& hit) override;
     /// Finds the nearest hit.
     bool Raycast(const Vector3f& origin, const Vector3f& direction, float distance, RaycastHit& hit,
                  uint32_t layerMask);
