@@ -216,6 +216,13 @@ const GfxRasterState* GfxDevice::CreateRasterState(const GfxRasterState& state) 
     return Intern(state);
 }
 
+ImageBuffer GfxDevice::ReadPicture(const PixelRect& rect) {
+    ImageBuffer picture(rect.width, rect.height, TextureFormat::kRGBA32);
+    ReadPixels(rect, picture.GetData());
+    for (int turn = 0; turn < GetQuarterTurns(GetTargetOrientation()); ++turn) picture = RotateClockwise(picture);
+    return picture;
+}
+
 void GfxDevice::SetBlendState(const GfxBlendState* state, float alphaReference) {
     if (state == m_Cache.blendState && alphaReference == m_Cache.alphaReference) return;
     m_Cache.blendState = state;

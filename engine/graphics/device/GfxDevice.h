@@ -10,7 +10,7 @@
 #include "engine/graphics/device/GfxTypes.h"
 #include "engine/graphics/device/StateCache.h"
 #include "engine/graphics/device/VertexArrays.h"
-#include "engine/graphics/image/TextureFormat.h"
+#include "engine/graphics/image/Image.h"
 #include "platform/ScreenOrientation.h"
 
 namespace vexil {
@@ -98,6 +98,8 @@ public:
     void Clear(uint32_t flags, const ColorRGBAf& color, float depth = 1, int stencil = 0);
     /// Fills `rgba` with four bytes per pixel, bottom row first.
     bool ReadPixels(const PixelRect& rect, uint8_t* rgba);
+    /// The same as an RGBA32 image, turned back so that the picture is upright.
+    ImageBuffer ReadPicture(const PixelRect& rect);
 
     // Render states. Equal descriptions share one object, which lives as long as the process.
 
@@ -181,7 +183,8 @@ public:
     void DestroyRenderSurface(std::unique_ptr<RenderSurface> surface);
     /// Two nulls select the screen. False when the surfaces were current already.
     bool SetRenderTargets(const RenderSurface* color, const RenderSurface* depth);
-    /// Copies a rectangle of the current target to the corner of `color`.
+    /// Copies a rectangle of the picture, upright, to the corner of `color`. Its axes are the picture's, but it is
+    /// measured from the corner that the surface starts at.
     void GrabIntoRenderSurface(const RenderSurface& color, const RenderSurface& depth, const PixelRect& rect);
     RenderTextureFormat GetCurrentTargetFormat() const;
     /// All of the current target.

@@ -99,6 +99,14 @@ void GfxDevice::GrabIntoRenderSurface(const RenderSurface& color, const RenderSu
     if (!m_ActiveColor && m_Screen.ResolveMSAARenderTarget(target)) return;
     if (target.colorTexture == 0) return;
 
+    const ScreenOrientation orientation = GetTargetOrientation();
+    if (orientation != ScreenOrientation::kPortrait) {
+        // GL cannot turn what it copies.
+        const ImageBuffer picture = ReadPicture(IsLandscape(orientation) ? rect.Transposed() : rect);
+        UploadTextureSubData2D(target.colorTexture, 0, {0, 0, rect.width, rect.height}, picture.GetFormat(),
+                               picture.GetData());
+        return;
+    }
     BindTextureForEditing(target.colorTexture);
     glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, rect.x, rect.y, rect.width, rect.height);
 }

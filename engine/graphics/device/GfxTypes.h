@@ -139,6 +139,8 @@ struct PixelRect {
     int width = 0;
     int height = 0;
 
+    /// With the axes swapped.
+    PixelRect Transposed() const { return {y, x, height, width}; }
     bool operator==(const PixelRect&) const = default;
 };
 

@@ -18,7 +18,6 @@ struct GraphicsCaps {
     /// Whether a picture can be drawn into, or copied to, a texture of any size.
     bool CanRenderToAnySize() const { return hasFramebufferObjects && hasNonPowerOfTwoRenderTextures; }
 
-    int shaderLevel = 6;  ///< Ten times the shader model; fixed function counts as 6.
     int maxGpuProgramLevel = 0;
     int maxLights = kMaxVertexLights;
 

@@ -79,6 +79,17 @@ void ExtendImageEdges(const ImageView& image, int usedWidth, int usedHeight) {
     }
 }
 
+ImageBuffer RotateClockwise(const ImageView& image) {
+    ImageBuffer turned(image.GetHeight(), image.GetWidth(), image.GetFormat());
+    const int pixelBytes = GetTextureFormatBytesPerPixel(image.GetFormat());
+    for (int y = 0; y < image.GetHeight() && image.GetData(); ++y) {
+        for (int x = 0; x < image.GetWidth(); ++x) {
+            std::memcpy(turned.GetPixel(y, image.GetWidth() - 1 - x), image.GetPixel(x, y), pixelBytes);
+        }
+    }
+    return turned;
+}
+
 void BuildMipLevels(uint8_t* data, int width, int height, TextureFormat format) {
     ImageView larger(width, height, format, data);
     for (int level = 1; level < MipLevelCount(width, height); ++level) {

@@ -52,8 +52,7 @@ Material& Material::GetInternalDefault() {
 }
 
 Material& Material::GetInstantiatedMaterial(Material* material, const Object* owner) {
-    if (!material) material = GetBuiltinMaterial("Default-Diffuse.mat");
-    if (!material) material = &GetInternalDefault();
+    if (!material) material = &OrDefault(GetBuiltinMaterial("Default-Diffuse.mat"));
 
     const InstanceID ownerID = owner ? owner->GetInstanceID() : 0;
     if (material->m_Owner == ownerID) return *material;

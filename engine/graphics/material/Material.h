@@ -23,6 +23,7 @@ public:
     static Material& CreateMaterial(Shader& shader, uint32_t hideFlags = kHideFlagsNone);
     /// The hidden material of renderer slots that have none.
     static Material& GetInternalDefault();
+    static Material& OrDefault(Material* material) { return material ? *material : GetInternalDefault(); }
     /// `material` if it is already the private copy of `owner`, else a new such copy. Null is copied from the built-in
     /// diffuse material.
     static Material& GetInstantiatedMaterial(Material* material, const Object* owner);

@@ -23,6 +23,8 @@ public:
     void GetChannels(const PropertySheet& defaults, ChannelAssigns& channels) override;
     const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const override;
 
+    bool UsesLights() const override { return m_State.GetValues().lighting; }
+
 private:
     int GetStageCount() const;
     void BindDefaultChannels(const PropertySheet& defaults);

@@ -38,6 +38,8 @@ public:
     /// Sets the device up. Gives the bindings to draw with, or null if this pass draws nothing.
     virtual const ChannelAssigns* ApplyPass(const PropertySheet* sheet) const = 0;
 
+    virtual bool UsesLights() const { return false; }
+
     /// In upper case; empty if it has none.
     const std::string& GetName() const { return m_Name; }
     LightMode GetLightMode() const { return m_LightMode; }

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/object/PPtr.h"
+#include "engine/scene/Component.h"
+
+namespace vexil {
+
+class Material;
+class RenderTexture;
+
+/// A component's way of turning one picture into another. A null texture is the screen.
+struct ImageFilter {
+    PPtr<Component> component;
+    void (*render)(Component& component, RenderTexture* source, RenderTexture* destination);
+
+    bool operator==(const ImageFilter&) const = default;
+};
+
+/// The filters that a camera's picture passes on its way to the camera's target, in the order of their components.
+class ImageFilters {
+public:
+    static constexpr int kAllPasses = -1;
+
+    ~ImageFilters() { ReleaseFirstTarget(); }
+
+    void AddFilter(const ImageFilter& filter);
+    void RemoveFilter(const ImageFilter& filter) { std::erase(m_Filters, filter); }
+
+    /// If there are filters, borrows the texture that the current camera renders into for them.
+    void Prepare();
+    /// Null unless prepared.
+    RenderTexture* GetFirstTarget() const;
+    /// Runs the chain and gives the textures back. A filter may destroy the camera, and so this object.
+    void DoRender(RenderTexture* destination);
+    void ReleaseFirstTarget();
+
+    /// Covers `destination` with one or all passes of a material, whose "_MainTex" becomes `source`.
+    static void Blit(RenderTexture* source, RenderTexture* destination, Material& material, int pass = kAllPasses);
+    static void BlitCopy(RenderTexture* source, RenderTexture* destination);
+
+private:
+    static void DrawQuad();
+
+    std::vector<ImageFilter> m_Filters;
+    PPtr<RenderTexture> m_FirstTarget;
+};
+
+}  // namespace vexil

@@ -1,0 +1,100 @@
+#include "engine/render/camera/RenderManager.h"
+
+#include <algorithm>
+
+#include "engine/graphics/texture/CameraView.h"
+#include "engine/render/camera/Camera.h"
+#include "engine/render/camera/Viewport.h"
+
+namespace vexil {
+namespace {
+
+std::optional<CameraView> DescribeCurrentCamera() {
+    const Camera* camera = FindRenderManager() ? GetRenderManager().GetCurrentCamera() : nullptr;
+    if (!camera) return std::nullopt;
+    const PixelRect pixels = RoundRect(camera->GetScreenViewportRect());
+    return CameraView{pixels.width, pixels.height, RoundRect(camera->GetRenderTargetRect()),
+                      camera->GetProjectionMatrix()};
+}
+
+Camera* FindEnabled(PPtr<Camera> reference) {
+    Camera* camera = reference.GetIfLoaded();
+    return camera && camera->IsAddedToManager() ? camera : nullptr;
+}
+
+}  // namespace
+
+void RenderManager::InitializeClass() {
+    GetCurrentCameraView = DescribeCurrentCamera;
+}
+
+void RenderManager::AddCamera(Camera& camera) {
+    UpdateCameraLists(&camera, true);
+}
+
+void RenderManager::RemoveCamera(Camera& camera) {
+    UpdateCameraLists(&camera, false);
+    if (m_CurrentCamera != &camera) return;
+
+    const auto other =
+        std::ranges::find_if(m_OnscreenCameras, [&](PPtr<Camera> candidate) { return candidate != &camera; });
+    m_CurrentCamera = other != m_OnscreenCameras.end() ? other->GetIfLoaded() : nullptr;
+}
+
+void RenderManager::UpdateCameraLists(PPtr<Camera> camera, bool isAdded) {
+    if (m_IsRendering) {
+        m_DeferredChanges.emplace_back(camera, isAdded);
+        return;
+    }
+    std::erase(m_OnscreenCameras, camera);
+    std::erase(m_OffscreenCameras, camera);
+
+    const Camera* added = isAdded ? camera.GetIfLoaded() : nullptr;
+    if (!added) return;
+    CameraList& list = added->GetTargetTexture() ? m_OffscreenCameras : m_OnscreenCameras;
+    const auto deeper = std::ranges::find_if(list, [&](PPtr<Camera> reference) {
+        const Camera* other = reference.GetIfLoaded();
+        return other && other->GetDepth() > added->GetDepth();
+    });
+    list.insert(deeper, camera);
+}
+
+void RenderManager::RenderCameraList(const CameraList& cameras) {
+    m_IsRendering = true;
+    for (const PPtr<Camera> reference : cameras) {
+        // Scripts run while a camera culls, and may disable or destroy it.
+        if (Camera* camera = FindEnabled(reference)) {
+            m_CurrentCamera = camera;
+            camera->Cull();
+        }
+        if (Camera* camera = FindEnabled(reference)) camera->Render();
+    }
+    m_IsRendering = false;
+
+    for (const auto& [camera, isAdded] : m_DeferredChanges) UpdateCameraLists(camera, isAdded);
+    m_DeferredChanges.clear();
+}
+
+void RenderManager::SetWindowRect(const Rectf& rect) {
+    m_WindowRect = rect;
+    for (const PPtr<Camera> reference : m_OnscreenCameras) {
+        if (Camera* camera = reference.GetIfLoaded()) camera->ResetAspect();
+    }
+}
+
+void RenderManager::RemoveRenderable(const Renderable& renderable) {
+    std::erase_if(m_Renderables, [&](const auto& entry) { return entry.second == &renderable; });
+}
+
+// Each goes back into the list just before its turn, so any of them may leave during any call.
+void RenderManager::InvokeOnRenderObjectCallbacks() {
+    List<RenderObjectCall> due;
+    due.append(m_RenderObjectCalls);
+    while (!due.empty()) {
+        RenderObjectCall& next = due.front();
+        AddRenderObjectCall(next);
+        next.call(next.owner);
+    }
+}
+
+}  // namespace vexil

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/object/PPtr.h"
+#include "engine/scene/Behaviour.h"
+
+namespace vexil {
+
+class Camera;
+class Material;
+
+/// Gives the camera on the same game object another sky than the level's. The player does not register the class.
+class Skybox final : public Behaviour {
+    VEXIL_CLASS(Skybox, Behaviour)
+    VEXIL_DECLARE_TRANSFER()
+
+public:
+    Material* GetMaterial() const;
+    void SetMaterial(PPtr<Material> material) { m_CustomSkybox = material; }
+
+    /// Fills what is still empty of the camera's view. A material of six passes paints the faces of a cube around the
+    /// camera, in the order +z, -z, +x, -x, +y, -y; any other paints one quad in front of it.
+    static void RenderSkybox(Material& material, const Camera& camera);
+
+private:
+    void AddToManager() override {}
+    void RemoveFromManager() override {}
+
+    PPtr<Material> m_CustomSkybox;
+};
+
+}  // namespace vexil

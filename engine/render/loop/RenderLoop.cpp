@@ -1,0 +1,163 @@
+#include "engine/render/loop/RenderLoop.h"
+
+#include <algorithm>
+
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/device/GraphicsCaps.h"
+#include "engine/graphics/material/Material.h"
+#include "engine/render/camera/Camera.h"
+#include "engine/render/effects/Skybox.h"
+#include "engine/render/lights/LightmapSettings.h"
+#include "engine/render/lights/RenderSettings.h"
+#include "engine/render/renderers/Renderer.h"
+#include "engine/settings/QualitySettings.h"
+
+namespace vexil {
+namespace {
+
+using ShaderLang::LightMode;
+
+bool ShouldRenderPass(const ShaderLang::Pass& pass, uint32_t enabledOptions, bool hasLightmap) {
+    if (pass.GetRequiredOptions() & ~enabledOptions) return false;
+    switch (pass.GetLightMode()) {
+        case LightMode::kAlways: return true;
+        case LightMode::kVertex: return !hasLightmap;
+        case LightMode::kVertexLM: return hasLightmap && !gGraphicsCaps.hasRGBMLightmaps;
+        case LightMode::kVertexLMRGBM: return hasLightmap && gGraphicsCaps.hasRGBMLightmaps;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+bool RenderLoop::RenderObject::HasSameSetup(const RenderObject& other) const {
+    return material == other.material && subShaderIndex == other.subShaderIndex &&
+           lightmapIndex == other.lightmapIndex && lightmapST == other.lightmapST && lights.HasSameLights(other.lights);
+}
+
+void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visible, Material* skybox) {
+    m_Objects.clear();
+    m_Opaque.clear();
+    m_Transparent.clear();
+    m_EnabledOptions =
+        GetQualitySettings().GetCurrent().softVegetation ? uint32_t{ShaderLang::kPassOptionSoftVegetation} : 0;
+    const Vector3f eye = camera.GetPosition();
+    for (VisibleNode* node : visible) {
+        if (node->sceneNode) AddRenderer(camera, eye, *node);
+    }
+    SortPasses();
+
+    m_NextRenderable = GetRenderManager().GetRenderables().begin();
+    GetGfxDevice().SetViewMatrix(camera.GetWorldToCameraMatrix());
+    GetRenderSettings().ApplyAmbient();
+    DrawPasses(m_Opaque);
+    DrawRenderables(kLastOpaqueQueue);
+    if (skybox) Skybox::RenderSkybox(*skybox, camera);
+    DrawPasses(m_Transparent);
+    DrawRenderables(kRenderQueueEnd - 1);
+}
+
+void RenderLoop::AddRenderer(const Camera& camera, const Vector3f& eye, VisibleNode& node) {
+    Renderer& renderer = node.sceneNode->renderer;
+    if (node.isStale) renderer.GetTransformInfo(node);  // A script has moved it since the cull.
+
+    const Vector3f& centre = node.sceneNode->bounds.m_Center;
+    const float distance = camera.GetSettings().orthographic ? -camera.GetWorldToCameraMatrix().MultiplyPoint3(centre).z
+                                                             : SqrMagnitude(centre - eye);
+    for (int slot = 0; slot < renderer.GetMaterialCount(); ++slot)
+        AddObject(node, slot, std::isnan(distance) ? 0 : distance);
+}
+
+void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
+    Renderer& renderer = node.sceneNode->renderer;
+    Material& material = Material::OrDefault(renderer.GetMaterial(slot).Dereference());
+    const bool hasLightmap = GetLightmapSettings().GetLightmapTexturePair(renderer.GetLightmapIndex()).lightmap != 0;
+
+    const ShaderLang::IntShader& shader = material.GetShader().GetParsedShader();
+    const std::optional<int> subShaderIndex =
+        shader.GetSubShaderIndex(hasLightmap ? ShaderLang::kPathLightmapped : ShaderLang::kPathVertexLit);
+    if (!subShaderIndex) return;
+
+    const auto passes = shader.GetSubShaders()[*subShaderIndex].GetPasses();
+    const auto isDrawn = [&](const auto& pass) { return ShouldRenderPass(*pass, m_EnabledOptions, hasLightmap); };
+    const int batch = renderer.GetStaticBatchIndex();
+    PassRecord record{.queue = material.GetRenderQueue(),
+                      .isLaterPass = false,
+                      .staticBatchIndex = batch,
+                      .slot = batch == 0 ? slot : 0,
+                      .material = material.GetInstanceID(),
+                      .passIndex = 0,
+                      .distance = distance,
+                      .objectIndex = static_cast<uint32_t>(m_Objects.size()),
+                      .mustDrawAlone = batch == 0 && std::ranges::count_if(passes, isDrawn) > 1};
+    bool isLit = false;
+    for (; record.passIndex < std::ssize(passes); ++record.passIndex) {
+        if (!isDrawn(passes[record.passIndex])) continue;
+        (record.queue <= kLastOpaqueQueue ? m_Opaque : m_Transparent).push_back(record);
+        record.isLaterPass = true;
+        isLit = isLit || passes[record.passIndex]->UsesLights();
+    }
+
+    const LightManager& lights = GetRenderSettings().GetLightManager();
+    m_Objects.push_back({&node, &renderer, &material, *subShaderIndex, renderer.GetSubsetIndex(slot),
+                         renderer.GetLightmapIndex(), renderer.GetLightmapST(),
+                         isLit ? lights.FindVertexLightsForObject(node, hasLightmap) : VertexLights()});
+}
+
+void RenderLoop::SortPasses() {
+    std::ranges::sort(m_Opaque, {}, [](const PassRecord& r) {
+        return std::tie(r.queue, r.isLaterPass, r.staticBatchIndex, r.slot, r.material, r.passIndex, r.distance,
+                        r.objectIndex);
+    });
+    std::ranges::sort(m_Transparent, {}, [](const PassRecord& r) {
+        return std::tuple(r.queue, -r.distance, r.isLaterPass, r.staticBatchIndex, r.slot, r.material, r.passIndex,
+                          r.objectIndex);
+    });
+}
+
+void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
+    GfxDevice& device = GetGfxDevice();
+    const PassRecord* setUp = nullptr;  // The record whose pass the device holds, if others may share it.
+    const ChannelAssigns* bindings = nullptr;
+
+    for (const PassRecord& record : records) {
+        if (&record == &records.front() || record.queue != (&record)[-1].queue) {
+            m_Batcher.Flush();
+            DrawRenderables(record.queue);
+            device.InvalidateTextureCombiners();
+            device.SetRenderLoopActive(true);
+        }
+        const RenderObject& object = m_Objects[record.objectIndex];
+        const bool hasOwnProperties = object.renderer->ApplyCustomProperties(*object.material);
+        const bool continuesRun = setUp && !hasOwnProperties && !record.mustDrawAlone &&
+                                  setUp->passIndex == record.passIndex &&
+                                  m_Objects[setUp->objectIndex].HasSameSetup(object);
+        if (!continuesRun) {
+            m_Batcher.Flush();
+            bindings = SetupPass(object, record.passIndex);
+            setUp = hasOwnProperties ? nullptr : &record;
+        }
+        if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
+    }
+    m_Batcher.Flush();
+    device.SetRenderLoopActive(false);
+    device.SetWorldMatrix(Matrix4x4f::kIdentity);
+}
+
+const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int passIndex) {
+    // The lightmap and its placement reach the texture stages through built-in properties, not through the material.
+    if (GetLightmapSettings().SetupLightmaps(object.lightmapIndex, object.lightmapST))
+        GetGfxDevice().InvalidateTextureCombiners();
+    object.lights.SetupVertexLights();
+    return object.material->SetPassWithShader(passIndex, object.material->GetShader(), object.subShaderIndex);
+}
+
+void RenderLoop::DrawRenderables(int lastQueue) {
+    GetGfxDevice().SetRenderLoopActive(false);
+    const auto end = GetRenderManager().GetRenderables().end();
+    for (; m_NextRenderable != end && m_NextRenderable->first <= lastQueue; ++m_NextRenderable) {
+        m_NextRenderable->second->RenderRenderable();
+    }
+}
+
+}  // namespace vexil

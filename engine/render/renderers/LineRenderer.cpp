@@ -1,0 +1,72 @@
+#include "engine/render/renderers/LineRenderer.h"
+
+#include "base/Log.h"
+#include "engine/object/DefineTransfer.h"
+#include "engine/scene/Transform.h"
+
+namespace vexil {
+
+template <class Pass>
+void LineRenderer::Transfer(Pass& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Positions, "m_Positions", kMetaSimple);
+    transfer.TransferField("m_Parameters", "LineParameters", &m_Parameters, kMetaSimple, [&] {
+        transfer.Transfer(m_Parameters.startWidth, "startWidth", kMetaSimple);
+        transfer.Transfer(m_Parameters.endWidth, "endWidth", kMetaSimple);
+        transfer.Transfer(m_Parameters.m_StartColor, "m_StartColor", kMetaSimple);
+        transfer.Transfer(m_Parameters.m_EndColor, "m_EndColor", kMetaSimple);
+    });
+    transfer.Transfer(m_UseWorldSpace, "m_UseWorldSpace");
+}
+VEXIL_DEFINE_TRANSFER(LineRenderer)
+
+void LineRenderer::Reset() {
+    m_UseWorldSpace = true;
+    m_Positions = {Vector3f::kZero, Vector3f::kZAxis};
+    m_Parameters = {};
+}
+
+void LineRenderer::AwakeAfterLoad(AwakeMode mode) {
+    Super::AwakeAfterLoad(mode);
+    SetVisible(m_Positions.size() > 1);
+}
+
+void LineRenderer::SetVertexCount(int count) {
+    m_Positions.resize(std::max(count, 0));
+    TransformChanged();
+    SetVisible(count > 1);
+}
+
+void LineRenderer::SetPosition(int index, const Vector3f& position) {
+    if (index < 0 || index >= std::ssize(m_Positions)) {
+        LogError("LineRenderer.SetPosition index out of bounds!", GetInstanceID());
+        return;
+    }
+    m_Positions[index] = position;
+    TransformChanged();
+}
+
+void LineRenderer::SetUseWorldSpace(bool use) {
+    m_UseWorldSpace = use;
+    TransformChanged();
+}
+
+void LineRenderer::Render(int, const ChannelAssigns& bindings) {
+    DrawLineStrip(m_Parameters, GetPointsToWorld(), m_Positions, bindings);
+}
+
+AABB LineRenderer::GetLocalAABB() {
+    return GetBounds(m_UseWorldSpace ? FindComponent<Transform>()->GetWorldToLocalMatrix() : Matrix4x4f::kIdentity);
+}
+
+Matrix4x4f LineRenderer::GetPointsToWorld() const {
+    return m_UseWorldSpace ? Matrix4x4f::kIdentity : FindComponent<Transform>()->GetLocalToWorldMatrixCopy();
+}
+
+AABB LineRenderer::GetBounds(const Matrix4x4f& transform) const {
+    MinMaxBox box;
+    for (const Vector3f& position : m_Positions) box.Encapsulate(transform.MultiplyPoint3(position));
+    return box.IsEmpty() ? AABB() : AABB::FromMinMaxBox(box);
+}
+
+}  // namespace vexil
