@@ -13,6 +13,7 @@
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/render/renderers/LineRenderer.h"
 #include "engine/render/renderers/MeshRenderer.h"
+#include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "engine/render/renderers/TrailRenderer.h"
 
 namespace vexil {
@@ -22,7 +23,7 @@ void UseRenderClasses() {
     UseMeshClasses();
     UseClass<RenderManager, Scene, RenderSettings, HaloManager, LightmapSettings>();
     UseClass<Camera, FlareLayer, Light>();
-    UseClass<MeshRenderer, LineRenderer, TrailRenderer>();
+    UseClass<MeshRenderer, SkinnedMeshRenderer, LineRenderer, TrailRenderer>();
 }
 
 }  // namespace vexil

@@ -10,8 +10,15 @@ void RegisterAllInternalCalls() {
     RegisterComponentBindings();
     RegisterCoroutineBindings();
     RegisterDebugBindings();
+    RegisterGUIElementBindings();
+    RegisterGUITextBindings();
+    RegisterGUITextureBindings();
     RegisterGameObjectBindings();
     RegisterInputBindings();
+    RegisterParticleAnimatorBindings();
+    RegisterParticleEmitterBindings();
+    RegisterParticleRendererBindings();
+    RegisterSkinnedMeshRendererBindings();
     RegisteriPhoneKeyboardBindings();
     RegisteriPhoneSettingsBindings();
     RegisterMaterialBindings();

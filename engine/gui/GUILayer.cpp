@@ -1,0 +1,24 @@
+#include "engine/gui/GUILayer.h"
+
+#include <algorithm>
+
+#include "engine/gui/GUIElement.h"
+#include "engine/render/camera/Camera.h"
+#include "engine/scene/Transform.h"
+
+namespace vexil {
+
+void GUILayer::Render() {
+    Camera& camera = *FindComponent<Camera>();
+
+    m_DrawOrder.clear();
+    for (GUIElement& element : GUIElement::GetEnabledElements()) {
+        if (!(camera.GetCullingMask() & element.GetGameObject()->GetLayerMask())) continue;
+        const float z = element.GetTransform().GetLocalPosition().z;
+        m_DrawOrder.push_back({std::isnan(z) ? 0 : z, element.GetInstanceID(), &element});
+    }
+    std::sort(m_DrawOrder.begin(), m_DrawOrder.end());
+    for (const Entry& entry : m_DrawOrder) entry.element->RenderGUIElement(camera);
+}
+
+}  // namespace vexil

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/render/camera/RenderLayer.h"
+
+namespace vexil {
+
+class GUIElement;
+
+/// Makes the camera beside it draw the GUI elements of the layers it sees, after everything else.
+class GUILayer final : public RenderLayer {
+    VEXIL_CLASS(GUILayer, RenderLayer)
+
+public:
+    void Render() override;
+
+private:
+    struct Entry {
+        float z;
+        InstanceID id;  ///< Orders elements of equal z, so that every frame is drawn alike.
+        GUIElement* element;
+
+        auto operator<=>(const Entry&) const = default;
+    };
+
+    // The camera looks for this layer itself, as it comes after the image filters.
+    void AddToManager() override {}
+    void RemoveFromManager() override {}
+
+    std::vector<Entry> m_DrawOrder;  ///< Kept between frames for its memory.
+};
+
+}  // namespace vexil

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/gui/GUIElement.h"
+#include "engine/text/TextGenerationParams.h"
+
+namespace vexil {
+
+struct GUITextSettings {
+    std::string text;         ///< UTF-8.
+    PPtr<Font> font;          ///< Null: the default font.
+    PPtr<Material> material;  ///< Null: the font's. It gives the text its colour.
+    FontOverride fontOverride;
+    TextAnchor anchor = TextAnchor::kUpperLeft;
+    TextAlignment alignment = TextAlignment::kLeft;
+    Vector2f pixelOffset;
+    float lineSpacing = 1;
+    float tabSize = 4;  ///< In tab units of the font.
+    /// Draws the font texel for pixel. Otherwise the size follows the transform's scale and the viewport.
+    bool pixelCorrect = true;
+};
+
+/// A text on the screen. It is laid out anew whenever it is drawn or measured.
+class GUIText final : public GUIElement {
+    VEXIL_CLASS(GUIText, GUIElement)
+    VEXIL_DECLARE_TRANSFER()
+
+public:
+    void RenderGUIElement(Camera& camera) override;
+    /// Always relative to the window, whatever the camera's viewport.
+    Rectf GetScreenRect(Camera* camera) override;
+
+    GUITextSettings& GetSettings() { return m_Settings; }
+    /// The defaults stand in for what is not set. Either may be null.
+    std::pair<Font*, Material*> GetFontAndMaterial() const;
+
+private:
+    /// The result is valid until the next call on any text.
+    TextGenerationParams FillTextParams(const Font& font) const;
+    /// From the layout's units to the pixels of an area of size `area`. The pixel offset of a text that is not
+    /// pixel-correct is measured against `viewport`.
+    Matrix4x4f GetTextToPixelMatrix(const Font& font, Vector2f area, Vector2f viewport) const;
+
+    GUITextSettings m_Settings;
+};
+
+}  // namespace vexil

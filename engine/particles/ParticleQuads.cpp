@@ -1,0 +1,178 @@
+#include "engine/particles/ParticleQuads.h"
+
+#include "engine/transfer/Transfer.h"
+
+namespace vexil {
+namespace {
+
+/// Below this squared length a vector has no direction.
+constexpr float kTinySquared = 0.00001f;
+/// Keeps a particle's birth within the first frame, although it starts with a little spare energy.
+constexpr float kFrameMargin = 1.001f;
+
+using Quad = std::array<Vector3f, 4>;
+
+/// The corners of a particle's quad in camera space, for each mode.
+class QuadShaper {
+public:
+    QuadShaper(const ParticleLook& look, const ParticleView& view)
+        : m_Look(look),
+          m_ToCamera(view.toCamera),
+          m_CameraDrift(view.cameraVelocity * look.cameraVelocityScale),
+          m_LimitAtEye(view.widthAtEye * look.maxParticleSize),
+          m_LimitPerDistance(view.widthPerDistance * look.maxParticleSize) {}
+
+    Quad Billboard(const Particle& particle) const {
+        const Vector3f centre = m_ToCamera.MultiplyPoint3(particle.position);
+        const float half = GetHalfSize(particle, centre.z);
+        if (particle.rotation == 0) return Square(centre, {half, 0, 0}, {0, half, 0});
+
+        const float cosine = half * std::cos(particle.rotation);
+        const float sine = half * std::sin(particle.rotation);
+        return Square(centre, {cosine, -sine, 0}, {sine, cosine, 0});
+    }
+
+    /// `right` and `up` are in camera space.
+    Quad OnAxes(const Particle& particle, const Vector3f& right, const Vector3f& up) const {
+        const Vector3f centre = m_ToCamera.MultiplyPoint3(particle.position);
+        if (particle.rotation == 0) {
+            const float half = GetHalfSize(particle, centre.z - kHalfQuadDiagonal * particle.size);
+            return Square(centre, right * half, up * half);
+        }
+        // A turned particle has its corners on the turned axes.
+        const float half = GetHalfSize(particle, centre.z);
+        const float cosine = half * std::cos(particle.rotation);
+        const float sine = half * std::sin(particle.rotation);
+        const Vector3f first = right * cosine + up * sine;
+        const Vector3f second = up * cosine - right * sine;
+        return {centre + first, centre + second, centre - first, centre - second};
+    }
+
+    Quad StreakForward(const Particle& particle) const {
+        const Vector3f start = m_ToCamera.MultiplyPoint3(particle.position);
+        const Vector3f end = m_ToCamera.MultiplyPoint3(particle.position + GetStreak(particle));
+        Vector3f along = {end.x - start.x, end.y - start.y, 0};
+        if (SqrMagnitude(along) < kTinySquared) along = Vector3f::kXAxis;
+        return Ribbon(start, end, Normalize({-along.y, along.x, 0}) * GetHalfSize(particle, end.z));
+    }
+
+    Quad StreakBackward(const Particle& particle) const {
+        const Vector3f head = m_ToCamera.MultiplyPoint3(particle.position);
+        const Vector3f tail = m_ToCamera.MultiplyPoint3(particle.position - GetStreak(particle));
+        const Vector3f across = Cross(head, head - tail);
+        return Ribbon(head, tail, NormalizeSafe({across.x, across.y, 0}) * GetHalfSize(particle, tail.z));
+    }
+
+private:
+    static Quad Square(const Vector3f& centre, const Vector3f& right, const Vector3f& up) {
+        return {centre - right + up, centre + right + up, centre + right - up, centre - right - up};
+    }
+
+    static Quad Ribbon(const Vector3f& start, const Vector3f& end, const Vector3f& side) {
+        return {start + side, end + side, end - side, start - side};
+    }
+
+    /// The camera looks down the negative z axis.
+    float GetHalfSize(const Particle& particle, float z) const {
+        return std::min(particle.size, m_LimitAtEye - z * m_LimitPerDistance) * 0.5f;
+    }
+
+    Vector3f GetStreak(const Particle& particle) const {
+        return m_Look.GetStreak(particle.velocity - m_CameraDrift, particle.size);
+    }
+
+    ParticleLook m_Look;
+    Matrix4x4f m_ToCamera;
+    Vector3f m_CameraDrift;
+    float m_LimitAtEye;
+    float m_LimitPerDistance;
+};
+
+/// The tile that a particle shows at its age.
+Rectf GetTile(const UVAnimation& animation, uint32_t frameCount, const Particle& particle) {
+    const float framesInLife = static_cast<float>(frameCount) * animation.cycles;
+    const auto framesLeft =
+        SaturatingCast<uint32_t>(framesInLife / kFrameMargin * particle.energy / particle.startEnergy);
+    return animation.GetFrameRect((SaturatingCast<uint32_t>(framesInLife) - framesLeft - 1) % frameCount);
+}
+
+template <class Shape>
+void WriteQuads(std::span<const Particle> particles, UVAnimation animation, ParticleVertex* vertices, Shape shape) {
+    const uint32_t frameCount = animation.GetFrameCount();
+    for (const Particle& particle : particles) {
+        const Quad corners = shape(particle);
+        const Rectf tile = frameCount > 1 ? GetTile(animation, frameCount, particle) : Rectf{0, 0, 1, 1};
+        const ColorRGBA32 color = particle.color;
+        *vertices++ = {corners[0], Vector3f::kZAxis, color, {tile.x, tile.GetYMax()}};
+        *vertices++ = {corners[1], Vector3f::kZAxis, color, {tile.GetXMax(), tile.GetYMax()}};
+        *vertices++ = {corners[2], Vector3f::kZAxis, color, {tile.GetXMax(), tile.y}};
+        *vertices++ = {corners[3], Vector3f::kZAxis, color, {tile.x, tile.y}};
+    }
+}
+
+}  // namespace
+
+uint32_t UVAnimation::GetFrameCount() const {
+    return static_cast<uint32_t>(std::max(xTile, 1)) * static_cast<uint32_t>(std::max(yTile, 1));
+}
+
+Rectf UVAnimation::GetFrameRect(uint32_t frame) const {
+    const uint32_t columns = std::max(xTile, 1);
+    const float width = 1 / static_cast<float>(columns);
+    const float height = 1 / static_cast<float>(std::max(yTile, 1));
+    return {static_cast<float>(frame % columns) * width, 1 - height - static_cast<float>(frame / columns) * height,
+            width, height};
+}
+
+template <class TransferFunction>
+void UVAnimation::Transfer(TransferFunction& transfer) {
+    transfer.Transfer(xTile, "x Tile", kMetaSimple);
+    transfer.Transfer(yTile, "y Tile", kMetaSimple);
+    transfer.Transfer(cycles, "cycles", kMetaSimple);
+}
+VEXIL_INSTANTIATE_TRANSFER(UVAnimation);
+
+Vector3f ParticleLook::GetStreak(const Vector3f& velocity, float size) const {
+    const float speedSquared = SqrMagnitude(velocity);
+    if (speedSquared <= kTinySquared) return {};
+    return velocity * (velocityScale + lengthScale * size / std::sqrt(speedSquared));
+}
+
+void BuildParticleQuads(std::span<const Particle> particles, const ParticleLook& look, const ParticleView& view,
+                        ParticleVertex* vertices) {
+    const QuadShaper shaper(look, view);
+    const auto write = [&](auto shape) { WriteQuads(particles, look.uvAnimation, vertices, shape); };
+    const auto writeOnAxes = [&](const Vector3f& right, const Vector3f& up) {
+        const Vector3f cameraRight = view.toCamera.MultiplyVector3(right);
+        const Vector3f cameraUp = view.toCamera.MultiplyVector3(up);
+        write([&](const Particle& particle) { return shaper.OnAxes(particle, cameraRight, cameraUp); });
+    };
+
+    switch (look.mode) {
+        case ParticleRenderMode::kStretchForward:
+            return write([&](const Particle& particle) { return shaper.StreakForward(particle); });
+        case ParticleRenderMode::kStretchBackward:
+            return write([&](const Particle& particle) { return shaper.StreakBackward(particle); });
+        case ParticleRenderMode::kHorizontal: return writeOnAxes(Vector3f::kXAxis, Vector3f::kZAxis);
+        case ParticleRenderMode::kVertical:
+            return writeOnAxes(NormalizeSafe(Cross(Vector3f::kYAxis, view.cameraForward)), Vector3f::kYAxis);
+        default: return write([&](const Particle& particle) { return shaper.Billboard(particle); });
+    }
+}
+
+void SortParticlesByDepth(ParticleArray& particles, const Matrix4x4f& toCamera) {
+    // Kept between calls, so that a steady frame allocates nothing. The index breaks ties.
+    static std::vector<std::pair<float, uint32_t>> order;
+    static ParticleArray unsorted;
+
+    order.clear();
+    for (const Particle& particle : particles) {
+        const float depth = toCamera.MultiplyVector3(particle.position).z;
+        order.emplace_back(std::isnan(depth) ? 0 : depth, order.size());
+    }
+    std::ranges::sort(order);
+    unsorted = particles;
+    for (size_t i = 0; i < particles.size(); ++i) particles[i] = unsorted[order[i].second];
+}
+
+}  // namespace vexil
