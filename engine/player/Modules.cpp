@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/animation/AnimationClasses.h"
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PreloadHooks.h"
@@ -66,6 +67,7 @@ void RegisterUsedClasses() {
     UsePhysicsClasses();
     UseGraphicsClasses();
     UseMeshClasses();
+    UseAnimationClasses();
     UseScriptingClasses();
 }
 

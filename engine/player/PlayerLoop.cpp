@@ -5,6 +5,7 @@
 
 #include "base/Log.h"
 #include "base/memory/TemporaryAllocator.h"
+#include "engine/animation/AnimationManager.h"
 #include "engine/assets/PreloadManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/ScreenManager.h"
@@ -48,6 +49,7 @@ void RunFixedSteps() {
     for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
         GetFixedBehaviourManager().Update();
+        GetAnimationManager().Update();
         CallPhysics(&GameManager::FixedStep);
         GetDelayedCallManager().Update(kCallInFixedStep);
     }
@@ -58,6 +60,7 @@ void RunUpdates() {
     GetBehaviourManager().Update();
     GetDelayedCallManager().Update(kCallAfterUpdate);
 
+    GetAnimationManager().Update();
     CallPhysics(&GameManager::UpdateAfterAnimation);
     CallManager(kNetworkManagerIndex, &GameManager::NetworkUpdate);
     CallManager(kMasterServerInterfaceIndex, &GameManager::NetworkUpdate);

@@ -19,6 +19,7 @@ enum TransformChange : int32_t {
     kPositionChanged = 0x1,  ///< Always set for the descendants of the transform that changed.
     kRotationChanged = 0x2,
     kScaleChanged = 0x8,
+    kAnimatedWithPhysics = 0x10,  ///< The change comes from an animation that runs in the fixed steps.
     kParentChanged = 0x20,
     kPoseAndScaleChanged = kPositionChanged | kRotationChanged | kScaleChanged,
 };

@@ -6,11 +6,13 @@
 #include "base/math/Rect.h"
 #include "base/math/Vector4.h"
 #include "base/text/Strings.h"
+#include "engine/animation/AnimationCurve.h"
 #include "engine/scripting/CommonClasses.h"
 #include "engine/scripting/ManagedArray.h"
 #include "engine/scripting/ManagedCalls.h"
 #include "engine/scripting/ManagedString.h"
 #include "engine/scripting/MonoManager.h"
+#include "engine/scripting/NativeRecord.h"
 #include "engine/scripting/ScriptWrapper.h"
 #include "engine/transfer/BitField.h"
 #include "engine/transfer/Transfer.h"
@@ -142,6 +144,8 @@ private:
             TransferString(FieldAt<MonoString*>(instance, offset), name, kMetaSimple);
         } else if (IsEngineObject(klass)) {
             TransferReference(slot(), klass, name, kMetaSimple);
+        } else if (klass == GetCommonClasses().animationCurve) {
+            m_Transfer.Transfer(NativeRecord<AnimationCurve>(GetOrCreate(slot(), klass)).Get(), name, kMetaSimple);
         } else if (GetTypeCode(klass) == MONO_TYPE_SZARRAY) {
             return WalkSequence({mono_class_get_element_class(klass), FieldAt<MonoArray*>(instance, offset)}, name,
                                 depth);

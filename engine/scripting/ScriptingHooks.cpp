@@ -11,6 +11,7 @@
 #include "engine/scripting/MonoBehaviour.h"
 #include "engine/scripting/MonoManager.h"
 #include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/ScriptAnimation.h"
 #include "engine/scripting/ScriptWrapper.h"
 
 namespace vexil {
@@ -110,6 +111,7 @@ ComponentPolicy gComponentPolicy;
 
 void ConnectScriptingHooks() {
     SetScriptWrapperHandles(&gWrapperHandles);
+    ConnectAnimatedScripts();
     SetScriptHeap(&gHeap);
     SetScriptComponentPolicy(&gComponentPolicy);
     GetPreloadHooks().attachLoadingThread = AttachThreadToMonoRuntime;

@@ -108,8 +108,10 @@ void Renderer::LayerChanged() {
 }
 
 void Renderer::BecameVisible() {
+    // An animation catches up at once, and its events may destroy the renderer.
+    const PPtr<Renderer> self = this;
     if (m_Observer) m_Observer->RendererBecameVisible();
-    SendMessageToGameObject(messages::kOnBecameVisible);
+    if (self.GetIfLoaded()) SendMessageToGameObject(messages::kOnBecameVisible);
 }
 
 void Renderer::BecameInvisible() {

@@ -3,6 +3,10 @@
 namespace vexil {
 
 void RegisterAllInternalCalls() {
+    RegisterAnimationBindings();
+    RegisterAnimationCurveBindings();
+    RegisterAnimationEventBindings();
+    RegisterAnimationStateBindings();
     RegisterApplicationBindings();
     RegisterAsyncOperationBindings();
     RegisterBehaviourBindings();

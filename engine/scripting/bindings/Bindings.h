@@ -6,6 +6,10 @@ namespace vexil {
 void RegisterAllInternalCalls();
 
 // One for each managed class, in the source file of the same name.
+void RegisterAnimationBindings();
+void RegisterAnimationCurveBindings();
+void RegisterAnimationEventBindings();
+void RegisterAnimationStateBindings();
 void RegisterApplicationBindings();
 void RegisterAsyncOperationBindings();
 void RegisterBehaviourBindings();

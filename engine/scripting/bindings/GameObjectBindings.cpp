@@ -1,6 +1,8 @@
 #include "engine/scripting/bindings/GameObjectBindings.h"
 
 #include "base/Log.h"
+#include "engine/animation/AnimationClip.h"
+#include "engine/animation/SampleAnimation.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "engine/scene/Transform.h"
@@ -120,6 +122,9 @@ void RegisterGameObjectBindings() {
     calls.Add<SendWithOptions<SendMessageUpwards>>("SendMessageUpwards");
     calls.Add<SendWithOptions<BroadcastMessage>>("BroadcastMessage");
 
+    calls.Add("SampleAnimation", [](GameObject& self, const AnimationClip& clip, float time) {
+        SampleAnimation(self, clip, time, clip.m_WrapMode);
+    });
     calls.Add("PlayAnimation", [](GameObject&) {
         LogError("gameObject.PlayAnimation(); is not supported anymore. Use animation.Stop();");
     });

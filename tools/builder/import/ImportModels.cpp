@@ -2,16 +2,13 @@
 #include <bit>
 #include <cmath>
 
+#include "engine/animation/BasicCurve.h"
 #include "engine/mesh/Mesh.h"
 #include "tools/builder/import/ImportAssets.h"
 #include "tools/builder/import/MeshData.h"
 
 namespace vexil {
 namespace {
-
-constexpr int kWrapOnce = 1;
-constexpr int kWrapLoop = 2;
-constexpr int kClampCurve = 2;
 
 /// A vertex without its rounding errors.
 using VertexKey = std::array<long, 8>;
@@ -67,8 +64,8 @@ void AddCurve(Field& curves, const std::string& path, const std::vector<T>& keys
     if (keys.empty()) return;
     Field& record = curves.Append();
     record["path"].Set(path);
-    record["curve.m_PreInfinity"].Set(kClampCurve);
-    record["curve.m_PostInfinity"].Set(kClampCurve);
+    record["curve.m_PreInfinity"].Set(int32_t(InfinityMode::kClamp));
+    record["curve.m_PostInfinity"].Set(int32_t(InfinityMode::kClamp));
 
     const float step = clip.length / static_cast<float>(keys.size() - 1);
     for (size_t i = 0; i < keys.size(); ++i) {
@@ -85,13 +82,13 @@ void AddCurve(Field& curves, const std::string& path, const std::vector<T>& keys
 std::vector<Quaternionf> MakeContinuous(std::vector<Quaternionf> keys) {
     for (size_t i = 1; i < keys.size(); ++i) {
         Quaternionf& key = keys[i];
-        if (Dot(keys[i - 1], key) < 0) key = {-key.x, -key.y, -key.z, -key.w};
+        if (Dot(keys[i - 1], key) < 0) key = -key;
     }
     return keys;
 }
 
 void StoreClip(Draft& draft, const Model& model, const Model::Clip& clip) {
-    draft["m_WrapMode"].Set(clip.loops ? kWrapLoop : kWrapOnce);
+    draft["m_WrapMode"].Set(int32_t(clip.loops ? WrapMode::kLoop : WrapMode::kOnce));
     for (const Model::Track& track : clip.tracks) {
         const std::string path = model.GetBonePath(track.bone);
         AddCurve(draft["m_PositionCurves"], path, track.positions, clip);
@@ -112,7 +109,6 @@ void ImportModels(const ContentFolder& folder, AssetLibrary& assets) {
         const std::string name = GetFileStem(file);
         Model model = LoadModel(file);
         MakeMesh(model, file).StoreIn(assets.Add(ClassID::kMesh, name, file));
-        if (!Object::GetClassInfo(ClassID::kAnimationClip)) model.clips.clear();
         for (const Model::Clip& clip : model.clips) {
             StoreClip(assets.Add(ClassID::kAnimationClip, name + "/" + clip.name, file), model, clip);
         }

@@ -1,0 +1,15 @@
+#include <memory>
+
+#include "engine/animation/AnimationEvent.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+
+namespace vexil {
+
+void RegisterAnimationEventBindings() {
+    InternalCalls("AnimationEvent").Add("Destroy", [](NativeRecord<AnimationEvent> self) {
+        self.ReleaseOnMainThread(std::default_delete<AnimationEvent>());
+    });
+}
+
+}  // namespace vexil
