@@ -54,8 +54,9 @@ void pyramids(benchmark::State& state) {
     std::vector<const PhActor*> tops(kWalls);
     for (int wall = 0; wall < kWalls; ++wall) {
         for (int row = 0; row < kRows; ++row) {
-            for (int column = 0; column < kRows - row; ++column)
+            for (int column = 0; column < kRows - row; ++column) {
                 tops[wall] = &world.addBody({(column + row / 2.0f) * kSpacing, 0.5f + row, 3.0f * wall}, box);
+            }
         }
     }
 
@@ -98,8 +99,9 @@ void triggers(benchmark::State& state) {
     PhSphereShapeDesc sphere(0.75f);
     sphere.shapeFlags |= PhShapeFlag::kTrigger;
     const BodyDescriptor body{.massSpaceInertia = PhVec3(1), .mass = 1, .flags = PhBodyFlag::kKinematic};
-    for (int i = 0; i < kSpheres; ++i)
+    for (int i = 0; i < kSpheres; ++i) {
         world.scene->createActor({.globalPose = {.t = positionAt(i, 0)}, .body = &body, .shapes = {&sphere}});
+    }
 
     const std::span<PhActor* const> actors = world.scene->getActors();
     for (int a = 1; a < kSpheres; ++a) {

@@ -29,7 +29,6 @@ void refresh(LowContactAnchor& anchor, const LowContact& contact, const PhVec3& 
     anchor.feature0 = contact.feature0;
     anchor.feature1 = contact.feature1;
     anchor.refreshed = true;
-    anchor.removed = false;
 }
 
 }  // namespace

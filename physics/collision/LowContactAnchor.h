@@ -18,7 +18,6 @@ struct LowContactAnchor {
     uint32_t feature0 = 0;
     uint32_t feature1 = 0;
     bool refreshed = false;  ///< Built or matched in this update. The owner clears it between steps.
-    bool removed = false;    ///< The owner's mark; building or matching clears it.
 };
 
 /// The shortest rotation that turns the x axis onto a unit vector.

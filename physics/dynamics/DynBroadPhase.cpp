@@ -35,8 +35,9 @@ DynHandle DynVolumeCreate(DynHandle context, const DynVolumeDesc& desc) {
 }
 
 void DynVolumeDestroy(DynHandle handle) {
-    if (SimVolume* volume = findVolume(handle, __func__))
+    if (SimVolume* volume = findVolume(handle, __func__)) {
         DynContextOfHandle(handle)->broadPhase->releaseVolume(*volume);
+    }
 }
 
 void DynVolumeSetVec(DynHandle handle, DynVolumeProperty property, const PhVec3& value) {

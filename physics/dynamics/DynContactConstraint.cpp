@@ -77,8 +77,9 @@ Value read(const ISimContactConstraint* contact, Field<Value> field) {
 
 template <class Value>
 void write(ISimContactConstraint* contact, Field<Value> field, const Value& value) {
-    if (DynContactProperties* properties = contact && field ? contact->editProperties() : nullptr)
+    if (DynContactProperties* properties = contact && field ? contact->editProperties() : nullptr) {
         properties->*field = value;
+    }
 }
 
 }  // namespace
@@ -112,8 +113,9 @@ float DynContactConstraintGetFloat(DynHandle handle, DynContactFloat property) {
 
 uint32_t DynContactConstraintGetInt(DynHandle handle, DynContactInt property) {
     const ISimContactConstraint* contact = findContact(handle, __func__);
-    if (contact && (property == DynContactInt::kFeature0 || property == DynContactInt::kFeature1))
+    if (contact && (property == DynContactInt::kFeature0 || property == DynContactInt::kFeature1)) {
         return contact->getFeatures()[property == DynContactInt::kFeature0 ? 0 : 1];
+    }
     return read(contact, fieldOf(property));
 }
 

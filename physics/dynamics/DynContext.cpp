@@ -44,8 +44,9 @@ void DynDynamicsSetInt(DynHandle handle, DynDynamicsProperty property, uint32_t 
 }
 
 void DynContextSetSubTaskCallback(DynHandle handle, DynSubTaskCallback callback, void* userData) {
-    if (SimContext* context = DynContextLookup(handle, __func__))
+    if (SimContext* context = DynContextLookup(handle, __func__)) {
         context->workers.setSubTaskCallback(callback, userData);
+    }
 }
 
 DynHandle DynBroadPhaseUpdate(DynHandle handle) {
@@ -97,8 +98,9 @@ uint32_t DynContextGetAtomPairCount(DynHandle handle) {
 }
 
 void DynContextGetAtomPairs(DynHandle handle, DynAtomPair* pairs) {
-    if (const SimContext* context = DynContextLookup(handle, __func__))
+    if (const SimContext* context = DynContextLookup(handle, __func__)) {
         std::ranges::copy(context->dynamics.getAtomPairs(), pairs);
+    }
 }
 
 void DynContextReadProfileZones(DynHandle handle, std::span<DynProfileZone, kDynProfileZoneCount> zones) {

@@ -3,6 +3,7 @@
 // The low-level layer's set-up, its contexts (one simulated world each) and the three updates that make up a step:
 // broad phase, contact managers, dynamics, in that order.
 
+#include <compare>
 #include <cstdint>
 #include <span>
 
@@ -100,11 +101,12 @@ struct DynAtomPair {
     DynHandle atom0;
     DynHandle atom1;
 
-    bool operator==(const DynAtomPair&) const = default;
+    auto operator<=>(const DynAtomPair&) const = default;
 };
 
 /// Counts the pairs whose summed contact impulse passed their report threshold in the last dynamics update.
 uint32_t DynContextGetAtomPairCount(DynHandle context);
+/// Lists them in order of their handles, the lower one of each pair first.
 void DynContextGetAtomPairs(DynHandle context, DynAtomPair* pairs);
 
 /// Time spent in one phase of the step.

@@ -66,8 +66,9 @@ uint32_t DynManagerGetConstraintCount(DynHandle handle) {
 }
 
 void DynManagerGetConstraints(DynHandle handle, DynHandle* constraints) {
-    if (const SimContactManager* manager = findManager(handle, __func__))
+    if (const SimContactManager* manager = findManager(handle, __func__)) {
         narrowPhaseOf(handle).getConstraints(*manager, constraints);
+    }
 }
 
 }  // namespace ph

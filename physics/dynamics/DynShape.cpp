@@ -14,7 +14,8 @@ SimShape* findShape(DynHandle handle, const char* caller) {
 DynHandle DynShapeCreate(DynHandle handle, const DynShapeDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
     if (!context) return kDynNoHandle;
-    if (!LowSelectContactMethod(desc.geometry.type, desc.geometry.type).method) {
+    const bool isKnownKind = LowSelectContactMethod(desc.geometry.type, desc.geometry.type).method != nullptr;
+    if (!isKnownKind) {
         SimReportUnimplemented(__func__, "Shape type not Implemented");
         return kDynNoHandle;
     }

@@ -66,8 +66,10 @@ SimSolverBody SimBodyAtom::makeSolverBody() const {
 }
 
 void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
-    if (dt == 0 || (motion.linear.isZero() && motion.angular.isZero())) return;
-    moveTo({rotationOver(motion.angular, dt) * pose.q, pose.p + motion.linear * dt}, changedVolumes);
+    const PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
+    const PhVec3 position = pose.p + motion.linear * dt;
+    // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
+    if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
 }
 
 PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const {

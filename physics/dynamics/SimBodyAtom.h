@@ -16,7 +16,7 @@ public:
         SimBodyAtom* next = nullptr;
         SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
         uint32_t size = 0;
-        SimSolverBody* solverBody = nullptr;  ///< Set while the atom's island is being solved.
+        SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
     };
 
     using SimObject::SimObject;
@@ -36,7 +36,8 @@ public:
 
     SimSolverBody makeSolverBody() const;
 
-    /// Advances the pose with the given velocity, which need not be the atom's own.
+    /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
+    /// touched only if the pose comes out different.
     void integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
 
     DynVelocity velocity;

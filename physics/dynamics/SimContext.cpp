@@ -5,8 +5,9 @@ namespace ph {
 SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
     changes.contextSlot = slot;
     dynamics.settings.compliantSprings = desc.compliantSprings;
-    if (desc.broadPhase == DynBroadPhaseKind::kSweepAndPrune)
+    if (desc.broadPhase == DynBroadPhaseKind::kSweepAndPrune) {
         broadPhase = std::make_unique<SimBroadPhaseContext>(changes, desc.dropPairsByChain);
+    }
 }
 
 DynHandle SimContext::getHandle() const {

@@ -37,8 +37,10 @@ public:
 
 private:
     void generateIslands(const SimNarrowPhase& narrowPhase);
-    void solveIsland(SimBodyAtom& root, SimThreadContext& thread) const;
-    void buildRows(SimBodyAtom& root, const SimRowContext& context) const;
+    void solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread);
+    /// Takes an island up to its last velocity pass, appending its bodies and rows to those of the thread.
+    void beginIsland(SimBodyAtom& root, SimThreadContext& thread) const;
+    void collectResults();
 
     SimChangeLog& changes;
     SimWorkers& workers;

@@ -2,6 +2,7 @@
 
 namespace ph {
 
+// One idle task for each of the three updates of a step.
 SimTaskList::SimTaskList() : tasks(3), freeTasks{0, 1, 2} {}
 
 uint32_t SimTaskList::takeTask() {

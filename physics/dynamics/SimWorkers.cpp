@@ -8,8 +8,7 @@ void SimWorkers::setSubTaskCallback(DynSubTaskCallback newCallback, void* userDa
 }
 
 void SimWorkers::add(uint32_t item, uint32_t weight, uint32_t batchWeight) {
-    // Without a host there is nothing to share out, and one batch takes everything.
-    if (subTasks.empty() || (callback && openBatchWeight >= batchWeight)) {
+    if (subTasks.empty() || openBatchWeight >= batchWeight) {
         subTasks.push_back({this, static_cast<uint32_t>(items.size()), 0});
         openBatchWeight = 0;
     }
@@ -18,16 +17,16 @@ void SimWorkers::add(uint32_t item, uint32_t weight, uint32_t batchWeight) {
     openBatchWeight += weight;
 }
 
-void SimWorkers::runBatches(void* state, BatchFunction function) {
-    batchState = state;
-    batchFunction = function;
+void SimWorkers::run(Work work) {
+    runningWork = &work;
     if (callback) {
         callback(DynSubTaskRequest::kBarrier, nullptr, nullptr, callbackData);
         for (SimSubTask& subTask : subTasks) callback(DynSubTaskRequest::kRun, &runSubTask, &subTask, callbackData);
         callback(DynSubTaskRequest::kBarrier, nullptr, nullptr, callbackData);
-    } else if (!subTasks.empty()) {
-        runSubTask(&subTasks.front());
+    } else {
+        for (SimSubTask& subTask : subTasks) runSubTask(&subTask);
     }
+    runningWork = nullptr;
     items.clear();
     subTasks.clear();
 }
@@ -36,7 +35,7 @@ void SimWorkers::runSubTask(void* record) {
     const auto& subTask = *static_cast<SimSubTask*>(record);
     SimWorkers& workers = *subTask.workers;
     std::unique_ptr<SimThreadContext> thread = workers.takeThreadContext();
-    workers.batchFunction(workers.batchState, std::span(workers.items).subspan(subTask.first, subTask.count), *thread);
+    (*workers.runningWork)(std::span(workers.items).subspan(subTask.first, subTask.count), *thread);
 
     const std::scoped_lock lock(workers.threadContextMutex);
     workers.idleThreadContexts.push_back(std::move(thread));

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "physics/dynamics/SimThreadContext.h"
+#include "physics/foundation/FunctionRef.h"
 #include "physics/foundation/Mutex.h"
 
 namespace ph {
@@ -13,18 +14,15 @@ namespace ph {
 /// on the calling thread otherwise.
 class SimWorkers {
 public:
+    using Work = FunctionRef<void(std::span<const uint32_t> batch, SimThreadContext& thread)>;
+
     void setSubTaskCallback(DynSubTaskCallback newCallback, void* userData);
 
     /// Lists an item, named by an index. A batch closes when its items weigh `batchWeight` or more.
     void add(uint32_t item, uint32_t weight, uint32_t batchWeight);
 
-    /// Calls `work(item, threadContext)` for every listed item, waits for all of them and empties the list.
-    template <class Work>
-    void run(Work work) {
-        runBatches(&work, [](void* state, std::span<const uint32_t> batch, SimThreadContext& thread) {
-            for (const uint32_t item : batch) (*static_cast<Work*>(state))(item, thread);
-        });
-    }
+    /// Calls `work` for every batch, waits for all of them and empties the list.
+    void run(Work work);
 
     /// Visits every thread context, to collect its results. Not while items run.
     template <class Visitor>
@@ -33,8 +31,6 @@ public:
     }
 
 private:
-    using BatchFunction = void (*)(void* state, std::span<const uint32_t> batch, SimThreadContext& thread);
-
     struct SimSubTask {
         SimWorkers* workers;
         uint32_t first;
@@ -43,7 +39,6 @@ private:
 
     static void runSubTask(void* record);
 
-    void runBatches(void* state, BatchFunction function);
     std::unique_ptr<SimThreadContext> takeThreadContext();
 
     DynSubTaskCallback callback = nullptr;
@@ -52,8 +47,7 @@ private:
     LowArray<uint32_t> items;
     LowArray<SimSubTask> subTasks;
     uint32_t openBatchWeight = 0;
-    BatchFunction batchFunction = nullptr;
-    void* batchState = nullptr;
+    const Work* runningWork = nullptr;  ///< Set for the length of `run`.
 
     LowMutex threadContextMutex;
     LowArray<std::unique_ptr<SimThreadContext>> idleThreadContexts;

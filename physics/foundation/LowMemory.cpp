@@ -16,6 +16,12 @@ void* LowMemAlloc(size_t size, std::source_location where) {
     return installedHooks.allocate(size, where.file_name(), static_cast<int>(where.line()));
 }
 
+void* LowMemAllocOrThrow(size_t size, std::source_location where) {
+    void* memory = LowMemAlloc(size, where);
+    if (memory == nullptr) throw std::bad_alloc();
+    return memory;
+}
+
 void LowMemFree(void* memory, std::source_location where) {
     if (memory == nullptr) return;
     if (installedHooks.free == nullptr) return userAllocator().free(memory);

@@ -17,6 +17,8 @@ void LowSetMemoryHooks(const LowMemoryHooks& hooks);
 
 /// Returns null when memory is exhausted.
 void* LowMemAlloc(size_t size, std::source_location where = std::source_location::current());
+/// Throws `std::bad_alloc` instead.
+void* LowMemAllocOrThrow(size_t size, std::source_location where = std::source_location::current());
 void LowMemFree(void* memory, std::source_location where = std::source_location::current());
 
 struct LowHeap {
@@ -31,7 +33,7 @@ using LowArray = std::vector<T, HeapAdapter<T, LowHeap>>;
 /// Base that sends `new`, `delete` and so `std::make_unique` of a class to the hooks.
 class LowAllocateable {
 public:
-    static void* operator new(size_t size) { return HeapAdapter<std::byte, LowHeap>().allocate(size); }
+    static void* operator new(size_t size) { return LowMemAllocOrThrow(size); }
     static void operator delete(void* memory) { LowMemFree(memory); }
 };
 

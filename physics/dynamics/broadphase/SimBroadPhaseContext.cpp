@@ -67,8 +67,9 @@ void SimBroadPhaseContext::moveChangedVolumes() {
             const SimBounds bounds = followed->getShape().computeBounds(followed->getWorldPose());
             volume.bounds = {bounds.center, maximum(bounds.extents, PhVec3(0))};
         }
-        if (volume.box != SimSweepAndPrune::kNoBox)
+        if (volume.box != SimSweepAndPrune::kNoBox) {
             sweepAndPrune.queueMove(volume.box, volume.bounds.center, volume.bounds.extents);
+        }
     });
     changes.changedVolumes.clearAll();
     sweepAndPrune.applyMoves();

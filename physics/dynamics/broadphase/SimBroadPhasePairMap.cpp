@@ -7,7 +7,8 @@
 namespace ph {
 
 SimBroadPhasePairMap::SimBroadPhasePairMap() {
-    cells.reserve(64);
+    constexpr size_t kInitialCells = 64;
+    cells.reserve(kInitialCells);
     cells.emplace_back();
 }
 

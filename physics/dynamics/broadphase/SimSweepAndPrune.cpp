@@ -55,8 +55,9 @@ void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
     openOthers.places.resize(boxes.size());
     const auto visitOverlaps = [&](SimBoxIndex box, const OpenBoxes& open) {
         for (const SimBoxIndex other : open.boxes) {
-            if (boxes[box].group != boxes[other].group && boxes[box].bounds.overlaps(boxes[other].bounds))
+            if (boxes[box].group != boxes[other].group && boxes[box].bounds.overlaps(boxes[other].bounds)) {
                 visit(other, box);
+            }
         }
     };
 
@@ -143,8 +144,9 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
     const auto slide = [&](uint32_t position) {
         // One entry for each stretch of endpoints that changed places.
         uint32_t first = slideDown(axis.endpoints.data(), position);
-        for (; !shuffled.empty() && shuffled.back().end >= first; shuffled.pop_back())
+        for (; !shuffled.empty() && shuffled.back().end >= first; shuffled.pop_back()) {
             first = std::min(first, shuffled.back().first);
+        }
         shuffled.push_back({first, position + 1});
     };
     axis.displaced.forEach([&](uint32_t position) {
@@ -156,8 +158,9 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
     axis.displaced.clearAll();
 
     for (const auto [first, end] : shuffled) {
-        for (uint32_t position = first; position < end; ++position)
+        for (uint32_t position = first; position < end; ++position) {
             axis.positions[axis.endpoints[position].id] = position;
+        }
     }
     shuffled.clear();
 }
@@ -177,8 +180,9 @@ inline void SimSweepAndPrune::onPassed(Endpoint moving, Endpoint passed) {
     const Box& a = boxes[moving.box()];
     const Box& b = boxes[passed.box()];
     if (moving.isUpper()) {
-        if (a.settledBounds.overlaps(b.settledBounds) && a.group != b.group)
+        if (a.settledBounds.overlaps(b.settledBounds) && a.group != b.group) {
             pairs.removePair(moving.box(), passed.box());
+        }
     } else if (a.bounds.overlaps(b.bounds) && a.group != b.group) {
         pairs.addPair(moving.box(), passed.box());
     }
@@ -223,8 +227,9 @@ void SimSweepAndPrune::mergeBatch(int axisIndex) {
     axis.endpoints.resize(top);
     axis.positions.resize(2 * boxes.size());
     for (const Endpoint endpoint : newEndpoints) {
-        while (unmerged > 0 && axis.endpoints[unmerged - 1].key() > endpoint.key())
+        while (unmerged > 0 && axis.endpoints[unmerged - 1].key() > endpoint.key()) {
             axis.put(--top, axis.endpoints[--unmerged]);
+        }
         axis.put(--top, endpoint);
     }
 }

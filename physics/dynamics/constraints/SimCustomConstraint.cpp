@@ -26,8 +26,9 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse ? &accumulator : nullptr;
-    if (properties.spring != FLT_MAX || properties.damping > 0)
+    if (properties.spring != FLT_MAX || properties.damping > 0) {
         row.soften(properties.spring, properties.damping, context.step);
+    }
 }
 
 void SimCustomConstraint::setAxis(SimSoftRow& row) const {

@@ -5,6 +5,7 @@
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/foundation/Frames.h"
+#include "physics/foundation/SwapRemove.h"
 
 namespace ph {
 namespace {
@@ -19,12 +20,13 @@ struct AnchorCandidates {
     float spanSquared = 0;
 
     void offer(const PhVec3& point) {
-        if (count < points.size())
+        if (count < points.size()) {
             points[count++] = point;
-        else if (distanceSquared(point, points[0]) > spanSquared)
+        } else if (distanceSquared(point, points[0]) > spanSquared) {
             points[1] = point;
-        else if (distanceSquared(point, points[1]) > spanSquared)
+        } else if (distanceSquared(point, points[1]) > spanSquared) {
             points[0] = point;
+        }
         spanSquared = distanceSquared(points[0], points[1]);
     }
 };
@@ -66,16 +68,16 @@ void SimContactCallbackPatch::endContacts() {
         if (revalidate(patches[i])) {
             ++i;
         } else {
-            patches[i] = patches.back();
-            patches.pop_back();
+            swapRemoveAt(patches, i);
         }
     }
 
     // A region is a run of groups whose normals agree from one to the next.
     uint32_t regionStart = 0;
     for (uint32_t end = 1; end <= groups.size(); ++end) {
-        if (end == groups.size() || !(dot(groups[end].normal, groups[end - 1].normal) > kSameNormal))
+        if (end == groups.size() || !(dot(groups[end].normal, groups[end - 1].normal) > kSameNormal)) {
             addRegion(std::exchange(regionStart, end), end);
+        }
     }
 }
 
@@ -110,8 +112,9 @@ void SimContactCallbackPatch::addRegion(uint32_t firstGroup, uint32_t endGroup) 
         ++patch.groupCount;
     }
     const bool canGainAnchor = patch.anchorCount == 0 || (patch.anchorCount == 1 && groups[firstGroup].count > 1);
-    if (canGainAnchor || patch.slipped)
+    if (canGainAnchor || patch.slipped) {
         chooseAnchors(patch, std::span(groups).subspan(firstGroup, endGroup - firstGroup));
+    }
 }
 
 void SimContactCallbackPatch::chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const {

@@ -40,9 +40,10 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
 }
 
 void SimContactCallbackQuat::describeContacts() {
-    for (uint32_t i = 0; i < anchors.size(); ++i)
+    for (uint32_t i = 0; i < anchors.size(); ++i) {
         externalContacts.emplace_back(*this, i, describe(anchors[i]),
                                       std::array{anchors[i].feature0, anchors[i].feature1});
+    }
 }
 
 DynContactProperties SimContactCallbackQuat::describe(const LowContactAnchor& anchor) const {

@@ -7,10 +7,11 @@ SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, con
     SimContactManager* manager = managers.allocate(changes);
     if (!manager) return nullptr;
     SimContactCallback* callback = nullptr;
-    if (desc.modifiableContacts)
+    if (desc.modifiableContacts) {
         callback = quatCallbacks.allocate();
-    else
+    } else {
         callback = patchCallbacks.allocate();
+    }
     callback->init(*manager, bounceThreshold);
     manager->init(desc, first, second, *callback);
     return manager;
@@ -19,10 +20,11 @@ SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, con
 void SimNarrowPhase::releaseManager(SimContactManager& manager) {
     deactivate(manager);
     manager.detach();
-    if (manager.settings.modifiableContacts)
+    if (manager.settings.modifiableContacts) {
         quatCallbacks.free(static_cast<SimContactCallbackQuat&>(manager.getCallback()));
-    else
+    } else {
         patchCallbacks.free(static_cast<SimContactCallbackPatch&>(manager.getCallback()));
+    }
     touchChanges.clear(manager.getIndex());
     managers.free(manager);
 }
@@ -42,8 +44,10 @@ void SimNarrowPhase::update() {
     externalContacts.clear();
 
     activeManagers.forEach([this](uint32_t index) { workers.add(index, 1, kManagersPerSubTask); });
-    workers.run([this](uint32_t index, SimThreadContext& thread) {
-        if (managers[index].update(thread)) thread.touchChanges.set(index);
+    workers.run([this](std::span<const uint32_t> batch, SimThreadContext& thread) {
+        for (const uint32_t index : batch) {
+            if (managers[index].update(thread)) thread.touchChanges.set(index);
+        }
     });
 
     touchChanges.clearAll();
@@ -58,7 +62,8 @@ void SimNarrowPhase::getConstraints(const SimContactManager& manager, DynHandle*
     uint32_t position = 0;
     for (SimExternalContact& contact : callback.getExternalContacts()) {
         const auto index = static_cast<uint32_t>(externalContacts.size());
-        if (contact.handle == kDynNoHandle && index == DynHandleIndex(index)) {
+        const bool fitsInHandle = index == DynHandleIndex(index);
+        if (contact.handle == kDynNoHandle && fitsInHandle) {
             contact.handle = DynMakeHandle(changes.contextSlot, DynObjectType::kExternalContact, index);
             externalContacts.push_back({&callback, position});
         }

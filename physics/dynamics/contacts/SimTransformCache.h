@@ -12,8 +12,9 @@ public:
     /// By value, because the other shape of the pair may claim the same entry. `stamp` names the update.
     LowCachedTransform get(const SimBodyShape& bodyShape, SimStamp stamp) {
         Entry& entry = entries[bodyShape.getIndex() % entries.size()];
-        if (entry.stamp != stamp || entry.owner != &bodyShape)
+        if (entry.stamp != stamp || entry.owner != &bodyShape) {
             entry = {&bodyShape, stamp, bodyShape.getWorldPose().toMatrix()};
+        }
         return {entry.transform, SimFrameOf(bodyShape.getAtom())};
     }
 
@@ -24,7 +25,9 @@ private:
         PhMat34 transform;
     };
 
-    std::array<Entry, 1024> entries;
+    static constexpr size_t kEntryCount = 1024;
+
+    std::array<Entry, kEntryCount> entries;  ///< By body-shape index, which may collide.
 };
 
 }  // namespace ph

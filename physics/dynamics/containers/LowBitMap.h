@@ -45,8 +45,9 @@ public:
     template <class Visitor>
     void forEach(Visitor&& visit) const {
         for (uint32_t w = 0; w < words.size(); ++w) {
-            for (Word bits = words[w]; bits != 0; bits &= bits - 1)
+            for (Word bits = words[w]; bits != 0; bits &= bits - 1) {
                 visit(w * kWordBits + static_cast<uint32_t>(std::countr_zero(bits)));
+            }
         }
     }
 

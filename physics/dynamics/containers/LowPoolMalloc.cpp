@@ -18,7 +18,7 @@ public:
     bool fits(size_t size) const { return size <= elementSize; }
 
     void* allocate() {
-        if (!freeList && !addBlock()) return nullptr;
+        if (!freeList) addBlock();
         Link* element = freeList;
         freeList = element->next;
         return element;
@@ -41,13 +41,11 @@ private:
 
     static constexpr size_t kBlockSize = 4096;
 
-    bool addBlock() {
-        auto* block = static_cast<std::byte*>(LowMemAlloc(kBlockSize));
-        if (!block) return false;
+    void addBlock() {
+        auto* block = static_cast<std::byte*>(LowMemAllocOrThrow(kBlockSize));
         // The first element chains the blocks; the others are handed out in address order.
         blocks = new (block) Link{blocks};
         for (size_t offset = kBlockSize - elementSize; offset > 0; offset -= elementSize) free(block + offset);
-        return true;
     }
 
     size_t elementSize;
@@ -68,15 +66,16 @@ BlockPool* sizeClassFor(size_t size) {
 void* LowPoolMalloc::allocate(size_t size) {
     const std::scoped_lock lock(poolMutex);
     BlockPool* pool = sizeClassFor(size);
-    return pool ? pool->allocate() : LowMemAlloc(size);
+    return pool ? pool->allocate() : LowMemAllocOrThrow(size);
 }
 
 void LowPoolMalloc::free(void* memory, size_t size) {
     const std::scoped_lock lock(poolMutex);
-    if (BlockPool* pool = sizeClassFor(size))
+    if (BlockPool* pool = sizeClassFor(size)) {
         pool->free(memory);
-    else
+    } else {
         LowMemFree(memory);
+    }
 }
 
 void LowPoolMalloc::releaseBlocks() {

@@ -8,6 +8,7 @@ namespace ph {
 /// 4 KiB blocks in three size classes; larger ones go straight to `LowMemAlloc`.
 class LowPoolMalloc {
 public:
+    /// Throws `std::bad_alloc` when memory is exhausted.
     static void* allocate(size_t size);
 
     /// `size` is what was asked for.

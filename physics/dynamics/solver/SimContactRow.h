@@ -34,7 +34,7 @@ struct SimContactRow {
     float minImpulse;
     float maxImpulse;
     float normalImpulse;
-    float velocityOnlyImpulse;  ///< Leaves out the position correction and the limits; pair reports sum it.
+    float velocityOnlyImpulse;  ///< Leaves out the position correction and the limits.
     PhVec3* result;             ///< Receives the impulse in the contact frame in the end; may be null.
 
     /// Appends the row of a contact. The frames and dominance factors of `contact` are not read: `geometry` and
@@ -43,6 +43,10 @@ struct SimContactRow {
                       const DynContactProperties& contact, float bounceThreshold, PhVec3* result);
 
     void solve(SimSolverPass pass);
+
+    size_t size() const { return sizeof(SimContactRow); }
+    /// What counts towards the pair's report threshold.
+    float reportedImpulse() const { return velocityOnlyImpulse; }
 
 private:
     void solveFriction(SimSolverVelocity& v0, SimSolverVelocity& v1);

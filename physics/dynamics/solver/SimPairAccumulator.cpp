@@ -1,7 +1,6 @@
 #include "physics/dynamics/solver/SimPairAccumulator.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <tuple>
 
 #include "physics/dynamics/SimBodyAtom.h"
@@ -9,7 +8,7 @@
 namespace ph {
 
 void SimPairAccumulator::add(const SimSolverPair& pair, float impulse) {
-    if (pair.reportThreshold >= FLT_MAX || impulse == 0) return;
+    if (impulse == 0) return;
     const auto handleOf = [](const SimSolverSide& side) { return side.atom ? side.atom->getHandle() : kDynNoHandle; };
     const auto [lower, higher] = std::minmax({handleOf(pair.side0), handleOf(pair.side1)});
     records.push_back({{lower, higher}, static_cast<uint32_t>(records.size()), impulse, pair.reportThreshold});
@@ -17,8 +16,7 @@ void SimPairAccumulator::add(const SimSolverPair& pair, float impulse) {
 
 void SimPairAccumulator::flushInto(LowArray<DynAtomPair>& pairs) {
     // The sequence number fixes the order of the additions, and with it their rounding.
-    std::ranges::sort(records, {},
-                      [](const Record& r) { return std::tuple(r.atoms.atom0, r.atoms.atom1, r.sequence); });
+    std::ranges::sort(records, {}, [](const Record& r) { return std::tuple(r.atoms, r.sequence); });
     float sum = 0;
     for (size_t i = 0; i < records.size(); ++i) {
         sum += records[i].impulse;

@@ -7,10 +7,10 @@
 
 namespace ph {
 
-/// Sums the contact impulses of one island by pair of atoms, to find the pairs that pass their report threshold.
+/// Sums the contact impulses of a batch of islands by pair of atoms, to find the pairs that pass their report
+/// threshold.
 class SimPairAccumulator {
 public:
-    /// Ignores a pair without a threshold.
     void add(const SimSolverPair& pair, float impulse);
 
     /// Appends the pairs whose sum is above their threshold, and starts afresh.

@@ -68,8 +68,9 @@ void SimPatchBlock::solve(SimSolverPass pass) {
     SimSolverVelocity v1 = pair.side1.body->velocity;
     for (SimNormalRows& group : groups()) {
         // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
-        if (pass == SimSolverPass::kConclude)
+        if (pass == SimSolverPass::kConclude) {
             group.biasImpulses = group.biasImpulses > 0 ? group.biasImpulses : Float4{};
+        }
         group.solve(v0, v1);
         if (pass == SimSolverPass::kConclude) *group.result = group.impulses;
     }

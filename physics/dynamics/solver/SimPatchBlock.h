@@ -73,7 +73,8 @@ struct alignas(SimRowStream::kAlignment) SimPatchBlock {
     }
 
     void solve(SimSolverPass pass);
-    float normalImpulse();
+    /// What counts towards the pair's report threshold.
+    float reportedImpulse() { return normalImpulse(); }
     bool hasSinglePoint() { return groupCount == 1 && groups().front().count == 1; }
 
 private:
@@ -83,6 +84,7 @@ private:
         return {reinterpret_cast<SimFrictionRow*>(groups().data() + groupCount), frictionRowCount};
     }
 
+    float normalImpulse();
     void solveFriction(SimSolverPass pass, SimSolverVelocity& v0, SimSolverVelocity& v1);
 };
 

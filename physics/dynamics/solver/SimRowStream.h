@@ -18,13 +18,12 @@ enum class SimRowKind : uint8_t {
     kPatch = 7,               ///< `SimPatchBlock` and the rows that follow it.
 };
 
-/// The rows of one island, stored by value and back to back in the order in which they are solved.
+/// The rows of a batch of islands, stored by value and back to back in the order in which they are solved.
 class SimRowStream {
 public:
     static constexpr size_t kAlignment = 16;
 
     void clear() { used = 0; }
-    bool empty() const { return used == 0; }
     std::span<std::byte> bytes() { return {storage.data(), used}; }
 
     /// Adds a row for the caller to fill in. The reference holds until the next call.

@@ -28,6 +28,10 @@ struct SimSoftRow {
     void soften(float spring, float damping, const SimStepSettings& step);
 
     void solve(SimSolverPass pass);
+
+    size_t size() const { return sizeof(SimSoftRow); }
+    /// Only contacts count towards a pair's report threshold.
+    float reportedImpulse() const { return 0; }
 };
 
 }  // namespace ph

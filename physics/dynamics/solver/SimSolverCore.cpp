@@ -1,5 +1,7 @@
 #include "physics/dynamics/solver/SimSolverCore.h"
 
+#include <cfloat>
+
 #include "physics/dynamics/solver/SimContactRow.h"
 #include "physics/dynamics/solver/SimPatchBlock.h"
 #include "physics/dynamics/solver/SimSoftRow.h"
@@ -7,49 +9,48 @@
 namespace ph {
 namespace {
 
-/// Returns the size of the block.
-size_t solveBlock(std::byte* block, SimSolverPass pass, SimPairAccumulator& accumulator) {
-    const bool concluding = pass == SimSolverPass::kConclude;
-    switch (static_cast<SimRowKind>(*block)) {
-        case SimRowKind::kPatch: {
-            auto& patch = *reinterpret_cast<SimPatchBlock*>(block);
-            patch.solve(pass);
-            if (concluding) accumulator.add(patch.pair, patch.normalImpulse());
-            return patch.size();
+/// Calls `visit` with every block, as the type that its kind names.
+template <class Visitor>
+void forEachBlock(std::span<std::byte> rows, Visitor visit) {
+    size_t offset = 0;
+    const auto visitAndStep = [&](auto* block) {
+        visit(*block);
+        offset += block->size();
+    };
+    while (offset < rows.size()) {
+        std::byte* block = &rows[offset];
+        switch (static_cast<SimRowKind>(*block)) {
+            case SimRowKind::kPatch: visitAndStep(reinterpret_cast<SimPatchBlock*>(block)); break;
+            case SimRowKind::kContact:
+            case SimRowKind::kAnisotropicContact: visitAndStep(reinterpret_cast<SimContactRow*>(block)); break;
+            case SimRowKind::kSoft: visitAndStep(reinterpret_cast<SimSoftRow*>(block)); break;
         }
-        case SimRowKind::kContact:
-        case SimRowKind::kAnisotropicContact: {
-            auto& contact = *reinterpret_cast<SimContactRow*>(block);
-            contact.solve(pass);
-            if (concluding) accumulator.add(contact.pair, contact.velocityOnlyImpulse);
-            return sizeof(SimContactRow);
-        }
-        case SimRowKind::kSoft: reinterpret_cast<SimSoftRow*>(block)->solve(pass); return sizeof(SimSoftRow);
     }
-    __builtin_unreachable();
 }
 
 /// A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
-bool isLoneContactPoint(std::span<std::byte> stream) {
-    if (static_cast<SimRowKind>(stream.front()) != SimRowKind::kPatch) return false;
-    auto& patch = *reinterpret_cast<SimPatchBlock*>(stream.data());
-    return patch.size() == stream.size() && patch.hasSinglePoint();
-}
-
-void runPass(std::span<std::byte> stream, SimSolverPass pass, SimPairAccumulator& accumulator) {
-    for (size_t offset = 0; offset < stream.size();) offset += solveBlock(&stream[offset], pass, accumulator);
+bool isLoneContactPoint(std::span<std::byte> rows) {
+    if (static_cast<SimRowKind>(rows.front()) != SimRowKind::kPatch) return false;
+    auto& patch = *reinterpret_cast<SimPatchBlock*>(rows.data());
+    return patch.size() == rows.size() && patch.hasSinglePoint();
 }
 
 }  // namespace
 
-void SimSolveRows(SimRowStream& rows, std::span<SimSolverBody> bodies, uint32_t iterationCount,
-                  SimPairAccumulator& accumulator) {
-    if (isLoneContactPoint(rows.bytes())) iterationCount = 1;
-    for (uint32_t iteration = 1; iteration < iterationCount; ++iteration)
-        runPass(rows.bytes(), SimSolverPass::kEarly, accumulator);
-    runPass(rows.bytes(), SimSolverPass::kFinal, accumulator);
+void SimRunEarlyPasses(std::span<std::byte> rows, uint32_t iterationCount) {
+    if (rows.empty() || isLoneContactPoint(rows)) return;
+    for (uint32_t iteration = 1; iteration < iterationCount; ++iteration) {
+        forEachBlock(rows, [](auto& block) { block.solve(SimSolverPass::kEarly); });
+    }
+}
+
+void SimRunLastPasses(std::span<std::byte> rows, std::span<SimSolverBody> bodies, SimPairAccumulator& accumulator) {
+    forEachBlock(rows, [](auto& block) { block.solve(SimSolverPass::kFinal); });
     for (SimSolverBody& body : bodies) body.integrationVelocity = body.velocity;
-    runPass(rows.bytes(), SimSolverPass::kConclude, accumulator);
+    forEachBlock(rows, [&](auto& block) {
+        block.solve(SimSolverPass::kConclude);
+        if (block.pair.reportThreshold < FLT_MAX) accumulator.add(block.pair, block.reportedImpulse());
+    });
 }
 
 }  // namespace ph

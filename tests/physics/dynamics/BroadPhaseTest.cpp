@@ -15,8 +15,9 @@ PairSet overlaps(DynHandle context, DynOverlapList list) {
     std::vector<DynPairRecord> records(DynBroadPhaseGetOverlapCount(context, list));
     DynBroadPhaseGetOverlaps(context, list, records.data());
     PairSet pairs;
-    for (const DynPairRecord& record : records)
+    for (const DynPairRecord& record : records) {
         EXPECT_TRUE(pairs.insert(std::minmax(record.volume0, record.volume1)).second) << "reported twice";
+    }
     return pairs;
 }
 

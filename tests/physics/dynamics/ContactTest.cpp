@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/physics/dynamics/LowWorld.h"
+#include "tests/physics/support/RandomGeometry.h"
 
 namespace ph {
 namespace {
@@ -39,6 +40,32 @@ TEST_P(Contacts, AStackOfBoxesStaysStanding) {
     world.run(500);
     EXPECT_NEAR(top.position().y, 4.5f - 5 * kContactDistance, 0.05f);
     EXPECT_NEAR(std::hypot(top.position().x, top.position().z), 0, 0.1f);
+}
+
+TEST_P(Contacts, AHeapOfEveryKindOfShapeComesToRestAboveTheGround) {
+    constexpr LowGeometry kKinds[] = {kUnitBox, LowGeometry::sphere(0.5f), LowGeometry::capsule(0.5f, 0.4f)};
+    const DynManagerDesc material{.staticFriction = 0.6f, .dynamicFriction = 0.5f};
+    test::RandomGeometry random(0.4f);
+    std::vector<LowWorld::Body> bodies;
+    for (int i = 0; i < 24; ++i) {
+        DynAtomDesc desc = LowWorld::falling(random.point() + PhVec3(i % 2 * 2.6f, 2 + i / 2 * 2.6f, 0));
+        desc.pose.q = random.quaternion();
+        desc.damping = {0.5f, 2};
+        const auto body = world.add(desc, kKinds[i % 3]);
+        pair(body, world.ground, material);
+        for (const auto& other : bodies) pair(body, other, material);
+        bodies.push_back(body);
+    }
+
+    world.run(1000);
+    for (const auto& body : bodies) {
+        EXPECT_LT(body.velocity().length(), 0.05f);
+        EXPECT_GT(body.position().y, kRestHeight - 0.01f);
+        for (const auto& other : bodies) {
+            if (&other == &body) continue;
+            EXPECT_GT(distance(body.position(), other.position()), 0.9f) << "every shape holds a ball of radius 0.5";
+        }
+    }
 }
 
 TEST_P(Contacts, OnlyApproachesBeyondTheThresholdBounce) {

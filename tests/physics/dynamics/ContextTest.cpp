@@ -47,15 +47,27 @@ std::vector<LowWorld::Body> addHeaps(const LowWorld& world) {
         const uint32_t level = i % 3;
         const PhVec3 position(i / 3 * 8 + 0.03f * (i % 7), 0.6f + 1.1f * level, 0.02f * (i % 5));
         const auto body = world.add(LowWorld::falling(position), level < 2 ? kUnitBox : LowGeometry::sphere(0.5f));
+        DynAtomSetFloat(body.atom, DynAtomFloat::kContactReportThreshold, 0.1f);
+        DynAtomSetInt(body.atom, DynAtomInt::kSolverIterationCount, 4 + i / 3 % 5);
         const DynManagerDesc material{
             .staticFriction = 0.5f, .dynamicFriction = 0.5f, .modifiableContacts = i % 4 == 0};
         world.pair(body, world.ground, material);
         if (level > 0) world.pair(body, bodies.back(), material);
-        for (int copy = 0; copy < 3; ++copy)
+        for (int copy = 0; copy < 3; ++copy) {
             DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .bodyShape = body.bodyShape});
+        }
         bodies.push_back(body);
     }
     return bodies;
+}
+
+/// The pairs above their threshold by atom index, which two contexts have in common.
+std::vector<std::pair<uint32_t, uint32_t>> pressedPairsOf(const LowWorld& world) {
+    std::vector<DynAtomPair> pairs(DynContextGetAtomPairCount(world.context));
+    DynContextGetAtomPairs(world.context, pairs.data());
+    std::vector<std::pair<uint32_t, uint32_t>> indices;
+    for (const auto [a, b] : pairs) indices.emplace_back(DynHandleIndex(a), DynHandleIndex(b));
+    return indices;
 }
 
 TEST_F(Context, TakesTheLowestFreeOfSixtyFourSlots) {
@@ -114,18 +126,20 @@ TEST_F(Context, ASteadyStepAllocatesNothing) {
     EXPECT_EQ(allocations, before);
 }
 
-TEST_F(Context, SubTasksOnThreadsGiveTheSameBits) {
+TEST_F(Context, NeitherThreadsNorBatchSizesChangeABit) {
     const auto runOnThread = [](DynSubTaskRequest request, DynSubTaskFunction function, void* record, void* userData) {
         auto& threads = *static_cast<std::vector<std::jthread>*>(userData);
-        if (request == DynSubTaskRequest::kRun)
+        if (request == DynSubTaskRequest::kRun) {
             threads.emplace_back(function, record);
-        else
+        } else {
             threads.clear();
+        }
     };
     std::vector<std::jthread> threads;
     const LowWorld serial;
     const LowWorld parallel;
     DynContextSetSubTaskCallback(parallel.context, runOnThread, &threads);
+    DynDynamicsSetInt(parallel.context, DynDynamicsProperty::kIslandBatchLimit, 7);
     const auto serialBodies = addHeaps(serial);
     const auto parallelBodies = addHeaps(parallel);
 
@@ -134,9 +148,12 @@ TEST_F(Context, SubTasksOnThreadsGiveTheSameBits) {
         parallel.run(1);
         const auto [started, stopped] = DynContextGetTouchEventCounts(serial.context);
         ASSERT_THAT(DynContextGetTouchEventCounts(parallel.context), testing::FieldsAre(started, stopped));
+        ASSERT_EQ(pressedPairsOf(parallel), pressedPairsOf(serial));
     }
-    for (size_t i = 0; i < serialBodies.size(); ++i)
+    EXPECT_THAT(pressedPairsOf(serial), testing::Not(testing::IsEmpty()));
+    for (size_t i = 0; i < serialBodies.size(); ++i) {
         ASSERT_EQ(serialBodies[i].state().pose, parallelBodies[i].state().pose) << i;
+    }
 }
 
 }  // namespace
