@@ -62,4 +62,8 @@ struct TouchInterval {
 std::optional<TouchInterval> sweptSpheresTimes(const PhSphere& a, const PhVec3& motionA, const PhSphere& b,
                                                const PhVec3& motionB);
 
+inline bool sweptSpheresTouch(const PhSphere& a, const PhVec3& motionA, const PhSphere& b, const PhVec3& motionB) {
+    return sweptSpheresTimes(a, motionA, b, motionB).has_value();
+}
+
 }  // namespace ph

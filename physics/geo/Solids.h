@@ -2,7 +2,7 @@
 
 #include "physics/foundation/Vec3.h"
 
-// Volumes and principal moments of uniform solids. Mass is volume times density.
+// Volumes, masses, densities and principal moments of uniform solids.
 
 namespace ph {
 
@@ -18,21 +18,61 @@ constexpr float sphereVolume(float radius) {
     return kUnitSphereVolume * radius * radius * radius;
 }
 
+constexpr float sphereMass(float radius, float density) {
+    return sphereVolume(radius) * density;
+}
+
+constexpr float sphereDensity(float radius, float mass) {
+    return mass / sphereVolume(radius);
+}
+
 /// `sides` are full lengths.
 inline float boxVolume(const PhVec3& sides) {
     return nonZeroProduct(sides);
+}
+
+inline float boxMass(const PhVec3& sides, float density) {
+    return boxVolume(sides) * density;
+}
+
+inline float boxDensity(const PhVec3& sides, float mass) {
+    return mass / boxVolume(sides);
 }
 
 inline float ellipsoidVolume(const PhVec3& radii) {
     return nonZeroProduct(radii) * kUnitSphereVolume;
 }
 
+inline float ellipsoidMass(const PhVec3& radii, float density) {
+    return ellipsoidVolume(radii) * density;
+}
+
+inline float ellipsoidDensity(const PhVec3& radii, float mass) {
+    return mass / ellipsoidVolume(radii);
+}
+
 constexpr float cylinderVolume(float radius, float halfLength) {
     return radius * kPi * radius * (halfLength + halfLength);
 }
 
+constexpr float cylinderMass(float radius, float halfLength, float density) {
+    return cylinderVolume(radius, halfLength) * density;
+}
+
+constexpr float cylinderDensity(float radius, float halfLength, float mass) {
+    return mass / cylinderVolume(radius, halfLength);
+}
+
 inline float coneVolume(float radius, float length) {
     return radius * kPi * radius * std::fabs(length) / 3;
+}
+
+inline float coneMass(float radius, float length, float density) {
+    return coneVolume(radius, length) * density;
+}
+
+inline float coneDensity(float radius, float length, float mass) {
+    return mass / coneVolume(radius, length);
 }
 
 /// `sides` are full lengths.

@@ -4,14 +4,21 @@
 
 namespace ph::Spatial {
 
+const char* RayQuery::CheckSettings() const {
+    if (maxDistance < 0) return "Higher distance bound must be positive!";
+    return likelyTriangle && mode != RayHitMode::kFirst ? kCoherenceNeedsFirstContact : nullptr;
+}
+
 std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query, const BaseModel& model) {
     hits.clear();
+    counters = {};
     const MeshInterface* mesh = model.GetMesh();
     if (mesh == nullptr) return hits;
 
     float reach = query.maxDistance;
     const bool shortens = query.mode == RayHitMode::kClosest || reach != kMaxFloat;
     const auto testAndGoOn = [&](uint32_t triangle) {
+        ++counters.triangleTests;
         const auto hit =
             PhIntersectRayWithTriangle(query.ray, mesh->GetTriangle(triangle), query.sides, query.edgeTolerance);
         if (!hit || !(hit->distance >= 0 && hit->distance < reach)) return true;
@@ -26,7 +33,11 @@ std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query,
         query.mode == RayHitMode::kFirst && query.likelyTriangle && *query.likelyTriangle < mesh->GetTriangleCount();
     if (hasHint && !testAndGoOn(*query.likelyTriangle)) return hits;
 
-    model.Walk([&](const PhBounds3& box) { return PhRayAABBOverlap(query.ray, reach, box); }, testAndGoOn);
+    const auto touchesNode = [&](const PhBounds3& box) {
+        ++counters.nodeTests;
+        return PhRayAABBOverlap(query.ray, reach, box);
+    };
+    model.Walk(touchesNode, testAndGoOn);
     return hits;
 }
 

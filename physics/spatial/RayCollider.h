@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/geo/RayTests.h"
+#include "physics/spatial/Collider.h"
 #include "physics/spatial/Model.h"
 
 namespace ph::Spatial {
@@ -25,6 +26,9 @@ struct RayQuery {
     TriangleSides sides = TriangleSides::kFrontOnly;
     float edgeTolerance = 0;                   ///< See `PhIntersectRayWithTriangle`.
     std::optional<uint32_t> likelyTriangle{};  ///< With `kFirst`, tried before the tree: usually the last query's hit.
+
+    /// Names the first conflict among the settings; null when there is none. A cast does not refuse them.
+    const char* CheckSettings() const;
 };
 
 /// Finds the triangles of a model that a ray hits. One thread uses it at a time; reusing it saves the hit list's
@@ -34,8 +38,12 @@ public:
     /// The hits last until the next cast.
     std::span<const MeshRayHit> CastAgainstModel(const RayQuery& query, const BaseModel& model);
 
+    /// Of the last cast.
+    const ColliderCounters& GetCounters() const { return counters; }
+
 private:
     GeoContainer<MeshRayHit> hits;
+    ColliderCounters counters;
 };
 
 }  // namespace ph::Spatial

@@ -21,8 +21,9 @@ Signature::Signature() {
     const std::scoped_lock lock(registryMutex);
     if (registry == nullptr) registry = new Registry;
     handle = registry->Add(this);
-    if (!handle)
+    if (!handle) {
         PhReportAssertFailure("mCurrentNbObjects<0xffff && \"Internal error - 64K objects in HandleManager!\"");
+    }
 }
 
 Signature::~Signature() {

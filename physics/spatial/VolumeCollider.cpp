@@ -65,8 +65,17 @@ PhBox loosened(const PhCapsule& capsule) {
 }  // namespace
 
 template <typename Volume>
+const char* VolumeCollider<Volume>::CheckSettings(PhFlags<ColliderFlag> flags) {
+    // A plane set cannot be enlarged, and an oriented box leaves its enlargement with the slightest turn.
+    constexpr bool kGainsFromEnlarging = kCanEnlarge<Volume> && !std::is_same_v<Volume, PhBox>;
+    const bool enlarges = flags.has(ColliderFlag::kTemporalCoherence) && !flags.has(ColliderFlag::kFirstContact);
+    return enlarges && !kGainsFromEnlarging ? kCoherenceNeedsFirstContact : nullptr;
+}
+
+template <typename Volume>
 std::span<const uint32_t> VolumeCollider<Volume>::Collide(const Volume& volume, const BaseModel& model,
                                                           PhFlags<ColliderFlag> flags) {
+    counters = {};
     const bool coherent = flags.has(ColliderFlag::kTemporalCoherence);
     temporalHit = coherent && previousAnswerStands(volume, model, flags);
     if (temporalHit) return touched;
@@ -90,6 +99,7 @@ bool VolumeCollider<Volume>::previousAnswerStands(const Volume& volume, const Ba
         if (touched.empty() || touched[0] >= mesh->GetTriangleCount()) return false;
         touched.resize(1);
         enlargedVolume.reset();
+        ++counters.triangleTests;
         return touchesTriangle(volume, mesh->GetTriangle(touched[0]));
     }
     if constexpr (kCanEnlarge<Volume>) return enlargedVolume && encloses(*enlargedVolume, volume);
@@ -101,6 +111,7 @@ void VolumeCollider<Volume>::walk(const Volume& volume, const BaseModel& model, 
     const auto& looseVolume = loosened(volume);
     const auto accepts = [&](uint32_t index) {
         if (flags.has(ColliderFlag::kNoPrimitiveTests)) return true;
+        ++counters.triangleTests;
         const PhTriangle triangle = model.GetMesh()->GetTriangle(index);
         return flags.has(ColliderFlag::kLoosePrimitiveTests) ? touchesTriangle(looseVolume, triangle)
                                                              : touchesTriangle(volume, triangle);
@@ -111,8 +122,12 @@ void VolumeCollider<Volume>::walk(const Volume& volume, const BaseModel& model, 
         return !flags.has(ColliderFlag::kFirstContact);
     };
 
+    const auto touchesNode = [&](const PhBounds3& box) {
+        ++counters.nodeTests;
+        return touchesBounds(volume, box);
+    };
     touched.clear();
-    model.Walk([&](const PhBounds3& box) { return touchesBounds(volume, box); }, recordAndGoOn);
+    model.Walk(touchesNode, recordAndGoOn);
 }
 
 template class VolumeCollider<PhSphere>;

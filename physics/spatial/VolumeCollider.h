@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/spatial/Collider.h"
 #include "physics/spatial/Model.h"
 
 namespace ph::Spatial {
@@ -21,10 +22,15 @@ enum class ColliderFlag : uint32_t {
 template <typename Volume>
 class VolumeCollider {
 public:
+    /// Names a conflict among the flags; null when there is none. A query does not refuse them.
+    static const char* CheckSettings(PhFlags<ColliderFlag> flags);
+
     std::span<const uint32_t> Collide(const Volume& volume, const BaseModel& model, PhFlags<ColliderFlag> flags = {});
 
     /// Whether the last answer came from the one before it, without a walk.
     bool WasTemporalHit() const { return temporalHit; }
+    /// Of the last query.
+    const ColliderCounters& GetCounters() const { return counters; }
 
 private:
     bool previousAnswerStands(const Volume& volume, const BaseModel& model, PhFlags<ColliderFlag> flags);
@@ -34,6 +40,7 @@ private:
     const BaseModel* lastModel = nullptr;
     std::optional<Volume> enlargedVolume;  ///< Set while `touched` holds every triangle that touches it.
     bool temporalHit = false;
+    ColliderCounters counters;
 };
 
 using SphereCollider = VolumeCollider<PhSphere>;

@@ -64,8 +64,9 @@ TEST(Observable, TellsEveryObserverEvenWhenTheyLeaveOnHearing) {
     Leaver observers[3];
     for (Leaver& observer : observers) subject.addObserver(observer);
     subject.notifyObservers(ObserverEvent::kReleased);
-    for (const Leaver& observer : observers)
+    for (const Leaver& observer : observers) {
         EXPECT_THAT(observer.heard, testing::ElementsAre(ObserverEvent::kReleased));
+    }
     EXPECT_THAT(subject.heard, testing::ElementsAre(ObserverEvent::kLastObserverLeft));
 }
 

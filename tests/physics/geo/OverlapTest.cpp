@@ -21,8 +21,9 @@ template <typename Solid>
 float edgeGap(const PhBox& box, const Solid& solid) {
     const auto corners = box.corners();
     float gap = kMaxFloat;
-    for (const auto [from, to] : kBoxEdges)
+    for (const auto [from, to] : kBoxEdges) {
         gap = std::min(gap, leastDistance(PhSegment{corners[from], corners[to]}, solid));
+    }
     return gap;
 }
 
@@ -97,9 +98,9 @@ TEST(Overlap, SweptSpheresMeetOnlyDuringTheirMotion) {
     EXPECT_FLOAT_EQ(first, 0.5f);
     EXPECT_FLOAT_EQ(last, 0.75f);
     EXPECT_EQ(sweptSpheresTimes(still, {}, still, kAxisX).value().last, 0);
-    EXPECT_FALSE(sweptSpheresTimes(still, {}, mover, {-7, 0, 0}));
-    EXPECT_FALSE(sweptSpheresTimes(still, {}, mover, kAxisX));
-    EXPECT_FALSE(sweptSpheresTimes(still, kAxisY, mover, kAxisY));
+    EXPECT_FALSE(sweptSpheresTouch(still, {}, mover, {-7, 0, 0}));
+    EXPECT_FALSE(sweptSpheresTouch(still, {}, mover, kAxisX));
+    EXPECT_FALSE(sweptSpheresTouch(still, kAxisY, mover, kAxisY));
 }
 
 TEST(BoxGeometry, PlanesNormalsAndEnclosureFitTheCorners) {

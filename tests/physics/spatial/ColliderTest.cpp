@@ -164,6 +164,36 @@ TYPED_TEST(Models, FindAFlatMeshAtAnyHeightWhenQuantized) {
     }
 }
 
+TYPED_TEST(Models, SpareASmallQueryMostOfTheMesh) {
+    constexpr uint32_t kTriangles = 2000;
+    Soup soup(kTriangles);
+    // Shrunk until they hardly overlap, as on a real surface.
+    for (const auto [a, b, c] : soup.triangles) {
+        for (const uint32_t corner : {b, c})
+            soup.vertices[corner] = lerp(soup.vertices[a], soup.vertices[corner], 0.1f);
+    }
+    for (const bool noLeaf : {false, true}) {
+        TypeParam model;
+        ASSERT_TRUE(model.Build(soup.mesh, {.layout = {.noLeaf = noLeaf}}));
+        SphereCollider sphere;
+        RayCollider ray;
+        sphere.Collide({soup.vertices[0], 0.5f}, model);
+        ray.CastAgainstModel({.ray = {soup.vertices[0], kAxisX}}, model);
+        for (const ColliderCounters& work : {sphere.GetCounters(), ray.GetCounters()}) {
+            EXPECT_GT(work.triangleTests, 0u);
+            EXPECT_LT(work.nodeTests + work.triangleTests, kTriangles / 10);
+        }
+    }
+}
+
+TEST(Colliders, NameSettingsThatConflict) {
+    EXPECT_EQ(RayQuery{}.CheckSettings(), nullptr);
+    EXPECT_THAT((RayQuery{.maxDistance = -1, .likelyTriangle = 0}.CheckSettings()), testing::StartsWith("Higher"));
+    EXPECT_STREQ(RayQuery{.likelyTriangle = 0}.CheckSettings(), kCoherenceNeedsFirstContact);
+    EXPECT_STREQ(PlanesCollider::CheckSettings(ColliderFlag::kTemporalCoherence), kCoherenceNeedsFirstContact);
+    EXPECT_EQ(SphereCollider::CheckSettings(ColliderFlag::kTemporalCoherence), nullptr);
+}
+
 template <typename Volume>
 void expectCoherentQueriesMissNothing(const BaseModel& model, const Volume& start) {
     VolumeCollider<Volume> collider;
