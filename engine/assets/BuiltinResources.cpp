@@ -24,6 +24,13 @@ void CleanupBuiltinResources() {
     gResources.clear();
 }
 
+void ProvideBuiltinResource(std::string_view name, const Object& resource) {
+    for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
+        if (info.name == name && resource.IsDerivedFrom(info.classID))
+            gResources[{info.name, info.classID}] = resource.GetInstanceID();
+    }
+}
+
 Object* GetBuiltinResource(ClassID classID, std::string_view name) {
     const auto entry = gResources.find({name, classID});
     if (entry == gResources.end()) return nullptr;

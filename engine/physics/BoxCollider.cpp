@@ -2,6 +2,7 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
+#include "engine/render/Primitives.h"
 #include "physics/api/PhShape.h"
 
 namespace vexil {
@@ -12,6 +13,13 @@ void BoxCollider::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_Size, "m_Size", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(BoxCollider)
+
+void BoxCollider::ResetWithContext() {
+    AABB bounds;
+    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
+    SetCenter(bounds.m_Center);
+    SetSize(bounds.m_Extent * 2);
+}
 
 void BoxCollider::CheckConsistency() {
     Super::CheckConsistency();

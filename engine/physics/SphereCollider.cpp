@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/object/DefineTransfer.h"
+#include "engine/render/Primitives.h"
 #include "physics/api/PhShape.h"
 
 namespace vexil {
@@ -20,6 +21,13 @@ void SphereCollider::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_Radius, "m_Radius", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(SphereCollider)
+
+void SphereCollider::ResetWithContext() {
+    AABB bounds;
+    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
+    SetCenter(bounds.m_Center);
+    SetRadius(std::max({bounds.m_Extent.x, bounds.m_Extent.y, bounds.m_Extent.z}));
+}
 
 void SphereCollider::CheckConsistency() {
     Super::CheckConsistency();

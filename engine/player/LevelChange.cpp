@@ -2,6 +2,11 @@
 
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/texture/RenderTexture.h"
+#include "engine/render/culling/Culler.h"
+#include "engine/render/lights/LightmapSettings.h"
+#include "engine/render/renderers/Renderer.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/GarbageCollectSharedAssets.h"
@@ -82,6 +87,7 @@ void StartLevel() {
 }
 
 void DestroySceneObjects() {
+    FlushAllCullers();
     DestroySceneGameObjects();
     DestroyLevelManagers();
     CallManager(kPhysicsManagerIndex, &GameManager::AfterWorldDestroyed);
@@ -89,7 +95,10 @@ void DestroySceneObjects() {
 
 /// Drops what was cached for the old level and brings the new one's output up to date.
 void ResetAfterLevelLoad() {
+    RenderTexture::ReleaseAll();
+    if (gGfxDevice) gGfxDevice->InvalidateState();
     if (ScriptHeap* heap = GetScriptHeap()) heap->CollectGarbage();
+    Renderer::UpdateAllRenderers();
 }
 
 void FinishSingleLevelLoad(const std::string& levelPath, std::span<const InstanceID> levelManagers) {
@@ -124,7 +133,8 @@ void FinishMainDataLoad(std::span<const InstanceID> levelManagers) {
     StartLevel();
 }
 
-void FinishAdditiveLevelLoad(const std::string& levelPath, [[maybe_unused]] std::span<const InstanceID> loadedObjects) {
+void FinishAdditiveLevelLoad(const std::string& levelPath, std::span<const InstanceID> loadedObjects) {
+    MergeAdditiveLevelLightmaps(loadedObjects);
     CloseLevelFile(levelPath);
 }
 

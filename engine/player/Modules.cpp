@@ -6,14 +6,18 @@
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PreloadHooks.h"
-#include "engine/graphics/GraphicsClasses.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/shader/Shader.h"
+#include "engine/graphics/texture/RenderBufferManager.h"
+#include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
-#include "engine/mesh/MeshClasses.h"
 #include "engine/object/Object.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/player/LevelChange.h"
+#include "engine/render/RenderClasses.h"
+#include "engine/render/camera/RenderManager.h"
 #include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/SceneClasses.h"
@@ -33,17 +37,25 @@ void OnPlayerPause(PlayerState state) {
     if (state == PlayerState::kPaused) GetScreenManager().SetCursorInsideWindow(false);
 }
 
+void ApplyTextureQuality(const QualitySetting& setting) {
+    Texture::SetAnisotropicFilteringMode(static_cast<AnisotropicFilteringMode>(setting.anisotropicTextures));
+    Texture::SetMasterTextureLimit(setting.textureQuality);
+}
+
 void ConnectHooks() {
+    GetScreenManager().SetChangeHook(ApplyScreenShape);
     SetPlayerPauseHook(OnPlayerPause);
 
     QualityHooks& quality = GetQualityHooks();
     quality.readPreference = PlayerPrefs::GetInt;
+    quality.applyToTextures = ApplyTextureQuality;
     quality.rebuildSurface = [] {
         ScreenManager& screen = GetScreenManager();
         screen.RequestResolution(screen.GetWidth(), screen.GetHeight());
     };
 
     PreloadHooks& preload = GetPreloadHooks();
+    preload.uploadQueuedTextures = Texture2D::UploadQueuedTextures;
     preload.completeLevelLoad = CompleteLevelLoad;
     preload.finishMainDataLoad = FinishMainDataLoad;
     preload.finishAdditiveLevelLoad = FinishAdditiveLevelLoad;
@@ -53,6 +65,8 @@ void ConnectHooks() {
 void DeleteAllObjects() {
     DestroyAllGameObjects();
 
+    RenderTexture::ReleaseAll();
+    GetRenderBufferManager().Cleanup();
     DeleteRemainingObjects();
 }
 
@@ -65,9 +79,8 @@ void RegisterUsedClasses() {
     UseSceneClasses();
     UseInputClasses();
     UsePhysicsClasses();
-    UseGraphicsClasses();
-    UseMeshClasses();
     UseAnimationClasses();
+    UseRenderClasses();
     UseScriptingClasses();
 }
 
@@ -82,6 +95,15 @@ void InitializeEngineGraphics() {
 
     InitializeClassesAndHandlers();
     InitializeBuiltinResources();
+    Shader::GetDefault();
+}
+
+void ApplyScreenShape() {
+    const ScreenManager& screen = GetScreenManager();
+    if (gGfxDevice) gGfxDevice->SetScreenOrientation(screen.GetScreenOrientation());
+    if (RenderManager* cameras = FindRenderManager()) {
+        cameras->SetWindowRect({0, 0, static_cast<float>(screen.GetWidth()), static_cast<float>(screen.GetHeight())});
+    }
 }
 
 void ShutdownEngine() {

@@ -16,4 +16,7 @@ void InitializeEngineGraphics();
 /// Deletes every object and undoes both.
 void ShutdownEngine();
 
+/// Tells the graphics device and the cameras, as far as they exist, the size and orientation of the screen.
+void ApplyScreenShape();
+
 }  // namespace vexil

@@ -75,6 +75,7 @@ bool PlayerLoadFirstLevel() {
     ResetPlayerLoop();
     GetLevelState() = {.loadedLevel = 0, .keptObjects = {}};
     RebuildManagerTable();
+    ApplyScreenShape();
 
     const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();

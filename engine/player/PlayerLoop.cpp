@@ -7,8 +7,14 @@
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/animation/AnimationManager.h"
 #include "engine/assets/PreloadManager.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/render/Screenshot.h"
+#include "engine/render/camera/RenderManager.h"
+#include "engine/render/culling/VisibleNodePool.h"
+#include "engine/render/renderers/Renderer.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
@@ -34,9 +40,19 @@ void UpdateMouseInsideWindow() {
     screen.SetCursorInsideWindow(x >= 0 && x <= screen.GetWidth() && y >= 0 && y <= screen.GetHeight());
 }
 
+/// The device draws the last frame while the shell waits for the next, so presenting it comes first.
+void PresentLastFrame(bool batchMode) {
+    if (std::exchange(gIsFirstFrame, false) || !gGfxDevice) return;
+    if (!batchMode) gGfxDevice->PresentFrame();
+    gGfxDevice->ResetFrameStats();
+}
+
 void BeginFrame() {
     GetTimeManager().Update();
     GetPreloadManager().UpdatePreloadingFromPlayerLoop();
+
+    GetVisibleNodePool().ReleaseInvisibleNodes();
+    GetRenderBufferManager().GarbageCollect();
 
     GetInputManager().ProcessInput();
     GetDelayedCallManager().Update(kCallAtFrameStart);
@@ -72,16 +88,22 @@ void RunUpdates() {
 /// Brings what is seen and heard up to date with what the scripts did.
 void PrepareOutput(bool willRender) {
     if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
+    Renderer::UpdateAllRenderers();
 
     ScriptMessageQueue::Get().DeliverAll();
     GetUpdateManager().Update();
 }
 
 void Render() {
+    if (gGfxDevice) {
+        GetRenderManager().RenderOffscreenCameras();
+        GetRenderManager().RenderCameras();
+    }
     GetDelayedCallManager().Update(kCallAtEndOfFrame);
 }
 
 void EndFrame(bool hadTextFieldInput) {
+    CaptureQueuedScreenshot();
     GetScreenManager().ApplyPendingRequests();
 
     InputManager& input = GetInputManager();
@@ -101,7 +123,7 @@ void PlayerLoop(bool batchMode, bool performRendering) {
         return;
     }
     if (!batchMode) UpdateMouseInsideWindow();
-    gIsFirstFrame = false;
+    PresentLastFrame(batchMode);
 
     BeginFrame();
     RunFixedSteps();

@@ -2,7 +2,10 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "engine/graphics/texture/RenderTexture.h"
 #include "engine/object/DefineTransfer.h"
+#include "engine/render/camera/Camera.h"
+#include "engine/render/camera/RenderManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
@@ -199,12 +202,19 @@ void MonoBehaviour::AddToManager() {
     if (FindMethod(ScriptMethod::kUpdate)) GetBehaviourManager().AddBehaviour(m_UpdateNode);
     if (FindMethod(ScriptMethod::kFixedUpdate)) GetFixedBehaviourManager().AddBehaviour(m_FixedUpdateNode);
     if (FindMethod(ScriptMethod::kLateUpdate)) GetLateBehaviourManager().AddBehaviour(m_LateUpdateNode);
+    if (FindMethod(ScriptMethod::kOnRenderObject)) GetRenderManager().AddRenderObjectCall(m_RenderObjectCall);
+    if (Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr) {
+        camera->GetImageFilters().AddFilter({this, RenderImage});
+    }
 
     // Last, because Awake and OnEnable may take the behaviour out of all these again.
     if (FindMethod(ScriptMethod::kOnEnable) && DoAwake() && IsAddedToManager()) Call(ScriptMethod::kOnEnable);
 }
 
 void MonoBehaviour::RemoveFromManager() {
+    if (Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr) {
+        camera->GetImageFilters().RemoveFilter({this, RenderImage});
+    }
     LeaveQueues();
     if (HasPendingStart()) GetDelayedCallManager().CancelCalls(this, CallStart);
     if (m_DidAwake) CallDisable();
@@ -214,6 +224,7 @@ void MonoBehaviour::LeaveQueues() {
     m_UpdateNode.RemoveFromList();
     m_FixedUpdateNode.RemoveFromList();
     m_LateUpdateNode.RemoveFromList();
+    m_RenderObjectCall.link.RemoveFromList();
 }
 
 bool MonoBehaviour::HasPendingStart() const {
@@ -241,6 +252,17 @@ bool MonoBehaviour::CallStartIfNeeded() {
 void MonoBehaviour::CallAfterStart(ScriptMethod slot) {
     if (!m_DidStart && !(CallStartIfNeeded() && IsActive())) return;
     InvokeMethod(FindMethod(slot), GetInstance(), {}, GetInstanceID());
+}
+
+void MonoBehaviour::RenderObject(Behaviour& self) {
+    static_cast<MonoBehaviour&>(self).CallAfterStart(ScriptMethod::kOnRenderObject);
+}
+
+void MonoBehaviour::RenderImage(Component& self, RenderTexture* source, RenderTexture* destination) {
+    auto& script = static_cast<MonoBehaviour&>(self);
+    if (!script.CallStartIfNeeded()) return;
+    InvokeMethod(script.FindMethod(ScriptMethod::kOnRenderImage), script.GetInstance(),
+                 {GetOrCreateScriptWrapper(source), GetOrCreateScriptWrapper(destination)}, script.GetInstanceID());
 }
 
 bool MonoBehaviour::Call(ScriptMethod slot) {

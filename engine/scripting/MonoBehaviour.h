@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "engine/object/PPtr.h"
+#include "engine/render/camera/RenderObjectCall.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scripting/MonoScript.h"
@@ -11,6 +12,7 @@
 namespace vexil {
 
 class Coroutine;
+class RenderTexture;
 
 /// A script on a game object, or without one the engine side of a `ScriptableObject`. It owns the script instance,
 /// which is also its wrapper, and calls the instance's methods.
@@ -82,6 +84,8 @@ protected:
 
 private:
     static void ForwardMessage(Object& receiver, int messageID, const MessageData& data);
+    static void RenderObject(Behaviour& self);
+    static void RenderImage(Component& self, RenderTexture* source, RenderTexture* destination);
 
     // Each answers false if the script destroyed the behaviour.
     bool Call(ScriptMethod slot);
@@ -107,6 +111,7 @@ private:
     BehaviourListNode m_UpdateNode{this};
     BehaviourListNode m_FixedUpdateNode{this};
     BehaviourListNode m_LateUpdateNode{this};
+    RenderObjectCall m_RenderObjectCall{*this, RenderObject};
 };
 
 }  // namespace vexil

@@ -1,6 +1,8 @@
 #include "tests/support/GraphicsFixture.h"
 
+#include "base/FileSystem.h"
 #include "base/text/PathNames.h"
+#include "engine/assets/BuiltinResources.h"
 #include "engine/graphics/GraphicsClasses.h"
 #include "engine/graphics/device/DynamicVBO.h"
 #include "engine/graphics/image/ImagePNG.h"
@@ -39,6 +41,7 @@ GraphicsFixture::GraphicsFixture(int width, int height, const std::function<void
 }
 
 GraphicsFixture::~GraphicsFixture() {
+    CleanupBuiltinResources();
     RenderTexture::SetActive(nullptr);
     EXPECT_EQ(glGetError(), GLenum{GL_NO_ERROR});
 
@@ -56,6 +59,14 @@ Shader& GraphicsFixture::CreateShader(std::string_view text) {
     Shader& shader = CreateObject<Shader>();
     shader.SetScriptText(text);
     GetScriptMapper()->AddShader(&shader, shader.GetName());
+    return shader;
+}
+
+Shader& GraphicsFixture::LoadBuiltinShader(const std::string& fileName) {
+    std::string text;
+    EXPECT_TRUE(ReadStringFromFile(text, AppendPathName(VEXIL_BUILTIN_SHADERS, fileName))) << fileName;
+    Shader& shader = CreateShader(text);
+    ProvideBuiltinResource(fileName, shader);
     return shader;
 }
 

@@ -35,6 +35,8 @@ protected:
 
     /// A shader that can also be found by its name.
     Shader& CreateShader(std::string_view text);
+    /// Makes a shader of resources/shaders available as the built-in resource of that name.
+    Shader& LoadBuiltinShader(const std::string& fileName);
     /// A material of one pass; the arguments are the insides of the Pass and Properties blocks.
     Material& CreateMaterial(std::string_view pass, std::string_view properties = "");
     /// An uploaded, point-filtered RGBA32 texture; the pixels come bottom row first.

@@ -7,6 +7,7 @@
 #include "engine/assets/PreloadManager.h"
 #include "engine/assets/SerializedFileFormat.h"
 #include "engine/input/InputManager.h"
+#include "engine/render/Screenshot.h"
 #include "engine/scene/Levels.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/CommonClasses.h"
@@ -100,6 +101,7 @@ void AddPlatformFacts(InternalCalls& calls) {
 
 void RegisterApplicationBindings() {
     InternalCalls calls("Application");
+    calls.Add<&QueueScreenshot>("CaptureScreenshot");
     AddLevelCalls(calls);
     AddPlatformFacts(calls);
 

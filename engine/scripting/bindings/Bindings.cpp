@@ -11,6 +11,7 @@ void RegisterAllInternalCalls() {
     RegisterAsyncOperationBindings();
     RegisterBehaviourBindings();
     RegisterBoxColliderBindings();
+    RegisterCameraBindings();
     RegisterComponentBindings();
     RegisterCoroutineBindings();
     RegisterDebugBindings();
@@ -23,6 +24,9 @@ void RegisterAllInternalCalls() {
     RegisterParticleEmitterBindings();
     RegisterParticleRendererBindings();
     RegisterSkinnedMeshRendererBindings();
+    RegisterLineRendererBindings();
+    RegisterRenderSettingsBindings();
+    RegisterRendererBindings();
     RegisteriPhoneKeyboardBindings();
     RegisteriPhoneSettingsBindings();
     RegisterMaterialBindings();

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/animation/SampleAnimation.h"
+#include "engine/render/Primitives.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "engine/scene/Transform.h"
@@ -108,6 +109,7 @@ bool HasTagNamed(const GameObject& gameObject, const std::string& name) {
 
 void RegisterGameObjectBindings() {
     InternalCalls calls("GameObject");
+    calls.Add<&CreatePrimitive>("CreatePrimitive");
     AddComponentShortcuts(calls);
     AddComponentQueries(calls);
     AddTagCalls(calls);
