@@ -18,6 +18,7 @@ public:
     void SetSize(const Vector3f& size) { Change(m_Size, size); }
 
 private:
+    void FitSize(const Vector3f& extent) override { SetSize(extent * 2); }
     void CreateShapeOfScale(const Vector3f& scale) override;
     void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const override;
     Vector3f GetHalfExtents(const Vector3f& scale) const;

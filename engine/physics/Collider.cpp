@@ -7,6 +7,7 @@
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/render/Primitives.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 #include "physics/api/PhActor.h"
@@ -43,6 +44,13 @@ void Collider::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_Center, "m_Center", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(Collider)
+
+void Collider::ResetWithContext() {
+    AABB bounds;
+    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
+    SetCenter(bounds.m_Center);
+    FitSize(bounds.m_Extent);
+}
 
 void Collider::CheckConsistency() {
     if (!IsFinite(m_Center)) m_Center = Vector3f::kZero;

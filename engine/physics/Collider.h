@@ -34,6 +34,8 @@ public:
 
     ~Collider() override;
 
+    /// Fits the collider to what its game object shows, if it shows anything.
+    void ResetWithContext() override;
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
     void Deactivate(DeactivateOperation operation) override;
@@ -69,6 +71,8 @@ private:
     friend class PhysicsManager;
     friend class Rigidbody;
 
+    /// Takes the size from half the side lengths of a local box.
+    virtual void FitSize(const Vector3f& extent) = 0;
     // `scale` is the transform's world scale, without signs.
     virtual void CreateShapeOfScale(const Vector3f& scale) = 0;
     virtual void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
@@ -81,8 +82,12 @@ void Rigidbody::AwakeAfterLoad(AwakeMode mode) {
 void Rigidbody::Deactivate(DeactivateOperation operation) {
     m_IsBeingRemoved = operation == DeactivateOperation::kComponentRemoval;
     if (!m_Actor) return;
+
+    // Not those below the transform: one that was moved elsewhere since the last step is still a part of this body.
+    std::vector<Collider*> orphans;
+    for (Collider& collider : m_Colliders) orphans.push_back(&collider);
     ReleaseActor();
-    Collider::ReattachSubtree(GetTransform());
+    for (Collider* collider : orphans) collider->Recreate();
 }
 
 void Rigidbody::SupportedMessagesDidChange(uint32_t mask) {

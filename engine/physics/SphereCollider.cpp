@@ -34,6 +34,10 @@ void SphereCollider::CheckConsistency() {
     if (!std::isfinite(m_Radius)) m_Radius = 0;
 }
 
+void SphereCollider::FitSize(const Vector3f& extent) {
+    SetRadius(LargestComponent(extent));
+}
+
 float SphereCollider::GetScaledRadius(const Vector3f& scale) const {
     return std::max(m_Radius * LargestComponent(scale), kMinExtent);
 }

@@ -18,6 +18,7 @@ public:
     void SetRadius(float radius) { Change(m_Radius, radius); }
 
 private:
+    void FitSize(const Vector3f& extent) override;
     void CreateShapeOfScale(const Vector3f& scale) override;
     void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const override;
     float GetScaledRadius(const Vector3f& scale) const;

@@ -36,7 +36,7 @@ public:
 
     virtual PhScene* createScene(const SceneDescriptor& desc) = 0;
 
-    /// Destroys the scene and everything in it.
+    /// Destroys the scene and everything in it. Not from one of its own callbacks.
     virtual void releaseScene(PhScene& scene) = 0;
 
     virtual uint32_t getNbScenes() const = 0;

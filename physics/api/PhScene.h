@@ -47,6 +47,11 @@ public:
     /// The bounds and the limits point at the scene's copies.
     virtual void saveToDesc(SceneDescriptor& desc) const = 0;
 
+    virtual PhPruningStructure getStaticPrunerKind() const = 0;
+    virtual PhPruningStructure getDynamicPrunerKind() const = 0;
+    virtual uint32_t getInternalThreadCount() const = 0;
+    virtual uint32_t getBackgroundThreadCount() const = 0;
+
     virtual void setGravity(const PhVec3& gravity) = 0;
     virtual PhVec3 getGravity() const = 0;
 

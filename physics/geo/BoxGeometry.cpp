@@ -51,4 +51,11 @@ PhBox CapsuleBoundingOBB(const PhCapsule& capsule) {
             PhMat33::fromColumns(along, across, cross(along, across))};
 }
 
+PhCapsule OBBToCapsule(const PhBox& box) {
+    const int axis = largestAxis(box.extents);
+    const float radius = (box.extents[(axis + 1) % 3] + box.extents[(axis + 2) % 3]) / 2;
+    const PhVec3 half = box.rot.column(axis) * (box.extents[axis] - radius);
+    return {{box.center - half, box.center + half}, radius};
+}
+
 }  // namespace ph

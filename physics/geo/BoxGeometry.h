@@ -31,4 +31,7 @@ PhBounds3 enclosingCube(const PhBounds3& bounds);
 /// The tightest box around a capsule. Its first axis runs along the segment.
 PhBox CapsuleBoundingOBB(const PhCapsule& capsule);
 
+/// The capsule that is as long as the box's longest side, and as thick as the mean of the other two.
+PhCapsule OBBToCapsule(const PhBox& box);
+
 }  // namespace ph

@@ -193,7 +193,8 @@ void NPhaseCore::setReportListed(ShapeInstancePair& pair, bool listed) {
 }
 
 void NPhaseCore::processContacts() {
-    for (ShapeInstancePair* pair : reportList.all()) pair->processContacts();
+    // By index: the user may wake bodies from the modification callback, which lists more pairs.
+    for (size_t i = 0; i < reportList.size(); ++i) reportList.all()[i]->processContacts();
 }
 
 void NPhaseCore::readTouchChanges() {
@@ -209,7 +210,7 @@ void NPhaseCore::readTouchChanges() {
 void NPhaseCore::readForceThresholds() {
     const DynHandle context = scene.getFwScene().getContext();
     atomPairScratch.resize(DynContextGetAtomPairCount(context));
-    if (atomPairScratch.empty()) return;
+    if (atomPairScratch.empty() || scene.getCallbacks().contactReport == nullptr) return;
     DynContextGetAtomPairs(context, atomPairScratch.data());
     std::ranges::sort(atomPairScratch, {}, sortKey);
 

@@ -45,7 +45,7 @@ struct PhQueryFilter {
     const PhGroupsMask* groupsMask = nullptr;  ///< When given, it must pass the scene's filter with the shape's mask.
 };
 
-/// Receives the hits of a ray in no particular order. It may run further queries but must not change the scene.
+/// Receives the hits of a ray in no particular order. It may run further queries and change the scene.
 class PhUserRaycastReport {
 public:
     virtual ~PhUserRaycastReport() = default;
@@ -54,7 +54,7 @@ public:
     virtual bool reportHit(const PhRaycastHit& hit) = 0;
 };
 
-/// Receives the results of a query in batches. It may run further queries but must not change the scene.
+/// Receives the results of a query in batches. It may run further queries and change the scene.
 template <typename Entity>
 class PhUserEntityReport {
 public:

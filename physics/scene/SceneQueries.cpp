@@ -44,37 +44,38 @@ struct ExactOverlapTest {
     bool operator()(const PhCapsule& capsule) const { return shape.checkOverlapCapsule(capsule); }
 };
 
-/// Fills the caller's buffer and passes it to the report each time it is full.
-class ShapeCollector {
+/// The results that one query adds to a list. A report may start further queries, which add theirs behind these.
+template <typename T>
+class PendingResults {
 public:
-    explicit ShapeCollector(const PhShapeResults& results)
-        : buffer(results.buffer.empty() ? ownBuffer : results.buffer), report(results.report) {}
+    explicit PendingResults(PhArray<T>& sharedList) : list(sharedList), start(list.size()), next(start) {}
+    ~PendingResults() { list.resize(start); }
 
-    /// Returns whether more shapes are wanted.
-    bool add(const Shape& shape) {
-        if (stopped) return false;
-        buffer[filled++] = shape.getPublicShape();
-        ++total;
-        if (filled == buffer.size()) flush();
-        return !stopped;
-    }
-
-    /// Returns the number of shapes taken.
-    uint32_t finish() {
-        if (filled != 0) flush();
-        return total;
-    }
+    void add(const T& result) { list.push_back(result); }
+    bool empty() const { return next == list.size(); }
+    T take() { return list[next++]; }
 
 private:
-    void flush() { stopped = report == nullptr || !report->reportBatch(buffer.first(std::exchange(filled, 0))); }
-
-    std::array<PhShape*, 64> ownBuffer;
-    std::span<PhShape*> buffer;
-    PhUserEntityReport<PhShape*>* report;
-    size_t filled = 0;
-    uint32_t total = 0;
-    bool stopped = false;
+    PhArray<T>& list;
+    size_t start;
+    size_t next;
 };
+
+/// Fills the caller's buffer, and passes it to the report each time it is full. Returns the number of shapes taken.
+uint32_t deliverShapes(PendingResults<PhShape*>& found, const PhShapeResults& results) {
+    std::array<PhShape*, 64> ownBuffer;
+    const std::span<PhShape*> buffer = results.buffer.empty() ? ownBuffer : results.buffer;
+    uint32_t total = 0;
+    while (true) {
+        uint32_t filled = 0;
+        while (filled < buffer.size() && !found.empty()) {
+            if (PhShape* shape = found.take()) buffer[filled++] = shape;
+        }
+        total += filled;
+        if (filled == 0 || results.report == nullptr || !results.report->reportBatch(buffer.first(filled)))
+            return total;
+    }
+}
 
 }  // namespace
 
@@ -99,8 +100,14 @@ void SceneQueries::setShapeListed(Shape& shape, bool listed) {
     const std::lock_guard lock(mutex);
     if (listed) {
         pruners.InsertObject(shape);
-    } else {
-        pruners.RemoveObject(shape);
+        return;
+    }
+    pruners.RemoveObject(shape);
+    for (PhShape*& pending : pendingShapes) {
+        if (pending == shape.getPublicShape()) pending = nullptr;
+    }
+    for (PhRaycastHit& pending : pendingHits) {
+        if (pending.shape == shape.getPublicShape()) pending.shape = nullptr;
     }
 }
 
@@ -156,11 +163,20 @@ bool SceneQueries::raycastAny(const RayQuery& query) {
 }
 
 uint32_t SceneQueries::raycastAll(const RayQuery& query, PhUserRaycastReport& report) {
-    uint32_t count = 0;
+    const std::lock_guard lock(mutex);
+    PendingResults hits(pendingHits);
     forEachRayHit(query, [&](Shape&, const PhRaycastHit& hit, float&) {
-        ++count;
-        return report.reportHit(hit);
+        hits.add(hit);
+        return true;
     });
+
+    uint32_t count = 0;
+    while (!hits.empty()) {
+        const PhRaycastHit hit = hits.take();
+        if (hit.shape == nullptr) continue;
+        ++count;
+        if (!report.reportHit(hit)) break;
+    }
     return count;
 }
 
@@ -221,9 +237,13 @@ void SceneQueries::forEachOverlap(const Volume& volume, const PhQueryFilter& fil
 
 uint32_t SceneQueries::overlapShapes(const Volume& volume, const PhQueryFilter& filter, const PhShapeResults& results,
                                      bool accurate) {
-    ShapeCollector collector(results);
-    forEachOverlap(volume, filter, accurate, [&](Shape& shape) { return collector.add(shape); });
-    return collector.finish();
+    const std::lock_guard lock(mutex);
+    PendingResults found(pendingShapes);
+    forEachOverlap(volume, filter, accurate, [&](Shape& shape) {
+        found.add(shape.getPublicShape());
+        return true;
+    });
+    return deliverShapes(found, results);
 }
 
 bool SceneQueries::checkOverlap(const Volume& volume, const PhQueryFilter& filter) {
@@ -239,12 +259,12 @@ uint32_t SceneQueries::cullShapes(std::span<const PhPlane> planes, const PhQuery
                                   const PhShapeResults& results) {
     if (planes.empty()) return 0;
     const std::lock_guard lock(mutex);
-    ShapeCollector collector(results);
+    PendingResults found(pendingShapes);
     pruners.CullQuery(PlaneSet(planes), pruningFilterOf(filter), true, [&](Spatial::Prunable& object, bool) {
         const auto& shape = static_cast<const Shape&>(object);
-        if (passesGroupsMask(shape, filter)) collector.add(shape);
+        if (passesGroupsMask(shape, filter)) found.add(shape.getPublicShape());
     });
-    return collector.finish();
+    return deliverShapes(found, results);
 }
 
 }  // namespace ph

@@ -71,6 +71,11 @@ private:
     const PairFilter& pairFilter;
     PhRecursiveMutex& mutex;
     Spatial::PruningEngine pruners;
+
+    // Found and not yet reported. A search ends before its first report, so that the report may change the scene; a
+    // shape that it takes out of the scene becomes null here.
+    PhArray<PhShape*> pendingShapes;
+    PhArray<PhRaycastHit> pendingHits;
 };
 
 }  // namespace ph

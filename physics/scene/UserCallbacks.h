@@ -49,7 +49,7 @@ struct PhActorPairFilter {
 };
 
 /// Decides about the pairs of actors with `PhActorFlag::kFilterActorPairs` when their shapes first come close.
-/// Called inside the step; it must not change the scene.
+/// Called inside the step, where no actor or shape can be created or released.
 class PhUserActorPairFiltering {
 public:
     virtual ~PhUserActorPairFiltering() = default;
@@ -89,8 +89,8 @@ struct PhModifiableContact {
     float restitution = 0;
 };
 
-/// Sees every contact point of the pairs that ask for contact modification. Called inside the step; it must not change
-/// the scene.
+/// Sees every contact point of the pairs that ask for contact modification. Called inside the step, where no actor or
+/// shape can be created or released.
 class PhUserContactModify {
 public:
     virtual ~PhUserContactModify() = default;

@@ -80,7 +80,7 @@ bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
 
 PhShape* ApiActor::createShape(const PhShapeDesc& desc) {
     const auto guard = lockForWriting();
-    if (!guard) return nullptr;
+    if (!guard || actor.getScene().refusesReentry()) return nullptr;
     if (!desc.isValid()) {
         reportRefusal("Actor", "desc.isValid() fails!");
         return nullptr;
@@ -89,7 +89,8 @@ PhShape* ApiActor::createShape(const PhShapeDesc& desc) {
 }
 
 void ApiActor::releaseShape(PhShape& shape) {
-    if (const auto guard = lockForWriting()) actor.releaseShape(shape);
+    const auto guard = lockForWriting();
+    if (guard && !actor.getScene().refusesReentry()) actor.releaseShape(shape);
 }
 
 std::span<PhShape* const> ApiActor::getShapes() const {

@@ -117,6 +117,7 @@ void ApiPhysicsSDK::releaseScene(PhScene& scene) {
     if (found == scenes.end())
         return PhFoundationReport(PhErrorCode::kInvalidOperation,
                                   "PhysicsSDK::releaseScene: double deletion detected!");
+    if ((*found)->refusesRelease()) return;
     released = std::move(*found);
     swapRemoveAt(scenes, static_cast<size_t>(found - scenes.begin()));
 }

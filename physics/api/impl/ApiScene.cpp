@@ -92,7 +92,7 @@ PhVec3 ApiScene::getGravity() const {
 
 PhActor* ApiScene::createActor(const PhActorDesc& desc) {
     const WriteLockGuard guard(writeMutex);
-    if (!guard) return nullptr;
+    if (!guard || refusesReentry()) return nullptr;
     if (!desc.isValid()) {
         PhFoundationReport(PhErrorCode::kInvalidParameter,
                            "Supplied PhActorDesc is not valid. createActor returns NULL.");
@@ -110,7 +110,7 @@ PhActor* ApiScene::createActor(const PhActorDesc& desc) {
 
 void ApiScene::releaseActor(PhActor& actor) {
     const WriteLockGuard guard(writeMutex);
-    if (!guard) return;
+    if (!guard || refusesReentry()) return;
     // Only the address is looked at until the actor is known to be alive.
     const auto index = static_cast<size_t>(std::ranges::find(publicActors, &actor) - publicActors.begin());
     if (index == publicActors.size())

@@ -32,12 +32,22 @@ public:
 
     uint64_t getSimulateCount() const { return simulateCount; }
 
+    /// True, after a report, for a callback of the running step: actors and shapes cannot come or go under its feet.
+    /// Needs the write lock.
+    bool refusesReentry() const;
+    /// The same, also for the callbacks of `fetchResults`, which need the scene itself to stay.
+    bool refusesRelease() const;
+
     /// Does the work of the last `simulate` call, on whichever thread steps the scene.
     void runStep();
 
     PhPhysicsSDK& getPhysicsSDK() const override;
     PhSceneFlags getFlags() const override;
     void saveToDesc(SceneDescriptor& desc) const override;
+    PhPruningStructure getStaticPrunerKind() const override { return settings.staticPrunerKind; }
+    PhPruningStructure getDynamicPrunerKind() const override { return settings.dynamicPrunerKind; }
+    uint32_t getInternalThreadCount() const override { return settings.internalThreadCount; }
+    uint32_t getBackgroundThreadCount() const override { return settings.backgroundThreadCount; }
     void setGravity(const PhVec3& gravity) override;
     PhVec3 getGravity() const override;
 
@@ -158,6 +168,7 @@ private:
     PhSceneLimits limits;
     PhRecursiveMutex writeMutex;
 
+    bool isStepping = false;  ///< Under `writeMutex`, so only the stepping thread ever finds it set.
     uint64_t simulateCount = 0;
     StepState stepState = StepState::kIdle;
     float elapsedTime = 0;  ///< Of the last simulate call.

@@ -112,7 +112,12 @@ void ApiScene::unlockQueries() {
 }
 
 void ApiScene::forceBroadPhaseUpdate() {
-    if (const WriteLockGuard guard{writeMutex}) core->flushBroadPhase();
+    const WriteLockGuard guard(writeMutex);
+    if (!guard || refusesReentry()) return;
+    // New pairs go to the user's filter, as in a step.
+    isStepping = true;
+    core->flushBroadPhase();
+    isStepping = false;
 }
 
 }  // namespace ph

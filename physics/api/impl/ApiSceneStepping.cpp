@@ -5,6 +5,25 @@
 #include "physics/api/impl/ApiScene.h"
 
 namespace ph {
+namespace {
+
+bool reportReentryIf(bool isInCallback) {
+    if (isInCallback) {
+        PhFoundationReport(PhErrorCode::kInvalidOperation,
+                           "Reentry check: You may not call this API method from a callback!");
+    }
+    return isInCallback;
+}
+
+}  // namespace
+
+bool ApiScene::refusesReentry() const {
+    return reportReentryIf(isStepping);
+}
+
+bool ApiScene::refusesRelease() const {
+    return reportReentryIf(isStepping || stepState == StepState::kDelivering);
+}
 
 void ApiScene::simulate(float elapsed) {
     if (!(elapsed >= 0)) return reportRefusal("Scene", "The elapsed time must be non-negative!");
@@ -31,7 +50,9 @@ void ApiScene::runStep() {
         const bool variable = settings.timeStepMethod == PhTimeStepMethod::kVariable;
         lastSubstepCount = variable ? 1 : takeFixedSubsteps();
         core->setTimestep(variable ? elapsedTime : settings.maxTimestep);
+        isStepping = true;
         core->runSubsteps(lastSubstepCount);
+        isStepping = false;
     }
     // Only now, so that the callbacks of `fetchResults` find the scene writable.
     stepFinished.set();
@@ -94,10 +115,10 @@ void ApiScene::fireSleepWake() {
 }
 
 void ApiScene::flushPending() {
-    if (const WriteLockGuard guard{writeMutex}) {
-        carriedTime = 0;
-        core->releaseDeferred();
-    }
+    const WriteLockGuard guard(writeMutex);
+    if (!guard || refusesReentry()) return;
+    carriedTime = 0;
+    core->releaseDeferred();
 }
 
 bool ApiScene::isWritable() {

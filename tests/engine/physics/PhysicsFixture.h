@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/mesh/MeshClasses.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/PhysicsClasses.h"
@@ -105,6 +106,7 @@ protected:
     }
 
     TestEngine engine{[] {
+        UseMeshClasses();
         UsePhysicsClasses();
         UseClass<Witness>();
     }};

@@ -1,5 +1,7 @@
 #include <random>
 
+#include "engine/mesh/Mesh.h"
+#include "engine/mesh/MeshFilter.h"
 #include "engine/physics/ConstantForce.h"
 #include "engine/scene/Cloning.h"
 #include "engine/scene/Destruction.h"
@@ -117,6 +119,14 @@ TEST_F(Bodies, CollidersFindTheirBodyAgainWhenTheHierarchyChanges) {
     expectHandOn(nullptr);
 }
 
+TEST_F(Bodies, AColliderThatLeftJustBeforeItsBodyWentKeepsColliding) {
+    Thing cart = Add("Cart", {}, Motion::kKinematic);
+    Thing load = Add("Load", {5, 0, 0}, Motion::kStatic, &cart.transform);
+    load.transform.SetParent(nullptr);
+    cart.gameObject.DeactivateComponents();
+    EXPECT_TRUE(GetPhysicsManager().RaycastAny({5, 9, 0}, -Vector3f::kYAxis, kInfinity, ~0u));
+}
+
 TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
     Thing puck = Add("Puck", {}, Motion::kDynamic);
     puck.body->SetUseGravity(false);
@@ -196,6 +206,25 @@ TEST_F(Bodies, EveryActiveColliderKeepsExactlyOneShapeThroughRandomChanges) {
                   std::ranges::count_if(Object::FindObjectsOfClass(ClassID::kCollider), isActive))
             << round;
     }
+}
+
+using Colliders = PhysicsFixture;
+
+TEST_F(Colliders, FitTheMeshOfTheGameObjectThatTheyAreAddedTo) {
+    Mesh& mesh = CreateObject<Mesh>();
+    mesh.SetBounds({{0, 5, 0}, {1, 3, 2}});
+    GameObject& statue = engine.CreateGameObject("Statue");
+    AddComponent<MeshFilter>(statue)->SetSharedMesh(&mesh);
+
+    BoxCollider* box = AddComponent<BoxCollider>(statue);
+    EXPECT_EQ(box->GetCenter(), Vector3f(0, 5, 0));
+    EXPECT_EQ(box->GetSize(), Vector3f(2, 6, 4));
+    DestroyObjectWithChecks(box);
+
+    AddComponent<SphereCollider>(statue);
+    RaycastHit hit;
+    ASSERT_TRUE(GetPhysicsManager().Raycast({10, 5, 0}, -Vector3f::kXAxis, kInfinity, hit, ~0u));
+    EXPECT_NEAR(hit.point.x, 3, 1e-4f);
 }
 
 using Rays = PhysicsFixture;

@@ -44,6 +44,84 @@ TEST_F(Memory, BodiesWithSenselessNumbersDoNotDisturbTheRest) {
     EXPECT_THAT(bystander.getGlobalPosition(), IsNear({50, kRestHeight, 0}, 0.01f));
 }
 
+using Callbacks = PhysicsTest;
+
+constexpr const char* kReentry = "Reentry check: You may not call this API method from a callback!";
+
+TEST_F(Callbacks, OfTheStepMayChangeSettingsButNotWhatTheSceneHolds) {
+    struct Meddler : PhUserActorPairFiltering, PhUserContactModify {
+        std::function<void()> meddle;
+        void filterActorPairs(std::span<PhActorPairFilter>) override { meddle(); }
+        bool modifyContact(PhContactChanges&, const PhShape*, const PhShape*, uint32_t, uint32_t,
+                           PhModifiableContact&) override {
+            meddle();
+            return true;
+        }
+    } meddler;
+    scene->setUserActorPairFiltering(&meddler);
+    scene->setUserContactModify(&meddler);
+    PhActor& ball = addBody({0, kRestHeight, 0}, kUnitBall);
+    ball.raiseActorFlag({PhActorFlag::kFilterActorPairs, PhActorFlag::kContactModification});
+
+    int calls = 0;
+    meddler.meddle = [&] {
+        ball.setLinearDamping(++calls);
+        scene->createActor({.shapes = {&kUnitBox}});
+        scene->releaseActor(ball);
+        ball.createShape(kUnitBox);
+        ball.releaseShape(*ball.getShapes()[0]);
+        scene->forceBroadPhaseUpdate();
+        scene->flushPending();
+        sdk.releaseScene(*scene);
+        EXPECT_EQ(log.take(), std::vector(7, Report{PhErrorCode::kInvalidOperation, kReentry}));
+    };
+    scene->forceBroadPhaseUpdate();
+    run(1);
+    EXPECT_EQ(ball.getLinearDamping(), 2);
+    EXPECT_EQ(scene->getTotalNbShapes(), 2u);
+}
+
+TEST_F(Callbacks, CannotReleaseTheSceneWhoseResultsTheyAreGiven) {
+    addBody({0, 5, 0}, kUnitBall);
+    listener.onWake = [&](Listener::Actors) { sdk.releaseScene(*scene); };
+    run(1);
+    expectReport(kReentry, PhErrorCode::kInvalidOperation);
+    EXPECT_EQ(sdk.getNbScenes(), 1u);
+}
+
+TEST_F(Callbacks, OfAQueryMayReleaseShapesThatWereStillToBeReported) {
+    /// Leaves nothing but the first shape it is told of.
+    struct Demolisher : PhUserRaycastReport, PhUserEntityReport<PhShape*> {
+        bool reportHit(const PhRaycastHit& hit) override { return reportBatch({&hit.shape, 1}); }
+        bool reportBatch(std::span<PhShape* const> shapes) override {
+            PhScene& scene = shapes[0]->getActor().getScene();
+            for (PhActor* actor : std::vector(scene.getActors().begin(), scene.getActors().end())) {
+                if (actor != &shapes[0]->getActor()) scene.releaseActor(*actor);
+            }
+            scene.flushPending();
+            EXPECT_EQ(scene.overlapSphereShapes({{}, 100}, {}), 1u);
+            return true;
+        }
+    } demolisher;
+
+    PhShape* buffer[1];
+    const PhShapeResults results{buffer, &demolisher};
+    const PhPlane ceiling{kAxisY, -50};
+    const std::function<uint32_t()> queries[] = {[&] {
+                                                     return scene->raycastAllShapes({{-5, 2, 0}, kAxisX}, demolisher);
+                                                 },
+                                                 [&] {
+                                                     return scene->overlapSphereShapes({{}, 100}, results);
+                                                 },
+                                                 [&] {
+                                                     return scene->cullShapes({&ceiling, 1}, results);
+                                                 }};
+    for (const auto& query : queries) {
+        for (int i = 0; i < 20; ++i) addStatic({i * 2.0f, 2, 0}, kUnitBox);
+        EXPECT_EQ(query(), 1u);
+    }
+}
+
 /// Creates, changes and releases things at random, between steps and inside every kind of report, and checks that no
 /// report ever hands out something that is gone.
 class Churn : public PhysicsTest, public testing::WithParamInterface<uint32_t> {

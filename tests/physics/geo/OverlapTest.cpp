@@ -127,5 +127,16 @@ TEST(BoxGeometry, PlanesNormalsAndEnclosureFitTheCorners) {
     }
 }
 
+TEST(BoxGeometry, ACapsuleComesBackFromItsBoxWhicheverWayItPoints) {
+    for (const PhVec3& along : {kAxisX, kAxisY, -kAxisY, -kAxisZ, PhVec3(0.6f, -0.8f, 0)}) {
+        const PhCapsule capsule{{PhVec3(1), PhVec3(1) + along * 4}, 0.5f};
+        const PhBox box = CapsuleBoundingOBB(capsule);
+        EXPECT_NEAR(box.rot.determinant(), 1, 1e-5f);
+        const PhCapsule back = OBBToCapsule(box);
+        EXPECT_LT(distance(back.segment.p0, capsule.segment.p0) + distance(back.segment.p1, capsule.segment.p1), 1e-5f);
+        EXPECT_EQ(back.radius, capsule.radius);
+    }
+}
+
 }  // namespace
 }  // namespace ph::test

@@ -118,6 +118,18 @@ TEST(Sleep, ARestingBodyIsListedOnceAfterTheWakeInterval) {
     }
 }
 
+TEST(Sleep, DampingSlowsABodyOnlyWhileItDozesOff) {
+    CoreWorld world(SceneDesc{});
+    Body& drifter = world.addBody({}, {kUnitBall}).body();
+    drifter.setSleepSettings({.damping = 10});
+    drifter.setLinearVelocity({0.1f, 0, 0});
+    world.run(9);
+    EXPECT_EQ(drifter.getLinearVelocity().x, 0.1f);
+    world.run(9);
+    EXPECT_FALSE(drifter.isSleeping());
+    EXPECT_LT(drifter.getLinearVelocity().x, 0.05f);
+}
+
 TEST(Sleep, AStackSleepsAndWakesAsOneIsland) {
     CoreWorld world;
     world.addGround();

@@ -126,6 +126,17 @@ TEST(ContactReport, AnActorReleasedInACallbackIsFlaggedInLaterReportsAndMakesNoN
     EXPECT_TRUE(it.nextPair() && it.isDeletedShape(side));
 }
 
+TEST(ContactReport, AShapeWithoutResponseIsReportedAsItFallsThrough) {
+    using enum PhContactPairFlag;
+    CoreWorld world;
+    world.addStatic({kUnitBox});
+    PhActor& ghost = world.addBody({0, 1.5f, 0}, {.geometry = kUnitBall, .flags = PhShapeFlag::kDisableResponse});
+    ghost.core->setContactReportFlags({kStartTouch, kEndTouch});
+    world.run(50);
+    EXPECT_EQ(world.contactEvents(), (std::vector<PhContactPairFlags>{kStartTouch, kEndTouch}));
+    EXPECT_NEAR(ghost.body().getLinearVelocity().y, -kGravity, 1e-3f);
+}
+
 TEST(ContactReport, OnlyAHardLandingPassesTheThreshold) {
     for (const float speed : {0.1f, 5.0f}) {
         CoreWorld world;
