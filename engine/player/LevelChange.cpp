@@ -4,6 +4,8 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/RenderTexture.h"
+#include "engine/particles/ParticleEmitter.h"
+#include "engine/particles/ParticleRandom.h"
 #include "engine/render/culling/Culler.h"
 #include "engine/render/lights/LightmapSettings.h"
 #include "engine/render/renderers/Renderer.h"
@@ -16,6 +18,7 @@
 #include "engine/scene/World.h"
 #include "engine/settings/BuildSettings.h"
 #include "engine/settings/QualitySettings.h"
+#include "engine/text/TextMeshGenerator2.h"
 #include "platform/overlay/Keyboard.h"
 
 namespace vexil {
@@ -95,9 +98,11 @@ void DestroySceneObjects() {
 
 /// Drops what was cached for the old level and brings the new one's output up to date.
 void ResetAfterLevelLoad() {
+    TextMeshGenerator2::ClearCache();
     RenderTexture::ReleaseAll();
     if (gGfxDevice) gGfxDevice->InvalidateState();
     if (ScriptHeap* heap = GetScriptHeap()) heap->CollectGarbage();
+    ParticleEmitter::UpdateAllEmitters();
     Renderer::UpdateAllRenderers();
 }
 
@@ -125,6 +130,7 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     SendMessageToAllGameObjects(messages::kOnLevelWasLoaded, MessageData::Integer(levelIndex));
 
     GetTimeManager().DidLoadLevel();
+    ResetParticleRandomSeeds();
 }
 
 void FinishMainDataLoad(std::span<const InstanceID> levelManagers) {

@@ -10,10 +10,12 @@
 #include "engine/graphics/shader/Shader.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/graphics/texture/Texture2D.h"
+#include "engine/gui/GUIElementClasses.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/object/Object.h"
+#include "engine/particles/ParticleClasses.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/player/LevelChange.h"
 #include "engine/render/RenderClasses.h"
@@ -81,6 +83,8 @@ void RegisterUsedClasses() {
     UsePhysicsClasses();
     UseAnimationClasses();
     UseRenderClasses();
+    UseParticleClasses();
+    UseGUIElementClasses();
     UseScriptingClasses();
 }
 

@@ -11,15 +11,18 @@
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/particles/ParticleEmitter.h"
 #include "engine/render/Screenshot.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/render/culling/VisibleNodePool.h"
 #include "engine/render/renderers/Renderer.h"
+#include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
 #include "engine/scripting/FinalizerQueue.h"
 #include "engine/scripting/ScriptMessageQueue.h"
+#include "engine/text/TextMeshGenerator2.h"
 
 namespace vexil {
 namespace {
@@ -53,6 +56,7 @@ void BeginFrame() {
 
     GetVisibleNodePool().ReleaseInvisibleNodes();
     GetRenderBufferManager().GarbageCollect();
+    TextMeshGenerator2::GarbageCollect();
 
     GetInputManager().ProcessInput();
     GetDelayedCallManager().Update(kCallAtFrameStart);
@@ -87,8 +91,10 @@ void RunUpdates() {
 
 /// Brings what is seen and heard up to date with what the scripts did.
 void PrepareOutput(bool willRender) {
+    ParticleEmitter::UpdateAllEmitters();
     if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
     Renderer::UpdateAllRenderers();
+    if (willRender) SkinnedMeshRenderer::UpdateAllSkinnedRenderers();
 
     ScriptMessageQueue::Get().DeliverAll();
     GetUpdateManager().Update();

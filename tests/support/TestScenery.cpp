@@ -4,6 +4,7 @@
 #include "engine/graphics/material/Material.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/render/culling/VisibleNodePool.h"
+#include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "tests/support/TestEngine.h"
 
 namespace vexil {
@@ -69,6 +70,7 @@ void RenderFrame() {
     GetGfxDevice().ResetFrameStats();
     GetVisibleNodePool().ReleaseInvisibleNodes();
     Renderer::UpdateAllRenderers();
+    SkinnedMeshRenderer::UpdateAllSkinnedRenderers();
     GetRenderManager().RenderOffscreenCameras();
     GetRenderManager().RenderCameras();
 }

@@ -49,8 +49,8 @@ bool IsReservedFor(const BuiltinResourceInfo& info, const AssetLibrary::Entry& a
 Project::Project(const BuildFolders& folders) {
     const ContentFolder content(folders.content, LoadConstants(folders.content));
     const SourceNode settings = content.Load(kProjectFile);
-    settings.AllowKeys(
-        {"constants", "assemblies", "tags", "layers", "contacts", "managers", "mipmaps", "assets", "resources", "levels"});
+    settings.AllowKeys({"constants", "assemblies", "tags", "layers", "contacts", "managers", "mipmaps", "assets",
+                        "resources", "levels"});
 
     CreateManagers();
     DeclareTagsAndLayers(settings);
@@ -120,7 +120,7 @@ void Project::ImportBuiltinResources(const ContentFolder& folder) {
 void Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
     ImportShaders(folder, m_Assets);
     ImportPictures(folder, mipMapped, m_Assets);
-    if (Object::GetClassInfo(ClassID::kFont)) ImportFonts(folder, m_Assets);
+    ImportFonts(folder, m_Assets);
     ImportMaterials(folder, m_Assets);
     ImportModels(folder, m_Assets);
     if (Object::GetClassInfo(ClassID::kAudioClip)) ImportSounds(folder, m_Assets);
