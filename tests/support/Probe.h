@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/BehaviourManager.h"
+#include "engine/scene/GameObject.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 
@@ -26,6 +27,9 @@ public:
     void FixedUpdate() override { Record("FixedUpdate"); }
     void LateUpdate() override { Record("LateUpdate"); }
     void WillDestroyComponent() override { Record("Destroy"); }
+    uint32_t GetSupportedMessagesMask() override {
+        return on.contains("OnWillRenderObject") ? uint32_t{SupportsWillRenderObject} : 0;
+    }
 
     /// Runs after an event, named as in the journal, was written down. It may destroy the probe.
     std::map<std::string, std::function<void()>> on;

@@ -18,7 +18,8 @@ public:
     void SetMaterial(PPtr<Material> material) { m_CustomSkybox = material; }
 
     /// Fills what is still empty of the camera's view. A material of six passes paints the faces of a cube around the
-    /// camera, in the order +z, -z, +x, -x, +y, -y; any other paints one quad in front of it.
+    /// camera, in the order +z, -z, +x, -x, +y, -y; any other paints one quad in front of it, which is seen from
+    /// behind.
     static void RenderSkybox(Material& material, const Camera& camera);
 
 private:

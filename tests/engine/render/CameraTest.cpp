@@ -1,0 +1,254 @@
+#include <png.h>
+
+#include "engine/graphics/texture/RenderTexture.h"
+#include "engine/render/Screenshot.h"
+#include "engine/render/camera/RenderLayer.h"
+#include "engine/render/camera/RenderManager.h"
+#include "engine/scene/Destruction.h"
+#include "platform/storage/UserFolders.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/support/Probe.h"
+#include "tests/support/RenderFixture.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr ScreenOrientation kOrientations[] = {ScreenOrientation::kPortrait, ScreenOrientation::kPortraitUpsideDown,
+                                               ScreenOrientation::kLandscapeLeft, ScreenOrientation::kLandscapeRight};
+
+/// Stands in for the GUI layer, which the camera finds by its class ID.
+class NotingGUILayer final : public RenderLayer {
+    VEXIL_CLASS_WITH_ID(NotingGUILayer, RenderLayer, ClassID::kGUILayer, false)
+
+    void Render() override { Probe::Note("GUI"); }
+    void AddToManager() override {}
+};
+
+class Cameras : public RenderFixture {
+protected:
+    Cameras() : RenderFixture(320, 480, UseClass<Probe, NotingGUILayer>) {
+        SetOrientation(ScreenOrientation::kLandscapeRight);
+    }
+
+    /// A pixel of the picture as the player sees it.
+    ColorRGBA32 PicturePixel(float x, float y) {
+        const ImageBuffer picture = device.ReadPicture(device.GetTargetRect());
+        return *reinterpret_cast<const ColorRGBA32*>(picture.GetPixel(static_cast<int>(x), static_cast<int>(y)));
+    }
+
+    Probe& Watch(const Component& component) { return *AddComponent<Probe>(*component.GetGameObject()); }
+
+    std::vector<std::string> JournalOfAFrame() {
+        Probe::TakeJournal();
+        RenderFrame();
+        return Probe::TakeJournal();
+    }
+
+    Material& red = CreatePlainMaterial({1, 0, 0, 1});
+};
+
+TEST_F(Cameras, AWorldPointIsDrawnAtItsScreenPointInEveryOrientation) {
+    Camera& camera = AddCamera(engine, {.viewport = {0.5f, 0.5f, 1, 1}});
+    camera.FindComponent<Transform>()->SetLocalTRS({3, 2, 1}, NormalizeQuaternion(Quaternionf{0.02f, 0.05f, 0.1f, 1}),
+                                                   Vector3f::kOne * 3);
+    EXPECT_EQ(camera.GetScreenViewportRect(), (Rectf{240, 160, 240, 160}));
+
+    constexpr Vector3f kPoint = {2, 4, 11};
+    AddQuad(red, kPoint, Vector3f::kOne * 0.4f);
+    for (const bool orthographic : {false, true}) {
+        camera.SetSettings({.backgroundColor = {0, 0, 1, 1},
+                            .viewport = {0.5f, 0.25f, 0.4f, 0.7f},
+                            .orthographic = orthographic,
+                            .orthographicSize = 6});
+        for (const ScreenOrientation orientation : kOrientations) {
+            SetOrientation(orientation);
+            device.Clear(kClearAll, ColorRGBAf::kBlack);
+            engine.RunFrames();
+
+            const Vector3f screen = camera.WorldToScreenPoint(kPoint);
+            const Rectf rect = camera.GetScreenViewportRect();
+            EXPECT_EQ(PicturePixel(screen.x, screen.y), kRed);
+            EXPECT_EQ(PicturePixel(rect.x + 1, rect.y + 1), kBlue);
+            EXPECT_EQ(PicturePixel(rect.x - 2, rect.y - 2), kBlack);
+            EXPECT_LT(Magnitude(camera.ScreenToWorldPoint(screen) - kPoint), 1e-3f);
+        }
+    }
+}
+
+TEST_F(Cameras, DrawInOrderOfDepthAndClearOnlyWhatTheyAreToldTo) {
+    AddCamera(engine, {.backgroundColor = {0, 0, 1, 1}, .viewport = {0, 0, 0.25f, 1}, .depth = 1, .cullingMask = {0}});
+    AddCamera(engine, {.backgroundColor = {1, 0, 0, 1}, .depth = -1, .cullingMask = {0}});
+    AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .viewport = {0, 0, 0.5f, 1}, .cullingMask = {0}});
+    AddCamera(engine, {.clearFlags = Camera::ClearFlags::kDepthOnly, .depth = 2});
+    AddCamera(engine, {.viewport = {1.2f, 0, 1, 1}, .depth = 3});
+    engine.RunFrames();
+    EXPECT_THAT((std::vector{PicturePixel(60, 9), PicturePixel(180, 9), PicturePixel(300, 9)}),
+                ElementsAre(kBlue, kGreen, kRed));
+}
+
+TEST_F(Cameras, AnOffscreenCameraDrawsBeforeItsTextureIsShown) {
+    RenderTexture& target = CreateObject<RenderTexture>();
+    Material& monitor = CreateMaterial("SetTexture [_Picture] {}");
+    monitor.SetTexture(FastPropertyName("_Picture"), &target);
+    AddQuad(monitor, {0, 0, 5});
+    AddCamera(engine, Orthographic());
+    AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .depth = 9, .cullingMask = {0}, .targetTexture = &target});
+    EXPECT_EQ(RenderCentre(), kGreen);
+}
+
+TEST_F(Cameras, RunTheirStepsInOrder) {
+    Camera& camera = AddCamera(engine, {});
+    AddComponent<NotingGUILayer>(*camera.GetGameObject());
+    Probe& script = Watch(camera);
+    RenderObjectCall call(script, [](Behaviour&) { Probe::Note("OnRenderObject"); });
+    GetRenderManager().AddRenderObjectCall(call);
+    camera.GetImageFilters().AddFilter(
+        {&script, [](Component&, RenderTexture*, RenderTexture*) { Probe::Note("OnRenderImage"); }});
+
+    Probe& seen = Watch(AddQuad(red, {0, 0, 5}));
+    seen.on["OnWillRenderObject"] = [] {};
+    seen.GetGameObject()->RefreshSupportedMessages();
+    EXPECT_THAT(JournalOfAFrame(),
+                ElementsAre("Camera:OnPreCull", "Mesh:OnBecameVisible", "Mesh:OnWillRenderObject", "Camera:OnPreRender",
+                            "Camera:OnPostRender", "OnRenderObject", "OnRenderImage", "GUI"));
+}
+
+TEST_F(Cameras, ScriptsMayDisableOrDestroyAnythingWhileTheyRender) {
+    const std::vector<std::function<void(Behaviour&, Renderer&)>> mischiefs = {
+        [](Behaviour&, Renderer& renderer) { renderer.SetEnabled(false); },
+        [](Behaviour&, Renderer& renderer) { DestroyObjectWithChecks(renderer.GetGameObject()); },
+        [](Behaviour& camera, Renderer&) { camera.SetEnabled(false); },
+        [](Behaviour& camera, Renderer&) { DestroyObjectWithChecks(camera.GetGameObject()); }};
+    Watch(AddCamera(engine, {.depth = 1, .cullingMask = {0}}, "Last"));
+
+    for (const char* event : {"OnPreCull", "OnBecameVisible", "OnWillRenderObject", "OnPreRender", "OnPostRender"}) {
+        for (const auto& mischief : mischiefs) {
+            Camera& camera = AddCamera(engine, {});
+            Renderer& first = AddQuad(red, {0, 0, 5});
+            Renderer& second = AddQuad(red, {0, 0, 6});
+            const std::vector<PPtr<GameObject>> cast = {camera.GetGameObject(), first.GetGameObject(),
+                                                        second.GetGameObject()};
+            bool isDone = false;
+            for (const PPtr<GameObject> actor : cast) {
+                AddComponent<Probe>(*actor.Dereference())->on[event] = [&] {
+                    if (!std::exchange(isDone, true)) mischief(camera, second);
+                };
+                actor->RefreshSupportedMessages();
+            }
+            EXPECT_THAT(JournalOfAFrame(), testing::Contains("Last:OnPostRender")) << event;
+            EXPECT_TRUE(isDone) << event;
+            for (const PPtr<GameObject> actor : cast) {
+                if (actor.Dereference()) DestroyObjectWithChecks(actor.Dereference());
+            }
+        }
+    }
+    EXPECT_EQ(GetRenderManager().GetOnscreenCameras().size(), 1u);
+}
+
+TEST_F(Cameras, ACameraEnabledDuringThePassStartsWithTheNextFrame) {
+    Camera& late = AddCamera(engine, {.depth = 1}, "Late");
+    Watch(late);
+    late.SetEnabled(false);
+    Watch(AddCamera(engine, {})).on["OnPreRender"] = [&] { late.SetEnabled(true); };
+    EXPECT_THAT(JournalOfAFrame(), testing::Not(testing::Contains("Late:OnPreCull")));
+    EXPECT_THAT(JournalOfAFrame(), testing::Contains("Late:OnPreCull"));
+}
+
+TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabbed) {
+    static std::vector<std::tuple<Component*, RenderTexture*, RenderTexture*>> calls;
+    const auto copy = [](Component& filter, RenderTexture* source, RenderTexture* destination) {
+        calls.emplace_back(&filter, source, destination);
+        ImageFilters::BlitCopy(source, destination);
+    };
+    LoadBuiltinShader("Internal-BlitCopy.shader");
+    AddQuad(red, {5, 3, 5});
+    Camera& camera = AddCamera(engine, Orthographic());
+    const std::array<Component*, 3> filters = {&camera, AddComponent<NotingGUILayer>(*camera.GetGameObject()),
+                                               &Watch(camera)};
+    for (const int index : {2, 0, 1}) camera.GetImageFilters().AddFilter({filters[index], copy});
+
+    for (const Camera::ClearFlags flags : {Camera::ClearFlags::kSolidColor, Camera::ClearFlags::kDepthOnly}) {
+        Camera::Settings settings = Orthographic();
+        settings.clearFlags = flags;
+        camera.SetSettings(settings);
+        device.Clear(kClearAll, ColorRGBAf::kBlack);
+        calls.clear();
+        engine.RunFrames();
+
+        const auto [owner, first, spare] = calls.at(0);
+        EXPECT_THAT(calls, ElementsAre(std::tuple(filters[0], first, spare), std::tuple(filters[1], spare, first),
+                                       std::tuple(filters[2], first, nullptr)));
+        EXPECT_EQ(PicturePixel(240 + 80, 160 + 48), kRed);
+    }
+    ImageFilters::Blit(nullptr, nullptr, red, 2);
+    EXPECT_EQ(engine.log.Count("Invalid pass number for Graphics.Blit"), 1);
+}
+
+TEST_F(Cameras, AGrabPassSeesWhatWasDrawnBeforeIt) {
+    AddCamera(engine, Orthographic());
+    AddQuad(red, {5, 3, 6});
+    Shader& negative = CreateShader(R"(Shader "Negative" { SubShader {
+        Tags { Queue = Transparent }  GrabPass {}  Pass { SetTexture [_GrabTexture] { combine one - texture, texture } } } })");
+    AddQuad(Material::CreateMaterial(negative), {4, 2, 5}, Vector3f::kOne * 6);
+    for (const ScreenOrientation orientation : kOrientations) {
+        SetOrientation(orientation);
+        engine.RunFrames();
+        const Vector3f behind = GetRenderManager().GetCurrentCamera()->WorldToScreenPoint({5, 3, 6});
+        EXPECT_EQ(PicturePixel(behind.x, behind.y), (ColorRGBA32{0, 255, 255, 255}));
+        EXPECT_EQ(PicturePixel(behind.x - 30, behind.y), kWhite);
+    }
+}
+
+TEST_F(Cameras, AReplacementShaderIsChosenByTag) {
+    Camera& camera = AddCamera(engine, Orthographic());
+    AddQuad(CreatePlainMaterial({1, 0, 0, 1}, "Tags { Kind = Leaf }"), {0, 0, 6});
+    AddQuad(red, {0, 0, 5});
+    Shader& shader = CreateShader(R"(Shader "R" { SubShader { Tags { Kind = Rock } Pass { Color (0, 0, 1) } }
+                                                  SubShader { Tags { Kind = Leaf } Pass { Color (0, 1, 0) } } })");
+    camera.SetReplacementShader(&shader, "Kind");
+    EXPECT_EQ(RenderCentre(), kGreen);
+    camera.Cull();
+    camera.RenderWithShader(shader, "");
+    EXPECT_EQ(CentrePixel(), kBlue);
+}
+
+TEST_F(Cameras, RepairTheirStoredSettings) {
+    using enum Camera::ClearFlags;
+    for (const auto& [stored, flags] :
+         {std::pair{0x4100u, kSolidColor}, {0x100u, kDepthOnly}, {0u, kNothing}, {77u, kSkybox}}) {
+        EXPECT_EQ(AddCamera(engine, {.clearFlags = Camera::ClearFlags{stored}}).GetSettings().clearFlags, flags);
+    }
+    Camera& flat = AddCamera(engine, {.nearClip = 0, .farClip = 0});
+    EXPECT_FALSE(flat.IsValidToRender());
+    flat.CheckConsistency();
+    EXPECT_FLOAT_EQ(flat.GetSettings().farClip, 0.02f);
+}
+
+TEST_F(Cameras, AScreenshotIsTheUprightPicture) {
+    const TemporaryFolder home;
+    setenv("XDG_DATA_HOME", home.Path().c_str(), 1);
+    AddCamera(engine, Orthographic());
+    AddQuad(red, {-15, 10, 5});
+    engine.RunFrames();
+    QueueScreenshot("overwritten.png");
+    QueueScreenshot("shot.png");
+    CaptureQueuedScreenshot();
+
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    ASSERT_TRUE(png_image_begin_read_from_file(&png, (GetDocumentsPath() + "/shot.png").c_str()));
+    ASSERT_EQ(std::tuple(png.width, png.height, png.format), std::tuple(480u, 320u, uint32_t{PNG_FORMAT_RGB}));
+    std::vector<uint8_t> rgb(PNG_IMAGE_SIZE(png));
+    png_image_finish_read(&png, nullptr, rgb.data(), 0, nullptr);
+    EXPECT_EQ(rgb[0], 255) << "the quad covers the top left corner";
+    EXPECT_EQ(std::ranges::count(rgb, 255), 8 * 8);
+
+    QueueScreenshot("no/such/folder.png");
+    CaptureQueuedScreenshot();
+    EXPECT_TRUE(engine.log.Contains("Failed to store screen shot"));
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,151 @@
+#include "engine/render/effects/Flare.h"
+#include "engine/render/effects/FlareLayer.h"
+#include "engine/render/effects/Halo.h"
+#include "engine/render/effects/LensFlare.h"
+#include "engine/render/effects/Skybox.h"
+#include "engine/render/lights/RenderSettings.h"
+#include "engine/render/renderers/LineRenderer.h"
+#include "engine/render/renderers/TrailRenderer.h"
+#include "tests/support/RenderFixture.h"
+
+namespace vexil {
+namespace {
+
+/// A physics manager whose rays hit everything or nothing.
+class Fence final : public GlobalGameManager {
+    VEXIL_CLASS_WITH_ID(Fence, GlobalGameManager, ClassID::kPhysicsManager, false)
+
+    bool RaycastAny(const Vector3f&, const Vector3f&, float, uint32_t) override { return isUp; }
+
+    static inline bool isUp = false;
+};
+
+class Effects : public RenderFixture {
+protected:
+    Effects() : RenderFixture(64, 64, UseClass<Skybox, Halo, HaloLayer, Flare, LensFlare, Fence>) {}
+
+    template <class T>
+    T& SpawnRenderer() {
+        T& renderer = engine.Spawn<T>();
+        renderer.SetMaterial(&CreateMaterial("Cull Off ColorMaterial AmbientAndDiffuse"), 0);
+        return renderer;
+    }
+
+    Camera& camera = AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack, .fieldOfView = 90});
+};
+
+TEST(LineStrip, FacesTheCameraAndSurvivesPointsThatCoincide) {
+    std::array<ColoredVertex, 4> strip;
+    BuildLineStrip({.startWidth = 2, .endWidth = 4}, {}, std::array{Vector3f{0, 0, -10}, Vector3f{0, 10, -10}},
+                   strip.data());
+    for (const auto& [index, x, v] : {std::tuple{0, 1, 1}, {1, -1, 0}, {2, 2, 1}, {3, -2, 0}}) {
+        EXPECT_EQ(std::tuple(strip[index].position.x, strip[index].uv.x, strip[index].uv.y),
+                  std::tuple(x, index / 2, v));
+    }
+    BuildLineStrip({}, {}, std::array{Vector3f::kOne, Vector3f::kOne}, strip.data());
+    EXPECT_EQ(strip[0].position, Vector3f::kOne);
+}
+
+TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
+    LineRenderer& line = SpawnRenderer<LineRenderer>();
+    line.GetParameters() = {1, 1, kRed, kBlue};
+    line.SetPosition(0, {-4, 0, 4});
+    line.SetPosition(1, {4, 0, 4});
+    line.SetPosition(2, {});
+    EXPECT_TRUE(engine.log.Contains("LineRenderer.SetPosition index out of bounds!"));
+    line.FindComponent<Transform>()->SetPosition({0, 2, 0});
+    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBA32{126, 0, 129, 255}));
+    EXPECT_EQ(Pixel(32, 37), kBlack);
+
+    line.SetUseWorldSpace(false);
+    EXPECT_EQ(RenderCentre(), kBlack);
+    EXPECT_NE(Pixel(32, 48), kBlack);
+    line.SetVertexCount(-3);
+    EXPECT_FALSE(line.HasVisibleNode());
+}
+
+TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
+    TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
+    trail.SetAutodestruct(true);
+    const PPtr<GameObject> owner = trail.GetGameObject();
+    for (int frame = 0; frame < 40; ++frame) {
+        trail.FindComponent<Transform>()->SetPosition({-1.2f + 0.06f * static_cast<float>(frame), 0, 4});
+        engine.RunFrames();
+    }
+    EXPECT_EQ(trail.GetPointCount(), 20u) << "every second step passes the least distance";
+    EXPECT_EQ(Pixel(38, 32), kWhite);
+    EXPECT_LT(Pixel(23, 32).a, 100) << "the tail fades";
+
+    engine.RunFrames(16, 0.25);
+    EXPECT_EQ(trail.GetPointCount(), 20u);
+    engine.RunFrames(6, 0.25);
+    EXPECT_EQ(owner.Dereference(), nullptr);
+}
+
+TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
+    std::string faces;
+    for (int face = 1; face <= 6; ++face) faces += "Pass { Color (0." + std::to_string(face) + ", 0, 0) }";
+    Material& cube = Material::CreateMaterial(CreateShader("Shader \"Sky\" { SubShader { ZWrite Off " + faces + "} }"));
+    GetRenderSettings().SetSettings({.skyboxMaterial = &cube});
+    AddQuad(CreatePlainMaterial({0, 1, 0, 1}), {-400, 0, 900}, Vector3f::kOne * 100);
+    engine.RunFrames();
+    EXPECT_EQ(Pixel(18, 32), kGreen);
+
+    const Vector3f views[] = {{0, 0, 0}, {0, 180, 0}, {0, 90, 0}, {0, -90, 0}, {-90, 0, 0}, {90, 0, 0}};
+    for (int face = 0; face < 6; ++face) {
+        camera.FindComponent<Transform>()->SetLocalEulerAngles(views[face]);
+        EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.1f * static_cast<float>(face + 1), 0, 0, 1})) << face;
+    }
+    AddComponent<Skybox>(*camera.GetGameObject())->SetMaterial(&CreateMaterial("Cull Off Color (0, 0, 1, 1)"));
+    EXPECT_EQ(RenderCentre(), kBlue);
+    camera.SetSettings({.clearFlags = Camera::ClearFlags::kSolidColor, .backgroundColor = ColorRGBAf::kWhite});
+    EXPECT_EQ(RenderCentre(), kWhite);
+}
+
+TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
+    LoadBuiltinShader("Internal-Halo.shader");
+    GetRenderSettings().SetSettings({.haloStrength = 1});
+    Light& light = AddLight(engine, {.color = {1, 0, 0, 1}, .range = 4, .drawHalo = true});
+    for (const auto& [distance, red] : {std::pair{8.0f, 255}, {6.0f, 127}, {3.9f, 0}}) {
+        light.FindComponent<Transform>()->SetPosition({0, 0, distance});
+        EXPECT_NEAR(RenderCentre().r, red, 2) << distance;
+    }
+    light.FindComponent<Transform>()->SetPosition({0, 0, 8});
+    light.SetEnabled(false);
+    EXPECT_EQ(RenderCentre(), kBlack);
+
+    GameObject& lantern = engine.CreateGameObject();
+    lantern.FindComponent<Transform>()->SetPosition({0, 0, 10});
+    AddComponent<Halo>(lantern);
+    EXPECT_NEAR(RenderCentre().g, 128, 2);
+}
+
+TEST_F(Effects, AFlareFadesInWhileInSightAndOutAtHalfTheSpeed) {
+    LoadBuiltinShader("Internal-Flare.shader");
+    AddComponent<FlareLayer>(*camera.GetGameObject());
+    Flare& flare = CreateObject<Flare>();
+    flare.SetTexture(&CreateTexture(2, 2, {kBlack, kRed, kGreen, kBlack}), Flare::kGrid + 1);
+    flare.GetElements() = {{.m_ImageIndex = 3, .m_Size = 10, .m_Zoom = false},
+                           {.m_Position = 2, .m_Size = 10, .m_Zoom = false}};
+    Light& light = AddLight(engine, {.flare = &flare}, {5, 0, 10});
+
+    Fence::isUp = false;
+    engine.RunFrames(10);
+    EXPECT_THAT(Pixel(48, 32), IsColor(ColorRGBAf{0.6f, 0, 0, 1}));
+    EXPECT_THAT(Pixel(16, 32), IsColor(ColorRGBAf{0, 0.6f, 0, 1}))
+        << "the second element is mirrored through the centre";
+    Fence::isUp = true;
+    engine.RunFrames(10);
+    EXPECT_THAT(Pixel(48, 32), IsColor(ColorRGBAf{0.3f, 0, 0, 1}));
+
+    Fence::isUp = false;
+    light.SetEnabled(false);
+    LensFlare& glint = *AddComponent<LensFlare>(*light.GetGameObject());
+    glint.SetFlare(&flare);
+    glint.AwakeAfterLoad(AwakeMode::kDefault);
+    engine.RunFrames(20);
+    EXPECT_THAT(Pixel(48, 32), IsColor(kRed));
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,163 @@
+#include "base/math/XorshiftRandom.h"
+#include "engine/graphics/material/MaterialPropertyBlock.h"
+#include "engine/settings/BuildSettings.h"
+#include "engine/settings/QualitySettings.h"
+#include "tests/support/RenderFixture.h"
+
+namespace vexil {
+namespace {
+
+constexpr const char* kLit = "Lighting On Material { Diffuse (1, 1, 1) }";
+
+class RenderLoopTest : public RenderFixture {
+protected:
+    RenderLoopTest() { AddCamera(engine, Orthographic(8)); }
+
+    int DrawCalls() {
+        engine.RunFrames();
+        return device.GetFrameStats().draws.calls;
+    }
+
+    /// The quad with other indices, and with spare vertices up to the highest of them.
+    Mesh& CreateMesh(const std::vector<uint16_t>& indices, bool isStrip = false) {
+        Mesh& mesh = CreateQuadMesh();
+        std::vector<Vector3f> positions = mesh.GetGeometry().vertices;
+        positions.resize(std::max<size_t>(4, std::ranges::max(indices) + 1));
+        mesh.SetVertices(positions);
+        mesh.SetTriangles(std::span(indices), 0, isStrip);
+        return mesh;
+    }
+};
+
+TEST_F(RenderLoopTest, OpaqueQueuesDrawNearToFarAndTransparentOnesFarToNear) {
+    // Without a depth test, whichever comes last shows: the far quad is turned around, and so unlit.
+    AddLight(engine, {.type = LightType::kDirectional});
+    Material& material = CreateMaterial(std::string(kLit) + " ZTest Always Cull Off");
+    AddQuad(material, {0, 0, 9}).FindComponent<Transform>()->SetLocalEulerAngles({0, 180, 0});
+    AddQuad(material, {0, 0, 5});
+    material.SetRenderQueue(2500);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlack));
+    material.SetRenderQueue(2501);
+    EXPECT_THAT(RenderCentre(), IsColor(kWhite));
+}
+
+TEST_F(RenderLoopTest, TransparentQuadsBlendInOrderOverTheOpaqueOnes) {
+    const std::string glass = "Tags { Queue = Transparent } ZWrite Off ColorMask RGB Blend SrcAlpha OneMinusSrcAlpha";
+    AddQuad(CreatePlainMaterial({1, 0, 0, 0.5f}, glass), {0, 0, 3});
+    AddQuad(CreatePlainMaterial({0, 1, 0, 0.5f}, glass), {0, 0, 5});
+    AddQuad(CreatePlainMaterial({1, 1, 1, 1}, glass), {0, 0, 9});
+    AddQuad(CreatePlainMaterial({0, 0, 1, 1}), {0, 0, 7});
+    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.5f, 0.25f, 0.25f, 1}));
+}
+
+TEST_F(RenderLoopTest, PassesAreFilteredByLightModeAndQuality) {
+    AddQuad(Material::CreateMaterial(CreateShader(R"(Shader "Layers" { SubShader { Blend One One
+        Pass { Color (0.2, 0, 0) }
+        Pass { Color (0.4, 0, 0) Tags { LightMode = Vertex } }
+        Pass { Color (0, 0, 1) Tags { LightMode = ForwardBase } }
+        Pass { Color (0, 1, 0) Tags { RequireOptions = SoftVegetation } } } })")),
+            {0, 0, 5});
+    for (const bool softVegetation : {false, true}) {
+        for (QualitySetting& level : GetQualitySettings().levels) level.softVegetation = softVegetation;
+        EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.6f, softVegetation ? 1.0f : 0.0f, 0, 1}));
+    }
+}
+
+TEST_F(RenderLoopTest, AnEmptySlotIsMagentaAndOwnPropertiesReachOnlyTheirDraw) {
+    const FastPropertyName color("_Color");
+    Material& shared = CreateMaterial("Color [_Color]");
+    for (const float x : {-2.0f, 2.0f}) {
+        auto block = std::make_unique<MaterialPropertyBlock>();
+        block->Add(color, Vector4f{x < 0 ? 1.0f : 0.0f, 0, x < 0 ? 0.0f : 1.0f, 1});
+        AddQuad(shared, {x, 0, 5}).SetPropertyBlock(std::move(block));
+    }
+    AddQuad(shared, {0, 0, 5}).SetMaterial(nullptr, 0);
+    EXPECT_EQ(RenderCentre(), kMagenta);
+    EXPECT_THAT(std::pair(Pixel(16, 32), Pixel(48, 32)), testing::Pair(kRed, kBlue));
+}
+
+TEST_F(RenderLoopTest, BatchingGivesTheSamePictureInFewerDraws) {
+    AddLight(engine, {.type = LightType::kDirectional});
+    Material& material =
+        CreateMaterial(std::string(kLit) + " SetTexture [grayscaleRamp] { combine texture * primary }");
+    const std::array<Mesh*, 3> meshes = {&CreateCubeMesh(), &CreateMesh({1, 2, 0, 3}, true),
+                                         &CreateMesh({1, 2, 0, 3, 3}, true)};
+    const Vector3f scales[] = {{1, 1, 1}, {0.5f, 0.5f, 0.5f}, {1.2f, 0.4f, 1}, {-1, 1, 1}};
+    XorshiftRandom random(4);
+    for (int i = 0; i < 48; ++i) {
+        const Vector3f position = {static_cast<float>(i % 7) - 3, static_cast<float>(i / 7) - 3,
+                                   10 + 10 * static_cast<float>(i)};
+        Mesh& mesh = *meshes[i % 12 < 6 ? 0 : 1 + i % 2];
+        AddMeshRenderer(engine, mesh, material, position, scales[i / 12])
+            .FindComponent<Transform>()
+            ->SetLocalEulerAngles(random.InsideUnitSphere() * 40);
+    }
+
+    EXPECT_EQ(DrawCalls(), 8);
+    const std::vector<ColorRGBA32> batched = ReadTarget();
+    GetBuildSettings().enableDynamicBatching = false;
+    EXPECT_EQ(DrawCalls(), 48);
+
+    const std::vector<ColorRGBA32> single = ReadTarget();
+    int lit = 0, different = 0;
+    for (size_t i = 0; i < single.size(); ++i) {
+        lit += single[i].r > 30;
+        different += std::abs(single[i].r - batched[i].r) > 3;
+    }
+    EXPECT_GT(lit, 1000);
+    EXPECT_LE(different, 4) << "only a pixel exactly on an edge may fall the other way";
+}
+
+TEST_F(RenderLoopTest, OnlySmallMeshesAreBatched) {
+    Material& material = CreateMaterial(std::string(kLit) + " SetTexture [white] {}");
+    for (const auto& [vertexCount, draws] : {std::pair{300, 1}, {301, 2}}) {
+        Mesh& mesh = CreateMesh({0, 1, static_cast<uint16_t>(vertexCount - 1)});
+        Renderer& first = AddMeshRenderer(engine, mesh, material, {0, 0, 5});
+        Renderer& second = AddMeshRenderer(engine, mesh, material, {0, 0, 6});
+        EXPECT_EQ(DrawCalls(), draws);
+        first.SetEnabled(false);
+        second.SetEnabled(false);
+    }
+}
+
+TEST_F(RenderLoopTest, AStaticBatchDrawsItsVisiblePartsInOneCall) {
+    Mesh& combined = CreateMesh({0, 1, 2});
+    combined.SetSubMeshCount(3);
+    for (const size_t subMesh : {1, 2}) combined.SetTriangles(std::span<const uint16_t>({0, 2, 3}), subMesh);
+    Transform& root = engine.Spawn<Transform>();
+    root.SetLocalTRS({0, 0, 5}, {}, Vector3f::kOne * 8);
+
+    Material& red = CreatePlainMaterial({1, 0, 0, 1});
+    std::vector<Renderer*> parts;
+    for (const uint32_t subMesh : {0, 1, 2}) {
+        parts.push_back(&AddMeshRenderer(engine, combined, red, {99, 99, -99}));
+        parts.back()->SetStaticBatch({subMesh}, &root);
+    }
+    GetBuildSettings().enableDynamicBatching = false;
+    EXPECT_EQ(DrawCalls(), 1);
+    EXPECT_THAT(ReadTarget(), testing::Each(kRed));
+    parts[0]->SetEnabled(false);
+    EXPECT_EQ(DrawCalls(), 1);
+    EXPECT_THAT(std::pair(Pixel(5, 58), Pixel(58, 5)), testing::Pair(kBlack, kRed));
+}
+
+TEST_F(RenderLoopTest, AStretchedMeshIsACopyThatFollowsItsSourceAndGoesWithTheStretch) {
+    Material& red = CreatePlainMaterial({1, 0, 0, 1});
+    MeshRenderer& renderer = AddQuad(red, {0, 0, 5}, {6, 1, 1});
+    const size_t objectCount = Object::GetLoadedObjectCount();
+    engine.RunFrames();
+    EXPECT_THAT(std::pair(Pixel(52, 32), Pixel(32, 52)), testing::Pair(kRed, kBlack));
+
+    quad.SetTriangles(std::span<const uint16_t>({0, 1, 2}));
+    engine.RunFrames();
+    EXPECT_EQ(Pixel(52, 29), kBlack);
+
+    renderer.FindComponent<Transform>()->SetLocalScale(Vector3f::kOne);
+    engine.RunFrames();
+    EXPECT_EQ(Object::GetLoadedObjectCount(), objectCount);
+    Object::DeleteObject(&quad);
+    EXPECT_EQ(DrawCalls(), 0);
+}
+
+}  // namespace
+}  // namespace vexil

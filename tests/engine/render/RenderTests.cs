@@ -1,0 +1,72 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+public class RenderTests : ScriptTest
+{
+    public void APrimitiveHasARendererAndAColliderThatFitsIt()
+    {
+        GameObject cube = GameObject.CreatePrimitive(PrimitiveType.Cube);
+        Check.Equal("Cube", cube.name);
+        Check.True(cube.renderer.enabled);
+        Check.True(cube.collider is BoxCollider);
+        Check.Equal(0.5f, cube.AddComponent<SphereCollider>().radius);
+    }
+
+    public void TheMainCameraProjectsWithItsFieldOfView()
+    {
+        Camera.main.fieldOfView = 90;
+        Check.Equal(90f, Camera.main.fieldOfView);
+        Check.Near(new Vector3(96, 64, 4), Camera.main.WorldToScreenPoint(new Vector3(2, 0, 4)));
+        Camera.main.enabled = false;
+        Check.True(Camera.main == null);
+    }
+
+    public void ARendererCopiesItsMaterialOnce()
+    {
+        Renderer first = Spawn<MeshRenderer>(), second = Spawn<MeshRenderer>();
+        Check.True(first.material == first.material);
+        second.materials = new[] { first.material, null };
+        Check.True(second.material != first.material);
+        Check.Throws<NullReferenceException>(() => second.materials = null, "material array is null");
+    }
+
+    public void ALineRefusesPointsBeyondItsCount()
+    {
+        LineRenderer line = Spawn<LineRenderer>();
+        line.SetVertexCount(3);
+        line.SetPosition(2, Vector3.one);
+        ExpectLog("LineRenderer.SetPosition index out of bounds!");
+        line.SetPosition(3, Vector3.one);
+    }
+
+    public IEnumerator ScriptsTakePartInRenderingWhileEnabled()
+    {
+        GameObject cube = GameObject.CreatePrimitive(PrimitiveType.Cube);
+        cube.transform.position = Vector3.forward * 5;
+        Behaviour drawer = cube.AddComponent<Drawer>();
+        Behaviour filter = Camera.main.gameObject.AddComponent<Filter>();
+        yield return null;
+        CheckNotes("visible draw filter:128");
+
+        drawer.enabled = false;
+        yield return null;
+        CheckNotes("filter:128");
+        filter.enabled = false;
+        yield return null;
+        CheckNotes("");
+    }
+}
+
+public class Drawer : MonoBehaviour
+{
+    private void OnBecameVisible() => ScriptTest.Note("visible");
+
+    private void OnRenderObject() => ScriptTest.Note("draw");
+}
+
+public class Filter : MonoBehaviour
+{
+    private void OnRenderImage(RenderTexture source, RenderTexture destination) =>
+        ScriptTest.Note($"filter:{source.width}{destination}");
+}
