@@ -1,0 +1,167 @@
+#include "engine/assets/BuiltinResources.h"
+#include "engine/gui/GUIElementClasses.h"
+#include "engine/gui/GUILayer.h"
+#include "engine/gui/GUIText.h"
+#include "engine/gui/GUITexture.h"
+#include "engine/render/camera/DeviceMatrices.h"
+#include "engine/scene/Destruction.h"
+#include "tests/support/RenderFixture.h"
+#include "tests/support/TestFont.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kWidth = 480;
+constexpr int kHeight = 320;
+
+class GUIElements : public RenderFixture {
+protected:
+    GUIElements() : RenderFixture(kWidth, kHeight, UseGUIElementClasses) {
+        LoadBuiltinShader("Internal-GUITexture.shader");
+        AddComponent<GUILayer>(*camera.GetGameObject());
+    }
+
+    /// Placed from the middle of the screen.
+    GUITexture& AddPicture(Texture& texture, const Rectf& inset, float z = 0) {
+        auto& picture = engine.Spawn<GUITexture>();
+        picture.FindComponent<Transform>()->SetLocalTRS({0.5f, 0.5f, z}, {}, {0, 0, 1});
+        picture.SetTexture(&texture);
+        picture.SetPixelInset(inset);
+        return picture;
+    }
+
+    /// In the middle of the screen; every letter is a red square with a green top left quarter.
+    GUIText& AddText(const std::string& string) {
+        Font& font = CreateTestFont();
+        Material& material = CreateMaterial("Cull Off SetTexture [_MainTex] {}", "_MainTex (\"\", 2D) = \"white\" {}");
+        material.SetTexture(FastPropertyName("_MainTex"), &CreateTexture(2, 2, {kRed, kRed, kGreen, kRed}));
+        font.GetData().defaultMaterial = &material;
+
+        auto& text = engine.Spawn<GUIText>();
+        text.FindComponent<Transform>()->SetPosition({0.5f, 0.5f, 0});
+        text.GetSettings().font = &font;
+        text.GetSettings().text = string;
+        return text;
+    }
+
+    /// The smallest rectangle around the pixels of a colour.
+    Rectf FindPixels(ColorRGBA32 color) {
+        const std::vector<ColorRGBA32> pixels = ReadTarget();
+        const auto matcher = IsColor(color);
+        MinMaxBox box;
+        for (int i = 0; i < kWidth * kHeight; ++i) {
+            if (pixels[i] != kBlack && matcher.Matches(pixels[i])) box.Encapsulate(Vector3f(i % kWidth, i / kWidth, 0));
+        }
+        if (box.IsEmpty()) return {};
+        return {box.m_Min.x, box.m_Min.y, box.m_Max.x - box.m_Min.x + 1, box.m_Max.y - box.m_Min.y + 1};
+    }
+
+    Camera& camera = AddCamera(engine, Orthographic());
+};
+
+TEST_F(GUIElements, APictureCoversExactlyTheRectangleThatCanBeHit) {
+    GUITexture& picture = AddPicture(CreateTexture(1, 1, {kRed}), {-64, -64, 128, 128});
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels(kRed), (Rectf{176, 96, 128, 128}));
+    EXPECT_TRUE(picture.HitTest({176, 96}, nullptr));
+    EXPECT_FALSE(picture.HitTest({304, 100}, nullptr));
+    EXPECT_FALSE(picture.HitTest({200, 224}, nullptr));
+
+    picture.SetPixelInset({10.5f, 0, 20.2f, 0});
+    picture.FindComponent<Transform>()->SetLocalScale({0, 0.5f, 1});
+    picture.SetColor({0.25f, 0.5f, 0.5f, 0.5f});
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels({128, 0, 0, 255}), (Rectf{251, 80, 20, 160}));
+}
+
+TEST_F(GUIElements, APictureOfAnySizeIsShownTexelForTexel) {
+    std::vector<ColorRGBA32> texels;
+    for (int i = 0; i < 100 * 50; ++i) texels.push_back(i % 3 == 0 ? kRed : i % 7 == 0 ? kGreen : kBlue);
+    Texture2D& texture = CreateTexture(100, 50, texels);
+    texture.SetFilterMode(FilterMode::kBilinear);
+    AddPicture(texture, {0, 0, 100, 50});
+    engine.RunFrames();
+
+    const std::vector<ColorRGBA32> pixels = ReadTarget();
+    for (int i = 0; i < 100 * 50; ++i) {
+        ASSERT_THAT(pixels[(160 + i / 100) * kWidth + 240 + i % 100], IsColor(texels[i], 3)) << i;
+    }
+}
+
+TEST_F(GUIElements, BordersKeepTheirSizeWhicheverWayYRuns) {
+    std::vector<ColorRGBA32> texels(64 * 64, kBlue);
+    for (int i = 0; i < 10 * 6; ++i) texels[(58 + i / 10) * 64 + i % 10] = kRed;
+    Texture2D& texture = CreateTexture(64, 64, texels);
+    const GUIBorders borders = {.left = 10, .right = 3, .top = 6, .bottom = 20};
+    GUITexture& picture = AddPicture(texture, {0, 0, 200, 100});
+    picture.SetBorders(borders);
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels(kRed), (Rectf{240, 254, 10, 6}));
+
+    picture.SetEnabled(false);
+    engine.RunFrames();
+    LoadPixelMatrix({0, kHeight, kWidth, -kHeight});
+    DrawGUITexture({{20, 30, 200, 100}, &texture, GUITexture::kNeutralColor.ToColorRGBA32(), borders});
+    EXPECT_EQ(FindPixels(kRed), (Rectf{20, 284, 10, 6}));
+
+    DrawGUITexture({{}, nullptr, kWhite});
+    EXPECT_TRUE(engine.log.Contains("DrawGUITexture: texture is null"));
+}
+
+TEST_F(GUIElements, TheHighestVisibleElementIsOnTop) {
+    const Rectf inset = {-4, -4, 8, 8};
+    GUITexture& middle = AddPicture(CreateTexture(1, 1, {kGreen}), inset, 1);
+    GUITexture& top = AddPicture(CreateTexture(1, 1, {kBlue}), inset, 2);
+    AddPicture(CreateTexture(1, 1, {kRed}), inset, 0);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlue));
+
+    Camera::Settings settings = Orthographic();
+    settings.cullingMask = {1};
+    camera.SetSettings(settings);
+    top.GetGameObject()->SetLayer(8);
+    EXPECT_THAT(RenderCentre(), IsColor(kGreen));
+    EXPECT_TRUE(top.HitTest({240, 160}, &camera));
+
+    DestroyObjectWithChecks(middle.GetGameObject());
+    EXPECT_THAT(RenderCentre(), IsColor(kRed));
+    camera.FindComponent<GUILayer>()->SetEnabled(false);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlack));
+}
+
+TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
+    GUIText& text = AddText("ab");
+    text.GetSettings().pixelOffset = {0.4f, 3};
+    for (int anchor = 0; anchor < 9; ++anchor) {
+        text.GetSettings().anchor = static_cast<TextAnchor>(anchor);
+        engine.RunFrames();
+        const Rectf rect = text.GetScreenRect(nullptr);
+        EXPECT_EQ(rect, Rectf(240 - anchor % 3 * 10, 151 + anchor / 3 * 6, 20, 12)) << anchor;
+        EXPECT_EQ(FindPixels(kRed), (Rectf{rect.x + 1, rect.y + 4, 18, 8})) << anchor;
+        EXPECT_EQ(FindPixels(kGreen), (Rectf{rect.x + 1, rect.y + 8, 14, 4})) << anchor;
+    }
+}
+
+TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
+    GUIText& text = AddText("a");
+    text.GetSettings().pixelCorrect = false;
+    text.GetSettings().pixelOffset = {10, 0};
+    text.FindComponent<Transform>()->SetLocalScale({5, 5, 1});
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels(kRed), (Rectf{262, 96, 96, 64}));
+    EXPECT_NEAR(text.GetScreenRect(nullptr).y, 64, 1e-3f);
+    EXPECT_NEAR(text.GetScreenRect(nullptr).GetXMax(), 370, 1e-3f);
+}
+
+TEST_F(GUIElements, TextWithoutAFontUsesTheBuiltInOne) {
+    GUIText& text = AddText("a");
+    const PPtr<Font> font = std::exchange(text.GetSettings().font, nullptr);
+    EXPECT_EQ(text.GetScreenRect(nullptr), Rectf{});
+    EXPECT_TRUE(engine.log.Contains("Couldn't load default font!"));
+
+    ProvideBuiltinResource("Arial.ttf", *font.Dereference());
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels(kRed), (Rectf{241, 152, 8, 8}));
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,107 @@
+#include "engine/particles/EllipsoidParticleEmitter.h"
+#include "engine/particles/ParticleClasses.h"
+#include "engine/particles/ParticleRenderer.h"
+#include "tests/base/MathMatchers.h"
+#include "tests/support/RenderFixture.h"
+
+namespace vexil {
+namespace {
+
+using enum ParticleRenderMode;
+
+std::array<ParticleVertex, 4> BuildQuad(const Particle& particle, const ParticleLook& look) {
+    const ParticleView view = {
+        .toCamera = Matrix4x4f().SetScale({1, 1, -1}), .cameraVelocity = {0, 3, 0}, .widthAtEye = 100};
+    std::array<ParticleVertex, 4> vertices;
+    BuildParticleQuads({&particle, 1}, look, view, vertices.data());
+    return vertices;
+}
+
+TEST(ParticleQuads, EachModeHasItsShape) {
+    struct Case {
+        ParticleLook look;
+        float rotation;
+        std::array<Vector3f, 4> corners;
+    };
+    const Case cases[] = {
+        {{kBillboard}, 0, {{{-1, 1, -10}, {1, 1, -10}, {1, -1, -10}, {-1, -1, -10}}}},
+        {{kBillboard}, kPi / 2, {{{1, 1, -10}, {1, -1, -10}, {-1, -1, -10}, {-1, 1, -10}}}},
+        {{kHorizontal}, 0, {{{-1, 0, -11}, {1, 0, -11}, {1, 0, -9}, {-1, 0, -9}}}},
+        {{kVertical}, 0, {{{-1, 1, -10}, {1, 1, -10}, {1, -1, -10}, {-1, -1, -10}}}},
+        {{kVertical}, kPi / 2, {{{0, 1, -10}, {-1, 0, -10}, {0, -1, -10}, {1, 0, -10}}}},
+        {{kStretchForward, 2, 1, 1}, 1, {{{0, 1, -10}, {9, 1, -10}, {9, -1, -10}, {0, -1, -10}}}},
+        {{kStretchBackward, 2, 0, 1}, 1, {{{0, -1, -10}, {-4, -1, -10}, {-4, 1, -10}, {0, 1, -10}}}},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        const auto quad = BuildQuad({{0, 0, 10}, {5, 3, 0}, 2, cases[i].rotation}, cases[i].look);
+        for (int corner = 0; corner < 4; ++corner) {
+            EXPECT_TRUE(IsNear(quad[corner].position, cases[i].corners[corner])) << "case " << i;
+        }
+    }
+    for (const ParticleRenderMode mode : {kStretchForward, kStretchBackward}) {
+        EXPECT_TRUE(IsFinite(BuildQuad({{0, 0, 10}, {}, 2}, {mode})[0].position));
+    }
+}
+
+TEST(ParticleQuads, TilesArePlayedOverTheLifetime) {
+    const ParticleLook look = {.uvAnimation = {4, 2, 2}};
+    for (const auto& [energy, frame] : {std::pair{16.001f, 0}, {10.5f, 5}, {7.5f, 0}, {0.01f, 7}}) {
+        const auto quad = BuildQuad({.position = {}, .velocity = {}, .energy = energy, .startEnergy = 16}, look);
+        const Rectf tile = look.uvAnimation.GetFrameRect(frame);
+        EXPECT_EQ(quad[3].uv, (Vector2f{tile.x, tile.y})) << energy;
+        EXPECT_EQ(quad[1].uv, (Vector2f{tile.GetXMax(), tile.GetYMax()})) << energy;
+    }
+    EXPECT_EQ(look.uvAnimation.GetFrameRect(5), (Rectf{0.25f, 0, 0.25f, 0.5f}));
+}
+
+class ParticleDrawing : public RenderFixture {
+protected:
+    ParticleDrawing() : RenderFixture(64, 64, UseParticleClasses) {
+        engine.steps.afterUpdate = ParticleEmitter::UpdateAllEmitters;
+        emitter.SetEmit(false);
+        renderer.SetMaterial(&Material::CreateMaterial(LoadBuiltinShader("Particle Alpha Blend.shader")), 0);
+    }
+
+    static ScriptParticle MakeParticle(const Vector3f& position, float size, ColorRGBA32 color) {
+        return {position, {}, size, 0, 0, 1, 1, ColorRGBAf::FromColorRGBA32(color)};
+    }
+
+    Camera& camera = AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack});
+    ParticleEmitter& emitter = engine.Spawn<EllipsoidParticleEmitter>();
+    ParticleRenderer& renderer = *AddComponent<ParticleRenderer>(*emitter.GetGameObject());
+};
+
+TEST_F(ParticleDrawing, NoParticleCoversMoreThanItsShareOfTheViewport) {
+    emitter.WriteParticles(std::array{MakeParticle({0, 0, 3}, 50, kRed)});
+    for (const Camera::Settings& settings : {camera.GetSettings(), Orthographic()}) {
+        camera.SetSettings(settings);
+        engine.RunFrames();
+        EXPECT_EQ(std::ranges::count(ReadTarget(), kRed), 16 * 16);
+    }
+}
+
+TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
+    emitter.WriteParticles(std::array{MakeParticle({0, 0, 3}, 1, kRed), MakeParticle({0, 0, 6}, 1, kBlue)});
+    EXPECT_THAT(RenderCentre(), IsColor(kBlue));
+    renderer.GetLook().mode = kSortedBillboard;
+    EXPECT_THAT(RenderCentre(), IsColor(kRed));
+}
+
+TEST_F(ParticleDrawing, LocalParticlesFollowTheEmitterAndAnEmptySystemLeavesTheScene) {
+    Transform& transform = *emitter.FindComponent<Transform>();
+    transform.SetPosition({0, 0, 5});
+    emitter.WriteParticles(std::array{MakeParticle({-20, 0, 0}, 1, kGreen)});
+    emitter.GetSettings().useWorldSpace = false;
+    engine.RunFrames();
+    EXPECT_FALSE(renderer.HasVisibleNode());
+
+    transform.SetRotation(AngleAxis(kPi / 2, Vector3f::kYAxis));
+    EXPECT_THAT(RenderCentre(), IsColor(kGreen));
+
+    emitter.ClearParticles();
+    EXPECT_THAT(RenderCentre(), IsColor(kBlack));
+    EXPECT_FALSE(renderer.HasVisibleNode());
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,112 @@
+#include "engine/render/renderers/SkinnedMeshRenderer.h"
+
+#include "tests/base/MathMatchers.h"
+#include "tests/support/RenderFixture.h"
+
+namespace vexil {
+namespace {
+
+/// A bar along x from -1.5 to 1.5 and 0.5 thick, 5 units ahead. Its right half follows the elbow, at its middle.
+class SkinnedBar : public RenderFixture {
+protected:
+    SkinnedBar() {
+        AddCamera(engine, Orthographic());
+        std::vector<Vector3f> positions;
+        std::vector<BoneInfluence> skin;
+        std::vector<uint32_t> indices;
+        for (const int bone : {0, 1}) {
+            for (const int corner : {0, 1, 2, 0, 2, 3}) indices.push_back(4 * bone + corner);
+            for (const Vector3f& corner : quad.GetGeometry().vertices) {
+                positions.push_back({(corner.x + bone - 0.5f) * 1.5f, corner.y / 2, 0});
+                skin.push_back({{1, 0, 0, 0}, {bone, 0, 0, 0}});
+            }
+        }
+        mesh.SetVertices(positions);
+        mesh.SetSkin(skin);
+        mesh.SetTriangles(indices);
+        mesh.SetBindPoses(std::vector<Matrix4x4f>(2));
+
+        root.SetPosition({0, 0, 5});
+        elbow.SetLocalPosition({});
+        renderer.SetMaterial(&CreatePlainMaterial(ColorRGBAf::kWhite), 0);
+        renderer.SetSkin(&mesh, {&root, &elbow});
+    }
+
+    void BendUp() { elbow.SetLocalRotation(AngleAxis(kPi / 2, Vector3f::kZAxis)); }
+
+    /// Renders a frame and tells which of the points left of, right of and above the middle are covered.
+    std::string Look() {
+        engine.RunFrames();
+        std::string covered;
+        if (Pixel(12, 32) == kWhite) covered += "L";
+        if (Pixel(52, 32) == kWhite) covered += "R";
+        if (Pixel(32, 52) == kWhite) covered += "U";
+        return covered;
+    }
+
+    Mesh& mesh = CreateObject<Mesh>();
+    SkinnedMeshRenderer& renderer = engine.Spawn<SkinnedMeshRenderer>("Bar");
+    Transform& root = *renderer.FindComponent<Transform>();
+    Transform& elbow = engine.Spawn<Transform>("Elbow", &root);
+};
+
+TEST_F(SkinnedBar, IsDrawnAsItsBonesAreBentAtEveryQuality) {
+    for (const int quality : {SkinnedMeshRenderer::kAutomaticQuality, 1, 2, 4}) {
+        renderer.SetQuality(quality);
+        elbow.SetLocalRotation({});
+        EXPECT_EQ(Look(), "LR") << quality;
+        BendUp();
+        EXPECT_EQ(Look(), "LU") << quality;
+    }
+    root.SetLocalScale({-1, 1, 1});
+    EXPECT_EQ(Look(), "RU");
+}
+
+TEST_F(SkinnedBar, ShowsThePresentPoseInTheFrameThatItComesBackIntoView) {
+    EXPECT_EQ(Look(), "LR");
+    root.SetPosition({100, 0, 5});
+    engine.RunFrames(3);
+
+    // Skinning would now report the missing pose.
+    mesh.SetBindPoses(std::vector<Matrix4x4f>(1));
+    engine.RunFrames(3);
+    EXPECT_EQ(engine.log.Text(), "");
+
+    mesh.SetBindPoses(std::vector<Matrix4x4f>(2));
+    BendUp();
+    root.SetPosition({0, 0, 5});
+    EXPECT_EQ(Look(), "LU");
+}
+
+TEST_F(SkinnedBar, BoundsFollowThePoseOnlyWhenItUpdatesOffScreen) {
+    BendUp();
+    engine.RunFrames(2);
+    EXPECT_TRUE(IsNear(renderer.GetWorldAABB().ToMinMax().m_Max, {1.5f, 0.25f, 5}));
+
+    root.SetPosition({100, 0, 5});
+    renderer.SetUpdateWhenOffscreen(true);
+    engine.RunFrames(3);
+    EXPECT_TRUE(IsNear(renderer.GetWorldAABB().ToMinMax().m_Max, {100.25f, 1.5f, 5}));
+}
+
+TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMesh) {
+    EXPECT_EQ(Look(), "LR");
+    mesh.SetSkin(std::vector(8, BoneInfluence{{1, 0, 0, 0}, {2, 0, 0, 0}}));
+    engine.RunFrames();
+    EXPECT_TRUE(engine.log.Contains("has weights for bones that it doesn't have"));
+
+    mesh.SetBindPoses(std::vector<Matrix4x4f>(3));
+    engine.RunFrames();
+    EXPECT_TRUE(engine.log.Contains("Number of bind poses doesn't match number of bones in skinned mesh."));
+    EXPECT_EQ(renderer.GetLocalAABB(), AABB{});
+
+    mesh.Clear();
+    mesh.SetVertices(std::vector<Vector3f>(3000));
+    mesh.SetTriangles(std::vector<uint32_t>(3000, 2999));
+    EXPECT_EQ(Look(), "");
+    Object::DeleteObject(&mesh);
+    EXPECT_EQ(Look(), "");
+}
+
+}  // namespace
+}  // namespace vexil

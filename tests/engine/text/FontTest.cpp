@@ -1,0 +1,87 @@
+#include <gtest/gtest.h>
+
+#include "engine/assets/TransferUtility.h"
+#include "engine/graphics/GraphicsClasses.h"
+#include "engine/graphics/texture/Texture2D.h"
+#include "tests/support/TestEngine.h"
+#include "tests/support/TestFont.h"
+
+namespace vexil {
+namespace {
+
+class FontTest : public testing::Test {
+protected:
+    TestEngine engine{[] {
+        UseGraphicsClasses();
+        UseClass<Font>();
+    }};
+};
+
+TEST_F(FontTest, AGridFontCountsCellsFromTheTopLeft) {
+    Font& font = CreateObject<Font>();
+    EXPECT_EQ(font.GetCharacterRenderInfo('A').uv, (Rectf{0.0625f, 0.6875f, 0.0625f, 0.0625f}));
+
+    FontData& data = font.GetData();
+    data.asciiStartOffset = 32;
+    data.convertCase = FontCase::kUpper;
+    data.kerning = 2;
+    data.perCharacterKerning = {{'I', 0.25f}, {'I', 9.0f}};
+    font.AwakeAfterLoad(AwakeMode::kDefault);
+    EXPECT_EQ(font.GetCharacterRenderInfo('a').uv, (Rectf{0.0625f, 0.8125f, 0.0625f, 0.0625f}));
+    EXPECT_EQ(font.GetCharacterWidth('i'), 0.5f);
+    EXPECT_EQ(font.GetCharacterWidth('m'), 2);
+}
+
+TEST_F(FontTest, AGridFontsPixelScaleFollowsItsTexture) {
+    Font& font = CreateObject<Font>();
+    EXPECT_EQ(font.GetPixelScale(), 1);
+    EXPECT_TRUE(engine.log.Contains("Unable to find texture for font"));
+
+    Texture2D& texture = CreateObject<Texture2D>();
+    texture.InitTexture(256, 256, TextureFormat::kAlpha8);
+    font.GetData().texture = &texture;
+    EXPECT_EQ(font.GetPixelScale(), 1.0f / 16);
+
+    font.GetData().columnCount = font.GetData().rowCount = 0;
+    EXPECT_EQ(font.GetPixelScale(), 1.0f / 256);
+    EXPECT_EQ(font.GetCharacterRenderInfo(0).uv, (Rectf{0, 0, 1, 1}));
+    EXPECT_EQ(font.GetLineSpacing(20), font.GetLineSpacing());
+}
+
+TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
+    Font& source = CreateTestFont();
+    source.GetData().characterRects.push_back({.index = 0x20AC, .width = 7});
+    source.GetData().characterRects.push_back({.index = 'A', .width = 3});
+    source.GetData().kerningValues = {{{0xE9, 'a'}, 1.0f}, {{'A', 'T'}, 2.0f}, {{'A', 'V'}, 3.0f}};
+    Font& font = CreateObject<Font>();
+    CopySerialized(source, font);
+
+    for (const auto& [character, width] : {std::pair{U'€', 7}, {U'A', 3}, {U'B', 10}, {U'#', 0}, {U'₭', 0}}) {
+        EXPECT_EQ(font.GetCharacterWidth(character), width) << static_cast<int>(character);
+    }
+    EXPECT_EQ(font.GetPairKerning(0xE9, 'a'), 1);
+    EXPECT_EQ(font.GetPairKerning('A', 'V'), 3);
+    EXPECT_EQ(font.GetPairKerning('A', 'U'), 0);
+    EXPECT_EQ(font.GetLineSpacing(6), 6);
+}
+
+TEST_F(FontTest, AnotherSizeIsReportedAndIgnored) {
+    const Font& font = CreateTestFont();
+    EXPECT_EQ(font.GetCharacterWidth('A', {.size = 12}), 10);
+    EXPECT_EQ(engine.log.Text(), "");
+    EXPECT_EQ(font.GetCharacterWidth('A', {.size = 14}), 10);
+    EXPECT_EQ(engine.log.Count(Font::kOverrideMessage), 1);
+}
+
+TEST_F(FontTest, ADynamicFontSaysItCannotWorkAndHasNoCharacters) {
+    Font& font = CreateTestFont();
+    font.GetData().convertCase = FontCase::kDynamic;
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    EXPECT_EQ(engine.log.Count("Font does not contain font names!"), 1);
+    EXPECT_EQ(engine.log.Count("Dynamic Font Rendering is not supported on this platform!"), 2);
+    EXPECT_EQ(font.GetCharacterWidth('A'), 0);
+}
+
+}  // namespace
+}  // namespace vexil
