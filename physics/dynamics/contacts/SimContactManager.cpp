@@ -26,6 +26,11 @@ void SimContactManager::deactivate() {
     managerStamp = 0;
 }
 
+void SimContactManager::setContactDistance(float distance) {
+    // Contacts that are kept from step to step have the former distance in their position errors.
+    if (std::exchange(settings.contactDistance, distance) != distance) managerStamp = 0;
+}
+
 bool SimContactManager::update(SimThreadContext& thread) {
     if (!bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {

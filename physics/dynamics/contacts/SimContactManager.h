@@ -20,6 +20,7 @@ public:
 
     void activate() { active = true; }
     void deactivate();
+    void setContactDistance(float distance);
 
     /// Regenerates the contacts if either shape moved or changed. Returns whether the touch state changed.
     bool update(SimThreadContext& thread);

@@ -23,11 +23,15 @@ INSTANTIATE_TEST_SUITE_P(Modifiable, Contacts, testing::Bool());
 TEST_P(Contacts, BodiesRestSunkByTheContactDistanceInEitherOrder) {
     const auto sphere = world.add(LowWorld::falling({0, 1, 0}));
     const auto box = world.add(LowWorld::falling({5, 1, 0}), kUnitBox);
-    pair(world.ground, sphere);
+    const DynHandle underSphere = pair(world.ground, sphere);
     pair(box, world.ground);
     world.run(100);
     EXPECT_NEAR(sphere.position().y, kRestHeight, 1e-4f);
     EXPECT_NEAR(box.position().y, kRestHeight, 1e-3f);
+
+    DynManagerSetFloat(underSphere, DynManagerFloat::kContactDistance, 0.2f);
+    world.run(50);
+    EXPECT_NEAR(sphere.position().y, 0.3f, 1e-4f) << "a pair at rest follows a new distance";
 }
 
 TEST_P(Contacts, AStackOfBoxesStaysStanding) {
