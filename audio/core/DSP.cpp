@@ -1,0 +1,77 @@
+#include "audio/core/DSP.h"
+
+#include <cmath>
+
+#include "audio/core/Mixer.h"
+#include "base/text/Strings.h"
+
+namespace Chime {
+
+std::string Effect::getParameterText(int index) const {
+    return vexil::Format("%.02f", getParameter(index));
+}
+
+DSP::DSP(std::shared_ptr<Mixer> mixer, const CHIME_DSP_PLUGIN_DESC& description)
+    : m_Mixer(std::move(mixer)), m_Description(description), m_Effect(description.create(m_Mixer->getFormat())) {
+    for (int index = 0; hasParameter(index); ++index) {
+        m_Effect->setParameter(index, description.parameters[index].defaultValue);
+    }
+    m_Effect->start();
+}
+
+DSP::~DSP() {
+    const std::scoped_lock lock(*m_Mixer);
+    m_GroupNode.RemoveFromList();
+    m_RequestNode.RemoveFromList();
+}
+
+size_t DSP::getMemoryUsed() const {
+    const std::scoped_lock lock(*m_Mixer);
+    return m_Effect->getMemoryUsed();
+}
+
+CHIME_RESULT DSP::setParameter(int index, float value) {
+    if (!hasParameter(index)) return kInvalidParameter;
+    if (std::isnan(value)) return kInvalidFloat;
+
+    const ParameterDescription& parameter = m_Description.parameters[index];
+    const std::scoped_lock lock(*m_Mixer);
+    m_Effect->setParameter(index, std::clamp(value, parameter.minimum, parameter.maximum));
+    m_Mixer->getUpdateRequests().push_back(m_RequestNode);
+    return kOk;
+}
+
+CHIME_RESULT DSP::getParameter(int index, float& value, std::string* text) const {
+    if (!hasParameter(index)) return kInvalidParameter;
+    const std::scoped_lock lock(*m_Mixer);
+    value = m_Effect->getParameter(index);
+    if (text) *text = m_Effect->getParameterText(index);
+    return kOk;
+}
+
+void DSP::setBypass(bool bypass) {
+    const std::scoped_lock lock(*m_Mixer);
+    m_IsBypassed = bypass;
+}
+
+void DSP::setChannelMask(ChannelMask mask) {
+    const std::scoped_lock lock(*m_Mixer);
+    m_ChannelMask = mask;
+}
+
+void DSP::reset() {
+    const std::scoped_lock lock(*m_Mixer);
+    m_Effect->reset();
+}
+
+void DSP::remove() {
+    const std::scoped_lock lock(*m_Mixer);
+    m_GroupNode.RemoveFromList();
+}
+
+void DSP::process(float* samples, uint32_t frames, int channels) {
+    // Bits beyond the signal's channels are cleared, so that a mask of 0 means nothing to do.
+    if (!m_IsBypassed) m_Effect->read(samples, frames, channels, m_ChannelMask & ((1u << channels) - 1));
+}
+
+}  // namespace Chime

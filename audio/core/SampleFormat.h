@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+/// How samples are stored. Integers are signed and little-endian; channels are interleaved.
+enum class CHIME_SOUND_FORMAT : int32_t {
+    kNone = 0,
+    kPcm8 = 1,
+    kPcm16 = 2,
+    kPcm24 = 3,
+    kPcm32 = 4,
+    kPcmFloat = 5,
+    kImaAdpcm = 7,
+};
+
+namespace Chime {
+
+/// The mixer works in stereo.
+inline constexpr int kMixChannels = 2;
+inline constexpr int kMaxInputChannels = 8;
+
+/// 0 for anything but plain PCM.
+constexpr uint32_t getBytesPerSample(CHIME_SOUND_FORMAT format) {
+    switch (format) {
+        case CHIME_SOUND_FORMAT::kPcm8: return 1;
+        case CHIME_SOUND_FORMAT::kPcm16: return 2;
+        case CHIME_SOUND_FORMAT::kPcm24: return 3;
+        case CHIME_SOUND_FORMAT::kPcm32:
+        case CHIME_SOUND_FORMAT::kPcmFloat: return 4;
+        default: return 0;
+    }
+}
+
+/// Converts PCM frames to floats from -1 to 1. More than two channels are folded to stereo, the even ones to the left.
+void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output);
+
+}  // namespace Chime

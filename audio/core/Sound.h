@@ -1,0 +1,101 @@
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "audio/core/SoundTypes.h"
+
+namespace Chime {
+
+class Mixer;
+
+/// Where one voice is within a sound.
+struct Playhead {
+    static constexpr uint32_t kNoBlock = UINT32_MAX;
+
+    CHIME_MODE mode = 0;
+    int64_t frame = 0;        ///< The next one to be read.
+    bool isReversed = false;  ///< The voice's frequency is negative.
+    bool isReturning = false;  ///< On the way back through a bidirectional loop.
+
+    // Each voice has its own decoder for compressed samples.
+    std::vector<int16_t> decodedBlock;
+    uint32_t decodedBlockIndex = kNoBlock;
+};
+
+/// Something that channels can play: a `Sample`, a `CompressedSample` or a `Stream`. Its channels end with it.
+class Sound {
+public:
+    /// What every kind of sound is made from.
+    struct Origin {
+        std::shared_ptr<Mixer> mixer;
+        SoundType type = SoundType::kUnknown;
+        CHIME_MODE mode = 0;
+        CHIME_CODEC_WAVE_INFO wave;
+        void* userData = nullptr;
+    };
+
+    Sound(const Sound&) = delete;
+    Sound& operator=(const Sound&) = delete;
+    virtual ~Sound() = default;
+
+    SoundType getType() const { return m_Type; }
+    CHIME_SOUND_FORMAT getFormat() const { return m_Wave.format; }
+    int getChannelCount() const { return m_Wave.channels; }
+    int getBitsPerSample() const;
+    /// In hertz.
+    float getDefaultFrequency() const { return static_cast<float>(m_Wave.frequency); }
+    /// `UINT32_MAX` for an endless stream.
+    uint32_t getLength(TimeUnit unit) const;
+    uint32_t toFrames(uint32_t time, TimeUnit unit) const;
+    void* getUserData() const { return m_UserData; }
+    /// Bytes of samples and buffers.
+    virtual size_t getMemoryUsed() const = 0;
+
+    CHIME_MODE getMode() const { return m_Mode; }
+    /// Changes the loop bits and the 2D or 3D bit for channels started from now on.
+    void setMode(CHIME_MODE mode) { m_Mode = changeMode(m_Mode, mode); }
+
+    /// The first and the last frame of the loop. At first they are those of the file, or else of the whole sound.
+    virtual CHIME_RESULT setLoopPoints(uint32_t start, uint32_t end);
+    uint32_t getLoopStart() const { return m_Wave.loopStart; }
+    uint32_t getLoopEnd() const { return m_Wave.loopEnd; }
+
+    /// Keeps the points in the order of their offsets, and numbers them so.
+    void addSyncPoint(SyncPoint point);
+    const std::vector<SyncPoint>& getSyncPoints() const { return m_SyncPoints; }
+
+    // For voices.
+
+    bool belongsTo(const Mixer& mixer) const { return m_Mixer.get() == &mixer; }
+    /// Of the frames that `read` delivers: 1 or 2.
+    int getMixChannelCount() const { return std::min(m_Wave.channels, kMixChannels); }
+    /// Gets ready for a new voice. May allocate.
+    virtual void attach(Playhead&) {}
+    /// The voice's loop mode has changed.
+    virtual void followMode(CHIME_MODE) {}
+    /// Sees to it that reading goes on from `frame`. May wait on a file, so the mixer must not be locked.
+    virtual CHIME_RESULT prepareSeek(uint32_t /*frame*/) { return kOk; }
+    /// Delivers the next frames and moves the playhead. Fewer than `frames` means that the sound is over.
+    virtual uint32_t read(Playhead& playhead, float* output, uint32_t frames) = 0;
+
+protected:
+    explicit Sound(Origin origin);
+
+    /// A subclass calls this first thing in its destructor, while the mixer can still read from it.
+    void stopChannels();
+    /// Shortens the sound to what its file really holds.
+    void truncate(uint32_t frames);
+
+    std::shared_ptr<Mixer> m_Mixer;
+    CHIME_CODEC_WAVE_INFO m_Wave;
+
+private:
+    SoundType m_Type;
+    CHIME_MODE m_Mode;
+    void* m_UserData;
+    std::vector<SyncPoint> m_SyncPoints;
+};
+
+}  // namespace Chime

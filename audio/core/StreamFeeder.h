@@ -1,0 +1,32 @@
+#pragma once
+
+#include <mutex>
+#include <vector>
+
+#include "base/threads/Thread.h"
+
+namespace Chime {
+
+class Stream;
+
+/// Keeps all streams decoded ahead, so that the mixer never waits on a file.
+class StreamFeeder {
+public:
+    ~StreamFeeder() { stopThread(); }
+
+    /// Any thread may add and remove.
+    void add(Stream& stream);
+    void remove(Stream& stream);
+
+    /// Without the thread, whoever drives the mixer calls `fillAll` before each block.
+    void startThread();
+    void stopThread();
+    void fillAll();
+
+private:
+    std::mutex m_Mutex;
+    std::vector<Stream*> m_Streams;
+    vexil::Thread m_Thread;
+};
+
+}  // namespace Chime
