@@ -17,6 +17,10 @@ double TimeSinceLaunch() {
     return std::chrono::duration<double>(now - launch).count();
 }
 
+bool IsClockDriven() {
+    return g_ManualClock != nullptr;
+}
+
 ManualClock::ManualClock(double seconds) : m_Seconds(seconds) {
     g_ManualClock = this;
 }

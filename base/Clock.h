@@ -7,6 +7,9 @@ namespace vexil {
 /// Seconds since the first call, on the monotonic clock or, while one exists, on the ManualClock.
 double TimeSinceLaunch();
 
+/// True while a ManualClock exists.
+bool IsClockDriven();
+
 /// Takes over TimeSinceLaunch while it lives, so that its owner decides how time passes. At most one may exist.
 class ManualClock {
 public:

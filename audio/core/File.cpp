@@ -21,7 +21,8 @@ public:
         std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream{nullptr, std::fclose};
     };
 
-    DiskFile(Handle handle, uint32_t offset, uint32_t size) : File(size), m_Handle(std::move(handle)), m_Offset(offset) {
+    DiskFile(Handle handle, uint32_t offset, uint32_t size)
+        : File(size), m_Handle(std::move(handle)), m_Offset(offset) {
         seekMedium(0);
     }
 

@@ -22,7 +22,6 @@ enum class CHIME_RESULT : int32_t {
     kInvalidPosition = 38,
     kInvalidSpeaker = 39,
     kOutOfMemory = 44,
-    kCannotPointToMemory = 45,
     kNeeds3D = 49,
     kNeedsHardware = 50,
     kNotReady = 56,
@@ -39,7 +38,7 @@ using enum CHIME_RESULT;
 }  // namespace Chime
 
 /// Passes a failure on to the caller.
-#define CHIME_TRY(call)                                                         \
-    do {                                                                        \
+#define CHIME_TRY(call)                                                                  \
+    do {                                                                                 \
         if (const CHIME_RESULT tried = (call); tried != CHIME_RESULT::kOk) return tried; \
     } while (false)

@@ -89,7 +89,8 @@ uint32_t Sample::read(Playhead& playhead, float* output, uint32_t frames) {
         if (m_IsLocked) {
             std::fill_n(destination, run * channels, 0.0f);
         } else {
-            fetch(playhead, static_cast<uint32_t>(backwards ? playhead.frame + 1 - run : playhead.frame), run, destination);
+            fetch(playhead, static_cast<uint32_t>(backwards ? playhead.frame + 1 - run : playhead.frame), run,
+                  destination);
         }
         if (backwards) reverseFrames(destination, run, channels);
         playhead.frame += backwards ? -int64_t{run} : run;

@@ -47,7 +47,8 @@ void convert(const void* source, int channels, size_t frames, float* __restrict 
     std::fill_n(output, frames * kMixChannels, 0.0f);
     for (size_t frame = 0; frame < frames; ++frame) {
         for (int channel = 0; channel < channels; ++channel) {
-            output[frame * kMixChannels + channel % kMixChannels] += gain * Samples::at(bytes, frame * channels + channel);
+            output[frame * kMixChannels + channel % kMixChannels] +=
+                gain * Samples::at(bytes, frame * channels + channel);
         }
     }
 }

@@ -57,7 +57,8 @@ uint32_t Sound::toFrames(uint32_t time, TimeUnit unit) const {
     switch (unit) {
         case kTimeMilliseconds: return saturate(uint64_t{time} * m_Wave.frequency / kMillisecondsPerSecond);
         case kTimePcmBytes: return saturate(uint64_t{time} * 8 / (m_Wave.channels * getBitsPerSample()));
-        case kTimeRawBytes: return saturate(uint64_t{time} * m_Wave.lengthInFrames / std::max(m_Wave.lengthInBytes, 1u));
+        case kTimeRawBytes:
+            return saturate(uint64_t{time} * m_Wave.lengthInFrames / std::max(m_Wave.lengthInBytes, 1u));
         default: return time;
     }
 }

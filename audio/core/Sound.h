@@ -15,8 +15,8 @@ struct Playhead {
     static constexpr uint32_t kNoBlock = UINT32_MAX;
 
     CHIME_MODE mode = 0;
-    int64_t frame = 0;        ///< The next one to be read.
-    bool isReversed = false;  ///< The voice's frequency is negative.
+    int64_t frame = 0;         ///< The next one to be read.
+    bool isReversed = false;   ///< The voice's frequency is negative.
     bool isReturning = false;  ///< On the way back through a bidirectional loop.
 
     // Each voice has its own decoder for compressed samples.

@@ -30,8 +30,8 @@ void interpolate(const float* __restrict input, uint64_t position, uint64_t step
 
 /// Adds frames to a stereo block while the gains move evenly from `from` to `to`.
 template <int kChannels>
-void addPanned(const float* __restrict input, int frames, std::array<float, 4> from, std::array<float, 4> to, float scale,
-               float* __restrict output) {
+void addPanned(const float* __restrict input, int frames, std::array<float, 4> from, std::array<float, 4> to,
+               float scale, float* __restrict output) {
     std::array<float, 4> slope;
     for (size_t i = 0; i < slope.size(); ++i) {
         slope[i] = (to[i] - from[i]) * scale / frames;

@@ -97,7 +97,10 @@ enum class ClassID : int32_t {
     kPreloadData = 150,
     kMasterServerInterface = 155,
     kLightmapSettings = 157,
+    kAudioReverbZone = 167,
+    kAudioLowPassFilter = 169,
     kAudioBehaviour = 180,
+    kAudioFilter = 181,
 };
 
 }  // namespace vexil

@@ -6,6 +6,8 @@
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PreloadHooks.h"
+#include "engine/audio/AudioClasses.h"
+#include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/shader/Shader.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
@@ -36,6 +38,7 @@ constexpr int kClassIDCount = 200;
 bool gIsGraphicsSideUp = false;
 
 void OnPlayerPause(PlayerState state) {
+    GetAudioManager().SetPause(state);
     if (state == PlayerState::kPaused) GetScreenManager().SetCursorInsideWindow(false);
 }
 
@@ -81,6 +84,7 @@ void RegisterUsedClasses() {
     UseSceneClasses();
     UseInputClasses();
     UsePhysicsClasses();
+    UseAudioClasses();
     UseAnimationClasses();
     UseRenderClasses();
     UseParticleClasses();

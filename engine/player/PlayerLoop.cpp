@@ -7,6 +7,7 @@
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/animation/AnimationManager.h"
 #include "engine/assets/PreloadManager.h"
+#include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/input/InputManager.h"
@@ -68,6 +69,7 @@ void RunFixedSteps() {
 
     for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
+        GetAudioManager().FixedUpdate();
         GetFixedBehaviourManager().Update();
         GetAnimationManager().Update();
         CallPhysics(&GameManager::FixedStep);
@@ -91,6 +93,7 @@ void RunUpdates() {
 
 /// Brings what is seen and heard up to date with what the scripts did.
 void PrepareOutput(bool willRender) {
+    GetAudioManager().Update();
     ParticleEmitter::UpdateAllEmitters();
     if (willRender) CallPhysics(&GameManager::BeforeRendererUpdate);
     Renderer::UpdateAllRenderers();

@@ -9,6 +9,8 @@ void RegisterAllInternalCalls() {
     RegisterAnimationStateBindings();
     RegisterApplicationBindings();
     RegisterAsyncOperationBindings();
+    RegisterAudioClipBindings();
+    RegisterAudioSourceBindings();
     RegisterBehaviourBindings();
     RegisterBoxColliderBindings();
     RegisterCameraBindings();

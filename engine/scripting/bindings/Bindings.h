@@ -12,6 +12,8 @@ void RegisterAnimationEventBindings();
 void RegisterAnimationStateBindings();
 void RegisterApplicationBindings();
 void RegisterAsyncOperationBindings();
+void RegisterAudioClipBindings();
+void RegisterAudioSourceBindings();
 void RegisterBehaviourBindings();
 void RegisterBoxColliderBindings();
 void RegisterCameraBindings();

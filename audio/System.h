@@ -1,0 +1,133 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "audio/core/Channel.h"
+#include "audio/core/ChannelGroup.h"
+#include "audio/core/DSP.h"
+#include "audio/core/Mixer.h"
+#include "audio/core/SoundFactory.h"
+#include "audio/output/DeviceOutput.h"
+#include "audio/output/NoSoundOutput.h"
+
+namespace Chime {
+
+enum class OutputType { kDevice = 0, kNoSound = 2 };
+
+/// In the order of their demands. The outputs offer stereo at most.
+enum class SpeakerMode : int32_t { kRaw, kMono, kStereo, kQuad, kSurround, k5Point1, k7Point1, kMatrixSurround };
+
+/// How the sound should share a phone with other applications. Desktop hosts always mix, and ignore it.
+struct AudioSession {
+    enum Category : uint32_t { kAmbient = 1, kSoloAmbient = 2 };
+
+    Category category = kAmbient;
+    bool overridesSpeakerRoute = false;
+    bool mixesWithOthers = true;
+};
+
+enum class SystemEvent { kDeviceListChanged = 0 };
+
+/// The sound engine. Choose the output, call `init`, make sounds and play them, and call `update` once a frame.
+///
+/// One thread drives a system and all that it makes, except that any thread may call `createSound`. What it makes
+/// belongs to the caller; after `close` those objects are of no more use, but remain safe to call and release.
+/// Calls that need a running system answer `kNotInitialized`, and those that set one up `kAlreadyInitialized`.
+class System {
+public:
+    /// Runs within `update`.
+    using Callback = CHIME_RESULT (*)(System& system, SystemEvent event);
+
+    /// Knows the built-in codecs and effects.
+    System();
+    ~System() { close(); }
+
+    // Set-up.
+
+    CHIME_RESULT setOutput(OutputType type);
+    CHIME_RESULT setSpeakerMode(SpeakerMode mode);
+    /// Sets the mixer's block; a shorter one is heard sooner and costs more.
+    CHIME_RESULT setDSPBufferSize(uint32_t frames);
+    /// A device that will not open is replaced by the no-sound output.
+    CHIME_RESULT init(int maxChannels, const AudioSession& session = {});
+    /// Stops all channels and threads. The system can be set up and started again.
+    void close();
+
+    // Settings that may change at any time.
+
+    int getNumDrivers();
+    int getDriver() const { return m_Driver; }
+    CHIME_RESULT setDriver(int driver);
+    /// The best speaker mode of every driver.
+    SpeakerMode getDriverSpeakerMode() const { return SpeakerMode::kStereo; }
+    /// Bytes that sounds created from now on read from disk at a time.
+    void setStreamBufferSize(uint32_t bytes);
+    void setCallback(Callback callback) { m_Callback = callback; }
+    void set3DSettings(const SpaceSettings& settings);
+    /// For sounds created with `kModeRolloffCallback`.
+    void set3DRolloffCallback(RolloffCallback callback);
+    /// It is asked before the codecs that are known already.
+    void registerCodec(const CHIME_CODEC_PLUGIN_DESC& codec);
+    void registerDSP(const CHIME_DSP_PLUGIN_DESC& effect) { m_Effects.push_back(effect); }
+
+    const MixFormat& getSoftwareFormat() const { return m_Format; }
+    SpeakerMode getSpeakerMode() const { return m_SpeakerMode; }
+    const AudioSession& getSession() const { return m_Session; }
+
+    // A running system.
+
+    /// Places the 3D channels, watches the device list and drives the no-sound output.
+    CHIME_RESULT update();
+
+    /// `nameOrData` is a path, or with `kModeMemory` the bytes of a file, which a sound created with `kModeStream`
+    /// goes on reading. `kUnsupportedFormat` if no codec accepts them.
+    CHIME_RESULT createSound(const void* nameOrData, CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info,
+                             std::unique_ptr<Sound>& sound);
+    CHIME_RESULT createChannelGroup(std::string name, std::unique_ptr<ChannelGroup>& group);
+    CHIME_RESULT createDSPByType(CHIME_DSP_TYPE type, std::unique_ptr<DSP>& effect);
+
+    /// Starts a channel in the master group. If `channel` is still playing something, that stops.
+    CHIME_RESULT playSound(Sound& sound, bool paused, Channel& channel);
+    CHIME_RESULT set3DListenerAttributes(const Listener& listener);
+
+    /// Null unless the system is running.
+    ChannelGroup* getMasterChannelGroup() const { return m_MasterGroup.get(); }
+    /// Null unless the system is running without a device.
+    NoSoundOutput* getNoSoundOutput() { return m_NoSound ? &*m_NoSound : nullptr; }
+    int getChannelsPlaying() const;
+    /// Frames mixed since `init`.
+    uint64_t getDSPClock() const;
+    Listener get3DListenerAttributes() const;
+
+    /// Holds the mixer still for as long as the result lives, so that several changes are heard together.
+    [[nodiscard]] std::unique_lock<Mixer> lockDSP();
+
+private:
+    DeviceOutput& getDevice();
+    void watchDeviceList();
+
+    OutputType m_OutputType = OutputType::kDevice;
+    SpeakerMode m_SpeakerMode = SpeakerMode::kStereo;
+    int m_Driver = 0;
+    MixFormat m_Format;
+    AudioSession m_Session;
+    SpaceSettings m_Space;
+    RolloffCallback m_Rolloff = nullptr;
+    Callback m_Callback = nullptr;
+    std::vector<CHIME_DSP_PLUGIN_DESC> m_Effects;
+
+    std::mutex m_FactoryMutex;  ///< Held to change the factory, and by other threads to read it.
+    SoundFactory m_Factory;
+
+    std::shared_ptr<Mixer> m_Mixer;  ///< Null unless the system is running.
+    std::unique_ptr<ChannelGroup> m_MasterGroup;
+    std::optional<NoSoundOutput> m_NoSound;
+    std::optional<DeviceOutput> m_Device;  ///< The host's sound system is left alone until it is asked for.
+    int m_KnownDriverCount = 0;
+    double m_LastDeviceCheck = 0;  ///< In seconds.
+};
+
+}  // namespace Chime

@@ -1,0 +1,56 @@
+#include "audio/output/DeviceOutput.h"
+
+#include <SDL.h>
+
+#include <string_view>
+#include <utility>
+
+#include "audio/core/Mixer.h"
+
+namespace Chime {
+namespace {
+
+void pullBlock(void* mixer, Uint8* bytes, int size) {
+    static_cast<Mixer*>(mixer)->mix({reinterpret_cast<float*>(bytes), size / sizeof(float)});
+}
+
+}  // namespace
+
+DeviceOutput::DeviceOutput() : m_IsAvailable(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {}
+
+DeviceOutput::~DeviceOutput() {
+    close();
+    if (m_IsAvailable) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+int DeviceOutput::getDriverCount() const {
+    // SDL's own silent device keeps time less exactly than the no-sound output does.
+    if (!m_IsAvailable || SDL_GetCurrentAudioDriver() == std::string_view("dummy")) return 0;
+    const int count = SDL_GetNumAudioDevices(SDL_FALSE);
+    return count < 0 ? 1 : count;  // Some hosts have a default device and no list.
+}
+
+CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer) {
+    SDL_AudioSpec format{};
+    format.freq = mixer.getFormat().rate;
+    format.format = AUDIO_F32SYS;
+    format.channels = kMixChannels;
+    format.samples = static_cast<Uint16>(mixer.getFormat().blockFrames);
+    format.callback = pullBlock;
+    format.userdata = &mixer;
+
+    const char* name = driver == 0 ? nullptr : SDL_GetAudioDeviceName(driver, SDL_FALSE);
+    const SDL_AudioDeviceID device = SDL_OpenAudioDevice(name, SDL_FALSE, &format, nullptr, 0);
+    if (device == 0) return kOutputFailed;
+
+    close();
+    m_Device = device;
+    SDL_PauseAudioDevice(m_Device, SDL_FALSE);
+    return kOk;
+}
+
+void DeviceOutput::close() {
+    if (m_Device != 0) SDL_CloseAudioDevice(std::exchange(m_Device, 0));
+}
+
+}  // namespace Chime

@@ -1,0 +1,65 @@
+#include "engine/audio/AudioBehaviour.h"
+
+#include <utility>
+
+#include "audio/core/ChannelGroup.h"
+#include "base/Log.h"
+#include "engine/audio/AudioFilter.h"
+#include "engine/audio/AudioResultText.h"
+#include "engine/scene/TimeManager.h"
+#include "engine/scene/Transform.h"
+
+namespace vexil {
+namespace {
+
+AudioUpdatePass GetUpdatePass(const GameObject& gameObject) {
+    for (const Transform* link = gameObject.FindComponent<Transform>(); link; link = link->GetParent()) {
+        if (link->GetGameObject()->FindComponentOfClass(ClassID::kRigidbody)) return AudioUpdatePass::kFixedStep;
+    }
+    return AudioUpdatePass::kFrame;
+}
+
+template <class Visitor>
+void ForEachFilter(const GameObject* gameObject, Visitor visit) {
+    for (size_t i = 0; gameObject && i < gameObject->GetComponentCount(); ++i) {
+        if (!Object::IsClassDerivedFrom(gameObject->GetComponentClassIDAtIndex(i), ClassID::kAudioFilter)) continue;
+        if (Component* filter = gameObject->GetComponentAtIndex(i)) visit(static_cast<AudioFilter&>(*filter));
+    }
+}
+
+}  // namespace
+
+void AudioBehaviour::RunPass(AudioUpdatePass pass) {
+    if (!GetGameObject()) return;
+    if (!m_UpdatePass) m_UpdatePass = GetUpdatePass(*GetGameObject());
+    if (m_UpdatePass == pass) UpdateInPass();
+}
+
+void AudioBehaviour::MoveFiltersTo(Chime::ChannelGroup& group) {
+    ForEachFilter(GetGameObject(), [&](AudioFilter& filter) {
+        Chime::DSP* effect = filter.GetDSP();
+        const CHIME_RESULT result = effect ? group.addDSP(*effect) : Chime::kOk;
+        if (result != Chime::kOk) LogError(AudioResultText(result), GetInstanceID());
+    });
+}
+
+void AudioBehaviour::ReleaseFilterDSPs() {
+    ForEachFilter(GetGameObject(), [](AudioFilter& filter) { filter.ReleaseDSP(); });
+}
+
+Vector3f AudioBehaviour::GetWorldPosition() const {
+    const Transform* transform = FindComponent<Transform>();
+    return transform ? transform->GetPosition() : Vector3f::kZero;
+}
+
+Vector3f AudioBehaviour::GetWorldDirection(const Vector3f& localDirection) const {
+    const Transform* transform = FindComponent<Transform>();
+    return transform ? NormalizeSafe(transform->TransformDirection(localDirection)) : localDirection;
+}
+
+Vector3f AudioBehaviour::TrackPosition() {
+    const Vector3f before = std::exchange(m_LastPosition, GetWorldPosition());
+    return (m_LastPosition - before) * GetTimeManager().GetInverseDeltaTime();
+}
+
+}  // namespace vexil

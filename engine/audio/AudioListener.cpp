@@ -1,0 +1,34 @@
+#include "engine/audio/AudioListener.h"
+
+#include "audio/System.h"
+#include "engine/audio/AudioManager.h"
+#include "engine/scene/MessageHandler.h"
+#include "engine/scene/Messages.h"
+
+namespace vexil {
+
+void AudioListener::InitializeClass() {
+    RegisterMessageMethod<AudioListener, &AudioListener::ApplyFilters>(messages::kOnDidAddComponent);
+}
+
+void AudioListener::AddToManager() {
+    TrackPosition();
+    GetAudioManager().AddListener(m_Node);
+    ApplyFilters();
+}
+
+void AudioListener::ApplyFilters() {
+    if (Chime::ChannelGroup* group = GetAudioManager().GetWetParentGroup()) MoveFiltersTo(*group);
+}
+
+void AudioListener::UpdateInPass() {
+    const Vector3f velocity = TrackPosition();
+    GetAudioManager().GetSystem().set3DListenerAttributes({
+        .position = GetLastPosition(),
+        .velocity = velocity,
+        .forward = GetWorldDirection(Vector3f::kZAxis),
+        .up = GetWorldDirection(Vector3f::kYAxis),
+    });
+}
+
+}  // namespace vexil

@@ -1,0 +1,204 @@
+#include "engine/audio/AudioManager.h"
+
+#include "audio/System.h"
+#include "base/Clock.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioResultText.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/object/DefineTransfer.h"
+#include "engine/settings/PlayerSettings.h"
+
+namespace vexil {
+namespace {
+
+constexpr uint32_t kStreamBufferBytes = 64000;
+
+template <class T>
+void CallAllLoaded(void (T::*method)()) {
+    for (const InstanceID instance : Object::FindInstanceIDsOfClass(T::kClassID)) {
+        if (T* object = ObjectCast<T>(Object::FindLoadedObject(instance))) (object->*method)();
+    }
+}
+
+Chime::AudioSession GetAudioSession() {
+    const bool playsAlone = GetManagerFromContext(kPlayerSettingsIndex) && GetPlayerSettings().overrideIPodMusic;
+    return {.category = playsAlone ? Chime::AudioSession::kSoloAmbient : Chime::AudioSession::kAmbient,
+            .mixesWithOthers = !playsAlone};
+}
+
+}  // namespace
+
+AudioManager::AudioManager()
+    : m_DefaultSpeakerMode(Chime::SpeakerMode::kStereo), m_System(std::make_unique<Chime::System>()) {}
+
+AudioManager::~AudioManager() {
+    CloseChime();
+}
+
+template <class TransferFunction>
+void AudioManager::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Volume, "m_Volume", kMetaSimple);
+    transfer.Transfer(m_SpeedOfSound, "m_SpeedOfSound");
+    transfer.Transfer(m_DopplerFactor, "Doppler Factor");
+    transfer.TransferAs(m_DefaultSpeakerMode, "Default Speaker Mode", "SInt32");
+    transfer.Transfer(m_RolloffScale, "Rolloff Scale");
+    transfer.Transfer(m_DSPBufferSize, "iOS DSP Buffer Size");
+}
+VEXIL_DEFINE_TRANSFER(AudioManager)
+
+bool AudioManager::Check(CHIME_RESULT result) {
+    if (result != Chime::kOk) m_LastResult = result;
+    return result == Chime::kOk;
+}
+
+bool AudioManager::Check(CHIME_RESULT result, const char* message, std::source_location where) {
+    if (Check(result)) return true;
+    LogError(std::string(message) + AudioResultText(result), 0, where);
+    return false;
+}
+
+const char* AudioManager::GetLastErrorText() const {
+    return m_LastResult == Chime::kOk ? "" : AudioResultText(m_LastResult);
+}
+
+void AudioManager::AwakeAfterLoad(AwakeMode) {
+    if (!m_StartedSpeakerMode) {
+        InitChime();
+    } else if (m_StartedSpeakerMode != m_DefaultSpeakerMode) {
+        ReinitChime();
+    }
+    if (Chime::ChannelGroup* master = m_System->getMasterChannelGroup()) master->setVolume(m_Volume);
+    m_System->set3DSettings({.dopplerScale = m_DopplerFactor, .rolloffScale = m_RolloffScale});
+}
+
+bool AudioManager::InitChime() {
+    m_StartedSpeakerMode = m_DefaultSpeakerMode;
+    if (!InitOutput()) return false;
+    m_System->setStreamBufferSize(kStreamBufferBytes);
+    m_System->setCallback(SystemCallback);
+    m_System->set3DRolloffCallback(RolloffCallback);
+    return InitChannelGroups();
+}
+
+bool AudioManager::InitOutput() {
+    // A device keeps its own time, and so could not follow a driven clock.
+    const bool hasDevice = !IsClockDriven() && m_System->getNumDrivers() > 0;
+    const Chime::OutputType output = hasDevice ? Chime::OutputType::kDevice : Chime::OutputType::kNoSound;
+    if (!Check(m_System->setOutput(output), "Chime failed to initialize nosound device... ")) return false;
+
+    // Matrix-encoded surround travels on two channels, so every driver can carry it.
+    Chime::SpeakerMode speakers = m_DefaultSpeakerMode;
+    if (speakers != Chime::SpeakerMode::kMatrixSurround)
+        speakers = std::min(speakers, m_System->getDriverSpeakerMode());
+    if (!Check(m_System->setSpeakerMode(speakers))) {
+        LogWarning(std::string("Chime failed to set speaker mode ... ") + GetLastErrorText());
+    }
+
+    const CHIME_RESULT buffering = m_DSPBufferSize != 0 ? m_System->setDSPBufferSize(m_DSPBufferSize) : Chime::kOk;
+    return Check(buffering, "Chime failed to set DSP Buffer size ... ") &&
+           Check(m_System->init(kChannelCount, GetAudioSession()), "Chime failed to initialize ... ");
+}
+
+bool AudioManager::InitChannelGroups() {
+    Chime::ChannelGroup& master = *m_System->getMasterChannelGroup();
+    master.setVolume(m_Volume);
+    for (std::unique_ptr<Chime::ChannelGroup>* group : {&m_DryParentGroup, &m_WetParentGroup}) {
+        if (!Check(m_System->createChannelGroup({}, *group), "Chime failed to setup channel groups ... ")) return false;
+        master.addGroup(**group);
+    }
+    return true;
+}
+
+void AudioManager::CloseChime() {
+    if (!m_StartedSpeakerMode) return;
+    CallAllLoaded(&AudioSource::Stop);
+    CallAllLoaded(&AudioBehaviour::ReleaseFilterDSPs);
+    m_DryParentGroup.reset();
+    m_WetParentGroup.reset();
+    CallAllLoaded(&AudioClip::ReleaseSounds);
+    m_System->close();
+}
+
+void AudioManager::ReinitChime() {
+    CloseChime();
+    InitChime();
+    CallAllLoaded(&AudioClip::ReloadForReinit);
+    for (AudioListener& listener : m_Listeners) listener.ApplyFilters();
+}
+
+CHIME_RESULT AudioManager::SystemCallback(Chime::System& system, Chime::SystemEvent event) {
+    if (event != Chime::SystemEvent::kDeviceListChanged || system.getNumDrivers() == 0) return Chime::kOk;
+    const CHIME_RESULT result = system.setDriver(0);
+    if (result != Chime::kOk)
+        LogError(Format("Chime failed to initialize default device...(%s)", AudioResultText(result)));
+    return result;
+}
+
+float AudioManager::RolloffCallback(const Chime::Channel& channel, float distance) {
+    const AudioSource* source = AudioSource::FromChannel(channel);
+    return source ? source->GetRolloffGain(distance, GetAudioManager().m_RolloffScale) : 0;
+}
+
+std::unique_ptr<Chime::Sound> AudioManager::CreateSound(const void* nameOrData, CHIME_MODE mode,
+                                                        const CHIME_CREATESOUNDEXINFO& info) {
+    std::unique_ptr<Chime::Sound> sound;
+    if (Check(m_System->createSound(nameOrData, mode, info, sound))) sound->setMode(Chime::kModeLoopOff);
+    return sound;
+}
+
+std::unique_ptr<Chime::Sound> AudioManager::CreateSound(const void* pathOrData, CHIME_MODE mode,
+                                                        CHIME_CREATESOUNDEXINFO info, bool useHardware) {
+    // What the host's decoder declines goes on to the other codecs, the MPEG one among them.
+    if (mode & Chime::kModeStream) {
+        if (info.suggestedType == Chime::SoundType::kMpeg) info.suggestedType = Chime::SoundType::kAudioQueue;
+        info.decoderPolicy =
+            useHardware ? Chime::DecoderPolicy::kHardwareWhenFree : Chime::DecoderPolicy::kSoftwareOnly;
+    }
+    return CreateSound(pathOrData, mode, info);
+}
+
+Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
+    Chime::Channel channel;
+    Check(sound ? m_System->playSound(*sound, true, channel) : Chime::kInvalidParameter);
+    return channel;
+}
+
+void AudioManager::StartScheduledSources() {
+    const std::unique_lock lock = m_System->lockDSP();
+    const uint64_t clock = m_System->getDSPClock();
+    for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
+    m_ScheduledSources.clear();
+}
+
+void AudioManager::Update() {
+    StartScheduledSources();
+    for (AudioListener& listener : m_Listeners) listener.Update();
+    for (AudioSource& source : m_PlayingSources) source.Update();
+    m_System->update();
+}
+
+void AudioManager::FixedUpdate() {
+    for (AudioListener& listener : m_Listeners) listener.FixedUpdate();
+    for (AudioSource& source : m_PlayingSources) source.FixedUpdate();
+}
+
+void AudioManager::SetPause(PlayerState state) {
+    // Both walks move the source that they are at to another list.
+    List<AudioSource>& sources = state == PlayerState::kPaused ? m_PlayingSources : m_PausedSources;
+    for (auto next = sources.begin(); next != sources.end();) {
+        auto current = next;
+        ++next;
+        if (state == PlayerState::kRunning) {
+            current->Play();
+        } else if (current->IsPlaying()) {
+            current->Pause();
+            m_PausedSources.push_back(current.GetNode());
+        }
+    }
+}
+
+}  // namespace vexil

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <source_location>
+
+#include "audio/core/Channel.h"
+#include "base/containers/List.h"
+#include "engine/object/ManagerTable.h"
+#include "engine/scene/PlayerState.h"
+
+namespace Chime {
+class System;
+enum class SpeakerMode : int32_t;
+enum class SystemEvent;
+}  // namespace Chime
+
+namespace vexil {
+
+class AudioListener;
+class AudioSource;
+
+/// Runs the sound engine, and keeps it in step with the audio components.
+///
+///     source's dry group ---------------------> dry parent ------------------------+-> master
+///     source's wet group (its own filters) ---> wet parent (listener's filters) ---+
+///
+/// Without a sound device, and whenever a `ManualClock` drives the time, the mixer runs within `Update`.
+class AudioManager final : public GlobalGameManager {
+    VEXIL_CLASS(AudioManager, GlobalGameManager)
+    VEXIL_DECLARE_TRANSFER()
+
+public:
+    static constexpr int kChannelCount = 100;
+
+    AudioManager();
+    ~AudioManager() override;
+
+    /// Starts the sound engine, or restarts it for another speaker mode, and applies the settings.
+    void AwakeAfterLoad(AwakeMode mode) override;
+
+    // The player loop.
+
+    /// After the scripts' `LateUpdate`: starts what was played during the frame, all at one reading of the clock.
+    void Update();
+    /// Before the scripts' `FixedUpdate`.
+    void FixedUpdate();
+    /// Pauses the sources that are playing, or resumes exactly those.
+    void SetPause(PlayerState state);
+
+    // The sound engine.
+
+    /// Its calls fail harmlessly if it could not be started.
+    Chime::System& GetSystem() const { return *m_System; }
+    /// Null if the sound engine could not be started.
+    Chime::ChannelGroup* GetDryParentGroup() const { return m_DryParentGroup.get(); }
+    Chime::ChannelGroup* GetWetParentGroup() const { return m_WetParentGroup.get(); }
+    float GetRolloffScale() const { return m_RolloffScale; }
+
+    /// Stops everything and starts afresh. Clips get new sounds; sources stay silent until they are played again.
+    void ReinitChime();
+
+    /// Null on failure. The sound does not loop unless its channel is told to. May run on the loading thread.
+    std::unique_ptr<Chime::Sound> CreateSound(const void* nameOrData, CHIME_MODE mode,
+                                              const CHIME_CREATESOUNDEXINFO& info);
+    /// The same for an encoded file. MPEG streams are offered to the host's decoder first.
+    std::unique_ptr<Chime::Sound> CreateSound(const void* pathOrData, CHIME_MODE mode, CHIME_CREATESOUNDEXINFO info,
+                                              bool useHardware);
+    /// A paused channel; an empty handle on failure.
+    Chime::Channel PlaySound(Chime::Sound* sound);
+
+    /// Of the last call into the sound engine that failed; `kOk` and an empty text before any did.
+    CHIME_RESULT GetLastResult() const { return m_LastResult; }
+    const char* GetLastErrorText() const;
+
+    // Components join with a node of their own, and leave by unlinking it.
+
+    void AddSource(ListNode<AudioSource>& node) { m_PlayingSources.push_back(node); }
+    void ScheduleSourceStart(ListNode<AudioSource>& node) { m_ScheduledSources.push_back(node); }
+    void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
+    /// Null without an enabled listener.
+    AudioListener* GetFirstListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.front(); }
+
+private:
+    static CHIME_RESULT SystemCallback(Chime::System& system, Chime::SystemEvent event);
+    static float RolloffCallback(const Chime::Channel& channel, float distance);
+
+    bool InitChime();
+    bool InitOutput();
+    bool InitChannelGroups();
+    void CloseChime();
+    void StartScheduledSources();
+
+    /// Remembers a failure. True on success.
+    bool Check(CHIME_RESULT result);
+    /// Also logs it, after `message`.
+    bool Check(CHIME_RESULT result, const char* message, std::source_location where = std::source_location::current());
+
+    float m_Volume = 1;
+    float m_SpeedOfSound = 347;  ///< Stored, and not used.
+    float m_DopplerFactor = 1;
+    Chime::SpeakerMode m_DefaultSpeakerMode;
+    float m_RolloffScale = 1;
+    int32_t m_DSPBufferSize = 0;  ///< In frames; 0 leaves it to the sound engine.
+
+    const std::unique_ptr<Chime::System> m_System;
+    std::unique_ptr<Chime::ChannelGroup> m_DryParentGroup;
+    std::unique_ptr<Chime::ChannelGroup> m_WetParentGroup;
+    /// The default speaker mode at the last start; absent before the first.
+    std::optional<Chime::SpeakerMode> m_StartedSpeakerMode;
+    std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
+
+    List<AudioSource> m_PlayingSources;  ///< From their start until `Stop`, even if their sound has ended.
+    List<AudioSource> m_PausedSources;   ///< By `SetPause`.
+    List<AudioSource> m_ScheduledSources;
+    List<AudioListener> m_Listeners;
+};
+
+inline AudioManager& GetAudioManager() {
+    return GetManager<AudioManager>(kAudioManagerIndex);
+}
+
+}  // namespace vexil

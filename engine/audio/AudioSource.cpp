@@ -1,0 +1,343 @@
+#include "engine/audio/AudioSource.h"
+
+#include <algorithm>
+
+#include "audio/System.h"
+#include "base/Log.h"
+#include "base/math/Scalar.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioLowPassFilter.h"
+#include "engine/audio/AudioManager.h"
+#include "engine/audio/AudioResultText.h"
+#include "engine/object/DefineTransfer.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/MessageHandler.h"
+#include "engine/scene/Messages.h"
+
+namespace vexil {
+namespace {
+
+using Chime::Channel;
+
+constexpr float kMaxPitch = 3;
+constexpr float kLeastDistance = 0.000001f;
+constexpr float kDegreesPerTurn = 360;
+/// In seconds: long overdue, so that the sound starts before anything else that is due.
+constexpr float kPlayOnAwakeDelay = -10;
+
+void SetConstant(AnimationCurve& curve, float value) {
+    const Keyframe key{0, value, 0, 0};
+    curve.Assign({&key, 1});
+}
+
+/// A constant must lie between 0 and 1, and no keys at all mean 1.
+void RepairLevelCurve(AnimationCurve& curve) {
+    if (curve.GetKeyCount() <= 1) SetConstant(curve, curve.GetKeyCount() == 0 ? 1 : Clamp01(curve.GetKeys()[0].value));
+}
+
+}  // namespace
+
+void AudioSource::InitializeClass() {
+    RegisterMessageMethod<AudioSource, &AudioSource::ApplyFilters>(messages::kOnDidAddComponent);
+}
+
+AudioSource::AudioSource() {
+    Reset();
+}
+
+AudioSource::~AudioSource() {
+    Stop();
+}
+
+template <class TransferFunction>
+void AudioSource::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.SetVersion(2);
+    transfer.Transfer(m_AudioClip, "m_audioClip", kMetaKeepOnRemap);
+    transfer.Transfer(m_Settings.playOnAwake, "m_PlayOnAwake", kMetaSimple);
+    transfer.Align();
+    transfer.Transfer(m_Settings.volume, "m_Volume");
+    transfer.Transfer(m_Settings.pitch, "m_Pitch");
+    transfer.Transfer(m_Settings.loop, "Loop");
+    transfer.Transfer(m_Settings.mute, "Mute");
+    transfer.Align();
+    transfer.Transfer(m_Settings.priority, "Priority");
+    transfer.Transfer(m_Settings.dopplerLevel, "DopplerLevel");
+    transfer.Transfer(m_Settings.minDistance, "MinDistance");
+    transfer.Transfer(m_Settings.maxDistance, "MaxDistance");
+    transfer.Transfer(m_Settings.pan, "Pan2D");
+    transfer.TransferAs(m_Settings.rolloffMode, "rolloffMode", "SInt32");
+    transfer.Transfer(m_Settings.bypassEffects, "BypassEffects");
+    transfer.Align();
+    transfer.Transfer(m_RolloffCurve, "rolloffCustomCurve");
+    transfer.Transfer(m_PanLevelCurve, "panLevelCustomCurve");
+    transfer.Transfer(m_SpreadCurve, "spreadCustomCurve");
+}
+VEXIL_DEFINE_TRANSFER(AudioSource)
+
+void AudioSource::Reset() {
+    m_Settings = {};
+    SetConstant(m_PanLevelCurve, 1);
+    SetConstant(m_SpreadCurve, 0);
+}
+
+void AudioSource::CheckConsistency() {
+    m_Settings.pitch = std::clamp(m_Settings.pitch, -kMaxPitch, kMaxPitch);
+    SetVolume(m_Settings.volume);
+    SetPriority(m_Settings.priority);
+    SetDopplerLevel(m_Settings.dopplerLevel);
+    SetDistances(m_Settings.minDistance, m_Settings.maxDistance);
+    RepairLevelCurve(m_PanLevelCurve);
+    RepairLevelCurve(m_SpreadCurve);
+}
+
+void AudioSource::AwakeAfterLoad(AwakeMode mode) {
+    Super::AwakeAfterLoad(mode);
+    ApplyParameters();
+    if (IsActive() && mode != AwakeMode::kDefault) TrackPosition();
+}
+
+void AudioSource::Deactivate(DeactivateOperation operation) {
+    // What survives a level load plays on through it.
+    if (operation == DeactivateOperation::kLevelLoad) return;
+    Super::Deactivate(operation);
+    Stop();
+}
+
+void AudioSource::AddToManager() {
+    if (!m_Settings.playOnAwake) return;
+    GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
+                                         kCallAfterUpdate | kCallAtFrameStart);
+}
+
+void AudioSource::PlayOnAwakeCallback(Object* object, void*) {
+    auto& source = static_cast<AudioSource&>(*object);
+    if (!source.IsPlaying() && source.IsActive() && source.m_Settings.playOnAwake) source.Play();
+}
+
+// Playing.
+
+AudioSource* AudioSource::FromChannel(const Channel& channel) {
+    uintptr_t source = 0;
+    channel.getUserData(source);
+    return reinterpret_cast<AudioSource*>(source);
+}
+
+template <class Action>
+void AudioSource::ForEachChannel(Action action) {
+    action(m_Channel);
+    for (const OneShot& oneShot : m_OneShots) action(oneShot.channel);
+}
+
+void AudioSource::Adopt(const Channel& channel) {
+    channel.setUserData(reinterpret_cast<uintptr_t>(this));
+    CreateChannelGroups();
+    ApplyParameters();
+}
+
+void AudioSource::Play(uint64_t delay) {
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);
+    AudioClip* clip = GetAudioClip();
+    if (!clip || !clip->EnsureLoaded()) return;
+
+    if (bool isPaused = false; m_Channel.getPaused(isPaused) == Chime::kOk && isPaused) {
+        ApplyParameters();
+        m_Channel.setPaused(false);
+        m_Paused = false;
+        GetAudioManager().AddSource(m_PlayingNode);
+        return;
+    }
+
+    if (m_Channel) Stop();
+    m_Channel = clip->CreateChannel();
+    if (!m_Channel) return;
+    Adopt(m_Channel);
+    Update3D();
+
+    m_ScheduledDelay = delay;
+    m_Paused = false;
+    m_PlayingNode.RemoveFromList();
+    GetAudioManager().ScheduleSourceStart(m_ScheduledNode);
+}
+
+void AudioSource::StartScheduled(uint64_t clock) {
+    if (m_ScheduledDelay != 0) m_Channel.setDelay(clock + std::min(m_ScheduledDelay, UINT64_MAX - clock));
+    m_Channel.setPaused(m_Paused);
+    GetAudioManager().AddSource(m_PlayingNode);
+}
+
+void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
+    const Channel channel = clip.CreateChannel();
+    if (!channel) return;
+    m_OneShots.push_back({channel, static_cast<float>(clip.GetFrequency()), volumeScale});
+    Adopt(channel);
+    channel.set3DAttributes(GetWorldPosition(), nullptr);
+    channel.setPaused(false);
+    GetAudioManager().AddSource(m_PlayingNode);
+}
+
+void AudioSource::Pause() {
+    m_Paused = true;
+    ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
+}
+
+void AudioSource::Stop() {
+    ForEachChannel([](const Channel& channel) { channel.stop(); });
+    m_Channel = {};
+    m_OneShots.clear();
+    m_WetGroup.reset();
+    m_DryGroup.reset();
+    m_ScheduledNode.RemoveFromList();
+    m_PlayingNode.RemoveFromList();
+}
+
+bool AudioSource::IsPlaying() const {
+    return !m_Paused && m_Channel.isPlaying();
+}
+
+// Settings.
+
+void AudioSource::ApplyParameters() {
+    SetCone(m_Settings.cone);
+    SetPriority(m_Settings.priority);
+    SetDopplerLevel(m_Settings.dopplerLevel);
+    SetDistances(m_Settings.minDistance, m_Settings.maxDistance);
+    SetPan(m_Settings.pan);
+    SetPitch(m_Settings.pitch);
+    SetVolume(m_Settings.volume);
+    SetLoop(m_Settings.loop);
+    SetMute(m_Settings.mute);
+    SetBypassEffects(m_Settings.bypassEffects);
+}
+
+AudioClip* AudioSource::GetAudioClip() const {
+    return m_AudioClip.Dereference();
+}
+
+void AudioSource::SetAudioClip(AudioClip* clip) {
+    if (m_AudioClip == PPtr<AudioClip>(clip)) return;
+    m_Channel.stop();
+    m_Channel = {};
+    m_AudioClip = clip;
+}
+
+void AudioSource::SetVolume(float volume) {
+    m_Settings.volume = Clamp01(volume);
+    m_Channel.setVolume(m_Settings.volume);
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setVolume(m_Settings.volume * oneShot.volumeScale);
+}
+
+void AudioSource::SetPitch(float pitch) {
+    const AudioClip* clip = GetAudioClip();
+    m_Settings.pitch = clip && clip->IsUserStream() ? std::clamp(pitch, 0.0f, kMaxPitch) : pitch;
+    if (clip) m_Channel.setFrequency(m_Settings.pitch * static_cast<float>(clip->GetFrequency()));
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setFrequency(m_Settings.pitch * oneShot.frequency);
+}
+
+void AudioSource::SetLoop(bool loop) {
+    m_Settings.loop = loop;
+    m_Channel.setMode(loop ? Chime::kModeLoop : Chime::kModeLoopOff);
+}
+
+void AudioSource::SetMute(bool mute) {
+    m_Settings.mute = mute;
+    ForEachChannel([&](const Channel& channel) { channel.setMute(mute); });
+}
+
+void AudioSource::SetPriority(int priority) {
+    m_Settings.priority = std::clamp(priority, 0, Channel::kLeastPriority);
+    ForEachChannel([&](const Channel& channel) { channel.setPriority(priority); });
+}
+
+void AudioSource::SetPan(float pan) {
+    m_Settings.pan = std::clamp(pan, -1.0f, 1.0f);
+    ForEachChannel([&](const Channel& channel) { channel.setPan(pan); });
+}
+
+void AudioSource::SetDopplerLevel(float level) {
+    m_Settings.dopplerLevel = std::clamp(level, 0.0f, Channel::kMaxDopplerLevel);
+    ForEachChannel([&](const Channel& channel) { channel.set3DDopplerLevel(level); });
+}
+
+void AudioSource::SetCone(const Chime::Cone& cone) {
+    m_Settings.cone = cone;
+    ForEachChannel([&](const Channel& channel) { channel.set3DConeSettings(cone); });
+    m_Channel.get3DConeSettings(m_Settings.cone);
+}
+
+void AudioSource::SetDistances(float minDistance, float maxDistance) {
+    m_Settings.minDistance = std::max(minDistance, 0.0f);
+    m_Settings.maxDistance = std::max(maxDistance, m_Settings.minDistance);
+    ForEachChannel([&](const Channel& channel) { channel.set3DMinMaxDistance(GetMinDistance(), GetMaxDistance()); });
+}
+
+// Groups and filters.
+
+void AudioSource::CreateChannelGroups() {
+    if (m_WetGroup) return;
+    const AudioManager& manager = GetAudioManager();
+    const auto create = [&](const char* name, std::unique_ptr<Chime::ChannelGroup>& group,
+                            Chime::ChannelGroup* parent) {
+        CHIME_RESULT result = manager.GetSystem().createChannelGroup(name, group);
+        if (result == Chime::kOk) result = parent->addGroup(*group);
+        if (result != Chime::kOk) LogError(AudioResultText(result), GetInstanceID());
+    };
+    create("Dry Group", m_DryGroup, manager.GetDryParentGroup());
+    create("Wet Group", m_WetGroup, manager.GetWetParentGroup());
+    ApplyFilters();
+}
+
+void AudioSource::ApplyFilters() {
+    if (m_WetGroup) MoveFiltersTo(*m_WetGroup);
+}
+
+void AudioSource::SetBypassEffects(bool bypass) {
+    m_Settings.bypassEffects = bypass;
+    Chime::ChannelGroup* group = (bypass ? m_DryGroup : m_WetGroup).get();
+    if (group) ForEachChannel([&](const Channel& channel) { channel.setChannelGroup(*group); });
+}
+
+// Space.
+
+float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
+    const float near = m_Settings.minDistance;
+    const float far = m_Settings.maxDistance;
+    switch (m_Settings.rolloffMode) {
+        case RolloffMode::kLogarithmic:
+            if (distance > near) distance = near + rolloffScale * (distance - near);
+            return near / std::max(distance, kLeastDistance);
+        case RolloffMode::kLinear: return far > near ? (far - distance) / (far - near) : 1;
+        case RolloffMode::kCustom: return m_RolloffCurve.EvaluateClamp(distance);
+    }
+    return 1;
+}
+
+void AudioSource::UpdateInPass() {
+    std::erase_if(m_OneShots, [](const OneShot& oneShot) { return !oneShot.channel.isPlaying(); });
+    if (!m_Channel.isPlaying()) m_Channel = {};
+    if (!m_OneShots.empty() || (m_Channel && !m_Paused)) Update3D();
+}
+
+void AudioSource::Update3D() {
+    Vector3f velocity = TrackPosition();
+    if (const Rigidbody* body = FindComponent<Rigidbody>()) velocity = body->GetVelocity();
+    const Vector3f forward = GetWorldDirection(Vector3f::kZAxis);
+    ForEachChannel([&](const Channel& channel) {
+        channel.set3DConeOrientation(forward);
+        channel.set3DAttributes(GetLastPosition(), &velocity);
+    });
+
+    const AudioListener* listener = GetAudioManager().GetFirstListener();
+    if (!listener) return;
+    const float distance = Magnitude(GetLastPosition() - listener->GetLastPosition());
+    const bool hasClip = GetAudioClip() != nullptr;
+    ForEachChannel([&](const Channel& channel) {
+        channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));
+        if (hasClip) channel.set3DSpread(m_SpreadCurve.EvaluateClamp(distance) * kDegreesPerTurn);
+    });
+    if (auto* filter = FindComponent<AudioLowPassFilter>()) filter->FollowDistance(distance);
+}
+
+}  // namespace vexil
