@@ -101,8 +101,9 @@ function(vexil_script_test name)
 
     set(main ${CMAKE_SOURCE_DIR}/tests/support/ScriptTestMain.cpp)
     vexil_sources(sources)
+    # The runtime never frees all of its memory, so leak reports would be noise.
     vexil_test(${name} SOURCES ${main} ${sources} DEPENDS ${ARG_DEPENDS} test_support_scripts
-               ENVIRONMENT ${ARG_ENVIRONMENT})
+               ENVIRONMENT ASAN_OPTIONS=detect_leaks=0 ${ARG_ENVIRONMENT})
     vexil_link_assemblies(${name} ${assemblies})
     list(JOIN assemblies " " assemblies)
     set_source_files_properties(${main} PROPERTIES COMPILE_DEFINITIONS "VEXIL_TEST_ASSEMBLIES=\"${assemblies}\"")

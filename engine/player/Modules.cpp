@@ -13,7 +13,9 @@
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/gui/GUIElementClasses.h"
+#include "engine/gui/GUIManager.h"
 #include "engine/input/InputManager.h"
+#include "engine/input/MouseEmulation.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/object/Object.h"
@@ -50,6 +52,7 @@ void ApplyTextureQuality(const QualitySetting& setting) {
 void ConnectHooks() {
     GetScreenManager().SetChangeHook(ApplyScreenShape);
     SetPlayerPauseHook(OnPlayerPause);
+    SetInputEventSink([](const InputEvent& event) { GetGUIManager().QueueEvent(event); });
 
     QualityHooks& quality = GetQualityHooks();
     quality.readPreference = PlayerPrefs::GetInt;

@@ -10,6 +10,7 @@
 #include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
+#include "engine/gui/GUIManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/particles/ParticleEmitter.h"
@@ -79,6 +80,7 @@ void RunFixedSteps() {
 }
 
 void RunUpdates() {
+    GetGUIManager().SendQueuedEvents();
     GetBehaviourManager().Update();
     GetDelayedCallManager().Update(kCallAfterUpdate);
 
@@ -107,6 +109,7 @@ void Render() {
     if (gGfxDevice) {
         GetRenderManager().RenderOffscreenCameras();
         GetRenderManager().RenderCameras();
+        GetGUIManager().Repaint();
     }
     GetDelayedCallManager().Update(kCallAtEndOfFrame);
 }

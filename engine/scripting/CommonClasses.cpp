@@ -44,7 +44,10 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .animationCurve = required("AnimationCurve"),
         .animationEvent = required("AnimationEvent"),
         .animationState = optional("AnimationState"),
+
+        .event = required("Event"),
         .guiStyle = required("GUIStyle"),
+        .idList = required("IDList"),
 
         .collision = required("Collision"),
         .contactPoint = required("ContactPoint"),
@@ -59,6 +62,14 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .extractStringFromException = method("StackTraceUtility", "ExtractStringFromExceptionInternal"),
         .postprocessStacktrace = method("StackTraceUtility", "PostprocessStacktrace"),
         .callLogCallback = method("Application", "CallLogCallback"),
+
+        .beginGUI = method("GUIUtility", "BeginGUI"),
+        .endGUI = method("GUIUtility", "EndGUI"),
+        .endGUIFromException = method("GUIUtility", "EndGUIFromException"),
+        .beginWindows = method("GUI", "BeginWindows"),
+        .beginTabControlSearch = method("GUIUtility", "BeginTabControlSearch"),
+        .endTabControlSearch = method("GUIUtility", "EndTabControlSearch"),
+        .setKeyboardControl = method("GUIUtility", "Internal_SetKeyboardControl"),
     };
 }
 

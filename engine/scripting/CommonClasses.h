@@ -44,7 +44,10 @@ struct CommonClasses {
     MonoClass* animationCurve;
     MonoClass* animationEvent;
     MonoClass* animationState;
+
+    MonoClass* event;
     MonoClass* guiStyle;
+    MonoClass* idList;
 
     MonoClass* collision;
     MonoClass* contactPoint;
@@ -60,6 +63,14 @@ struct CommonClasses {
     MonoMethod* extractStringFromException;
     MonoMethod* postprocessStacktrace;
     MonoMethod* callLogCallback;
+
+    MonoMethod* beginGUI;
+    MonoMethod* endGUI;
+    MonoMethod* endGUIFromException;
+    MonoMethod* beginWindows;
+    MonoMethod* beginTabControlSearch;
+    MonoMethod* endTabControlSearch;
+    MonoMethod* setKeyboardControl;
 };
 
 /// Written by the `MonoManager` alone, while no loading thread runs.

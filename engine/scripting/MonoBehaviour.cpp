@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "base/text/Strings.h"
 #include "engine/graphics/texture/RenderTexture.h"
+#include "engine/gui/GUIManager.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/RenderManager.h"
@@ -12,6 +13,7 @@
 #include "engine/scripting/Coroutine.h"
 #include "engine/scripting/ManagedCalls.h"
 #include "engine/scripting/ScriptFields.h"
+#include "engine/scripting/ScriptGUI.h"
 #include "engine/scripting/ScriptMessages.h"
 #include "engine/scripting/ScriptWrapper.h"
 
@@ -69,11 +71,18 @@ void MonoBehaviour::Transfer(TransferFunction& transfer) {
 VEXIL_DEFINE_TRANSFER(MonoBehaviour)
 
 void MonoBehaviour::InitializeClass() {
+    InitGUIManager(GetGUIScriptHost());
     RegisterMessageCallbackWithCheck(kClassID, ForwardMessage, [](Object& receiver, int messageID) {
         const ScriptMethods* methods = static_cast<MonoBehaviour&>(receiver).GetMethods();
         return methods && methods->GetForMessage(messageID);
     });
 }
+
+void MonoBehaviour::CleanupClass() {
+    CleanupGUIManager();
+}
+
+MonoBehaviour::MonoBehaviour() = default;
 
 MonoBehaviour::~MonoBehaviour() {
     ReleaseScriptInstance();
@@ -133,6 +142,7 @@ void MonoBehaviour::CreateScriptInstance(MonoObject* existing) {
 void MonoBehaviour::ReleaseScriptInstance() {
     Coroutine::StopAll(*this);
     DisownScriptWrapper(*this);
+    m_IDList = nullptr;
     m_Class = nullptr;
     m_Methods = nullptr;
     m_Kind = ScriptKind::kNotInitialized;
@@ -140,6 +150,11 @@ void MonoBehaviour::ReleaseScriptInstance() {
 
 MonoMethod* MonoBehaviour::FindMethodByName(std::string_view name) const {
     return GetInstance() ? m_Methods->FindMethodByName(name) : nullptr;
+}
+
+ScriptIDList& MonoBehaviour::GetIDList() {
+    if (!m_IDList) m_IDList = std::make_unique<ScriptIDList>();
+    return *m_IDList;
 }
 
 void MonoBehaviour::AwakeAfterLoad(AwakeMode mode) {
@@ -206,6 +221,7 @@ void MonoBehaviour::AddToManager() {
     if (Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr) {
         camera->GetImageFilters().AddFilter({this, RenderImage});
     }
+    if (FindMethod(ScriptMethod::kOnGUI)) GetGUIManager().AddGUIScript(m_GUINode);
 
     // Last, because Awake and OnEnable may take the behaviour out of all these again.
     if (FindMethod(ScriptMethod::kOnEnable) && DoAwake() && IsAddedToManager()) Call(ScriptMethod::kOnEnable);
@@ -225,6 +241,7 @@ void MonoBehaviour::LeaveQueues() {
     m_FixedUpdateNode.RemoveFromList();
     m_LateUpdateNode.RemoveFromList();
     m_RenderObjectCall.link.RemoveFromList();
+    m_GUINode.RemoveFromList();
 }
 
 bool MonoBehaviour::HasPendingStart() const {

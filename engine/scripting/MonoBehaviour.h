@@ -13,6 +13,7 @@ namespace vexil {
 
 class Coroutine;
 class RenderTexture;
+class ScriptIDList;
 
 /// A script on a game object, or without one the engine side of a `ScriptableObject`. It owns the script instance,
 /// which is also its wrapper, and calls the instance's methods.
@@ -24,6 +25,9 @@ class MonoBehaviour final : public Behaviour {
 
 public:
     static void InitializeClass();
+    static void CleanupClass();
+
+    MonoBehaviour();
     ~MonoBehaviour() override;
 
     /// The game object's name, if there is one.
@@ -75,6 +79,8 @@ public:
 
     bool GetUseGUILayout() const { return m_UseGUILayout; }
     void SetUseGUILayout(bool use) { m_UseGUILayout = use; }
+    /// Where OnGUI draws its control IDs from. Made on first use.
+    ScriptIDList& GetIDList();
 
     List<Coroutine>& GetCoroutines() { return m_Coroutines; }
 
@@ -112,6 +118,8 @@ private:
     BehaviourListNode m_FixedUpdateNode{this};
     BehaviourListNode m_LateUpdateNode{this};
     RenderObjectCall m_RenderObjectCall{*this, RenderObject};
+    BehaviourListNode m_GUINode{this};
+    std::unique_ptr<ScriptIDList> m_IDList;
 };
 
 }  // namespace vexil

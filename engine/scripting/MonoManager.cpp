@@ -17,6 +17,7 @@
 #include "engine/scripting/MonoBehaviour.h"
 #include "engine/scripting/MonoRuntime.h"
 #include "engine/scripting/MonoScript.h"
+#include "engine/scripting/ScriptGUI.h"
 #include "engine/scripting/ScriptWrapper.h"
 
 namespace vexil {
@@ -65,6 +66,7 @@ void ForEachLoadedObject(Action action) {
 }
 
 void ForgetEngineAssembly() {
+    ReleaseInGameWindowsIDList();
     gCommonClasses = {};
     SetUpScriptWrappers(nullptr);
 }

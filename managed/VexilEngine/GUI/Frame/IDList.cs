@@ -14,10 +14,10 @@ namespace VexilEngine
         /// <summary>The controls that accept the keyboard focus, collected during a key-down event.</summary>
         public readonly List<int> focusableIDs = new List<int>();
 
-        // The engine clears it when the script is destroyed.
+        // The engine sets it, and clears it when the script is destroyed.
         private IntPtr m_NativePtr;
 
-        private IDList(IntPtr nativeList) => m_NativePtr = nativeList;
+        private IDList() { }
 
         /// <summary>The next control's ID, or -1 once the event has been used.</summary>
         public int GetNext(int hint, FocusType focusType, Rect? position)

@@ -1,0 +1,173 @@
+#include "engine/gui/GUIManager.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/gui/GUIScriptHost.h"
+#include "engine/input/InputManager.h"
+#include "engine/scene/TimeManager.h"
+
+namespace vexil {
+namespace {
+
+using Type = InputEvent::Type;
+
+constexpr int kDefaultDepth = 1;
+constexpr char16_t kBackTab = 25;
+constexpr int32_t kShiftModifier = 1;
+
+std::optional<GUIManager> gGUIManager;
+
+/// 1 or -1 for the tab key, else 0.
+int GetTabDirection(const InputEvent& event) {
+    if (event.type != Type::kKeyDown || (event.character != u'\t' && event.character != kBackTab)) return 0;
+    return event.modifiers & kShiftModifier ? -1 : 1;
+}
+
+bool IsPressOrRelease(const InputEvent& event) {
+    return event.type == Type::kMouseDown || event.type == Type::kMouseUp;
+}
+
+}  // namespace
+
+void GUIManager::QueueEvent(const InputEvent& event) {
+    if (event.type == Type::kIgnore) return;
+
+    m_LastInputEvent = event;
+    if (IsPressOrRelease(event) || event.type == Type::kKeyDown) {
+        m_LastInputEventTime = static_cast<float>(GetTimeManager().GetRealtimeSinceStartup());
+    }
+    if (event.type != Type::kMouseMove) m_Events.push_back(event);
+}
+
+void GUIManager::SendQueuedEvents() {
+    for (; !m_Events.empty(); m_Events.pop_front()) DoGUIEvent(m_Events.front());
+}
+
+void GUIManager::Repaint() {
+    GetInputManager().textFieldInput = false;
+    InputEvent event = m_LastInputEvent;
+    event.type = Type::kRepaint;
+    DoGUIEvent(event);
+}
+
+void GUIManager::SetMouseUsed(bool used) {
+    if (m_InRepaintDispatch) m_MouseUsed = used;
+}
+
+bool GUIManager::CurrentScriptHasKeyboardFocus() const {
+    return m_CurrentScript == m_KeyboardScript && m_CurrentScript.GetIfLoaded();
+}
+
+void GUIManager::DoGUIEvent(const InputEvent& event) {
+    if (m_GUIScripts.empty()) {
+        m_MouseUsed = false;
+        return;
+    }
+    const int tabDirection = GetTabDirection(event);
+    if (tabDirection != 0) m_Host.BeginTabControlSearch();
+
+    const std::vector<PPtr<Behaviour>> layoutScripts = SendToScriptsWithoutLayout(event);
+    if (layoutScripts.empty()) return;
+    RunLayoutPass(event, layoutScripts);
+    KeepKeyboardFocusOnALiveScript();
+    if (event.type == Type::kRepaint) return RepaintBackToFront(event);
+
+    if (SendInputFrontToBack(event)) {
+        m_MouseUsed |= IsPressOrRelease(event);
+    } else if (event.type == Type::kMouseDown) {
+        m_Host.ClearKeyboardControl();
+    } else if (tabDirection != 0) {
+        m_Host.EndTabControlSearch(tabDirection);
+    }
+}
+
+std::vector<PPtr<Behaviour>> GUIManager::SendToScriptsWithoutLayout(const InputEvent& event) {
+    std::vector<PPtr<Behaviour>> layoutScripts;
+    // A script that leaves meanwhile is not visited, and one that joins waits for the next event.
+    List<Behaviour> waiting;
+    waiting.swap(m_GUIScripts);
+    while (!waiting.empty()) {
+        Behaviour& script = waiting.front();
+        m_GUIScripts.push_back(waiting.begin().GetNode());
+        if (m_Host.UsesLayout(script)) {
+            layoutScripts.emplace_back(&script);
+        } else {
+            DoGUI(&script, event, false, false);
+        }
+    }
+    return layoutScripts;
+}
+
+void GUIManager::RunLayoutPass(InputEvent event, const std::vector<PPtr<Behaviour>>& scripts) {
+    event.type = Type::kLayout;
+    DoWindows(event);
+
+    m_SortedScripts.clear();
+    for (const PPtr<Behaviour> script : scripts) {
+        // The windows are laid out once every script has declared its own.
+        DoGUI(script, event, true, script == scripts.back());
+        if (script.GetIfLoaded()) m_SortedScripts.push_back({m_Depth, script});
+    }
+    std::ranges::stable_sort(m_SortedScripts, {}, &SortedGUIScript::depth);
+}
+
+void GUIManager::KeepKeyboardFocusOnALiveScript() {
+    if (std::ranges::count(m_SortedScripts, m_KeyboardScript, &SortedGUIScript::script) > 0) return;
+    m_KeyboardScript = m_SortedScripts.empty() ? nullptr : m_SortedScripts.front().script;
+}
+
+size_t GUIManager::FindWindowLayer() const {
+    const size_t inFront = std::ranges::count_if(m_SortedScripts, [](const auto& entry) { return entry.depth <= 0; });
+    return std::min(inFront, m_SortedScripts.size() - 1);
+}
+
+bool GUIManager::SendInputFrontToBack(const InputEvent& event) {
+    const size_t windowLayer = FindWindowLayer();
+    for (size_t i = 0; i < m_SortedScripts.size(); ++i) {
+        if (i == windowLayer && DoWindows(event)) return true;
+        if (SendEventToScript(i, event, i == windowLayer)) return true;
+    }
+    return false;
+}
+
+void GUIManager::RepaintBackToFront(const InputEvent& event) {
+    m_InRepaintDispatch = true;
+    m_MouseUsed = false;
+    DoWindows(event);
+    const size_t windowLayer = FindWindowLayer();
+    for (size_t i = m_SortedScripts.size(); i-- > 0;) SendEventToScript(i, event, i == windowLayer);
+    m_InRepaintDispatch = false;
+}
+
+bool GUIManager::SendEventToScript(size_t index, const InputEvent& event, bool endWithWindows) {
+    m_CurrentScript = m_SortedScripts[index].script;
+    return DoGUI(m_CurrentScript, event, true, endWithWindows);
+}
+
+bool GUIManager::DoGUI(PPtr<Behaviour> reference, const InputEvent& event, bool useLayout, bool endWithWindows) {
+    m_Depth = kDefaultDepth;
+    hasKeyboardControl = false;
+    // An earlier OnGUI may have destroyed or disabled it.
+    Behaviour* script = reference.GetIfLoaded();
+    return script && script->IsAddedToManager() && m_Host.DoGUI(*script, event, useLayout, endWithWindows);
+}
+
+bool GUIManager::DoWindows(const InputEvent& event) {
+    didGUIWindowsEatLastEvent = false;
+    return m_Host.DoWindows(event);
+}
+
+void InitGUIManager(GUIScriptHost& host) {
+    gGUIManager.emplace(host);
+}
+
+void CleanupGUIManager() {
+    gGUIManager.reset();
+}
+
+GUIManager& GetGUIManager() {
+    return *gGUIManager;
+}
+
+}  // namespace vexil

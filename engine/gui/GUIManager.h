@@ -1,0 +1,93 @@
+#pragma once
+
+#include <deque>
+#include <vector>
+
+#include "engine/input/InputEvent.h"
+#include "engine/object/PPtr.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/BehaviourManager.h"
+
+namespace vexil {
+
+class GUIScriptHost;
+
+/// Delivers the input events of a frame, and then one repaint event, to the scripts that have OnGUI.
+///
+/// A script that uses the automatic layout first gets a layout event, in which it states its depth. Input then goes
+/// from front to back until someone uses it, and the repaint from back to front. The windows form one layer between the
+/// depths 0 and 1. Scripts without layout get every event first, in the order in which they joined.
+class GUIManager {
+public:
+    explicit GUIManager(GUIScriptHost& host) : m_Host(host) {}
+
+    /// The script leaves by taking its node out of the list.
+    void AddGUIScript(BehaviourListNode& node) { m_GUIScripts.push_back(node); }
+
+    /// A mouse move is not delivered; it only moves the mouse of the next repaint.
+    void QueueEvent(const InputEvent& event);
+    /// Before the scripts' Update.
+    void SendQueuedEvents();
+    /// After the cameras have rendered.
+    void Repaint();
+
+    /// Of the running script; lower is nearer the front.
+    int GetDepth() const { return m_Depth; }
+    void SetDepth(int depth) { m_Depth = depth; }
+
+    /// Whether the mouse was over a control at the last repaint, or a control has taken a press or release since.
+    bool GetMouseUsed() const { return m_MouseUsed; }
+    /// Only counts during the repaint.
+    void SetMouseUsed(bool used);
+
+    /// In seconds since start-up: the last press, release or key.
+    float GetLastInputEventTime() const { return m_LastInputEventTime; }
+
+    void SetKeyboardScriptInstanceID(InstanceID id) { m_KeyboardScript.SetInstanceID(id); }
+    bool CurrentScriptHasKeyboardFocus() const;
+
+    // What scripts report for whoever hosts the GUI.
+    int keyboardDirection = 0;        ///< 1 or -1: the focus wants to leave a script that way.
+    bool hasKeyboardControl = false;  ///< Cleared before each OnGUI call.
+    bool didGUIWindowsEatLastEvent = false;
+
+private:
+    struct SortedGUIScript {
+        int depth;
+        PPtr<Behaviour> script;
+    };
+
+    void DoGUIEvent(const InputEvent& event);
+    /// Answers the other scripts.
+    std::vector<PPtr<Behaviour>> SendToScriptsWithoutLayout(const InputEvent& event);
+    void RunLayoutPass(InputEvent event, const std::vector<PPtr<Behaviour>>& scripts);
+    void KeepKeyboardFocusOnALiveScript();
+    /// The index of the script just behind the windows.
+    size_t FindWindowLayer() const;
+    bool SendInputFrontToBack(const InputEvent& event);
+    void RepaintBackToFront(const InputEvent& event);
+
+    bool SendEventToScript(size_t index, const InputEvent& event, bool endWithWindows);
+    bool DoGUI(PPtr<Behaviour> script, const InputEvent& event, bool useLayout, bool endWithWindows);
+    bool DoWindows(const InputEvent& event);
+
+    GUIScriptHost& m_Host;
+    List<Behaviour> m_GUIScripts;
+    std::vector<SortedGUIScript> m_SortedScripts;  ///< Front to back, for the present event.
+    PPtr<Behaviour> m_CurrentScript;
+    PPtr<Behaviour> m_KeyboardScript;
+
+    std::deque<InputEvent> m_Events;
+    InputEvent m_LastInputEvent;
+    float m_LastInputEventTime = 0;
+
+    int m_Depth = 1;
+    bool m_MouseUsed = false;
+    bool m_InRepaintDispatch = false;
+};
+
+void InitGUIManager(GUIScriptHost& host);
+void CleanupGUIManager();
+GUIManager& GetGUIManager();
+
+}  // namespace vexil

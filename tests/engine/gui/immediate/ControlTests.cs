@@ -1,0 +1,205 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+public class ControlTests : GUITest
+{
+    private static readonly Rect Area = new Rect(100, 100, 100, 100);
+
+    public IEnumerator AButtonFiresOnlyOnAPressAndAReleaseInside()
+    {
+        bool enabled = true;
+        yield return Draw(() =>
+        {
+            GUI.enabled = enabled;
+            if (GUI.Button(Area, "Top"))
+                Note("top");
+            if (GUI.Button(Area, "Under"))
+                Note("under");
+        });
+        yield return Tap(150, 150);
+        CheckNotes("top");
+
+        foreach (int pressX in new[] { 150, 50 })
+        {
+            yield return Press(pressX, 150);
+            yield return Move(200 - pressX, 150);
+            yield return Release();
+        }
+        enabled = false;
+        yield return Tap(150, 150);
+        CheckNotes("");
+        Check.Equal(0, GUIUtility.hotControl);
+    }
+
+    public IEnumerator ARepeatButtonFiresWhileHeldAndAToggleFlips()
+    {
+        int repeats = 0;
+        bool on = false;
+        yield return Draw(() =>
+        {
+            repeats += GUI.RepeatButton(Area, "Hold") ? 1 : 0;
+            on = GUI.Toggle(new Rect(0, 0, 50, 20), on, "On");
+            if (GUI.changed)
+                Note(on);
+        });
+        yield return Press(150, 150);
+        yield return Frame();
+        yield return Release();
+        Check.Equal(3, repeats);
+        yield return Tap(10, 10);
+        yield return Tap(10, 10);
+        CheckNotes("True False");
+    }
+
+    public IEnumerator AGridSnapsItsElementsAndPicksTheNearest()
+    {
+        GUIStyle style = Plain(margin: 4);
+        Rect[] rects = new ButtonGrid(new GUIContent[3], 3, style, style, style, style)
+            .CalcMouseRects(new Rect(0, 0, 300, 20));
+        Check.Equal("0+97 101+98 203+97", string.Join(" ", Array.ConvertAll(rects, r => $"{r.x}+{r.width}")));
+
+        int selected = 0;
+        yield return Draw(() => selected = GUI.SelectionGrid(Area, selected, new[] { "a", "b", "c", "d", "e" }, 2));
+        yield return Tap(170, 150);
+        Check.Equal(3, selected);
+        yield return Press(170, 150);
+        yield return Move(20, 300);
+        yield return Release();
+        Check.Equal(4, selected);
+    }
+
+    public IEnumerator ASliderJumpsToAPressAndFollowsADrag()
+    {
+        GUIStyle track = Plain(), thumb = Plain(10, 10);
+        float value = 0, reversed = 100;
+        yield return Draw(() =>
+        {
+            value = GUI.HorizontalSlider(new Rect(0, 0, 110, 20), value, 0, 100, track, thumb);
+            reversed = GUI.VerticalSlider(new Rect(200, 0, 20, 110), reversed, 100, 0, track, thumb);
+        });
+        yield return Press(55, 10);
+        Check.Near(50, value);
+        yield return Move(65, 200);
+        Check.Near(60, value);
+        yield return Move(400, 10);
+        Check.Near(100, value);
+        yield return Release();
+        yield return Tap(210, 35);
+        Check.Near(70, reversed);
+    }
+
+    public IEnumerator AHeldScrollbarTrackPagesUntilTheThumbArrives()
+    {
+        float value = 0;
+        yield return Draw(() =>
+        {
+            value = GUI.HorizontalScrollbar(new Rect(0, 0, 212, 15), value, 10, 0, 100);
+            // The wall clock is not ours to drive, so look at the alarm and then put it off.
+            if (Event.current.type == EventType.Used)
+                Note((GUI.nextScrollStepTime - SystemClock.now).TotalMilliseconds <= 250);
+            GUI.nextScrollStepTime = DateTime.MaxValue;
+        });
+        yield return Press(60, 5);
+        yield return Frame();
+        Check.Near(9, value);
+        CheckNotes("True");
+
+        Action scrollbar = gui;
+        gui = () =>
+        {
+            GUI.nextScrollStepTime = DateTime.MinValue;
+            scrollbar();
+        };
+        yield return Frames(5);
+        Check.Near(18, value);
+        Check.Equal(0, GUIUtility.hotControl);
+    }
+
+    public IEnumerator AScrollViewClipsToWhatItsBarsLeaveAndFollowsTheWheel()
+    {
+        Vector2 scroll = Vector2.zero;
+        yield return Draw(() =>
+        {
+            GUI.backgroundColor = Color.transparent;
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 95, 300));
+            GUI.DrawTexture(new Rect(-500, -500, 1000, 1000), Wide);
+            if (GUI.Button(new Rect(0, 60, 50, 10), "") || GUI.Button(new Rect(0, 0, 50, 55), ""))
+                Note(Event.current.mousePosition);
+            GUI.EndScrollView();
+        });
+        CheckCovered(100, 100, 85, 85);
+
+        yield return Tap(160, 150);
+        GUIDriver.QueueEvent(EventType.ScrollWheel, 0, EventModifiers.None, 3);
+        yield return Frame();
+        Check.Equal(new Vector2(0, 60), scroll);
+        yield return Tap(110, 105);
+        yield return Tap(110, 90);
+        CheckNotes("(10.0, 65.0)");
+    }
+
+    public IEnumerator AFieldTakesItsTextFromTheKeyboardAndLetsTheMouseGo()
+    {
+        string text = "ab", other = "other";
+        yield return Draw(() =>
+        {
+            text = GUI.TextField(Area, text, 4);
+            other = GUI.TextArea(new Rect(0, 0, 50, 50), other);
+            if (GUI.changed)
+                Note(text);
+        });
+        yield return Tap(150, 150);
+        Check.True(GUIUtility.hotControl == 0 && GUIUtility.keyboardControl != 0);
+        yield return Show(() => GUIDriver.Type("cdef"));
+        CheckNotes("");
+        yield return Show(GUIDriver.CloseKeyboard);
+        CheckNotes("abcd");
+        Check.Equal("other", other);
+
+        yield return Tap(400, 20);
+        Check.Equal(0, GUIUtility.keyboardControl);
+    }
+
+    public IEnumerator APasswordIsNeverDrawnInTheClear()
+    {
+        string password = "";
+        var bare = new GUIStyle();
+        bare.normal.textColor = Color.white;
+        yield return Draw(() => password = GUI.PasswordField(Area, password, ' ', bare));
+        yield return Tap(150, 150);
+        yield return Show(() => GUIDriver.Type("secret"));
+        CheckCovered(0, 0, 0, 0);
+        yield return Show(GUIDriver.CloseKeyboard);
+        Check.Equal("secret", password);
+    }
+
+    public IEnumerator APressBringsAWindowToTheFrontAndADragMovesIt()
+    {
+        Rect[] rects = { new Rect(0, 0, 100, 100), new Rect(50, 0, 100, 100), new Rect(100, 0, 100, 100) };
+        int count = 3;
+        yield return Draw(() =>
+        {
+            for (int i = 0; i < count; i++)
+                rects[i] = GUI.Window(i, rects[i], NoteAndDrag, "Window");
+        });
+        CheckNotes("C B A");
+        yield return Press(180, 10);
+        CheckNotes("B A C");
+        yield return Move(210, 50);
+        Check.Equal(new Rect(130, 40, 100, 100), rects[2]);
+        yield return Release();
+
+        TakeNotes();
+        count = 1;
+        yield return Frame();
+        CheckNotes("A");
+    }
+
+    private static void NoteAndDrag(int id)
+    {
+        if (IsRepaint)
+            Note("ABC"[id]);
+        GUI.DragWindow();
+    }
+}

@@ -1,0 +1,103 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+public class DispatchTests : GUITest
+{
+    public IEnumerator InputGoesFrontToBackAndTheRepaintBackToFront()
+    {
+        enabled = false;
+        foreach (int depth in new[] { 5, 0, -2 })
+        {
+            Spawn<GUIScript>().gui = () =>
+            {
+                GUI.depth = depth;
+                NoteEvent(depth);
+                if (depth == 0)
+                    GUI.Window(7, new Rect(0, 0, 50, 50), id => NoteEvent("window"), "");
+            };
+        }
+        yield return Frame();
+        CheckNotes("5 window 0 -2");
+        yield return Press(10, 10);
+        CheckNotes("-2! 0! window! 5! 5 window 0 -2");
+    }
+
+    public IEnumerator AScriptWithoutLayoutGetsEachEventOnce()
+    {
+        enabled = false;
+        GUIScript script = Spawn<GUIScript>();
+        script.useGUILayout = false;
+        script.gui = () => Note(Event.current.type);
+        yield return Frame();
+        yield return Key('a');
+        CheckNotes("Repaint KeyDown Repaint");
+    }
+
+    public IEnumerator AScriptMayBeDestroyedInTheMiddleOfAnEvent()
+    {
+        GUIScript victim = Spawn<GUIScript>(), suicide = Spawn<GUIScript>();
+        victim.gui = () => NoteEvent("victim");
+        suicide.gui = () =>
+        {
+            if (!IsRepaint)
+                return;
+            DestroyImmediate(victim);
+            DestroyImmediate(suicide);
+            Check.False(GUIUtility.CurrentScriptHasKeyboardFocus());
+            Check.Throws<NullReferenceException>(() => GUI.Box(new Rect(), ""));
+        };
+        yield return Frame();
+        yield return Frame();
+        CheckNotes("");
+    }
+
+    public IEnumerator AnExceptionLeavesNothingOpen()
+    {
+        ExpectLog("InvalidOperationException: expected");
+        foreach (Action leave in new Action[] { GUIUtility.ExitGUI, ThrowOnRepaint })
+        {
+            yield return Draw(() =>
+            {
+                GUI.BeginScrollView(new Rect(0, 0, 50, 50), Vector2.zero, new Rect(0, 0, 20, 20));
+                leave();
+                GUI.EndScrollView();
+            });
+            Check.True(GUI.GetTopScrollView() == null && Event.current == null);
+            Check.Throws<ArgumentException>(() => GUI.Label(new Rect(), "outside"));
+        }
+    }
+
+    public IEnumerator TheTabKeyWalksTheFieldsInBothDirections()
+    {
+        string wanted = "b";
+        yield return Draw(() =>
+        {
+            foreach (string field in new[] { "a", "b", "c" })
+            {
+                GUI.SetNextControlName(field);
+                GUI.TextField(new Rect(0, 0, 50, 20), "");
+                GUI.Button(new Rect(50, 0, 50, 20), "");
+            }
+            GUI.FocusControl(wanted);
+            wanted = "";
+            if (IsRepaint)
+                Note(GUI.GetNameOfFocusedControl());
+        });
+        for (int press = 0; press < 4; press++)
+            yield return Key('\t', press < 2 ? EventModifiers.None : EventModifiers.Shift);
+        CheckNotes("b c a c b");
+    }
+
+    private static void ThrowOnRepaint()
+    {
+        if (IsRepaint)
+            throw new InvalidOperationException("expected");
+    }
+
+    private static void NoteEvent(object who)
+    {
+        if (IsRepaint || Event.current.type == EventType.MouseDown)
+            Note(who + (IsRepaint ? "" : "!"));
+    }
+}

@@ -1,0 +1,136 @@
+using System.Collections;
+using VexilEngine;
+
+public class DrawingTests : GUITest
+{
+    private static readonly Rect Area = new Rect(10, 20, 100, 100);
+
+    public IEnumerator ATextureIsStretchedCroppedOrFitted()
+    {
+        yield return Draw(() => GUI.DrawTexture(Area, Wide));
+        CheckCovered(10, 20, 100, 100);
+        Check.Equal(Color.red, GUIDriver.GetPixel(12, 22));
+        yield return Draw(() => GUI.DrawTexture(Area, Wide, ScaleMode.ScaleAndCrop, alphaBlend: false));
+        Check.Equal(Color.white, GUIDriver.GetPixel(12, 22));
+        yield return Draw(() => GUI.DrawTexture(Area, Wide, ScaleMode.ScaleToFit));
+        CheckCovered(10, 45, 100, 50);
+    }
+
+    public IEnumerator GroupsCutWhatIsDrawnInThemAndFollowTheMatrix()
+    {
+        var inner = new Rect(-5, 60, 50, 50);
+        float scale = 1;
+        yield return Draw(() =>
+        {
+            GUIUtility.ScaleAroundPivot(new Vector2(scale, scale), new Vector2(10, 20));
+            GUI.BeginGroup(Area);
+            GUI.BeginGroup(inner);
+            GUI.Box(new Rect(-200, -200, 800, 800), "");
+            GUI.Label(new Rect(-20, 30, 200, 40), "Wider than its group, and lower");
+            GUI.EndGroup();
+            GUI.EndGroup();
+        });
+        CheckCovered(10, 80, 45, 40);
+        yield return Show(() => scale = 2);
+        CheckCovered(10, 140, 90, 80);
+        yield return Show(() => inner.x = 150);
+        CheckCovered(0, 0, 0, 0);
+    }
+
+    public IEnumerator ContentIsMeasuredAlignedAndShrunkToFit()
+    {
+        var style = new GUIStyle { m_Alignment = TextAnchor.LowerRight };
+        style.padding.left = style.padding.right = 4;
+        style.padding.top = style.padding.bottom = 2;
+        Check.Equal(new Vector2(8, style.lineHeight + 4), style.CalcSize(GUIContent.none));
+        Check.Equal(new Vector2(72, 36), style.CalcSize(new GUIContent(Wide)));
+
+        yield return Draw(() => GUI.Label(new Rect(0, 0, 48, 44), Wide, style));
+        CheckCovered(4, 22, 40, 20);
+
+        style.normal.textColor = Color.white;
+        yield return Draw(() => GUI.Label(new Rect(0, 0, 48, 44), "MMMMMMMMMMMM", style));
+        Rect text = GUIDriver.GetCoveredRect();
+        Check.True(text.xMin >= 4 && text.xMax <= 44 && text.width > 35 && text.yMin > 22, "a cut text at " + text);
+    }
+
+    public IEnumerator ADisabledControlIsDrawnAtHalfAlpha()
+    {
+        GUIStyle style = Plain();
+        yield return Draw(() =>
+        {
+            GUI.enabled = false;
+            GUI.backgroundColor = new Color(0, 1, 1);
+            GUI.Box(Area, "", style);
+        });
+        Color pixel = GUIDriver.GetPixel(80, 80);
+        Check.Near(new Vector3(0, 0.5f, 0.5f), new Vector3(pixel.r, pixel.g, pixel.b), 0.04f);
+    }
+
+    public IEnumerator ASelectionIsPaintedBetweenItsCursorPositions()
+    {
+        var editor = new TextEditor { position = Area, style = new GUIStyle(), cursorIndex = 1, selectIndex = 3 };
+        editor.content.text = "     ";
+        yield return Draw(() =>
+        {
+            GUIUtility.keyboardControl = editor.controlId = GUIUtility.GetControlID(FocusType.Keyboard);
+            if (IsRepaint)
+                editor.DrawCursor(editor.content.text);
+        });
+        editor.UpdateCursorPixels();
+        CheckCovered(editor.cursorPixel.x, 20, editor.selectPixel.x - editor.cursorPixel.x + 1,
+            editor.style.lineHeight);
+
+        // A composition takes the place of the selection, whichever end the cursor is at.
+        editor.style.normal.textColor = Color.white;
+        yield return Show(() => GUIDriver.Compose("ii"));
+        Rect composed = GUIDriver.GetCoveredRect();
+        editor.cursorIndex = 3;
+        editor.selectIndex = 1;
+        yield return Frame();
+        Check.Equal(composed, GUIDriver.GetCoveredRect());
+    }
+
+    public IEnumerator TheBuiltInSkinShowsEveryControl()
+    {
+        yield return Draw(EveryControl);
+        yield return Tap(300, 20);
+        Check.True(GUIDriver.GetCoveredRect().width > 440);
+
+        ExpectLog("Unable to find style 'Nothing'");
+        yield return Draw(() =>
+        {
+            Check.True(GUI.skin.FindStyle("TEXTFIELD") == GUI.skin.textField && GUIUtility.GetBuiltinSkin(7) == null);
+            if (IsRepaint)
+                Check.True(GUI.skin.GetStyle("Nothing") == GUISkin.error);
+            EveryControl();
+        });
+    }
+
+    private static void EveryControl()
+    {
+        GUI.Box(new Rect(10, 10, 220, 300), "Controls");
+        GUI.Button(new Rect(20, 35, 95, 24), "Button");
+        GUI.Toggle(new Rect(20, 65, 95, 20), true, "On");
+        GUI.Toggle(new Rect(125, 65, 95, 20), false, "Off");
+        GUI.Toolbar(new Rect(20, 92, 200, 24), 1, new[] { "One", "Two", "Three" });
+        GUI.TextField(new Rect(20, 122, 95, 22), "Text field");
+        GUI.PasswordField(new Rect(125, 122, 95, 22), "secret", '*');
+        GUI.TextArea(new Rect(20, 150, 170, 56), "A text area wraps its words at the edge of its rectangle.");
+        GUI.VerticalSlider(new Rect(202, 150, 16, 100), 3, 0, 10);
+        GUI.HorizontalSlider(new Rect(20, 214, 170, 16), 7, 0, 10);
+        GUI.HorizontalScrollbar(new Rect(20, 236, 170, 15), 2, 3, 0, 10);
+        GUI.Button(new Rect(20, 260, 200, 40), new GUIContent("Picture") { image = Wide });
+        GUI.Window(0, new Rect(245, 10, 220, 170), ScrollingList, "Window");
+        GUI.Window(1, new Rect(275, 160, 190, 130), id => GUI.Label(new Rect(10, 40, 170, 60), "Behind"), "Another");
+        GUI.enabled = false;
+        GUI.Button(new Rect(125, 35, 95, 24), "Disabled");
+    }
+
+    private static void ScrollingList(int id)
+    {
+        GUI.BeginScrollView(new Rect(10, 28, 200, 132), new Vector2(0, 12), new Rect(0, 0, 220, 250));
+        GUI.SelectionGrid(new Rect(0, 0, 220, 250), 2, "Red Green Blue Gold Grey Pink Teal Lime".Split(), 2);
+        GUI.EndScrollView();
+    }
+}
