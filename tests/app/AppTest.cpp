@@ -37,6 +37,7 @@ void DrawMarker(Vector2f center) {
     GetGfxDevice().SetProjectionMatrix(Matrix4x4f().SetOrtho(0, screen.GetWidth(), 0, screen.GetHeight(), -1, 1));
     GetGfxDevice().SetViewMatrix({});
 
+    glDisable(GL_TEXTURE_2D);
     glColor4f(1, 0, 0, 1);
     glPointSize(8);
     glEnableClientState(GL_VERTEX_ARRAY);
