@@ -1,0 +1,114 @@
+using System.Collections;
+using VexilEngine;
+using static TPStageDirector;
+
+/// The course of a whole game.
+public class DirectorTests : StageTest
+{
+    static readonly TPEnemyPool[] Roamers = { mites, gulpers, hives, hoppers };
+
+    protected override int FrameLimit => 40000;
+
+    public IEnumerator WavesKeepToTheOpeningScheduleAndPhasesRepeatTheLastTwo()
+    {
+        float loaded = Time.time;
+        yield return FullGame(TPGameMode.Hard);
+        TPPlayer.hitLock = true;
+        TPPhase[] phases = Find<TPGameState>().hardPhases;
+        phases[1].duration = phases[2].duration = phases[3].duration = 1;
+
+        yield return Until(() => mites.ActiveCount > 0, 6, "mites");
+        Check.Near(5.3f, Time.time - loaded, 0.3f, "mites");
+        yield return Until(() => hives.ActiveCount > 0, 4, "hives");
+        Check.Near(8.3f, Time.time - loaded, 0.3f, "hives");
+        yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
+        Check.Near(19, Time.time - loaded, 0.3f, "the first spire");
+        Check.True(triggers[0].transform.position.magnitude > 220, "it keeps its distance");
+
+        foreach (int next in new[] { 1, 2, 3, 2, 3 })
+        {
+            int current = TPGameState.phase;
+            yield return Until(() => TPGameState.phase != current, phases[current].duration + 1, "the next phase");
+            Check.Equal(next, TPGameState.phase);
+            Check.Equal(phases[next], TPGameState.tuning);
+        }
+    }
+
+    public IEnumerator ALongGameWithBreaksLosesNoSlotAndLeaksNoObject()
+    {
+        yield return FullGame(TPGameMode.Hard);
+        int objects = CountObjects();
+        var bot = new Bot(moveThumb, fireThumb, careful: true);
+        for (int frame = 1; frame <= 6 * 60 * 30; frame++)
+        {
+            TPGameState.lives = 3;
+            TPGameState.gauge = 100;
+            bot.Play();
+            yield return null;
+            foreach (TPEnemyPool pool in Roamers)
+                Check.Equal(CountEnabled(pool), pool.ActiveCount, pool.kind.tag);
+            if (frame % 3000 == 0)
+                yield return SuspendAndResume();
+        }
+        Check.True(TPGameState.score > 2000, "a busy game");
+
+        // With the waves stopped and the stage cleared, every body must be gone again.
+        Find<TPStageDirector>().StopAllCoroutines();
+        while (triggers.ActiveCount > 0 || System.Array.Exists(Roamers, pool => pool.ActiveCount > 0))
+        {
+            TPGameState.lives = 3;
+            TPGameState.gauge = 100;
+            bot.Play();
+            yield return null;
+        }
+        fireThumb.Lift();
+        yield return Seconds(6);
+        Check.Equal(objects, CountObjects());
+    }
+
+    public IEnumerator DropsKeepToTheirLimitsAndLaunchersGrowLikelier()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        for (int cog = 0; cog < 10; cog++)
+            TPItemDrops.DropItemC(Ahead(300));
+        Check.Equal(9, TPItemDrops.bonusItems.InPlay);
+
+        for (int misses = 0, attempt = 0; attempt < 100 && TPItemDrops.launchers.InPlay < 3; attempt++)
+        {
+            int before = TPItemDrops.launchers.InPlay;
+            TPItemDrops.DropItemB(Ahead(300));
+            misses = TPItemDrops.launchers.InPlay == before ? misses + 1 : 0;
+            Check.Near(0.18f + 0.025f * misses, TPItemDrops.dropChanceB);
+        }
+        Check.Equal(3, TPItemDrops.launchers.InPlay);
+    }
+
+    public IEnumerator EachTrackPlaysItsOwnSources()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPMusicTrack[] tracks = { TPMusicTrack.Vehicle, TPMusicTrack.Stage, TPMusicTrack.Tutorial, TPMusicTrack.Ending,
+                                  TPMusicTrack.GameOver };
+        string[] expected = { "3 4", "1", "2", "2 5", "5" };
+        for (int i = 0; i < tracks.Length; i++)
+        {
+            TPMusicPlayer.Play(tracks[i]);
+            yield return null;
+            for (int source = 0; source < 6; source++)
+            {
+                if (TPScene.Find<AudioSource>(TPObjectNames.MusicObject + source).isPlaying)
+                    Note(source);
+            }
+            CheckNotes(expected[i]);
+        }
+    }
+
+    static int CountObjects() => System.Array.FindAll(TestHost.AllGameObjects(), found => found.active).Length;
+
+    static int CountEnabled(TPEnemyPool pool)
+    {
+        int count = 0;
+        for (int slot = 0; slot < pool.kind.poolSize; slot++)
+            count += pool[slot].enabled ? 1 : 0;
+        return count;
+    }
+}

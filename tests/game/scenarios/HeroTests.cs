@@ -1,0 +1,115 @@
+using System.Collections;
+using VexilEngine;
+using static TPStageDirector;
+
+public class HeroTests : StageTest
+{
+    public IEnumerator HeRunsAndFiresAtOnceAndStopsAtTheWall()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Check.Equal(3, TPGameState.itemACount, "domes");
+        Check.Equal(3, TPGameState.itemBCount, "bombs");
+        moveThumb.Push(Vector3.right);
+        yield return Seconds(1);
+        Check.Near(Vector3.right * 100, Hero.position, 8, "a second's run");
+
+        TPEnemy mite = Place(mites, Hero.position + Vector3.left * 90);
+        fireThumb.Push(Vector3.left);
+        yield return Until(() => mite.HitPoints == 0, 2, "the mite behind him is hit");
+        yield return Seconds(1);
+        Check.Equal(72f, TPGameState.forwardSpeed, "his speed while he aims");
+        yield return Seconds(6);
+        Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
+    }
+
+    public IEnumerator AHitCostsALifeAndProtectsForThreeSeconds()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Place(mites, Ahead(25));
+        yield return Until(() => TPGameState.lives == 2, 1, "the mite bites");
+        yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
+        Check.Near(3, waited, 0.2f, "protection");
+        Check.Equal(2, TPGameState.lives);
+    }
+
+    public IEnumerator OnEasyABombGoesOffInPlaceOfAHit()
+    {
+        yield return QuietGame(TPGameMode.Easy);
+        Check.Equal(0, TPGameState.itemACount, "domes");
+        TPEnemy unseen = Place(mites, Ahead(-400));
+        TPEnemy biter = Place(mites, Ahead(25));
+        yield return Until(() => TPGameState.itemBCount == 4, 1, "one of five bombs is spent");
+        yield return Until(() => !TPPlayer.hitLock, 1.5f, "the protection ends with the blast");
+        Check.Equal(3, TPGameState.lives);
+        Check.Equal(0, biter.HitPoints, "the mite in view");
+        Check.Equal(1, unseen.HitPoints, "the mite out of view");
+    }
+
+    public IEnumerator TheDomeSheltersHimForTwelveSeconds()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => TPPlayer.inShelter, 2, "the dome stands");
+        TPEnemy mite = Place(mites, Hero.position + Vector3.left * 5);
+        yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,
+                           "the pull");
+        float pulled = waited;
+        yield return Until(() => TPGameState.lives < 3 || !TPStageProp.sheltering, 14, "the dome falls");
+        Check.Near(12, pulled + waited, 1);
+        Check.Equal(3, TPGameState.lives);
+        Check.False(TPPlayer.inShelter);
+    }
+
+    public IEnumerator FiveLobsMakeAChargeOfNine()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        for (int lob = 0; lob < 5; lob++)
+        {
+            TPStageObjects.SpawnMarker();
+            yield return Seconds(0.3f);
+        }
+        var charge = TPScene.Find<TPParticleTarget>(TPObjectNames.Charge + 0);
+        Check.Equal(9, charge.Power);
+        Check.Near(6, charge.LifeTime);
+
+        TPEnemy hive = Place(hives, charge.transform.position);
+        yield return Until(() => !charge.enabled, 1, "it goes off");
+        Check.Equal(10 - 9, hive.HitPoints);
+    }
+
+    public IEnumerator ALauncherIsPickedUpFiredAndThrownAway()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPPickup launcher = TPItemDrops.launchers.Drop(new Vector3(100, 0.4f, -7));
+        Check.Near(new Vector3(100, 5, -7), launcher.transform.position);
+        yield return Seconds(1.2f);
+        moveThumb.Push(launcher.transform.position);
+        yield return Until(() => TPGameState.counterMode == TPCounterMode.Launcher, 2, "he takes it");
+        moveThumb.Lift();
+        Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
+
+        TPEnemy hopper = Place(hoppers, Hero.position + Ahead(120));
+        fireThumb.Push(Vector3.forward);
+        yield return Until(() => hopper.HitPoints == 0, 1.5f, "a rocket hits");
+        yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
+        Check.True(TPGameState.playerProp.enabled, "his own guns are back");
+    }
+
+    public IEnumerator AnEmptyGaugeEndsTheGameAndDropsTheSuspendedOne()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPGameState.SaveSuspendedGame();
+        TPGameState.savingGame = false;
+        TPGameState.gauge = 2;
+        RaiseSpire(Ahead(400));
+        RaiseSpire(Ahead(-400));
+        yield return Until(() => !TPGameState.playing, 5, "the game ends");
+        Check.True(TPGameState.gaugeEmpty);
+        yield return Seconds(8);
+        Check.Equal(0f, TPGameState.gauge);
+        Check.Equal(0, triggers.ActiveCount, "spires at work");
+        Check.False(TPGameState.HasSuspendedGame);
+        Check.False(PlayerPrefs.HasKey(TPSaveKeys.SavedScore) || PlayerPrefs.HasKey("Enemy6Active24"), "cleared keys");
+        Check.True(PlayerPrefs.HasKey(TPSaveKeys.SavedPhase) && PlayerPrefs.HasKey("DropEActive0"), "kept keys");
+    }
+}

@@ -1,0 +1,88 @@
+using System;
+using System.Collections;
+using VexilEngine;
+using static TPStageDirector;
+
+/// What the shop sells.
+public class ShopTests : StageTest
+{
+    public IEnumerator TheSkimmerTakesHitsUntilItIsWreckedAndCanBeBoughtAgain()
+    {
+        return RideToRuin(TPOffer.Skimmer, () => TPGameState.counterA, 3, 9, 19);
+    }
+
+    public IEnumerator TheWalkerTakesHitsUntilItIsWreckedAndCanBeBoughtAgain()
+    {
+        return RideToRuin(TPOffer.Walker, () => TPGameState.counterB, 3, 5, 10);
+    }
+
+    public IEnumerator TheBeamBurnsUntilItIsEmptyAndThenRechargesInFull()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        TPEnemy hive = Place(hives, target.position + Vector3.right * 70);
+        TPEnemy bystander = Place(hoppers, target.position + Vector3.left * 300);
+        fireThumb.Push(Vector3.right);
+        int passes = 0;
+        for (int charge = TPGameState.beamCharge; charge > 0; charge = TPGameState.beamCharge, passes++)
+            yield return Until(() => TPGameState.beamCharge != charge, 0.3f, "a pass");
+        Check.Equal(54, passes, "passes");
+        Check.Equal(0, hive.HitPoints, "the hive in the beam");
+        Check.True(bystander.HitPoints > 0, "the hopper behind the walker lives");
+
+        int steps = 0;
+        for (int charge = 0; charge < 108; charge = TPGameState.beamCharge, steps++)
+            yield return Until(() => TPGameState.beamCharge != charge, 0.3f, "a step");
+        Check.Equal(36, steps, "steps");
+    }
+
+    public IEnumerator TurretsGuardTheHeroForNinetySeconds()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Buy(TPOffer.Turret);
+        float bought = Time.time;
+        yield return Buy(TPOffer.Turret);
+        TPGameState.dropCount = 2;
+        Check.False(TPPopupWindow.HasOffer, "a third turret on sale");
+
+        yield return Seconds(1.5f);
+        TPEnemy mite = Place(mites, Ahead(130));
+        yield return Until(() => mite.HitPoints == 0, 4, "the mite is shot");
+        Check.Equal(3, TPGameState.lives);
+        yield return Until(() => TPGameState.activeTurrets == 1, 95, "the first turret leaves");
+        Check.Near(90 + 1.4f + 0.8f, Time.time - bought, 1);
+    }
+
+    IEnumerator RideToRuin(TPOffer offer, Func<int> hull, int byMite, int byHive, int byWisp)
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(offer);
+        Check.Equal(108, hull());
+        yield return StartCoroutine(Ram(() => Place(mites, target.position + Ahead(5)), hull, byMite));
+        yield return StartCoroutine(Ram(() => Place(hives, target.position + Ahead(5)), hull, byHive));
+        hives.DisableAll();
+        while (hull() > 0)
+            yield return StartCoroutine(Ram(() => TPStageObjects.SpawnWanderer(target.position), hull, byWisp));
+
+        Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode);
+        Check.Equal(0f, Hero.position.y, "the hero's height");
+        yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
+        Check.Equal(3, TPGameState.lives);
+
+        yield return Board(offer);
+        Check.Equal(108, hull());
+        Vector3 start = target.position;
+        moveThumb.Push(Vector3.left);
+        yield return Seconds(2);
+        Check.True(target.position.x < start.x - 100, "the new one drives");
+    }
+
+    IEnumerator Ram(Action attack, Func<int> hull, int damage)
+    {
+        int before = hull();
+        attack();
+        yield return Until(() => hull() != before, 1, "the hit");
+        Check.Equal(Mathf.Max(0, before - damage), hull(), "the hull");
+        yield return Seconds(0.7f);
+    }
+}

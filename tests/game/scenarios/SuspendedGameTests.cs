@@ -1,0 +1,100 @@
+using System.Collections;
+using VexilEngine;
+using static TPStageDirector;
+
+public class SuspendedGameTests : StageTest
+{
+    public IEnumerator EverythingOnTheStageComesBack()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        yield return Buy(TPOffer.Turret);
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => TPStageProp.sheltering && TPStageProp.shelterTime == 7.5f, 7,
+                           "the dome is half spent");
+        TPGameState.score = 1234;
+        TPGameState.lives = 2;
+        TPGameState.gauge = 87.6f;
+        TPGameState.dropCount = 5;
+        Hero.position = new Vector3(40, 0, -20);
+        var gulper = (TPEnemy2)Place(gulpers, Ahead(400));
+        gulper.Grow(3);
+        Place(mites, Ahead(-400)).HitPoints = 0;
+        Place(mites, Ahead(-450)).HitPoints = 1;
+        RaiseSpire(new Vector3(400, 0, 400)).HitPoints = 17;
+        wardens[0].HitPoints = 3;
+        TPItemDrops.lifeItems.Drop(Ahead(300));
+        ((TPParticleActor)TPItemDrops.launchers.Drop(Ahead(-300))).Load(4);
+
+        TPGameState.SaveSuspendedGame();
+        TPFrontEndMenu.gameMode = TPGameMode.Easy;
+        yield return Resume();
+        Check.Equal("Hard 1234 2 87 5 2 3", $"{TPFrontEndMenu.gameMode} {TPGameState.score} {TPGameState.lives} " +
+                    $"{TPGameState.gauge} {TPGameState.dropCount} {TPGameState.itemACount} {TPGameState.itemBCount}");
+        Check.Near(new Vector3(40, 0, -20), Hero.position);
+        Check.Equal(7f, TPStageProp.shelterTime, "the dome");
+        Check.Equal(1, TPGameState.activeTurrets, "turrets");
+        Check.Equal(85f, TPGameState.turrets[0].timeLeft);
+
+        gulper = (TPEnemy2)gulpers[0];
+        Check.Near(Ahead(400), gulper.transform.position, 5);
+        Check.Equal("3 11", $"{gulper.Size} {gulper.HitPoints}", "the gulper");
+        Check.Equal(1, mites.ActiveCount, "mites, without the one that was falling");
+        Check.Equal("1 17 3", $"{mites[1].HitPoints} {triggers[0].HitPoints} {wardens[0].HitPoints}");
+        Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.LifeItem + 0).position);
+        Check.True(TPScene.Find<TPParticleActor>(TPObjectNames.LauncherPickup + 0).smoke[0].emit, "a launcher smokes");
+    }
+
+    public IEnumerator TheHeroComesBackInWhateverHeWasSteering()
+    {
+        foreach (TPOffer offer in new[] { TPOffer.Walker, TPOffer.Skimmer })
+        {
+            yield return QuietGame(TPGameMode.Normal);
+            yield return Board(offer);
+            TPGameState.counterA = TPGameState.counterB = 40;
+            yield return StartCoroutine(ResumeAndMoveOn());
+            Check.Equal(40, offer == TPOffer.Walker ? TPGameState.counterB : TPGameState.counterA, "the hull");
+        }
+
+        yield return QuietGame(TPGameMode.Normal);
+        TPPlayer.instance.stageEffect.PickUp(12);
+        yield return StartCoroutine(ResumeAndMoveOn());
+        Check.Equal(12, TPStageEffect.ammo);
+    }
+
+    public IEnumerator NoStoredValueStopsTheGame()
+    {
+        string[] keys = {
+            "SavedGameMode", "SavedStage", "SavedPhase", "SavedLives", "SavedGauge", "SavedScore", "SavedDigitCount",
+            "SavedItemACount", "SavedItemBCount", "SavedPlayerX", "SavedPlayerRotY", "SavedEnemy6CountA", "Enemy6Data0",
+            "Enemy2Extra0", "Enemy2Value0", "Enemy2X0", "SavedPropValue", "SavedColliderAValue", "DropEKind0", "Volume",
+        };
+        string[] flags = {
+            "Enemy2Active0", "Enemy5Active14", "GaugeTriggerActive1", "SavedPropActive", "SavedColliderAOn",
+            "DropEActive0", "SavedCounterAState", "SavedCounterBState",
+        };
+        foreach (float garbage in new[] { -7, 1e9f, float.NaN })
+        {
+            yield return QuietGame(TPGameMode.Normal);
+            TPGameState.SaveSuspendedGame();
+            foreach (string key in keys)
+                PlayerPrefs.SetFloat(key, garbage);
+            foreach (string key in flags)
+                PlayerPrefs.SetInt(key, 1);
+            yield return Resume();
+            yield return Until(() => !TPGameState.resuming || !TPGameState.playing, 6, "play goes on");
+        }
+    }
+
+    IEnumerator ResumeAndMoveOn()
+    {
+        TPCounterMode mode = TPGameState.counterMode;
+        Vector3 place = target.position;
+        yield return SuspendAndResume();
+        Check.Equal(mode, TPGameState.counterMode);
+        Check.Near(place, target.position, 1, mode.ToString());
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+        moveThumb.Push(-Vector3.forward);
+        yield return Seconds(2);
+        Check.True(target.position.z < place.z - 100, mode + " moves");
+    }
+}

@@ -1,0 +1,23 @@
+using System.Runtime.CompilerServices;
+
+/// The touch screen of the application under test, in pixels from the lower left. Scripts see a change in the next
+/// frame.
+public static class TestHost
+{
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Press(int finger, float x, float y);
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Move(int finger, float x, float y);
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Release(int finger);
+
+    /// Prefabs and inactive objects too.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern GameObject[] AllGameObjects();
+
+    /// Saves the next frame as `name`.png if HALVANE_PICTURES names a folder.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Photograph(string name);
+}

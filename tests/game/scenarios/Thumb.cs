@@ -1,0 +1,35 @@
+using VexilEngine;
+
+/// A finger that works one of the HUD's pads.
+public sealed class Thumb
+{
+    const float Reach = 25;
+
+    readonly int finger;
+    readonly Vector2 centre;
+    bool down;
+
+    public Thumb(int finger, TPPad pad)
+    {
+        this.finger = finger;
+        centre = GameTest.CentreOf(pad.zone);
+    }
+
+    /// The direction is one on the ground.
+    public void Push(Vector3 direction)
+    {
+        Vector3 offset = direction.OnGround().normalized * Reach;
+        if (down)
+            TestHost.Move(finger, centre.x + offset.x, centre.y + offset.z);
+        else
+            TestHost.Press(finger, centre.x + offset.x, centre.y + offset.z);
+        down = true;
+    }
+
+    public void Lift()
+    {
+        if (down)
+            TestHost.Release(finger);
+        down = false;
+    }
+}
