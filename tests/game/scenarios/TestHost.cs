@@ -1,7 +1,7 @@
 using System.Runtime.CompilerServices;
+using VexilEngine;
 
-/// The touch screen of the application under test, in pixels from the lower left. Scripts see a change in the next
-/// frame.
+/// The application under test. Touches are in pixels from the lower left, and scripts see them in the next frame.
 public static class TestHost
 {
     [MethodImpl(MethodImplOptions.InternalCall)]
