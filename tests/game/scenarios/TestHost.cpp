@@ -3,6 +3,7 @@
 #include <mono/metadata/loader.h>
 
 #include <cstdlib>
+#include <utility>
 
 #include "base/text/PathNames.h"
 #include "engine/scene/GameObject.h"
@@ -42,7 +43,8 @@ private:
     static void Release(int finger) { s_Current->m_App.Release(finger); }
 
     static MonoArray* AllGameObjects() {
-        return CreateWrapperArray(Object::FindObjectsOfClass(ClassID::kGameObject), GetWrapperClass(ClassID::kGameObject));
+        return CreateWrapperArray(Object::FindObjectsOfClass(ClassID::kGameObject),
+                                  GetWrapperClass(ClassID::kGameObject));
     }
 
     static void Photograph(const std::string& name) {
