@@ -4,7 +4,7 @@ using VexilEngine;
 /// What hurts the hero. A hit costs a life, throws and stuns him, and then protects him for three seconds.
 public partial class TPPlayer
 {
-    const int BlinkCount = 20;
+    const float ProtectionTime = 3;
     // His material doubles its colour, as screen pictures do.
     static readonly Color RestColor = new Color(0.5f, 0.5f, 0.5f, 1);
     static readonly Color HurtColor = new Color(0.8f, 0.6f, 0.6f, 1);
@@ -122,7 +122,7 @@ public partial class TPPlayer
     IEnumerator BlinkAfterHit()
     {
         hitLock = blinking = true;
-        for (int blink = 0; blink < BlinkCount; blink++)
+        for (float end = Time.time + ProtectionTime; Time.time < end;)
         {
             bodyRenderer.material.color = HurtColor;
             yield return new WaitForSeconds(0.07f);

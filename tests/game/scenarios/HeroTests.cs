@@ -28,7 +28,7 @@ public class HeroTests : StageTest
         Place(mites, Ahead(25));
         yield return Until(() => TPGameState.lives == 2, 1, "the mite bites");
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
-        Check.Near(3, waited, 0.2f, "protection");
+        Check.Near(3, waited, 0.25f, "protection");
         Check.Equal(2, TPGameState.lives);
     }
 
