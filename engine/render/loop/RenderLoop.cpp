@@ -1,6 +1,8 @@
 #include "engine/render/loop/RenderLoop.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
@@ -119,9 +121,10 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
     GfxDevice& device = GetGfxDevice();
     const PassRecord* setUp = nullptr;  // The record whose pass the device holds, if others may share it.
     const ChannelAssigns* bindings = nullptr;
+    std::optional<int> queue;
 
     for (const PassRecord& record : records) {
-        if (&record == &records.front() || record.queue != (&record)[-1].queue) {
+        if (std::exchange(queue, record.queue) != record.queue) {
             m_Batcher.Flush();
             DrawRenderables(record.queue);
             device.InvalidateTextureCombiners();
