@@ -1,3 +1,4 @@
+#include "engine/animation/Animation.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/ResourceManager.h"
 #include "engine/graphics/material/Material.h"
@@ -89,6 +90,27 @@ parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
     const BoneInfluence& influence = mesh.GetGeometry().skin.front();
     EXPECT_EQ(std::pair(influence.boneIndex[0], influence.weight[0]), std::pair(1, 1.0f));
     EXPECT_EQ(mesh.GetBindPoses().at(1).Get(1, 3), -5);
+}
+
+TEST_F(AssetSources, AModelsClipsPlayOnItsBones) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Lamp.yaml", R"(
+bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
+parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
+clips:
+  Bob: {length: 1, loop: true, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
+  Topple: {length: 1, bones: {Foot: {turn: [[0, 0, 0], [90, 0, 0]]}}}
+)");
+    Play("objects: {Lamp: {model: Lamp, Animation: {animation: Lamp/Bob}}}");
+    Animation& animation = *GameObject::Find("Lamp")->FindComponent<Animation>();
+    const Transform& head = *GameObject::Find("Lamp/Foot/Head");
+
+    animation.UpdateAnimation(2.5);
+    EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 7, 0}), 1e-4) << "the default clip loops";
+    animation.Play("Topple");
+    animation.UpdateAnimation(5);
+    EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 1, 4}), 1e-4) << "nothing of the last clip remains";
+    EXPECT_FALSE(animation.IsPlaying());
 }
 
 }  // namespace

@@ -1,0 +1,114 @@
+#include "engine/scene/TimeManager.h"
+#include "tests/engine/animation/AnimationFixture.h"
+
+namespace vexil {
+namespace {
+
+/// "Walk" loops from x = 0 to 1, "Jump" goes once from 10 to 12 in two seconds, and "Stand" stays at 100.
+struct Playback : AnimationFixture<TestEngine> {
+    Playback() {
+        animation.SetClips({&MakeSlide("Walk", 0, 1), nullptr, &MakeSlide("Jump", 10, 12, WrapMode::kDefault, 2),
+                            &MakeSlide("Stand", 100, 100)});
+        StepAnimationsIn(engine);
+    }
+
+    /// Each frame takes 0.02 s.
+    void Run(double seconds) { engine.RunFrames(static_cast<int>(std::lround(seconds / TestEngine::kFrameSeconds))); }
+    void SetUp() override { engine.RunFrames(2); }
+};
+
+TEST_F(Playback, AClipThatPlaysOnceLeavesItsLastPoseBehind) {
+    animation.SetWrapMode(WrapMode::kOnce);
+    animation.Play("Jump");
+    Run(1.5);
+    EXPECT_NEAR(GetX(), 11.5f, 1e-4);
+
+    engine.RunFrames(3, 0.3);
+    EXPECT_FALSE(animation.IsPlaying());
+    EXPECT_EQ(GetX(), 12);
+    EXPECT_EQ(GetState("Jump").GetTime(), 0);
+
+    transform.SetLocalPosition({});
+    Run(0.1);
+    EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
+}
+
+TEST_F(Playback, PlayingStopsItsOwnLayerOrAll) {
+    GetState("Stand").SetLayer(1);
+    animation.Play("Stand");
+    animation.Play("Walk");
+    animation.Play("Jump");
+    EXPECT_FALSE(GetState("Walk").GetEnabled());
+    EXPECT_TRUE(animation.IsPlaying(1));
+
+    EXPECT_FALSE(animation.Play("Fly", PlayMode::kStopAll));
+    EXPECT_EQ(engine.log.Count("The animation state Fly could not be played because it couldn't be found!"), 1);
+    EXPECT_TRUE(animation.Play("Jump", PlayMode::kStopAll));
+    EXPECT_FALSE(animation.IsPlaying(1));
+}
+
+TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
+    animation.Play("Stand");
+    animation.CrossFadeState(GetState("Walk"), 0.4f);
+    Run(0.1);
+    EXPECT_NEAR(GetX(), 0.75f * 100 + 0.25f * 0.1f, 1e-3);
+
+    animation.CrossFadeState(GetState("Walk"), 5);
+    Run(0.32);
+    EXPECT_FALSE(GetState("Stand").GetEnabled());
+    EXPECT_EQ(GetState("Walk").GetWeight(), 1);
+}
+
+TEST_F(Playback, QueuedClipsTakeTurnsAndTheirClonesGo) {
+    animation.Play("Jump");
+    animation.Play("Jump", PlayMode::kQueue);
+    animation.Play("Stand", PlayMode::kQueue);
+    animation.Play("Walk", PlayMode::kQueue);
+    Run(2.5);
+    EXPECT_TRUE(GetState("Jump - Queued Clone").GetEnabled());
+    EXPECT_NEAR(GetX(), 10.5f, 0.03);
+
+    Run(2);
+    EXPECT_EQ(animation.FindStateByName("Jump - Queued Clone"), nullptr);
+    EXPECT_EQ(GetX(), 100);
+
+    animation.Stop();
+    Run(0.02);
+    EXPECT_EQ(animation.GetStates().size(), 3u);
+    EXPECT_FALSE(animation.IsPlaying());
+}
+
+TEST_F(Playback, ActivationRestartsTheDefaultClipAndDisablingOnlyDelaysIt) {
+    GameObject& gameObject = *animation.GetGameObject();
+    gameObject.DeactivateComponents();
+    animation.SetDefaultClip(GetState("Walk").GetClip());
+    for (int round = 0; round < 2; ++round) {
+        gameObject.Activate();
+        Run(0.3);
+        EXPECT_NEAR(GetX(), 0.3f, 1e-4);
+        animation.SetEnabled(false);
+        Run(0.2);
+        EXPECT_NEAR(GetX(), 0.3f, 1e-4);
+        animation.SetEnabled(true);
+        Run(0.1);
+        EXPECT_NEAR(GetX(), 0.6f, 1e-4);
+        gameObject.DeactivateComponents();
+        EXPECT_FALSE(animation.IsPlaying());
+    }
+}
+
+TEST_F(Playback, APhysicsAnimationMovesInEachFixedStepAndOnlyThere) {
+    animation.SetAnimatePhysics(true);
+    animation.Play("Walk");
+    std::vector<float> positions;
+    engine.steps.fixedStep = [&] {
+        GetAnimationManager().Update();
+        positions.push_back(GetX());
+    };
+    engine.RunFrames(1, 0.05);
+    EXPECT_THAT(positions, testing::Pointwise(testing::FloatNear(1e-4f), {0.02f, 0.04f}));
+    EXPECT_EQ(GetX(), positions.back());
+}
+
+}  // namespace
+}  // namespace vexil
