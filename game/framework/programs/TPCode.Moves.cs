@@ -104,8 +104,12 @@ public partial class TPCode
 
     Command PositionCommand(Action write)
     {
-        return new Command { write = write, apply = codeTarget.SetLocalPosition,
-                             settle = codeTarget.MarkPositionStart };
+        return new Command
+        {
+            write = write,
+            apply = codeTarget.SetLocalPosition,
+            settle = codeTarget.MarkPositionStart,
+        };
     }
 
     /// A move from the start snapshot to the target snapshot, which may itself move on the way.

@@ -138,9 +138,10 @@ public partial class TPCode
     /// While the object is missing the command holds its rotation, and its clock runs at half speed.
     IEnumerator TrackObject(PointTurn turn, TPObjectSuper other, float maxAngle, float duration)
     {
-        IEnumerator steps = Steps(duration, LookCommand(() =>
-            other != null ? Steered(turn, other.GetWorldPosition(), maxAngle,
-                                    duration) : codeTarget.current.lookRotation));
+        Func<Quaternion> look = () => other != null
+            ? Steered(turn, other.GetWorldPosition(), maxAngle, duration)
+            : codeTarget.current.lookRotation;
+        IEnumerator steps = Steps(duration, LookCommand(look));
         while (steps.MoveNext())
         {
             bool missing = other == null;

@@ -156,34 +156,26 @@ public class TPObjectCell2 : ITPAnimated
 
     protected virtual void OnSetColor(TPCode code, Color color)
     {
-        if (spriteData == null)
-            return;
-        spriteData.color = color;
-        spriteData.colorDirty = true;
+        if (spriteData != null)
+            spriteData.color = color;
     }
 
     protected virtual void OnSetPosition(TPCode code, Vector3 position)
     {
-        if (spriteData == null)
-            return;
-        spriteData.position = position;
-        spriteData.matrixDirty = true;
+        if (spriteData != null)
+            spriteData.position = position;
     }
 
     protected virtual void OnSetRotation(TPCode code, Quaternion rotation)
     {
-        if (spriteData == null)
-            return;
-        spriteData.rotation = rotation;
-        spriteData.matrixDirty = true;
+        if (spriteData != null)
+            spriteData.rotation = rotation;
     }
 
     protected virtual void OnSetScale(TPCode code, Vector3 scale)
     {
-        if (spriteData == null)
-            return;
-        spriteData.scale = scale;
-        spriteData.matrixDirty = true;
+        if (spriteData != null)
+            spriteData.scale = scale;
     }
 
     void PullPlacement()
