@@ -10,6 +10,8 @@ public abstract class FrameworkTest : ScriptTest
     /// Yield it to have every frame take that long, from the one that has just ended on.
     protected Coroutine UseFrameTime(float seconds)
     {
+        // Programs remember the time of the last frame they saw by its number, and each test counts frames anew.
+        new TPCode(this, null).UpdateFrameTime();
         Time.timeScale = seconds / RealFrameTime;
         return Steps(3);
     }
