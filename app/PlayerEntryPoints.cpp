@@ -1,5 +1,6 @@
 #include "app/PlayerEntryPoints.h"
 
+#include <algorithm>
 #include <memory>
 #include <set>
 
@@ -16,6 +17,7 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/MonoRuntime.h"
 #include "engine/settings/PlayerSettings.h"
+#include "engine/settings/QualitySettings.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/window/Window.h"
 
@@ -38,6 +40,11 @@ ScreenOrientation GetDefaultOrientation() {
     constexpr ScreenOrientation kBySetting[] = {kPortrait, kPortraitUpsideDown, kLandscapeRight, kLandscapeLeft};
     const auto setting = static_cast<size_t>(GetPlayerSettings().defaultScreenOrientation);
     return setting < std::size(kBySetting) ? kBySetting[setting] : kUnknown;
+}
+
+int GetMSAASampleCount() {
+    constexpr int kMostSamples = 4;
+    return std::clamp(GetQualitySettings().GetCurrent().antiAliasing, 0, kMostSamples);
 }
 
 bool StartManagedRuntime(const std::string& managedFolder) {
@@ -72,7 +79,7 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath) {
     if (!StartGraphicsDevice()) return FailStage("gfx device");
     if (!PlayerInitEngineGraphics()) return FailStage("gfx");
 
-    ResetTouchInput();
+    InputInit();
     if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
     gWindow->Show();
@@ -86,6 +93,7 @@ void InputFrameStep() {
 void PlayerFrameStep() {
     // The loop begins by presenting the last frame, which was drawn for the orientation that holds now.
     gWindow->SetOrientation(GetScreenManager().GetScreenOrientation());
+    gWindow->RequestSampleCount(GetMSAASampleCount());
     if (IsRunning()) {
         PlayerLoop();
     } else {

@@ -31,6 +31,9 @@ void LoadGLExtensionFunctions() {
     Load(glExt.DeleteRenderbuffers, "glDeleteRenderbuffersOES");
     Load(glExt.BindRenderbuffer, "glBindRenderbufferOES");
     Load(glExt.RenderbufferStorage, "glRenderbufferStorageOES");
+    Load(glExt.RenderbufferStorageMultisample, "glRenderbufferStorageMultisampleAPPLE");
+    Load(glExt.ResolveMultisampleFramebuffer, "glResolveMultisampleFramebufferAPPLE");
+    Load(glExt.DiscardFramebuffer, "glDiscardFramebufferEXT");
     Load(glExt.GenerateMipmap, "glGenerateMipmapOES");
     Load(glExt.GenVertexArrays, "glGenVertexArraysOES");
     Load(glExt.DeleteVertexArrays, "glDeleteVertexArraysOES");
@@ -59,6 +62,24 @@ GLuint ReserveTextureName() {
 GLint GetGLInteger(GLenum name, GLint fallback) {
     glGetIntegerv(name, &fallback);
     return fallback;
+}
+
+void SampleBoundTextureSharply() {
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+}
+
+void BindFramebufferTarget(const GLFramebufferTarget& target) {
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, target.framebuffer);
+    glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, target.colorTexture, 0);
+    if (target.depthTexture != 0) {
+        glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_TEXTURE_2D, target.depthTexture, 0);
+    } else {
+        glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
+                                      target.depthRenderbuffer);
+    }
 }
 
 GLuint CreateRenderbuffer(GLenum format, int width, int height) {

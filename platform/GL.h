@@ -8,6 +8,8 @@
 #include <source_location>
 #include <string_view>
 
+#include "platform/GLSurface.h"
+
 namespace vexil {
 
 /// Entry points that the GL library does not export. One may be called only if its extension is supported.
@@ -22,6 +24,9 @@ struct GLExtensionFunctions {
     PFNGLDELETERENDERBUFFERSOESPROC DeleteRenderbuffers;
     PFNGLBINDRENDERBUFFEROESPROC BindRenderbuffer;
     PFNGLRENDERBUFFERSTORAGEOESPROC RenderbufferStorage;
+    PFNGLRENDERBUFFERSTORAGEMULTISAMPLEAPPLEPROC RenderbufferStorageMultisample;
+    PFNGLRESOLVEMULTISAMPLEFRAMEBUFFERAPPLEPROC ResolveMultisampleFramebuffer;
+    PFNGLDISCARDFRAMEBUFFEREXTPROC DiscardFramebuffer;
     PFNGLGENERATEMIPMAPOESPROC GenerateMipmap;
     PFNGLGENVERTEXARRAYSOESPROC GenVertexArrays;
     PFNGLDELETEVERTEXARRAYSOESPROC DeleteVertexArrays;
@@ -44,6 +49,12 @@ bool CheckGLError(const char* label, std::source_location where = std::source_lo
 GLuint ReserveTextureName();
 
 GLint GetGLInteger(GLenum name, GLint fallback = 0);
+
+/// Gives the bound texture no filtering and no repetition, which any size of texture allows.
+void SampleBoundTextureSharply();
+
+/// Binds a framebuffer and replaces its attachments.
+void BindFramebufferTarget(const GLFramebufferTarget& target);
 
 /// A new renderbuffer with storage. The renderbuffer binding is left as it was.
 GLuint CreateRenderbuffer(GLenum format, int width, int height);

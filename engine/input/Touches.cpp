@@ -96,7 +96,7 @@ void RecordEvent(TouchSlot& slot, const PlatformTouch& touch) {
 
 }  // namespace
 
-void ResetTouchInput() {
+void InputInit() {
     gInput = {};
     ResetMouseEmulation();
 }

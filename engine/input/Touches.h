@@ -26,8 +26,11 @@ struct AccelerationEvent {
     float deltaTime = 0;    ///< Seconds since the sample before.
 };
 
-/// Forgets all touches and samples; at start-up and shutdown.
-void ResetTouchInput();
+/// Both forget all touches and samples.
+void InputInit();
+inline void InputShutdown() {
+    InputInit();
+}
 
 /// Records the touches that changed. A touch that is missing from `all` without having ended is cancelled.
 void ProcessTouches(std::span<const PlatformTouch> changed, std::span<const PlatformTouch> all);

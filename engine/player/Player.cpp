@@ -91,7 +91,7 @@ void PlayerShutdown(bool cleanupEngine) {
     if (cleanupEngine && gPersistentManager) ShutdownEngine();
     // Once more, because scripts also save while they are being destroyed.
     PlayerPrefs::Sync();
-    ResetTouchInput();
+    InputShutdown();
     gPersistentManager.reset();
 }
 

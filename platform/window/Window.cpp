@@ -47,14 +47,6 @@ Vector2f ChooseWindowSize(const Picture& picture) {
     return size * std::clamp(fitting, 1, kMaxMagnification);
 }
 
-void BindSharpTexture(GLuint texture) {
-    glBindTexture(GL_TEXTURE_2D, texture);
-    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
-    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
-        glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
-}
-
 void FillViewport(const Corners& textureCorners) {
     static constexpr Corners kViewportCorners = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
     glEnable(GL_TEXTURE_2D);
@@ -103,15 +95,14 @@ std::unique_ptr<Window> Window::Create(const char* title, ScreenOrientation orie
 
     std::unique_ptr<Window> window(new Window);
     window->m_Picture = {orientation};
-    window->m_ContentScale = contentScale;
-    if (window->CreateContexts(title) && window->CreateSurface()) return window;
+    if (window->CreateContexts(title) && window->CreateSurface(contentScale)) return window;
 
     PrintConsole("Could not open a window with OpenGL ES 1.1: %s\n", SDL_GetError());
     return nullptr;
 }
 
 Window::~Window() {
-    // The contexts take their GL objects with them.
+    m_Surface.reset();
     if (m_PresentContext) SDL_GL_DeleteContext(m_PresentContext);
     m_EngineContext.reset();
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -137,35 +128,12 @@ bool Window::CreateContexts(const char* title) {
     return m_PresentContext && SDL_GL_MakeCurrent(window, engineContext) == 0;
 }
 
-bool Window::CreateSurface() {
+bool Window::CreateSurface(int contentScale) {
     m_OverlayTexture = ReserveTextureName();
-    m_ColorTexture = ReserveTextureName();
-    BindSharpTexture(m_ColorTexture);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, GetWidth(), GetHeight(), 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
-    glBindTexture(GL_TEXTURE_2D, 0);
-
-    glExt.GenFramebuffers(1, &m_Framebuffer);
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
-    glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, m_ColorTexture, 0);
-    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
-                                  CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, GetWidth(), GetHeight()));
-    if (glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) != GL_FRAMEBUFFER_COMPLETE_OES) {
-        SDL_SetError("the driver cannot draw to an RGB565 texture");
-        return false;
-    }
-
-    glViewport(0, 0, GetWidth(), GetHeight());
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    CheckGLError("CreateWindowSurface");
-    return true;
-}
-
-int Window::GetWidth() const {
-    return kScreenShortSide * m_ContentScale;
-}
-
-int Window::GetHeight() const {
-    return kScreenLongSide * m_ContentScale;
+    m_Surface.emplace(kScreenShortSide * contentScale, kScreenLongSide * contentScale,
+                      WindowSurface::Extensions::Probe());
+    if (!m_Surface->IsComplete()) SDL_SetError("the driver cannot draw to an RGB565 texture");
+    return m_Surface->IsComplete();
 }
 
 uint32_t Window::GetColorFormat() const {
@@ -199,7 +167,7 @@ void Window::Compose() {
                RoundToInt(area.height));
     glClear(GL_COLOR_BUFFER_BIT);
 
-    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
+    glBindTexture(GL_TEXTURE_2D, m_Surface->GetColorTexture());
     FillViewport(GetSurfaceCorners(m_Picture));
     if (!Overlay::GetPresented().empty()) DrawOverlays();
     CheckGLError("PresentSurface");
@@ -210,7 +178,8 @@ void Window::DrawOverlays() const {
     Canvas canvas(RoundToInt(size.x), RoundToInt(size.y));
     for (const Overlay* overlay : Overlay::GetPresented()) overlay->Draw(canvas);
 
-    BindSharpTexture(m_OverlayTexture);
+    glBindTexture(GL_TEXTURE_2D, m_OverlayTexture);
+    SampleBoundTextureSharply();
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
                  canvas.GetPixels().data());
     glEnable(GL_BLEND);
@@ -220,15 +189,23 @@ void Window::DrawOverlays() const {
 }
 
 void Window::Present() {
+    m_Surface->FinishFrame();
+    Swap();
+    m_Surface->SetSampleCount(m_WantedSampleCount);
+}
+
+void Window::Swap() {
     const PresentScope scope(*this);
     Compose();
+    SDL_ClearError();
     SDL_GL_SwapWindow(m_EngineContext->GetWindow());
+    if (*SDL_GetError()) PrintConsole("Failed to %s. Called from %s\n", "swap renderbuffer", "PresentSurface");
     // An overlay may change or leave at any moment.
     m_IsStale = !Overlay::GetPresented().empty();
 }
 
 void Window::Refresh() {
-    if (m_IsStale || !Overlay::GetPresented().empty()) Present();
+    if (m_IsStale || !Overlay::GetPresented().empty()) Swap();
 }
 
 std::vector<ColorRGBA32> Window::Capture() {

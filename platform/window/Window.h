@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "base/math/Color.h"
 #include "platform/GLContext.h"
 #include "platform/GLSurface.h"
 #include "platform/window/Picture.h"
+#include "platform/window/WindowSurface.h"
 
 namespace vexil {
 
@@ -29,6 +31,9 @@ public:
     /// In pixels.
     Vector2f GetSize() const;
 
+    /// Anti-aliasing, where the driver has it. Takes effect after the next `Present`.
+    void RequestSampleCount(int count) { m_WantedSampleCount = count; }
+
     /// Notes that the window's contents were lost.
     void Invalidate() { m_IsStale = true; }
     /// Presents the last picture again if that would change anything; for while the engine draws no frames.
@@ -37,11 +42,14 @@ public:
     /// What `Present` would show, in rows from the bottom, as wide as the window.
     std::vector<ColorRGBA32> Capture();
 
-    uint32_t GetFramebuffer() const override { return m_Framebuffer; }
-    int GetWidth() const override;
-    int GetHeight() const override;
+    uint32_t GetFramebuffer() const override { return m_Surface->GetFramebuffer(); }
+    int GetWidth() const override { return m_Surface->GetWidth(); }
+    int GetHeight() const override { return m_Surface->GetHeight(); }
     uint32_t GetColorFormat() const override;
     void Present() override;
+    bool ResolveMSAARenderTarget(const GLFramebufferTarget& target) override {
+        return m_Surface->ResolveMSAARenderTarget(target);
+    }
 
 private:
     class PresentScope;
@@ -49,18 +57,18 @@ private:
     Window() = default;
 
     bool CreateContexts(const char* title);
-    bool CreateSurface();
+    bool CreateSurface(int contentScale);
+    void Swap();
     void Compose();
     void DrawOverlays() const;
 
     std::unique_ptr<GLContext> m_EngineContext;
     void* m_PresentContext = nullptr;
     Picture m_Picture;
-    int m_ContentScale = 1;
     bool m_IsStale = true;
 
-    uint32_t m_Framebuffer = 0;
-    uint32_t m_ColorTexture = 0;
+    std::optional<WindowSurface> m_Surface;
+    int m_WantedSampleCount = 0;
     uint32_t m_OverlayTexture = 0;
 };
 

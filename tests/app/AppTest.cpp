@@ -148,6 +148,16 @@ TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {
     EXPECT_EQ(PlayerPrefs::GetInt("score to beat"), 1200);
 }
 
+TEST_F(AppTest, AUserNameCannotForgeScoreRows) {
+    setenv("USER", "eve,999:bob", true);
+    m_App.Restart();
+    m_App.AddScript("Witness");
+    Command("SubmitHighScore|12|12|55|True");
+    Command("GetHighScoreForLeaderboardIDAndPageNumber|55|1|True");
+    m_App.RunFrames();
+    EXPECT_EQ(PlayerPrefs::GetString("rows"), "eve_999_bob,12:");
+}
+
 TEST_F(AppTest, TypingReachesOnlyTheKeyboardThatIsOpen) {
     SendToWitness("AskTwice");
     m_App.RunFrames(2);

@@ -4,8 +4,17 @@ using VexilEngine;
 /// <summary>Writes what a script sees into preferences, where the native tests read it.</summary>
 public class Witness : MonoBehaviour
 {
-    private void Awake() => Parlane.OnChallengeStarted += OnChallengeStarted;
-    private void OnDestroy() => Parlane.OnChallengeStarted -= OnChallengeStarted;
+    private void Awake()
+    {
+        Parlane.OnChallengeStarted += OnChallengeStarted;
+        Parlane.OnHighScoresDownloaded += OnHighScores;
+    }
+
+    private void OnDestroy()
+    {
+        Parlane.OnChallengeStarted -= OnChallengeStarted;
+        Parlane.OnHighScoresDownloaded -= OnHighScores;
+    }
 
     private void Update()
     {
@@ -17,6 +26,8 @@ public class Witness : MonoBehaviour
     }
 
     private void OnApplicationQuit() => PlayerPrefs.SetString("last words", "goodbye");
+
+    private void OnHighScores(string rows, string leaderboardId) => PlayerPrefs.SetString("rows", rows);
 
     private void OnChallengeStarted(Parlane.ChallengeDefinition definition)
     {

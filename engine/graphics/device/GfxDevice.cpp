@@ -321,7 +321,7 @@ void GfxDevice::SetAmbient(const ColorRGBAf& color) {
     if (m_Cache.ambient.Change(color)) glLightModelfv(GL_LIGHT_MODEL_AMBIENT, color.GetPtr());
 }
 
-void GfxDevice::SetLight(int index, const GfxVertexLight& light) {
+void GfxDevice::SetLight(int index, const GfxLight& light) {
     constexpr float kNoCutoff = 180;
     const GLenum name = GL_LIGHT0 + index;
     LightCache& cache = m_Cache.lights[index];

@@ -33,7 +33,7 @@ struct GfxMaterialParams {
 };
 
 /// A fixed-function light, in world space.
-struct GfxVertexLight {
+struct GfxLight {
     Vector4f position;  ///< With w = 0, the direction in which the light travels.
     Vector4f spotDirection;
     ColorRGBAf color;  ///< Multiplied by the intensity already.
@@ -119,7 +119,7 @@ public:
     void SetColor(const ColorRGBAf& color);
     void SetAmbient(const ColorRGBAf& color);
     /// GL moves the light by the current view and world matrices, so the world matrix should be the identity.
-    void SetLight(int index, const GfxVertexLight& light);
+    void SetLight(int index, const GfxLight& light);
     void DisableLights(int firstIndex);
     void SetFog(const GfxFogParams& fog);
     void DisableFog();

@@ -17,26 +17,12 @@ GLenum GetPixelType(RenderTextureFormat format) {
 }  // namespace
 
 size_t AllocateColorTexture(RenderTextureFormat format, int width, int height) {
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    SampleBoundTextureSharply();
 
     const GLint channels = format == RenderTextureFormat::kRGB565 ? GL_RGB : GL_RGBA;
     const GLenum type = GetPixelType(format);
     glTexImage2D(GL_TEXTURE_2D, 0, channels, width, height, 0, channels, type, nullptr);
     return static_cast<size_t>(width) * height * (type == GL_UNSIGNED_BYTE ? 4 : 2);
-}
-
-void BindFramebufferTarget(const GLFramebufferTarget& target) {
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, target.framebuffer);
-    glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_TEXTURE_2D, target.colorTexture, 0);
-    if (target.depthTexture != 0) {
-        glExt.FramebufferTexture2D(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_TEXTURE_2D, target.depthTexture, 0);
-    } else {
-        glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
-                                      target.depthRenderbuffer);
-    }
 }
 
 }  // namespace vexil

@@ -3,7 +3,6 @@
 #include <cstddef>
 
 #include "engine/graphics/device/GfxTypes.h"
-#include "platform/GLSurface.h"
 
 namespace vexil {
 
@@ -27,8 +26,5 @@ struct RenderSurface : RenderSurfaceDesc {
 
 /// Gives the bound texture an undefined level 0 that can be drawn to, and returns its size in bytes.
 size_t AllocateColorTexture(RenderTextureFormat format, int width, int height);
-
-/// Binds a framebuffer and replaces its attachments.
-void BindFramebufferTarget(const GLFramebufferTarget& target);
 
 }  // namespace vexil

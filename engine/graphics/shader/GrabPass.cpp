@@ -25,7 +25,7 @@ RenderTexture* ReplaceGrabTexture() {
 
 }  // namespace
 
-void ForgetGrabPassTexture() {
+void ReleaseGrabTexture() {
     gGrabTexture = nullptr;
 }
 

@@ -15,6 +15,6 @@ public:
 };
 
 /// For when the temporary render textures have been destroyed.
-void ForgetGrabPassTexture();
+void ReleaseGrabTexture();
 
 }  // namespace vexil::ShaderLang

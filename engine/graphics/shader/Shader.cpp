@@ -46,7 +46,7 @@ VEXIL_DEFINE_TRANSFER(Shader)
 
 void Shader::CleanupClass() {
     gDefaultShader = nullptr;
-    ShaderLang::ForgetGrabPassTexture();
+    ShaderLang::ReleaseGrabTexture();
     ShaderLang::CleanupShaderLang();
 }
 

@@ -162,7 +162,7 @@ float Light::GetImportance(const Vector3f& point) const {
     return m_Settings.renderMode == LightRenderMode::kNotImportant ? importance - kRenderModeBias : importance;
 }
 
-GfxVertexLight Light::ComputeVertexLight() const {
+GfxLight Light::ComputeVertexLight() const {
     return {.position = m_Settings.type == LightType::kDirectional ? WithW(m_Direction, 0) : WithW(m_Position, 1),
             .spotDirection = WithW(m_Direction, 0),
             .color = m_Settings.color * m_Settings.intensity,

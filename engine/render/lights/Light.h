@@ -12,7 +12,7 @@ namespace vexil {
 
 class Flare;
 class Texture;
-struct GfxVertexLight;
+struct GfxLight;
 struct VisibleNode;
 
 enum class LightType : int32_t { kSpot, kDirectional, kPoint };
@@ -78,7 +78,7 @@ public:
     bool Affects(const VisibleNode& object, bool isLightmapped) const;
     /// How much it matters at a point: its brightness there, moved far up or down by its render mode.
     float GetImportance(const Vector3f& point) const;
-    GfxVertexLight ComputeVertexLight() const;
+    GfxLight ComputeVertexLight() const;
 
     /// Brings its halo and its flare in line with the light and with the level's render settings.
     void UpdateHaloAndFlare();

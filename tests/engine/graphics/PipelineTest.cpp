@@ -95,7 +95,7 @@ TEST_F(Pipeline, LightsVertices) {
     // Every corner of the quad is as far from a light above its centre, and at the same angle.
     const float squaredDistance = 2 + 3 * 3;
     const float cosine = 3 / std::sqrt(squaredDistance);
-    const std::pair<GfxVertexLight, float> cases[] = {
+    const std::pair<GfxLight, float> cases[] = {
         {{{0.6f, 0, -0.8f, 0}, {}, Grey(1), 0, {}}, 0.8f},
         {{{0, 0, 3, 1}, {}, Grey(1), 0.1f, {}}, cosine / (1 + 0.1f * squaredDistance)},
         {{{0, 0, 3, 1}, {0, 0, -1, 0}, Grey(1), 0, 60}, cosine * std::pow(cosine, 12.0f)},

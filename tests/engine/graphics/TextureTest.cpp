@@ -1,3 +1,5 @@
+#include <SDL_video.h>
+
 #include "base/math/XorshiftRandom.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GraphicsCaps.h"
@@ -55,7 +57,6 @@ TEST_F(Textures, EveryFormatReachesTheRightChannels) {
         {kRGB24b, {10, 20, 30}, {10, 20, 30, 255}},
         {kARGB32, {40, 10, 20, 30}, {10, 20, 30, 40}},
         {kRGB565, {0x00, 0xF8}, kRed},
-
         {kPVRTC4RGBA, {0xFF}, {0, 0, 0, 0}},
     };
     for (const auto& [format, bytes, expected] : cases) {
@@ -210,6 +211,19 @@ TEST_F(Textures, ARenderTextureIsDrawnUprightAndCanBeSampled) {
         target.Release();
     }
     EXPECT_EQ(device.GetRenderTextureBytes(), 0u);
+}
+
+TEST_F(Textures, AReleasedRenderTextureLeavesNoFramebufferBehind) {
+    const auto isFramebuffer = reinterpret_cast<PFNGLISFRAMEBUFFEROESPROC>(SDL_GL_GetProcAddress("glIsFramebufferOES"));
+    RenderTexture& target = Describe(8, 8);
+    RenderTexture::SetActive(&target);
+    const GLuint framebuffer = GetGLInteger(GL_FRAMEBUFFER_BINDING_OES);
+
+    device.InvalidateState();
+    EXPECT_TRUE(isFramebuffer(framebuffer)) << "it is still being drawn on";
+    RenderTexture::SetActive(nullptr);
+    target.Release();
+    EXPECT_FALSE(isFramebuffer(framebuffer));
 }
 
 TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {

@@ -117,6 +117,15 @@ TEST_F(VertexBuffers, ALongImmediateStripHasNoGapWhereItIsCut) {
     EXPECT_EQ(device.GetFrameStats().draws.triangles, 298);
 }
 
+TEST_F(VertexBuffers, ALongImmediateListOfQuadsIsCutBetweenTwoOfThem) {
+    const FrameStats::Geometry& drawn = device.GetFrameStats().draws;
+    device.ImmediateBegin(Topology::kQuads);
+    for (int vertex = 0; vertex < 300; ++vertex) device.ImmediateVertex(0, 0, 0);
+    EXPECT_EQ(drawn.vertices, 252);
+    device.ImmediateEnd();
+    EXPECT_EQ(std::pair(drawn.calls, drawn.vertices), std::pair(2, 300));
+}
+
 TEST(ChannelAssigns, KnowsWhetherAllItsBindingsAreDefault) {
     ChannelAssigns bindings;
     bindings.Bind(GetShaderChannelFromName("texcoord"), TexCoordTarget(0));

@@ -19,7 +19,7 @@ using testing::IsEmpty;
 
 class InputTest : public testing::Test {
 protected:
-    InputTest() { ResetTouchInput(); }
+    InputTest() { InputInit(); }
     ~InputTest() override {
         m_Screen = {};
         GetPreferenceStore() = {};

@@ -1,0 +1,133 @@
+#include "platform/window/WindowSurface.h"
+
+#include <span>
+
+#include "platform/GL.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kFewestSamples = 2;
+
+GLuint GetBoundFramebuffer() {
+    return static_cast<GLuint>(GetGLInteger(GL_FRAMEBUFFER_BINDING_OES));
+}
+
+void AttachRenderbuffer(GLenum attachment, GLuint renderbuffer) {
+    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES, renderbuffer);
+}
+
+}  // namespace
+
+WindowSurface::Extensions WindowSurface::Extensions::Probe() {
+    return {.discard = IsGLExtensionSupported("GL_EXT_discard_framebuffer"),
+            .multisample = IsGLExtensionSupported("GL_APPLE_framebuffer_multisample")};
+}
+
+WindowSurface::WindowSurface(int width, int height, Extensions extensions)
+    : m_Width(width), m_Height(height), m_Extensions(extensions), m_ColorTexture(ReserveTextureName()) {
+    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
+    SampleBoundTextureSharply();
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, width, height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
+    glBindTexture(GL_TEXTURE_2D, 0);
+
+    glExt.GenFramebuffers(1, &m_Framebuffer);
+    CreateMultisampleAndDepthBuffers();
+    m_IsComplete = glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
+    if (!m_IsComplete) return;
+
+    glViewport(0, 0, width, height);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    CheckGLError("CreateWindowSurface");
+}
+
+WindowSurface::~WindowSurface() {
+    DestroyMultisampleAndDepthBuffers();
+    glExt.DeleteFramebuffers(1, &m_Framebuffer);
+    glDeleteTextures(1, &m_ColorTexture);
+}
+
+void WindowSurface::SetSampleCount(int count) {
+    if (count < kFewestSamples || !m_Extensions.multisample) count = 0;
+    if (count == m_SampleCount) return;
+
+    const GLuint bound = GetBoundFramebuffer();
+    const bool isDrawingElsewhere = bound != GetFramebuffer();
+    DestroyMultisampleAndDepthBuffers();
+    m_SampleCount = count;
+    CreateMultisampleAndDepthBuffers();
+    if (isDrawingElsewhere) glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+}
+
+// Leaves the framebuffer to draw on bound.
+void WindowSurface::CreateMultisampleAndDepthBuffers() {
+    BindFramebufferTarget({.framebuffer = m_Framebuffer, .colorTexture = m_ColorTexture});
+    if (IsMultisampled()) {
+        glExt.GenFramebuffers(1, &m_MultisampleFramebuffer);
+        glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_MultisampleFramebuffer);
+        m_MultisampleColorRenderbuffer = CreateMultisampleRenderbuffer(GL_RGB565_OES);
+        AttachRenderbuffer(GL_COLOR_ATTACHMENT0_OES, m_MultisampleColorRenderbuffer);
+        m_DepthRenderbuffer = CreateMultisampleRenderbuffer(GL_DEPTH_COMPONENT16_OES);
+    } else {
+        m_DepthRenderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, m_Width, m_Height);
+    }
+    AttachRenderbuffer(GL_DEPTH_ATTACHMENT_OES, m_DepthRenderbuffer);
+}
+
+// GL ignores the name 0.
+void WindowSurface::DestroyMultisampleAndDepthBuffers() {
+    glExt.DeleteRenderbuffers(1, &m_DepthRenderbuffer);
+    glExt.DeleteRenderbuffers(1, &m_MultisampleColorRenderbuffer);
+    glExt.DeleteFramebuffers(1, &m_MultisampleFramebuffer);
+    m_DepthRenderbuffer = m_MultisampleColorRenderbuffer = m_MultisampleFramebuffer = 0;
+}
+
+uint32_t WindowSurface::CreateMultisampleRenderbuffer(uint32_t format) const {
+    GLuint name = 0;
+    glExt.GenRenderbuffers(1, &name);
+    glExt.BindRenderbuffer(GL_RENDERBUFFER_OES, name);
+    glExt.RenderbufferStorageMultisample(GL_RENDERBUFFER_OES, m_SampleCount, format, m_Width, m_Height);
+    return name;
+}
+
+void WindowSurface::FinishFrame() {
+    const GLuint bound = GetBoundFramebuffer();
+    if (IsMultisampled()) {
+        ResolveInto(m_Framebuffer);
+    } else {
+        glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+    }
+    if (m_Extensions.discard) Discard();
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    CheckGLError("PresentSurface");
+}
+
+bool WindowSurface::ResolveMSAARenderTarget(const GLFramebufferTarget& target) {
+    if (!IsMultisampled() || target.framebuffer == m_Framebuffer || target.framebuffer == m_MultisampleFramebuffer) {
+        return false;
+    }
+    const GLuint bound = GetBoundFramebuffer();
+    BindFramebufferTarget(target);
+    ResolveInto(target.framebuffer);
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    CheckGLError("VexilResolveMSAA");
+    return true;
+}
+
+// Leaves the multisampled framebuffer bound for reading.
+void WindowSurface::ResolveInto(uint32_t framebuffer) const {
+    glExt.BindFramebuffer(GL_DRAW_FRAMEBUFFER_APPLE, framebuffer);
+    glExt.BindFramebuffer(GL_READ_FRAMEBUFFER_APPLE, m_MultisampleFramebuffer);
+    glExt.ResolveMultisampleFramebuffer();
+}
+
+void WindowSurface::Discard() const {
+    static constexpr GLenum kAttachments[] = {GL_COLOR_ATTACHMENT0_OES, GL_DEPTH_ATTACHMENT_OES,
+                                              GL_STENCIL_ATTACHMENT_OES};
+    // Without multisampling, the colour is the picture itself.
+    const auto spent = std::span(kAttachments).subspan(IsMultisampled() ? 0 : 1);
+    glExt.DiscardFramebuffer(IsMultisampled() ? GL_READ_FRAMEBUFFER_APPLE : GL_FRAMEBUFFER_OES,
+                             static_cast<GLsizei>(spent.size()), spent.data());
+}
+
+}  // namespace vexil

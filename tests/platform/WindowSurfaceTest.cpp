@@ -1,0 +1,117 @@
+#include "platform/window/WindowSurface.h"
+
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+#include "base/math/Color.h"
+#include "platform/GL.h"
+#include "platform/GLContext.h"
+#include "tests/base/CapturedLog.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr ColorRGBA32 kRed = {255, 0, 0, 255};
+constexpr ColorRGBA32 kGreen = {0, 255, 0, 255};
+
+void Fill(ColorRGBA32 color) {
+    glClearColor(color.r / 255.0f, color.g / 255.0f, color.b / 255.0f, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+ColorRGBA32 ReadBoundFramebuffer() {
+    ColorRGBA32 pixel;
+    glReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
+    return pixel;
+}
+
+ColorRGBA32 ReadTexture(GLuint texture) {
+    const GLuint bound = GetGLInteger(GL_FRAMEBUFFER_BINDING_OES);
+    GLFramebufferTarget reader{.colorTexture = texture};
+    glExt.GenFramebuffers(1, &reader.framebuffer);
+    BindFramebufferTarget(reader);
+    const ColorRGBA32 pixel = ReadBoundFramebuffer();
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    return pixel;
+}
+
+/// Mesa has no multisampling in OpenGL ES 1.1. This acts it out for pictures of one colour, and notes the discards.
+struct ActedExtensions {
+    static void Install() {
+        bindInDriver = glExt.BindFramebuffer;
+        glExt.BindFramebuffer = [](GLenum target, GLuint framebuffer) {
+            if (target != GL_READ_FRAMEBUFFER_APPLE) drawFramebuffer = framebuffer;
+            if (target != GL_DRAW_FRAMEBUFFER_APPLE) bindInDriver(GL_FRAMEBUFFER_OES, framebuffer);
+        };
+        glExt.RenderbufferStorageMultisample = [](GLenum target, GLsizei, GLenum format, GLsizei w, GLsizei h) {
+            glExt.RenderbufferStorage(target, format, w, h);
+        };
+        glExt.ResolveMultisampleFramebuffer = [] {
+            const ColorRGBA32 picture = ReadBoundFramebuffer();
+            bindInDriver(GL_FRAMEBUFFER_OES, drawFramebuffer);
+            Fill(picture);
+        };
+        glExt.DiscardFramebuffer = [](GLenum, GLsizei count, const GLenum* attachments) {
+            discarded.assign(attachments, attachments + count);
+        };
+    }
+
+    static inline PFNGLBINDFRAMEBUFFEROESPROC bindInDriver;
+    static inline GLuint drawFramebuffer;
+    static inline std::vector<GLenum> discarded;
+};
+
+class WindowSurfaceTest : public testing::Test {
+protected:
+    void SetUp() override {
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+        m_Context = GLContext::Create("Test", 1, 1, SDL_WINDOW_HIDDEN);
+        ASSERT_TRUE(m_Context);
+    }
+    void TearDown() override { EXPECT_EQ(m_Log.Text(), ""); }
+
+private:
+    CapturedLog m_Log;
+    std::unique_ptr<GLContext> m_Context;
+};
+
+TEST_F(WindowSurfaceTest, WithoutTheExtensionItIsNeverMultisampled) {
+    WindowSurface surface(4, 4, WindowSurface::Extensions::Probe());
+    surface.SetSampleCount(4);
+    Fill(kRed);
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
+    surface.FinishFrame();
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
+}
+
+TEST_F(WindowSurfaceTest, AMultisampledPictureReachesTheTextureWhenTheFrameEnds) {
+    ActedExtensions::Install();
+    WindowSurface surface(4, 4, {.discard = true, .multisample = true});
+    Fill(kRed);
+    surface.FinishFrame();
+    EXPECT_THAT(ActedExtensions::discarded, ElementsAre(GL_DEPTH_ATTACHMENT_OES, GL_STENCIL_ATTACHMENT_OES));
+
+    surface.SetSampleCount(4);
+    Fill(kGreen);
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
+
+    const WindowSurface other(4, 4, {});
+    const GLFramebufferTarget copy{other.GetFramebuffer(), other.GetColorTexture()};
+    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, surface.GetFramebuffer());
+    EXPECT_TRUE(surface.ResolveMSAARenderTarget(copy));
+    EXPECT_EQ(ReadTexture(copy.colorTexture), kGreen);
+
+    surface.FinishFrame();
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kGreen);
+    EXPECT_THAT(ActedExtensions::discarded, testing::Contains(GL_COLOR_ATTACHMENT0_OES));
+
+    surface.SetSampleCount(1);
+    Fill(kRed);
+    EXPECT_EQ(ReadTexture(surface.GetColorTexture()), kRed);
+    EXPECT_FALSE(surface.ResolveMSAARenderTarget(copy));
+}
+
+}  // namespace
+}  // namespace vexil
