@@ -1,0 +1,121 @@
+using System.Collections;
+using System.Collections.Generic;
+using VexilEngine;
+
+public class FrontEndTests : MenuTest
+{
+    public IEnumerator TouchesAloneLeadFromTheSplashThroughTwoSittingsAndBack()
+    {
+        yield return Seconds(1);
+        TestHost.Photograph("splash");
+        yield return MainPage();
+        yield return Choose(Menu.playButton, "play-page");
+        yield return Choose(Menu.continueButton);
+        Check.Equal(TPLevels.FrontEnd, Application.loadedLevelName, "the level, with nothing to continue");
+        yield return Choose(Menu.newGameButton, "mode-page");
+        yield return Choose(Menu.modeButtons[1], "waiting");
+        yield return Level(TPLevels.Stage);
+        yield return Seconds(1);
+        TestHost.Photograph("title-card");
+        yield return Tap(Find<TPGuiEffect>().card);
+        yield return Seconds(3);
+
+        TPGameState.score = 1234;
+        yield return Tap(Hud.pauseButton);
+        yield return Frames(30);
+        TestHost.Photograph("pause");
+        yield return Tap(Find<TPOptionsMenu>().saveQuitButton.picture);
+        yield return MainPage();
+        yield return Choose(Menu.playButton);
+        yield return Choose(Menu.continueButton);
+        yield return Level(TPLevels.Stage);
+        yield return Frames(10);
+        TestHost.Photograph("countdown");
+        yield return Until(() => !TPGameState.resuming, 5, "play goes on");
+        Check.Equal(TPGameMode.Normal, TPFrontEndMenu.gameMode, "the difficulty");
+        Check.Equal("1234", Hud.scoreText.text, "the score");
+
+        TPGameState.lives = 1;
+        Place(TPStageDirector.mites, Hero.position + Ahead(15));
+        yield return Until(() => !TPGameState.playing, 3, "the game ends");
+        yield return Seconds(1);
+        TestHost.Photograph("game-over");
+        yield return Until(() => Find<TPRecordPanel>().marker.enabled, 12, "the record is stamped");
+        yield return Seconds(1.5f);
+        TestHost.Photograph("results");
+        yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
+        yield return MainPage();
+        Check.True(!TPGameState.HasSuspendedGame, "the finished game cannot be continued");
+        Check.Equal("1234", Menu.recordTable.rowTexts[0].text, "the best record");
+    }
+
+    public IEnumerator AButtonSweepsInByEvenStepsAndJumpsTheRest()
+    {
+        yield return Level(TPLevels.FrontEnd);
+        var places = new List<float>();
+        for (int frame = 0; frame < 30; frame++)
+        {
+            if (!places.Contains(Menu.playButton.picture.pixelInset.x))
+                places.Add(Menu.playButton.picture.pixelInset.x);
+            yield return null;
+        }
+        Check.Equal("-280 -190 -100 -10 80 170 260 316", string.Join(" ", places), "the play button's way");
+    }
+
+    public IEnumerator OptionsAreStoredAndTheSliderStaysInRange()
+    {
+        yield return MainPage();
+        TestHost.Photograph("main-page");
+        yield return Choose(Menu.optionsButton, "options-page");
+        foreach (TPToggle toggle in Menu.settings.Toggles)
+        {
+            yield return Tap(toggle.first);
+            Check.True(!toggle.first.enabled && toggle.second.enabled, toggle.first.name + " has switched");
+        }
+
+        foreach (var stop in new[] { new Vector2(460, 1), new Vector2(202, 0), new Vector2(290, 3f / 9) })
+        {
+            TestHost.Press(0, stop.x, 160);
+            yield return Frames(2);
+            TestHost.Release(0);
+            yield return Frames(2);
+            Check.Near(stop.y, TPGameState.volume, 1e-6f, "the volume at x = " + stop.x);
+        }
+
+        yield return Choose(Menu.optionsOkButton);
+        Application.LoadLevel(TPLevels.FrontEnd);
+        yield return Frames(3);
+        Check.Near(3f / 9, TPGameState.volume, 1e-6f, "the volume after a new start");
+        Check.True(System.Array.TrueForAll(Menu.settings.Toggles, toggle => toggle.second.enabled), "switches are kept");
+    }
+
+    public IEnumerator ASwipeBringsTheNextCardAndItsRecords()
+    {
+        foreach (TPGameMode mode in new[] { TPGameMode.Easy, TPGameMode.Normal, TPGameMode.Hard })
+            TPRecordTable.Save(mode, System.Array.ConvertAll(new[] { 9, 8, 7, 6, 5, 4, 3, 2, 1 }, n => n * 1105 * (int)mode));
+        yield return MainPage();
+        yield return Choose(Menu.recordsButton, "records-page");
+        float rowY = Menu.recordTable.rowPictures[0].pixelInset.y;
+
+        // Down brings the card above, and too short a swipe brings none.
+        foreach (var swipe in new[] { new Vector2(2, 2), new Vector2(-3, 1), new Vector2(-30, 3), new Vector2(30, 1) })
+        {
+            TestHost.Press(0, 100, 210);
+            yield return Frames(2);
+            TestHost.Move(0, 100, 210 + swipe.x);
+            yield return Frames(2);
+            TestHost.Release(0);
+            yield return Seconds(2.5f);
+            Check.Equal((9945 * (int)swipe.y).ToString(), Menu.recordTable.rowTexts[0].text, "after a swipe of " + swipe.x);
+            Check.Near(rowY, Menu.recordTable.rowPictures[0].pixelInset.y, 0.01f, "the row's place");
+        }
+
+        yield return Choose(Menu.recordsBackButton);
+        yield return Choose(Menu.infoButton, "info-page");
+        yield return Choose(Menu.linkButton, "link-popup");
+        yield return Choose(Menu.popupCancelButton);
+        yield return Choose(Menu.infoPanel);
+        yield return Choose(Menu.playButton);
+        Check.Near(204, Menu.newGameButton.picture.pixelInset.x, 0, "the menu still works");
+    }
+}

@@ -1,0 +1,145 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+public class LessonTests : MenuTest
+{
+    static TPInGameMenu Lessons => Find<TPInGameMenu>();
+
+    static bool IsDone => Lessons.nextButton.picture.enabled;
+
+    public IEnumerator AllFourCanBeFinishedByTouchAndLeaveASuspendedGameAlone()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        TPGameState.score = 777;
+        TPGameState.SaveSuspendedGame();
+        Application.LoadLevel(TPLevels.FrontEnd);
+        yield return MainPage();
+        yield return Choose(Menu.playButton);
+        yield return Choose(Menu.tutorialButton);
+        yield return Frames(15);
+        moveThumb = new Thumb(1, Hud.padA);
+        fireThumb = new Thumb(2, Hud.padB);
+
+        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
+        for (int lesson = 0; lesson < plays.Length; lesson++)
+        {
+            if (lesson > 0)
+            {
+                yield return Tap(Lessons.menuButton.picture);
+                yield return Frames(20);
+                yield return Tap(Lessons.lessonItems[lesson].picture);
+                yield return Frames(6);
+                TestHost.Photograph("lesson-menu");
+            }
+            yield return Tap(Lessons.goButton.picture);
+            yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
+            yield return Seconds(1);
+            TestHost.Photograph("lesson-" + (lesson + 1));
+
+            Coroutine play = StartCoroutine(plays[lesson]());
+            yield return Until(() => IsDone, 150, "lesson " + (lesson + 1) + " is done");
+            yield return play;
+            moveThumb.Lift();
+            fireThumb.Lift();
+            yield return Frames(6);
+            yield return Tap(Lessons.nextButton.picture);
+            yield return Frames(30);
+        }
+
+        yield return Tap(Lessons.exitButton.picture);
+        yield return MainPage();
+        Check.True(TPGameState.HasSuspendedGame, "the suspended game is still there");
+        Check.Equal(777, PlayerPrefs.GetInt(TPSaveKeys.SavedScore), "its score");
+    }
+
+    /// The way from the hero to the nearest of them that is in the field; zero without one.
+    static Vector3 WayToNearest(Behaviour[] things)
+    {
+        Vector3 best = Vector3.zero;
+        foreach (Behaviour thing in things)
+        {
+            Vector3 way = thing.transform.position - Hero.position;
+            if (thing.enabled && Mathf.Abs(way.y) < 30 && (best.magnitude == 0 || way.magnitude < best.magnitude))
+                best = way;
+        }
+        return best;
+    }
+
+    static void Steer(Thumb thumb, Vector3 way)
+    {
+        if (way.magnitude == 0)
+            thumb.Lift();
+        else
+            thumb.Push(way);
+    }
+
+    IEnumerator CollectHearts()
+    {
+        while (!IsDone)
+        {
+            Steer(moveThumb, WayToNearest(Find<TPInGamePage1>().lessonItemsToCollect));
+            yield return null;
+        }
+    }
+
+    IEnumerator ShootDrones()
+    {
+        var page = Find<TPInGamePage2>();
+        while (!IsDone)
+        {
+            Vector3 way = WayToNearest(page.enemies);
+            Steer(fireThumb, TPGameState.playerProp.enabled ? way : Vector3.zero);
+            GUITexture item = Array.Find(new[] { Hud.itemSlotB, Hud.itemButtonA }, button => CentreOf(button).y < 320);
+            if (item != null && way.magnitude > 0)
+            {
+                yield return Tap(item);
+                yield return Seconds(2);
+            }
+            yield return null;
+        }
+    }
+
+    IEnumerator BreakTheSpire()
+    {
+        while (!IsDone)
+        {
+            Vector3 way = WayToNearest(new Behaviour[] { Find<TPInGamePage3>().target });
+            Steer(moveThumb, way.magnitude > 70 ? way : Vector3.zero);
+            Steer(fireThumb, way);
+            yield return null;
+        }
+    }
+
+    IEnumerator GoShopping()
+    {
+        var page = Find<TPInGamePage4>();
+        var shop = (TPPopupWindow)Hud.shop;
+        foreach (GUITexture offer in new[] { shop.turretButton, shop.skimmerButton, shop.walkerButton })
+        {
+            while (!Hud.markerButton.picture.enabled)
+            {
+                Steer(moveThumb, WayToNearest(page.targets));
+                yield return null;
+            }
+            moveThumb.Lift();
+            yield return Seconds(1);
+            yield return Tap(Hud.markerButton.picture);
+            yield return Frames(12);
+            yield return Tap(offer);
+            Check.True(TPInGamePage4.spawning, "the purchase starts the wave");
+            yield return Seconds(2);
+
+            // Into the vehicle, if there is one, and stay in it until the step ends.
+            TPCounterItem vehicle = offer == shop.walkerButton ? TPGameState.counterItemB : (TPCounterItem)TPGameState.counterItemA;
+            if (offer != shop.turretButton)
+            {
+                moveThumb.Push(vehicle.transform.position - Hero.position);
+                yield return Until(() => TPGameState.counterEngaged, 3, "the hero boards");
+                moveThumb.Lift();
+                yield return Until(() => !TPGameState.counterEngaged, 30, "the step ends");
+                Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode, "what the hero steers");
+            }
+        }
+    }
+}

@@ -1,0 +1,105 @@
+using System.Collections;
+using VexilEngine;
+
+public class StageScreenTests : StageTest
+{
+    public IEnumerator AKnobFollowsItsFingerUpToTheRimAndAButtonNeedsBothEndsOfATouch()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Vector2 centre = CentreOf(Hud.padA.knob);
+        TestHost.Press(1, centre.x, centre.y);
+        foreach (var reach in new[] { new Vector2(34, 34), new Vector2(36, 30), new Vector2(120, 30) })
+        {
+            yield return Frames(2);
+            TestHost.Move(1, centre.x, centre.y + reach.x);
+            yield return Frames(2);
+            Check.Near(reach.y, CentreOf(Hud.padA.knob).y - centre.y, 0.5f, "the knob, for a finger at " + reach.x);
+        }
+
+        Vector2 dome = CentreOf(Hud.itemButtonA), bomb = CentreOf(Hud.itemSlotB);
+        TestHost.Press(2, dome.x, dome.y);
+        yield return Frames(2);
+        TestHost.Move(2, bomb.x, bomb.y);
+        yield return Frames(2);
+        TestHost.Release(2);
+        yield return Frames(2);
+        Check.Equal(6, TPGameState.itemACount + TPGameState.itemBCount, "items left");
+        Check.True(TPGameState.padAActive, "the pad is still held");
+    }
+
+    public IEnumerator APauseFreezesTheStageUntilTwoSecondsAfterThePanelCloses()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Transform mite = Place(TPStageDirector.mites, Ahead(300)).transform;
+        var panel = Find<TPOptionsMenu>();
+        foreach (GUITexture resume in new[] { panel.resumeButton.picture, panel.resumeCorner })
+        {
+            yield return Tap(Hud.pauseButton);
+            Vector3 place = mite.position;
+            yield return Frames(26);
+            yield return Tap(panel.settings.layout.first);
+            Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD follows the switch");
+
+            yield return Tap(resume);
+            int start = Time.frameCount;
+            while (TPGameState.paused)
+            {
+                Check.Near(place, mite.position, 0, "the mite stands still");
+                yield return null;
+            }
+            Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
+        }
+    }
+
+    public IEnumerator TheShopDarkensWhatIsTooDearAndOpensAgain()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        var shop = (TPPopupWindow)Hud.shop;
+        TPGameState.dropCount = 3;
+        TPHud.SetDigit(3);
+        TPHud.ShowMarker();
+        yield return Seconds(1);
+        yield return Tap(Hud.markerButton.picture);
+        yield return Frames(12);
+        TestHost.Photograph("shop");
+        Check.Equal(new Rect(60, 60, 128, 128), shop.turretButton.pixelInset, "the turret's place");
+        Check.Equal(new Rect(300, 60, 128, 128), shop.walkerButton.pixelInset, "the walker's place");
+        Check.Equal(new Rect(175, 130, 128, 128), shop.skimmerButton.pixelInset, "the skimmer's place");
+        Check.True(shop.walkerButton.color.r < shop.skimmerButton.color.r, "the walker is dark");
+
+        yield return Tap(shop.walkerButton);
+        Check.True(shop.enabled && TPGameState.dropCount == 3, "the walker is not sold");
+        yield return Tap(shop.closeButton.picture);
+        yield return Until(() => !TPGameState.paused, 1, "play goes on");
+        yield return Buy(TPOffer.Turret);
+    }
+
+    public IEnumerator OnlyAHigherNoticeReplacesOneThatShows()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Seconds(9);
+        foreach (TPNotice notice in new[] { TPNotice.GaugeLow, TPNotice.GaugeHalf, TPNotice.GaugeCritical })
+        {
+            TPHud.StartNotice(notice, 2.5f);
+            yield return Seconds(0.8f);
+            TPNotice expected = notice == TPNotice.GaugeHalf ? TPNotice.GaugeLow : notice;
+            Check.Equal("Notice" + expected, Hud.noticeText.texture.name, "the notice after " + notice);
+        }
+        yield return Until(() => !Hud.noticeBanner.enabled, 4, "the banner closes");
+    }
+
+    public IEnumerator AScoreRanksAboveItsEqualsAndItsRowsDropIntoView()
+    {
+        TPRecordTable.Save(TPGameMode.Hard, new[] { 500, 300, 300, 9, 8, 7, 6, 5, 4 });
+        yield return QuietGame(TPGameMode.Hard);
+        var panel = Find<TPRecordPanel>();
+        float startY = panel.table.rowPictures[0].pixelInset.y;
+
+        TPGameState.score = 300;
+        panel.enabled = true;
+        yield return Seconds(3.5f);
+        Check.Equal("500 300 300 300 9 8 7 6 5", string.Join(" ", TPRecordTable.Load(TPGameMode.Hard)), "the records");
+        Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
+        Check.Equal(new Rect(30, 213, 56, 52), panel.marker.pixelInset, "the stamp is on the second row");
+    }
+}
