@@ -77,7 +77,7 @@ public class StageScreenTests : StageTest
     public IEnumerator OnlyAHigherNoticeReplacesOneThatShows()
     {
         yield return QuietGame(TPGameMode.Normal);
-        yield return Seconds(9);
+        yield return Seconds(12);
         foreach (TPNotice notice in new[] { TPNotice.GaugeLow, TPNotice.GaugeHalf, TPNotice.GaugeCritical })
         {
             TPHud.StartNotice(notice, 2.5f);
