@@ -6,18 +6,19 @@ public sealed class Thumb
     const float Reach = 25;
 
     readonly int finger;
-    readonly Vector2 centre;
+    readonly TPPad pad;
     bool down;
 
     public Thumb(int finger, TPPad pad)
     {
         this.finger = finger;
-        centre = GameTest.CentreOf(pad.zone);
+        this.pad = pad;
     }
 
     /// The direction is one on the ground.
     public void Push(Vector3 direction)
     {
+        Vector2 centre = GameTest.CentreOf(pad.zone);
         Vector3 offset = direction.OnGround().normalized * Reach;
         if (down)
             TestHost.Move(finger, centre.x + offset.x, centre.y + offset.z);
