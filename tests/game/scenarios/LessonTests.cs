@@ -38,7 +38,7 @@ public class LessonTests : MenuTest
             TestHost.Photograph("lesson-" + (lesson + 1));
 
             Coroutine play = StartCoroutine(plays[lesson]());
-            yield return Until(() => IsDone, lesson == 0 ? 15 : 150, "lesson " + (lesson + 1) + " is done");
+            yield return Until(() => IsDone, 120, "lesson " + (lesson + 1) + " is done");
             yield return play;
             moveThumb.Lift();
             fireThumb.Lift();
