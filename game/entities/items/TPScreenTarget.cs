@@ -5,7 +5,7 @@ public class TPScreenTarget : TPPickup
     {
         TPHud.SetDigit(++TPInGamePage4.targetsCollected);
         TPSoundBank.Play(TPSound.Pickup);
-        if (TPInGamePage4.targetsCollected == TPInGamePage4.targetsNeeded)
+        if (TPInGamePage4.targetsCollected == TPInGamePage4.targetsNeeded && !TPInGamePage4.spawning)
             TPHud.OfferShop();
         Collect();
     }
