@@ -102,7 +102,7 @@ public class TPParticleBox : MonoBehaviour
         TPSoundBank.Play(emptyClip);
         TPSoundBank.Play(TPSound.BeamRefill);
         if (TPInGameMenu.tutorialMode)
-            TPInGameMenu.ShowMessage(TPLessonMessage.Shop, 3.5f);
+            TPInGameMenu.ShowMessage(TPLessonMessage.Recharge, 3.5f);
         SetRefilling(true);
         for (int step = 0; TPGameState.beamCharge < TPGameState.VehicleGaugeMax; step++)
         {

@@ -12,7 +12,7 @@ public enum TPLessonMessage
     Dome,
     Spire,
     Cogs,
-    Shop,
+    Recharge,
 }
 
 /// The menu of the tutorial, from which the four lessons are started, and the panel on which they give instructions.
@@ -116,7 +116,7 @@ public class TPInGameMenu : MonoBehaviour
             case TPLessonMessage.Spire:
                 return new Rect(270, 97, 212, 229);
             case TPLessonMessage.Cogs:
-            case TPLessonMessage.Shop:
+            case TPLessonMessage.Recharge:
                 return new Rect(285, 175, 198, 150);
             default:
                 return new Rect(290, 142, 193, 180);
