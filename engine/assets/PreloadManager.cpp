@@ -10,7 +10,8 @@
 namespace vexil {
 namespace {
 
-constexpr size_t kLoadingThreadStackSize = 512 * 1024;
+/// Reading a script field loads the object it names at once, so a chain of scripts nests as deep as it is long.
+constexpr size_t kLoadingThreadStackSize = 16 * 1024 * 1024;
 
 /// How often a waiting main thread looks for loaded objects to activate.
 constexpr std::chrono::milliseconds kIntegrationPollInterval{1};
