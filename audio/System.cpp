@@ -4,6 +4,7 @@
 
 #include "audio/codecs/BuiltinCodecs.h"
 #include "audio/core/StreamFeeder.h"
+#include "audio/effects/BuiltinEffects.h"
 #include "base/Clock.h"
 
 namespace Chime {
@@ -14,7 +15,7 @@ constexpr double kSecondsBetweenDeviceChecks = 1;
 
 }  // namespace
 
-System::System() {
+System::System() : m_Effects(getBuiltinEffects()) {
     m_Factory.codecs = getBuiltinCodecs();
 }
 
@@ -66,6 +67,9 @@ void System::close() {
     m_NoSound.reset();
     m_Factory.streams->stopThread();
     m_Mixer->stopAllVoices();
+    m_Mixer->setReverb(nullptr);
+    m_ReverbEffect.reset();
+    m_Reverbs.clear();
     m_MasterGroup.reset();
     m_Mixer.reset();
 
@@ -112,12 +116,19 @@ void System::registerCodec(const CHIME_CODEC_PLUGIN_DESC& codec) {
 CHIME_RESULT System::update() {
     if (!m_Mixer) return kNotInitialized;
     m_Mixer->placeAll();
+    if (m_ReverbEffect) updateReverb();
     if (m_NoSound) {
         m_NoSound->update();
     } else {
         watchDeviceList();
     }
     return kOk;
+}
+
+void System::updateReverb() {
+    const std::unique_lock lock = lockDSP();
+    const bool isInRoom = blendReverbs(m_Reverbs, m_Mixer->getListener().position, *m_ReverbEffect);
+    m_Mixer->setReverb(isInRoom ? m_ReverbEffect.get() : nullptr);
 }
 
 void System::watchDeviceList() {
@@ -149,6 +160,13 @@ CHIME_RESULT System::createDSPByType(CHIME_DSP_TYPE type, std::unique_ptr<DSP>& 
     const auto description = std::ranges::find(m_Effects, type, &CHIME_DSP_PLUGIN_DESC::type);
     if (description == m_Effects.end()) return kMissingPlugin;
     effect = std::make_unique<DSP>(m_Mixer, *description);
+    return kOk;
+}
+
+CHIME_RESULT System::createReverb(std::unique_ptr<Reverb>& reverb) {
+    if (!m_ReverbEffect) CHIME_TRY(createDSPByType(CHIME_DSP_TYPE::kSFXReverb, m_ReverbEffect));
+    reverb = std::make_unique<Reverb>();
+    m_Reverbs.push_back(reverb->node);
     return kOk;
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "audio/Reverb.h"
 #include "audio/core/Channel.h"
 #include "audio/core/ChannelGroup.h"
 #include "audio/core/DSP.h"
@@ -79,7 +80,7 @@ public:
 
     // A running system.
 
-    /// Places the 3D channels, watches the device list and drives the no-sound output.
+    /// Places the 3D channels, blends the reverbs, watches the device list and drives the no-sound output.
     CHIME_RESULT update();
 
     /// `nameOrData` is a path, or with `kModeMemory` the bytes of a file, which a sound created with `kModeStream`
@@ -88,6 +89,8 @@ public:
                              std::unique_ptr<Sound>& sound);
     CHIME_RESULT createChannelGroup(std::string name, std::unique_ptr<ChannelGroup>& group);
     CHIME_RESULT createDSPByType(CHIME_DSP_TYPE type, std::unique_ptr<DSP>& effect);
+    /// All reverbs are blended into one, which the 3D channels feed. Changes apply at the next `update`.
+    CHIME_RESULT createReverb(std::unique_ptr<Reverb>& reverb);
 
     /// Starts a channel in the master group. If `channel` is still playing something, that stops.
     CHIME_RESULT playSound(Sound& sound, bool paused, Channel& channel);
@@ -107,6 +110,7 @@ public:
 
 private:
     DeviceOutput& getDevice();
+    void updateReverb();
     void watchDeviceList();
 
     OutputType m_OutputType = OutputType::kDevice;
@@ -124,6 +128,8 @@ private:
 
     std::shared_ptr<Mixer> m_Mixer;  ///< Null unless the system is running.
     std::unique_ptr<ChannelGroup> m_MasterGroup;
+    vexil::List<Reverb> m_Reverbs;
+    std::unique_ptr<DSP> m_ReverbEffect;  ///< Made with the first reverb.
     std::optional<NoSoundOutput> m_NoSound;
     std::optional<DeviceOutput> m_Device;  ///< The host's sound system is left alone until it is asked for.
     int m_KnownDriverCount = 0;

@@ -113,6 +113,12 @@ void Mixer::setSpace(const SpaceSettings& settings, RolloffCallback rolloff) {
     m_Rolloff = rolloff;
 }
 
+void Mixer::setReverb(DSP* reverb) {
+    const std::scoped_lock lock(m_Mutex);
+    if (m_Reverb && m_Reverb != reverb) m_Reverb->reset();
+    m_Reverb = reverb;
+}
+
 void Mixer::placeAll() {
     const std::scoped_lock lock(m_Mutex);
     for (Voice& voice : m_Voices) {

@@ -40,6 +40,9 @@ public:
 
     void setListener(const Listener& listener);
     void setSpace(const SpaceSettings& settings, RolloffCallback rolloff);
+    /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null. The one that it
+    /// replaces loses its tail.
+    void setReverb(DSP* reverb);
     /// Brings all voices up to date with the listener.
     void placeAll();
 
@@ -52,8 +55,6 @@ public:
     vexil::List<ChannelGroup>& getRootGroups() { return m_RootGroups; }
     /// The effects whose `update` runs before the next block.
     vexil::List<DSP>& getUpdateRequests() { return m_UpdateRequests; }
-    /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null.
-    void setReverb(DSP* reverb) { m_Reverb = reverb; }
 
 private:
     Voice* findVoice();

@@ -7,6 +7,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioResultText.h"
+#include "engine/audio/AudioReverbZone.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/settings/PlayerSettings.h"
@@ -117,6 +118,7 @@ void AudioManager::CloseChime() {
     if (!m_StartedSpeakerMode) return;
     CallAllLoaded(&AudioSource::Stop);
     CallAllLoaded(&AudioBehaviour::ReleaseFilterDSPs);
+    CallAllLoaded(&AudioReverbZone::ReleaseReverb);
     m_DryParentGroup.reset();
     m_WetParentGroup.reset();
     CallAllLoaded(&AudioClip::ReleaseSounds);
@@ -128,6 +130,7 @@ void AudioManager::ReinitChime() {
     InitChime();
     CallAllLoaded(&AudioClip::ReloadForReinit);
     for (AudioListener& listener : m_Listeners) listener.ApplyFilters();
+    for (AudioReverbZone& zone : m_ReverbZones) zone.CreateReverb();
 }
 
 CHIME_RESULT AudioManager::SystemCallback(Chime::System& system, Chime::SystemEvent event) {
@@ -178,6 +181,7 @@ void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();
     for (AudioSource& source : m_PlayingSources) source.Update();
+    for (AudioReverbZone& zone : m_ReverbZones) zone.Update();
     m_System->update();
 }
 

@@ -19,6 +19,7 @@ enum class SystemEvent;
 namespace vexil {
 
 class AudioListener;
+class AudioReverbZone;
 class AudioSource;
 
 /// Runs the sound engine, and keeps it in step with the audio components.
@@ -56,7 +57,6 @@ public:
     /// Null if the sound engine could not be started.
     Chime::ChannelGroup* GetDryParentGroup() const { return m_DryParentGroup.get(); }
     Chime::ChannelGroup* GetWetParentGroup() const { return m_WetParentGroup.get(); }
-    float GetRolloffScale() const { return m_RolloffScale; }
 
     /// Stops everything and starts afresh. Clips get new sounds; sources stay silent until they are played again.
     void ReinitChime();
@@ -79,6 +79,7 @@ public:
     void AddSource(ListNode<AudioSource>& node) { m_PlayingSources.push_back(node); }
     void ScheduleSourceStart(ListNode<AudioSource>& node) { m_ScheduledSources.push_back(node); }
     void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
+    void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
     /// Null without an enabled listener.
     AudioListener* GetFirstListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.front(); }
 
@@ -115,6 +116,7 @@ private:
     List<AudioSource> m_PausedSources;   ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;
     List<AudioListener> m_Listeners;
+    List<AudioReverbZone> m_ReverbZones;
 };
 
 inline AudioManager& GetAudioManager() {

@@ -2,7 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "audio/System.h"
 #include "base/Clock.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioManager.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
 #include "engine/object/UseClass.h"
 #include "engine/player/PlayerLoop.h"
@@ -14,6 +18,7 @@
 #include "tests/base/CapturedLog.h"
 #include "tests/support/Probe.h"
 #include "tests/support/TestBundle.h"
+#include "tests/support/TestSounds.h"
 
 namespace vexil {
 namespace {
@@ -162,6 +167,27 @@ TEST_F(PlayerTest, AnAdditiveLoadStreamsInBesideTheSceneWhileFramesRun) {
     EXPECT_NE(GameObject::Find("lamp"), nullptr);
     EXPECT_NE(FindProbe("enemy").target.GetIfLoaded(), nullptr);
     EXPECT_EQ(GetLoadedLevel(), 0);
+}
+
+TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngine) {
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) {
+        const std::string file = MakeWav(Signal(5000, 0.25f));
+        AudioClip& clip = bundle.Add<AudioClip>("sharedassets0.assets");
+        clip.SetAudioData({.is3D = false}, {file.begin(), file.end()});
+        bundle.AddComponent<AudioSource>("mainData", bundle.AddGameObject("mainData", "radio")).SetAudioClip(&clip);
+    }));
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    RunFrame();
+
+    GetAudioManager().ReinitChime();
+    EXPECT_EQ(heard.left, Signal(882, 0.25f));
+    heard.Start(GetAudioManager().GetSystem());
+    RunFrame();
+    GameObject::Find("radio")->FindComponent<AudioSource>()->Play();
+    RunFrame();
+    EXPECT_EQ(FindOnset(heard.left), 882u);
+    EXPECT_EQ(heard.left.back(), 0.25f);
 }
 
 TEST_F(PlayerTest, FiftyLevelChangesLeaveTheObjectCountFlat) {

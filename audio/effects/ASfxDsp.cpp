@@ -1,0 +1,149 @@
+#include "audio/effects/ASfxDsp.h"
+
+#include <bit>
+#include <cmath>
+#include <numeric>
+
+namespace Chime {
+namespace {
+
+// Times are in seconds. Lengths that grow by an odd factor keep the echoes from falling on one another.
+constexpr float kMaxLineBase = 0.061f;
+constexpr float kLineGrowth = 1.32f;
+constexpr float kAllPassBase = 0.0015f;
+constexpr float kAllPassGrowth = 1.47f;
+constexpr float kMaxLateStart = 0.4f;
+constexpr float kLateTapBase = 0.0187f;
+constexpr float kLateTapGrowth = 1.29f;
+constexpr ASfxDsp::PerLine<float> kEarlyTaps = {0, 0.0013f, 0.0043f, 0.0071f, 0.0109f, 0.0137f, 0.0179f, 0.0223f};
+
+/// The all-passes' feedback at full diffusion.
+constexpr float kAllPassFeedback = 0.5f;
+
+float getLateTap(int line) {
+    return line == 0 ? 0 : kLateTapBase * std::pow(kLateTapGrowth, line - 1.0f);
+}
+
+/// The signs with which a channel hears the lines: the rows of a Hadamard matrix, so that no two channels correlate.
+float getOutputSign(int channel, int line) {
+    const unsigned row = 1 + channel % (ASfxDsp::kLineCount - 1);
+    return std::popcount(row & line) % 2 ? -1.0f : 1.0f;
+}
+
+}  // namespace
+
+ASfxDsp::ASfxDsp(float rate) : m_Rate(rate) {
+    SetReflectionsDelay(0);
+    SetLateDelays(kMaxLateStart);
+    SetLineLengths(kMaxLineBase);
+    m_Input.allocate(m_Lines.back().lateDelay + 1);
+    for (Line& line : m_Lines) {
+        line.memory.allocate(line.length + 1);
+        line.allPassMemory.allocate(line.allPassLength);
+    }
+}
+
+uint32_t ASfxDsp::ToFrames(float seconds) const {
+    return std::max(static_cast<uint32_t>(seconds * m_Rate), 1u);
+}
+
+void ASfxDsp::SetReflectionsDelay(float delay) {
+    for (int i = 0; i < kLineCount; ++i) m_Lines[i].earlyDelay = ToFrames(delay + kEarlyTaps[i]);
+}
+
+void ASfxDsp::SetLateDelays(float start) {
+    for (int i = 0; i < kLineCount; ++i) m_Lines[i].lateDelay = ToFrames(start + getLateTap(i));
+}
+
+void ASfxDsp::SetLineLengths(float base) {
+    for (int i = 0; i < kLineCount; ++i) {
+        m_Lines[i].length = ToFrames(base * std::pow(kLineGrowth, static_cast<float>(i)));
+        m_Lines[i].allPassLength = ToFrames(kAllPassBase * std::pow(kAllPassGrowth, static_cast<float>(i)));
+    }
+}
+
+float ASfxDsp::GetLineLength(int line) const {
+    return static_cast<float>(m_Lines[line].length + m_Lines[line].allPassLength) / m_Rate;
+}
+
+void ASfxDsp::Clear() {
+    m_Lowpassed = 0;
+    m_ShelfHistory = {};
+    m_Input.clear();
+    for (Line& line : m_Lines) {
+        line.memory.clear();
+        line.allPassMemory.clear();
+        line.damped = 0;
+    }
+}
+
+size_t ASfxDsp::GetMemoryUsed() const {
+    size_t bytes = m_Input.getMemoryUsed();
+    for (const Line& line : m_Lines) bytes += line.memory.getMemoryUsed() + line.allPassMemory.getMemoryUsed();
+    return bytes;
+}
+
+float ASfxDsp::FilterInput(float input) {
+    m_Lowpassed += coefficients.roomHF * (input - m_Lowpassed);
+
+    const std::array<float, 5>& shelf = coefficients.lowShelf;
+    const float output = shelf[0] * m_Lowpassed + m_ShelfHistory[0];
+    m_ShelfHistory = {shelf[1] * m_Lowpassed + shelf[3] * output + m_ShelfHistory[1],
+                      shelf[2] * m_Lowpassed + shelf[4] * output};
+    return output;
+}
+
+ASfxDsp::PerLine<float> ASfxDsp::Step(float input) {
+    const float allPassFeedback = kAllPassFeedback * coefficients.diffusion;
+    PerLine<float> signals;
+    for (int i = 0; i < kLineCount; ++i) {
+        Line& line = m_Lines[i];
+        line.damped += coefficients.damping[i] * (line.memory.tap(line.length) - line.damped);
+        const float delayed = line.allPassMemory.tap(line.allPassLength);
+        const float inner =
+            line.damped * coefficients.passGains[i] + m_Input.tap(line.lateDelay) + allPassFeedback * delayed;
+        line.allPassMemory.push(inner);
+        signals[i] = delayed - allPassFeedback * inner;
+    }
+
+    PerLine<float> outputs;
+    for (int i = 0; i < kLineCount; ++i) {
+        outputs[i] =
+            signals[i] * coefficients.reverbGain + m_Input.tap(m_Lines[i].earlyDelay) * coefficients.reflectionsGain;
+    }
+
+    for (int stride = 1; stride < kLineCount; stride *= 2) {
+        for (int i = 0; i < kLineCount; ++i) {
+            if (i & stride) continue;
+            const float first = signals[i];
+            signals[i] += coefficients.diffusion * signals[i + stride];
+            signals[i + stride] -= coefficients.diffusion * first;
+        }
+    }
+    for (int i = 0; i < kLineCount; ++i) m_Lines[i].memory.push(signals[i] * coefficients.allPassGain);
+    m_Input.push(FilterInput(input));
+    return outputs;
+}
+
+void ASfxDsp::Process(float* samples, uint32_t frames, int channels, float dryGain, ChannelMask mask) {
+    std::array<PerLine<float>, kMaxEffectChannels> signs;
+    for (int channel = 0; channel < channels; ++channel) {
+        for (int line = 0; line < kLineCount; ++line) signs[channel][line] = getOutputSign(channel, line);
+    }
+
+    const float inputGain = 1.0f / std::popcount(mask);
+    for (float* frame = samples; frame != samples + frames * channels; frame += channels) {
+        float input = m_DenormalGuard.next();
+        for (int channel = 0; channel < channels; ++channel) {
+            if (mask >> channel & 1) input += frame[channel] * inputGain;
+        }
+        const PerLine<float> outputs = Step(input);
+        for (int channel = 0; channel < channels; ++channel) {
+            if (!(mask >> channel & 1)) continue;
+            frame[channel] =
+                std::inner_product(outputs.begin(), outputs.end(), signs[channel].begin(), frame[channel] * dryGain);
+        }
+    }
+}
+
+}  // namespace Chime

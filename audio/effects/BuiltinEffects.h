@@ -1,0 +1,11 @@
+#pragma once
+
+#include <vector>
+
+#include "audio/core/DSP.h"
+
+namespace Chime {
+
+std::vector<CHIME_DSP_PLUGIN_DESC> getBuiltinEffects();
+
+}  // namespace Chime

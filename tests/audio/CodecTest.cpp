@@ -1,0 +1,220 @@
+#include <cstring>
+#include <fstream>
+#include <random>
+#include <sstream>
+
+#include "audio/codecs/MpegCodec.h"
+#include "audio/codecs/WavCodec.h"
+#include "audio/core/Sample.h"
+#include "tests/audio/ChimeTest.h"
+#include "tests/base/TemporaryFolder.h"
+
+namespace Chime {
+namespace {
+
+using testing::FloatNear;
+using testing::Pointwise;
+using vexil::BytesOf;
+using vexil::MakeRiffChunk;
+using vexil::MakeWav;
+
+class CodecTest : public ChimeTest {
+protected:
+    /// Runs a tool that turns the file "in" into the file "out".
+    std::string convert(const std::string& input, const std::string& command) {
+        m_Folder.Write("in", input);
+        EXPECT_EQ(std::system(("cd " + m_Folder.Path() + " && " + command).c_str()), 0) << command;
+        return (std::ostringstream() << std::ifstream(m_Folder / "out").rdbuf()).str();
+    }
+
+    std::string encodeWav(const std::string& format, const std::string& effect = "") {
+        return convert(MakeWav(tone), "sox -V1 -D -t wav in " + format + " -t wav out " + effect);
+    }
+
+    std::string encodeMp3() { return convert(MakeWav(tone), "lame --quiet -b 128 in out"); }
+
+    Signal decodeWithSox(const std::string& file, int channel) {
+        const std::string bytes = convert(file, "sox -V1 -t wav in -t f32 out remix " + std::to_string(channel));
+        Signal samples(bytes.size() / sizeof(float));
+        std::memcpy(samples.data(), bytes.data(), bytes.size());
+        return samples;
+    }
+
+    const Signal tone = vexil::MakeSine(440, 30000);
+
+private:
+    vexil::TemporaryFolder m_Folder;
+};
+
+std::string withField(std::string wav, size_t offset, uint16_t value) {
+    constexpr size_t kFormatStart = 20;
+    return wav.replace(kFormatStart + offset, sizeof value, BytesOf(value));
+}
+
+TEST_F(CodecTest, EveryPcmWidthDecodesToItsSource) {
+    const std::tuple<const char*, int, float> cases[] = {
+        {"-b 8", 8, 0.004f},           {"-b 16", 16, 2e-5f}, {"-b 24", 24, 2e-5f},
+        {"-e float -b 32", 32, 2e-5f}, {"-b 32", 32, 2e-5f}, {"-c 4", 16, 2e-5f},
+    };
+    for (const auto& [format, bits, tolerance] : cases) {
+        SCOPED_TRACE(format);
+        ASSERT_EQ(open(encodeWav(format)), kOk);
+        EXPECT_EQ(sound->getBitsPerSample(), bits);
+        play();
+        EXPECT_THAT(mix(tone.size()), Pointwise(FloatNear(tolerance), tone));
+        EXPECT_EQ(heard.left[0], 0);
+    }
+}
+
+TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
+    for (const int channels : {1, 2}) {
+        const std::string file = encodeWav("-e ima-adpcm", channels == 2 ? "remix 1 1v-0.5" : "");
+        const Signal left = decodeWithSox(file, 1);
+        const Signal right = decodeWithSox(file, channels);
+        for (const CHIME_MODE mode : {kModeSample, kModeCompressedSample, kModeStream}) {
+            SCOPED_TRACE(testing::Message() << channels << " channels, mode " << mode);
+            ASSERT_EQ(open(file, mode), kOk);
+            EXPECT_EQ(sound->getFormat() == CHIME_SOUND_FORMAT::kImaAdpcm, mode == kModeCompressedSample);
+            play();
+            // Decoders differ in how they round a step, which adds up within a block.
+            EXPECT_THAT(mix(left.size()), Pointwise(FloatNear(0.004f), left));
+            EXPECT_THAT(heard.right, Pointwise(FloatNear(0.004f), right));
+
+            const Signal tail(heard.left.begin() + 777, heard.left.end());
+            play().setPosition(777, kTimeFrames);
+            EXPECT_EQ(mix(tail.size()), tail);
+        }
+    }
+}
+
+TEST_F(CodecTest, ImaAdpcmIsReadByTheBlockAndNotBeyondItsChunk) {
+    const std::string bytes = encodeWav("-e ima-adpcm") + MakeRiffChunk("junk", std::string(600, '\0'));
+    const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
+    WavCodec codec(*file);
+    ASSERT_EQ(codec.open(0, {}), kOk);
+
+    int16_t buffer[2000];
+    uint32_t size = 0;
+    uint32_t blocks = 0;
+    for (; codec.read(buffer, sizeof buffer, size) == kOk; ++blocks) EXPECT_EQ(size, 1010u);
+    EXPECT_EQ(blocks * 505, codec.getWaveInfo().lengthInFrames);
+}
+
+TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
+    const uint32_t sampler[15] = {0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 2, 4};
+    const uint32_t cues[] = {1000, /**/ 7, 0, 0, 0, 0, 5, /**/ 9, 0, 0, 0, 0, 1};  // The count lies.
+    const std::string labels = "adtl" + MakeRiffChunk("labl", BytesOf(7) + std::string(301, 'x')) +
+                               MakeRiffChunk("labl", "ab") + MakeRiffChunk("labl", BytesOf(9) + "hit");
+    ASSERT_EQ(
+        open(MakeWav(vexil::MakeRamp(8), MakeRiffChunk("odd ", "abc") + MakeRiffChunk("smpl", BytesOf(sampler)) +
+                                             MakeRiffChunk("cue ", BytesOf(cues)) + MakeRiffChunk("LIST", labels))),
+        kOk);
+
+    using testing::FieldsAre;
+    EXPECT_THAT(sound->getSyncPoints(),
+                testing::ElementsAre(FieldsAre("hit", 1, 0), FieldsAre(std::string(255, 'x'), 5, 1)));
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(10)), (Signal{1, 2, 3, 4, 5, 3, 4, 5, 3, 4}));
+}
+
+TEST_F(CodecTest, FilesThatNoCodecCanReadAreRefused) {
+    const std::string wav = MakeWav(tone);
+    const std::string adpcm = encodeWav("-e ima-adpcm");
+    const std::pair<const char*, std::string> cases[] = {
+        {"empty", ""},
+        {"text", std::string(5000, 'a')},
+        {"no data chunk", wav.substr(0, 36)},
+        {"MPEG in RIFF", withField(wav, 0, 0x55)},
+        {"16-bit floats", withField(wav, 0, 3)},
+        {"no channels", withField(wav, 2, 0)},
+        {"no rate", withField(wav, 4, 0)},
+        {"no block size", withField(adpcm, 12, 0)},
+        {"no bits", withField(wav, 14, 0)},
+        {"overfull blocks", withField(adpcm, 18, 506)},
+        {"AIFF", convert(wav, "sox -t wav in -t aiff out")},
+    };
+    for (const auto& [name, file] : cases) EXPECT_EQ(open(file, kModeMpegSearch), kUnsupportedFormat) << name;
+}
+
+TEST_F(CodecTest, DamagedFilesGiveAResultAndPlayToAnEnd) {
+    std::string nestedLists;
+    for (int depth = 0; depth < 2000; ++depth) nestedLists = MakeRiffChunk("LIST", "adtl" + nestedLists);
+    const std::string files[] = {MakeWav(tone, nestedLists), encodeWav("-b 24 -c 2"), encodeWav("-e ima-adpcm -c 2"),
+                                 encodeMp3()};
+
+    std::mt19937 random(1);
+    for (int round = 0; round < 1200; ++round) {
+        std::string file = files[round % std::size(files)];
+        for (int i = 0; i < 3; ++i) file[random() % 80] = static_cast<char>(random());
+        if (round % 5 == 0) file.resize(random() % file.size());
+
+        const CHIME_MODE mode = std::array{kModeSample, kModeCompressedSample, kModeStream}[round % 3];
+        Channel channel;
+        if (open(file, mode | kModeLoopOff | kModeMpegSearch) != kOk || system.playSound(*sound, false, channel) != kOk)
+            continue;
+        channel.setPosition(random() % tone.size(), kTimeFrames);
+        channel.setFrequency(1e6f);
+        EXPECT_LE(vexil::GetRms(mix(16384)), 1);
+        ASSERT_FALSE(channel.isPlaying()) << round;
+    }
+}
+
+TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
+    const std::string file = encodeMp3();
+    for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
+        ASSERT_EQ(open(file, mode, {.suggestedType = SoundType::kAudioQueue}), kOk);
+        EXPECT_EQ(sound->getType(), SoundType::kAudioQueue);
+        EXPECT_EQ(sound->getLength(kTimeFrames), tone.size());
+        play();
+        EXPECT_THAT(mix(tone.size()), Pointwise(FloatNear(0.05f), tone));
+        EXPECT_NEAR(vexil::GetFrequency(heard.left), 440, 0.5f);
+
+        const Signal tail(heard.left.begin() + 20001, heard.left.end());
+        play().setPosition(20001, kTimeFrames);
+        EXPECT_THAT(mix(tail.size()), Pointwise(FloatNear(1e-4f), tail));
+    }
+}
+
+TEST_F(CodecTest, TheHostDecoderReadsInPortionsAndLeavesOddFilesToTheMpegCodec) {
+    const std::string bytes = encodeMp3();
+    const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
+    AudioQueueCodec codec(*file);
+    ASSERT_EQ(codec.open(0, {}), kOk);
+    std::vector<char> buffer(100000);
+    uint32_t size = 0;
+    while (codec.read(buffer.data(), buffer.size(), size) == kOk) EXPECT_LE(size, 16384u);
+    EXPECT_EQ(codec.read(buffer.data(), buffer.size(), size), kEndOfFile);
+
+    CHIME_CREATESOUNDEXINFO info{.suggestedType = SoundType::kAudioQueue};
+    EXPECT_EQ(open("some junk" + bytes, 0, info), kUnsupportedFormat);
+    ASSERT_EQ(open("some junk" + bytes, kModeMpegSearch, info), kOk);
+    EXPECT_EQ(sound->getType(), SoundType::kMpeg);
+    info.decoderPolicy = DecoderPolicy::kHardwareOnly;
+    EXPECT_EQ(open(bytes, 0, info), kNeedsHardware);
+}
+
+TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
+    const int16_t frames[] = {1, -1, 2, -2};
+    CHIME_CREATESOUNDEXINFO info{.length = 4000, .channels = 2, .defaultFrequency = 44100};
+    EXPECT_EQ(system.createSound(nullptr, kModeUser, info, sound), kUnsupportedFormat);
+    info.format = CHIME_SOUND_FORMAT::kPcm16;
+
+    ASSERT_EQ(open(BytesOf(frames), kModeRaw, info), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(3)), (Signal{1, 2, 0}));
+
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeOpenOnly, info, sound), kOk);
+    EXPECT_EQ(sound->getLength(kTimeFrames), 1000u);
+    auto& sample = static_cast<Sample&>(*sound);
+    std::span<uint8_t> bytes;
+    ASSERT_EQ(sample.lock(4, sizeof frames, bytes), kOk);
+    std::memcpy(bytes.data(), frames, bytes.size());
+    EXPECT_EQ(sample.lock(0, 1, bytes), kAlreadyLocked);
+    sample.unlock();
+    play();
+    mix(4);
+    EXPECT_EQ(toFrameNumbers(heard.right), (Signal{0, -1, -2, 0}));
+}
+
+}  // namespace
+}  // namespace Chime

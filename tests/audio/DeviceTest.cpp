@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+#include "audio/System.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/support/TestSounds.h"
+
+namespace Chime {
+namespace {
+
+/// A system on the sound driver that writes to a file, with its real threads.
+class DeviceTest : public testing::Test {
+protected:
+    DeviceTest() {
+        setenv("SDL_AUDIODRIVER", "disk", true);
+        setenv("SDL_DISKAUDIOFILE", (folder / "output").c_str(), true);
+        setenv("SDL_DISKAUDIODELAY", "2", true);
+    }
+
+    std::unique_ptr<Sound> load(const std::string& path, CHIME_MODE mode) {
+        std::unique_ptr<Sound> sound;
+        EXPECT_EQ(system.createSound(path.c_str(), mode, {}, sound), kOk);
+        return sound;
+    }
+
+    vexil::TemporaryFolder folder;
+    System system;
+};
+
+TEST_F(DeviceTest, EverySampleOfAStreamReachesTheDeviceInOrder) {
+    ASSERT_EQ(system.init(4), kOk);
+    ASSERT_EQ(system.getNoSoundOutput(), nullptr);
+    const vexil::Signal ramp = vexil::MakeRamp(30000);
+    const std::unique_ptr sound = load(folder.Write("ramp.wav", vexil::MakeWav(ramp)), kModeStream);
+    Channel channel;
+    system.playSound(*sound, false, channel);
+    while (channel.isPlaying()) std::this_thread::yield();
+    for (const uint64_t end = system.getDSPClock(); system.getDSPClock() == end;) std::this_thread::yield();
+    system.close();
+
+    // A starved feeder may leave gaps, but must lose nothing.
+    vexil::Signal heard;
+    std::ifstream output(folder / "output");
+    for (float frame[2]; output.read(reinterpret_cast<char*>(frame), sizeof frame);) {
+        if (frame[0] != 0) heard.push_back(frame[0]);
+    }
+    EXPECT_EQ(heard, ramp);
+}
+
+// Chiefly for the thread sanitizer.
+TEST_F(DeviceTest, SoundsGroupsAndEffectsComeAndGoWhileTheMixerRuns) {
+    ASSERT_EQ(system.init(4), kOk);
+    const std::string path = folder.Write("tone.wav", vexil::MakeWav(vexil::MakeSine(440, 20000)));
+    std::jthread loader([&](std::stop_token stop) {
+        while (!stop.stop_requested()) load(path, kModeStream);
+    });
+
+    for (int round = 0; round < 100; ++round) {
+        const std::unique_ptr sound = load(path, kModeLoop | kMode3D | (round % 2 ? kModeStream : kModeSample));
+        std::unique_ptr<ChannelGroup> group;
+        std::unique_ptr<DSP> lowpass;
+        std::unique_ptr<Reverb> reverb;
+        Channel channel;
+        system.createChannelGroup("", group);
+        system.createDSPByType(CHIME_DSP_TYPE::kLowpass, lowpass);
+        system.createReverb(reverb);
+        group->addDSP(*lowpass);
+        ASSERT_EQ(system.playSound(*sound, false, channel), kOk);
+        channel.setChannelGroup(*group);
+        system.update();
+
+        for (const uint64_t start = system.getDSPClock(); system.getDSPClock() == start;) {
+            lowpass->setParameter(0, 100.0f * round);
+            EXPECT_EQ(channel.setPosition(100 * round, kTimeFrames), kOk);
+        }
+    }
+}
+
+TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
+    setenv("SDL_DISKAUDIOFILE", (folder / "missing/output").c_str(), true);
+    ASSERT_EQ(system.init(4), kOk);
+    EXPECT_NE(system.getNoSoundOutput(), nullptr);
+}
+
+}  // namespace
+}  // namespace Chime

@@ -1,0 +1,189 @@
+#include "tests/audio/ChimeTest.h"
+
+namespace Chime {
+namespace {
+
+using testing::Each;
+using vexil::GetFrequency;
+using vexil::MakeRamp;
+using vexil::MakeSine;
+
+class MixerTest : public ChimeTest {
+protected:
+    /// The two speakers' levels, once any ramp is over.
+    std::pair<float, float> settle() {
+        mix(300);
+        return {heard.left.back(), heard.right.back()};
+    }
+
+    const Signal steady = Signal(100, 0.5f);
+};
+
+auto IsAt(float left, float right) {
+    return testing::Pair(testing::FloatNear(left, 1e-4f), testing::FloatNear(right, 1e-4f));
+}
+
+TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
+    const std::tuple<CHIME_MODE, float, Signal> cases[] = {
+        {kModeLoopOff, 1, {1, 2, 3, 4, 0, 0, 0, 0, 0, 0}},
+        {kModeLoopOff, 2, {1, 3, 0, 0, 0, 0, 0, 0, 0, 0}},
+        {kModeLoopOff, 0.5f, {1, 1.5f, 2, 2.5f, 3, 3.5f, 4, 2, 0, 0}},
+        {kModeLoop, 1, {1, 2, 3, 4, 1, 2, 3, 4, 1, 2}},
+        {kModeLoop, -1, {1, 4, 3, 2, 1, 4, 3, 2, 1, 4}},
+        {kModeLoop, 0, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0}},
+        {kModeLoopBidirectional, 1, {1, 2, 3, 4, 4, 3, 2, 1, 1, 2}},
+        {kModeStream | kModeLoopOff, 1, {1, 2, 3, 4, 0, 0, 0, 0, 0, 0}},
+        {kModeStream | kModeLoop, 1, {1, 2, 3, 4, 1, 2, 3, 4, 1, 2}},
+    };
+    for (const auto& [mode, pitch, expected] : cases) {
+        const Channel channel = play(MakeRamp(4), mode);
+        channel.setFrequency(pitch * vexil::kTestSampleRate);
+        EXPECT_EQ(toFrameNumbers(mix(10)), expected) << mode << " at " << pitch;
+        EXPECT_EQ(channel.isPlaying(), !(mode & kModeLoopOff));
+    }
+}
+
+TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {
+    const Signal tone = MakeSine(440, 5000);
+    for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
+        play(tone, mode | kModeLoop).setFrequency(61234);
+        const Signal whole = mix(50000);
+        EXPECT_NEAR(GetFrequency(std::span(whole).first(3500)), 440 * 61234.0f / 44100, 1);
+
+        play(tone, mode | kModeLoop).setFrequency(61234);
+        Signal pieces;
+        for (uint32_t size = 1; pieces.size() < whole.size(); ++size)
+            std::ranges::copy(mix(size), back_inserter(pieces));
+        pieces.resize(whole.size());
+        EXPECT_EQ(pieces, whole);
+    }
+}
+
+TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
+    mix(500);
+    const Channel channel = play(MakeRamp(5000));
+    channel.setDelay(system.getDSPClock() + 1500);
+    EXPECT_EQ(vexil::FindOnset(mix(2000)), 1500u);
+
+    channel.setPaused(true);
+    EXPECT_THAT(mix(100), Each(0));
+    uint32_t position = 0;
+    channel.getPosition(position);
+    EXPECT_EQ(position, 500u);
+    channel.setPaused(false);
+    EXPECT_EQ(toFrameNumbers(mix(2)), (Signal{501, 502}));
+    EXPECT_EQ(channel.setPosition(5000, kTimeFrames), kInvalidPosition);
+}
+
+TEST_F(MixerTest, GainsMultiplyDownTheTreeAndChangeWithoutAClick) {
+    std::unique_ptr<ChannelGroup> outer, inner;
+    system.createChannelGroup("outer", outer);
+    system.createChannelGroup("inner", inner);
+    outer->addGroup(*inner);
+    EXPECT_EQ(inner->addGroup(*outer), kBadConnection);
+    outer->setVolume(0.5f);
+    inner->setVolume(0.5f);
+
+    const Channel channel = play(steady, kModeLoop);
+    channel.setChannelGroup(*inner);
+    channel.setVolume(7);
+    channel.setPan(0.5f);
+    EXPECT_THAT(settle(), IsAt(0.0625f, 0.125f));
+    inner.reset();
+    EXPECT_THAT(settle(), IsAt(0.125f, 0.25f));
+
+    channel.setMute(true);
+    EXPECT_THAT(settle(), IsAt(0, 0));
+    for (size_t i = 1; i < heard.right.size(); ++i) EXPECT_NEAR(heard.right[i], heard.right[i - 1], 0.002f);
+    EXPECT_EQ(channel.setVolume(std::nanf("")), kInvalidFloat);
+}
+
+TEST_F(MixerTest, TheLeastImportantVoiceIsTakenAndItsHandleGoesStale) {
+    std::vector channels{play(steady, kModeLoop)};
+    while (channels.size() < kChannelCount) channels.push_back(play());
+    channels[2].setVolume(0.1f);
+    channels[5].setPriority(200);
+
+    for (const int victim : {5, 2, 0}) {
+        channels.push_back(play());
+        EXPECT_EQ(channels[victim].stop(), kInvalidHandle) << victim;
+        EXPECT_EQ(system.getChannelsPlaying(), kChannelCount);
+    }
+    EXPECT_THAT(settle(), IsAt(1, 1));
+
+    for (const Channel& channel : channels) channel.setPriority(0);
+    EXPECT_EQ(system.playSound(*sound, false, channels[5]), kNoFreeChannel);
+    sound.reset();
+    EXPECT_EQ(system.getChannelsPlaying(), 0);
+}
+
+TEST_F(MixerTest, PlaceDecidesGainAndSide) {
+    EXPECT_EQ(play(steady, kMode2D).set3DSpread(0), kNeeds3D);
+
+    const Channel channel = play(steady, kModeLoop | kMode3D);
+    channel.set3DAttributes({4, 0, 0}, nullptr);
+    EXPECT_THAT(settle(), IsAt(0, 0.125f));
+    system.set3DListenerAttributes({.forward = {0, 0, -1}});
+    EXPECT_THAT(settle(), IsAt(0.125f, 0));
+    channel.set3DSpread(180);
+    EXPECT_THAT(settle(), IsAt(0.125f, 0.125f));
+
+    // The listener is 90 degrees off the axis: halfway between the two cones.
+    channel.set3DConeSettings({90, 270, 0});
+    EXPECT_THAT(settle(), IsAt(0.0625f, 0.0625f));
+    channel.set3DPanLevel(0);
+    EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
+    EXPECT_EQ(channel.set3DConeSettings({90, 80, 0}), kInvalidParameter);
+}
+
+TEST_F(MixerTest, MotionShiftsPitchAsDopplerPredicts) {
+    const Channel channel = play(MakeSine(441, 44100), kModeLoop | kMode3D);
+    for (const auto& [sourceSpeed, listenerSpeed] : {std::pair{34.0f, 0.0f}, {-34, 0}, {0, 34}}) {
+        const CHIME_VECTOR velocity{0, 0, -sourceSpeed};
+        channel.set3DAttributes({0, 0, 2}, &velocity);
+        system.set3DListenerAttributes({.velocity = {0, 0, listenerSpeed}});
+        EXPECT_NEAR(GetFrequency(mix(20000)), 441 * (340 + listenerSpeed) / (340 - sourceSpeed), 0.2f);
+    }
+}
+
+TEST_F(MixerTest, AUserStreamIsSilentWhileItsCreatorHasNothing) {
+    bool isReady = false;
+    CHIME_CREATESOUNDEXINFO info{.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat};
+    info.userData = &isReady;
+    info.pcmRead = [](Sound& stream, void* buffer, uint32_t bytes) {
+        std::fill_n(static_cast<float*>(buffer), bytes / sizeof(float), 0.25f);
+        return *static_cast<bool*>(stream.getUserData()) ? kOk : kNotReady;
+    };
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+    play();
+    EXPECT_THAT(mix(5000), Each(0));
+    isReady = true;
+    mix(2);
+    EXPECT_THAT(mix(100000), Each(0.25f));
+}
+
+TEST_F(MixerTest, WhatASystemMadeIsHarmlessAfterItsRestart) {
+    const Channel channel = play(steady, kModeLoop | kModeStream);
+    EXPECT_EQ(system.setSpeakerMode(SpeakerMode::kMono), kAlreadyInitialized);
+    system.close();
+    EXPECT_EQ(channel.setPaused(false), kInvalidHandle);
+    EXPECT_EQ(system.update(), kNotInitialized);
+
+    system.setSpeakerMode(SpeakerMode::kMono);
+    ASSERT_EQ(system.init(kChannelCount), kOk);
+    Channel next;
+    EXPECT_EQ(system.playSound(*sound, false, next), kInvalidHandle);
+    play(steady, kModeLoop).setPan(1);
+    EXPECT_THAT(settle(), IsAt(0.25f, 0.25f));
+}
+
+TEST_F(MixerTest, WithoutADeviceTheClockFollowsTheTime) {
+    for (int frame = 0; frame < 700; ++frame) {
+        clock.Advance(1.0 / 70.007);
+        system.update();
+    }
+    EXPECT_NEAR(system.getDSPClock(), 700 / 70.007 * 44100, 1);
+}
+
+}  // namespace
+}  // namespace Chime

@@ -1,0 +1,105 @@
+#include "engine/audio/ClipDownload.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/engine/audio/AudioTest.h"
+
+namespace vexil {
+namespace {
+
+using enum AudioClip::LoadKind;
+using Chime::SoundType;
+
+class AudioClipTest : public AudioTest {
+protected:
+    /// The file lies between other data, as in a streaming image.
+    AudioClip& CreateStreamedClip(bool useHardware = false) {
+        AudioClip& clip = CreateObject<AudioClip>();
+        clip.SetStreamedResource(
+            {.type = SoundType::kWav, .loadKind = kStreamFromFile, .useHardware = useHardware},
+            {6, static_cast<uint32_t>(file.size()), m_Folder.Write("image", "before" + file + "after")});
+        clip.AwakeAfterLoad(AwakeMode::kLoaded);
+        return clip;
+    }
+
+    void ExpectPlaysRamp(AudioClip& clip) {
+        AddSource(clip).Play();
+        Listen(4);
+        heard.left.resize(FindEnd(heard.left));
+        EXPECT_EQ(heard.left, ramp);
+    }
+
+    const Signal ramp = MakeRamp(3000);
+    const std::string file = MakeWav(ramp);
+
+private:
+    TemporaryFolder m_Folder;
+};
+
+struct FakeDownload final : ClipDownload {
+    void lock() override {}
+    void unlock() override {}
+    std::span<const uint8_t> GetData() const override { return std::span(bytes).first(bytes.size() * progress); }
+    float GetProgress() const override { return progress; }
+
+    std::vector<uint8_t> bytes;
+    float progress = 0.5f;
+};
+
+TEST_F(AudioClipTest, EveryLoadKindGivesTheSameSamplesAndSurvivesASecondAwakening) {
+    const std::pair<AudioClip&, CHIME_MODE> cases[] = {
+        {CreateClip(file, {.type = SoundType::kWav}), 0x04008852},
+        {CreateClip(file, {.type = SoundType::kWav, .loadKind = kCompressedInMemory}), 0x04008A52},
+        {CreateClip(file, {.type = SoundType::kOgg, .loadKind = kCompressedInMemory}), 0x040088D2},
+        {CreateStreamedClip(), 0x040080D2},
+    };
+    for (const auto& [clip, mode] : cases) {
+        SCOPED_TRACE(mode);
+        clip.AwakeAfterLoad(AwakeMode::kDefault);
+        EXPECT_EQ(clip.GetMode(), mode);
+        EXPECT_FLOAT_EQ(clip.GetLength(), 0.068f);
+        ExpectPlaysRamp(clip);
+    }
+    ExpectPlaysRamp(CreateStreamedClip(true));
+}
+
+TEST_F(AudioClipTest, AStreamPlaysSeveralTimesAtOnceAndReusesItsSounds) {
+    AudioClip& clip = CreateStreamedClip();
+    const size_t sizeOfOne = clip.GetRuntimeMemorySize();
+    for (int round = 0; round < 2; ++round) {
+        for (int i = 0; i < 3; ++i) AddSource(clip).Play();
+        EXPECT_EQ(Listen(4)[2000], 3 * ramp[2000]);
+        EXPECT_EQ(clip.GetRuntimeMemorySize(), 3 * sizeOfOne);
+    }
+}
+
+TEST_F(AudioClipTest, AClipThatCannotBeReadIsSilentAndLeavesItsReason) {
+    AudioSource& source = AddSource(CreateClip("OggS and then nothing of use"));
+    EXPECT_STREQ(GetAudioManager().GetLastErrorText(), "Unsupported file or audio format. ");
+    source.Play();
+    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_EQ(source.GetAudioClip()->GetLength(), 0);
+}
+
+TEST_F(AudioClipTest, ADownloadPlaysOnceItIsComplete) {
+    const auto download = std::make_shared<FakeDownload>();
+    download->bytes.assign(file.begin(), file.end());
+    AudioClip& clip = CreateObject<AudioClip>();
+    clip.SetDownload({.type = SoundType::kWav}, download);
+    EXPECT_FALSE(clip.EnsureLoaded());
+    download->progress = 1;
+    ExpectPlaysRamp(clip);
+}
+
+TEST_F(AudioClipTest, AUserStreamPlaysWhatIsQueuedOnceThereIsAWholePortion) {
+    AudioClip& clip = CreateObject<AudioClip>();
+    clip.SetUserStream(false);
+    AudioSource& source = AddSource(clip);
+    source.Play();
+    clip.QueuePCM(std::vector<int16_t>(2000, 8192));
+    EXPECT_EQ(FindEnd(Listen(2)), 0u);
+    clip.QueuePCM(std::vector<int16_t>(48, 8192));
+    EXPECT_EQ(std::ranges::count(Listen(10), 0.25f), 2 * 2048 - 1);
+    EXPECT_TRUE(source.IsPlaying());
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,209 @@
+#include "engine/assets/TransferUtility.h"
+#include "engine/physics/Rigidbody.h"
+#include "tests/engine/audio/AudioTest.h"
+
+namespace vexil {
+namespace {
+
+using testing::Each;
+using AudioSourceTest = AudioTest;
+
+TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) {
+    const Signal ramp = MakeRamp(1000);
+    AudioSource& source = AddSource(CreateClip(MakeWav(ramp)));
+    source.SetLoop(true);
+    for (int round = 0; round < 2; ++round) {
+        source.Play();
+        Listen(3);
+        ASSERT_EQ(heard.left.size(), 3 * kFrameLength);
+        for (size_t i = 0; i < heard.left.size(); ++i) ASSERT_EQ(heard.left[i], ramp[i % ramp.size()]) << i;
+    }
+    source.SetLoop(false);
+    EXPECT_EQ(FindEnd(Listen(2)), 3000 - 3 * kFrameLength);
+    EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
+    AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(440, 10000))));
+    source.SetPitch(2);
+    source.Play();
+    EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1);
+    EXPECT_EQ(FindEnd(heard.left), 5000u);
+}
+
+TEST_F(AudioSourceTest, DelaysOfOneFrameCountFromTheSameClock) {
+    AudioClip& click = CreateClip(MakeWav({0.5f}));
+    AddSource(click).Play(100);
+    AudioSource& late = AddSource(click);
+    late.Play(44100);
+    EXPECT_TRUE(late.IsPlaying());
+    AudioSource& stopped = AddSource(CreateClip(steady));
+    stopped.Play();
+    stopped.Stop();
+
+    Listen(60);
+    EXPECT_EQ(FindOnset(heard.left), 100u);
+    EXPECT_EQ(FindEnd(heard.left), 44101u);
+}
+
+TEST_F(AudioSourceTest, OneShotsSoundBesideTheClipAndNeverLoop) {
+    AudioClip& shot = CreateClip(MakeWav(Signal(kFrameLength, 0.5f)));
+    AudioSource& source = AddSource(CreateClip(steady));
+    source.SetLoop(true);
+    source.Play();
+    source.PlayOneShot(shot);
+    source.PlayOneShot(shot, 0.4f);
+    source.SetVolume(0.5f);
+    EXPECT_FLOAT_EQ(Listen().back(), 0.125f + 0.25f + 0.1f);
+    EXPECT_THAT(Listen(), Each(0.125f));
+
+    for (int i = 0; i < 3 * AudioManager::kChannelCount; ++i) source.PlayOneShot(shot);
+    EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), AudioManager::kChannelCount);
+    source.Stop();
+    EXPECT_THAT(Listen(), Each(0));
+
+    source.PlayOneShot(shot);
+    Object::DeleteObject(&shot);
+    source.SetPitch(2);
+    EXPECT_THAT(Listen(), Each(0));
+}
+
+TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas) {
+    const Signal ramp = MakeRamp(5000);
+    AudioClip& clip = CreateClip(MakeWav(ramp));
+    AudioSource* last = nullptr;
+    for (int i = 0; i < 4; ++i) (last = &AddSource(clip))->Play();
+    Listen();
+    last->Pause();
+
+    GetAudioManager().SetPause(PlayerState::kPaused);
+    EXPECT_THAT(Listen(3), Each(0));
+    GetAudioManager().SetPause(PlayerState::kRunning);
+    EXPECT_EQ(Listen().front(), 3 * ramp[kFrameLength]);
+    EXPECT_FALSE(last->IsPlaying());
+}
+
+TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
+    AudioSource& source = engine.Spawn<AudioSource>();
+    source.SetAudioClip(&CreateClip(steady));
+    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_THAT(Listen(), Each(0.25f));
+    source.Deactivate(DeactivateOperation::kLevelLoad);
+    EXPECT_THAT(Listen(), Each(0.25f));
+    source.GetGameObject()->DeactivateComponents();
+    EXPECT_THAT(Listen(), Each(0));
+}
+
+TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
+    AudioClip& clip = CreateClip(steady, {.is3D = true});
+    const std::tuple<RolloffMode, float, float> cases[] = {
+        {RolloffMode::kLogarithmic, 4, 0.25f}, {RolloffMode::kLogarithmic, 0.5f, 1},
+        {RolloffMode::kLinear, 250.5f, 0.5f},  {RolloffMode::kLinear, 600, 0},
+        {RolloffMode::kCustom, 4, 0},
+    };
+    for (const auto& [mode, distance, gain] : cases) {
+        AudioSource& source = AddSource(clip, {distance, 0, 0});
+        source.SetRolloffMode(mode);
+        source.Play();
+        source.PlayOneShot(clip);
+        EXPECT_THAT(Listen(), Each(0));
+        EXPECT_THAT(heard.right, Each(testing::FloatEq(2 * 0.25f * gain))) << distance;
+        source.Stop();
+    }
+    EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
+}
+
+TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt) {
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
+    for (const bool hasBody : {false, true}) {
+        AudioSource& source = AddSource(tone, {0, 0, 500});
+        Transform& transform = *source.FindComponent<Transform>();
+        engine.steps.afterUpdate = [&] {
+            if (!hasBody) transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
+        };
+        if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
+        source.Play();
+        EXPECT_NEAR(GetFrequency(Listen(10)), 441 / 0.9f, 1) << hasBody;
+        source.Stop();
+    }
+}
+
+TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
+    listener.FindComponent<Transform>()->SetPosition({1, 0, 0});
+    engine.RunFrames(1, 1.0 / 30);
+    EXPECT_NEAR(GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x, 30, 1e-3f);
+}
+
+TEST_F(AudioSourceTest, ALowpassOnEitherEndCutsAHighToneUnlessItIsBypassed) {
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(14700, 300)));
+    const auto isDull = [&] { return GetRms(std::span(Listen(2)).last(kFrameLength)) < 0.01f; };
+    for (const bool isOnSource : {true, false}) {
+        AudioSource& source = AddSource(tone);
+        source.SetLoop(true);
+        source.Play();
+        EXPECT_FALSE(isDull());
+        auto& filter =
+            *AddComponent<AudioLowPassFilter>(*(isOnSource ? source.GetGameObject() : listener.GetGameObject()));
+        EXPECT_TRUE(isDull());
+        source.SetBypassEffects(true);
+        EXPECT_FALSE(isDull());
+        source.SetBypassEffects(false);
+        filter.SetEnabled(false);
+        EXPECT_FALSE(isDull());
+        source.Stop();
+    }
+}
+
+TEST_F(AudioSourceTest, CurvesFollowTheDistance) {
+    AudioSource& source = AddSource(CreateClip(steady, {.is3D = true}), {20, 0, 0});
+    auto& filter = *AddComponent<AudioLowPassFilter>(*source.GetGameObject());
+    filter.GetLowpassLevelCurve().Assign({{{0, 0, 0, 0}, {10, 0.5f, 0, 0}}});
+    source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}, {10, 0, 0, 0}}});
+    source.Play();
+    EXPECT_NEAR(Listen().back(), 0.25f, 1e-4f);
+    EXPECT_EQ(filter.GetCutoffFrequency(), 11005);
+}
+
+TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
+    AudioSource& source = AddSource(CreateClip(MakeWav({0.9f}), {.is3D = true}));
+    AudioReverbZone& zone = engine.Spawn<AudioReverbZone>();
+    const auto getTail = [&](float distance) {
+        zone.SetEnabled(false);
+        Listen();
+        zone.SetEnabled(true);
+        zone.FindComponent<Transform>()->SetPosition({distance, 0, 0});
+        source.Play();
+        return GetRms(std::span(Listen(20)).subspan(1));
+    };
+    const float full = getTail(9);
+    EXPECT_GT(full, 1e-4f);
+    EXPECT_NEAR(getTail(12.5f) / full, 0.5f, 0.01f);
+    EXPECT_EQ(getTail(15.1f), 0);
+
+    zone.SetReverbPreset(12);
+    EXPECT_EQ(zone.GetReverbProperties().reverb, -1630);
+    zone.SetReverbPreset(-5);
+    EXPECT_LT(getTail(0), full / 1000);
+}
+
+TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
+    AudioClip& clip = CreateClip(steady);
+    AudioSource& source = AddSource(clip);
+    source.SetPitch(-4);
+    source.SetDistances(3, 7);
+    source.GetSpreadCurve().Assign({});
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(source, bytes);
+
+    source.Reset();
+    source.SetAudioClip(nullptr);
+    ReadObjectFromVector(source, bytes);
+    source.CheckConsistency();
+    EXPECT_EQ(source.GetAudioClip(), &clip);
+    EXPECT_EQ(source.GetPitch(), -3);
+    EXPECT_EQ(source.GetMaxDistance(), 7);
+    EXPECT_EQ(source.GetSpreadCurve().Evaluate(0), 1);
+}
+
+}  // namespace
+}  // namespace vexil

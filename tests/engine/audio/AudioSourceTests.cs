@@ -1,0 +1,32 @@
+using System.Collections;
+using VexilEngine;
+
+public class AudioSourceTests : ScriptTest
+{
+    private static AudioSource Speaker => GameObject.Find("Speaker").audio;
+
+    public IEnumerator PlaysForItsDelayAndItsLength()
+    {
+        Check.Near(0.1f, Speaker.clip.length);
+        Speaker.pitch = 0.5f;
+        Speaker.Play(4410);
+        yield return Frames(13);
+        Check.Equal(true, Speaker.isPlaying);
+        yield return Frames(4);
+        Check.Equal(false, Speaker.isPlaying);
+    }
+
+    public IEnumerator LoopsUntilItsClipIsTakenAway()
+    {
+        Speaker.loop = true;
+        Speaker.volume = 2;
+        Speaker.Play();
+        Speaker.PlayOneShot(null);
+        Speaker.PlayOneShot(Speaker.clip, 0.5f);
+        yield return Frames(20);
+        Check.Equal(1f, Speaker.volume);
+        Check.Equal(true, Speaker.isPlaying);
+        Speaker.clip = null;
+        Check.Equal(false, Speaker.isPlaying);
+    }
+}
