@@ -1,31 +1,65 @@
 #include "engine/mesh/Skinning.h"
 
-#include "engine/mesh/VertexMatrix.h"
+#include "engine/mesh/VertexRoutines.h"
 
-// Everything but the arithmetic is decided once for each job: a job picks one instance of `SkinVertices`.
+// Everything but the arithmetic is decided once for each job, when its loop is picked.
 
 namespace vexil {
 namespace {
 
-constexpr size_t kDirectionSize = kChannelByteSizes[kChannelNormal];
-constexpr size_t kWordSize = sizeof(uint32_t);
-constexpr VertexChannelMask kTailChannels =
-    ChannelBit(kChannelColor) | ChannelBit(kChannelTexCoord0) | ChannelBit(kChannelTexCoord1);
+using namespace VertexRoutines;
 
-enum class Skinned { kPosition, kWithNormal, kWithNormalAndTangent };
+template <class Influence>
+using SkinRoutine = void (*)(const Matrix4x4f*, const uint8_t*, const uint8_t*, const Influence*, uint8_t*);
 
-/// Stands for a tail whose length is known only at run time.
-constexpr int kAnyTail = -1;
+/// For tails of two and of four words.
+template <class Influence>
+struct FastRoutines {
+    SkinRoutine<Influence> noNormals, noNormalsCopy4, normals, normalsCopy4;
+};
 
-/// The tail is the colour and the UV sets, which are copied.
+constexpr FastRoutines<int32_t> GetFastRoutines(const int32_t*) {
+    return {s_SkinVertices_NoNormals_VFP, s_SkinVertices_NoNormals_Copy4Ints_VFP, s_SkinVertices_VFP,
+            s_SkinVertices_Copy4Ints_VFP};
+}
+
+constexpr FastRoutines<TwoBoneInfluence> GetFastRoutines(const TwoBoneInfluence*) {
+    return {s_SkinVertices2Bones_NoNormals_VFP, s_SkinVertices2Bones_NoNormals_Copy4Ints_VFP, s_SkinVertices2Bones_VFP,
+            s_SkinVertices2Bones_Copy4Ints_VFP};
+}
+
+constexpr FastRoutines<BoneInfluence> GetFastRoutines(const BoneInfluence*) {
+    return {s_SkinVertices4Bones_NoNormals_VFP, s_SkinVertices4Bones_NoNormals_Copy4Ints_VFP, s_SkinVertices4Bones_VFP,
+            s_SkinVertices4Bones_Copy4Ints_VFP};
+}
+
+bool HasChannel(const SkinningJob& job, VertexChannel channel) {
+    return job.channels & ChannelBit(channel);
+}
+
 size_t GetTailWords(const SkinningJob& job) {
+    constexpr VertexChannelMask kTailChannels =
+        ChannelBit(kChannelColor) | ChannelBit(kChannelTexCoord0) | ChannelBit(kChannelTexCoord1);
     return GetVertexByteSize(job.channels & kTailChannels) / kWordSize;
 }
 
-template <Skinned kSkinned, int kTailWords, bool kGrowsBounds, class Influence>
-MinMaxBox SkinVertices(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
-    constexpr size_t kTailOffset = kSkinned == Skinned::kPosition ? kDirectionSize : 2 * kDirectionSize;
-    const size_t tailEnd = kTailOffset + (kTailWords == kAnyTail ? GetTailWords(job) : kTailWords) * kWordSize;
+/// False if there is no routine for the job's layout.
+template <class Influence>
+bool TrySkinVerticesFast(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
+    const size_t tailWords = GetTailWords(job);
+    if (HasChannel(job, kChannelTangent) || (tailWords != 2 && tailWords != 4)) return false;
+
+    const auto [noNormals, noNormalsCopy4, normals, normalsCopy4] = GetFastRoutines(skin);
+    const auto copy2 = HasChannel(job, kChannelNormal) ? normals : noNormals;
+    const auto copy4 = HasChannel(job, kChannelNormal) ? normalsCopy4 : noNormalsCopy4;
+    const uint8_t* inputEnd = job.input + job.vertexCount * GetVertexByteSize(job.channels);
+    (tailWords == 2 ? copy2 : copy4)(palette, job.input, inputEnd, skin, job.output);
+    return true;
+}
+
+template <Family kFamily, bool kGrowsBounds, class Influence>
+MinMaxBox SkinVerticesGeneric(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
+    const size_t tailEnd = GetTailOffset(kFamily) + GetTailWords(job) * kWordSize;
     const size_t stride = GetVertexByteSize(job.channels);
 
     MinMaxBox box;
@@ -33,13 +67,11 @@ MinMaxBox SkinVertices(const SkinningJob& job, const Matrix4x4f* palette, const 
     uint8_t* out = job.output;
     for (const Influence& influence : std::span(skin, job.vertexCount)) {
         const VertexMatrix matrix(palette, influence);
-        matrix.TransformPoint(in, out);
-        if constexpr (kSkinned != Skinned::kPosition) {
-            matrix.TransformDirection(in + kDirectionSize, out + kDirectionSize);
-        }
-        for (size_t word = kTailOffset; word < tailEnd; word += kWordSize)
+        TransformPrefix<kFamily>(matrix, in, out);
+        for (size_t word = GetTailOffset(kFamily); word < tailEnd; word += kWordSize) {
             std::memcpy(out + word, in + word, kWordSize);
-        if constexpr (kSkinned == Skinned::kWithNormalAndTangent) matrix.TransformTangent(in + tailEnd, out + tailEnd);
+        }
+        if constexpr (kFamily == kXYZNT) matrix.TransformTangent(in + tailEnd, out + tailEnd);
         if constexpr (kGrowsBounds) box.Encapsulate(*reinterpret_cast<const Vector3f*>(out));
         in += stride;
         out += stride;
@@ -47,27 +79,18 @@ MinMaxBox SkinVertices(const SkinningJob& job, const Matrix4x4f* palette, const 
     return box;
 }
 
-/// Gives the common layouts, when no bounds are asked for, a loop whose tail is copied without counting.
-template <Skinned kSkinned, class Influence>
-MinMaxBox SkinWithBestLoop(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
-    if (job.bounds) return SkinVertices<kSkinned, kAnyTail, true>(job, palette, skin);
-    if constexpr (kSkinned != Skinned::kWithNormalAndTangent) {
-        switch (GetTailWords(job)) {
-            case 1: return SkinVertices<kSkinned, 1, false>(job, palette, skin);
-            case 2: return SkinVertices<kSkinned, 2, false>(job, palette, skin);
-            case 4: return SkinVertices<kSkinned, 4, false>(job, palette, skin);
-        }
-    }
-    return SkinVertices<kSkinned, kAnyTail, false>(job, palette, skin);
+template <bool kGrowsBounds, class Influence>
+MinMaxBox SkinAnyLayout(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
+    if (!HasChannel(job, kChannelNormal)) return SkinVerticesGeneric<kXYZ, kGrowsBounds>(job, palette, skin);
+    if (!HasChannel(job, kChannelTangent)) return SkinVerticesGeneric<kXYZN, kGrowsBounds>(job, palette, skin);
+    return SkinVerticesGeneric<kXYZNT, kGrowsBounds>(job, palette, skin);
 }
 
+/// The box is empty unless the job asks for bounds.
 template <class Influence>
 MinMaxBox Skin(const SkinningJob& job, const Matrix4x4f* palette, const Influence* skin) {
-    if (!(job.channels & ChannelBit(kChannelNormal))) return SkinWithBestLoop<Skinned::kPosition>(job, palette, skin);
-    if (job.channels & ChannelBit(kChannelTangent)) {
-        return SkinWithBestLoop<Skinned::kWithNormalAndTangent>(job, palette, skin);
-    }
-    return SkinWithBestLoop<Skinned::kWithNormal>(job, palette, skin);
+    if (job.bounds) return SkinAnyLayout<true>(job, palette, skin);
+    return TrySkinVerticesFast(job, palette, skin) ? MinMaxBox() : SkinAnyLayout<false>(job, palette, skin);
 }
 
 MinMaxBox Skin(const SkinningJob&, const Matrix4x4f*, std::monostate) {

@@ -1,15 +1,23 @@
 #include "engine/mesh/TransformVertices.h"
 
-#include "engine/mesh/VertexMatrix.h"
+#include "engine/mesh/VertexRoutines.h"
 
 namespace vexil {
 namespace {
 
-constexpr size_t kDirectionSize = kChannelByteSizes[kChannelNormal];
-constexpr size_t kWordSize = sizeof(uint32_t);
+using namespace VertexRoutines;
 
-/// Which channels a routine transforms.
-enum class Family { kXYZ, kXYZN, kXYZNT };
+// By the number of tail words.
+constexpr std::array kXYZRoutines = {s_TransformVertices_Strided_XYZ_0_VFP, s_TransformVertices_Strided_XYZ_1_VFP,
+                                     s_TransformVertices_Strided_XYZ_2_VFP, s_TransformVertices_Strided_XYZ_3_VFP,
+                                     s_TransformVertices_Strided_XYZ_4_VFP, s_TransformVertices_Strided_XYZ_5_VFP};
+constexpr std::array kXYZNRoutines = {s_TransformVertices_Strided_XYZN_0_VFP, s_TransformVertices_Strided_XYZN_1_VFP,
+                                      s_TransformVertices_Strided_XYZN_2_VFP, s_TransformVertices_Strided_XYZN_3_VFP,
+                                      s_TransformVertices_Strided_XYZN_4_VFP, s_TransformVertices_Strided_XYZN_5_VFP};
+constexpr std::array kXYZNTRoutines = {
+    s_TransformVertices_Strided_XYZNT_0_VFP, s_TransformVertices_Strided_XYZNT_1_VFP,
+    s_TransformVertices_Strided_XYZNT_2_VFP, s_TransformVertices_Strided_XYZNT_3_VFP,
+    s_TransformVertices_Strided_XYZNT_4_VFP, s_TransformVertices_Strided_XYZNT_5_VFP};
 
 /// The channels between the normal and the tangent, which are copied as one run of words.
 struct Tail {
@@ -29,34 +37,6 @@ Tail FindTail(const StridedVertices& input) {
     }
     return tail;
 }
-
-template <Family kFamily, size_t kTailWords>
-void TransformWithLayout(const StridedVertices& input, const uint8_t* tail, VertexMatrix matrix, uint8_t* output) {
-    const auto [positions, normals, colors, uv, uv1, tangents] = input.channels;
-    const size_t stride = input.stride;
-    for (size_t offset = 0, end = stride * input.count; offset != end; offset += stride) {
-        matrix.TransformPoint(positions + offset, output);
-        output += kDirectionSize;
-        if constexpr (kFamily != Family::kXYZ) {
-            matrix.TransformDirection(normals + offset, output);
-            output += kDirectionSize;
-        }
-        if constexpr (kTailWords != 0) {
-            std::memcpy(output, tail + offset, kTailWords * kWordSize);
-            output += kTailWords * kWordSize;
-        }
-        if constexpr (kFamily == Family::kXYZNT) {
-            matrix.TransformTangent(tangents + offset, output);
-            output += kChannelByteSizes[kChannelTangent];
-        }
-    }
-}
-
-/// The six routines of a family, by the number of tail words.
-template <Family kFamily>
-constexpr std::array kRoutines = {TransformWithLayout<kFamily, 0>, TransformWithLayout<kFamily, 1>,
-                                  TransformWithLayout<kFamily, 2>, TransformWithLayout<kFamily, 3>,
-                                  TransformWithLayout<kFamily, 4>, TransformWithLayout<kFamily, 5>};
 
 void TransformChannel(int channel, const VertexMatrix& matrix, const uint8_t* in, uint8_t* out) {
     switch (channel) {
@@ -79,16 +59,15 @@ StridedVertices StridedVertices::Select(const uint8_t* first, VertexChannelMask 
 }
 
 void TransformVerticesStrided(const StridedVertices& input, const Matrix4x4f& matrix, uint8_t* output) {
-    const bool hasNormals = input.channels[kChannelNormal];
-    const bool hasTangents = input.channels[kChannelTangent];
+    const uint8_t* positions = input.channels[kChannelPosition];
+    const uint8_t* normals = input.channels[kChannelNormal];
+    const uint8_t* tangents = input.channels[kChannelTangent];
     const Tail tail = FindTail(input);
-    if (!input.channels[kChannelPosition] || tail.hasGap || (hasTangents && !hasNormals)) {
-        return TransformVerticesGeneric(input, matrix, output);
-    }
-    const auto& routines = hasTangents  ? kRoutines<Family::kXYZNT>
-                           : hasNormals ? kRoutines<Family::kXYZN>
-                                        : kRoutines<Family::kXYZ>;
-    routines[tail.size / kWordSize](input, tail.start, VertexMatrix(matrix), output);
+    if (!positions || tail.hasGap || (tangents && !normals)) return TransformVerticesGeneric(input, matrix, output);
+
+    const auto& routines = tangents ? kXYZNTRoutines : normals ? kXYZNRoutines : kXYZRoutines;
+    routines[tail.size / kWordSize](positions, positions + input.stride * input.count, tail.start, matrix, output,
+                                    input.stride, tangents);
 }
 
 void TransformVerticesGeneric(const StridedVertices& input, const Matrix4x4f& matrix, uint8_t* output) {

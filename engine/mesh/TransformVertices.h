@@ -5,7 +5,7 @@
 
 namespace vexil {
 
-/// Interleaved vertices of which some channels are wanted.
+/// Vertices, interleaved in channel order, of which some channels are wanted.
 struct StridedVertices {
     std::array<const uint8_t*, kVertexChannelCount> channels{};  ///< In the first vertex; null for one not wanted.
     size_t stride = 0;                                           ///< Bytes from one vertex to the next.

@@ -28,6 +28,10 @@ TextMesh::~TextMesh() {
     if (Mesh* mesh = m_Mesh.GetIfLoaded()) DeleteObject(mesh);
 }
 
+void TextMesh::Reset() {
+    m_Settings = {.text = m_Settings.text, .font = m_Settings.font, .fontOverride = m_Settings.fontOverride};
+}
+
 void TextMesh::AwakeAfterLoad(AwakeMode) {
     if (IsActive()) ApplyToMesh();
 }

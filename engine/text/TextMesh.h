@@ -24,6 +24,8 @@ class TextMesh final : public Component {
 
 public:
     ~TextMesh() override;
+    /// Restores the layout. The text and the font stay.
+    void Reset() override;
     void AwakeAfterLoad(AwakeMode mode) override;
 
     static void RebuildAllTextMeshes();

@@ -34,9 +34,11 @@ void PublishTime(ShaderLang::BuiltinShaderParamValues& values) {
 }
 
 void PublishClipPlanes(ShaderLang::BuiltinShaderParamValues& values, float nearClip, float farClip) {
-    const float ratio = farClip / nearClip;
+    const double ratio = double{farClip} / nearClip;
     values.SetVector("_ProjectionParams", {1, nearClip, farClip, 1 / farClip});
-    values.SetVector("_ZBufferParams", {1 - ratio, ratio, (1 - ratio) / farClip, ratio / farClip});
+    values.SetVector("_ZBufferParams",
+                     {static_cast<float>(1 - ratio), static_cast<float>(ratio),
+                      static_cast<float>((1 - ratio) / farClip), static_cast<float>(ratio / farClip)});
 }
 
 }  // namespace

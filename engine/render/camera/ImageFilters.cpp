@@ -17,14 +17,22 @@ int GetOrderKey(const ImageFilter& filter) {
 }  // namespace
 
 void ImageFilters::AddFilter(const ImageFilter& filter) {
-    auto place = m_Filters.end();
-    while (place != m_Filters.begin() && GetOrderKey(place[-1]) > GetOrderKey(filter)) --place;
-    m_Filters.insert(place, filter);
+    const auto chain = std::make_shared<Chain>(*m_Filters);
+    auto place = chain->end();
+    while (place != chain->begin() && GetOrderKey(place[-1]) > GetOrderKey(filter)) --place;
+    chain->insert(place, filter);
+    m_Filters = chain;
+}
+
+void ImageFilters::RemoveFilter(const ImageFilter& filter) {
+    const auto chain = std::make_shared<Chain>(*m_Filters);
+    std::erase(*chain, filter);
+    m_Filters = chain;
 }
 
 void ImageFilters::Prepare() {
     ReleaseFirstTarget();
-    if (m_Filters.empty() || !gGraphicsCaps.CanRenderToAnySize()) return;
+    if (m_Filters->empty() || !gGraphicsCaps.CanRenderToAnySize()) return;
     m_FirstTarget = GetRenderBufferManager().GetTempBuffer({.depthFormat = DepthBufferFormat::kDepth24});
 }
 
@@ -40,15 +48,15 @@ void ImageFilters::DoRender(RenderTexture* destination) {
     if (!GetFirstTarget()) return;
 
     // Scripts may change or destroy anything, so from here on only copies and references that cannot dangle are used.
-    const std::vector<ImageFilter> filters = m_Filters;
+    const std::shared_ptr<const Chain> filters = m_Filters;
     const PPtr<RenderTexture> last = destination;
     PPtr<RenderTexture> source = std::exchange(m_FirstTarget, nullptr);
     PPtr<RenderTexture> spare;
     RenderBufferManager& pool = GetRenderBufferManager();
 
-    if (filters.empty()) BlitCopy(source.GetIfLoaded(), destination);  // The last one left while the scene was drawn.
-    for (const ImageFilter& filter : filters) {
-        const bool isLast = &filter == &filters.back();
+    if (filters->empty()) BlitCopy(source.GetIfLoaded(), destination);  // The last one left while the scene was drawn.
+    for (const ImageFilter& filter : *filters) {
+        const bool isLast = &filter == &filters->back();
         if (!isLast && !spare.GetIfLoaded()) spare = pool.GetTempBuffer({});
 
         RenderTexture* output = (isLast ? last : spare).GetIfLoaded();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "engine/object/PPtr.h"
 #include "engine/scene/Component.h"
 
@@ -24,7 +26,7 @@ public:
     ~ImageFilters() { ReleaseFirstTarget(); }
 
     void AddFilter(const ImageFilter& filter);
-    void RemoveFilter(const ImageFilter& filter) { std::erase(m_Filters, filter); }
+    void RemoveFilter(const ImageFilter& filter);
 
     /// If there are filters, borrows the texture that the current camera renders into for them.
     void Prepare();
@@ -39,9 +41,12 @@ public:
     static void BlitCopy(RenderTexture* source, RenderTexture* destination);
 
 private:
+    using Chain = std::vector<ImageFilter>;
+
     static void DrawQuad();
 
-    std::vector<ImageFilter> m_Filters;
+    /// Replaced and never changed, so that a run in progress can hold on to its chain without copying it.
+    std::shared_ptr<const Chain> m_Filters = std::make_shared<Chain>();
     PPtr<RenderTexture> m_FirstTarget;
 };
 

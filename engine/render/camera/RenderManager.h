@@ -14,7 +14,7 @@ class Camera;
 /// Something that every camera draws when its render loop reaches a certain queue.
 class Renderable {
 public:
-    virtual void RenderRenderable() = 0;
+    virtual void RenderRenderable(const Camera& camera) = 0;
 
 protected:
     ~Renderable() = default;

@@ -55,12 +55,11 @@ void HaloManager::UpdateHalo(int handle, const HaloEntry& halo) {
     if (const auto entry = m_Halos.find(handle); entry != m_Halos.end()) entry->second = halo;
 }
 
-void HaloManager::RenderRenderable() {
+void HaloManager::RenderRenderable(const Camera& camera) {
     Material* material = m_Halos.empty() ? nullptr : GetBuiltinShaderMaterial("Internal-Halo.shader");
     const ChannelAssigns* bindings = material ? material->SetPass(0) : nullptr;
     if (!bindings) return;
 
-    const Camera& camera = *GetRenderManager().GetCurrentCamera();
     const int count = std::min(static_cast<int>(m_Halos.size()), kMaxHalos);
     DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
     ColoredVertex* const first =

@@ -27,7 +27,7 @@ public:
     void UpdateHalo(int handle, const HaloEntry& halo);
     void DeleteHalo(int handle) { m_Halos.erase(handle); }
 
-    void RenderRenderable() override;
+    void RenderRenderable(const Camera& camera) override;
 
 private:
     std::map<int, HaloEntry> m_Halos;

@@ -38,6 +38,7 @@ bool RenderLoop::RenderObject::HasSameSetup(const RenderObject& other) const {
 }
 
 void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visible, Material* skybox) {
+    m_Camera = &camera;
     m_Objects.clear();
     m_Opaque.clear();
     m_Transparent.clear();
@@ -45,7 +46,7 @@ void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visi
         GetQualitySettings().GetCurrent().softVegetation ? uint32_t{ShaderLang::kPassOptionSoftVegetation} : 0;
     const Vector3f eye = camera.GetPosition();
     for (VisibleNode* node : visible) {
-        if (node->sceneNode) AddRenderer(camera, eye, *node);
+        if (node->sceneNode) AddRenderer(eye, *node);
     }
     SortPasses();
 
@@ -59,13 +60,14 @@ void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visi
     DrawRenderables(kRenderQueueEnd - 1);
 }
 
-void RenderLoop::AddRenderer(const Camera& camera, const Vector3f& eye, VisibleNode& node) {
+void RenderLoop::AddRenderer(const Vector3f& eye, VisibleNode& node) {
     Renderer& renderer = node.sceneNode->renderer;
     if (node.isStale) renderer.GetTransformInfo(node);  // A script has moved it since the cull.
 
     const Vector3f& centre = node.sceneNode->bounds.m_Center;
-    const float distance = camera.GetSettings().orthographic ? -camera.GetWorldToCameraMatrix().MultiplyPoint3(centre).z
-                                                             : SqrMagnitude(centre - eye);
+    const float distance = m_Camera->GetSettings().orthographic
+                               ? -m_Camera->GetWorldToCameraMatrix().MultiplyPoint3(centre).z
+                               : SqrMagnitude(centre - eye);
     for (int slot = 0; slot < renderer.GetMaterialCount(); ++slot)
         AddObject(node, slot, std::isnan(distance) ? 0 : distance);
 }
@@ -159,7 +161,7 @@ void RenderLoop::DrawRenderables(int lastQueue) {
     GetGfxDevice().SetRenderLoopActive(false);
     const auto end = GetRenderManager().GetRenderables().end();
     for (; m_NextRenderable != end && m_NextRenderable->first <= lastQueue; ++m_NextRenderable) {
-        m_NextRenderable->second->RenderRenderable();
+        m_NextRenderable->second->RenderRenderable(*m_Camera);
     }
 }
 

@@ -47,7 +47,7 @@ private:
         bool mustDrawAlone;  ///< Batching some passes of an object and not others would make them fight over depth.
     };
 
-    void AddRenderer(const Camera& camera, const Vector3f& eye, VisibleNode& node);
+    void AddRenderer(const Vector3f& eye, VisibleNode& node);
     void AddObject(const VisibleNode& node, int slot, float distance);
     void SortPasses();
 
@@ -56,6 +56,7 @@ private:
     /// Draws the renderables up to and including that queue which have not been drawn yet.
     void DrawRenderables(int lastQueue);
 
+    const Camera* m_Camera = nullptr;  ///< During `Render`. Not the manager's current one if a script has disabled it.
     std::vector<RenderObject> m_Objects;
     std::vector<PassRecord> m_Opaque;
     std::vector<PassRecord> m_Transparent;

@@ -64,14 +64,8 @@ void MeshRenderer::UpdateScaledMesh() {
     }
     if (m_ScaledBy && CompareApproximately(*m_ScaledBy, scale)) return;
 
-    Mesh* copy = m_ScaledMesh.GetIfLoaded();
-    if (!copy) {
-        copy = &CreateObject<Mesh>();
-        copy->SetHideFlags(kHideFlagsEngineOwned);
-        copy->AwakeAfterLoad(AwakeMode::kCreated);
-        m_ScaledMesh = copy;
-    }
-    copy->CopyTransformed(*m_Mesh.Get(), scale);
+    if (!m_ScaledMesh.GetIfLoaded()) m_ScaledMesh = &Mesh::CreateHidden();
+    m_ScaledMesh->CopyTransformed(*m_Mesh.Get(), scale);
     m_ScaledBy = scale;
 }
 

@@ -85,6 +85,7 @@ void Renderer::UpdateSceneState() {
 
 void Renderer::SetEnabled(bool enabled) {
     m_Enabled = enabled;
+    if (!enabled && m_SceneNode.scene) SetInUpdateList(false);  // A trail rests until it is enabled again.
     SetVisible(m_HasSomethingToDraw);
 }
 

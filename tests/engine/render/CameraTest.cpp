@@ -147,6 +147,15 @@ TEST_F(Cameras, ScriptsMayDisableOrDestroyAnythingWhileTheyRender) {
     EXPECT_EQ(GetRenderManager().GetOnscreenCameras().size(), 1u);
 }
 
+TEST_F(Cameras, TheOnlyCameraMayDisableItselfBeforeItsHalosAreDrawn) {
+    LoadBuiltinShader("Internal-Halo.shader");
+    AddLight(engine, {.drawHalo = true}, {0, 0, 20});
+    Camera& camera = AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack});
+    Watch(camera).on["OnPreRender"] = [&] { camera.SetEnabled(false); };
+    EXPECT_NEAR(RenderCentre().r, 128, 3);
+    EXPECT_EQ(GetRenderManager().GetCurrentCamera(), nullptr);
+}
+
 TEST_F(Cameras, ACameraEnabledDuringThePassStartsWithTheNextFrame) {
     Camera& late = AddCamera(engine, {.depth = 1}, "Late");
     Watch(late);

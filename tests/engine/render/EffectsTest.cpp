@@ -78,7 +78,11 @@ TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
 
     engine.RunFrames(16, 0.25);
     EXPECT_EQ(trail.GetPointCount(), 20u);
+    trail.SetEnabled(false);
     engine.RunFrames(6, 0.25);
+    ASSERT_NE(owner.Dereference(), nullptr) << "a disabled trail rests";
+    trail.SetEnabled(true);
+    engine.RunFrames(2);
     EXPECT_EQ(owner.Dereference(), nullptr);
 }
 

@@ -40,6 +40,19 @@ public class RenderTests : ScriptTest
         line.SetPosition(3, Vector3.one);
     }
 
+    public IEnumerator ASkinnedMeshFollowsItsBoneIntoViewOnlyIfItUpdatesOffScreen()
+    {
+        GameObject puppet = GameObject.Find("Puppet");
+        puppet.AddComponent<Drawer>().enabled = false;
+        GameObject.Find("Bone").transform.position = Vector3.forward * 5;
+        yield return Frames(2);
+        CheckNotes("");
+
+        ((SkinnedMeshRenderer)puppet.renderer).updateWhenOffscreen = true;
+        yield return Frames(2);
+        CheckNotes("visible");
+    }
+
     public IEnumerator ScriptsTakePartInRenderingWhileEnabled()
     {
         GameObject cube = GameObject.CreatePrimitive(PrimitiveType.Cube);
