@@ -1,0 +1,133 @@
+#include "tests/game/desktop/Desktop.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <memory>
+#include <span>
+#include <stdexcept>
+#include <utility>
+
+#include "base/FileSystem.h"
+#include "base/text/Strings.h"
+#include "base/threads/Thread.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kWidth = 480;
+constexpr int kHeight = 320;
+
+using Image = std::unique_ptr<XImage, decltype([](XImage* image) { XDestroyImage(image); })>;
+
+Image Capture(Display* display, Window window) {
+    Image image(XGetImage(display, window, 0, 0, kWidth, kHeight, AllPlanes, ZPixmap));
+    if (!image) throw std::runtime_error("The window is gone.");
+    return image;
+}
+
+void RunXdotool(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), "xdotool");
+    if (ChildProcess(arguments, "/dev/null").Wait() != 0) throw std::runtime_error("xdotool failed.");
+}
+
+/// The server writes its display number, and a newline, once it takes connections.
+std::string AwaitDisplayName(const std::string& file) {
+    for (int attempt = 0; attempt < 1200; ++attempt, Thread::Sleep(0.05)) {
+        std::string number;
+        if (ReadStringFromFile(number, file) && number.ends_with('\n')) return Format(":%d", StringToInt(number));
+    }
+    throw std::runtime_error("Xvfb did not start.");
+}
+
+}  // namespace
+
+ChildProcess::ChildProcess(const std::vector<std::string>& command, const std::string& output) : m_Process(fork()) {
+    if (m_Process < 0) throw std::runtime_error("Cannot start " + command[0]);
+    if (m_Process > 0) return;
+
+    prctl(PR_SET_PDEATHSIG, SIGTERM);
+    dup2(open(output.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), STDOUT_FILENO);
+    std::vector<char*> arguments;
+    for (const std::string& argument : command) arguments.push_back(const_cast<char*>(argument.c_str()));
+    arguments.push_back(nullptr);
+    execvp(arguments[0], arguments.data());
+    _exit(127);
+}
+
+ChildProcess::~ChildProcess() {
+    if (m_Process > 0 && kill(m_Process, SIGTERM) == 0) Wait();
+}
+
+int ChildProcess::Wait() {
+    int status = 0;
+    waitpid(std::exchange(m_Process, 0), &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+Desktop::Desktop(const std::string& folder)
+    : m_Server({"Xvfb", "-displayfd", "1", "-screen", "0", "640x480x24", "-nolisten", "tcp"}, folder + "/display") {
+    setenv("DISPLAY", AwaitDisplayName(folder + "/display").c_str(), true);
+    m_Display = XOpenDisplay(nullptr);
+    if (!m_Display) throw std::runtime_error("Cannot reach Xvfb.");
+    // A window may vanish between two questions about it; the failed call then says so.
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
+
+Desktop::~Desktop() {
+    XCloseDisplay(m_Display);
+}
+
+bool Desktop::FindWindow() {
+    Window root, parent, *windows = nullptr;
+    unsigned count = 0;
+    XQueryTree(m_Display, DefaultRootWindow(m_Display), &root, &parent, &windows, &count);
+
+    m_Window = None;
+    for (const Window window : std::span(windows, count)) {
+        XWindowAttributes state;
+        if (XGetWindowAttributes(m_Display, window, &state) && state.map_state == IsViewable && state.width == kWidth) {
+            m_Window = window;
+            XSetInputFocus(m_Display, window, RevertToNone, CurrentTime);
+        }
+    }
+    XFree(windows);
+    return m_Window != None;
+}
+
+void Desktop::CloseWindow() {
+    XEvent request{.xclient = {.type = ClientMessage,
+                               .window = m_Window,
+                               .message_type = XInternAtom(m_Display, "WM_PROTOCOLS", False),
+                               .format = 32}};
+    request.xclient.data.l[0] = static_cast<long>(XInternAtom(m_Display, "WM_DELETE_WINDOW", False));
+    XSendEvent(m_Display, m_Window, False, NoEventMask, &request);
+    XFlush(m_Display);
+}
+
+ColorRGBA32 Desktop::GetPixel(int x, int y) {
+    const Image image = Capture(m_Display, m_Window);
+    const unsigned long rgb = XGetPixel(image.get(), x, kHeight - 1 - y);
+    return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb), 255};
+}
+
+size_t Desktop::HashPicture() {
+    const Image image = Capture(m_Display, m_Window);
+    return std::hash<std::string_view>()({image->data, static_cast<size_t>(image->bytes_per_line) * kHeight});
+}
+
+void Desktop::Click(int x, int y) {
+    RunXdotool({"mousemove", "--window", std::to_string(m_Window), std::to_string(x), std::to_string(kHeight - 1 - y),
+                "click", "1"});
+}
+
+void Desktop::SetKey(const std::string& key, bool down) {
+    RunXdotool({down ? "keydown" : "keyup", key});
+}
+
+}  // namespace vexil

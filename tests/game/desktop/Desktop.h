@@ -1,0 +1,57 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <string>
+#include <vector>
+
+#include "base/math/Color.h"
+
+struct _XDisplay;
+
+namespace vexil {
+
+/// A program that runs beside the test. It is ended with the object, or with the test's process.
+class ChildProcess {
+public:
+    /// Its standard output goes to the file `output`.
+    ChildProcess(const std::vector<std::string>& command, const std::string& output);
+    ~ChildProcess();
+    ChildProcess(const ChildProcess&) = delete;
+    ChildProcess& operator=(const ChildProcess&) = delete;
+
+    /// The exit status, or -1 if a signal ended it.
+    int Wait();
+
+private:
+    pid_t m_Process;
+};
+
+/// A private X server that shows one unmagnified 480 x 320 window, with a keyboard and a mouse to work it. Points are
+/// counted from the window's lower left.
+class Desktop {
+public:
+    /// Points DISPLAY at the new server. `folder` is for its files.
+    explicit Desktop(const std::string& folder);
+    ~Desktop();
+
+    /// Looks for the window and gives it the keyboard. False while it is not there.
+    bool FindWindow();
+    /// Asks the window to close, as its close button would.
+    void CloseWindow();
+
+    ColorRGBA32 GetPixel(int x, int y);
+    /// Changes whenever the window shows something else.
+    size_t HashPicture();
+
+    void Click(int x, int y);
+    /// `key` is the X server's name for it.
+    void SetKey(const std::string& key, bool down);
+
+private:
+    ChildProcess m_Server;
+    _XDisplay* m_Display = nullptr;
+    unsigned long m_Window = 0;
+};
+
+}  // namespace vexil

@@ -1,0 +1,130 @@
+// The real executable in a real window, worked with real key and mouse events. It runs on the wall clock, so the test
+// never waits for a time, only for something to appear on the screen.
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "base/Clock.h"
+#include "base/threads/Thread.h"
+#include "platform/storage/PreferenceStore.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/game/desktop/Desktop.h"
+
+namespace vexil {
+namespace {
+
+class DesktopGame : public testing::Test {
+protected:
+    DesktopGame() {
+        setenv("XDG_DATA_HOME", folder.Path().c_str(), true);
+        setenv("SDL_VIDEODRIVER", "x11", true);
+        setenv("SDL_AUDIODRIVER", "dummy", true);
+        // The GL driver and the managed runtime keep memory until the process ends.
+        setenv("ASAN_OPTIONS", "detect_leaks=0", true);
+    }
+
+    /// Repeats `nudge` every second, as an impatient player would, until `isDone`.
+    void Await(
+        const std::string& what, const std::function<bool()>& isDone, const std::function<void()>& nudge = [] {}) {
+        constexpr double kPatience = 90;
+        const double start = TimeSinceLaunch();
+        for (double nextNudge = start; !isDone(); Thread::Sleep(0.02)) {
+            if (TimeSinceLaunch() > start + kPatience) throw std::runtime_error("Never saw " + what + ":\n" + GetLog());
+            if (TimeSinceLaunch() < nextNudge) continue;
+            nudge();
+            nextNudge = TimeSinceLaunch() + 1;
+        }
+    }
+
+    void AwaitFrames(int count) {
+        size_t last = desktop.HashPicture();
+        Await("the picture move", [&] {
+            const size_t now = desktop.HashPicture();
+            count -= std::exchange(last, now) != now;
+            return count == 0;
+        });
+    }
+
+    /// Launches the game and clicks through the splash and the main page.
+    void OpenPlayPage() {
+        game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
+        Await(
+            "the play page", [&] { return desktop.FindWindow() && ShowsPlayPage(); },
+            [&] {
+                if (desktop.FindWindow()) desktop.Click(440, 213);
+            });
+    }
+
+    /// The gold "new game" button reaches from the middle of the screen to its edge.
+    bool ShowsPlayPage() {
+        const ColorRGBA32 newGame = desktop.GetPixel(230, 213), newGameEnd = desktop.GetPixel(470, 213);
+        return newGame.r > 240 && newGame.g > 180 && newGame.b < 100 && newGame == newGameEnd;
+    }
+
+    /// The first red heart is in its corner.
+    bool ShowsHud() {
+        const ColorRGBA32 heart = desktop.GetPixel(11, 309);
+        return heart.r > 200 && heart.g < 100 && heart.b < 100;
+    }
+
+    void PressKey(const char* key) {
+        desktop.SetKey(key, true);
+        desktop.SetKey(key, false);
+    }
+
+    /// Closes the window and answers what the game has stored.
+    PreferenceStore Close() {
+        desktop.CloseWindow();
+        EXPECT_EQ(game->Wait(), 0) << GetLog();
+        EXPECT_THAT(GetLog(), testing::Not(testing::HasSubstr("Exception")));
+        PreferenceStore store;
+        store.Open(folder / "halvane/preferences");
+        return store;
+    }
+
+    std::string GetLog() const {
+        std::string log;
+        ReadStringFromFile(log, folder / "log");
+        return log;
+    }
+
+    TemporaryFolder folder;
+    Desktop desktop{folder.Path()};
+    std::optional<ChildProcess> game;
+};
+
+template <class T>
+T Stored(const PreferenceStore& store, const std::string& key) {
+    const StoredValue* value = store.Find(key);
+    if (!value) throw std::runtime_error(key + " was not stored.");
+    return std::get<T>(*value);
+}
+
+TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
+    OpenPlayPage();
+    Await(
+        "a new game", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
+    AwaitFrames(45);  // The hero lands.
+    desktop.SetKey("w", true);
+    AwaitFrames(20);
+    desktop.SetKey("w", false);
+    PressKey("r");
+    AwaitFrames(10);
+
+    const PreferenceStore first = Close();
+    EXPECT_GT(Stored<float>(first, "SavedPlayerZ"), 30);
+    EXPECT_LT(Stored<int>(first, "SavedItemBCount"), 5);
+
+    OpenPlayPage();
+    Await(
+        "the continued game", [&] { return ShowsHud(); }, [&] { desktop.Click(400, 169); });
+
+    const PreferenceStore second = Close();
+    EXPECT_EQ(Stored<int>(second, "GamesStarted"), 2);
+    EXPECT_NEAR(Stored<float>(second, "SavedPlayerZ"), Stored<float>(first, "SavedPlayerZ"), 1);
+    EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
+}
+
+}  // namespace
+}  // namespace vexil
