@@ -57,6 +57,16 @@ public abstract class TPEnemy : TPActor
         HitPoints = Mathf.Max(1, saved[TPSavedObject.Value]);
     }
 
+    /// Takes it off the stage at once, and frees its slot.
+    public void Retire()
+    {
+        DropPart();
+        cachedTransform.position = Kind.parkPosition;
+        cachedTransform.rotation = Quaternion.identity;
+        Pool?.Recycle(Slot);
+        enabled = false;
+    }
+
     /// The kind's own share of a spawn.
     protected abstract void OnSpawn();
 
@@ -159,15 +169,6 @@ public abstract class TPEnemy : TPActor
     {
         if (TPItemDrops.BelowDropLimit)
             TPItemDrops.DropItem(position, Kind.CurrentWave.dropChance + TPItemDrops.dropBonus[(int)Kind.group]);
-    }
-
-    protected void Retire()
-    {
-        DropPart();
-        cachedTransform.position = Kind.parkPosition;
-        cachedTransform.rotation = Quaternion.identity;
-        Pool?.Recycle(Slot);
-        enabled = false;
     }
 
     protected static int PowerOf(Collider charge) => charge.GetComponent<TPParticleTarget>().Power;

@@ -40,13 +40,14 @@ public class TPAnimatedFollower : TPActor
     {
         base.OnEnable();
         walkClipOn = false;
-        StartCoroutine(SpeedRegulator());
+        StartCoroutine(nameof(SpeedRegulator));
     }
 
     protected override void OnDisable()
     {
         base.OnDisable();
-        StopAllCoroutines();
+        // A dash runs out by itself; cut short, it would leave him at its speed.
+        StopCoroutine(nameof(SpeedRegulator));
         trailEmitter.SetEmitting(false);
     }
 

@@ -1,7 +1,8 @@
 using System.Collections;
 using VexilEngine;
 
-/// What hurts the hero. A hit costs a life, throws and stuns him, and then protects him for three seconds.
+/// What hurts the hero. A hit costs a life, throws and stuns him, and then protects him for three seconds. In the
+/// tutorial he cannot be hurt.
 public partial class TPPlayer
 {
     const float ProtectionTime = 3;
@@ -22,7 +23,7 @@ public partial class TPPlayer
             return;
         if (other.CompareTag(TPTags.Shelter))
             inShelter = true;
-        else if (!hitLock && !inShelter)
+        else if (!hitLock && !inShelter && !TPInGameMenu.tutorialMode)
             MeetEnemy(other);
     }
 
@@ -38,7 +39,10 @@ public partial class TPPlayer
         switch (other.tag)
         {
             case TPTags.Gulper:
-                if (TPEnemy2.IsCharging(other))
+                // It takes his last life without a sound or a throw.
+                if (TPGameState.lives == 1)
+                    LoseLife();
+                else if (TPEnemy2.IsCharging(other))
                     TakeCharge(heading * (other.GetComponent<TPEnemy2>().Size + 1));
                 else
                     TakeBump(heading);
@@ -79,20 +83,23 @@ public partial class TPPlayer
 
     void TakeHit(TPProgram knockback, float stunTime, string clip)
     {
-        TPScoreReporter.itemFreeRun = false;
         TPSoundBank.Play(hitClip);
-        TPHud.ShowLives(--TPGameState.lives);
-        if (TPGameState.lives <= 0)
-        {
-            EndGame();
-        }
-        else
+        LoseLife();
+        if (TPGameState.playing)
         {
             StartCoroutine(BlinkAfterHit());
             StartCoroutine(Stun(stunTime));
             Interrupt(clip);
         }
         StartCode(knockback);
+    }
+
+    void LoseLife()
+    {
+        TPScoreReporter.itemFreeRun = false;
+        TPHud.ShowLives(--TPGameState.lives);
+        if (TPGameState.lives <= 0)
+            EndGame();
     }
 
     /// A knock-back must not drag him out of a vehicle. Stopping it stops every program, so the rest are made good.

@@ -97,11 +97,12 @@ public partial class TPPlayer : TPActor
 
     void Start()
     {
-        if (TPGameState.resuming)
-            RestoreState();
         UpdateGauge();
         bodyRenderer.material.color = RestColor;
+        // Before the restore, which starts it afresh if he is in a vehicle.
         StartCoroutine(nameof(Regenerate));
+        if (TPGameState.resuming)
+            RestoreState();
     }
 
     void RestoreState()

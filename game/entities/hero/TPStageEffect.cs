@@ -37,7 +37,7 @@ public class TPStageEffect : TPActor
     public Renderer bodyRenderer;
     public Material normalMaterial;
     public Material fadeMaterial;
-    /// The HUD groups with the weapon buttons, which are of no use meanwhile.
+    /// The HUD groups with the weapon buttons, which are of no use meanwhile. They lie on a panel that slides itself.
     public Transform[] stateMarkers;
 
     int shotsFired;
@@ -136,7 +136,10 @@ public class TPStageEffect : TPActor
     void SlideStateMarkers(float x)
     {
         foreach (Transform group in stateMarkers)
-            group.SlideTo(x);
+        {
+            if (group != null)
+                group.localPosition = new Vector3(x, 0, group.localPosition.z);
+        }
     }
 
     void PutDown()

@@ -18,6 +18,12 @@ public class TPActorC : TPActor
         StartCode(JumpProgram);
     }
 
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        StopAllPrograms();
+    }
+
     IEnumerator JumpProgram(TPCode code)
     {
         Vector3 heading = TPGameState.heroTransform.forward.OnGround();

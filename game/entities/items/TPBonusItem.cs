@@ -1,6 +1,9 @@
 /// A cog, the coin of the shop, which defeated creatures drop.
 public class TPBonusItem : TPPickup
 {
+    /// A vehicle scoops it up even while it stands empty.
+    protected override bool CanBeTakenBy(string tag) => tag == TPTags.Player || TPTags.IsVehicle(tag);
+
     protected override void OnTouched()
     {
         if (TPGameState.dropCount >= TPGameState.MostBonusItems)

@@ -34,17 +34,19 @@ public abstract class TPEdgeMarker : MonoBehaviour
 
     protected virtual void LateUpdate()
     {
-        if (!tracking || !Wanted)
+        if (!tracking)
             return;
+        // The option can change in any pause.
+        marker.enabled = Wanted;
         Vector2 place = EdgePlace;
         marker.MoveTo(place.x, place.y);
     }
 
     protected void ShowMarker()
     {
-        if (marker == null || !Wanted)
+        if (marker == null)
             return;
-        tracking = marker.enabled = true;
+        tracking = true;
         FadeTo(FadeSteps);
     }
 

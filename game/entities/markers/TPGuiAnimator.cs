@@ -50,8 +50,7 @@ public class TPGuiAnimator : TPViewMarker
         StopCoroutine(nameof(LoopSound));
         base.OnLeftView();
         StopRipple();
-        if (Wanted)
-            StartCoroutine(nameof(Ripple));
+        StartCoroutine(nameof(Ripple));
     }
 
     protected override void OnEnteredView()

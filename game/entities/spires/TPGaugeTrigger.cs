@@ -26,6 +26,8 @@ public abstract class TPGaugeTrigger : TPGaugeDrainer
     public ParticleEmitter shortRingEmitter;
     public ParticleEmitter longRingEmitter;
 
+    Animation modelAnimation;
+
     /// Shows the model and gives its indicator, not yet enabled.
     protected abstract TPGuiAnimator Appear();
 
@@ -52,13 +54,16 @@ public abstract class TPGaugeTrigger : TPGaugeDrainer
         Indicator = Appear();
         Indicator.tracked = cachedTransform;
         Indicator.enabled = true;
-        body.gameObject.GetComponentInChildren<Animation>().PlayLoop(TPClips.Idle);
+        modelAnimation = body.gameObject.GetComponentInChildren<Animation>();
+        modelAnimation.PlayLoop(TPClips.Idle);
     }
 
     protected override void OnDisable()
     {
         base.OnDisable();
         Indicator.SetEnabled(false);
+        modelAnimation.Halt();
+        idleEmitters.SetEmitting(false);
         new[] { smokeEmitter, flashEmitter, shortRingEmitter, longRingEmitter }.SetEmitting(false);
     }
 

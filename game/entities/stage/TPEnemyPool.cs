@@ -17,7 +17,7 @@ public sealed class TPEnemyPool
     }
 
     /// Including those whose defeat is still playing.
-    public int ActiveCount => enemies.Count - freeSlots.Count;
+    public int ActiveCount => TakesTurns ? enemies.Count - freeSlots.Count : enemies.ActiveCount;
 
     public TPEnemy this[int slot] => enemies[slot];
 
@@ -74,12 +74,15 @@ public sealed class TPEnemyPool
             SaveRing();
     }
 
+    /// A restored spire has posted all its wardens again, also those that had fallen.
     public void Restore()
     {
         for (int slot = 0; slot < enemies.Count; slot++)
         {
             if (Saved(slot).IsActive)
                 enemies[slot].Restore(Saved(slot));
+            else if (enemies[slot].enabled)
+                enemies[slot].Retire();
         }
         if (TakesTurns)
             RestoreRing();

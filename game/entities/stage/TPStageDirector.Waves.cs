@@ -19,8 +19,11 @@ public partial class TPStageDirector
     bool spireAnnounced;
     Transform groupPoint;
 
+    /// A new game's schedule counts from the hero's landing, so that nothing comes for him behind the title card.
     IEnumerator OpeningSchedule()
     {
+        while (!TPGameState.resuming && !TPGameState.playerProp.enabled)
+            yield return null;
         yield return new WaitForSeconds(5);
         StartTrickle(mites);
         yield return new WaitForSeconds(3);

@@ -198,6 +198,8 @@ public abstract class TPCounterItem : TPActor
         StartCoroutine(EmitterSequence());
         yield return new WaitForSeconds(WreckTime);
         Withdraw();
+        // Only now are vehicles on sale again.
+        TPHud.ShowMarker();
     }
 
     IEnumerator EmitterSequence()

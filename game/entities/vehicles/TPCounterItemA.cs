@@ -27,7 +27,7 @@ public class TPCounterItemA : TPCounterItem
     /// The ring that flashes around it at each hit.
     public Renderer pulseRenderer;
 
-    /// Seconds that the last push lasted. A charging gulper stalls it for as long.
+    /// Seconds that the last push lasted. A charging gulper stalls it no longer than that.
     float pushDuration = 0.3f;
 
     /// The hit points it takes from a creature it runs into.
@@ -123,7 +123,7 @@ public class TPCounterItemA : TPCounterItem
                 break;
             case TPTags.Gulper:
                 if (TPEnemy2.IsCharging(other))
-                    Flinch(9, pushDuration);
+                    Flinch(9, Mathf.Min(0.3f, pushDuration));
                 else if (Flinch(11, 0.3f))
                     Shove(heading, 60, 0.8f);
                 break;

@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// A turret from the shop. It comes down beside the hero, whose child it is, shoots at the last thing that entered its
+/// A turret from the shop. It comes down beside the hero, on a `TPTurretRig`, shoots at the last thing that entered its
 /// range for a minute and a half, and flies off. The object carries the trigger sphere of its range.
 public class TPColliderActorB : TPActor
 {

@@ -8,6 +8,7 @@ public class TPStageMarker : TPActor
     /// Units forward for each unit of height it was thrown from.
     const float Reach = 8;
     const float FlightTime = 0.1f;
+    const float LingerTime = 0.2f;
     static readonly Vector3 ParkPosition = new Vector3(0, 300, -100);
 
     protected override void OnEnable()
@@ -32,7 +33,8 @@ public class TPStageMarker : TPActor
         enabled = false;
     }
 
-    /// It ends by touching the charge it has just laid, which is that charge's first hit.
+    /// It ends by touching the charge it has just laid, which is that charge's first hit. Should the dome have
+    /// drawn that charge away already, it must still be free for its next turn.
     IEnumerator ThrowProgram(TPCode code)
     {
         float height = cachedTransform.position.y;
@@ -40,5 +42,7 @@ public class TPStageMarker : TPActor
         yield return code.MoveBy(cachedTransform.forward.OnGround() * (height * Reach) + Vector3.down * height,
                                  FlightTime);
         TPStageObjects.SpawnLandingMark(cachedTransform.position);
+        yield return code.Wait(LingerTime);
+        Park();
     }
 }

@@ -75,8 +75,10 @@ public class TPStageObjects : MonoBehaviour
         PlayerPrefs.SetInt(TPSaveKeys.SavedLandingRingIndex, charges.NextSlot);
     }
 
+    /// There is only one of each, so a dome that a resumed game left standing gives way to the new one.
     static void Throw(Behaviour item)
     {
+        item.enabled = false;
         item.transform.position = rightMuzzle.position;
         item.enabled = true;
     }

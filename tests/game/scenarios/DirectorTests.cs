@@ -11,18 +11,18 @@ public class DirectorTests : StageTest
 
     public IEnumerator WavesKeepToTheOpeningScheduleAndPhasesRepeatTheLastTwo()
     {
-        float loaded = Time.time;
         yield return FullGame(TPGameMode.Hard);
+        float landed = Time.time;
         TPPlayer.hitLock = true;
         TPPhase[] phases = Find<TPGameState>().hardPhases;
         phases[1].duration = phases[2].duration = phases[3].duration = 1;
 
         yield return Until(() => mites.ActiveCount > 0, 6, "mites");
-        Check.Near(5.3f, Time.time - loaded, 0.3f, "mites");
+        Check.Near(5.3f, Time.time - landed, 0.3f, "mites");
         yield return Until(() => hives.ActiveCount > 0, 4, "hives");
-        Check.Near(8.3f, Time.time - loaded, 0.3f, "hives");
+        Check.Near(8.3f, Time.time - landed, 0.3f, "hives");
         yield return Until(() => triggers.ActiveCount > 0, 12, "a spire");
-        Check.Near(19, Time.time - loaded, 0.3f, "the first spire");
+        Check.Near(19, Time.time - landed, 0.3f, "the first spire");
         Check.True(triggers[0].transform.position.magnitude > 220, "it keeps its distance");
 
         foreach (int next in new[] { 1, 2, 3, 2, 3 })
@@ -32,6 +32,14 @@ public class DirectorTests : StageTest
             Check.Equal(next, TPGameState.phase);
             Check.Equal(phases[next], TPGameState.tuning);
         }
+    }
+
+    public IEnumerator NothingComesWhileTheTitleCardIsUp()
+    {
+        TPFrontEndMenu.gameMode = TPGameMode.Hard;
+        Application.LoadLevel(TPLevels.Stage);
+        yield return Seconds(7);
+        Check.Equal(0, mites.ActiveCount);
     }
 
     public IEnumerator ALongGameWithBreaksLosesNoSlotAndLeaksNoObject()
@@ -100,6 +108,45 @@ public class DirectorTests : StageTest
             }
             CheckNotes(expected[i]);
         }
+    }
+
+    public IEnumerator EachPassUnlocksOneTierOfAFamilyAndTheTiersAreKept()
+    {
+        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 5000000);
+        Parlane.ResultHandler noteCommand = success => Note(PlayerPrefs.GetString("PLCommand") + ":" + success);
+        Parlane.OnAchievementSubmitted += noteCommand;
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (int id in new[] { 582292, 582302, 582312 })
+        {
+            yield return Seconds(10);
+            CheckNotes($"UnlockAchievement|{id}:True");
+        }
+        yield return Seconds(10);
+        CheckNotes("");
+        Parlane.OnAchievementSubmitted -= noteCommand;
+
+        TPGameState.SaveSuspendedGame();
+        Check.Equal(3, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(1)));
+    }
+
+    /// The stage leaves the last two groups to its layers, so they are filled here.
+    public IEnumerator TheCollisionSetupPairsEveryGroupOnce()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPCollisionSetup setup = Find<TPCollisionSetup>();
+        setup.crowd = CollidersOf(mites, 8);
+        setup.bystanders = CollidersOf(hives, 4);
+        var copy = ((GameObject)Instantiate(setup.gameObject)).GetComponent<TPCollisionSetup>();
+        yield return Frames(2);
+        Check.Equal(3744, copy.IgnoredPairs);
+    }
+
+    static Collider[] CollidersOf(TPEnemyPool pool, int count)
+    {
+        var colliders = new Collider[count];
+        for (int slot = 0; slot < count; slot++)
+            colliders[slot] = pool[slot].GetComponent<Collider>();
+        return colliders;
     }
 
     static int CountObjects() => System.Array.FindAll(TestHost.AllGameObjects(), found => found.active).Length;

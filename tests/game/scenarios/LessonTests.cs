@@ -18,8 +18,6 @@ public class LessonTests : MenuTest
         yield return Choose(Menu.playButton);
         yield return Choose(Menu.tutorialButton);
         yield return Frames(15);
-        moveThumb = new Thumb(1, Hud.padA);
-        fireThumb = new Thumb(2, Hud.padB);
 
         Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
         for (int lesson = 0; lesson < plays.Length; lesson++)
@@ -40,6 +38,7 @@ public class LessonTests : MenuTest
             Coroutine play = StartCoroutine(plays[lesson]());
             yield return Until(() => IsDone, 120, "lesson " + (lesson + 1) + " is done");
             yield return play;
+            Check.Equal(3, TPGameState.lives, "lives");
             moveThumb.Lift();
             fireThumb.Lift();
             yield return Frames(6);

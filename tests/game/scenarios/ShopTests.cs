@@ -53,6 +53,17 @@ public class ShopTests : StageTest
         Check.Near(90 + 1.4f + 0.8f, Time.time - bought, 1);
     }
 
+    public IEnumerator ATurretGoesAlongWithAVehicle()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        yield return Buy(TPOffer.Turret);
+        yield return Seconds(1.5f);
+        TPEnemy mite = Place(mites, target.position + Ahead(130));
+        yield return Until(() => mite.HitPoints == 0, 4, "the mite is shot");
+        Check.Equal(108, TPGameState.counterB, "the hull");
+    }
+
     IEnumerator RideToRuin(TPOffer offer, Func<int> hull, int byMite, int byHive, int byWisp)
     {
         yield return QuietGame(TPGameMode.Normal);

@@ -4,8 +4,8 @@ using VexilEngine;
 /// The base of tests on the stage. The hero starts at the origin.
 public abstract class StageTest : GameTest
 {
-    protected Thumb moveThumb;
-    protected Thumb fireThumb;
+    protected readonly Thumb moveThumb = new Thumb(1, () => Hud.padA);
+    protected readonly Thumb fireThumb = new Thumb(2, () => Hud.padB);
 
     protected static Transform Hero => TPGameState.heroTransform;
     protected static TPHud Hud => Find<TPHud>();
@@ -57,8 +57,8 @@ public abstract class StageTest : GameTest
 
     IEnumerator Load(bool resuming)
     {
-        moveThumb?.Lift();
-        fireThumb?.Lift();
+        moveThumb.Lift();
+        fireThumb.Lift();
         Time.timeScale = 1;
         TPGameState.resuming = resuming;
         TPInGameMenu.tutorialMode = false;
@@ -75,8 +75,6 @@ public abstract class StageTest : GameTest
         yield return Seconds(1);
         yield return Tap(Find<TPGuiEffect>().card);
         yield return Until(() => TPGameState.playerProp.enabled, 2, "the hero lands");
-        moveThumb = new Thumb(1, Hud.padA);
-        fireThumb = new Thumb(2, Hud.padB);
     }
 
     IEnumerator Shop(TPOffer offer)

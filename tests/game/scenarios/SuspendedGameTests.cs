@@ -61,6 +61,37 @@ public class SuspendedGameTests : StageTest
         Check.Equal(12, TPStageEffect.ammo);
     }
 
+    public IEnumerator ABreakNeitherRevivesAWardenNorDoublesTheBeaconsRecovery()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        RaiseSpire(Ahead(-400));
+        wardens[0].Retire();
+        TPGameState.gauge = 50;
+        yield return SuspendAndResume();
+        Check.Equal(1, triggers.ActiveCount, "spires");
+        Check.Equal(0, wardens.ActiveCount, "wardens");
+
+        Find<TPStageDirector>().enabled = false;
+        yield return Seconds(12);
+        Check.Equal(56f, TPGameState.gauge);
+    }
+
+    public IEnumerator ARestoredDomeGivesWayToANewOneAndOneNearlySpentIsNotKept()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => TPStageProp.shelterTime == 6, 8, "the dome is half spent");
+        yield return SuspendAndResume();
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => TPStageProp.sheltering && TPStageProp.shelterTime > 11, 2, "a new dome stands");
+
+        yield return Until(() => TPStageProp.shelterTime == 3, 10, "it is nearly spent");
+        yield return SuspendAndResume();
+        Check.False(TPStageProp.sheltering);
+    }
+
     public IEnumerator NoStoredValueStopsTheGame()
     {
         string[] keys = {

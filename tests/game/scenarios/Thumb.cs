@@ -1,3 +1,4 @@
+using System;
 using VexilEngine;
 
 /// A finger that works one of the HUD's pads.
@@ -6,19 +7,22 @@ public sealed class Thumb
     const float Reach = 25;
 
     readonly int finger;
-    readonly TPPad pad;
+    /// Asked at each press, since every level has pads of its own.
+    readonly Func<TPPad> findPad;
+    Vector2 centre;
     bool down;
 
-    public Thumb(int finger, TPPad pad)
+    public Thumb(int finger, Func<TPPad> findPad)
     {
         this.finger = finger;
-        this.pad = pad;
+        this.findPad = findPad;
     }
 
     /// The direction is one on the ground.
     public void Push(Vector3 direction)
     {
-        Vector2 centre = GameTest.CentreOf(pad.zone);
+        if (!down)
+            centre = GameTest.CentreOf(findPad().zone);
         Vector3 offset = direction.OnGround().normalized * Reach;
         if (down)
             TestHost.Move(finger, centre.x + offset.x, centre.y + offset.z);
