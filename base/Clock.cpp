@@ -5,12 +5,12 @@
 namespace vexil {
 namespace {
 
-std::atomic<const ManualClock*> g_ManualClock;
+std::atomic<const ManualClock*> gManualClock;
 
 }  // namespace
 
 double TimeSinceLaunch() {
-    if (const ManualClock* manual = g_ManualClock) return manual->Now();
+    if (const ManualClock* manual = gManualClock) return manual->Now();
 
     const auto now = std::chrono::steady_clock::now();
     static const auto launch = now;
@@ -18,15 +18,15 @@ double TimeSinceLaunch() {
 }
 
 bool IsClockDriven() {
-    return g_ManualClock != nullptr;
+    return gManualClock != nullptr;
 }
 
 ManualClock::ManualClock(double seconds) : m_Seconds(seconds) {
-    g_ManualClock = this;
+    gManualClock = this;
 }
 
 ManualClock::~ManualClock() {
-    g_ManualClock = nullptr;
+    gManualClock = nullptr;
 }
 
 }  // namespace vexil

@@ -14,14 +14,14 @@ constexpr uint32_t kErrorBits =
     kLogError | kLogFatal | kLogAssemblyError | kLogScriptError | kLogScriptCompileError | kLogStickyError;
 constexpr uint32_t kWarningBits = kLogAssemblyWarning | kLogScriptWarning | kLogScriptCompileWarning;
 
-std::atomic<LogCallback> g_Callback;
-std::atomic<bool> g_CallbackRunsOnAnyThread;
-std::atomic<ConsoleWriter> g_ConsoleWriter;
-thread_local bool t_IsLogging = false;
+std::atomic<LogCallback> gCallback;
+std::atomic<bool> gCallbackRunsOnAnyThread;
+std::atomic<ConsoleWriter> gConsoleWriter;
+thread_local bool gIsLogging = false;
 
 /// One write for each text, so that the messages of several threads do not interleave.
 void WriteConsole(std::string_view text) {
-    if (const ConsoleWriter writer = g_ConsoleWriter) return writer(text);
+    if (const ConsoleWriter writer = gConsoleWriter) return writer(text);
     std::fwrite(text.data(), 1, text.size(), stdout);
     std::fflush(stdout);
 }
@@ -50,16 +50,16 @@ LogType LogTypeFromMode(uint32_t mode) {
 
 void LogOutput(std::string_view message, std::string_view shortStack, const char* fullStack, int errorNumber,
                const char* file, int line, uint32_t mode, int /*instanceID*/) {
-    if (t_IsLogging) return;
-    t_IsLogging = true;
+    if (gIsLogging) return;
+    gIsLogging = true;
 
-    const LogCallback callback = g_Callback;
-    if (callback && (g_CallbackRunsOnAnyThread || CurrentThread::IsMain())) {
+    const LogCallback callback = gCallback;
+    if (callback && (gCallbackRunsOnAnyThread || CurrentThread::IsMain())) {
         callback(std::string(message), std::string(shortStack), LogTypeFromMode(mode));
     }
     WriteConsole(ComposeEntry(message, fullStack, errorNumber, file, line));
 
-    t_IsLogging = false;
+    gIsLogging = false;
 }
 
 void DebugLog(std::string_view message, int errorNumber, const char* file, int line, uint32_t mode, int instanceID) {
@@ -67,14 +67,14 @@ void DebugLog(std::string_view message, int errorNumber, const char* file, int l
 }
 
 void SetLogCallback(LogCallback callback, bool mayRunOnAnyThread) {
-    g_CallbackRunsOnAnyThread = mayRunOnAnyThread;
-    g_Callback = callback;
+    gCallbackRunsOnAnyThread = mayRunOnAnyThread;
+    gCallback = callback;
 }
 
 void PrintConsole(const char* format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    if (g_ConsoleWriter) {
+    if (gConsoleWriter) {
         WriteConsole(VFormat(format, arguments));
     } else {
         std::vfprintf(stdout, format, arguments);
@@ -84,7 +84,7 @@ void PrintConsole(const char* format, ...) {
 }
 
 void SetConsoleWriter(ConsoleWriter writer) {
-    g_ConsoleWriter = writer;
+    gConsoleWriter = writer;
 }
 
 }  // namespace vexil

@@ -5,16 +5,16 @@
 namespace vexil::CurrentThread {
 namespace {
 
-std::atomic<ID> g_MainThread = GetID();
+std::atomic<ID> gMainThread = GetID();
 
 }  // namespace
 
 void MarkAsMain() {
-    g_MainThread = GetID();
+    gMainThread = GetID();
 }
 
 bool IsMain() {
-    return EqualsID(g_MainThread.load(std::memory_order_relaxed));
+    return EqualsID(gMainThread.load(std::memory_order_relaxed));
 }
 
 }  // namespace vexil::CurrentThread

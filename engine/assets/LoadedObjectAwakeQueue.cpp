@@ -3,6 +3,14 @@
 #include <algorithm>
 
 namespace vexil {
+namespace {
+
+void Repair(Object& object) {
+    object.CheckOwner();
+    object.CheckConsistency();
+}
+
+}  // namespace
 
 void LoadedObjectAwakeQueue::Reserve(size_t count) {
     for (std::vector<InstanceID>& group : m_Groups) group.reserve(count);
@@ -22,7 +30,7 @@ void LoadedObjectAwakeQueue::ForEachLiveObject(Action action) const {
 }
 
 void LoadedObjectAwakeQueue::AwakeAll(AwakeMode mode) const {
-    if (IsLoadedFromFile(mode)) ForEachLiveObject([](Object& object) { object.CheckConsistency(); });
+    if (IsLoadedFromFile(mode)) ForEachLiveObject(Repair);
     ForEachLiveObject([mode](Object& object) { object.AwakeAfterLoad(mode); });
 }
 
@@ -39,7 +47,7 @@ LoadedObjectAwakeQueue::Group LoadedObjectAwakeQueue::GetGroup(ClassID id) {
 }
 
 void AwakeLoadedObject(Object& object, AwakeMode mode) {
-    object.CheckConsistency();
+    Repair(object);
     object.AwakeAfterLoad(mode);
 }
 

@@ -1,7 +1,6 @@
 #include "engine/assets/ThreadedObjectList.h"
 
-#include <chrono>
-
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "engine/assets/LoadedObjectAwakeQueue.h"
 
@@ -48,7 +47,7 @@ Object* ThreadedObjectList::Activate(InstanceID id) {
 }
 
 bool ThreadedObjectList::Integrate(double seconds) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    const double deadline = TimeSinceLaunch() + seconds;
     do {
         std::unique_lock lock(m_Mutex, std::try_to_lock);
         if (!lock || !m_IsIntegrationAllowed || m_Entries.empty()) return false;
@@ -58,7 +57,7 @@ bool ThreadedObjectList::Integrate(double seconds) {
             return false;
         }
         Activate(entry, std::move(lock));
-    } while (std::chrono::steady_clock::now() < deadline);
+    } while (TimeSinceLaunch() <= deadline);
     return true;
 }
 

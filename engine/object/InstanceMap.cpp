@@ -45,6 +45,7 @@ void SetObjectLoader(ObjectLoader* loader) {
 }
 
 Object::~Object() {
+    const ObjectMapLock lock;
     if (FindLoadedObject(m_InstanceID) == this) gMap.objects.erase(m_InstanceID);
     SetScriptWrapper(nullptr);
 }
@@ -70,7 +71,8 @@ Object* Object::CreateObjectOfClass(ClassID id, InstanceID instanceID, BaseAlloc
 void Object::DeleteObject(Object* object) {
     if (!object) return;
     if (object->IsPersistent() && gLoader) gLoader->ForgetDeletedObject(object->GetInstanceID());
-    const ObjectMapLock lock;
+
+    // Not under the object-map lock. A destructor that follows a reference waits for a running load, which needs it.
     DeleteWithAllocator(object);
 }
 

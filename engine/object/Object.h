@@ -88,6 +88,8 @@ public:
     virtual void ResetWithContext() {}
     /// The part of awakening that may run on the loading thread.
     virtual void AwakeAfterThreadedLoad() {}
+    /// Lets go of an owner that a file names wrongly. Runs before `CheckConsistency`.
+    virtual void CheckOwner() {}
     /// Clamps and repairs what was read from a file. Runs on the main thread, before `AwakeAfterLoad`.
     virtual void CheckConsistency() {}
     /// The fields were loaded or set, or the object was activated. May be called many times.
@@ -188,7 +190,7 @@ public:
                                        CreationMode mode = CreationMode::kDefault);
     /// Deletes an object at once and takes its file identity away. Scene objects end through `DestroyObjectWithChecks`.
     static void DeleteObject(Object* object);
-    /// Deletes an object but leaves it loadable from its file. The caller holds the object-map lock.
+    /// Deletes an object but leaves it loadable from its file. No load may be running.
     static void DeleteWithAllocator(Object* object);
 
     static void AssignNewInstanceID(Object& object);

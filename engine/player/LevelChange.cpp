@@ -33,7 +33,10 @@ public:
         std::erase_if(kept, [](InstanceID id) { return !Object::FindLoadedObject(id); });
 
         std::set<InstanceID> reached;
-        for (const InstanceID id : kept) CollectPPtrs(*Object::FindLoadedObject(id), reached);
+        for (const InstanceID id : kept) {
+            // Collecting may load objects whose scripts destroy others.
+            if (Object* object = Object::FindLoadedObject(id)) CollectPPtrs(*object, reached);
+        }
         for (const InstanceID id : reached) {
             if (Object* object = Object::FindLoadedObject(id)) ShelterObject(*object);
         }
@@ -41,8 +44,8 @@ public:
 
     void RestoreHideFlags() const {
         for (const PPtr<Object> reference : m_Marked) {
-            if (Object* object = reference.GetIfLoaded())
-                object->Object::SetHideFlags(object->GetHideFlags() & ~kHideFlagNoSave);
+            Object* object = reference.GetIfLoaded();
+            if (object) object->Object::SetHideFlags(object->GetHideFlags() & ~kHideFlagNoSave);
         }
     }
 
@@ -83,8 +86,8 @@ void AwakenLevel(const std::string& levelPath, std::span<const InstanceID> level
 }
 
 void StartLevel() {
-    if (GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex))
-        physics->AwakeAfterLoad(AwakeMode::kDefault);
+    GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex);
+    if (physics) physics->AwakeAfterLoad(AwakeMode::kDefault);
     GetDelayedCallManager().Update(kCallAfterLevelLoad);
     GetQualitySettings().ApplySettings();
 }

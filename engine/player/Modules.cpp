@@ -31,6 +31,7 @@
 #include "engine/scripting/ScriptingClasses.h"
 #include "engine/settings/QualitySettings.h"
 #include "engine/settings/SettingsClasses.h"
+#include "engine/text/TextMeshGenerator2.h"
 
 namespace vexil {
 namespace {
@@ -72,6 +73,7 @@ void ConnectHooks() {
 
 void DeleteAllObjects() {
     DestroyAllGameObjects();
+    TextMeshGenerator2::ClearCache();
 
     RenderTexture::ReleaseAll();
     GetRenderBufferManager().Cleanup();

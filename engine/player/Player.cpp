@@ -80,17 +80,18 @@ bool PlayerLoadFirstLevel() {
     const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();
     GetTimeManager().ResetTime();
-    return load && !load->HasFailed();
+    return load && load->IsDone() && !load->HasFailed();
 }
 
 void PlayerShutdown(bool cleanupEngine) {
     ForcePlayerState(PlayerState::kPaused);
     PrepareQuit();
-    DeletePreloadManager();
     PlayerPrefs::Sync();
     if (cleanupEngine && gPersistentManager) ShutdownEngine();
     // Once more, because scripts also save while they are being destroyed.
     PlayerPrefs::Sync();
+    // Likewise, they may have asked for a level.
+    DeletePreloadManager();
     InputShutdown();
     gPersistentManager.reset();
 }

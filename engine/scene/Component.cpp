@@ -1,5 +1,6 @@
 #include "engine/scene/Component.h"
 
+#include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/Messages.h"
 #include "engine/scene/NotificationManager.h"
@@ -30,6 +31,16 @@ void Component::SetName(std::string_view name) {
 
 void Component::ClearForReuse() {
     Super::ClearForReuse();
+    m_GameObject = nullptr;
+}
+
+void Component::CheckOwner() {
+    const GameObject* owner = GetGameObject();
+    if (!owner) return;
+    const int index = owner->IndexOfComponent(*this);
+    if (index >= 0 && owner->GetComponentAtIndex(index) == this) return;
+
+    LogError("CheckConsistency: " + GetClassName() + " is not a component of its game object", GetInstanceID());
     m_GameObject = nullptr;
 }
 

@@ -19,6 +19,8 @@ public:
     const std::string& GetName() const override;
     void SetName(std::string_view name) override;
     void ClearForReuse() override;
+    /// Leaves a game object that does not list it, and so would not take it along when it is destroyed.
+    void CheckOwner() final;
 
     /// Null for a component that belongs to none.
     GameObject* GetGameObject() const { return m_GameObject.Resolve(); }

@@ -168,7 +168,7 @@ std::string ListDependants(const GameObject& gameObject, Component& removed) {
     for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
         Component* other = gameObject.GetComponentAtIndex(i);
         if (!other) continue;
-        if (std::ranges::count(GetRequiredClasses(other->GetClassID()), removed.GetClassID()) > 0) {
+        if (RequiresComponent(other->GetClassID(), removed.GetClassID())) {
             AppendToList(dependants, ", ", other->GetClassName());
         }
 
@@ -231,6 +231,10 @@ Component* AddComponentByName(GameObject& gameObject, std::string_view name, std
     }
     if (id != ClassID::kUndefined) return RefuseNonComponent(error, NameOf(id));
     return Refuse(error, "Can't add component because class '" + std::string(name) + "' doesn't exist!");
+}
+
+bool RequiresComponent(ClassID component, ClassID required) {
+    return std::ranges::count(GetRequiredClasses(component), required) > 0;
 }
 
 bool CanRemoveComponent(Component& component, std::string* error) {

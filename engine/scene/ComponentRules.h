@@ -24,6 +24,9 @@ T* AddComponent(GameObject& gameObject) {
     return static_cast<T*>(AddComponentWithChecks(gameObject, T::kClassID));
 }
 
+/// Whether components of one engine class need one of exactly the other on their game object.
+bool RequiresComponent(ClassID component, ClassID required);
+
 /// False for a transform, and for a component that another on the same game object depends on.
 bool CanRemoveComponent(Component& component, std::string* error = nullptr);
 

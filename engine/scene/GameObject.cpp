@@ -7,7 +7,7 @@
 #include "base/Log.h"
 #include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/Component.h"
+#include "engine/scene/ComponentRules.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 #include "engine/scene/ScriptComponentPolicy.h"
@@ -22,6 +22,11 @@ List<GameObject> gActiveUntagged;
 /// Asks the instance-ID map, because the object itself may be freed memory by now.
 bool IsAlive(InstanceID id) {
     return Object::FindLoadedObject(id) != nullptr;
+}
+
+void ReportRemoval(const GameObject& gameObject, ClassID component) {
+    LogError("Failed to load component (" + Object::ClassIDToName(component) + ")! Removing it!",
+             gameObject.GetInstanceID());
 }
 
 }  // namespace
@@ -59,6 +64,7 @@ void GameObject::CheckConsistency() {
     if (m_Layer >= kLayerCount) m_Layer = kDefaultLayer;
     DropUnavailableComponents();
     DropForeignComponents();
+    if (!FindComponentOfClass(ClassID::kTransform)) DropComponentsThatNeedATransform();
     RefreshSupportedMessages();
 }
 
@@ -80,11 +86,20 @@ void GameObject::DropForeignComponents() {
             ++i;
             continue;
         }
-        const std::string& className = ClassIDToName(m_Components[i].first);
-        LogError("Failed to load component (" + className + ")! Removing it!", GetInstanceID());
+        ReportRemoval(*this, component ? component->GetClassID() : m_Components[i].first);
         if (component && !isOwn) component->SetHideFlags(kHideFlagsEngineOwned);
         m_Components.erase(m_Components.begin() + i);
     }
+}
+
+void GameObject::DropComponentsThatNeedATransform() {
+    std::erase_if(m_Components, [this](const ComponentEntry& entry) {
+        Component& component = *entry.second.Resolve();
+        if (!RequiresComponent(component.GetClassID(), ClassID::kTransform)) return false;
+        ReportRemoval(*this, component.GetClassID());
+        component.m_GameObject = nullptr;
+        return true;
+    });
 }
 
 void GameObject::AwakeAfterLoad(AwakeMode) {
@@ -118,7 +133,7 @@ void GameObject::SetTag(int tag) {
 }
 
 void GameObject::Activate() {
-    if (IsActive()) return;
+    if (IsActive() || m_IsBeingDestroyed) return;
     if (IsPrefabParent()) {
         LogError(Format("Prefab GameObject's can not be made active! (%s)", m_Name.c_str()));
         return;

@@ -41,7 +41,7 @@ class GameObject final : public EditorExtension {
 
 public:
     void Reset() override;
-    /// Drops the components that are missing or belong elsewhere.
+    /// Drops the components that are missing, belong elsewhere or cannot do without a transform that is missing.
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
     void ClearForReuse() override;
@@ -65,6 +65,7 @@ public:
     // Activation concerns this game object alone, not those of its child transforms.
 
     bool IsActive() const { return m_IsActive != 0; }
+    /// Does nothing once the destruction has begun.
     void Activate();
     void DeactivateComponents(DeactivateOperation operation = DeactivateOperation::kNormal);
     /// Sets the flag and tells nobody; for an object that has yet to be awakened or is only to be written to a file.
@@ -129,6 +130,7 @@ private:
     bool VisitComponents(Visitor visit);
     void DropUnavailableComponents();
     void DropForeignComponents();
+    void DropComponentsThatNeedATransform();
     void UpdateActiveListNode();
 
     std::vector<ComponentEntry> m_Components;

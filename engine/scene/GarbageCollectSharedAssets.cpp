@@ -1,6 +1,7 @@
 #include "engine/scene/GarbageCollectSharedAssets.h"
 
 #include "base/Log.h"
+#include "engine/assets/AssetBundle.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/scene/Component.h"
@@ -47,17 +48,6 @@ public:
         }
     }
 
-    /// A game object and its transform lead only to other scene objects, which are roots themselves.
-    void MarkSceneObject(GameObject& gameObject) {
-        AddMarks(gameObject, kReached | kProcessed);
-        for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
-            Component* component = gameObject.GetComponentAtIndex(i);
-            if (!component) continue;
-            if (component->GetClassID() == ClassID::kTransform) AddMarks(*component, kReached | kProcessed);
-            Mark(*component);
-        }
-    }
-
     /// Marks everything that the objects marked so far lead to.
     void Collect() {
         PPtrRemapTransfer transfer(*this, kTransferAssetCollection, /*writeBack=*/false);
@@ -80,12 +70,8 @@ private:
 
 void MarkRoots(GarbageCollector& collector, const std::vector<Object*>& objects) {
     for (Object* object : objects) {
-        auto* gameObject = ObjectCast<GameObject>(object);
-        if (gameObject && !gameObject->IsPersistent()) {
-            collector.MarkSceneObject(*gameObject);
-        } else if (object->IsNoSave() || object->GetClassID() == ClassID::kAssetBundle) {
-            collector.Mark(*object);
-        }
+        const bool isSceneObject = ObjectCast<GameObject>(object) && !object->IsPersistent();
+        if (isSceneObject || object->IsNoSave() || ObjectCast<AssetBundle>(object)) collector.Mark(*object);
     }
     for (GameManager* manager : GetManagerTable().managers) {
         if (manager) collector.Mark(*manager);

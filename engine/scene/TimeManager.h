@@ -34,8 +34,6 @@ public:
 
     /// Updates since the last reset. Caches age their entries by it.
     int GetFrameCount() const { return m_FrameCount; }
-    /// Counts a run of the player loop and returns the count before it. Never reset.
-    uint32_t AdvanceLoopCounter() { return m_LoopCounter++; }
 
     float GetTimeScale() const { return m_TimeScale; }
     /// Refuses 100 and more.
@@ -80,7 +78,6 @@ private:
     float m_TimeScale = 1;
     float m_MaximumTimestep = 1.0f / 3;
     int m_FrameCount = 0;
-    uint32_t m_LoopCounter = 0;
 
     bool m_IsFirstUpdate = true;
     bool m_TakeFixedDelta = true;

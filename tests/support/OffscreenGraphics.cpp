@@ -39,6 +39,7 @@ uint32_t OffscreenGraphics::GetColorFormat() const {
 
 void OffscreenGraphics::Present() {
     glFinish();
+    if (onPresent) onPresent();
 }
 
 }  // namespace vexil

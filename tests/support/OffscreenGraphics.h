@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/GLContext.h"
 #include "platform/GLSurface.h"
 
@@ -18,6 +20,8 @@ public:
     uint32_t GetColorFormat() const override;
     /// Waits until the frame is drawn.
     void Present() override;
+
+    std::function<void()> onPresent;
 
 private:
     std::unique_ptr<GLContext> m_Context;

@@ -1,5 +1,6 @@
 #include "engine/assets/PreloadManager.h"
 
+#include "base/Clock.h"
 #include "engine/assets/PreloadData.h"
 #include "engine/assets/PreloadHooks.h"
 #include "engine/assets/PreloadLevelOperation.h"
@@ -135,23 +136,29 @@ TEST_F(Preloading, ALevelThatCannotBeReadLeavesTheSceneAlone) {
 }
 
 TEST_F(Preloading, AssetsStreamInWithinTheBudgetOfEachFrame) {
-    constexpr size_t kAssetCount = 40;
+    constexpr size_t kAssetCount = 60;
     auto& preload = CreateObject<PreloadData>();
     writer.Add("shared", preload);
     for (size_t i = 0; i < kAssetCount; ++i) preload.m_Assets.push_back(&AddNode("shared", "asset"));
     Save();
-    Node::onAwake = [](Node&) { Thread::Sleep(0.001); };
+    // Just over a millisecond each, so that n of them use up a budget of n milliseconds.
+    ManualClock clock;
+    Node::onAwake = [&](Node&) { clock.Advance(0.001001); };
 
-    for (const auto& [priority, budgetMs] : {std::pair{kBelowNormalPriority, 4u}, {kLowPriority, 2u}}) {
+    const std::pair<ThreadPriority, size_t> budgets[] = {
+        {kBelowNormalPriority, 4}, {kLowPriority, 2}, {kNormalPriority, 10}, {kHighPriority, 50}};
+    for (const auto& [priority, milliseconds] : budgets) {
         UnloadAllObjects();
         Node::awakeOrder.clear();
-        if (priority != kBelowNormalPriority) GetPreloadManager().SetThreadPriority(priority);
+        GetPreloadManager().SetThreadPriority(priority);
         const auto operation = PreloadLevelOperation::LoadLevel("", "shared", -1, LevelLoadMode::kAdditive, false);
+        size_t mostInOneFrame = 0;
         while (GetPreloadManager().IsLoading()) {
             const size_t awakeBefore = Node::awakeOrder.size();
             GetPreloadManager().UpdatePreloadingFromPlayerLoop();
-            ASSERT_LE(Node::awakeOrder.size() - awakeBefore, budgetMs);
+            mostInOneFrame = std::max(mostInOneFrame, Node::awakeOrder.size() - awakeBefore);
         }
+        EXPECT_EQ(mostInOneFrame, milliseconds);
         EXPECT_TRUE(operation->IsDone());
         EXPECT_EQ(Node::awakeOrder.size(), kAssetCount);
     }

@@ -147,6 +147,15 @@ TEST_F(UnusedAssets, WhatTheSceneReachesStaysAndTheRestLoadsAgainOnDemand) {
     EXPECT_EQ(prefab->FindComponent<Script>()->field.Dereference(), asset.Dereference());
 }
 
+TEST_F(UnusedAssets, AStoredTransformStaysWhileTheSceneHangsFromIt) {
+    auto& stored = CreateObject<Transform>();
+    stored.SetPersistent(true);
+    const PPtr<Transform> parent = &stored;
+    engine.CreateGameObject("child", &stored);
+    GarbageCollectSharedAssets();
+    EXPECT_TRUE(parent.GetIfLoaded());
+}
+
 TEST_F(UnusedAssets, AnAssetStaysForAsLongAsAScriptHoldsIt) {
     heap.Wrap(*asset.Dereference());
     heap.Hold(*asset.Dereference());

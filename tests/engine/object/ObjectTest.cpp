@@ -2,6 +2,7 @@
 
 #include <map>
 #include <random>
+#include <thread>
 
 #include "engine/object/LazyPPtr.h"
 #include "engine/object/ManagerTable.h"
@@ -74,6 +75,24 @@ TEST(InstanceMap, AnObjectFromAnotherThreadIsInvisibleUntilRegisteredAndNeverDis
 
     Object::DeleteObject(Object::CreateObjectOfClass(kTextAsset, 40));
     EXPECT_EQ(Object::FindLoadedObject(40), first);
+}
+
+/// Waits, as it is deleted, for another thread that looks an object up; so does one that follows a reference while a
+/// level loads.
+class Straggler final : public NamedObject {
+    VEXIL_CLASS_WITH_ID(Straggler, NamedObject, ClassID{191}, false)
+
+public:
+    ~Straggler() override {
+        std::thread([] { FindLoadedObjectLocked(2); }).join();
+    }
+};
+
+TEST(InstanceMap, ADestructorMayWaitForTheLoadingThread) {
+    TestEngine engine{UseClass<Straggler>};
+    const PPtr<Straggler> straggler = &CreateObject<Straggler>();
+    Object::DeleteObject(straggler.GetIfLoaded());
+    EXPECT_EQ(straggler.GetIfLoaded(), nullptr);
 }
 
 TEST(References, GiveNullForTheWrongClassAndForTheDead) {

@@ -1,23 +1,13 @@
 #include "engine/player/Player.h"
 
-#include <gmock/gmock.h>
-
 #include "audio/System.h"
-#include "base/Clock.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
-#include "engine/object/UseClass.h"
-#include "engine/player/PlayerLoop.h"
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/Levels.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/TimeManager.h"
-#include "engine/settings/BuildSettings.h"
-#include "tests/base/CapturedLog.h"
-#include "tests/support/Probe.h"
-#include "tests/support/TestBundle.h"
+#include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/TestSounds.h"
 
 namespace vexil {
@@ -25,59 +15,24 @@ namespace {
 
 using testing::ElementsAre;
 
-/// Level 0 "Title" holds "hero" with a child "sword", and "lamp". Level 1 "Stage" holds "enemy", which uses an asset.
-void AuthorGame(BundleAuthor& bundle) {
-    GetBuildSettings().levels = {"Levels/Title.level", "Levels/Stage.level", "Levels/Unbuilt.level"};
-
-    GameObject& hero = bundle.AddGameObject("mainData", "hero");
-    bundle.AddComponent<Probe>("mainData", hero);
-    bundle.AddGameObject("mainData", "sword", &hero);
-    bundle.AddGameObject("mainData", "lamp");
-
-    GameObject& enemy = bundle.AddGameObject("level0", "enemy");
-    bundle.AddComponent<Probe>("level0", enemy).target = &bundle.Add<TextAsset>("sharedassets1.assets");
-}
-
-Probe& FindProbe(const char* name) {
-    return *GameObject::Find(name)->FindComponent<Probe>();
-}
-
-class PlayerTest : public testing::Test {
-protected:
-    ~PlayerTest() override {
-        PlayerShutdown();
-        EXPECT_EQ(Object::GetLoadedObjectCount(), 0u);
-    }
-
-    bool Start(const std::function<void(BundleAuthor&)>& author = AuthorGame) {
-        m_Bundle.emplace(author, UseClass<Probe>);
-        UseClass<Probe>();
-        const bool started = PlayerInitEngineNoGraphics(m_Bundle->GetDataFolder(), m_Bundle->GetPath()) &&
-                             PlayerInitEngineGraphics() && PlayerLoadFirstLevel();
-        Probe::TakeJournal();
-        return started;
-    }
-
-    void RunFrame(double seconds = 0.02) {
-        m_Clock.Advance(seconds);
-        PlayerLoop();
-    }
-
-    void ChangeLevel(int index, LevelLoadMode mode = LevelLoadMode::kSingle) {
-        LoadLevel({}, index, mode, true);
-        RunFrame();
-    }
-
-    CapturedLog m_Log;
-    ManualClock m_Clock;
-    std::optional<TestBundle> m_Bundle;
-};
+using PlayerTest = PlayerFixture;
 
 TEST_F(PlayerTest, StartsFromTheMandatoryManagersAlone) {
     ASSERT_TRUE(Start({}));
     EXPECT_EQ(ValidateManagerTable(), "");
     EXPECT_EQ(GetLoadedLevel(), 0);
-    EXPECT_LE(CreateObject<TextAsset>().GetInstanceID(), -10002);
+}
+
+TEST_F(PlayerTest, RunTimeInstanceIDsBeginBelowThoseOfTheManagers) {
+    // IDs are never used twice, so only a new process shows the first.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto isFirstID = [this](InstanceID expected) {
+        Build({});
+        const bool isFirst = StartEngine() && CreateObject<TextAsset>().GetInstanceID() == expected;
+        m_Bundle.reset();
+        return isFirst;
+    };
+    EXPECT_EXIT(_exit(isFirstID(-10002) ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(PlayerTest, SaysWhyItCannotStart) {
@@ -90,30 +45,6 @@ TEST_F(PlayerTest, SaysWhyItCannotStart) {
 
     EXPECT_FALSE(Start([](BundleAuthor& bundle) { bundle.managers[kTagManagerIndex] = &CreateObject<TimeManager>(); }));
     EXPECT_TRUE(m_Log.Contains("PlayerInitEngineGraphics: Could not load global game manager #2\n"));
-}
-
-TEST_F(PlayerTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
-    ASSERT_TRUE(Start());
-    RunFrame();
-    RunFrame();
-    Probe::TakeJournal();
-
-    Probe& hero = FindProbe("hero");
-    static std::pair<const char*, uint32_t> passes[] = {{"frame start", kCallAtFrameStart},
-                                                        {"fixed call", kCallInFixedStep},
-                                                        {"after update", kCallAfterUpdate},
-                                                        {"end of frame", kCallAtEndOfFrame}};
-    for (auto& [name, mode] : passes) {
-        const auto note = [](Object*, void* text) { Probe::Note(*static_cast<const char**>(text)); };
-        GetDelayedCallManager().ScheduleCall(note, &hero, 0, &name, DelayedCallManager::kRepeatAlways, nullptr, mode);
-    }
-    hero.on["Update"] = [] { PlayerLoop(); };
-
-    RunFrame(0.05);
-    EXPECT_THAT(Probe::TakeJournal(),
-                ElementsAre("frame start", "hero:FixedUpdate", "fixed call", "hero:FixedUpdate", "fixed call",
-                            "hero:Update", "after update", "hero:LateUpdate", "after update", "end of frame"));
-    EXPECT_EQ(m_Log.Count("PlayerLoop called recursively!"), 1);
 }
 
 TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
@@ -131,6 +62,16 @@ TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
     Probe::TakeJournal();
     PlayerShutdown();
     EXPECT_THAT(Probe::TakeJournal(), ElementsAre("hero:OnApplicationQuit", "hero:Disable", "hero:Destroy"));
+}
+
+TEST_F(PlayerTest, ALevelAskedForDuringShutdownIsNeverLoaded) {
+    ASSERT_TRUE(Start());
+    FindProbe("hero").on["Destroy"] = [] { LoadLevel({}, 1, LevelLoadMode::kSingle, true); };
+    PlayerShutdown();
+
+    ASSERT_TRUE(Start());
+    EXPECT_FALSE(m_Log.Contains("Unloading"));
+    EXPECT_EQ(GameObject::Find("enemy"), nullptr);
 }
 
 TEST_F(PlayerTest, FindsLevelsByNameAndIndex) {

@@ -103,6 +103,7 @@ TEST_F(GameObjectTest, AHierarchyIsToldWholeBeforeAnyOfItIsDeleted) {
     child.on["Destroy"] = [&] {
         EXPECT_NE(doomedReference.Dereference(), nullptr);
         EXPECT_FALSE(DestroyObjectWithChecks(doomed.GetGameObject()));
+        doomed.GetGameObject()->Activate();
         TransformOf(latecomer).SetParent(&TransformOf(doomed), Transform::Keep::kLocalPose);
     };
     EXPECT_TRUE(DestroyObjectWithChecks(doomed.GetGameObject()));

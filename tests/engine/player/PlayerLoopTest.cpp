@@ -1,0 +1,115 @@
+#include "engine/player/PlayerLoop.h"
+
+#include "engine/gui/GUIManager.h"
+#include "engine/gui/GUIScriptHost.h"
+#include "engine/input/ScreenManager.h"
+#include "engine/player/Player.h"
+#include "engine/scene/ComponentRules.h"
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/TimeManager.h"
+#include "tests/engine/player/PlayerFixture.h"
+#include "tests/support/OffscreenGraphics.h"
+
+namespace vexil {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+/// Writes the hooks of the physics and network managers into the journal.
+class RecordingManager final : public GlobalGameManager {
+    void ZeroTimeStep() override { Probe::Note("physics: no time"); }
+    void BeforeFirstFixedStep() override { Probe::Note("physics: prepare"); }
+    void FixedStep() override { Probe::Note("physics: step"); }
+    void AfterFixedSteps() override { Probe::Note("physics: interpolate"); }
+    void UpdateAfterAnimation() override { Probe::Note("physics: after animation"); }
+    void BeforeRendererUpdate() override { Probe::Note("physics: before renderers"); }
+    void NetworkUpdate() override { Probe::Note("network"); }
+};
+
+class RecordingGUIHost final : public GUIScriptHost {
+    bool UsesLayout(const Behaviour&) override { return false; }
+    bool DoGUI(Behaviour& script, const InputEvent&, bool, bool) override {
+        Probe::Note(script.GetName() + ":OnGUI");
+        return false;
+    }
+    bool DoWindows(const InputEvent&) override { return false; }
+    void BeginTabControlSearch() override {}
+    void EndTabControlSearch(int) override {}
+    void ClearKeyboardControl() override {}
+};
+
+/// A running game in which every step of a frame leaves a line in the journal.
+class PlayerLoopTest : public PlayerFixture {
+protected:
+    PlayerLoopTest() {
+        m_Graphics.onPresent = [] { Probe::Note("present"); };
+        EXPECT_TRUE(Start());
+        Probe& hero = FindProbe("hero");
+        AddComponentByName(*hero.GetGameObject(), "Camera");
+        GetScreenManager().SetScreenSize(m_Graphics.GetWidth(), m_Graphics.GetHeight());
+
+        InitGUIManager(m_GUIHost);
+        GetGUIManager().AddGUIScript(m_GUINode.emplace(&hero));
+        GetManagerTable().managers[kPhysicsManagerIndex] = &m_Manager;
+        GetManagerTable().managers[kNetworkManagerIndex] = &m_Manager;
+
+        NoteEachPass(hero, kCallAtFrameStart, "calls: frame start");
+        NoteEachPass(hero, kCallInFixedStep, "calls: fixed step");
+        NoteEachPass(hero, kCallAfterUpdate, "calls: after update");
+        NoteEachPass(hero, kCallAtEndOfFrame, "calls: end of frame");
+        Probe::TakeJournal();
+    }
+
+    ~PlayerLoopTest() override {
+        RebuildManagerTable();
+        PlayerShutdown();
+    }
+
+    static void NoteEachPass(Object& object, CallMode mode, const char* text) {
+        const auto note = [](Object*, void* entry) { Probe::Note(static_cast<const char*>(entry)); };
+        GetDelayedCallManager().ScheduleCall(note, &object, 0, const_cast<char*>(text),
+                                             DelayedCallManager::kRepeatAlways, nullptr, mode);
+    }
+
+    std::vector<std::string> RecordFrame(double seconds = 0.02) {
+        RunFrame(seconds);
+        return Probe::TakeJournal();
+    }
+
+    OffscreenGraphics m_Graphics{16, 16};
+    RecordingManager m_Manager;
+    RecordingGUIHost m_GUIHost;
+    std::optional<BehaviourListNode> m_GUINode;
+};
+
+TEST_F(PlayerLoopTest, AFrameRunsItsStepsInTheOrderScriptsRelyOn) {
+    EXPECT_THAT(RecordFrame(), Not(Contains("present")));
+    RecordFrame();
+
+    FindProbe("hero").on["Update"] = [] { PlayerLoop(); };
+    // clang-format off
+    EXPECT_THAT(RecordFrame(0.05), ElementsAre(
+        "present", "calls: frame start", "physics: prepare",
+        "hero:FixedUpdate", "physics: step", "calls: fixed step",
+        "hero:FixedUpdate", "physics: step", "calls: fixed step",
+        "physics: interpolate",
+        "hero:Update", "calls: after update", "physics: after animation", "network",
+        "hero:LateUpdate", "calls: after update", "physics: before renderers",
+        "hero:OnPreCull", "hero:OnPreRender", "hero:OnPostRender", "hero:OnGUI", "calls: end of frame"));
+    // clang-format on
+    EXPECT_EQ(m_Log.Count("PlayerLoop called recursively!"), 1);
+}
+
+TEST_F(PlayerLoopTest, WithoutTimeOrRenderingOnlyTheUpdatesRemain) {
+    RecordFrame();
+    GetTimeManager().SetTimeScale(0);
+    PlayerLoop(/*batchMode=*/true, /*performRendering=*/false);
+    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("calls: frame start", "physics: no time", "physics: interpolate",
+                                                  "hero:Update", "calls: after update", "physics: after animation",
+                                                  "network", "hero:LateUpdate", "calls: after update"));
+}
+
+}  // namespace
+}  // namespace vexil
