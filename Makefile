@@ -5,11 +5,10 @@ JOBS ?= $(shell nproc)
 .PHONY: run build test bench sanitize format check-format packages configure clean
 
 run: build ## Build the game and start it in a window.
-	@test -x build/bundle/halvane || { echo "The game is not built yet."; exit 1; }
 	build/bundle/halvane
 
 build: configure ## Leave the game in build/bundle.
-	cmake --build --preset release -j $(JOBS)
+	cmake --build --preset release -j $(JOBS) --target halvane_bundle
 
 test: configure ## Run every test; needs no display, sound card or network.
 	cmake --build --preset release -j $(JOBS)

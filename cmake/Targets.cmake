@@ -4,13 +4,6 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 include(GoogleTest)
 
-# Adds a folder to the build if it describes any targets.
-function(vexil_add_folder folder)
-    if(EXISTS ${CMAKE_SOURCE_DIR}/${folder}/CMakeLists.txt)
-        add_subdirectory(${folder})
-    endif()
-endfunction()
-
 # Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
 function(vexil_sources out)
     set(sources ${ARGN})

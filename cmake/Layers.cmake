@@ -1,0 +1,34 @@
+# The layers, lowest first. A folder may use only the folders before it.
+set(VEXIL_LAYERS
+    base
+    physics/foundation
+    physics/geo
+    physics/spatial
+    physics/collision
+    physics/dynamics
+    physics/scene
+    physics/api
+    audio
+    platform
+    engine/transfer
+    engine/object
+    engine/settings
+    engine/assets
+    engine/scene
+    engine/input
+    engine/graphics
+    engine/mesh
+    engine/render
+    engine/particles
+    engine/animation
+    engine/text
+    engine/gui
+    engine/physics
+    engine/audio
+    engine/scripting
+    engine/player
+    managed
+    game
+    app
+    tools
+    game/content)
