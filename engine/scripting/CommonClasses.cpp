@@ -11,6 +11,12 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         return manager.GetEngineMethodOrError(className, name);
     };
 
+    // The engine keeps none of these, but an API without them was not built for this player.
+    for (const char* name :
+         {"Resolution", "Camera", "HideInInspector", "BoneWeight", "AssetBundleRequest", "CacheIndex"}) {
+        required(name);
+    }
+
     return {
         .object = required("Object"),
         .component = required("Component"),
@@ -43,7 +49,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
 
         .animationCurve = required("AnimationCurve"),
         .animationEvent = required("AnimationEvent"),
-        .animationState = optional("AnimationState"),
+        .animationState = required("AnimationState"),
 
         .event = required("Event"),
         .guiStyle = required("GUIStyle"),

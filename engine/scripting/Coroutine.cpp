@@ -1,7 +1,5 @@
 #include "engine/scripting/Coroutine.h"
 
-#include <vector>
-
 #include "base/Log.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scripting/CommonClasses.h"
@@ -35,16 +33,11 @@ Coroutine* Coroutine::StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner
 }
 
 void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
-    // Stopping one can finish others, so all are held until the end.
-    std::vector<Coroutine*> named;
-    for (Coroutine& coroutine : owner.GetCoroutines()) {
-        if (!coroutine.m_StartingMethod || methodName != mono_method_get_name(coroutine.m_StartingMethod)) continue;
-        if (coroutine.m_WaitingFor || coroutine.m_Operation) continue;
-        coroutine.Retain();
-        named.push_back(&coroutine);
-    }
-    for (Coroutine* coroutine : named) coroutine->Stop();
-    for (Coroutine* coroutine : named) coroutine->Release();
+    const auto startedByName = [](void* scheduled, const void* name) {
+        MonoMethod* method = static_cast<Coroutine*>(scheduled)->m_StartingMethod;
+        return method && *static_cast<const std::string_view*>(name) == mono_method_get_name(method);
+    };
+    GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
 }
 
 void Coroutine::StopAll(MonoBehaviour& owner) {

@@ -62,7 +62,9 @@ MonoObject* InvokeMethod(MonoMethod* method, MonoObject* instance, ManagedArgume
 }
 
 void* AsArgument(MonoObject* value, MonoClass* parameter) {
-    return mono_class_is_valuetype(parameter) ? mono_object_unbox(value) : value;
+    // The runtime fills a nullable parameter from the box itself.
+    const bool byAddress = mono_class_is_valuetype(parameter) && !mono_class_is_nullable(parameter);
+    return byAddress ? mono_object_unbox(value) : value;
 }
 
 MonoObject* CallScriptMethod(MonoMethod* method, MonoObject* instance, MonoObject* argument, InstanceID context) {

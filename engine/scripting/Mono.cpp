@@ -1,5 +1,7 @@
 #include "engine/scripting/Mono.h"
 
+#include <mono/metadata/row-indexes.h>
+
 namespace vexil {
 namespace {
 
@@ -11,6 +13,18 @@ bool TakeAttribute(MonoCustomAttrInfo* attributes, MonoClass* wanted) {
 }
 
 }  // namespace
+
+bool IsGenericMethod(MonoMethod* method) {
+    // The embedding interface does not tell, but the first byte of the stored signature does.
+    constexpr char kGenericConvention = 0x10;
+    MonoImage* image = mono_class_get_image(mono_method_get_class(method));
+    const int row = static_cast<int>(mono_metadata_token_index(mono_method_get_token(method))) - 1;
+    const MonoTableInfo* methods = mono_image_get_table_info(image, MONO_TABLE_METHOD);
+    const char* blob =
+        mono_metadata_blob_heap(image, mono_metadata_decode_row_col(methods, row, MONO_METHOD_SIGNATURE));
+    mono_metadata_decode_blob_size(blob, &blob);
+    return (*blob & kGenericConvention) != 0;
+}
 
 MonoClass* GetParameterClass(MonoMethod* method, int index) {
     void* iterator = nullptr;
@@ -46,7 +60,7 @@ bool HasAttribute(MonoClass* klass, MonoClassField* field, MonoClass* attribute)
 MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameterCount) {
     for (; klass; klass = mono_class_get_parent(klass)) {
         MonoMethod* method = mono_class_get_method_from_name(klass, name, parameterCount);
-        if (method && IsInstanceMethod(method)) return method;
+        if (method && IsInstanceMethod(method) && !IsGenericMethod(method)) return method;
     }
     return nullptr;
 }

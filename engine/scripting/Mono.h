@@ -38,6 +38,9 @@ inline int GetParameterCount(MonoMethod* method) {
     return static_cast<int>(mono_signature_get_param_count(mono_method_signature(method)));
 }
 
+/// Whether it has type parameters of its own. The runtime crashes if such a method is invoked without them.
+bool IsGenericMethod(MonoMethod* method);
+
 MonoClass* GetParameterClass(MonoMethod* method, int index);
 
 /// Whether any parameter is `ref` or `out`.
@@ -50,7 +53,7 @@ MonoReflectionType* MonoTypeFromClass(MonoClass* klass);
 bool HasAttribute(MonoClass* klass, MonoClass* attribute);
 bool HasAttribute(MonoClass* klass, MonoClassField* field, MonoClass* attribute);
 
-/// Searches the class, then its bases. With a `parameterCount` of -1 any count will do.
+/// Searches the class, then its bases, passing over generic methods. With a `parameterCount` of -1 any count will do.
 MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameterCount = -1);
 
 /// A zeroed object; no constructor runs.

@@ -153,8 +153,8 @@ private:
             return WalkSequence(OpenList(slot(), klass), name, depth);
         } else if (GetTypeCode(klass) == MONO_TYPE_CLASS && klass != owner) {
             if (depth >= kMaxDepth) return false;
-            if (IsSerializableClass(klass))
-                TransferNested(slot(), klass, name, mono_class_get_name(klass), kMetaSimple, depth);
+            if (!IsSerializableClass(klass)) return true;
+            TransferNested(slot(), klass, name, mono_class_get_name(klass), kMetaSimple, depth);
         }
         return true;
     }

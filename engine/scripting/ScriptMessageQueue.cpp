@@ -13,8 +13,9 @@ MonoObject* ArgumentToManaged(const ScriptMessageArgument& argument, int depth) 
     if (depth > ScriptMessageQueue::kMaxDepth) return nullptr;
     if (const auto* integer = std::get_if<int32_t>(&argument)) return Box(mono_get_int32_class(), *integer);
     if (const auto* number = std::get_if<float>(&argument)) return Box(mono_get_single_class(), *number);
-    if (const auto* text = std::get_if<std::string>(&argument))
+    if (const auto* text = std::get_if<std::string>(&argument)) {
         return reinterpret_cast<MonoObject*>(MonoStringNew(*text));
+    }
 
     const auto* elements = std::get_if<std::vector<ScriptMessageArgument>>(&argument);
     if (!elements) return nullptr;

@@ -158,7 +158,7 @@ void ScriptMethods::CollectByName(MonoClass* klass) {
     for (; klass && klass != GetCommonClasses().monoBehaviour; klass = mono_class_get_parent(klass)) {
         void* iterator = nullptr;
         while (MonoMethod* method = mono_class_get_methods(klass, &iterator)) {
-            if (IsInstanceMethod(method) && mono_method_signature(method)) {
+            if (IsInstanceMethod(method) && mono_method_signature(method) && !IsGenericMethod(method)) {
                 m_ByName.emplace(mono_method_get_name(method), method);
             }
         }

@@ -42,7 +42,8 @@ public:
     MonoMethod* Get(ScriptMethod slot) const { return m_Fixed[static_cast<size_t>(slot)]; }
     MonoMethod* GetForMessage(int messageID) const { return m_Messages[messageID]; }
 
-    /// Any instance method below `MonoBehaviour`. A class's own hides that of its base, whatever their parameters.
+    /// Any instance method below `MonoBehaviour` that is not generic. A class's own hides that of its base, whatever
+    /// their parameters.
     MonoMethod* FindMethodByName(std::string_view name) const;
 
 private:

@@ -53,8 +53,9 @@ std::string DescribeRefusal(const MonoScript& script) {
                " has not finished compilation yet. Please wait until compilation of the script has finished and try "
                "again.";
     }
-    if (script.GetKind() != ScriptKind::kAbstract)
+    if (script.GetKind() != ScriptKind::kAbstract) {
         return cannotAdd + ". The script needs to derive from MonoBehaviour!";
+    }
 
     const bool isInterface = mono_class_get_flags(script.GetClass()) & MONO_TYPE_ATTR_INTERFACE;
     return cannotAdd + (isInterface ? ". The script can't be an interface!" : ". The script class can't be abstract!");

@@ -101,7 +101,6 @@ void AddPlatformFacts(InternalCalls& calls) {
 
 void RegisterApplicationBindings() {
     InternalCalls calls("Application");
-    calls.Add<&QueueScreenshot>("CaptureScreenshot");
     AddLevelCalls(calls);
     AddPlatformFacts(calls);
 
@@ -110,6 +109,7 @@ void RegisterApplicationBindings() {
     calls.Add<SetRunInBackground>("set_runInBackground");
     calls.Add("Quit", [] { GetInputManager().quitRequested = true; });
     calls.Add("CancelQuit", [] { GetInputManager().quitRequested = false; });
+    calls.Add<QueueScreenshot>("CaptureScreenshot");
     calls.Add<OpenURL>("OpenURL");
     calls.Add<CommitSuicide>("CommitSuicide");
     calls.Add("Internal_ExternalCall", [](const std::string& script) { LogInfo("External Call: " + script); });

@@ -109,12 +109,12 @@ bool HasTagNamed(const GameObject& gameObject, const std::string& name) {
 
 void RegisterGameObjectBindings() {
     InternalCalls calls("GameObject");
-    calls.Add<&CreatePrimitive>("CreatePrimitive");
     AddComponentShortcuts(calls);
     AddComponentQueries(calls);
     AddTagCalls(calls);
 
     calls.Add<Construct>("Internal_CreateGameObject");
+    calls.Add<CreatePrimitive>("CreatePrimitive");
     calls.Add<Find>("Find");
     calls.AddProperty<&GameObject::IsActive, SetActive>("active");
     calls.AddProperty<&GameObject::GetLayer, &GameObject::SetLayer>("layer");

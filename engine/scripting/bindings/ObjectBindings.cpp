@@ -15,8 +15,9 @@ bool CompareBaseObjects(MonoObject* a, MonoObject* b) {
 
 void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
     for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
-        if (auto* behaviour = ObjectCast<Behaviour>(gameObject.GetComponentAtIndex(i)))
+        if (auto* behaviour = ObjectCast<Behaviour>(gameObject.GetComponentAtIndex(i))) {
             behaviours.emplace_back(behaviour);
+        }
     }
 }
 

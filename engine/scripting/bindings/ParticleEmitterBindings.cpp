@@ -4,7 +4,6 @@
 #include "engine/scripting/bindings/InternalCalls.h"
 
 namespace vexil {
-
 namespace {
 
 template <float EmissionSettings::*Field>

@@ -27,8 +27,9 @@ void DetachChildren(Transform& self) {
 }
 
 void LookAt(Transform& self, const Vector3f& worldPosition, const Vector3f& worldUp) {
-    if (const auto rotation = FindLookRotation(worldPosition - self.GetPosition(), worldUp))
+    if (const auto rotation = FindLookRotation(worldPosition - self.GetPosition(), worldUp)) {
         self.SetRotation(*rotation);
+    }
 }
 
 }  // namespace

@@ -1,5 +1,3 @@
-using System;
-
 namespace VexilEngine
 {
     /// <summary>The kind of a log entry.</summary>

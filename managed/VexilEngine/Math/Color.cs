@@ -27,9 +27,8 @@ namespace VexilEngine
         public static Color transparent => new Color(0f, 0f, 0f, 0f);
 
         /// <summary>From a to b as t goes from 0 to 1; t is clamped.</summary>
-        public static Color Lerp(Color a, Color b, float t) =>
-            new Color(Mathf.Lerp(a.r, b.r, t), Mathf.Lerp(a.g, b.g, t), Mathf.Lerp(a.b, b.b, t), Mathf.Lerp(a.a, b.a,
-                t));
+        public static Color Lerp(Color a, Color b, float t) => new Color(
+            Mathf.Lerp(a.r, b.r, t), Mathf.Lerp(a.g, b.g, t), Mathf.Lerp(a.b, b.b, t), Mathf.Lerp(a.a, b.a, t));
 
         public static Color operator +(Color a, Color b) => new Color(a.r + b.r, a.g + b.g, a.b + b.b, a.a + b.a);
 

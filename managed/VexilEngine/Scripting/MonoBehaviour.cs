@@ -31,6 +31,10 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public extern Coroutine StartCoroutine_Auto(IEnumerator routine);
 
+        /// <summary>
+        /// Stops the coroutines started by that name while they wait for a time or a frame. The caller itself goes on,
+        /// and so does one that waits for another coroutine or for a load.
+        /// </summary>
         [MethodImpl(InternalCall)]
         public extern void StopCoroutine(string methodName);
 

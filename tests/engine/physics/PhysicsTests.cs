@@ -19,6 +19,15 @@ public class PhysicsTests : ScriptTest
         CheckNotes("exit:Shot");
     }
 
+    public IEnumerator AHandlerThatAsksForAnotherKindOfColliderIsSkipped()
+    {
+        hero.AddComponent<BoxWitness>();
+        ExpectLog("OnTriggerEnter couldn't be called because the expected parameter SphereCollider doesn't match Box");
+        shot.transform.position = hero.transform.position;
+        yield return Frames(3);
+        CheckNotes("enter:Shot");
+    }
+
     public IEnumerator ScriptsMoveResizeAndIgnoreColliders()
     {
         var sphere = (SphereCollider)shot.collider;
@@ -86,4 +95,9 @@ public class ContactWitness : MonoBehaviour
     private void OnTriggerExit(Collider other) => ScriptTest.Note("exit:" + other.name);
 
     private void OnCollisionEnter(Collision collision) => landing = collision;
+}
+
+public class BoxWitness : MonoBehaviour
+{
+    private void OnTriggerEnter(BoxCollider other) => ScriptTest.Note("box");
 }

@@ -55,12 +55,28 @@ public class CoroutineTests : ScriptTest
         StartCoroutine("Tick", "named");
         StartCoroutine("Tick", "twin");
         StartCoroutine(Tick("plain"));
-        StartCoroutine("StopItself");
         StopCoroutine("Tick");
         yield return null;
-        CheckNotes("plain once");
-        yield return null;
         CheckNotes("plain");
+    }
+
+    public IEnumerator StoppingByNameReachesOnlyThoseWhoseStepIsScheduled()
+    {
+        StartCoroutine(Wait(StartCoroutine("StopItself"), "waiter"));
+        StartCoroutine("WaitFor", Frames(3));
+        StartCoroutine(Wait(StartCoroutine("WaitFor", new WaitForSeconds(0f)), "orphan"));
+        StopCoroutine("WaitFor");
+        yield return Frames(4);
+        CheckNotes("itself waiter waited");
+    }
+
+    public IEnumerator StoppingAllIncludesTheCaller()
+    {
+        Dog owner = Spawn<Dog>();
+        owner.StartCoroutine(Wait(Frames(2), "waiter"));
+        owner.StartCoroutine(StopAllOf(owner));
+        yield return Frames(3);
+        CheckNotes("");
     }
 
     public IEnumerator DeactivationStopsCoroutinesButDisablingDoesNot()
@@ -110,10 +126,11 @@ public class CoroutineTests : ScriptTest
         InvokeRepeating("Once", 0.05f, 0f);
         InvokeRepeating("Often", 0.11f, 0.1f);
         InvokeRepeating("Missing", 0f, 0f);
+        InvokeRepeating("CancelItself", 0f, 0.01f);
         yield return new WaitForSeconds(0.35f);
         CancelInvoke("Often");
         yield return new WaitForSeconds(0.3f);
-        CheckNotes("once often often often");
+        CheckNotes("cancelled once often often often");
     }
 
     private static IEnumerator Wait(object instruction, string note)
@@ -134,10 +151,25 @@ public class CoroutineTests : ScriptTest
     private IEnumerator StopItself()
     {
         yield return null;
-        Once();
         StopCoroutine("StopItself");
         yield return null;
+        Note("itself");
+    }
+
+    private IEnumerator WaitFor(object instruction) => Wait(instruction, "waited");
+
+    private static IEnumerator StopAllOf(MonoBehaviour owner)
+    {
+        yield return null;
+        owner.StopAllCoroutines();
+        yield return null;
         Note("too late");
+    }
+
+    private void CancelItself()
+    {
+        CancelInvoke("CancelItself");
+        Note("cancelled");
     }
 
     private void Once() => Note("once");

@@ -49,11 +49,29 @@ public class LevelTests : ScriptTest
         Check.True(new Settings { name = "made" }.name == "made");
     }
 
+    public IEnumerator OneCoroutineMayWaitForALoadAndOutlivesItOnAKeptObject()
+    {
+        Dog kept = Spawn<Dog>();
+        DontDestroyOnLoad(kept.gameObject);
+        AsyncOperation load = Application.LoadLevelAsync("Recorded");
+        Coroutine first = kept.StartCoroutine(NoteLevelAfter(load));
+        ExpectLog("An asynchronous operation can only be yielded once.");
+        StartCoroutine(new[] { load }.GetEnumerator());
+        yield return first;
+        Check.True(TakeNotes().EndsWith("Recorded"));
+    }
+
     public void UnknownLevelsAreRefused()
     {
         Check.True(Application.CanStreamedLevelBeLoaded(2) && !Application.CanStreamedLevelBeLoaded(3));
         ExpectLog("Level 'Nowhere' (-1) couldn't be loaded");
         Check.True(Application.LoadLevelAsync("Nowhere") == null);
+    }
+
+    private static IEnumerator NoteLevelAfter(AsyncOperation load)
+    {
+        yield return load;
+        Note(Application.loadedLevelName);
     }
 
     private static IEnumerator CollectEveryFrame()

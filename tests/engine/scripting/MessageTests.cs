@@ -12,9 +12,10 @@ public class MessageTests : ScriptTest
         gameObject.SendMessage("TakeLong", 4);
         gameObject.SendMessage("TakeVector", Vector3.up);
         gameObject.SendMessage("TakeObject", 5);
+        gameObject.SendMessage("TakeNullable", 6);
         gameObject.SendMessage("TakeNothing", "ignored");
         gameObject.SendMessage("NoSuchMethod");
-        CheckNotes("2 -2 3 4 1 5 MessageTests");
+        CheckNotes("2 -2 3 4 1 5 6 MessageTests");
     }
 
     public void AnArgumentThatCannotFitIsReported()
@@ -25,6 +26,16 @@ public class MessageTests : ScriptTest
         ExpectLog("MissingMethodException");
         gameObject.SendMessage("TakeVector", "text");
         CheckNotes("");
+    }
+
+    public void AGenericMethodIsNoReceiverButAMethodOfAGenericBaseIs()
+    {
+        GameObject target = Spawn<TextReceiver>().gameObject;
+        target.SendMessage("TakeAnything", "text");
+        target.SendMessage("Take", "text");
+        CheckNotes("text");
+        ExpectLog("NullReferenceException");
+        target.SendMessage("Fail");
     }
 
     public void MessagesTravelUpAndDownPastInactiveObjects()
@@ -69,6 +80,8 @@ public class Receiver : MonoBehaviour
 
     private void TakeObject(object value) => ScriptTest.Note(value);
 
+    private void TakeNullable(int? value) => ScriptTest.Note(value);
+
     private void TakeNothing() => ScriptTest.Note(name);
 
     private void Vanish()
@@ -95,6 +108,19 @@ public class Receiver : MonoBehaviour
     private void OnControllerColliderHit(Transform hit) => ScriptTest.Note("hit");
 
     private void OnPreCull() => ScriptTest.Note("OnPreCull");
+}
+
+public class ReceiverOf<T> : MonoBehaviour where T : class
+{
+    private void Take(T value) => ScriptTest.Note(value);
+
+    private void TakeAnything<TOther>(object value) => ScriptTest.Note(typeof(TOther));
+
+    private void Fail() => Take(GameObject.Find("Nobody").GetComponent<T>());
+}
+
+public class TextReceiver : ReceiverOf<string>
+{
 }
 
 public class Thrower : MonoBehaviour

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using System.Collections.Generic;
 using VexilEngine;
@@ -23,6 +24,9 @@ public abstract class ScriptTest : MonoBehaviour
 
     /// <summary>From now on one log entry that contains the text is allowed, and required.</summary>
     protected static void ExpectLog(string fragment) => ScriptTestRunner.ExpectLog(fragment);
+
+    /// <summary>What the action logs, as "type message|" for each entry. None of it fails the test.</summary>
+    protected static string Overhear(Action action) => ScriptTestRunner.Overhear(action);
 
     /// <summary>A script or other component on a new game object.</summary>
     protected static T Spawn<T>(Transform parent = null) where T : Component

@@ -21,6 +21,15 @@ internal sealed class ScriptTestRunner : MonoBehaviour
 
     public static void ExpectLog(string fragment) => current.expectedLog.Add(fragment);
 
+    public static string Overhear(Action action)
+    {
+        var heard = new StringBuilder();
+        Application.RegisterLogCallback((message, stackTrace, type) => heard.Append($"{type} {message}|"));
+        action();
+        Application.RegisterLogCallback(current.OnLog);
+        return heard.ToString();
+    }
+
     /// <summary>"Class Method" for every test in the assembly.</summary>
     private static string[] ListTests(string assembly)
     {

@@ -1,0 +1,36 @@
+using System;
+using VexilEngine;
+
+public class ApplicationTests : ScriptTest
+{
+    public void TheLogCallbackHearsEveryKindOfEntry()
+    {
+        string heard = Overhear(() =>
+        {
+            Debug.Log(null);
+            Debug.LogWarning(1);
+            Debug.LogError("bad");
+            gameObject.AddComponent<Thrower>().gameObject.SendMessage("Update");
+            Console.Write("not an entry");
+        });
+        Check.True(heard.StartsWith("Log Null|Warning 1|Error bad|Exception NullReferenceException"), heard);
+        Check.False(heard.Contains("not an entry"));
+    }
+
+    public void CallsToAWebPageAreWrittenAsItsScriptAndOnlyLogged()
+    {
+        string heard = Overhear(() =>
+        {
+            Application.ExternalCall("show", null, "a\"b", 1.5f, 'c', new[] { 1, 2 });
+            Application.ExternalEval("go()");
+        });
+        Check.Equal("Log External Call: show(null, \"a\\\"b\", 1.5, \"c\", [1, 2]);|Log External Call: go();|", heard);
+    }
+
+    public void ThePlayerNamesItsVersionAndPlatform()
+    {
+        Check.Equal("9.4.0k2 8", $"{Application.vexilVersion} {Application.platform}");
+        Check.True(Application.isPlayer && !Application.isWebPlayer);
+        Check.True(Application.GetNumericVexilVersion("9.4.0k2") > Application.GetNumericVexilVersion("9.3.9k2"));
+    }
+}
