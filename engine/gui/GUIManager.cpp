@@ -28,6 +28,12 @@ bool IsPressOrRelease(const InputEvent& event) {
     return event.type == Type::kMouseDown || event.type == Type::kMouseUp;
 }
 
+/// An earlier OnGUI may have destroyed or disabled the script.
+bool IsRunning(PPtr<Behaviour> reference) {
+    const Behaviour* script = reference.GetIfLoaded();
+    return script && script->IsAddedToManager();
+}
+
 }  // namespace
 
 void GUIManager::QueueEvent(const InputEvent& event) {
@@ -104,10 +110,11 @@ void GUIManager::RunLayoutPass(InputEvent event, const std::vector<PPtr<Behaviou
     DoWindows(event);
 
     m_SortedScripts.clear();
-    for (const PPtr<Behaviour> script : scripts) {
+    for (auto script = scripts.begin(); script != scripts.end(); ++script) {
         // The windows are laid out once every script has declared its own.
-        DoGUI(script, event, true, script == scripts.back());
-        if (script.GetIfLoaded()) m_SortedScripts.push_back({m_Depth, script});
+        const bool isLast = std::none_of(script + 1, scripts.end(), IsRunning);
+        DoGUI(*script, event, true, isLast);
+        if (IsRunning(*script)) m_SortedScripts.push_back({m_Depth, *script});
     }
     std::ranges::stable_sort(m_SortedScripts, {}, &SortedGUIScript::depth);
 }
@@ -145,12 +152,10 @@ bool GUIManager::SendEventToScript(size_t index, const InputEvent& event, bool e
     return DoGUI(m_CurrentScript, event, true, endWithWindows);
 }
 
-bool GUIManager::DoGUI(PPtr<Behaviour> reference, const InputEvent& event, bool useLayout, bool endWithWindows) {
+bool GUIManager::DoGUI(PPtr<Behaviour> script, const InputEvent& event, bool useLayout, bool endWithWindows) {
     m_Depth = kDefaultDepth;
     hasKeyboardControl = false;
-    // An earlier OnGUI may have destroyed or disabled it.
-    Behaviour* script = reference.GetIfLoaded();
-    return script && script->IsAddedToManager() && m_Host.DoGUI(*script, event, useLayout, endWithWindows);
+    return IsRunning(script) && m_Host.DoGUI(*script.GetIfLoaded(), event, useLayout, endWithWindows);
 }
 
 bool GUIManager::DoWindows(const InputEvent& event) {

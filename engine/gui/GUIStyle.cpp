@@ -72,7 +72,7 @@ void DrawText(const Rectf& rect, TextMeshGenerator2& text, Font& font, const Col
     Material* material = GetGUIClipTextMaterial();
     if (!material) return;
     material->SetColor(kColor, color);
-    material->SetTexture(kMainTexture, font.GetData().texture.Dereference());
+    material->SetTexture(kMainTexture, font.GetTexture());
 
     GfxDevice& device = GetGfxDevice();
     const Matrix4x4f view = device.GetViewMatrix();
@@ -243,8 +243,9 @@ void GUIStyle::DrawWithTextSelection(const Rectf& rect, const GUIContent& conten
 }
 
 void GUIStyle::DrawCursor(const Rectf& rect, const GUIContent& content, int index, const ColorRGBAf& color) const {
-    if (GetGUIDrawState().enabled)
+    if (GetGUIDrawState().enabled) {
         Fill(RectAt(GetCursorDrawPosition(rect, content, index), {1, GetLineHeight()}), color);
+    }
 }
 
 Rectf GUIStyle::GetSelectionExtent(const Rectf& rect) const {

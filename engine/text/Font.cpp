@@ -137,6 +137,13 @@ Material* Font::GetDefaultMaterial() const {
     return m_Data.defaultMaterial.Dereference();
 }
 
+Texture* Font::GetTexture() const {
+    static const FastPropertyName kMainTexture("_MainTex");
+    if (Texture* own = m_Data.texture.Dereference()) return own;
+    const Material* material = GetDefaultMaterial();
+    return material ? material->GetTexture(kMainTexture) : nullptr;
+}
+
 uint32_t Font::RemapCharacter(uint32_t character) const {
     return ConvertCase(character, m_Data.convertCase) - m_Data.asciiStartOffset;
 }
@@ -194,10 +201,7 @@ float Font::GetTabUnitWidth() const {
 float Font::GetPixelScale() const {
     if (!IsGridFont()) return 1;
 
-    static const FastPropertyName kMainTexture("_MainTex");
-    const Texture* texture = m_Data.texture.Dereference();
-    const Material* material = GetDefaultMaterial();
-    if (!texture && material) texture = material->GetTexture(kMainTexture);
+    const Texture* texture = GetTexture();
     if (!texture) {
         LogError("Unable to find texture for font", GetInstanceID());
         return 1;

@@ -96,6 +96,8 @@ public:
     bool IsGridFont() const { return m_Data.isGridFont; }
     bool IsDynamic() const { return m_Data.convertCase == FontCase::kDynamic; }
     Material* GetDefaultMaterial() const;
+    /// The picture of the characters: the font's own, or else that of its material.
+    Texture* GetTexture() const;
 
     /// The quad, the place in the texture and the whole advance of a character.
     CharacterInfo GetCharacterRenderInfo(uint32_t character, FontOverride wanted = {}) const;

@@ -45,15 +45,11 @@ namespace VexilEngine
         public static int Toolbar(Rect position, int selected, Texture[] images, GUIStyle style = null) =>
             Toolbar(position, selected, GUIContent.Temp(images), style);
 
-        /// <summary>
-        /// A row of joined buttons, drawn with the style's Left, Mid and Right variants where the skin has them.
-        /// </summary>
+        /// <summary>A row of joined buttons.</summary>
         public static int Toolbar(Rect position, int selected, GUIContent[] contents, GUIStyle style = null)
         {
             style = style ?? skin.button;
-            GUIStyle mid = skin.FindStyle(style.name + "Mid") ?? style;
-            GUIStyle first = skin.FindStyle(style.name + "Left") ?? mid;
-            GUIStyle last = skin.FindStyle(style.name + "Right") ?? mid;
+            FindStyles(style, out GUIStyle first, out GUIStyle mid, out GUIStyle last);
             return DoButtonGrid(position, selected, new ButtonGrid(contents, contents.Length, style, first, mid, last));
         }
 
@@ -70,6 +66,14 @@ namespace VexilEngine
         {
             style = style ?? skin.button;
             return DoButtonGrid(position, selected, new ButtonGrid(contents, xCount, style, style, style, style));
+        }
+
+        /// <summary>The style's Left, Mid and Right variants, as far as the skin has them.</summary>
+        private static void FindStyles(GUIStyle style, out GUIStyle first, out GUIStyle mid, out GUIStyle last)
+        {
+            mid = skin.FindStyle(style.name + "Mid") ?? style;
+            first = skin.FindStyle(style.name + "Left") ?? mid;
+            last = skin.FindStyle(style.name + "Right") ?? mid;
         }
 
         private static bool DoRepeatButton(Rect position, GUIContent content, GUIStyle style, FocusType focusType)

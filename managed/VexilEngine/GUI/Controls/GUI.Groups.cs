@@ -81,6 +81,7 @@ namespace VexilEngine
             }
             GUIClip.Push(clip,
                 new Vector2(Mathf.Round(-scrollPosition.x - viewRect.x), Mathf.Round(-scrollPosition.y - viewRect.y)));
+            state.origin = GUIClip.origin;
             return scrollPosition;
         }
 
@@ -97,8 +98,14 @@ namespace VexilEngine
             }
         }
 
-        /// <summary>Scrolls the innermost open scroll view to the rectangle.</summary>
-        public static void ScrollTo(Rect position) => GetTopScrollView().ScrollTo(GUIClip.Unclip(position));
+        /// <summary>Scrolls the innermost open scroll view to a rectangle in the present coordinates.</summary>
+        public static void ScrollTo(Rect position)
+        {
+            ScrollViewState state = GetTopScrollView();
+            Rect absolute = GUIClip.Unclip(position);
+            state.ScrollTo(
+                new Rect(absolute.x - state.origin.x, absolute.y - state.origin.y, absolute.width, absolute.height));
+        }
 
         internal static ScrollViewState GetTopScrollView() =>
             scrollViewStates.Count > 0 ? scrollViewStates.Peek() : null;

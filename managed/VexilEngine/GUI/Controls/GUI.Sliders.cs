@@ -43,8 +43,8 @@ namespace VexilEngine
         public static float HorizontalScrollbar(
             Rect position, float value, float size, float leftValue, float rightValue) =>
             Scroller(position, value, size, leftValue, rightValue, skin.horizontalScrollbar,
-                skin.horizontalScrollbarThumb,
-                skin.horizontalScrollbarLeftButton, skin.horizontalScrollbarRightButton, true);
+                skin.horizontalScrollbarThumb, skin.horizontalScrollbarLeftButton, skin.horizontalScrollbarRightButton,
+                true);
 
         /// <summary>The skin must have the style's Thumb, LeftButton and RightButton variants.</summary>
         public static float HorizontalScrollbar(

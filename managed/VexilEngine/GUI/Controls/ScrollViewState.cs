@@ -10,10 +10,13 @@ namespace VexilEngine
 
         public Vector2 scrollPosition;
 
+        /// <summary>The <see cref="GUIClip.origin"/> of the view's contents.</summary>
+        public Vector2 origin;
+
         /// <summary>The scroll position was changed here and must replace the caller's.</summary>
         public bool apply;
 
-        /// <summary>Scrolls just far enough to bring the rectangle into view.</summary>
+        /// <summary>Scrolls just far enough to bring a rectangle of the contents into view.</summary>
         public void ScrollTo(Rect target)
         {
             Rect shown = visibleRect;

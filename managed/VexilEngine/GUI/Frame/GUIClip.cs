@@ -16,6 +16,16 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] get;
         }
 
+        /// <summary>Where the point (0, 0) of the innermost rectangle lies, before the matrix.</summary>
+        public static Vector2 origin
+        {
+            get
+            {
+                Rect corner = Unclip(new Rect());
+                return new Vector2(corner.x, corner.y);
+            }
+        }
+
         public static void Push(Rect rect) => Push(rect, Vector2.zero);
 
         public static void Push(Rect rect, Vector2 scrollOffset)

@@ -73,14 +73,14 @@ namespace VexilEngine
         {
             switch (option.type)
             {
-                case GUILayoutOption.Kind.fixedWidth: width.Fix(option.value); break;
-                case GUILayoutOption.Kind.fixedHeight: height.Fix(option.value); break;
-                case GUILayoutOption.Kind.minWidth: width.SetMin(option.value); break;
-                case GUILayoutOption.Kind.maxWidth: width.SetMax(option.value); break;
-                case GUILayoutOption.Kind.minHeight: height.SetMin(option.value); break;
-                case GUILayoutOption.Kind.maxHeight: height.SetMax(option.value); break;
-                case GUILayoutOption.Kind.stretchWidth: width.stretch = (int)option.value; break;
-                case GUILayoutOption.Kind.stretchHeight: height.stretch = (int)option.value; break;
+                case GUILayoutOption.Type.fixedWidth: width.Fix(option.value); break;
+                case GUILayoutOption.Type.fixedHeight: height.Fix(option.value); break;
+                case GUILayoutOption.Type.minWidth: width.SetMin(option.value); break;
+                case GUILayoutOption.Type.maxWidth: width.SetMax(option.value); break;
+                case GUILayoutOption.Type.minHeight: height.SetMin(option.value); break;
+                case GUILayoutOption.Type.maxHeight: height.SetMax(option.value); break;
+                case GUILayoutOption.Type.stretchWidth: width.stretch = (int)option.value; break;
+                case GUILayoutOption.Type.stretchHeight: height.stretch = (int)option.value; break;
             }
         }
     }

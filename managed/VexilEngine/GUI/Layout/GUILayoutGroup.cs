@@ -66,17 +66,17 @@ namespace VexilEngine
             base.ApplyOption(option);
             switch (option.type)
             {
-                case GUILayoutOption.Kind.fixedWidth:
-                case GUILayoutOption.Kind.minWidth:
-                case GUILayoutOption.Kind.maxWidth:
+                case GUILayoutOption.Type.fixedWidth:
+                case GUILayoutOption.Type.minWidth:
+                case GUILayoutOption.Type.maxWidth:
                     contentsY.keepMarginsInside = true;
                     break;
-                case GUILayoutOption.Kind.fixedHeight:
-                case GUILayoutOption.Kind.minHeight:
-                case GUILayoutOption.Kind.maxHeight:
+                case GUILayoutOption.Type.fixedHeight:
+                case GUILayoutOption.Type.minHeight:
+                case GUILayoutOption.Type.maxHeight:
                     contentsX.keepMarginsInside = true;
                     break;
-                case GUILayoutOption.Kind.spacing:
+                case GUILayoutOption.Type.spacing:
                     spacing = option.value;
                     break;
             }
@@ -105,11 +105,15 @@ namespace VexilEngine
 
             // An invisible group hands the outer margins of its entries up as its own.
             int padding = 0;
-            if (style != GUIStyle.none || contents.keepMarginsInside)
-                padding =
-                    Mathf.Max(leadingPad, contents.leadingMargin) + Mathf.Max(trailingPad, contents.trailingMargin);
-            else
+            if (style == GUIStyle.none && !contents.keepMarginsInside)
+            {
                 axis.SetEdges(groupMargin, contents.leadingMargin, contents.trailingMargin);
+            }
+            else
+            {
+                padding += Mathf.Max(leadingPad, contents.leadingMargin);
+                padding += Mathf.Max(trailingPad, contents.trailingMargin);
+            }
 
             bool limited = own.max != 0f;
             own.stretch = limited ? 0 : own.stretch + contents.stretchCount + (axis.Stretches(style) ? 1 : 0);

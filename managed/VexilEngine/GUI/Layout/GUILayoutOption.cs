@@ -3,18 +3,18 @@ namespace VexilEngine
     /// <summary>One constraint on a layout entry.</summary>
     public sealed class GUILayoutOption
     {
-        internal readonly Kind type;
+        internal readonly Type type;
 
         /// <summary>Pixels for a size or spacing; 0 or 1 for a stretch flag.</summary>
         internal readonly float value;
 
-        internal GUILayoutOption(Kind type, float value)
+        internal GUILayoutOption(Type type, float value)
         {
             this.type = type;
             this.value = value;
         }
 
-        internal enum Kind
+        internal enum Type
         {
             fixedWidth = 0,
             fixedHeight = 1,

@@ -49,11 +49,8 @@ namespace VexilEngine
             }
 
             float lineTop = cursorPixel.y - padding.top;
-            if (size.y < view.height)
-                scrollOffset.y = 0f;
-            else
-                scrollOffset.y =
-                    Mathf.Min(Mathf.Max(scrollOffset.y, lineTop + style.lineHeight - view.height), lineTop);
+            float showsLineBottom = Mathf.Max(scrollOffset.y, lineTop + style.lineHeight - view.height);
+            scrollOffset.y = size.y < view.height ? 0f : Mathf.Min(showsLineBottom, lineTop);
             if (scrollOffset.y > 0f && size.y - scrollOffset.y < view.height)
                 scrollOffset.y = size.y - view.height - padding.vertical;
             scrollOffset.y = Mathf.Max(scrollOffset.y, 0f);

@@ -1,20 +1,15 @@
-using System.Collections.Generic;
-
 namespace VexilEngine
 {
-    // The key table. See Event.KeyboardEvent for the notation.
+    // From a key to the operation that it performs.
     public partial class TextEditor
     {
-        private static Dictionary<Event, EditOperation> keyActions;
+        private static KeyTable keyActions;
 
         /// <summary>Performs the operation that the key is bound to; false when it is bound to none.</summary>
         public bool HandleKeyEvent(Event keyEvent)
         {
-            InitKeyActions();
-            EventModifiers modifiers = keyEvent.modifiers;
-            keyEvent.modifiers &= ~EventModifiers.CapsLock;
-            bool bound = keyActions.TryGetValue(keyEvent, out EditOperation operation);
-            keyEvent.modifiers = modifiers;
+            keyActions = keyActions ?? new KeyTable(Application.platform);
+            bool bound = keyActions.TryFind(keyEvent, out EditOperation operation);
             if (bound)
                 PerformOperation(operation);
             return bound;
@@ -69,54 +64,6 @@ namespace VexilEngine
                 default: Debug.Log("Unknown edit operation: " + operation); break;
             }
             return false;
-        }
-
-        private static void InitKeyActions()
-        {
-            if (keyActions != null)
-                return;
-
-            keyActions = new Dictionary<Event, EditOperation>();
-            MapKeys(EditOperation.MoveLeft, "left", "^b");
-            MapKeys(EditOperation.MoveRight, "right", "^f");
-            MapKeys(EditOperation.MoveUp, "up");
-            MapKeys(EditOperation.MoveDown, "down");
-            MapKeys(EditOperation.MoveWordLeft, "&left");
-            MapKeys(EditOperation.MoveWordRight, "&right");
-            MapKeys(EditOperation.MoveParagraphBackward, "&up");
-            MapKeys(EditOperation.MoveParagraphForward, "&down");
-            MapKeys(EditOperation.MoveGraphicalLineStart, "^left", "%left");
-            MapKeys(EditOperation.MoveGraphicalLineEnd, "^right", "%right");
-            MapKeys(EditOperation.MoveLineStart, "^a");
-            MapKeys(EditOperation.MoveLineEnd, "^e");
-            MapKeys(EditOperation.MoveTextStart, "%up");
-            MapKeys(EditOperation.MoveTextEnd, "%down");
-            MapKeys(EditOperation.SelectLeft, "#left");
-            MapKeys(EditOperation.SelectRight, "#right");
-            MapKeys(EditOperation.SelectUp, "#up");
-            MapKeys(EditOperation.SelectDown, "#down");
-            MapKeys(EditOperation.SelectWordLeft, "#&left");
-            MapKeys(EditOperation.SelectWordRight, "#&right");
-            MapKeys(EditOperation.SelectParagraphBackward, "#^up", "#&up");
-            MapKeys(EditOperation.SelectParagraphForward, "#^down", "#&down");
-            MapKeys(EditOperation.ExpandSelectGraphicalLineStart, "#^left", "#%left");
-            MapKeys(EditOperation.ExpandSelectGraphicalLineEnd, "#^right", "#%right");
-            MapKeys(EditOperation.SelectTextStart, "#home", "#%up");
-            MapKeys(EditOperation.SelectTextEnd, "#end", "#%down");
-            MapKeys(EditOperation.SelectAll, "%a");
-            MapKeys(EditOperation.Delete, "delete", "^d");
-            MapKeys(EditOperation.Backspace, "backspace", "#backspace", "^h");
-            MapKeys(EditOperation.DeleteWordForward, "&delete");
-            MapKeys(EditOperation.DeleteWordBack, "&backspace");
-            MapKeys(EditOperation.Cut, "%x");
-            MapKeys(EditOperation.Copy, "%c");
-            MapKeys(EditOperation.Paste, "%v");
-        }
-
-        private static void MapKeys(EditOperation operation, params string[] descriptions)
-        {
-            foreach (string description in descriptions)
-                keyActions[Event.KeyboardEvent(description)] = operation;
         }
     }
 }

@@ -116,6 +116,49 @@ public class ControlTests : GUITest
         Check.Equal(0, GUIUtility.hotControl);
     }
 
+    public IEnumerator AHeldArrowStepsAtOnceAndThenWhenItsTimeHasCome()
+    {
+        float value = 0;
+        DateTime alarm = DateTime.MaxValue;
+        yield return Draw(() =>
+        {
+            // The built-in skin gives the arrows no room.
+            GUIStyle arrow = GUI.skin.verticalScrollbarDownButton;
+            arrow.m_FixedHeight = 20;
+            GUI.nextScrollStepTime = alarm;
+            value = GUI.VerticalScrollbar(Area, value, 10, 0, 45);
+            arrow.m_FixedHeight = 0;
+        });
+        yield return Press(150, 190);
+        yield return Frame();
+        Check.Near(10, value);
+        yield return Release();
+        yield return Press(150, 190);
+        Check.Near(20, value);
+
+        alarm = DateTime.MinValue;
+        yield return Frames(4);
+        Check.Near(35, value);
+    }
+
+    public IEnumerator ScrollingToARectangleBringsItJustIntoView()
+    {
+        var scroll = new Vector2(0, 20);
+        var target = new Rect(0, 40, 10, 10);
+        yield return Draw(() =>
+        {
+            scroll = GUI.BeginScrollView(Area, scroll, new Rect(0, 0, 50, 300));
+            GUI.BeginGroup(new Rect(0, 200, 50, 100));
+            GUI.ScrollTo(target);
+            GUI.EndGroup();
+            GUI.EndScrollView();
+        });
+        yield return Frame();
+        Check.Equal(new Vector2(0, 250 - 85), scroll);
+        yield return Show(() => target.y = -170);
+        Check.Equal(new Vector2(0, 30), scroll);
+    }
+
     public IEnumerator AScrollViewClipsToWhatItsBarsLeaveAndFollowsTheWheel()
     {
         Vector2 scroll = Vector2.zero;
@@ -144,8 +187,8 @@ public class ControlTests : GUITest
         string text = "ab", other = "other";
         yield return Draw(() =>
         {
-            text = GUI.TextField(Area, text, 4);
-            other = GUI.TextArea(new Rect(0, 0, 50, 50), other);
+            text = GUI.TextField(Area, text, 4, GUI.skin.textField);
+            other = GUI.TextArea(new Rect(0, 0, 50, 50), other, 20, GUI.skin.textArea);
             if (GUI.changed)
                 Note(text);
         });
@@ -153,9 +196,12 @@ public class ControlTests : GUITest
         Check.True(GUIUtility.hotControl == 0 && GUIUtility.keyboardControl != 0);
         yield return Show(() => GUIDriver.Type("cdef"));
         CheckNotes("");
-        yield return Show(GUIDriver.CloseKeyboard);
+        yield return Show(GUIDriver.PressReturn);
         CheckNotes("abcd");
-        Check.Equal("other", other);
+
+        yield return Tap(10, 10);
+        yield return Show(GUIDriver.PressReturn);
+        Check.Equal("other\n", other);
 
         yield return Tap(400, 20);
         Check.Equal(0, GUIUtility.keyboardControl);
@@ -170,7 +216,7 @@ public class ControlTests : GUITest
         yield return Tap(150, 150);
         yield return Show(() => GUIDriver.Type("secret"));
         CheckCovered(0, 0, 0, 0);
-        yield return Show(GUIDriver.CloseKeyboard);
+        yield return Show(GUIDriver.PressReturn);
         Check.Equal("secret", password);
     }
 

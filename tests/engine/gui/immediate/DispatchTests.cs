@@ -52,6 +52,19 @@ public class DispatchTests : GUITest
         CheckNotes("");
     }
 
+    public IEnumerator WindowsStillShowWhenTheScriptBehindThemIsDisabledDuringTheLayout()
+    {
+        GUIScript behind = Spawn<GUIScript>();
+        behind.gui = () => { };
+        yield return Draw(() =>
+        {
+            GUI.depth = 0;
+            GUI.Window(7, new Rect(0, 0, 50, 50), id => NoteEvent("window"), "");
+            behind.enabled = false;
+        });
+        CheckNotes("window");
+    }
+
     public IEnumerator AnExceptionLeavesNothingOpen()
     {
         ExpectLog("InvalidOperationException: expected");

@@ -107,6 +107,20 @@ public class DrawingTests : GUITest
         });
     }
 
+    public IEnumerator ControlsLookTheSameOverACameraAndAfterALevelChange()
+    {
+        yield return Draw(() => GUI.Button(Area, "M"));
+        Color rim = GUIDriver.GetPixel(20, 30);
+
+        Application.LoadLevel(0);
+        yield return Resources.UnloadUnusedAssets();
+        var camera = new GameObject("Camera", typeof(Camera)).transform;
+        camera.position = Vector3.forward * -5;
+        GameObject.CreatePrimitive(PrimitiveType.Cube).transform.localScale = new Vector3(20, 20, 1);
+        yield return Frame();
+        Check.Equal(rim, GUIDriver.GetPixel(20, 30));
+    }
+
     private static void EveryControl()
     {
         GUI.Box(new Rect(10, 10, 220, 300), "Controls");

@@ -22,7 +22,7 @@ namespace VexilEngine
         public static extern void Type(string text);
 
         [MethodImpl(InternalCall)]
-        public static extern void CloseKeyboard();
+        public static extern void PressReturn();
 
         [MethodImpl(InternalCall)]
         public static extern void Compose(string text);

@@ -71,7 +71,7 @@ void RegisterDriver() {
     calls.Add("Move", [](float x, float y) { gApp->Move(0, FromGUI(x, y)); });
     calls.Add("Release", [] { gApp->Release(0); });
     calls.Add("Type", [](std::string_view text) { gApp->Type(text); });
-    calls.Add("CloseKeyboard", [] { gApp->PressKey("Return"); });
+    calls.Add("PressReturn", [] { gApp->PressKey("Return"); });
     calls.Add("Compose", [](const std::string& text) { GetInputManager().compositionString = text; });
     calls.Add<QueueEvent>("QueueEvent");
     calls.Add<GetPixel>("GetPixel");

@@ -33,6 +33,15 @@ public class TextEditorTests : GUITest
         }
     }
 
+    public void ShortcutsFollowThePlatformAndIgnoreCapsLock()
+    {
+        Event chord = Event.KeyboardEvent("^a");
+        chord.modifiers |= EventModifiers.CapsLock;
+        Check.True(new KeyTable(2).TryFind(chord, out EditOperation found) && found == EditOperation.SelectAll);
+        Check.True(new KeyTable(8).TryFind(chord, out found) && found == EditOperation.MoveLineStart);
+        Check.Equal(EventModifiers.Control | EventModifiers.CapsLock, chord.modifiers);
+    }
+
     public void APasswordNeverReachesTheCopyBuffer()
     {
         TextEditor editor = Parse("^secret|");
