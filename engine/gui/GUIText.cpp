@@ -52,6 +52,13 @@ void GUIText::Transfer(TransferFunction& transfer) {
 }
 VEXIL_DEFINE_TRANSFER(GUIText)
 
+void GUIText::Reset() {
+    m_Settings = {.text = m_Settings.text,
+                  .font = m_Settings.font,
+                  .material = m_Settings.material,
+                  .fontOverride = m_Settings.fontOverride};
+}
+
 std::pair<Font*, Material*> GUIText::GetFontAndMaterial() const {
     Font* font = m_Settings.font.Dereference();
     Material* material = m_Settings.material.Dereference();

@@ -25,6 +25,8 @@ class GUIText final : public GUIElement {
     VEXIL_DECLARE_TRANSFER()
 
 public:
+    /// Restores the layout. The text, the font and the material stay.
+    void Reset() override;
     void RenderGUIElement(Camera& camera) override;
     /// Always relative to the window, whatever the camera's viewport.
     Rectf GetScreenRect(Camera* camera) override;

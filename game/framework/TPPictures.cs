@@ -35,6 +35,12 @@ public static class TPPictures
     public static void SlideTo(this Transform group, float x)
     {
         if (group != null)
-            group.position = new Vector3(x, 0, group.position.z);
+            group.position = new Vector3(x, group.position.y, group.position.z);
+    }
+
+    /// Takes a group one screen height up, or brings it down again. It can go on sliding sideways meanwhile.
+    public static void SetRaised(this Transform group, bool raised)
+    {
+        group.localPosition = new Vector3(group.localPosition.x, raised ? 1 : 0, group.localPosition.z);
     }
 }

@@ -99,7 +99,8 @@ public partial class TPFrontEndMenu : MonoBehaviour
     static void LoadSettings()
     {
         TPSettingsControls.LoadSwitches();
-        if (PlayerPrefs.GetInt(TPSaveKeys.FrontEndFlag) == 0)
+        // The volume can also have been chosen in a pause, before the options page was ever confirmed.
+        if (PlayerPrefs.GetInt(TPSaveKeys.FrontEndFlag) == 0 && !PlayerPrefs.HasKey(TPSaveKeys.Volume))
             PlayerPrefs.SetFloat(TPSaveKeys.Volume, FirstVolume);
         TPGameState.volume = TPSaveKeys.ReadFloat(TPSaveKeys.Volume, 0, 1);
         TPGameState.resuming &= TPGameState.HasSuspendedGame;

@@ -65,7 +65,6 @@ public partial class TPHud
         StopCoroutine(nameof(BoostDrain));
         StopCoroutine(nameof(BoostSpeed));
         StopCoroutine(nameof(BoostRefill));
-        boostIndicator.pixelInset = BoostIndicatorUp;
         TPCameraFollower.followDistance = CruiseTurnRate;
         speedTarget = BoltSpeed;
         SetSkimmerSpeed(SpeedAfterBoost);
@@ -101,6 +100,7 @@ public partial class TPHud
 
     IEnumerator BoostRefill()
     {
+        boostIndicator.pixelInset = BoostIndicatorUp;
         counterItemA.refillEmitters.SetEmitting(true);
         counterItemA.boostEmitters.SetEmitting(false);
         TPCounterItemA.boostActive = false;

@@ -37,7 +37,7 @@ public partial class TPHud
         padB.Measure(TPGameState.padBDirection);
         ShowWeapon(TPWeapon.Twin);
 
-        buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode && !TPGameState.paused);
+        buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode);
         buttons.Add(itemButtonA, UseItemA, () => IsRunning && !itemABusy && TPGameState.itemACount > 0);
         buttons.Add(itemSlotB, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
         buttons.Add(markerButton, OpenShop, () => IsRunning && markerButton.picture.enabled);
@@ -63,8 +63,9 @@ public partial class TPHud
     {
         if (!IsRunning)
             return;
-        if (padA.Capture(touch) || padB.Capture(touch) || padA.Track(touch) || padB.Track(touch))
-            PublishPads();
+        padA.Handle(touch);
+        padB.Handle(touch);
+        PublishPads();
     }
 
     void ReleasePads()
@@ -72,6 +73,14 @@ public partial class TPHud
         padA.Release();
         padB.Release();
         PublishPads();
+    }
+
+    /// Before the game stops: a finger that is lifted meanwhile goes unnoticed.
+    void LetGoOfControls()
+    {
+        ReleasePads();
+        if (TPCounterItemA.boostActive)
+            EndBoost();
     }
 
     void PublishPads()
@@ -110,7 +119,7 @@ public partial class TPHud
     void SetPaused()
     {
         pauseButton.enabled = false;
-        ReleasePads();
+        LetGoOfControls();
         TPGameState.paused = true;
         Time.timeScale = 0;
         pauseMenu.enabled = true;

@@ -63,7 +63,7 @@ public partial class TPHud
 
     void OpenShop()
     {
-        ReleasePads();
+        LetGoOfControls();
         shop.enabled = true;
     }
 

@@ -34,7 +34,7 @@ public partial class TPHud : MonoBehaviour
     }
 
     /// Counts down two seconds on the clock while the game stands still, then lets it run.
-    public static Coroutine ResumeCountdown() => instance.StartCoroutine(instance.CountDown());
+    public static Coroutine ResumeCountdown() => instance.StartCoroutine(instance.Countdown());
 
     /// Ends the game: grants and stores what it earned, drops the suspended game and clears the screen.
     public static void FinishGame()
@@ -104,8 +104,9 @@ public partial class TPHud : MonoBehaviour
         TPGameState.resuming = TPPlayer.hitLock = false;
     }
 
-    IEnumerator CountDown()
+    IEnumerator Countdown()
     {
+        pauseButton.enabled = false;
         Time.timeScale = 0;
         TPGameState.paused = true;
         foreach (Behaviour picture in new[] { countdownFirst, countdownSecond })

@@ -28,31 +28,19 @@ public class TPPad
         Direction = firstDirection;
     }
 
-    public bool Capture(Touch touch)
+    public void Handle(Touch touch)
     {
-        if (finger == touch.fingerId || !zone.HitTest(touch.position))
-            return false;
-        finger = touch.fingerId;
-        zone.enabled = TPGameState.showPadZones;
-        return Track(touch);
-    }
-
-    public bool Track(Touch touch)
-    {
+        if (zone.HitTest(touch.position))
+        {
+            finger = touch.fingerId;
+            zone.enabled = TPGameState.showPadZones;
+        }
         if (finger != touch.fingerId)
-            return false;
+            return;
 
-        var offset = new Vector3(touch.position.x - home.x - home.width / 2, 0,
-            touch.position.y - home.y - home.height / 2);
-        if (!TPTweenMath.IsZero(offset))
-            Direction = offset.normalized;
-        if (offset.magnitude >= FreeRadius)
-            offset = Direction * RimRadius;
-        knob.MoveTo(home.x + offset.x, home.y + offset.z);
-
+        Follow(touch.position);
         if (touch.IsLifted())
             Release();
-        return true;
     }
 
     public void Release()
@@ -60,5 +48,15 @@ public class TPPad
         finger = NoFinger;
         zone.enabled = false;
         knob.pixelInset = home;
+    }
+
+    void Follow(Vector2 point)
+    {
+        var offset = new Vector3(point.x - home.x - home.width / 2, 0, point.y - home.y - home.height / 2);
+        if (!TPTweenMath.IsZero(offset))
+            Direction = offset.normalized;
+        if (offset.magnitude >= FreeRadius)
+            offset = Direction * RimRadius;
+        knob.MoveTo(home.x + offset.x, home.y + offset.z);
     }
 }

@@ -85,10 +85,7 @@ public class TPInGameMenu : MonoBehaviour
     }
 
     /// Moves a group of the HUD into its place, or one screen height above it.
-    public static void PlaceElement(Transform group, bool shown)
-    {
-        group.localPosition = new Vector3(0, shown ? 0 : 1, group.localPosition.z);
-    }
+    public static void PlaceElement(Transform group, bool shown) => group.SetRaised(!shown);
 
     public void LayoutPage()
     {
@@ -174,10 +171,13 @@ public class TPInGameMenu : MonoBehaviour
         lessonPages[selectedLesson].enabled = true;
     }
 
+    /// Opening the menu has ended the lesson, so it is offered afresh.
     IEnumerator Resume()
     {
         yield return StartCoroutine(CloseMenu());
-        TPHud.ResumeCountdown();
+        yield return TPHud.ResumeCountdown();
+        if (!goButton.picture.enabled)
+            SelectLesson(selectedLesson);
     }
 
     IEnumerator CloseMenu()

@@ -37,7 +37,6 @@ public class TPPopupWindow : MonoBehaviour
     public SphereCollider blastSphere;
 
     readonly TPButtonSet buttons = new TPButtonSet();
-    float[] coveredPlaces;
     bool inputEnabled;
 
     /// The bonus items held can buy something.
@@ -83,19 +82,21 @@ public class TPPopupWindow : MonoBehaviour
     {
         Time.timeScale = 0;
         TPGameState.paused = true;
-        coveredPlaces = new float[covered.Length];
-        for (int i = 0; i < covered.Length; i++)
-        {
-            coveredPlaces[i] = covered[i].position.x;
-            covered[i].SlideTo(-1);
-        }
-        backdrop.SlideTo(0);
+        CoverHud(true);
 
         this.Frames(OpenFrames, () => sceneCamera.fieldOfView -= ZoomStep);
         for (int i = 0; i < OfferDelayFrames; i++)
             yield return TPWait.EndOfFrame;
         yield return StartCoroutine(SpreadOffers(1));
         inputEnabled = true;
+    }
+
+    /// The groups go upward, because a change of vehicle may still be sliding them sideways.
+    void CoverHud(bool on)
+    {
+        backdrop.SlideTo(on ? 0 : -1);
+        foreach (Transform group in covered)
+            group.SetRaised(on);
     }
 
     /// Grows the offers out of the middle of the screen, for a direction of 1, or shrinks them back, for -1.
@@ -118,8 +119,8 @@ public class TPPopupWindow : MonoBehaviour
         picture.pixelInset = OfferSeed;
         picture.Change(drift.x * step, drift.y * step, GrowStep * step, GrowStep * step);
         float grey = offer == TPOffer.Skimmer ? 0.2f : 0.35f;
-        picture.color = IsAvailable(offer) ? TPPictures.Opacity(0.1f * step) : new Color(grey, grey, grey,
-                                                                                         0.06f * step);
+        var dark = new Color(grey, grey, grey, 0.06f * step);
+        picture.color = IsAvailable(offer) ? TPPictures.Opacity(0.1f * step) : dark;
     }
 
     void Buy(TPOffer offer)
@@ -143,9 +144,7 @@ public class TPPopupWindow : MonoBehaviour
     IEnumerator Close()
     {
         inputEnabled = false;
-        backdrop.SlideTo(-1);
-        for (int i = 0; i < covered.Length; i++)
-            covered[i].SlideTo(coveredPlaces[i]);
+        CoverHud(false);
 
         StartCoroutine(SpreadOffers(-1));
         yield return this.Frames(OpenFrames, () => sceneCamera.fieldOfView += ZoomStep);

@@ -26,13 +26,17 @@ public sealed class TPButtonSet
 
     public bool IsHeldBy(Touch touch) => HeldBy(touch) != null;
 
-    /// Takes this frame's touches; at most one button acts.
+    /// Takes this frame's touches. The first button that acts lets go of all the others, whose fingers may be lifted
+    /// when nobody is listening any more.
     public void HandleTouches()
     {
         for (int i = 0; i < Input.touchCount; i++)
         {
-            if (Handle(Input.GetTouch(i)))
-                return;
+            if (!Handle(Input.GetTouch(i)))
+                continue;
+            foreach (Entry entry in entries.FindAll(entry => entry.finger != NoFinger))
+                Hold(entry, NoFinger);
+            return;
         }
     }
 

@@ -8,6 +8,9 @@ public class TPGuiImage : TPObjectSuper
     /// Stands with its middle, not its lower left corner, on the object's position.
     public bool centred;
 
+    /// A picture always faces the screen.
+    public override void SetLookMode(bool on) { }
+
     protected virtual void Start()
     {
         Fit();

@@ -1,4 +1,5 @@
 using System;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// Plays every sound effect as a one-shot on the audio source of its object, so effects overlap and share one volume.
@@ -7,6 +8,8 @@ public class TPSoundBank : MonoBehaviour
     static AudioSource bankSource;
     static AudioClip[] clips;
 
+    static readonly List<AudioClip> startedThisFrame = new List<AudioClip>();
+
     public float pitch = 1;
 
     public static AudioClip Clip(TPSound sound) => clips[(int)sound];
@@ -14,7 +17,14 @@ public class TPSoundBank : MonoBehaviour
     public static void Play(TPSound sound) => Play(Clip(sound));
 
     /// For objects that bring a clip of their own.
-    public static void Play(AudioClip clip) => bankSource.PlayOneShot(clip);
+    public static void Play(AudioClip clip)
+    {
+        // Copies that start together sound like one, only louder: a bomb among twenty mites would overdrive the mix.
+        if (startedThisFrame.Contains(clip))
+            return;
+        startedThisFrame.Add(clip);
+        bankSource.PlayOneShot(clip);
+    }
 
     public static void SetVolume(float volume) => bankSource.volume = volume;
 
@@ -28,4 +38,6 @@ public class TPSoundBank : MonoBehaviour
     }
 
     void Start() => SetVolume(TPGameState.StartVolume);
+
+    void LateUpdate() => startedThisFrame.Clear();
 }

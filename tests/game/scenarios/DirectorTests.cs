@@ -125,8 +125,15 @@ public class DirectorTests : StageTest
         CheckNotes("");
         Parlane.OnAchievementSubmitted -= noteCommand;
 
+        // A tier that is earned offline waits.
+        TestHost.GoOffline();
+        for (int spire = 0; spire < 100; spire++)
+            TPDefeatRecords.Count(TPDefeatGroup.Spires);
+        yield return Seconds(10);
+
         TPGameState.SaveSuspendedGame();
         Check.Equal(3, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(1)));
+        Check.Equal(0, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(5)));
     }
 
     /// The stage leaves the last two groups to its layers, so they are filled here.

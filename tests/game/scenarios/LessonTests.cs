@@ -52,6 +52,30 @@ public class LessonTests : MenuTest
         Check.Equal(777, PlayerPrefs.GetInt(TPSaveKeys.SavedScore), "its score");
     }
 
+    public IEnumerator ALessonCanBeLeftAtAnyMomentAndStartedAgain()
+    {
+        TPInGameMenu.tutorialMode = true;
+        Application.LoadLevel(TPLevels.Tutorial);
+        yield return Frames(5);
+        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
+        // The lesson, and the seconds for which it is played.
+        foreach (var visit in new[] { new Vector2(3, 29), new Vector2(1, 3), new Vector2(2, 7), new Vector2(0, 1),
+                                      new Vector2(3, 1), new Vector2(2, 1) })
+        {
+            yield return StartCoroutine(Choose((int)visit.x));
+            Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode, "what the hero steers");
+            Check.Near(Vector3.zero, Hero.position, 1, "his place");
+            Check.Equal(0, TPGameState.activeTurrets, "turrets");
+            Check.False(Hud.markerButton.picture.enabled, "the shop's button shows");
+            StartCoroutine(nameof(Play), plays[(int)visit.x]());
+            yield return Seconds(visit.y);
+            StopCoroutine(nameof(Play));
+        }
+
+        yield return StartCoroutine(Choose(2));
+        yield return StartCoroutine(BreakTheSpire());
+    }
+
     /// The way from the hero to the nearest of them that is in the field; zero without one.
     static Vector3 WayToNearest(Behaviour[] things)
     {
@@ -71,6 +95,25 @@ public class LessonTests : MenuTest
             thumb.Lift();
         else
             thumb.Push(way);
+    }
+
+    /// Opens the menu, whatever is going on, and starts a lesson from it.
+    IEnumerator Choose(int lesson)
+    {
+        moveThumb.Lift();
+        fireThumb.Lift();
+        yield return Tap(Lessons.menuButton.picture);
+        yield return Frames(20);
+        yield return Tap(Lessons.lessonItems[lesson].picture);
+        yield return Tap(Lessons.goButton.picture);
+        yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
+    }
+
+    /// Lets a way of playing be stopped by name.
+    IEnumerator Play(IEnumerator play)
+    {
+        while (play.MoveNext())
+            yield return play.Current;
     }
 
     IEnumerator CollectHearts()

@@ -101,5 +101,33 @@ public class StageScreenTests : StageTest
         Check.Equal("500 300 300 300 9 8 7 6 5", string.Join(" ", TPRecordTable.Load(TPGameMode.Hard)), "the records");
         Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
         Check.Equal(new Rect(30, 213, 56, 52), panel.marker.pixelInset, "the stamp is on the second row");
+        Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
+    }
+
+    public IEnumerator AShopThatInterruptsASlideLeavesThePanelsInPlace()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPHud.SlidePanels(TPHudLayout.Skimmer);
+        yield return Frames(2);
+        Hud.shop.enabled = true;
+        yield return Frames(12);
+        Check.True(CentreOf(Hud.boostButton).y > Screen.height, "the boost button is out of the way");
+        yield return Tap(((TPPopupWindow)Hud.shop).closeButton.picture);
+        yield return Frames(8);
+        Check.Near(Vector3.zero, Hud.skimmerPanel.position, 0, "the skimmer's panel");
+        Check.Near(Vector3.left, Hud.panelMain.position, 0, "the main panel");
+    }
+
+    public IEnumerator AFingerThatStraysOntoTheOtherPadLetsGoOfBoth()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TestHost.Press(3, 240, 200);
+        moveThumb.Push(Vector3.right);
+        yield return Frames(2);
+        TestHost.Move(1, CentreOf(Hud.padB.zone).x, CentreOf(Hud.padB.zone).y);
+        yield return Frames(2);
+        moveThumb.Lift();
+        yield return Frames(2);
+        Check.False(TPGameState.padAActive || TPGameState.padBActive, "a pad is held");
     }
 }

@@ -2,15 +2,24 @@
 
 #include <mono/metadata/loader.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <numeric>
 #include <utility>
 
+#include "app/social/SocialCommands.h"
 #include "base/text/PathNames.h"
+#include "engine/audio/AudioManager.h"
+#include "engine/input/PlayerPrefs.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scripting/ScriptWrapper.h"
 #include "engine/scripting/bindings/InternalCalls.h"
+#include "platform/social/SocialRecords.h"
+#include "platform/storage/PreferenceStore.h"
+#include "platform/storage/UserFolders.h"
 #include "tests/support/ScriptTests.h"
 #include "tests/support/TestApp.h"
+#include "tests/support/TestSounds.h"
 
 namespace vexil {
 namespace {
@@ -22,6 +31,12 @@ public:
         Bind<Press>("Press");
         Bind<Move>("Move");
         Bind<Release>("Release");
+        Bind<SetKey>("SetKey");
+        Bind<Listen>("Listen");
+        Bind<HeardEnergy>("HeardEnergy");
+        Bind<HeardPeak>("HeardPeak");
+        Bind<SubmittedScores>("SubmittedScores");
+        Bind<GoOffline>("GoOffline");
         Bind<AllGameObjects>("AllGameObjects");
         Bind<Photograph>("Photograph");
     }
@@ -41,6 +56,33 @@ private:
     static void Press(int finger, float x, float y) { s_Current->m_App.Press(finger, {x, y}); }
     static void Move(int finger, float x, float y) { s_Current->m_App.Move(finger, {x, y}); }
     static void Release(int finger) { s_Current->m_App.Release(finger); }
+    static void SetKey(const std::string& key, bool down) { s_Current->m_App.SetKey(key.c_str(), down); }
+
+    static void Listen() { s_Current->m_Heard.Start(GetAudioManager().GetSystem()); }
+
+    static float HeardEnergy() {
+        const Signal& samples = s_Current->m_Heard.left;
+        return std::inner_product(samples.begin(), samples.end(), samples.begin(), 0.0f);
+    }
+
+    static float HeardPeak() {
+        const auto [lowest, highest] = std::ranges::minmax(s_Current->m_Heard.left);
+        return std::max(-lowest, highest);
+    }
+
+    static std::string SubmittedScores() {
+        SocialRecords records;
+        records.Open(AppendPathName(GetUserDataFolder(), "social"));
+        std::string text;
+        for (const auto& [id, scores] : records.leaderboards) {
+            for (const SocialRecords::Score& entry : scores) text += " " + id + ":" + std::to_string(entry.score);
+        }
+        return text.erase(0, 1);
+    }
+
+    static void GoOffline() {
+        GetPreferenceStore().Observe("PLCommand", [] { PlayerPrefs::SetInt(SocialCommands::kResultKey, 0); });
+    }
 
     static MonoArray* AllGameObjects() {
         return CreateWrapperArray(Object::FindObjectsOfClass(ClassID::kGameObject),
@@ -55,6 +97,7 @@ private:
 
     static inline TestHost* s_Current = nullptr;
 
+    Recording m_Heard;  ///< Outlives the mixer.
     TestApp m_App{HALVANE_BUNDLE};
     std::string m_PicturePath;
 };

@@ -13,6 +13,30 @@ public static class TestHost
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void Release(int finger);
 
+    /// `key` is named as in the key map.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void SetKey(string key, bool down);
+
+    /// Starts a new recording of the mixed sound.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void Listen();
+
+    /// The sum of the recording's squared samples.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern float HeardEnergy();
+
+    /// The recording's largest sample; the mixer clips at 1.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern float HeardPeak();
+
+    /// The scores that the social service has on file, each as "leaderboard:score", with blanks between.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern string SubmittedScores();
+
+    /// From now on the service answers every question with no.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void GoOffline();
+
     /// Prefabs and inactive objects too.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern GameObject[] AllGameObjects();

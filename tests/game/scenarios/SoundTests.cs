@@ -1,0 +1,74 @@
+using System.Collections;
+using VexilEngine;
+
+public class SoundTests : MenuTest
+{
+    public IEnumerator TwoEffectsStartedInOneFrameAreBothHeard()
+    {
+        yield return MainPage();
+        yield return Hear(TPSound.Life);
+        float first = TestHost.HeardEnergy();
+        yield return Hear(TPSound.HiveDefeat);
+        float second = TestHost.HeardEnergy();
+        yield return Hear(TPSound.Life, TPSound.HiveDefeat);
+
+        // The energies of unrelated sounds add up.
+        Check.True(first > 0 && second > 0, "each is heard alone");
+        Check.Near(first + second, TestHost.HeardEnergy(), Mathf.Min(first, second) / 3, "the energy of both");
+    }
+
+    public IEnumerator TheMixDoesNotClipInHeavyPlayAtFullVolume()
+    {
+        yield return MainPage();
+        TPGameState.volume = 1;
+        yield return FullGame(TPGameMode.Hard);
+        TestHost.Listen();
+        TPGameState.turrets[0].enabled = TPGameState.turrets[1].enabled = true;
+        RaiseSpire(Ahead(90));
+        var bot = new Bot(moveThumb, fireThumb, careful: true);
+        for (int frame = 1; frame * FrameTime < 30; frame++)
+        {
+            TPGameState.lives = TPGameState.MostLives;
+            bot.Play();
+            if (frame % 300 == 0)
+            {
+                for (int i = 0; i < 10; i++)
+                    TPStageDirector.mites.Spawn(Hero.position + TPGround.RandomOffset(70), 25);
+                yield return Tap(Hud.itemSlotB);
+            }
+            yield return null;
+        }
+        Check.True(TestHost.HeardPeak() > 0.3f && TestHost.HeardPeak() < 1, "a peak of " + TestHost.HeardPeak());
+    }
+
+    public IEnumerator AVolumeChosenInAPauseHoldsOnEveryScreen()
+    {
+        yield return MainPage();
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.pauseButton);
+        yield return Frames(26);
+        var panel = Find<TPOptionsMenu>();
+        TestHost.Press(3, 205, CentreOf(panel.settings.slider.track.picture).y);
+        yield return Frames(2);
+        TestHost.Release(3);
+        yield return Frames(5);
+
+        TestHost.Listen();
+        yield return Tap(panel.saveQuitButton.picture);
+        yield return MainPage();
+        yield return Choose(Menu.playButton);
+        yield return Choose(Menu.continueButton);
+        yield return Level(TPLevels.Stage);
+        yield return Frames(5);
+        yield return Until(() => !TPGameState.resuming, 5, "play goes on");
+        Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
+    }
+
+    Coroutine Hear(params TPSound[] sounds)
+    {
+        TestHost.Listen();
+        foreach (TPSound sound in sounds)
+            TPSoundBank.Play(sound);
+        return Frames(45);
+    }
+}
