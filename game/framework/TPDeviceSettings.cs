@@ -27,15 +27,14 @@ public static class TPDeviceSettings
     // The newest instance takes each of these slots and destroys the one before it.
     public static TPTiltInput tiltInput;
     public static TPTouchInput touchInput;
-    /// The sound player that loads its clips from the resources, the main one and the alternate one.
-    public static TPObjectSuper soundPlayerSlot1;
-    public static TPObjectSuper soundPlayerSlot2;
-    public static TPObjectSuper soundPlayerSlot3;
+    public static TPObjectSuper resourceSoundPlayer;
+    public static TPObjectSuper mainSoundPlayer;
+    public static TPObjectSuper altSoundPlayer;
 
     /// The sound players' volume for clips loaded from the resources.
-    public static float volumeA = 1;
+    public static float resourceClipVolume = 1;
     /// Their volume for clips assigned in the level.
-    public static float volumeB = 1;
+    public static float clipVolume = 1;
 
     /// Keeps the screen awake and stops the on-screen keyboard from rotating.
     public static void ApplyFixedSettings()

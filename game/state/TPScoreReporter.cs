@@ -143,7 +143,9 @@ public class TPScoreReporter : MonoBehaviour
             families[i].tier = TPSaveKeys.ReadInt(TPSaveKeys.AchievementTier(i + 1), 0, TierCount);
     }
 
-    IEnumerator Start()
+    void Start() => StartCoroutine(TierProgram());
+
+    static IEnumerator TierProgram()
     {
         while (true)
         {

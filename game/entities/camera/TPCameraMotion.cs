@@ -13,7 +13,9 @@ public class TPCameraMotion : MonoBehaviour
     const float WidenViewStep = 0.15f;
     const float OrbitSpeed = 13;
 
-    IEnumerator Start()
+    void Start() => StartCoroutine(EndCamera());
+
+    IEnumerator EndCamera()
     {
         Transform focus = TPStageDirector.target;
         Vector3 place = focus.position;

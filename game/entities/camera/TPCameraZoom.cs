@@ -87,7 +87,10 @@ public class TPCameraZoom : MonoBehaviour
         edgeX = DefaultEdge;
     }
 
-    void Start()
+    void Start() => RestoreZoom();
+
+    /// A game that resumes in a vehicle starts with the wider view.
+    void RestoreZoom()
     {
         if (TPGameState.counterEngaged)
             View = VehicleView;

@@ -31,7 +31,9 @@ public abstract class TPParticleLine : MonoBehaviour
             particleEmitter.ClearParticles();
     }
 
-    void LateUpdate()
+    void LateUpdate() => LayOut();
+
+    void LayOut()
     {
         particles = particles ?? particleEmitter.EmitAtOnce(count);
         Vector3 start = origin.position;

@@ -8,6 +8,9 @@ public abstract class TPEnemy : TPActor
 {
     protected const float RecoilTime = 0.5f;
     protected const float ShoveTime = 1.2f;
+    /// How far, and in how many seconds, shots throw a hive or a warden.
+    protected const float HeavyRecoilDistance = 55;
+    protected const float HeavyRecoilTime = 1.6f;
     /// A sphere moved here, under the ground, meets nothing.
     static readonly Vector3 BuriedCentre = new Vector3(0, -20, 0);
     /// From the creature's place on the screen to the corner of its call-out, in pixels.

@@ -89,7 +89,7 @@ public class TPEnemy3 : TPHeavyEnemy
         moving = false;
         anim.PlayLoop(TPClips.Hit);
         yield return code.StartHere();
-        yield return code.MoveByEaseOut(direction * 55, 1.6f);
+        yield return code.MoveByEaseOut(direction * HeavyRecoilDistance, HeavyRecoilTime);
         Walk();
     }
 

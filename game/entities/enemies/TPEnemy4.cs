@@ -37,8 +37,10 @@ public class TPEnemy4 : TPHeavyEnemy
         EndJump();
     }
 
+    void LateUpdate() => FollowShadow();
+
     /// The shadow stays on the ground and spreads as the hopper rises.
-    void LateUpdate()
+    void FollowShadow()
     {
         Vector3 position = cachedTransform.position;
         float spread = 0.01f * position.y;

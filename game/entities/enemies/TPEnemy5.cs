@@ -11,6 +11,7 @@ public class TPEnemy5 : TPEnemy
     const int FramesBetweenLooks = 3;
     const int BulletsPerRecoil = 7;
     const int RocketDamage = 4;
+    const float NudgeDistance = 15;
     const float FallTime = 2;
     const float LeaveEffectSpread = 10;
     const float LeaveEffectInterval = 0.2f;
@@ -127,12 +128,14 @@ public class TPEnemy5 : TPEnemy
     void TakeBlow(int damage)
     {
         if (Survives(damage))
-            StartCode(code => Reeling(Pushed(code, 15, RecoilTime)));
+            StartCode(NudgeProgram);
     }
+
+    IEnumerator NudgeProgram(TPCode code) => Reeling(Pushed(code, NudgeDistance, RecoilTime));
 
     IEnumerator BigRecoilProgram(TPCode code)
     {
-        yield return StartCoroutine(Reeling(Thrown(code, 55, 1.6f)));
+        yield return StartCoroutine(Reeling(Thrown(code, HeavyRecoilDistance, HeavyRecoilTime)));
         hitCounter = BulletsPerRecoil;
     }
 

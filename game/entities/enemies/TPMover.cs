@@ -11,7 +11,11 @@ public class TPMover : MonoBehaviour
     /// One volley fires each of them once.
     public TPSpawnedProp[] shots;
 
-    IEnumerator Start()
+    void Start() => StartCoroutine(Volley());
+
+    void Update() => muzzle.LookAt(TPGameState.heroTransform);
+
+    IEnumerator Volley()
     {
         while (true)
         {
@@ -24,6 +28,4 @@ public class TPMover : MonoBehaviour
             yield return new WaitForSeconds(VolleyPause);
         }
     }
-
-    void Update() => muzzle.LookAt(TPGameState.heroTransform);
 }

@@ -51,7 +51,7 @@ public class TPAnimatedFollower : TPActor
         trailEmitter.SetEmitting(false);
     }
 
-    void Start() => SetAnimSpeed(RunningClipSpeed);
+    void Start() => ApplyAnimSpeed(RunningClipSpeed);
 
     void Update()
     {
@@ -90,7 +90,7 @@ public class TPAnimatedFollower : TPActor
         TPAnimatedProp.aimedLevel = null;
     }
 
-    void SetAnimSpeed(float speed)
+    void ApplyAnimSpeed(float speed)
     {
         animSpeed = speed;
         BodyAnimation[TPClips.Run].speed = speed;
@@ -116,17 +116,17 @@ public class TPAnimatedFollower : TPActor
         StopCoroutine(nameof(Boost));
         float speed = TPGameState.forwardSpeed > TPGameState.HeroSpeed ? BrakedDashSpeed : TPGameState.forwardSpeed;
         TPGameState.forwardSpeed = Mathf.Max(speed - SlowDownStep, AimingSpeed);
-        SetAnimSpeed(Mathf.Max(animSpeed - 0.2f, AimingClipSpeed));
+        ApplyAnimSpeed(Mathf.Max(animSpeed - 0.2f, AimingClipSpeed));
     }
 
     IEnumerator Boost()
     {
-        SetAnimSpeed(DashClipSpeed);
+        ApplyAnimSpeed(DashClipSpeed);
         for (int step = 1; step <= DashSteps; step++)
         {
             TPGameState.forwardSpeed = Mathf.Lerp(DashSpeed, TPGameState.HeroSpeed, (float)step / DashSteps);
             yield return new WaitForSeconds(0.04f);
         }
-        SetAnimSpeed(RunningClipSpeed);
+        ApplyAnimSpeed(RunningClipSpeed);
     }
 }

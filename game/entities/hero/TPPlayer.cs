@@ -91,6 +91,11 @@ public partial class TPPlayer : TPActor
     {
         base.Awake();
         instance = this;
+        ResetFlags();
+    }
+
+    static void ResetFlags()
+    {
         hitLock = inShelter = false;
         gaugeFlashTime = 0;
     }

@@ -117,7 +117,7 @@ public abstract class TPGaugeDrainer : TPActor
                 DrainOnePoint();
                 yield return new WaitForSeconds(DrainStepTime);
             }
-            ShowGaugeNotice();
+            CheckNotices();
             yield return new WaitForSeconds(DrainPause);
         }
     }
@@ -146,7 +146,7 @@ public abstract class TPGaugeDrainer : TPActor
         return tag == TPTags.Walker ? WalkerDamage : 0;
     }
 
-    static void ShowGaugeNotice()
+    static void CheckNotices()
     {
         WarnOnce(0, 30, 54, TPNotice.GaugeHalf);
         WarnOnce(1, 15, 25, TPNotice.GaugeLow);

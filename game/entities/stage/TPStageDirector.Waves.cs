@@ -70,7 +70,7 @@ public partial class TPStageDirector
     {
         for (int i = 0; i < pool.kind.CurrentWave.maxActive; i++)
         {
-            Spawn(pool, RandomTricklePoint());
+            PlaceEnemy(pool, RandomTricklePoint());
             yield return null;
             yield return null;
         }
@@ -86,7 +86,7 @@ public partial class TPStageDirector
             yield return new WaitForSeconds(0.3f);
             for (int i = 0; i < pool.kind.CurrentWave.trickleSize; i++)
             {
-                if (Spawn(pool, RandomTricklePoint()) is TPEnemy2 gulper)
+                if (PlaceEnemy(pool, RandomTricklePoint()) is TPEnemy2 gulper)
                     gulper.Grow(Random.Range(TPGameState.tuning.size2Min, TPGameState.tuning.size2Max));
             }
             yield return new WaitForSeconds(pool.kind.CurrentWave.trickleWait);
@@ -111,7 +111,7 @@ public partial class TPStageDirector
         Transform point = groupPoint;
         for (int i = 0; i < pool.kind.CurrentWave.groupSize; i++)
         {
-            Spawn(pool, point);
+            PlaceEnemy(pool, point);
             for (int frame = 0; frame < 3; frame++)
                 yield return null;
         }
@@ -187,7 +187,7 @@ public partial class TPStageDirector
 
     Transform RandomTricklePoint() => spawnPoints[Random.Range(0, TrickleSpawnPoints)];
 
-    static TPEnemy Spawn(TPEnemyPool pool, Transform point)
+    static TPEnemy PlaceEnemy(TPEnemyPool pool, Transform point)
     {
         Vector3 position = point.position + (Random.insideUnitSphere * SpawnSpread).OnGround();
         return pool.Spawn(position, pool.kind.CurrentWave.maxActive);

@@ -88,7 +88,9 @@ public partial class TPStageDirector : MonoBehaviour
             StartCoroutine(OpeningSchedule());
     }
 
-    void OnDisable()
+    void OnDisable() => StopAll();
+
+    void StopAll()
     {
         StopAllCoroutines();
         foreach (TPEnemyPool pool in pools)

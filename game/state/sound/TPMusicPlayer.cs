@@ -68,11 +68,15 @@ public class TPMusicPlayer : MonoBehaviour
 
     void Awake() => sources = new TPObjectRing<AudioSource>(TPObjectNames.MusicObject, SourceCount);
 
-    IEnumerator Start()
+    void Start()
     {
         SetVolume(TPGameState.StartVolume);
-        if (!TPGameState.resuming)
-            yield break;
+        if (TPGameState.resuming)
+            StartCoroutine(StageMusicRoutine());
+    }
+
+    static IEnumerator StageMusicRoutine()
+    {
         yield return new WaitForSeconds(ResumeDelay);
         Play(TPGameState.counterEngaged ? TPMusicTrack.Vehicle : TPMusicTrack.Stage);
     }

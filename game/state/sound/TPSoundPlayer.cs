@@ -24,17 +24,17 @@ public class TPSoundPlayer : TPActor
     {
         source = audio;
         if (loadFromResources)
-            Register(ref TPDeviceSettings.soundPlayerSlot1);
+            Register(ref TPDeviceSettings.resourceSoundPlayer);
         else if (useAltSlot)
-            Register(ref TPDeviceSettings.soundPlayerSlot3);
+            Register(ref TPDeviceSettings.altSoundPlayer);
         else
-            Register(ref TPDeviceSettings.soundPlayerSlot2);
+            Register(ref TPDeviceSettings.mainSoundPlayer);
     }
 
     public void SelectClip(int index)
     {
         source.clip = loadFromResources ? (AudioClip)Resources.Load(clipNames[index]) : clips[index];
-        source.volume = loadFromResources ? TPDeviceSettings.volumeA : TPDeviceSettings.volumeB;
+        source.volume = loadFromResources ? TPDeviceSettings.resourceClipVolume : TPDeviceSettings.clipVolume;
     }
 
     public void PlayClip(int index) => PlayClipPitched(index, 1);

@@ -14,6 +14,7 @@
 #include "engine/scene/GameObject.h"
 #include "engine/scripting/ScriptWrapper.h"
 #include "engine/scripting/bindings/InternalCalls.h"
+#include "engine/scripting/bindings/RandomBindings.h"
 #include "platform/social/SocialRecords.h"
 #include "platform/storage/PreferenceStore.h"
 #include "platform/storage/UserFolders.h"
@@ -28,6 +29,9 @@ class TestHost {
 public:
     TestHost() {
         s_Current = this;
+        // Every run plays the same game, unless HALVANE_SEED asks for another.
+        const char* seed = std::getenv("HALVANE_SEED");
+        GetScriptRandom().SetSeed(seed ? std::atoi(seed) : 1);
         Bind<Press>("Press");
         Bind<Move>("Move");
         Bind<Release>("Release");
