@@ -1,44 +1,76 @@
 #include "platform/overlay/Canvas.h"
 
-#include "platform/overlay/PixelFont.h"
+#include "platform/overlay/SystemFont.h"
 
 namespace vexil {
+namespace {
+
+using namespace overlay_style;
+
+/// Points to the right for each point upwards.
+constexpr float kPlateLean = 0.25f;
+constexpr float kStripeWidth = 4;
+
+ColorRGBA32 Mix(ColorRGBA32 from, ColorRGBA32 to, float weight) {
+    return weight >= 1 ? to : ColorRGBA32::Lerp(from, to, FloorToInt(weight * 256));
+}
+
+}  // namespace
 
 Canvas::Canvas(int width, int height)
     : m_Width(width), m_Height(height), m_Pixels(static_cast<size_t>(width) * height) {}
 
-void Canvas::Fill(Rectf area, ColorRGBA32 color) {
-    area.Clip({0, 0, static_cast<float>(m_Width), static_cast<float>(m_Height)});
+void Canvas::Paint(int x, int y, ColorRGBA32 color, float coverage) {
+    if (x < 0 || x >= m_Width || y < 0 || y >= m_Height) return;
+    ColorRGBA32& pixel = m_Pixels[y * m_Width + x];
+    pixel = Mix(pixel, color, coverage);
+}
+
+void Canvas::Fill(const Rectf& area, const Shade& shade, float lean) {
     for (int y = FloorToInt(area.y); y < FloorToInt(area.GetYMax()); ++y) {
-        for (int x = FloorToInt(area.x); x < FloorToInt(area.GetXMax()); ++x) m_Pixels[y * m_Width + x] = color;
+        const float down = Clamp01((y + 0.5f - area.y) / area.height);
+        const ColorRGBA32 color = Mix(shade.top, shade.bottom, down);
+        const float left = area.x + lean * (1 - down);
+        const float right = left + area.width;
+        for (int x = FloorToInt(left); x < right; ++x) {
+            Paint(x, y, color, std::min<float>(x + 1, right) - std::max<float>(x, left));
+        }
     }
 }
 
-void Canvas::DrawText(std::string_view text, Vector2f corner, int zoom, ColorRGBA32 color, const Rectf& clip) {
-    const auto dot = static_cast<float>(zoom);
+void Canvas::DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip) {
     for (const std::string_view character : SplitCharacters(text)) {
-        for (int row = 0; row < kGlyphHeight; ++row) {
-            for (int column = 0; column < kGlyphWidth; ++column) {
-                Rectf square{corner.x + column * dot, corner.y + row * dot, dot, dot};
-                square.Clip(clip);
-                if (IsGlyphDotSet(character, column, row)) Fill(square, color);
+        const SystemGlyph& glyph = GetSystemGlyph(character, style.size);
+        for (int row = 0; row < glyph.height; ++row) {
+            for (int column = 0; column < glyph.width; ++column) {
+                const Vector2f point{pen.x + glyph.left + column, pen.y - glyph.ascent + row};
+                const float coverage = glyph.coverage[row * glyph.width + column] / 255.0f;
+                if (clip.Contains(point)) Paint(FloorToInt(point.x), FloorToInt(point.y), style.color, coverage);
             }
         }
-        corner.x += kGlyphAdvance * dot;
+        pen.x += glyph.advance;
     }
 }
 
-void Canvas::DrawLabel(std::string_view text, const Rectf& box, Align align, int zoom, ColorRGBA32 color) {
-    const float spare = box.width - MeasureText(text) * zoom;
+void Canvas::DrawLabel(std::string_view text, const Rectf& box, Align align, const TextStyle& style) {
+    const float spare = box.width - MeasureText(text, style.size);
     const float indent = align == Align::kLeft ? 0 : align == Align::kCenter ? spare / 2 : spare;
-    DrawText(text, {box.x + indent, box.y + (box.height - kCapitalHeight * zoom) / 2}, zoom, color, box);
+    const int capitalHeight = GetSystemGlyph("H", style.size).ascent;
+    DrawText(text, {box.x + indent, box.y + (box.height + capitalHeight) / 2}, style,
+             {box.x, 0, box.width, GetSize().y});
+}
+
+void Canvas::DrawPlate(const Rectf& box, bool isChosen) {
+    const float lean = box.height * kPlateLean;
+    const ColorRGBA32 stripe = isChosen ? kScarlet : kGold;
+    Fill({box.x, box.y, box.width - lean, box.height}, isChosen ? kChosenPlate : kPlate, lean);
+    Fill({box.x, box.y, kStripeWidth, box.height}, {stripe, stripe}, lean);
 }
 
 void Canvas::DrawButton(std::string_view title, const Rectf& box) {
-    // Two rectangles that leave out the corners.
-    Fill({box.x + 1, box.y, box.width - 2, box.height}, overlay_colors::kButton);
-    Fill({box.x, box.y + 1, box.width, box.height - 2}, overlay_colors::kButton);
-    DrawLabel(title, box, Align::kCenter, 1, overlay_colors::kText);
+    DrawPlate(box, false);
+    DrawLabel(title, {box.x + kStripeWidth, box.y, box.width - kStripeWidth, box.height}, Align::kCenter,
+              {kSmallSize, kText});
 }
 
 }  // namespace vexil

@@ -8,10 +8,23 @@
 
 namespace vexil {
 
+/// A colour that changes from the top of a shape to its bottom.
+struct Shade {
+    ColorRGBA32 top;
+    ColorRGBA32 bottom;
+};
+
+struct TextStyle {
+    int size;  ///< Of the system font.
+    ColorRGBA32 color;
+};
+
 /// A picture that overlays paint in software: one pixel to a point, rows from the top, transparent at first.
 /// Painting replaces what was there; the alpha only says how much of the game shows through.
 class Canvas {
 public:
+    enum class Align { kLeft, kCenter, kRight };
+
     Canvas(int width, int height);
 
     int GetWidth() const { return m_Width; }
@@ -19,33 +32,43 @@ public:
     Vector2f GetSize() const { return {static_cast<float>(m_Width), static_cast<float>(m_Height)}; }
     const std::vector<ColorRGBA32>& GetPixels() const { return m_Pixels; }
 
-    void Fill(Rectf area, ColorRGBA32 color);
+    void Fill(const Rectf& area, ColorRGBA32 color) { Fill(area, {color, color}); }
+    /// With a `lean`, the top edge lies that many points to the right of `area`.
+    void Fill(const Rectf& area, const Shade& shade, float lean = 0);
 
-    /// One line of UTF-8 text from its top left corner, `zoom` times the font's size, cut off at `clip`.
-    void DrawText(std::string_view text, Vector2f corner, int zoom, ColorRGBA32 color, const Rectf& clip);
+    /// One line of UTF-8 text that starts at `pen` on its baseline, cut off at `clip`.
+    void DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip);
+    /// One line, centred vertically in `box` and cut off at its sides.
+    void DrawLabel(std::string_view text, const Rectf& box, Align align, const TextStyle& style);
 
-    enum class Align { kLeft, kCenter, kRight };
-
-    /// One line, centred vertically in `box` and cut off at it.
-    void DrawLabel(std::string_view text, const Rectf& box, Align align, int zoom, ColorRGBA32 color);
-
+    /// A leaning plate inside `box`, with a stripe on its left edge. A chosen one is gold.
+    void DrawPlate(const Rectf& box, bool isChosen);
     void DrawButton(std::string_view title, const Rectf& box);
 
 private:
+    /// `coverage` runs from 0 to 1. A pixel outside the canvas is ignored.
+    void Paint(int x, int y, ColorRGBA32 color, float coverage);
+
     int m_Width;
     int m_Height;
     std::vector<ColorRGBA32> m_Pixels;
 };
 
-/// The colours that all overlays share.
-namespace overlay_colors {
-constexpr ColorRGBA32 kPanel{20, 22, 38, 245};
-constexpr ColorRGBA32 kBar{40, 44, 72, 255};
-constexpr ColorRGBA32 kRow{30, 33, 55, 255};
-constexpr ColorRGBA32 kButton{52, 104, 190, 255};
-constexpr ColorRGBA32 kText{236, 238, 248, 255};
-constexpr ColorRGBA32 kFaintText{136, 141, 172, 255};
-constexpr ColorRGBA32 kHighlight{255, 204, 84, 255};
-}  // namespace overlay_colors
+/// The look that all overlays share: gold and cream on the blues of dusk.
+namespace overlay_style {
+constexpr Shade kBackdrop{{22, 15, 50, 255}, {74, 42, 104, 255}};
+constexpr Shade kBar{{36, 27, 76, 255}, {22, 15, 50, 255}};
+constexpr Shade kPlate{{62, 50, 108, 255}, {38, 29, 80, 255}};
+constexpr Shade kChosenPlate{{255, 226, 140, 255}, {255, 156, 52, 255}};
+constexpr ColorRGBA32 kGold{255, 194, 71, 255};
+constexpr ColorRGBA32 kScarlet{229, 67, 59, 255};
+constexpr ColorRGBA32 kText{247, 230, 196, 255};
+constexpr ColorRGBA32 kFaintText{168, 156, 200, 255};
+constexpr ColorRGBA32 kDarkText{59, 42, 43, 255};  ///< On gold and on cream.
+
+constexpr int kTitleSize = 22;
+constexpr int kLabelSize = 17;
+constexpr int kSmallSize = 13;
+}  // namespace overlay_style
 
 }  // namespace vexil

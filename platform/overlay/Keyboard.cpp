@@ -4,10 +4,12 @@
 
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
-#include "platform/overlay/PixelFont.h"
+#include "platform/overlay/SystemFont.h"
 
 namespace vexil {
 namespace {
+
+using namespace overlay_style;
 
 constexpr float kToolbarHeight = 48;
 constexpr float kTextViewHeight = 100;
@@ -15,14 +17,16 @@ constexpr float kControlHeight = 30;
 constexpr float kDoneButtonWidth = 50;
 constexpr float kGap = 12;  ///< Beside and between the field and the button.
 constexpr float kPadding = 6;
-constexpr int kZoom = 2;
-constexpr float kLineHeight = (kGlyphHeight + 1) * kZoom;
+constexpr TextStyle kFieldText{20, kDarkText};
+constexpr TextStyle kViewText{18, kDarkText};
+constexpr float kLineHeight = 22;
 
 /// Breaks a text at its line ends and wherever a line is full.
 std::vector<std::string> WrapText(std::string_view text, float width) {
     std::vector<std::string> lines(1);
     for (const std::string_view character : SplitCharacters(text)) {
-        if (character == "\n" || (MeasureText(lines.back()) + kGlyphAdvance) * kZoom > width) lines.emplace_back();
+        const int widthWithIt = MeasureText(lines.back(), kViewText.size) + MeasureText(character, kViewText.size);
+        if (character == "\n" || widthWithIt > width) lines.emplace_back();
         if (character != "\n") lines.back() += character;
     }
     return lines;
@@ -44,13 +48,16 @@ public:
     }
 
     bool IsActive() const { return m_Editing != nullptr; }
-    void SetAttached(bool attached) { attached&& IsActive() ? Present() : Withdraw(); }
+    void SetAttached(bool attached) {
+        Withdraw();
+        if (attached && IsActive()) Present();
+    }
 
     void Draw(Canvas& canvas) const override {
         const KeyboardLayout layout(canvas.GetSize(), m_Editing->multiline);
-        canvas.Fill(layout.toolbar, overlay_colors::kBar);
-        canvas.DrawButton("Done", layout.doneButton);
-        canvas.Fill(layout.input, overlay_colors::kText);
+        canvas.Fill(layout.toolbar, kBar);
+        canvas.DrawButton("DONE", layout.doneButton);
+        canvas.Fill(layout.input, kText);
 
         const Rectf& input = layout.input;
         const Rectf inner{input.x + kPadding, input.y + kPadding, input.width - 2 * kPadding,
@@ -82,24 +89,24 @@ private:
     /// With the caret.
     std::string GetShownText() const {
         const std::string& text = m_Editing->text;
-        return (m_Editing->secure ? std::string(SplitCharacters(text).size(), '*') : text) + "_";
+        return (m_Editing->secure ? std::string(SplitCharacters(text).size(), '*') : text) + "|";
     }
 
     void DrawField(Canvas& canvas, const Rectf& box) const {
         if (m_Editing->text.empty()) {
-            canvas.DrawLabel(m_Editing->placeholder, box, Canvas::Align::kLeft, kZoom, overlay_colors::kFaintText);
+            canvas.DrawLabel(m_Editing->placeholder, box, Canvas::Align::kLeft, {kFieldText.size, kFaintText});
         }
         // A text too long for the field shows its end.
         const std::string text = GetShownText();
-        const bool fits = MeasureText(text) * kZoom <= box.width;
-        canvas.DrawLabel(text, box, fits ? Canvas::Align::kLeft : Canvas::Align::kRight, kZoom, overlay_colors::kRow);
+        const bool fits = MeasureText(text, kFieldText.size) <= box.width;
+        canvas.DrawLabel(text, box, fits ? Canvas::Align::kLeft : Canvas::Align::kRight, kFieldText);
     }
 
     void DrawTextView(Canvas& canvas, const Rectf& box) const {
         const std::vector<std::string> lines = WrapText(GetShownText(), box.width);
         float y = std::min(box.y, box.GetYMax() - lines.size() * kLineHeight);
         for (const std::string& line : lines) {
-            canvas.DrawText(line, {box.x, y}, kZoom, overlay_colors::kRow, box);
+            canvas.DrawText(line, {box.x, y + kViewText.size}, kViewText, box);
             y += kLineHeight;
         }
     }

@@ -2,37 +2,37 @@
 
 #include "base/text/Strings.h"
 #include "platform/overlay/Canvas.h"
-#include "platform/overlay/PixelFont.h"
+#include "platform/overlay/SystemFont.h"
 
 namespace vexil {
 namespace {
 
-using namespace overlay_colors;
+using namespace overlay_style;
 using Align = Canvas::Align;
 
 constexpr float kBarHeight = 36;
 constexpr float kRowPitch = 34;
 constexpr float kRowGap = 2;
 constexpr float kMargin = 6;
-constexpr float kButtonWidth = 56;
-constexpr float kDetailHeight = 12;
-constexpr int kLargeText = 2;
+constexpr float kButtonWidth = 72;
+constexpr float kRowIndent = 18;
+constexpr float kDetailHeight = 14;
 
 void DrawRow(Canvas& canvas, const ListView::Row& row, const Rectf& box, bool hasCursor) {
-    canvas.Fill(box, hasCursor && row.action ? kBar : kRow);
-    if (hasCursor) canvas.Fill({box.x, box.y, kRowGap, box.height}, kHighlight);
+    const auto ink = [&](ColorRGBA32 color) { return hasCursor ? kDarkText : row.isFaint ? kFaintText : color; };
+    canvas.DrawPlate(box, hasCursor);
 
-    Rectf text{box.x + 2 * kMargin, box.y, box.width - 3 * kMargin, box.height};
-    const std::string value = row.action ? row.value + " >" : row.value;
-    canvas.DrawLabel(value, text, Align::kRight, kLargeText, row.isFaint ? kFaintText : kHighlight);
-    text.width -= MeasureText(value) * kLargeText + kMargin;
+    Rectf text{box.x + kRowIndent, box.y, box.width - 2 * kRowIndent, box.height};
+    const std::string value = row.action ? row.value + "  »" : row.value;
+    canvas.DrawLabel(value, text, Align::kRight, {kLabelSize, ink(kGold)});
+    text.width -= MeasureText(value, kLabelSize) + kMargin;
 
     if (!row.detail.empty()) {
         text.height -= kDetailHeight;
-        canvas.DrawLabel(row.detail, {text.x, text.GetYMax(), text.width, kDetailHeight - kRowGap}, Align::kLeft, 1,
-                         kFaintText);
+        canvas.DrawLabel(row.detail, {text.x, text.GetYMax() - 1, text.width, kDetailHeight}, Align::kLeft,
+                         {kSmallSize, ink(kFaintText)});
     }
-    canvas.DrawLabel(row.label, text, Align::kLeft, kLargeText, row.isFaint ? kFaintText : kText);
+    canvas.DrawLabel(row.label, text, Align::kLeft, {kLabelSize, ink(kText)});
 }
 
 Rectf GetButton(const Rectf& bar, Align side) {
@@ -90,12 +90,13 @@ void ListView::Draw(Canvas& canvas) const {
     const Layout layout(canvas.GetSize());
     const Rectf screen{0, 0, canvas.GetSize().x, canvas.GetSize().y};
 
-    canvas.Fill(screen, kPanel);
+    canvas.Fill(screen, kBackdrop);
     canvas.Fill(layout.header, kBar);
-    canvas.DrawLabel(page.title, layout.header, Align::kCenter, kLargeText, kText);
-    canvas.DrawButton("Close", layout.close);
-    if (m_Pages.size() > 1) canvas.DrawButton("Back", layout.back);
-    if (page.rows.empty()) canvas.DrawLabel(page.textIfEmpty, screen, Align::kCenter, 1, kFaintText);
+    canvas.Fill({0, layout.header.GetYMax() - 1, screen.width, 1}, kGold);
+    canvas.DrawLabel(ToUpperString(page.title), layout.header, Align::kCenter, {kTitleSize, kGold});
+    canvas.DrawButton("CLOSE", layout.close);
+    if (m_Pages.size() > 1) canvas.DrawButton("BACK", layout.back);
+    if (page.rows.empty()) canvas.DrawLabel(page.textIfEmpty, screen, Align::kCenter, {kLabelSize, kFaintText});
 
     const size_t first = page.cursor - page.cursor % layout.rowsPerScreen;
     for (size_t row = first; row < std::min(first + layout.rowsPerScreen, page.rows.size()); ++row) {
@@ -110,9 +111,9 @@ void ListView::DrawFooter(Canvas& canvas, const Layout& layout) const {
     const size_t count = (page.rows.size() - 1) / layout.rowsPerScreen + 1;
 
     canvas.Fill(layout.footer, kBar);
-    canvas.DrawLabel(Format("%zu of %zu", shown, count), layout.footer, Align::kCenter, 1, kFaintText);
-    if (shown > 1) canvas.DrawButton("Previous", layout.previous);
-    if (shown < count) canvas.DrawButton("Next", layout.next);
+    canvas.DrawLabel(Format("%zu of %zu", shown, count), layout.footer, Align::kCenter, {kSmallSize, kFaintText});
+    if (shown > 1) canvas.DrawButton("PREVIOUS", layout.previous);
+    if (shown < count) canvas.DrawButton("NEXT", layout.next);
 }
 
 bool ListView::HandleTap(Vector2f point, Vector2f screen) {

@@ -2,12 +2,12 @@
 
 #include "base/Clock.h"
 #include "platform/overlay/Canvas.h"
-#include "platform/overlay/PixelFont.h"
+#include "platform/overlay/SystemFont.h"
 
 namespace vexil {
 
 constexpr double kSecondsOnScreen = 2.5;
-constexpr float kNoticeHeight = 18;
+constexpr float kNoticeHeight = 20;
 
 void Notice::Show(std::string text) {
     m_Text = std::move(text);
@@ -20,10 +20,11 @@ void Notice::Update() {
 }
 
 void Notice::Draw(Canvas& canvas) const {
-    const float width = MeasureText(m_Text) + kNoticeHeight;
+    using namespace overlay_style;
+    const float width = MeasureText(m_Text, kSmallSize) + 2 * kNoticeHeight;
     const Rectf box{(canvas.GetWidth() - width) / 2, 0, width, kNoticeHeight};
-    canvas.Fill(box, overlay_colors::kPanel);
-    canvas.DrawLabel(m_Text, box, Canvas::Align::kCenter, 1, overlay_colors::kHighlight);
+    canvas.DrawPlate(box, false);
+    canvas.DrawLabel(m_Text, box, Canvas::Align::kCenter, {kSmallSize, kText});
 }
 
 }  // namespace vexil

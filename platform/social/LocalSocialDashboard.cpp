@@ -63,11 +63,13 @@ void LocalSocialClient::PresentApprovalScreen() {
 
 Page LocalSocialClient::MakeMainPage() {
     Page page{m_GameName};
-    const auto addLink = [&](const char* label, DashboardPage target) {
-        page.rows.push_back({.label = label, .action = [this, target] { LaunchDashboard(target); }});
+    const auto addLink = [&](const char* label, DashboardPage target, const std::string& summary = {}) {
+        page.rows.push_back({.label = label, .value = summary, .action = [this, target] { LaunchDashboard(target); }});
     };
     addLink("Leaderboards", DashboardPage::kLeaderboards);
-    addLink("Achievements", DashboardPage::kAchievements);
+    const std::vector<ListView::Row> achievements = MakeAchievementList().rows;
+    const auto earned = std::ranges::count(achievements, false, &ListView::Row::isFaint);
+    addLink("Achievements", DashboardPage::kAchievements, Format("%td of %zu", earned, achievements.size()));
     if (!m_Catalog.challenges.empty()) addLink("Challenges", DashboardPage::kChallenges);
 
     if (!m_Records.posts.empty()) {
@@ -99,7 +101,7 @@ Page LocalSocialClient::MakeLeaderboard(const std::string& id) const {
 
     for (const SocialRecords::Score& entry : m_Records.leaderboards.at(id)) {
         page.rows.push_back(
-            {.label = Format("%2zu  %s", page.rows.size() + 1, m_User.name.c_str()), .value = entry.displayText});
+            {.label = Format("%zu.  %s", page.rows.size() + 1, m_User.name.c_str()), .value = entry.displayText});
     }
     return page;
 }

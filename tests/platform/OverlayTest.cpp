@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/Device.h"
+#include "platform/overlay/Canvas.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/overlay/ListView.h"
 #include "platform/window/Picture.h"
@@ -36,6 +37,20 @@ TEST(Keyboard, ReturnAddsALineToATextViewWhichOnlyDoneCloses) {
     EXPECT_TRUE(keyboard->done);
     EXPECT_EQ(keyboard->text, "one\n");
     EXPECT_EQ(Overlay::GetKeyFocus(), nullptr);
+}
+
+TEST(Keyboard, ShowsAnyTextButOfASecretOnlyItsLength) {
+    const auto picture = [](std::string text, bool secure) {
+        OpenKeyboard({.text = std::move(text), .placeholder = "", .secure = secure});
+        Canvas canvas(480, 320);
+        Overlay::GetKeyFocus()->Draw(canvas);
+        HideKeyboard();
+        return canvas.GetPixels();
+    };
+    EXPECT_TRUE(picture("ä", false) != picture("ж", false));
+    EXPECT_TRUE(picture("sésame", true) == picture("secret", true));
+    EXPECT_TRUE(picture(std::string(500, 'W') + "\xFF", false) == picture(std::string(900, 'W') + "\xFE", false))
+        << "a long text shows its end, and a broken character is a box";
 }
 
 TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
