@@ -94,7 +94,8 @@ private:
 
     void DrawField(Canvas& canvas, const Rectf& box) const {
         if (m_Editing->text.empty()) {
-            canvas.DrawLabel(m_Editing->placeholder, box, Canvas::Align::kLeft, {kFieldText.size, kFaintText});
+            // The blank leaves room for the caret.
+            canvas.DrawLabel(" " + m_Editing->placeholder, box, Canvas::Align::kLeft, {kFieldText.size, kFaintText});
         }
         // A text too long for the field shows its end.
         const std::string text = GetShownText();
