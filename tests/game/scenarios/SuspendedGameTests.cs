@@ -92,6 +92,40 @@ public class SuspendedGameTests : StageTest
         Check.False(TPStageProp.sheltering);
     }
 
+    public IEnumerator ASpireKeepsItsPlaceAndDefeatsAreCountedOnce()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (int place in new[] { 7, 2 })
+            RaiseSpire(Find<TPStageDirector>().triggerPlaces[place].position + Ahead(70)).Place = place;
+        for (int defeat = 0; defeat < 8; defeat++)
+            TPDefeatRecords.Count(TPDefeatGroup.Gulpers);
+        TPDefeatRecords.GrantDropBonuses();
+
+        yield return SuspendAndResume();
+        Check.Equal("7 2", $"{triggers[0].Place} {triggers[1].Place}");
+        Check.Equal(8, TPDefeatRecords.Lifetime(TPDefeatGroup.Gulpers));
+    }
+
+    public IEnumerator NeitherTheTutorialNorANewGameInheritsFromASuspendedOne()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => TPStageProp.sheltering, 2, "the dome stands");
+        TPScoreReporter.shotCount = 321;
+        TPGameState.SaveSuspendedGame();
+
+        TPInGameMenu.tutorialMode = true;
+        Application.LoadLevel(TPLevels.Tutorial);
+        yield return Frames(10);
+        Check.False(TPStageProp.sheltering || TPHud.itemABusy, "the dome in the tutorial");
+        TPGameState.SaveSuspendedGame();
+        Check.True(TPGameState.HasSuspendedGame && TPSavedObject.Dome.IsActive, "the stored dome");
+        Check.Equal(321, PlayerPrefs.GetInt(TPSaveKeys.ReporterCounterB));
+
+        yield return QuietGame(TPGameMode.Normal);
+        Check.False(TPStageProp.sheltering, "the dome in a new game");
+    }
+
     public IEnumerator NoStoredValueStopsTheGame()
     {
         string[] keys = {
