@@ -107,6 +107,7 @@ public class CreatureTests : StageTest
 
         int score = TPGameState.score;
         TPGaugeTriggerA spire = RaiseSpire(Ahead(100));
+        Check.Equal(hitPoints[5], spire.HitPoints, "a spire");
         TPEnemy warden = wardens[0];
         warden.transform.position = new Vector3(-90, 0, 0);
         yield return Shoot(warden);
@@ -121,7 +122,7 @@ public class CreatureTests : StageTest
         }
         yield return Until(() => TPGameState.score == score + 35, 3, "the warden is scored");
 
-        for (int left = hitPoints[5]; left > 0; left--)
+        for (int left = spire.HitPoints; left > 0; left--)
         {
             Check.Equal(left, spire.HitPoints, "the spire");
             yield return Shoot(spire);
@@ -140,6 +141,7 @@ public class CreatureTests : StageTest
             yield return Frames(2);
             Check.Equal(left, enemy.HitPoints, enemy.name);
             yield return Shoot(enemy);
+            yield return Seconds(0.2f);
         }
         yield return Until(() => !enemy.enabled, 3, enemy.name + " is gone");
         Check.Equal(score + points, TPGameState.score, enemy.name + ": score");
