@@ -83,7 +83,8 @@ void GameObject::DropForeignComponents() {
         Component* component = GetComponentAtIndex(i);
         const bool isOwn = component && component->GetGameObject() == this;
         if (isOwn && IndexOfComponent(*component) == static_cast<int>(i)) {
-            ++i;
+            // A file may name only a base class, which would hide the component from searches.
+            m_Components[i++].first = component->GetClassID();
             continue;
         }
         ReportRemoval(*this, component ? component->GetClassID() : m_Components[i].first);

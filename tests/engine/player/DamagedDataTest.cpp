@@ -7,6 +7,25 @@
 namespace vexil {
 namespace {
 
+Object& CreateOfClass(ClassID id) {
+    Object& object = *Object::CreateObjectOfClass(id);
+    object.Reset();
+    return object;
+}
+
+/// The main file holds every manager that needs no script runtime.
+void AuthorEveryManager(BundleAuthor& bundle) {
+    for (int slot = 0; slot < kManagerCount; ++slot) {
+        const ClassID id = GetManagerTable().classIDs[slot];
+        if (id == ClassID::kUndefined || id == ClassID::kMonoManager) continue;
+        if (slot >= kGlobalManagerCount) {
+            bundle.writer.Add(kMainDataFileName, CreateOfClass(id));
+        } else if (!bundle.managers[slot]) {
+            bundle.managers[slot] = ObjectCast<GameManager>(&CreateOfClass(id));
+        }
+    }
+}
+
 /// Level 1 holds a parent, and a child with one component of every kind that needs no script runtime.
 void AuthorEveryComponent(BundleAuthor& bundle) {
     GetBuildSettings().levels = {"Empty", "Full"};
@@ -14,8 +33,7 @@ void AuthorEveryComponent(BundleAuthor& bundle) {
     GameObject& child = bundle.AddGameObject("level0", "child", &parent);
     for (const ClassID id : Object::FindDerivedClasses(ClassID::kComponent, true)) {
         if (id == ClassID::kTransform || id == ClassID::kMonoBehaviour) continue;
-        auto& component = *static_cast<Component*>(Object::CreateObjectOfClass(id));
-        component.Reset();
+        auto& component = static_cast<Component&>(CreateOfClass(id));
         bundle.writer.Add("level0", component);
         child.AttachComponent(component);
     }
@@ -31,6 +49,22 @@ protected:
 
     void Write(const std::string& file, const std::string& bytes) {
         EXPECT_TRUE(WriteBytesToFile(bytes.data(), bytes.size(), m_Bundle->GetDataFolder() + "/" + file));
+    }
+
+    /// Runs `use` with each word of the file replaced in turn by each of `words`.
+    void ForEachDamage(const std::string& file, std::initializer_list<int32_t> words,
+                       const std::function<void()>& use) {
+        const std::string intact = Read(file);
+        for (size_t position = 0; position + sizeof(int32_t) <= intact.size(); position += sizeof(int32_t)) {
+            for (const int32_t word : words) {
+                std::string damaged = intact;
+                damaged.replace(position, sizeof word, reinterpret_cast<const char*>(&word), sizeof word);
+                if (damaged == intact) continue;
+                Write(file, damaged);
+                m_Log.Clear();
+                use();
+            }
+        }
     }
 };
 
@@ -48,24 +82,28 @@ TEST_F(DamagedDataTest, ACutMainFileStopsStartUpAndACutLevelKeepsTheScene) {
     EXPECT_TRUE(m_Log.Contains("mainData' is not a valid data file."));
 }
 
-// Small numbers make a reference name another object, or none, and turn counts and modes into other valid ones.
 TEST_F(DamagedDataTest, ALevelWithAnyOneWordChangedLoadsRunsAndGoes) {
     ASSERT_TRUE(Start(AuthorEveryComponent));
-    const std::string sound = Read("level0");
-    for (size_t position = 0; position + sizeof(int32_t) <= sound.size(); position += sizeof(int32_t)) {
-        for (const int32_t word : {0, 1, 2, -1}) {
-            std::string damaged = sound;
-            damaged.replace(position, sizeof word, reinterpret_cast<const char*>(&word), sizeof word);
-            if (damaged == sound) continue;
-            AccessPersistentManager().CloseFile("level0");
-            Write("level0", damaged);
-            ChangeLevel(1);
-            RunFrame();
-            m_Log.Clear();
-        }
-    }
+    // 1 and 2 are the path IDs of a game object and a transform, and the class IDs of GameObject and Component.
+    ForEachDamage("level0", {0, 1, 2, -1}, [this] {
+        ChangeLevel(1);
+        RunFrame();
+        AccessPersistentManager().CloseFile("level0");
+    });
     ChangeLevel(0);
     EXPECT_EQ(GameObject::Find("parent"), nullptr);
+}
+
+TEST_F(DamagedDataTest, ManagersWithAnyOneWordChangedRunOrSayWhyNot) {
+    Build(AuthorEveryManager);
+    ForEachDamage(kMainDataFileName, {0, -1}, [this] {
+        if (StartEngine() && PlayerLoadFirstLevel()) {
+            for (int frame = 0; frame < 3; ++frame) RunFrame();
+        } else {
+            EXPECT_NE(m_Log.Text(), "");
+        }
+        PlayerShutdown();
+    });
 }
 
 }  // namespace
