@@ -137,8 +137,9 @@ void System::watchDeviceList() {
     m_LastDeviceCheck = now;
 
     const int count = getNumDrivers();
-    if (std::exchange(m_KnownDriverCount, count) != count && m_Callback)
+    if (std::exchange(m_KnownDriverCount, count) != count && m_Callback) {
         m_Callback(*this, SystemEvent::kDeviceListChanged);
+    }
 }
 
 CHIME_RESULT System::createSound(const void* nameOrData, CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info,
@@ -159,7 +160,11 @@ CHIME_RESULT System::createDSPByType(CHIME_DSP_TYPE type, std::unique_ptr<DSP>& 
     if (!m_Mixer) return kNotInitialized;
     const auto description = std::ranges::find(m_Effects, type, &CHIME_DSP_PLUGIN_DESC::type);
     if (description == m_Effects.end()) return kMissingPlugin;
-    effect = std::make_unique<DSP>(m_Mixer, *description);
+    try {
+        effect = std::make_unique<DSP>(m_Mixer, *description);
+    } catch (const std::bad_alloc&) {
+        return kOutOfMemory;
+    }
     return kOk;
 }
 

@@ -44,7 +44,10 @@ public:
             ChunkHeader header;
             CHIME_TRY(m_File.seek(position));
             CHIME_TRY(m_File.readValue(header));
-            CHIME_TRY(readChunk(header.id, std::min(header.size, m_File.getBytesLeft()), depth));
+            // A list's chunks end with it. The form's own size is too often wrong to cut anything by.
+            const uint32_t limit = depth > 0 ? static_cast<uint32_t>(end) : m_File.getSize();
+            if (m_File.tell() > limit) break;
+            CHIME_TRY(readChunk(header.id, std::min(header.size, limit - m_File.tell()), depth));
             position += sizeof header + header.size + header.size % 2;
         }
         return kOk;

@@ -3,7 +3,13 @@
 #include <algorithm>
 #include <cstring>
 
+#include "audio/core/MemoryTracker.h"
+
 namespace Chime {
+
+void Codec::getMemoryUsed(MemoryTracker& tracker) const {
+    tracker.add(this, MemoryTracker::kCodecs, sizeof m_WaveInfo + m_Block.size());
+}
 
 CHIME_RESULT Codec::readBuffered(void* buffer, uint32_t size, uint32_t& bytesRead) {
     for (bytesRead = 0; bytesRead < size;) {

@@ -4,9 +4,11 @@
 #include <vector>
 
 #include "audio/core/File.h"
+#include "audio/core/MemoryPool.h"
 
 namespace Chime {
 class Codec;
+class MemoryTracker;
 inline constexpr uint32_t kPluginVersion = 0x10100;
 }  // namespace Chime
 
@@ -42,6 +44,8 @@ public:
 
     const CHIME_CODEC_WAVE_INFO& getWaveInfo() const { return m_WaveInfo; }
     const std::vector<SyncPoint>& getSyncPoints() const { return m_SyncPoints; }
+    const std::vector<Tag>& getTags() const { return m_Tags; }
+    void getMemoryUsed(MemoryTracker& tracker) const;
 
     /// Fills `buffer` in the wave info's format. With `kEndOfFile` or another failure, part of it may be filled.
     CHIME_RESULT readBuffered(void* buffer, uint32_t size, uint32_t& bytesRead);
@@ -54,6 +58,8 @@ public:
 protected:
     virtual CHIME_RESULT setPosition(uint32_t frame) = 0;
 
+    /// For `open`; the sound takes over the tags.
+    void addTag(Tag tag) { m_Tags.push_back(std::move(tag)); }
     /// For a codec whose `read` always delivers this many bytes.
     void setDecodedBlockSize(uint32_t bytes) { m_Block.resize(bytes); }
     /// Decodes and drops, to get from the start of a block to a frame within it.
@@ -66,7 +72,8 @@ protected:
 private:
     CHIME_RESULT readFromBlock(uint8_t* buffer, uint32_t size, uint32_t& bytesRead);
 
-    std::vector<uint8_t> m_Block;
+    std::vector<Tag> m_Tags;
+    PoolVector<uint8_t> m_Block;
     uint32_t m_BlockPosition = 0;  ///< The bytes from here to `m_BlockEnd` are still to be delivered.
     uint32_t m_BlockEnd = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "audio/core/MemoryTracker.h"
 #include "audio/core/Mixer.h"
 #include "base/text/Strings.h"
 
@@ -25,9 +26,9 @@ DSP::~DSP() {
     m_RequestNode.RemoveFromList();
 }
 
-size_t DSP::getMemoryUsed() const {
+void DSP::getMemoryUsed(MemoryTracker& tracker) const {
     const std::scoped_lock lock(*m_Mixer);
-    return m_Effect->getMemoryUsed();
+    tracker.add(this, MemoryTracker::kEffectBuffers, m_Effect->getMemoryUsed());
 }
 
 CHIME_RESULT DSP::setParameter(int index, float value) {

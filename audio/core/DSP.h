@@ -70,7 +70,7 @@ public:
     virtual void reset() {}
     /// Processes interleaved frames in place. Must not allocate.
     virtual void read(float* samples, uint32_t frames, int channels, ChannelMask mask) = 0;
-    /// Bytes of delay lines and other buffers.
+    /// Bytes of delay lines and other buffers, which belong in the `MemoryPool`.
     virtual size_t getMemoryUsed() const { return 0; }
 };
 
@@ -84,7 +84,7 @@ public:
 
     const CHIME_DSP_PLUGIN_DESC& getDescription() const { return m_Description; }
     bool belongsTo(const Mixer& mixer) const { return m_Mixer.get() == &mixer; }
-    size_t getMemoryUsed() const;
+    void getMemoryUsed(MemoryTracker& tracker) const;
 
     /// Clamps the value to the parameter's range.
     CHIME_RESULT setParameter(int index, float value);

@@ -17,7 +17,11 @@ auto getClaim(const Voice& voice) {
 }  // namespace
 
 Mixer::Mixer(const MixFormat& format, int voiceCount, bool isMono)
-    : m_Format(format), m_IsMono(isMono), m_Voices(voiceCount), m_ReverbBlock(format.blockFrames * kMixChannels) {}
+    : m_Format(format),
+      m_IsMono(isMono),
+      m_Voices(voiceCount),
+      m_ReverbBlock(format.blockFrames * kMixChannels),
+      m_Limiter(format.rate) {}
 
 void Mixer::mix(std::span<float> output) {
     while (!output.empty()) {
@@ -49,7 +53,7 @@ void Mixer::mixBlock(std::span<float> output) {
     if (m_IsMono) {
         for (size_t i = 0; i < output.size(); i += 2) output[i] = output[i + 1] = (output[i] + output[i + 1]) / 2;
     }
-    for (float& sample : output) sample = std::clamp(sample, -1.0f, 1.0f);
+    m_Limiter.process(output);
     m_Clock += frames;
 }
 

@@ -7,6 +7,7 @@
 
 #include "audio/core/Channel.h"
 #include "audio/core/DSP.h"
+#include "audio/core/Limiter.h"
 #include "audio/core/Voice.h"
 
 namespace Chime {
@@ -77,6 +78,7 @@ private:
     RolloffCallback m_Rolloff = nullptr;
     DSP* m_Reverb = nullptr;
     std::vector<float> m_ReverbBlock;
+    Limiter m_Limiter;
 };
 
 }  // namespace Chime

@@ -6,7 +6,6 @@
 enum class CHIME_RESULT : int32_t {
     kOk = 0,
     kAlreadyLocked = 1,
-    kWrongSoundKind = 2,
     kNoFreeChannel = 10,
     kBadConnection = 14,  ///< It would close a cycle.
     kCorruptFile = 19,

@@ -2,6 +2,7 @@
 
 #include "audio/core/Codec.h"
 #include "audio/core/ImaAdpcm.h"
+#include "audio/core/MemoryTracker.h"
 #include "audio/core/Mixer.h"
 
 namespace Chime {
@@ -42,6 +43,10 @@ CHIME_RESULT Sample::load(Codec& codec) {
 
 void Sample::allocate() {
     m_Data.assign(getBytesOfFrames(m_Wave.lengthInFrames), 0);
+}
+
+void Sample::getMemoryUsed(MemoryTracker& tracker) const {
+    tracker.add(this, MemoryTracker::kSamples, m_Data.capacity());
 }
 
 CHIME_RESULT Sample::lock(uint32_t offset, uint32_t size, std::span<uint8_t>& bytes) {

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "audio/core/MemoryPool.h"
 #include "audio/core/Sound.h"
 
 namespace Chime {
@@ -23,7 +24,7 @@ public:
     CHIME_RESULT lock(uint32_t offset, uint32_t size, std::span<uint8_t>& bytes);
     void unlock();
 
-    size_t getMemoryUsed() const override { return m_Data.capacity(); }
+    void getMemoryUsed(MemoryTracker& tracker) const override;
     uint32_t read(Playhead& playhead, float* output, uint32_t frames) override;
 
 protected:
@@ -32,7 +33,7 @@ protected:
     virtual uint64_t getBytesOfFrames(uint64_t frames) const { return frames * m_Wave.getBytesPerFrame(); }
     virtual uint64_t getFramesInBytes(uint64_t bytes) const { return bytes / m_Wave.getBytesPerFrame(); }
 
-    std::vector<uint8_t> m_Data;
+    PoolVector<uint8_t> m_Data;
 
 private:
     /// Frames from the playhead to the next end of the loop or the sound, after wrapping or turning if it is at one.

@@ -20,8 +20,11 @@ Sound::Sound(Origin origin)
       m_Type(origin.type),
       // The creator's word on looping goes before the file's.
       m_Mode(origin.mode & kLoopModes ? origin.mode : changeMode(origin.mode | kModeLoopOff, m_Wave.mode)),
-      m_UserData(origin.userData) {
+      m_UserData(origin.userData),
+      m_SyncPoints(std::move(origin.syncPoints)),
+      m_Tags(std::move(origin.tags)) {
     truncate(m_Wave.lengthInFrames);
+    renumberSyncPoints();
 }
 
 void Sound::truncate(uint32_t frames) {
@@ -72,10 +75,13 @@ CHIME_RESULT Sound::setLoopPoints(uint32_t start, uint32_t end) {
 }
 
 void Sound::addSyncPoint(SyncPoint point) {
-    auto place = std::ranges::upper_bound(m_SyncPoints, point.offset, {}, &SyncPoint::offset);
-    for (place = m_SyncPoints.insert(place, std::move(point)); place != m_SyncPoints.end(); ++place) {
-        place->index = static_cast<uint16_t>(place - m_SyncPoints.begin());
-    }
+    m_SyncPoints.push_back(std::move(point));
+    renumberSyncPoints();
+}
+
+void Sound::renumberSyncPoints() {
+    std::ranges::stable_sort(m_SyncPoints, {}, &SyncPoint::offset);
+    for (uint16_t index = 0; SyncPoint & point : m_SyncPoints) point.index = index++;
 }
 
 }  // namespace Chime

@@ -8,6 +8,7 @@
 
 namespace Chime {
 
+class MemoryTracker;
 class Mixer;
 
 /// Where one voice is within a sound.
@@ -34,6 +35,8 @@ public:
         CHIME_MODE mode = 0;
         CHIME_CODEC_WAVE_INFO wave;
         void* userData = nullptr;
+        std::vector<SyncPoint> syncPoints;  ///< In any order.
+        std::vector<Tag> tags;
     };
 
     Sound(const Sound&) = delete;
@@ -50,8 +53,9 @@ public:
     uint32_t getLength(TimeUnit unit) const;
     uint32_t toFrames(uint32_t time, TimeUnit unit) const;
     void* getUserData() const { return m_UserData; }
-    /// Bytes of samples and buffers.
-    virtual size_t getMemoryUsed() const = 0;
+    /// In the order in which the codec found them.
+    const std::vector<Tag>& getTags() const { return m_Tags; }
+    virtual void getMemoryUsed(MemoryTracker& tracker) const = 0;
 
     CHIME_MODE getMode() const { return m_Mode; }
     /// Changes the loop bits and the 2D or 3D bit for channels started from now on.
@@ -92,10 +96,13 @@ protected:
     CHIME_CODEC_WAVE_INFO m_Wave;
 
 private:
+    void renumberSyncPoints();
+
     SoundType m_Type;
     CHIME_MODE m_Mode;
     void* m_UserData;
     std::vector<SyncPoint> m_SyncPoints;
+    std::vector<Tag> m_Tags;
 };
 
 }  // namespace Chime

@@ -19,10 +19,7 @@ public:
         CHIME_TRY(findCodec());
         CHIME_TRY(checkFormat());
 
-        const std::vector<SyncPoint> syncPoints = m_Codec->getSyncPoints();
-        CHIME_TRY(m_Mode & kModeStream ? makeStream(sound) : makeSample(sound));
-        for (const SyncPoint& point : syncPoints) sound->addSyncPoint(point);
-        return kOk;
+        return m_Mode & kModeStream ? makeStream(sound) : makeSample(sound);
     }
 
 private:
@@ -90,13 +87,20 @@ private:
     }
 
     Sound::Origin getOrigin() const {
-        return {m_Factory.mixer, m_Type, m_Mode, m_Codec->getWaveInfo(), m_Info.userData};
+        return {.mixer = m_Factory.mixer,
+                .type = m_Type,
+                .mode = m_Mode,
+                .wave = m_Codec->getWaveInfo(),
+                .userData = m_Info.userData,
+                .syncPoints = m_Codec->getSyncPoints(),
+                .tags = m_Mode & kModeIgnoreTags ? std::vector<Tag>() : m_Codec->getTags()};
     }
 
     CHIME_RESULT makeStream(std::unique_ptr<Sound>& sound) {
         Sound::Origin origin = getOrigin();
-        if (m_Type == SoundType::kUser && m_Info.length == 0)
+        if (m_Type == SoundType::kUser && m_Info.length == 0) {
             origin.wave.lengthInFrames = CHIME_CODEC_WAVE_INFO::kEndless;
+        }
         sound = std::make_unique<Stream>(std::move(origin), std::move(m_File), std::move(m_Codec), m_Info,
                                          m_Factory.streams);
         return kOk;

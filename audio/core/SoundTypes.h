@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <variant>
 
 #include "audio/core/Result.h"
 #include "audio/core/SampleFormat.h"
@@ -29,8 +30,8 @@ enum ModeBits : CHIME_MODE {
     kModeRaw = 0x1000,              ///< The file is PCM without a header.
     kModeOpenOnly = 0x2000,         ///< Leave the samples silent, to be written through `Sample::lock`.
     kModeAccurateLength = 0x4000,
-    kModeMpegSearch = 0x8000,  ///< MPEG data need not start with a frame or a tag.
-    kModeIgnoreTags = 0x02000000,
+    kModeMpegSearch = 0x8000,      ///< MPEG data need not start with a frame or a tag.
+    kModeIgnoreTags = 0x02000000,  ///< The sound does not keep the tags of its file.
     kModeRolloffCallback = 0x04000000,
 
     kLoopModes = kModeLoopOff | kModeLoop | kModeLoopBidirectional,
@@ -73,6 +74,16 @@ struct SyncPoint {
     std::string name;
     uint32_t offset = 0;  ///< In frames.
     uint16_t index = 0;   ///< The file's cue ID, until a sound numbers its points from 0.
+};
+
+/// Something that a file says about itself, such as its title.
+struct Tag {
+    /// Where it comes from.
+    enum class Kind : int32_t { kUnknown = 0, kCodec = 9 };
+
+    Kind kind = Kind::kUnknown;
+    std::string name;
+    std::variant<int32_t, std::string> data;
 };
 
 /// Fills `buffer` for a user sound, or answers `kNotReady`. For a stream it runs on the stream thread.

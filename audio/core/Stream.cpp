@@ -1,5 +1,6 @@
 #include "audio/core/Stream.h"
 
+#include "audio/core/MemoryTracker.h"
 #include "audio/core/Mixer.h"
 #include "audio/core/StreamFeeder.h"
 
@@ -35,8 +36,9 @@ Stream::~Stream() {
     m_Feeder->remove(*this);
 }
 
-size_t Stream::getMemoryUsed() const {
-    return m_Pcm.size() + kChunkCount * m_Ring[0].samples.size() * sizeof(float);
+void Stream::getMemoryUsed(MemoryTracker& tracker) const {
+    tracker.add(this, MemoryTracker::kSamples, m_Pcm.size() + kChunkCount * m_Ring[0].samples.size() * sizeof(float));
+    m_Codec->getMemoryUsed(tracker);
 }
 
 CHIME_RESULT Stream::setLoopPoints(uint32_t start, uint32_t end) {

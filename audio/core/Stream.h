@@ -26,7 +26,7 @@ public:
     void fill();
 
     CHIME_RESULT setLoopPoints(uint32_t start, uint32_t end) override;
-    size_t getMemoryUsed() const override;
+    void getMemoryUsed(MemoryTracker& tracker) const override;
 
     void followMode(CHIME_MODE mode) override { m_IsLooping = (mode & (kModeLoop | kModeLoopBidirectional)) != 0; }
     CHIME_RESULT prepareSeek(uint32_t frame) override;
@@ -36,7 +36,7 @@ private:
     static constexpr uint32_t kChunkCount = 16;
 
     struct Chunk {
-        std::vector<float> samples;
+        PoolVector<float> samples;
         uint32_t firstFrame = 0;
         uint32_t frames = 0;
         bool endsPass = false;  ///< What follows is the start of the loop, for a channel that loops.
@@ -55,7 +55,7 @@ private:
     std::unique_ptr<File> m_File;
     std::unique_ptr<Codec> m_Codec;
     PCMReadCallback m_PcmRead;
-    std::vector<uint8_t> m_Pcm;
+    PoolVector<uint8_t> m_Pcm;
     uint32_t m_DecodeFrame = 0;
     bool m_IsActive = false;  ///< From a seek to the last chunk.
 

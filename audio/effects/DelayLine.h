@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
-#include <vector>
+
+#include "audio/core/MemoryPool.h"
 
 namespace Chime {
 
@@ -20,7 +21,7 @@ public:
     float tap(uint32_t delay) const { return m_Samples[(m_Next - delay) & (m_Samples.size() - 1)]; }
 
 private:
-    std::vector<float> m_Samples;
+    PoolVector<float> m_Samples;
     uint32_t m_Next = 0;
 };
 

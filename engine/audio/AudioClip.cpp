@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "audio/core/MemoryTracker.h"
+#include "base/math/Scalar.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/ClipDownload.h"
@@ -67,9 +69,9 @@ void AudioClip::AwakeAfterLoad(AwakeMode mode) {
 }
 
 size_t AudioClip::GetRuntimeMemorySize() const {
-    size_t size = m_AudioData.capacity();
-    for (const Instance& instance : m_Instances) size += instance.sound->getMemoryUsed();
-    return size;
+    Chime::MemoryTracker tracker;
+    for (const Instance& instance : m_Instances) instance.sound->getMemoryUsed(tracker);
+    return m_AudioData.capacity() + tracker.getTotal();
 }
 
 void AudioClip::ClearSource(const Settings& settings) {
@@ -106,15 +108,18 @@ void AudioClip::QueuePCM(std::span<const int16_t> samples) {
     m_PCMQueue.insert(m_PCMQueue.end(), samples.begin(), samples.end());
 }
 
+bool AudioClip::PopQueuedPCM(std::span<int16_t> destination) {
+    const std::scoped_lock lock(m_PCMQueueMutex);
+    if (m_PCMQueue.size() < destination.size()) return false;
+    const auto end = m_PCMQueue.begin() + std::ssize(destination);
+    std::copy(m_PCMQueue.begin(), end, destination.begin());
+    m_PCMQueue.erase(m_PCMQueue.begin(), end);
+    return true;
+}
+
 CHIME_RESULT AudioClip::PCMReadCallback(Chime::Sound& sound, void* buffer, uint32_t bytes) {
     auto& clip = *static_cast<AudioClip*>(sound.getUserData());
-    const size_t count = bytes / sizeof(int16_t);
-    const std::scoped_lock lock(clip.m_PCMQueueMutex);
-    if (clip.m_PCMQueue.size() < count) return Chime::kNotReady;
-
-    std::copy_n(clip.m_PCMQueue.begin(), count, static_cast<int16_t*>(buffer));
-    clip.m_PCMQueue.erase(clip.m_PCMQueue.begin(), clip.m_PCMQueue.begin() + count);
-    return Chime::kOk;
+    return clip.PopQueuedPCM({static_cast<int16_t*>(buffer), bytes / sizeof(int16_t)}) ? Chime::kOk : Chime::kNotReady;
 }
 
 CHIME_MODE AudioClip::GetMode() const {
@@ -125,7 +130,7 @@ CHIME_MODE AudioClip::GetMode() const {
     return mode | Chime::kModeMemory | (canStayCompressed ? Chime::kModeCompressedSample : Chime::kModeStream);
 }
 
-CHIME_CREATESOUNDEXINFO AudioClip::GetCreateInfo() const {
+CHIME_CREATESOUNDEXINFO AudioClip::FillCreateInfo() const {
     CHIME_CREATESOUNDEXINFO info;
     info.suggestedType = m_Settings.type;
     info.format = m_Settings.format;
@@ -136,9 +141,9 @@ CHIME_CREATESOUNDEXINFO AudioClip::GetCreateInfo() const {
     return info;
 }
 
-std::unique_ptr<Chime::Sound> AudioClip::CreateDownloadSound() {
+std::unique_ptr<Chime::Sound> AudioClip::CreateSoundWithCallbacks() {
     if (m_Download->GetProgress() != 1) return nullptr;
-    CHIME_CREATESOUNDEXINFO info = GetCreateInfo();
+    CHIME_CREATESOUNDEXINFO info = FillCreateInfo();
     info.decodeBufferSize = kDownloadDecodeBytes;
     info.userData = m_Download.get();
     info.file = GetDownloadCallbacks();
@@ -162,15 +167,21 @@ std::unique_ptr<Chime::Sound> AudioClip::CreateUserSound() {
 }
 
 std::unique_ptr<Chime::Sound> AudioClip::CreateSound() {
-    if (m_Download) return CreateDownloadSound();
+    if (m_Download) return CreateSoundWithCallbacks();
     if (m_IsUserStream) return CreateUserSound();
     if (m_Resource.path.empty() && m_AudioData.empty()) return nullptr;
 
     const void* source =
         m_Resource.path.empty() ? static_cast<const void*>(m_AudioData.data()) : m_Resource.path.c_str();
-    std::unique_ptr sound = GetAudioManager().CreateSound(source, GetMode(), GetCreateInfo(), m_Settings.useHardware);
+    std::unique_ptr sound = GetAudioManager().CreateSound(source, GetMode(), FillCreateInfo(), m_Settings.useHardware);
     if (sound && !IsStreamed()) m_AudioData = std::vector<uint8_t>();
     return sound;
+}
+
+void AudioClip::ReadFormat(const Chime::Sound& sound) {
+    m_Frequency = SaturatingCast<int>(sound.getDefaultFrequency());
+    m_Channels = sound.getChannelCount();
+    m_Bits = sound.getBitsPerSample();
 }
 
 bool AudioClip::Reload() {
@@ -180,9 +191,7 @@ bool AudioClip::Reload() {
     ReleaseSounds();
     std::unique_ptr<Chime::Sound> sound = CreateSound();
     if (!sound) return false;
-    m_Frequency = static_cast<int>(sound->getDefaultFrequency());
-    m_Channels = sound->getChannelCount();
-    m_Bits = sound->getBitsPerSample();
+    ReadFormat(*sound);
 
     // A hardware decoder is too scarce to be held while nothing plays.
     if (!IsStreamed() || !m_Settings.useHardware) m_Instances.push_back({std::move(sound), {}});

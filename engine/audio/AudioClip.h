@@ -91,11 +91,14 @@ private:
     bool IsStreamed() const { return !HasCustomSource() && (GetMode() & Chime::kModeStream); }
     CHIME_MODE GetSpaceMode() const { return Is3D() ? Chime::kMode3D : Chime::kMode2D; }
 
-    CHIME_CREATESOUNDEXINFO GetCreateInfo() const;
+    CHIME_CREATESOUNDEXINFO FillCreateInfo() const;
     std::unique_ptr<Chime::Sound> CreateSound();
-    std::unique_ptr<Chime::Sound> CreateDownloadSound();
+    std::unique_ptr<Chime::Sound> CreateSoundWithCallbacks();
     std::unique_ptr<Chime::Sound> CreateUserSound();
+    void ReadFormat(const Chime::Sound& sound);
     Chime::Channel AcquireStreamChannel();
+    /// Takes nothing unless there is enough to fill `destination`.
+    bool PopQueuedPCM(std::span<int16_t> destination);
 
     Settings m_Settings;
     std::vector<uint8_t> m_AudioData;  ///< Freed once the sound is made, unless that streams from it.

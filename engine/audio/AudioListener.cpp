@@ -21,7 +21,7 @@ void AudioListener::ApplyFilters() {
     if (Chime::ChannelGroup* group = GetAudioManager().GetWetParentGroup()) MoveFiltersTo(*group);
 }
 
-void AudioListener::UpdateInPass() {
+void AudioListener::Update3DAttributes() {
     const Vector3f velocity = TrackPosition();
     GetAudioManager().GetSystem().set3DListenerAttributes({
         .position = GetLastPosition(),

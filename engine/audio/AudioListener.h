@@ -17,7 +17,8 @@ public:
 private:
     void AddToManager() override;
     void RemoveFromManager() override { m_Node.RemoveFromList(); }
-    void UpdateInPass() override;
+    void UpdateInPass() override { Update3DAttributes(); }
+    void Update3DAttributes();
 
     ListNode<AudioListener> m_Node{this};
 };

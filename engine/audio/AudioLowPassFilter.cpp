@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "audio/effects/LowpassDSP.h"
 #include "base/math/Scalar.h"
 #include "engine/object/DefineTransfer.h"
 
@@ -31,8 +32,8 @@ void AudioLowPassFilter::CheckConsistency() {
 
 void AudioLowPassFilter::Update() {
     if (!m_DSP) return;
-    m_DSP->setParameter(0, m_CutoffFrequency);
-    m_DSP->setParameter(1, m_LowpassResonanceQ);
+    m_DSP->setParameter(Chime::LowpassDSP::kCutoff, m_CutoffFrequency);
+    m_DSP->setParameter(Chime::LowpassDSP::kResonance, m_LowpassResonanceQ);
 }
 
 void AudioLowPassFilter::SetCutoffFrequency(float frequency) {

@@ -93,8 +93,9 @@ bool AudioManager::InitOutput() {
 
     // Matrix-encoded surround travels on two channels, so every driver can carry it.
     Chime::SpeakerMode speakers = m_DefaultSpeakerMode;
-    if (speakers != Chime::SpeakerMode::kMatrixSurround)
+    if (speakers != Chime::SpeakerMode::kMatrixSurround) {
         speakers = std::min(speakers, m_System->getDriverSpeakerMode());
+    }
     if (!Check(m_System->setSpeakerMode(speakers))) {
         LogWarning(std::string("Chime failed to set speaker mode ... ") + GetLastErrorText());
     }
@@ -116,8 +117,8 @@ bool AudioManager::InitChannelGroups() {
 
 void AudioManager::CloseChime() {
     if (!m_StartedSpeakerMode) return;
-    CallAllLoaded(&AudioSource::Stop);
-    CallAllLoaded(&AudioBehaviour::ReleaseFilterDSPs);
+    CallAllLoaded(&AudioSource::Cleanup);
+    CallAllLoaded<AudioListener>(&AudioListener::ReleaseFilterDSPs);
     CallAllLoaded(&AudioReverbZone::ReleaseReverb);
     m_DryParentGroup.reset();
     m_WetParentGroup.reset();
@@ -136,8 +137,9 @@ void AudioManager::ReinitChime() {
 CHIME_RESULT AudioManager::SystemCallback(Chime::System& system, Chime::SystemEvent event) {
     if (event != Chime::SystemEvent::kDeviceListChanged || system.getNumDrivers() == 0) return Chime::kOk;
     const CHIME_RESULT result = system.setDriver(0);
-    if (result != Chime::kOk)
+    if (result != Chime::kOk) {
         LogError(Format("Chime failed to initialize default device...(%s)", AudioResultText(result)));
+    }
     return result;
 }
 

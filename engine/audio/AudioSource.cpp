@@ -133,7 +133,7 @@ void AudioSource::ForEachChannel(Action action) {
 
 void AudioSource::Adopt(const Channel& channel) {
     channel.setUserData(reinterpret_cast<uintptr_t>(this));
-    CreateChannelGroups();
+    AssignChannelGroups();
     ApplyParameters();
 }
 
@@ -191,6 +191,11 @@ void AudioSource::Stop() {
     m_DryGroup.reset();
     m_ScheduledNode.RemoveFromList();
     m_PlayingNode.RemoveFromList();
+}
+
+void AudioSource::Cleanup() {
+    Stop();
+    ReleaseFilterDSPs();
 }
 
 bool AudioSource::IsPlaying() const {
@@ -275,7 +280,7 @@ void AudioSource::SetDistances(float minDistance, float maxDistance) {
 
 // Groups and filters.
 
-void AudioSource::CreateChannelGroups() {
+void AudioSource::AssignChannelGroups() {
     if (m_WetGroup) return;
     const AudioManager& manager = GetAudioManager();
     const auto create = [&](const char* name, std::unique_ptr<Chime::ChannelGroup>& group,
@@ -314,7 +319,7 @@ float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
     return 1;
 }
 
-void AudioSource::UpdateInPass() {
+void AudioSource::UpdateChannels() {
     std::erase_if(m_OneShots, [](const OneShot& oneShot) { return !oneShot.channel.isPlaying(); });
     if (!m_Channel.isPlaying()) m_Channel = {};
     if (!m_OneShots.empty() || (m_Channel && !m_Paused)) Update3D();

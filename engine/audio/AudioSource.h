@@ -86,8 +86,12 @@ public:
     /// In full turns.
     AnimationCurve& GetSpreadCurve() { return m_SpreadCurve; }
 
-    /// For the audio manager: lets a channel that `Play` has prepared run, counting its delay from `clock`.
+    // For the audio manager.
+
+    /// Lets a channel that `Play` has prepared run, counting its delay from `clock`.
     void StartScheduled(uint64_t clock);
+    /// Gives up all that it holds of the sound engine.
+    void Cleanup();
 
 private:
     struct Settings {
@@ -116,15 +120,18 @@ private:
 
     void AddToManager() override;
     void RemoveFromManager() override { Stop(); }
-    void UpdateInPass() override;
+    void UpdateInPass() override { UpdateChannels(); }
 
     template <class Action>
     void ForEachChannel(Action action);
     /// Makes a new channel this source's.
     void Adopt(const Chime::Channel& channel);
     void ApplyParameters();
-    void CreateChannelGroups();
+    /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
+    void AssignChannelGroups();
     void ApplyFilters();
+    /// Forgets the channels that have ended, and moves the others.
+    void UpdateChannels();
     void Update3D();
 
     Settings m_Settings;

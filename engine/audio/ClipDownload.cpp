@@ -14,7 +14,7 @@ struct ReadCursor {
     uint32_t fileSize = 0;  ///< Estimated from the progress.
 };
 
-CHIME_RESULT OpenDownload(const void* name, uint32_t& fileSize, void*& handle, void*& userData) {
+CHIME_RESULT DownloadOpenCallback(const void* name, uint32_t& fileSize, void*& handle, void*& userData) {
     if (!name) return Chime::kInvalidParameter;
     auto& download = *static_cast<ClipDownload*>(const_cast<void*>(name));
     const std::scoped_lock lock(download);
@@ -26,13 +26,13 @@ CHIME_RESULT OpenDownload(const void* name, uint32_t& fileSize, void*& handle, v
     return Chime::kOk;
 }
 
-CHIME_RESULT CloseDownload(void* handle, void* userData) {
+CHIME_RESULT DownloadCloseCallback(void* handle, void* userData) {
     if (!handle) return Chime::kInvalidParameter;
     delete static_cast<ReadCursor*>(userData);
     return Chime::kOk;
 }
 
-CHIME_RESULT ReadDownload(void* handle, void* buffer, uint32_t size, uint32_t& bytesRead, void* userData) {
+CHIME_RESULT DownloadReadCallback(void* handle, void* buffer, uint32_t size, uint32_t& bytesRead, void* userData) {
     if (!handle) return Chime::kInvalidParameter;
     auto& download = *static_cast<ClipDownload*>(handle);
     auto& cursor = *static_cast<ReadCursor*>(userData);
@@ -46,7 +46,7 @@ CHIME_RESULT ReadDownload(void* handle, void* buffer, uint32_t size, uint32_t& b
     return bytesRead < size ? Chime::kEndOfFile : Chime::kOk;
 }
 
-CHIME_RESULT SeekDownload(void* handle, uint32_t position, void* userData) {
+CHIME_RESULT DownloadSeekCallback(void* handle, uint32_t position, void* userData) {
     if (!handle) return Chime::kInvalidParameter;
     auto& cursor = *static_cast<ReadCursor*>(userData);
     if (position > cursor.fileSize) return Chime::kCannotSeek;
@@ -57,7 +57,10 @@ CHIME_RESULT SeekDownload(void* handle, uint32_t position, void* userData) {
 }  // namespace
 
 CHIME_FILE_CALLBACKS GetDownloadCallbacks() {
-    return {.open = OpenDownload, .close = CloseDownload, .read = ReadDownload, .seek = SeekDownload};
+    return {.open = DownloadOpenCallback,
+            .close = DownloadCloseCallback,
+            .read = DownloadReadCallback,
+            .seek = DownloadSeekCallback};
 }
 
 }  // namespace vexil

@@ -3,6 +3,7 @@
 #include <random>
 #include <sstream>
 
+#include "audio/codecs/HeaderlessCodecs.h"
 #include "audio/codecs/MpegCodec.h"
 #include "audio/codecs/WavCodec.h"
 #include "audio/core/Sample.h"
@@ -157,6 +158,34 @@ TEST_F(CodecTest, DamagedFilesGiveAResultAndPlayToAnEnd) {
         EXPECT_LE(vexil::GetRms(mix(16384)), 1);
         ASSERT_FALSE(channel.isPlaying()) << round;
     }
+}
+
+TEST_F(CodecTest, AListEndsItsChunksWhateverSizeTheyClaim) {
+    // If the inner lists reached to the end of the file, each would be walked again for all before it.
+    const std::string list = MakeRiffChunk("LIST", "adtlLIST" + BytesOf(INT32_MAX) + "adtl");
+    std::string lists;
+    for (int i = 0; i < 5000; ++i) lists += list;
+    EXPECT_EQ(open(MakeWav(tone, lists)), kOk);
+}
+
+TEST_F(CodecTest, ARegisteredCodecIsAskedFirstAndItsTagsReachTheSound) {
+    struct TaggingCodec final : RawCodec {
+        using RawCodec::RawCodec;
+        CHIME_RESULT open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO&) override {
+            addTag({Tag::Kind::kCodec, "Number of channels", 4});
+            return RawCodec::open(mode, {.channels = 1, .defaultFrequency = 8000, .format = CHIME_SOUND_FORMAT::kPcm8});
+        }
+    };
+    system.registerCodec({.type = SoundType::kMod, .defaultAsStream = true, .create = Codec::create<TaggingCodec>});
+
+    ASSERT_EQ(open(MakeWav(tone)), kOk);
+    EXPECT_TRUE(sound->getMode() & kModeStream);
+    ASSERT_EQ(sound->getTags().size(), 1u);
+    EXPECT_EQ(std::get<int32_t>(sound->getTags()[0].data), 4);
+    ASSERT_EQ(open(MakeWav(tone), kModeIgnoreTags), kOk);
+    EXPECT_THAT(sound->getTags(), testing::IsEmpty());
+    ASSERT_EQ(open(MakeWav(tone), 0, {.suggestedType = SoundType::kWav}), kOk);
+    EXPECT_EQ(sound->getType(), SoundType::kWav);
 }
 
 TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {

@@ -1,4 +1,7 @@
+#include "audio/core/MemoryPool.h"
+#include "audio/core/MemoryTracker.h"
 #include "tests/audio/ChimeTest.h"
+#include "tests/support/HeapCounter.h"
 
 namespace Chime {
 namespace {
@@ -115,6 +118,58 @@ TEST_F(MixerTest, TheLeastImportantVoiceIsTakenAndItsHandleGoesStale) {
     EXPECT_EQ(system.playSound(*sound, false, channels[5]), kNoFreeChannel);
     sound.reset();
     EXPECT_EQ(system.getChannelsPlaying(), 0);
+}
+
+TEST_F(MixerTest, AMixBeyondFullScaleIsTurnedDownNotBentAndComesBackUp) {
+    const Signal tone = MakeSine(441, 10000, 0.8f);
+    play(tone);
+    for (int i = 0; i < 4; ++i) play();
+    const std::span settled = std::span(mix(tone.size())).subspan(100);
+    EXPECT_THAT(heard.left, Each(testing::AllOf(testing::Ge(-1), testing::Le(1))));
+    EXPECT_NEAR(vexil::GetRms(settled), std::sqrt(0.5f), 0.01f) << "still a sine";
+
+    mix(vexil::kTestSampleRate / 4);
+    play(MakeRamp(50));
+    EXPECT_EQ(mix(50), MakeRamp(50));
+}
+
+TEST_F(MixerTest, MixingAllocatesNothing) {
+    std::unique_ptr<DSP> lowpass;
+    std::unique_ptr<Reverb> reverb;
+    system.createDSPByType(CHIME_DSP_TYPE::kLowpass, lowpass);
+    system.getMasterChannelGroup()->addDSP(*lowpass);
+    system.createReverb(reverb);
+    for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
+        const Channel channel = play(MakeSine(440, 5000), mode | kMode3D);
+        lowpass->setParameter(0, static_cast<float>(mode));
+        system.update();
+        EXPECT_EQ(vexil::CountHeapAllocations([&] { system.getNoSoundOutput()->advance(8000); }), 0u);
+        EXPECT_FALSE(channel.isPlaying());
+    }
+}
+
+TEST_F(MixerTest, MemoryIsAccountedForAndWhatExceedsThePoolIsRefused) {
+    MemoryPool& pool = MemoryPool::get();
+    const std::string file = vexil::MakeWav(MakeRamp(1000));
+    std::unique_ptr<DSP> reverb;
+    ASSERT_EQ(open(file), kOk);
+    ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kSFXReverb, reverb), kOk);
+    MemoryTracker tracker;
+    for (int visit = 0; visit < 2; ++visit) {
+        sound->getMemoryUsed(tracker);
+        reverb->getMemoryUsed(tracker);
+    }
+    EXPECT_EQ(tracker.getTotal(MemoryTracker::kSamples), 2000u);
+    EXPECT_EQ(tracker.getTotal(), pool.getBytesInUse());
+
+    reverb.reset();
+    pool.setLimit(1999);
+    EXPECT_EQ(open(file), kOutOfMemory);
+    pool.setLimit(50000);
+    EXPECT_EQ(open(file, kModeStream), kOutOfMemory);
+    EXPECT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kSFXReverb, reverb), kOutOfMemory);
+    EXPECT_EQ(pool.getBytesInUse(), 0u);
+    pool.setLimit(MemoryPool::kUnlimited);
 }
 
 TEST_F(MixerTest, PlaceDecidesGainAndSide) {

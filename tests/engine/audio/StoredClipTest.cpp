@@ -1,0 +1,72 @@
+#include <cstring>
+
+#include "engine/assets/PersistentManager.h"
+#include "engine/assets/TransferUtility.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/engine/audio/AudioTest.h"
+#include "tools/writer/SerializedFileWriter.h"
+
+namespace vexil {
+namespace {
+
+/// Clips that are read from a data file.
+class StoredClipTest : public AudioTest {
+protected:
+    /// `data` is what follows the settings: the file, or its size and offset in the streaming image.
+    AudioClip& Load(const std::string& name, AudioClip::LoadKind loadKind, const std::string& data) {
+        const int32_t noName = 0;
+        const int32_t flags = 0;
+        const std::string object = BytesOf(noName) + BytesOf(CHIME_SOUND_FORMAT::kPcm16) +
+                                   BytesOf(Chime::SoundType::kWav) + BytesOf(flags) + BytesOf(loadKind) + data;
+        SerializedFileWriter writer;
+        writer.AddObject(1, ClassID::kAudioClip, {object.begin(), object.end()});
+        const std::vector<uint8_t> bytes = writer.ToBytes();
+        const std::string path = folder.Write(name, std::string(bytes.begin(), bytes.end()));
+        return *PPtr<AudioClip>(m_Persistent.GetInstanceIDFromPathAndFileID(path, 1)).Dereference();
+    }
+
+    TemporaryFolder folder;
+
+private:
+    PersistentManager m_Persistent;
+};
+
+/// Awakens the manager with another default speaker mode.
+void ChangeSpeakerMode(Chime::SpeakerMode mode) {
+    constexpr size_t kOffset = 3 * sizeof(float);
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(GetAudioManager(), bytes);
+    std::memcpy(&bytes[kOffset], &mode, sizeof mode);
+    ReadObjectFromVector(GetAudioManager(), bytes);
+    GetAudioManager().AwakeAfterLoad(AwakeMode::kDefault);
+}
+
+TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
+    using enum AudioClip::LoadKind;
+    const Signal ramp = MakeRamp(3000);
+    const std::string file = MakeWav(ramp);
+    const std::string size = BytesOf(static_cast<int32_t>(file.size()));
+    folder.Write("streamed.streamingResourceImage", "before" + file + "after");
+    const std::pair<AudioClip&, bool> cases[] = {
+        {Load("whole", kDecompressOnLoad, size + file), false},
+        {Load("streamed", kStreamFromFile, size + BytesOf(6)), true},
+        {Load("imageless", kStreamFromFile, size + file), false},
+    };
+
+    for (const Chime::SpeakerMode speakers : {Chime::SpeakerMode::kStereo, Chime::SpeakerMode::kMono}) {
+        ChangeSpeakerMode(speakers);
+        ASSERT_EQ(GetAudioManager().GetSystem().getSpeakerMode(), speakers);
+        for (const auto& [clip, isStream] : cases) {
+            EXPECT_EQ((clip.GetMode() & Chime::kModeStream) != 0, isStream);
+            AddSource(clip).Play();
+            Listen(4);
+            heard.left.resize(FindEnd(heard.left));
+            EXPECT_EQ(heard.left, ramp);
+        }
+    }
+    EXPECT_EQ(engine.log.Text(), "");
+    for (const auto& [clip, isStream] : cases) Object::DeleteObject(&clip);
+}
+
+}  // namespace
+}  // namespace vexil
