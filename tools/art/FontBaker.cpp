@@ -57,14 +57,14 @@ private:
 
 }  // namespace
 
-BakedFont BakeFont(const std::string& file, int size) {
+BakedFont BakeFont(const SourceNode& file, int size) {
     FT_Library library = nullptr;
     FT_Init_FreeType(&library);
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType);
 
     FT_Face face = nullptr;
-    if (size <= 0 || FT_New_Face(library, file.c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size)) {
-        throw SourceError(file + ": cannot be loaded as a font of size " + std::to_string(size));
+    if (size <= 0 || FT_New_Face(library, file.Text().c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size)) {
+        file.Fail("'" + file.Text() + "' cannot be loaded as a font of size " + std::to_string(size));
     }
 
     BakedFont font{.ascent = ToPixels(face->size->metrics.ascender),

@@ -1,11 +1,12 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "tools/art/Picture.h"
 
 namespace vexil {
+
+class SourceNode;
 
 /// A type face drawn at one size into one picture. All measures are in pixels.
 struct BakedFont {
@@ -23,7 +24,8 @@ struct BakedFont {
     int lineHeight = 0;
 };
 
-/// Bakes the printable characters of Latin-1 from a TrueType file, `size` pixels to the em. Throws a SourceError.
-BakedFont BakeFont(const std::string& file, int size);
+/// Bakes the printable characters of Latin-1 from the TrueType file that a source names, `size` pixels to the em.
+/// Throws a SourceError.
+BakedFont BakeFont(const SourceNode& file, int size);
 
 }  // namespace vexil

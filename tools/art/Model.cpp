@@ -1,7 +1,6 @@
 #include "tools/art/Model.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 #include "base/Hash.h"
@@ -43,13 +42,7 @@ ColorRGBAf ReadColor(const SourceNode& name, const SourceNode& palette) {
     const auto entry = palette.Find(name.Text());
     if (!entry) name.Fail("the palette has no colour '" + name.Text() + "'");
 
-    const std::string text = entry->Text();
-    uint32_t rgb = 0;
-    if (text.size() != 7 || std::from_chars(&text[1], &text[7], rgb, 16).ptr != &text[7]) {
-        entry->Fail("expected \"#rrggbb\"");
-    }
-    return ColorRGBAf::FromColorRGBA32(
-        {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb), 255});
+    return entry->Color();
 }
 
 /// Where the copies of a part stand: each `row` place, `ring` angle and `scatter` spot.
@@ -102,7 +95,7 @@ public:
                         "taper", "thickness", "rough", "at",     "turn",  "size",   "ring",
                         "row",   "scatter",   "seed",  "mirror", "bone",  "color",  "glow"});
         const SourceNode color = part["color"];
-        for (const SourceNode& name : color.IsList() ? color.Items() : std::vector{color}) {
+        for (const SourceNode& name : color.OneOrMore()) {
             m_Colors.push_back(ReadColor(name, palette));
         }
         if (m_Colors.empty()) color.Fail("expected a colour");

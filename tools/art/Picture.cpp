@@ -3,11 +3,12 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
 #include <regex>
+#include <set>
 
 #include "base/FileSystem.h"
+#include "base/text/PathNames.h"
 #include "base/text/Strings.h"
 #include "tools/yaml/SourceNode.h"
 
@@ -36,6 +37,32 @@ std::vector<Symbol> FindSymbols(const std::string& svg) {
         symbols.push_back({(*match)[1], StringToInt((*match)[2]), StringToInt((*match)[3])});
     }
     return symbols;
+}
+
+/// The ids that a file defines, itself or in the files that it includes.
+std::set<std::string> CollectIDs(const std::string& file) {
+    static const std::regex pattern(R"re(\sid="([^"]+)"|<xi:include\s+href="([^"]+)")re");
+    const std::string svg = ReadSource(file);
+    std::set<std::string> ids;
+    for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
+        if ((*match)[1].matched) {
+            ids.insert((*match)[1]);
+        } else {
+            ids.merge(CollectIDs(AppendPathName(DeleteLastPathNameComponent(file), (*match)[2].str())));
+        }
+    }
+    return ids;
+}
+
+/// The renderer would silently leave out whatever a misspelt reference stands for.
+void CheckReferences(const std::string& svg, const std::string& file) {
+    static const std::regex pattern(R"re((?:href="|url\()#([^")]+))re");
+    const std::set<std::string> ids = CollectIDs(file);
+    for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
+        if (ids.contains((*match)[1])) continue;
+        const auto line = 1 + std::count(svg.begin(), (*match)[0].first, '\n');
+        throw SourceError(Format("%s:%td: nothing has the id '%s'", file.c_str(), line, (*match)[1].str().c_str()));
+    }
 }
 
 /// A document that keeps all of `svg` as definitions and shows only the one symbol.
@@ -91,13 +118,10 @@ void BleedColors(Picture& picture) {
 }  // namespace
 
 Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
-    const std::string source = ReadSource(file);
-    const auto handle = ParseSvg(symbol.empty() ? source : ShowOnly(source, symbol, file), file);
+    const auto handle = ParseSvg(ShowOnly(ReadSource(file), symbol, file), file);
 
     RsvgRectangle view{};
-    if (!rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height)) {
-        throw SourceError(file + ": the <svg> needs a width and a height in pixels");
-    }
+    rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height);
     Picture picture{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height)};
     std::vector<uint32_t> argb(static_cast<size_t>(picture.width) * picture.height);
     {
@@ -118,8 +142,10 @@ Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
 }
 
 std::vector<std::string> ListSvgSymbols(const std::string& file) {
+    const std::string svg = ReadSource(file);
+    CheckReferences(svg, file);
     std::vector<std::string> ids;
-    for (const Symbol& symbol : FindSymbols(ReadSource(file))) ids.push_back(symbol.id);
+    for (const Symbol& symbol : FindSymbols(svg)) ids.push_back(symbol.id);
     return ids;
 }
 

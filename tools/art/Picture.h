@@ -17,11 +17,12 @@ struct Picture {
     const ColorRGBA32& At(int x, int y) const { return pixels[y * width + x]; }
 };
 
-/// Draws an SVG file at its own size or, given `symbol`, only the <symbol> with that id at the size of its viewBox. One
-/// file can so hold a whole screen's pictures and the shapes they share. Throws a SourceError.
-Picture RasterizeSvg(const std::string& file, const std::string& symbol = "");
+/// Draws the <symbol> with that id at the size of its viewBox. One file can so hold a whole screen's pictures and the
+/// shapes they share. Throws a SourceError.
+Picture RasterizeSvg(const std::string& file, const std::string& symbol);
 
-/// The ids of the symbols of an SVG file that have a viewBox, in the file's order.
+/// The ids of the symbols of an SVG file that have a viewBox, in the file's order. Throws a SourceError if the
+/// file refers to an id that nothing has.
 std::vector<std::string> ListSvgSymbols(const std::string& file);
 
 }  // namespace vexil

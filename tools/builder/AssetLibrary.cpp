@@ -10,18 +10,18 @@ bool MatchesPattern(const std::string& name, const std::string& pattern) {
     return fnmatch(pattern.c_str(), name.c_str(), 0) == 0;
 }
 
-Draft& AssetLibrary::Add(ClassID classID, const std::string& name, const std::string& file) {
+Draft& AssetLibrary::Add(ClassID classID, const std::string& name, const std::string& place) {
     Draft& asset = m_Drafts.Create(classID);
     asset["m_Name"].Set(GetLastPathNameComponent(name));
-    AddName(asset, name, file);
+    AddName(asset, name, place);
     return asset;
 }
 
-void AssetLibrary::AddName(Draft& asset, const std::string& name, const std::string& file) {
+void AssetLibrary::AddName(Draft& asset, const std::string& name, const std::string& place) {
     const ClassID classID = asset.GetObject().GetClassID();
     for (const Entry& entry : m_Entries) {
         if (entry.name == name && entry.draft->GetObject().GetClassID() == classID) {
-            throw SourceError(file + ": there is a " + asset.GetClassName() + " named '" + name + "' already");
+            throw SourceError(place + ": there is a " + asset.GetClassName() + " named '" + name + "' already");
         }
     }
     m_Entries.push_back({name, &asset});

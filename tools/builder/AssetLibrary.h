@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/graphics/shader/language/ParserRecords.h"
 #include "tools/art/Model.h"
 #include "tools/builder/Draft.h"
 #include "tools/yaml/SourceNode.h"
@@ -16,11 +17,11 @@ public:
 
     explicit AssetLibrary(DraftSet& drafts) : m_Drafts(drafts) {}
 
-    /// A new asset. In the game it goes by the part of `name` after the last "/". `file` is where it comes from.
-    Draft& Add(ClassID classID, const std::string& name, const std::string& file);
+    /// A new asset. In the game it goes by the part of `name` after the last "/". `place` is where it comes from.
+    Draft& Add(ClassID classID, const std::string& name, const std::string& place);
 
     /// Gives an asset a further name.
-    void AddName(Draft& asset, const std::string& name, const std::string& file);
+    void AddName(Draft& asset, const std::string& name, const std::string& place);
 
     /// The assets of a class whose names match `pattern`, in which "*" stands for any text, in the order added.
     std::vector<Entry> Find(const std::string& pattern, const std::string& className) const;
@@ -33,6 +34,8 @@ public:
 
     /// The models with bones, by the name of their mesh.
     std::map<std::string, Model> skinnedModels;
+    /// What each shader lets its materials set.
+    std::map<const Draft*, std::vector<ShaderLang::ParserProperty>> shaderProperties;
 
 private:
     DraftSet& m_Drafts;

@@ -30,6 +30,12 @@ SourceNode ContentFolder::Load(const std::string& file) const {
     return SourceNode::Load(IsAbsoluteFilePath(file) ? file : AppendPathName(m_Path, file)).With(m_Constants);
 }
 
+SourceNode ContentFolder::LoadNamed(const SourceNode& name) const {
+    const std::string file = AppendPathName(m_Path, name.Text());
+    if (!IsFileCreated(file)) name.Fail("there is no file '" + name.Text() + "'");
+    return Load(file);
+}
+
 std::vector<std::pair<std::string, SourceNode>> ContentFolder::LoadDefinitions(const std::string& subfolder) const {
     std::vector<std::pair<std::string, SourceNode>> definitions;
     for (const std::string& file : ListFiles(subfolder, ".yaml")) {

@@ -21,6 +21,8 @@ public:
 
     /// Loads a file by its full path, or by its path from this folder.
     SourceNode Load(const std::string& file) const;
+    /// Loads the file that a source names by its path from this folder.
+    SourceNode LoadNamed(const SourceNode& name) const;
 
     /// The top-level names and values of all YAML files in and below a subfolder.
     std::vector<std::pair<std::string, SourceNode>> LoadDefinitions(const std::string& subfolder) const;

@@ -53,6 +53,11 @@ void Draft::TakeFieldsFromObject() {
     m_Fields.FromBytes(bytes);
 }
 
+ClassID FindConcreteClass(const std::string& name, ClassID base) {
+    const ClassID id = Object::ClassNameToID(name);
+    return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
+}
+
 Draft& DraftSet::Create(ClassID classID) {
     auto draft = std::make_unique<Draft>(classID);
     const InstanceID id = draft->GetObject().GetInstanceID();

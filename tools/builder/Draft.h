@@ -45,6 +45,9 @@ private:
     Field m_Fields{m_Type};
 };
 
+/// The ID of the class `name` if that lies below `base` and can be created; else `kUndefined`.
+ClassID FindConcreteClass(const std::string& name, ClassID base);
+
 /// All drafts of one build.
 class DraftSet {
 public:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <stdexcept>
 
 #include "base/text/Strings.h"
@@ -67,7 +68,11 @@ Field& Field::operator[](std::string_view path) {
 bool Field::SetNumber(double value) {
     if (!IsNumber()) throw std::logic_error("'" + m_Type->name + "' is not a number");
     if (m_Type->type == "float") {
+        if (std::isfinite(value) && std::abs(value) > std::numeric_limits<float>::max()) return false;
         m_Bytes = BytesOf(static_cast<float>(value));
+    } else if (m_Type->type == "bool") {
+        if (value != 0 && value != 1) return false;
+        m_Bytes = BytesOf(value == 1);
     } else if (m_Type->type == "double") {
         m_Bytes = BytesOf(value);
     } else {

@@ -34,7 +34,7 @@ public:
     Field& operator[](std::string_view path);
     std::span<Field> GetMembers() { return m_Members; }
 
-    /// Converts to whatever kind of number the field is. False if an integer field cannot hold the value.
+    /// Converts to whatever kind of number the field is. False if the field cannot hold the value.
     bool SetNumber(double value);
 
     /// Takes any value that is stored in the same way as the field.

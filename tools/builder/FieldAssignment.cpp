@@ -1,6 +1,7 @@
 #include "tools/builder/FieldAssignment.h"
 
-#include <charconv>
+#include <cmath>
+#include <cstdlib>
 
 #include "base/math/Quaternion.h"
 #include "base/text/Strings.h"
@@ -9,23 +10,12 @@
 namespace vexil {
 namespace {
 
-ColorRGBAf ReadHexColor(const SourceNode& value) {
-    std::string text = value.Text();
-    if (text.size() == 7) text += "ff";
-    uint32_t word = 0;
-    const char* end = text.data() + text.size();
-    if (text.size() != 9 || text[0] != '#' || std::from_chars(text.data() + 1, end, word, 16).ptr != end) {
-        value.Fail("expected a colour such as \"#ffc247\"");
-    }
-    return ColorRGBAf::FromColorRGBA32(std::bit_cast<ColorRGBA32>(__builtin_bswap32(word)));
-}
-
 double ReadNumber(const SourceNode& value) {
     const std::string text = value.Text();
     if (text == "true" || text == "false") return text == "true";
     char* end = nullptr;
     const double number = std::strtod(text.c_str(), &end);
-    if (text.empty() || *end != '\0') value.Fail("expected a number, not '" + text + "'");
+    if (text.empty() || *end != '\0' || std::isnan(number)) value.Fail("expected a number, not '" + text + "'");
     return number;
 }
 
@@ -41,8 +31,8 @@ public:
 
     void Assign(Field& field, const SourceNode& value) const {
         if (field.IsNumber()) {
-            if (!field.SetNumber(ReadNumber(value)))
-                value.Fail(value.Text() + " does not fit a " + field.GetType().type);
+            const bool fits = field.SetNumber(ReadNumber(value));
+            if (!fits) value.Fail(value.Text() + " does not fit a " + field.GetType().type);
         } else if (field.IsString()) {
             field.Set(value.Text());
         } else if (field.IsReference()) {
@@ -71,7 +61,7 @@ private:
         if (array.GetType().type == "map" && value.IsMap()) {
             for (const auto& [key, item] : value.Entries()) {
                 Field& pair = array.Append();
-                Assign(pair["first"], SourceNode::Parse(key, value.GetFile()));
+                Assign(pair["first"], item.MakeScalar(key));
                 Assign(pair["second"], item);
             }
         } else {
@@ -100,7 +90,7 @@ private:
     void AssignShortForm(Field& field, const SourceNode& value) const {
         const std::string& type = field.GetType().type;
         if (type == "ColorRGBA") {
-            const ColorRGBAf color = ReadColor(value);
+            const ColorRGBAf color = value.Color();
             field.Find("rgba") ? field.Set(color.ToColorRGBA32()) : field.Set(color);
         } else if (type == "Quaternionf" && value.Items().size() == 3) {
             field.Set(EulerToQuaternion(value.Vector() * Deg2Rad(1)));
@@ -117,8 +107,9 @@ private:
 
     void AssignMembersInOrder(Field& field, const SourceNode& list) const {
         const std::vector<SourceNode> items = list.Items();
-        if (items.size() != field.GetMembers().size())
+        if (items.size() != field.GetMembers().size()) {
             list.Fail("expected a value for each of " + ListMemberNames(field));
+        }
         for (size_t i = 0; i < items.size(); ++i) Assign(field.GetMembers()[i], items[i]);
     }
 
@@ -129,18 +120,6 @@ private:
 
 void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences) {
     Assigner(findReferences).Assign(field, value);
-}
-
-ColorRGBAf ReadColor(const SourceNode& value) {
-    if (value.IsScalar()) return ReadHexColor(value);
-    const std::vector<SourceNode> items = value.Items();
-    if (items.size() == 2) {
-        ColorRGBAf color = ReadHexColor(items[0]);
-        color.a = items[1].Number();
-        return color;
-    }
-    const std::vector<float> numbers = value.Numbers(items.size() == 3 ? 3 : 4);
-    return {numbers[0], numbers[1], numbers[2], numbers.size() == 4 ? numbers[3] : 1};
 }
 
 int ReadLayer(const SourceNode& value) {

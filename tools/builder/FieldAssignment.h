@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "base/math/Color.h"
 #include "tools/builder/Draft.h"
 #include "tools/yaml/SourceNode.h"
 
@@ -15,9 +14,6 @@ using ReferenceFinder = std::function<std::vector<Draft*>(const SourceNode& name
 /// Gives a field of any type the value that a source describes. Members that the source does not name stay as they
 /// are; an array is replaced. docs/content.md lists the forms. Throws a SourceError.
 void AssignField(Field& field, const SourceNode& value, const ReferenceFinder& findReferences);
-
-/// "#rrggbb", "#rrggbbaa", ["#rrggbb", alpha], or three or four numbers from 0 to 1.
-ColorRGBAf ReadColor(const SourceNode& value);
 
 /// A layer's number or declared name.
 int ReadLayer(const SourceNode& value);

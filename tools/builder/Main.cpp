@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "base/FileSystem.h"
+#include "base/Log.h"
 #include "tools/builder/DataBuilder.h"
 
 int main(int argc, char** argv) {
@@ -9,6 +10,8 @@ int main(int argc, char** argv) {
         std::fprintf(stderr, "usage: %s <content> <built-in resources> <assemblies> <data folder>\n", argv[0]);
         return 2;
     }
+    // The engine's start-up chatter is no part of a build's output. Its complaints come back as an exception.
+    vexil::SetConsoleWriter([](std::string_view) {});
     try {
         vexil::SetCurrentDirectory(".");
         const auto folder = [&](int index) { return vexil::PathToAbsolutePath(argv[index]); };

@@ -60,11 +60,14 @@ Project::Project(const BuildFolders& folders) {
     ImportBuiltinResources(ContentFolder(folders.resources, {}));
     AddQuadMesh(m_Assets);
     ImportFolder(content, ReadTexts(settings, "mipmaps"));
+    if (const auto mipMapped = settings.Find("mipmaps")) {
+        for (const SourceNode& pattern : mipMapped->OneOrMore()) m_Assets.Require(pattern, "Texture2D");
+    }
     if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
 
     SceneBuilder scenes(m_Assets, content);
     for (const SourceNode& level : settings["levels"].Items()) {
-        levels.push_back(scenes.BuildLevel(level.Text()));
+        levels.push_back(scenes.BuildLevel(level));
         (*managers[kBuildSettingsIndex])["levels"].Append().Set(level.Text());
     }
     if (levels.empty()) settings["levels"].Fail("there must be at least one level");
@@ -97,7 +100,7 @@ void Project::DeclareTagsAndLayers(const SourceNode& settings) {
 void Project::DeclareContacts(const SourceNode& contacts) {
     std::vector<uint32_t> matrix(kLayerCount);
     for (const auto& [name, others] : contacts.Entries()) {
-        const auto layer = static_cast<size_t>(ReadLayer(SourceNode::Parse(name, others.GetFile())));
+        const auto layer = static_cast<size_t>(ReadLayer(others.MakeScalar(name)));
         for (const SourceNode& item : others.OneOrMore()) {
             const auto other = static_cast<size_t>(ReadLayer(item));
             matrix[layer] |= 1u << other;
@@ -123,7 +126,7 @@ void Project::ImportFolder(const ContentFolder& folder, const std::vector<std::s
     ImportFonts(folder, m_Assets);
     ImportMaterials(folder, m_Assets);
     ImportModels(folder, m_Assets);
-    if (Object::GetClassInfo(ClassID::kAudioClip)) ImportSounds(folder, m_Assets);
+    ImportSounds(folder, m_Assets);
     ImportDescribedAssets(folder, m_Assets);
 }
 

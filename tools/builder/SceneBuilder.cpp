@@ -29,7 +29,7 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
         copies.resize(static_cast<size_t>(std::max(repeat->Integer(), 0)));
     }
     for (size_t i = 0; i < copies.size(); ++i) {
-        copies[i].emplace("i", SourceNode::Parse(std::to_string(i), description.GetFile()));
+        copies[i].emplace("i", repeat->MakeScalar(std::to_string(i)));
     }
     return copies;
 }
@@ -38,12 +38,6 @@ int ReadTag(const SourceNode& name) {
     const int tag = StringToTag(name.Text());
     if (tag == kUndefinedTag) name.Fail("the tag '" + name.Text() + "' is not declared");
     return tag;
-}
-
-/// The ID of a class below `base` that can be created; else `kUndefined`.
-ClassID FindConcreteClass(const std::string& name, ClassID base) {
-    const ClassID id = Object::ClassNameToID(name);
-    return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
 }
 
 }  // namespace
@@ -66,7 +60,7 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     }
 }
 
-std::vector<Draft*> SceneBuilder::BuildLevel(const std::string& file) {
+std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
     Level level{SceneObject(m_Assets.GetDrafts())};
     IncludeInLevel(level, file);
     RunAssignments();
@@ -77,13 +71,13 @@ std::vector<Draft*> SceneBuilder::BuildLevel(const std::string& file) {
     return drafts;
 }
 
-void SceneBuilder::IncludeInLevel(Level& level, const std::string& file) {
-    if (std::ranges::count(level.includedFiles, file)) return;
-    level.includedFiles.push_back(file);
+void SceneBuilder::IncludeInLevel(Level& level, const SourceNode& file) {
+    if (std::ranges::count(level.includedFiles, file.Text())) return;
+    level.includedFiles.push_back(file.Text());
 
-    for (const auto& [key, value] : m_Folder.Load(file).Entries()) {
+    for (const auto& [key, value] : m_Folder.LoadNamed(file).Entries()) {
         if (key == "include") {
-            for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included.Text());
+            for (const SourceNode& included : value.OneOrMore()) IncludeInLevel(level, included);
         } else if (key == "objects") {
             DescribeChildren(level.top, value);
         } else if (key == "edit") {

@@ -17,7 +17,7 @@ public:
     SceneBuilder(AssetLibrary& assets, const ContentFolder& folder);
 
     /// The drafts of the level that a file describes, in load order: its managers, then its objects.
-    std::vector<Draft*> BuildLevel(const std::string& file);
+    std::vector<Draft*> BuildLevel(const SourceNode& file);
 
     /// Finds prefabs and assets.
     SceneReferences GetSharedReferences() { return {m_Assets, m_Prefabs, m_Prefabs}; }
@@ -31,7 +31,7 @@ private:
         std::vector<std::string> includedFiles{};
     };
 
-    void IncludeInLevel(Level& level, const std::string& file);
+    void IncludeInLevel(Level& level, const SourceNode& file);
     void DescribeManager(Level& level, const std::string& className, const SourceNode& fields);
 
     void DescribeChildren(SceneObject& parent, const SourceNode& children);

@@ -1,12 +1,30 @@
 #include "tools/yaml/SourceNode.h"
 
 #include <algorithm>
+#include <bit>
+#include <charconv>
 
 #include "base/FileSystem.h"
 #include "base/text/Strings.h"
 #include "tools/yaml/Arithmetic.h"
 
 namespace vexil {
+
+namespace {
+
+ColorRGBAf ReadHexColor(const SourceNode& value) {
+    constexpr size_t kLength = std::string_view("#rrggbbaa").size();
+    std::string text = value.Text();
+    if (text.size() == kLength - 2) text += "ff";
+    uint32_t word = 0;
+    const char* end = text.data() + text.size();
+    if (text.size() != kLength || text[0] != '#' || std::from_chars(text.data() + 1, end, word, 16).ptr != end) {
+        value.Fail("expected a colour such as \"#ffc247\"");
+    }
+    return ColorRGBAf::FromColorRGBA32(std::bit_cast<ColorRGBA32>(__builtin_bswap32(word)));
+}
+
+}  // namespace
 
 struct SourceNode::Scope {
     Variables variables;
@@ -21,19 +39,24 @@ SourceNode SourceNode::Load(const std::string& file) {
 
 SourceNode SourceNode::Parse(const std::string& text, const std::string& file) {
     try {
-        return {YAML::Load(text), file};
+        return {YAML::Load(text), file, 1};
     } catch (const YAML::Exception& error) {
         throw SourceError(Format("%s:%d: %s", file.c_str(), error.mark.line + 1, error.msg.c_str()));
     }
 }
 
+std::string SourceNode::GetPlace() const {
+    return m_File + ":" + std::to_string(m_Line);
+}
+
 void SourceNode::Fail(const std::string& what) const {
-    throw SourceError(Format("%s:%d: %s", m_File.c_str(), m_Node.Mark().line + 1, what.c_str()));
+    throw SourceError(GetPlace() + ": " + what);
 }
 
 SourceNode SourceNode::With(Variables variables) const {
     const SourceNode& value = Resolve();
-    return {value.m_Node, value.m_File, std::make_shared<Scope>(Scope{std::move(variables), value.m_Scope})};
+    return {value.m_Node, value.m_File, value.m_Line,
+            std::make_shared<Scope>(Scope{std::move(variables), value.m_Scope})};
 }
 
 const SourceNode& SourceNode::GetVariable(const std::string& name) const {
@@ -82,7 +105,9 @@ SourceNode SourceNode::operator[](const std::string& key) const {
 std::optional<SourceNode> SourceNode::Find(const std::string& key) const {
     if (!IsMap()) Fail("expected a map");
     const SourceNode& map = Resolve();
-    if (const YAML::Node value = map.m_Node[key]) return map.Child(value);
+    for (const auto& entry : map.m_Node) {
+        if (entry.first.Scalar() == key) return map.Child(entry.second, entry.first);
+    }
     return std::nullopt;
 }
 
@@ -97,7 +122,12 @@ std::vector<std::pair<std::string, SourceNode>> SourceNode::Entries() const {
     std::vector<std::pair<std::string, SourceNode>> entries;
     const SourceNode& map = Resolve();
     for (const auto& entry : map.m_Node) {
-        entries.emplace_back(SourceNode(entry.first, map.m_File).Text(), map.Child(entry.second));
+        const std::string& key = entry.first.Scalar();
+        const SourceNode value = map.Child(entry.second, entry.first);
+        if (!entry.first.IsScalar()) value.Fail("expected a text as the key");
+        const auto isRepeated = [&](const auto& earlier) { return earlier.first == key; };
+        if (std::ranges::any_of(entries, isRepeated)) value.Fail("'" + key + "' is given twice");
+        entries.emplace_back(key, value);
     }
     return entries;
 }
@@ -106,7 +136,7 @@ std::vector<SourceNode> SourceNode::Items() const {
     if (!IsList()) Fail("expected a list");
     std::vector<SourceNode> items;
     const SourceNode& list = Resolve();
-    for (const auto& item : list.m_Node) items.push_back(list.Child(item));
+    for (const auto& item : list.m_Node) items.push_back(list.Child(item, item));
     return items;
 }
 
@@ -147,6 +177,18 @@ std::vector<float> SourceNode::Numbers(size_t count) const {
 Vector3f SourceNode::Vector() const {
     const std::vector<float> numbers = Numbers(3);
     return {numbers[0], numbers[1], numbers[2]};
+}
+
+ColorRGBAf SourceNode::Color() const {
+    if (IsScalar()) return ReadHexColor(*this);
+    const std::vector<SourceNode> items = Items();
+    if (items.size() == 2) {
+        ColorRGBAf color = ReadHexColor(items[0]);
+        color.a = items[1].Number();
+        return color;
+    }
+    const std::vector<float> numbers = Numbers(items.size() == 3 ? 3 : 4);
+    return {numbers[0], numbers[1], numbers[2], numbers.size() == 4 ? numbers[3] : 1};
 }
 
 std::string SourceNode::Text(const std::string& key, const std::string& fallback) const {

@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/math/Color.h"
 #include "base/math/Vector3.h"
 
 namespace vexil {
@@ -33,7 +34,10 @@ public:
     static SourceNode Parse(const std::string& text, const std::string& file);
 
     [[noreturn]] void Fail(const std::string& what) const;
-    const std::string& GetFile() const { return m_File; }
+    /// "file:line". A value in a map stands where its key does.
+    std::string GetPlace() const;
+    /// A plain text that stands in the same place, such as this value's key.
+    SourceNode MakeScalar(const std::string& text) const { return {YAML::Node(text), m_File, m_Line}; }
 
     /// The same value, in and below which `variables` hide earlier ones of the same names.
     SourceNode With(Variables variables) const;
@@ -50,7 +54,7 @@ public:
     std::optional<SourceNode> Find(const std::string& key) const;
     /// Refuses any other key, so that a misspelt one is not silently ignored.
     void AllowKeys(std::initializer_list<std::string_view> keys) const;
-    /// The pairs of a map, in the file's order.
+    /// The pairs of a map, in the file's order. No key may come twice.
     std::vector<std::pair<std::string, SourceNode>> Entries() const;
     std::vector<SourceNode> Items() const;
     /// The items of a list, or else the value itself.
@@ -63,6 +67,8 @@ public:
     /// A list of exactly `count` numbers, or one number that stands for all of them.
     std::vector<float> Numbers(size_t count) const;
     Vector3f Vector() const;
+    /// "#rrggbb", "#rrggbbaa", ["#rrggbb", alpha], or three or four numbers from 0 to 1.
+    ColorRGBAf Color() const;
 
     /// The value of a key, or `fallback` without it.
     std::string Text(const std::string& key, const std::string& fallback) const;
@@ -74,10 +80,13 @@ public:
 private:
     struct Scope;
 
-    SourceNode(const YAML::Node& node, std::string file, std::shared_ptr<const Scope> scope = nullptr)
-        : m_Node(node), m_File(std::move(file)), m_Scope(std::move(scope)) {}
+    SourceNode(const YAML::Node& node, std::string file, int line, std::shared_ptr<const Scope> scope = nullptr)
+        : m_Node(node), m_File(std::move(file)), m_Line(line), m_Scope(std::move(scope)) {}
 
-    SourceNode Child(const YAML::Node& node) const { return {node, m_File, m_Scope}; }
+    /// `node` stands where `anchor` does.
+    SourceNode Child(const YAML::Node& node, const YAML::Node& anchor) const {
+        return {node, m_File, anchor.Mark().line + 1, m_Scope};
+    }
     const SourceNode& GetVariable(const std::string& name) const;
     /// The variable that this value stands for, or else the value itself.
     const SourceNode& Resolve() const;
@@ -89,6 +98,7 @@ private:
     // Const, because assigning to a YAML::Node would change the document.
     const YAML::Node m_Node;
     const std::string m_File;
+    const int m_Line;                            ///< From 1.
     const std::shared_ptr<const Scope> m_Scope;  ///< Null: "$" is an ordinary character.
 };
 

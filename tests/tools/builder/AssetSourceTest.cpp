@@ -1,12 +1,16 @@
+#include "base/Clock.h"
 #include "engine/animation/Animation.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/ResourceManager.h"
+#include "engine/audio/AudioManager.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/shader/ScriptMapper.h"
 #include "engine/graphics/shader/Shader.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/mesh/Mesh.h"
+#include "tests/support/TestSounds.h"
 #include "tests/tools/builder/BuilderFixture.h"
+#include "tools/yaml/SourceNode.h"
 
 namespace vexil {
 namespace {
@@ -111,6 +115,38 @@ clips:
     animation.UpdateAnimation(5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 1, 4}), 1e-4) << "nothing of the last clip remains";
     EXPECT_FALSE(animation.IsPlaying());
+}
+
+TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
+    ManualClock clock;
+    content.Write("sounds/all.yaml", "Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300}]}");
+    Play("objects: {Speaker: {AudioSource: {audioClip: Hum, pitch: 2}}}");
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    clock.Advance(0.4);
+    PlayerLoop();
+    EXPECT_NEAR(GetFrequency(heard.left), 600, 1);
+    EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2.0f), 0.01f);
+}
+
+TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"shaders/a.shader", "Shader \"A\" {\nSubShader { Pas {} } }", "a.shader:2: Parse error"},
+        {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
+        {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},
+        {"materials/a.yaml", "\nArial: {shader: Diffuse}", "a.yaml:2: there is a Material named 'Arial' already"},
+        {"fonts/a.yaml", "\nBig: {file: /nowhere.ttf, size: 9}", "a.yaml:2: '/nowhere.ttf' cannot be loaded"},
+        {"pictures/a.svg", "<svg>\n<use href=\"#gone\"/></svg>", "a.svg:2: nothing has the id 'gone'"},
+        {"assets/a.yaml", "\nNote: {class: Texture, fields: {}}", "a.yaml:2: there is no MonoScript named"},
+        {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
+        {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
+    };
+    for (const auto& [file, text, message] : cases) {
+        SetProject("");
+        const std::string path = content.Write(file, text);
+        EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(testing::HasSubstr(message)));
+        std::remove(path.c_str());
+    }
 }
 
 }  // namespace

@@ -120,6 +120,10 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {repeat: 2}", "Main.yaml:4: all copies are named 'A'"},
         {"A: {edit: {Bone: }}", "there is no object named 'Bone' yet"},
         {"A: {material: Default-Diffuse}", "Main.yaml:4: 'A' has no renderer"},
+        {"A: {BoxCollider: {isTrigger: 2}}", "Main.yaml:4: 2 does not fit"},
+        {"A: {at: 1, at: 2}", "Main.yaml:4: 'at' is given twice"},
+        {"A:\n    Turet:\n\n    at: 1", "Main.yaml:5: 'Turet' is no key"},
+        {"A:\ninclude: Nowhere.yaml", "Main.yaml:5: there is no file 'Nowhere.yaml'"},
         {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
     };
     for (const auto& [object, message] : cases) {

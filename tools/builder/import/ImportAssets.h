@@ -20,16 +20,13 @@ void ImportModels(const ContentFolder& folder, AssetLibrary& assets);
 /// sounds/*.yaml: an audio clip for each recipe.
 void ImportSounds(const ContentFolder& folder, AssetLibrary& assets);
 
-/// shaders/*.shader: named both after the file and as the text declares.
+/// shaders/*.shader: named both after the file and as the text declares. The text must parse.
 void ImportShaders(const ContentFolder& folder, AssetLibrary& assets);
 
-/// materials/*.yaml. Needs the shaders and the textures.
+/// materials/*.yaml, which may set only what their shader declares. Needs the shaders and the textures.
 void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
 
 /// assets/*.yaml: an asset of any engine or script class, field by field.
 void ImportDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
-
-/// The name that a shader's text declares for itself.
-std::string GetDeclaredShaderName(const std::string& text);
 
 }  // namespace vexil

@@ -5,11 +5,11 @@ namespace vexil {
 namespace {
 
 Draft& AddAsset(AssetLibrary& assets, const std::string& name, const SourceNode& className) {
-    const ClassID id = Object::ClassNameToID(className.Text());
-    if (Object::IsClassDerivedFrom(id, ClassID::kNamedObject)) return assets.Add(id, name, className.GetFile());
+    const ClassID id = FindConcreteClass(className.Text(), ClassID::kNamedObject);
+    if (id != ClassID::kUndefined) return assets.Add(id, name, className.GetPlace());
 
     const Draft& script = *assets.Require(className, "MonoScript").front();
-    Draft& asset = assets.Add(ClassID::kMonoBehaviour, name, className.GetFile());
+    Draft& asset = assets.Add(ClassID::kMonoBehaviour, name, className.GetPlace());
     asset.SetScript(script);
     return asset;
 }

@@ -1,56 +1,61 @@
-#include <cstdlib>
+#include <algorithm>
 
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/shader/language/Parser.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/import/ImportAssets.h"
 
 namespace vexil {
+
 namespace {
 
-bool IsNumber(const std::string& text) {
-    char* end = nullptr;
-    std::strtod(text.c_str(), &end);
-    return !text.empty() && *end == '\0';
+using ShaderLang::ParserProperty;
+
+/// In the game a broken shader would only show as magenta.
+ShaderLang::ParserShader ParseShaderOrThrow(const std::string& text, const std::string& file) {
+    ShaderLang::ParserShader shader;
+    ShaderErrors errors;
+    ShaderLang::ParseShader(text, GfxDevice::kRenderer, shader, errors);
+    for (const ShaderErrors::Entry& error : errors.GetEntries()) {
+        if (error.isWarning) continue;
+        const std::string line = error.line == ShaderErrors::kNoLine ? "" : ":" + std::to_string(error.line);
+        throw SourceError(file + line + ": " + error.message);
+    }
+    return shader;
 }
 
-/// The value shows what a property is: a number, a colour, or a texture by its name or with its scale and offset.
-void AddProperty(Field& sheet, const std::string& name, const SourceNode& value, const ReferenceFinder& find) {
+/// A texture is given by its name, or as a map that may also hold its scale and offset.
+void AddProperty(Field& sheet, const ParserProperty& property, const SourceNode& value, const ReferenceFinder& find) {
     const auto add = [&](const char* kind) -> Field& {
         Field& pair = sheet[kind].Append();
-        pair["first"].Set(name);
+        pair["first"].Set(property.name);
         return pair["second"];
     };
-    if (value.IsList() || (value.IsScalar() && value.Text().starts_with('#'))) {
-        add("m_Colors").Set(ReadColor(value));
-    } else if (value.IsScalar() && IsNumber(value.Text())) {
-        add("m_Floats").Set(value.Number());
-    } else {
+    using enum ParserProperty::Kind;
+    if (property.kind == kColor || property.kind == kVector) {
+        add("m_Colors").Set(value.Color());
+    } else if (property.kind == kTexture) {
         Field& slot = add("m_TexEnvs");
         slot["m_Scale"].Set(std::pair(1.0f, 1.0f));
         AssignField(value.IsMap() ? slot : slot["m_Texture"], value, find);
+    } else {
+        add("m_Floats").Set(value.Number());
     }
 }
 
 }  // namespace
 
-std::string GetDeclaredShaderName(const std::string& text) {
-    constexpr std::string_view kOpening = "Shader \"";
-    const size_t opening = ("\n" + text).find("\n" + std::string(kOpening));
-    if (opening == std::string::npos) return "";
-    const size_t start = opening + kOpening.size();
-    return text.substr(start, text.find('"', start) - start);
-}
-
 void ImportShaders(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("shaders", ".shader")) {
         std::string text;
-        ReadStringFromFile(text, file);
-        const std::string declaredName = GetDeclaredShaderName(text);
-        if (declaredName.empty()) throw SourceError(file + ": no line starts with Shader \"Name\"");
+        if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
+        ShaderLang::ParserShader parsed = ParseShaderOrThrow(text, file);
 
         Draft& shader = assets.Add(ClassID::kShader, GetLastPathNameComponent(file), file);
-        assets.AddName(shader, declaredName, file);
+        assets.AddName(shader, parsed.name, file);
+        assets.shaderProperties[&shader] = std::move(parsed.properties);
         shader["m_Script"].Set(text);
     }
 }
@@ -58,12 +63,14 @@ void ImportShaders(const ContentFolder& folder, AssetLibrary& assets) {
 void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets) {
     const ReferenceFinder find = std::bind_front(&AssetLibrary::Require, &assets);
     for (const auto& [name, source] : folder.LoadDefinitions("materials")) {
-        Draft& material = assets.Add(ClassID::kMaterial, name, source.GetFile());
+        Draft& material = assets.Add(ClassID::kMaterial, name, source.GetPlace());
         AssignField(material["m_Shader"], source["shader"], find);
+        const std::vector<ParserProperty>& declared = assets.shaderProperties[find(source["shader"], "Shader").front()];
         for (const auto& [key, value] : source.Entries()) {
             if (key == "shader") continue;
-            if (!key.starts_with('_')) value.Fail("unknown key '" + key + "'; the names of properties start with _");
-            AddProperty(material["m_SavedProperties"], key, value, find);
+            const auto property = std::ranges::find(declared, key, &ParserProperty::name);
+            if (property == declared.end()) value.Fail("the shader has no property '" + key + "'");
+            AddProperty(material["m_SavedProperties"], *property, value, find);
         }
     }
 }

@@ -64,8 +64,8 @@ void AddCurve(Field& curves, const std::string& path, const std::vector<T>& keys
     if (keys.empty()) return;
     Field& record = curves.Append();
     record["path"].Set(path);
-    record["curve.m_PreInfinity"].Set(int32_t(InfinityMode::kClamp));
-    record["curve.m_PostInfinity"].Set(int32_t(InfinityMode::kClamp));
+    record["curve.m_PreInfinity"].Set(InfinityMode::kClamp);
+    record["curve.m_PostInfinity"].Set(InfinityMode::kClamp);
 
     const float step = clip.length / static_cast<float>(keys.size() - 1);
     for (size_t i = 0; i < keys.size(); ++i) {
@@ -78,21 +78,12 @@ void AddCurve(Field& curves, const std::string& path, const std::vector<T>& keys
     }
 }
 
-/// q and -q are one rotation, but only a curve through the nearer of the two turns the short way.
-std::vector<Quaternionf> MakeContinuous(std::vector<Quaternionf> keys) {
-    for (size_t i = 1; i < keys.size(); ++i) {
-        Quaternionf& key = keys[i];
-        if (Dot(keys[i - 1], key) < 0) key = -key;
-    }
-    return keys;
-}
-
 void StoreClip(Draft& draft, const Model& model, const Model::Clip& clip) {
-    draft["m_WrapMode"].Set(int32_t(clip.loops ? WrapMode::kLoop : WrapMode::kOnce));
+    draft["m_WrapMode"].Set(clip.loops ? WrapMode::kLoop : WrapMode::kOnce);
     for (const Model::Track& track : clip.tracks) {
         const std::string path = model.GetBonePath(track.bone);
         AddCurve(draft["m_PositionCurves"], path, track.positions, clip);
-        AddCurve(draft["m_RotationCurves"], path, MakeContinuous(track.rotations), clip);
+        AddCurve(draft["m_RotationCurves"], path, track.rotations, clip);
         AddCurve(draft["m_ScaleCurves"], path, track.scales, clip);
     }
     for (const Model::Event& event : clip.events) {

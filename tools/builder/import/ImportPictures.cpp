@@ -2,16 +2,13 @@
 #include <bit>
 
 #include "base/math/Rect.h"
+#include "engine/graphics/device/GfxTypes.h"
+#include "engine/graphics/image/TextureFormat.h"
 #include "tools/art/FontBaker.h"
 #include "tools/builder/import/ImportAssets.h"
 
 namespace vexil {
 namespace {
-
-enum StoredFormat { kAlpha8 = 1, kRGBA32 = 4 };
-
-constexpr int kTwoDimensions = 2;
-constexpr int kClampWrapMode = 1;
 
 /// Half the size. Colours are weighted by alpha, so that what is transparent does not darken the edges.
 Picture Halve(const Picture& source) {
@@ -36,22 +33,22 @@ Picture Halve(const Picture& source) {
     return half;
 }
 
-void AppendPixels(const Picture& picture, StoredFormat format, std::vector<uint8_t>& bytes) {
+void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint8_t>& bytes) {
     for (const ColorRGBA32 pixel : picture.pixels) {
-        if (format == kRGBA32) bytes.insert(bytes.end(), {pixel.r, pixel.g, pixel.b});
+        if (format == TextureFormat::kRGBA32) bytes.insert(bytes.end(), {pixel.r, pixel.g, pixel.b});
         bytes.push_back(pixel.a);
     }
 }
 
-void StorePicture(Draft& texture, Picture picture, StoredFormat format, bool hasMipMaps) {
+void StorePicture(Draft& texture, Picture picture, TextureFormat format, bool hasMipMaps) {
     texture["m_Width"].Set(picture.width);
     texture["m_Height"].Set(picture.height);
-    texture["m_TextureFormat"].Set(int{format});
+    texture["m_TextureFormat"].Set(format);
     texture["m_MipMap"].Set(hasMipMaps);
     texture["m_IsReadable"].Set(false);
     texture["m_ImageCount"].Set(1);
-    texture["m_TextureDimension"].Set(kTwoDimensions);
-    texture["m_TextureSettings.m_WrapMode"].Set(kClampWrapMode);
+    texture["m_TextureDimension"].Set(TextureDimension::k2D);
+    texture["m_TextureSettings.m_WrapMode"].Set(TextureWrapMode::kClamp);
 
     std::vector<uint8_t> bytes;
     AppendPixels(picture, format, bytes);
@@ -70,7 +67,7 @@ void AddTexture(AssetLibrary& assets, const std::string& name, const std::string
     if (hasMipMaps && !std::has_single_bit(picture.pixels.size())) {
         throw SourceError(file + ": the sides of '" + name + "' must be powers of two for mip maps");
     }
-    StorePicture(assets.Add(ClassID::kTexture2D, name, file), std::move(picture), kRGBA32, hasMipMaps);
+    StorePicture(assets.Add(ClassID::kTexture2D, name, file), std::move(picture), TextureFormat::kRGBA32, hasMipMaps);
 }
 
 /// The pen stands at the top of the line.
@@ -85,8 +82,8 @@ void StoreGlyph(Field& record, const BakedFont::Glyph& glyph, const BakedFont& f
     record["width"].Set(glyph.advance);
 }
 
-Draft& AddFontMaterial(AssetLibrary& assets, const std::string& name, const std::string& file, const Draft& texture) {
-    Draft& material = assets.Add(ClassID::kMaterial, name, file);
+Draft& AddFontMaterial(AssetLibrary& assets, const std::string& name, const std::string& place, const Draft& texture) {
+    Draft& material = assets.Add(ClassID::kMaterial, name, place);
     material["m_Shader"].Set(assets.Find("Font.shader", "Shader").at(0).draft->GetReference());
     Field& slot = material["m_SavedProperties.m_TexEnvs"].Append();
     slot["first"].Set(std::string("_MainTex"));
@@ -99,8 +96,9 @@ Draft& AddFontMaterial(AssetLibrary& assets, const std::string& name, const std:
 
 void ImportPictures(const ContentFolder& folder, const std::vector<std::string>& mipMapped, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("pictures", ".svg")) {
-        for (const std::string& symbol : ListSvgSymbols(file))
+        for (const std::string& symbol : ListSvgSymbols(file)) {
             AddTexture(assets, symbol, file, RasterizeSvg(file, symbol), mipMapped);
+        }
     }
 }
 
@@ -108,14 +106,14 @@ void ImportFonts(const ContentFolder& folder, AssetLibrary& assets) {
     for (const auto& [name, source] : folder.LoadDefinitions("fonts")) {
         source.AllowKeys({"file", "size"});
         const int size = source["size"].Integer();
-        const BakedFont baked = BakeFont(source["file"].Text(), size);
+        const BakedFont baked = BakeFont(source["file"], size);
 
-        Draft& texture = assets.Add(ClassID::kTexture2D, name, source.GetFile());
-        StorePicture(texture, baked.atlas, kAlpha8, /*hasMipMaps=*/false);
+        Draft& texture = assets.Add(ClassID::kTexture2D, name, source.GetPlace());
+        StorePicture(texture, baked.atlas, TextureFormat::kAlpha8, /*hasMipMaps=*/false);
 
-        Draft& font = assets.Add(ClassID::kFont, name, source.GetFile());
+        Draft& font = assets.Add(ClassID::kFont, name, source.GetPlace());
         font["m_Texture"].Set(texture.GetReference());
-        font["m_DefaultMaterial"].Set(AddFontMaterial(assets, name, source.GetFile(), texture).GetReference());
+        font["m_DefaultMaterial"].Set(AddFontMaterial(assets, name, source.GetPlace(), texture).GetReference());
         font["m_GridFont"].Set(false);
         font["m_FontSize"].Set(size);
         font["m_Ascent"].Set(baked.ascent);

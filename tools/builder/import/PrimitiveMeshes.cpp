@@ -1,15 +1,14 @@
 #include "tools/builder/import/PrimitiveMeshes.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "base/math/Scalar.h"
 #include "tools/builder/AssetLibrary.h"
 #include "tools/builder/import/MeshData.h"
 
 namespace vexil {
 namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kRadius = 0.5f;
 constexpr int kSides = 24;
 constexpr int kRingsPerHemisphere = 8;
