@@ -73,11 +73,28 @@ public abstract class TPEnemy : TPActor
     /// The kind's own share of a spawn.
     protected abstract void OnSpawn();
 
-    /// Something has touched the living creature.
-    protected abstract void OnContact(Collider other);
-
     /// Shows the defeat, and sees to `AwardScore` and `Retire`.
     protected abstract void OnDefeat();
+
+    /// Something has touched the living creature. Here are the contacts that most kinds take alike.
+    protected virtual void OnContact(Collider other)
+    {
+        switch (other.tag)
+        {
+            case TPTags.Beam:
+                EnterBeam();
+                break;
+            case TPTags.Walker:
+                MeetWalker();
+                break;
+            case TPTags.Skimmer:
+                MeetSkimmer();
+                break;
+            case TPTags.Push:
+                StartCode(RecoilProgram);
+                break;
+        }
+    }
 
     protected virtual GameObject BuildPart()
     {

@@ -75,17 +75,8 @@ public class TPEnemy5 : TPEnemy
             case TPTags.Rocket:
                 TakeBlow(RocketDamage);
                 break;
-            case TPTags.Beam:
-                EnterBeam();
-                break;
-            case TPTags.Walker:
-                MeetWalker();
-                break;
-            case TPTags.Skimmer:
-                MeetSkimmer();
-                break;
-            case TPTags.Push:
-                StartCode(RecoilProgram);
+            default:
+                base.OnContact(other);
                 break;
         }
     }

@@ -8,24 +8,15 @@ public abstract class TPHeavyEnemy : TPRoamingEnemy
     {
         switch (other.tag)
         {
-            case TPTags.Beam:
-                EnterBeam();
-                break;
             case TPTags.Shelter:
                 StartCode(SlowProgram);
-                break;
-            case TPTags.Walker:
-                MeetWalker();
-                break;
-            case TPTags.Skimmer:
-                MeetSkimmer();
-                break;
-            case TPTags.Push:
-                StartCode(RecoilProgram);
                 break;
             case TPTags.Gulper:
                 if (TPEnemy2.IsCharging(other))
                     StartCode(LaunchProgram);
+                break;
+            default:
+                base.OnContact(other);
                 break;
         }
     }

@@ -74,6 +74,33 @@ public class DirectorTests : StageTest
         Check.Equal(objects, CountObjects());
     }
 
+    public IEnumerator ACarelessPlayerRunsOutOfLivesInAFewMinutesOnEasy()
+    {
+        yield return FullGame(TPGameMode.Easy);
+        var bot = new Bot(moveThumb, fireThumb, careful: false);
+        float start = Time.time;
+        for (; TPGameState.playing; bot.Play())
+            yield return null;
+        Check.Near(240, Time.time - start, 200, "seconds played");
+        Check.Equal(0, TPGameState.lives);
+        yield return Until(() => Find<TPCameraMotion>().enabled, 1, "the camera circles");
+    }
+
+    public IEnumerator LifetimeDefeatsUnlockOneTierInEachPass()
+    {
+        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 100000);
+        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers), 999);
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (string tiers in new[] { "1 1 0", "2 1 0", "3 1 0", "3 1 0" })
+        {
+            yield return Seconds(10);
+            TPScoreReporter.SaveState();
+            for (int family = 1; family <= 3; family++)
+                Note(PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(family)));
+            CheckNotes(tiers);
+        }
+    }
+
     public IEnumerator DropsKeepToTheirLimitsAndLaunchersGrowLikelier()
     {
         yield return QuietGame(TPGameMode.Normal);
