@@ -18,8 +18,9 @@ public class TPStageProp : TPActor
     /// Seconds of shelter left.
     public static float shelterTime;
 
-    /// The folded dome, shown in flight.
+    /// The folded dome, shown in flight, and the unfolded one.
     public Renderer domeRenderer;
+    public Renderer canopyRenderer;
     /// Effects that go off one after another as it unfolds.
     public Behaviour[] unfoldParts;
     /// Children that get a new random place with each throw.
@@ -64,6 +65,7 @@ public class TPStageProp : TPActor
         base.OnEnable();
         shelterTime = TPGameState.ShelterDuration;
         domeRenderer.enabled = true;
+        canopyRenderer.enabled = false;
         foreach (Transform spinner in spinners)
             spinner.localPosition = TPTweenMath.RandomVector3(-SpinnerSpread, SpinnerSpread);
         StartCode(Throw);
@@ -100,6 +102,7 @@ public class TPStageProp : TPActor
     {
         sheltering = true;
         domeRenderer.enabled = false;
+        canopyRenderer.enabled = true;
         TPGameState.shelterCentre = cachedTransform.position.AtHeight(5);
         TPSceneObjects.SpawnPropEffect(cachedTransform.position.AtHeight(15));
         GetComponent<SphereCollider>().radius = FieldRadius;

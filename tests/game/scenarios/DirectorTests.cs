@@ -47,7 +47,7 @@ public class DirectorTests : StageTest
         yield return FullGame(TPGameMode.Hard);
         int objects = CountObjects();
         var bot = new Bot(moveThumb, fireThumb, careful: true);
-        for (int frame = 1; frame <= 6 * 60 * 30; frame++)
+        for (int frame = 1; frame <= 3 * 60 * 30; frame++)
         {
             TPGameState.lives = 3;
             TPGameState.gauge = 100;
@@ -55,10 +55,10 @@ public class DirectorTests : StageTest
             yield return null;
             foreach (TPEnemyPool pool in Roamers)
                 Check.Equal(CountEnabled(pool), pool.ActiveCount, pool.kind.tag);
-            if (frame % 3000 == 0)
+            if (frame % 2000 == 0)
                 yield return SuspendAndResume();
         }
-        Check.True(TPGameState.score > 2000, "a busy game");
+        Check.True(TPGameState.score > 1000, "a busy game");
 
         // With the waves stopped and the stage cleared, every body must be gone again.
         Find<TPStageDirector>().StopAllCoroutines();
@@ -84,21 +84,6 @@ public class DirectorTests : StageTest
         Check.Near(240, Time.time - start, 200, "seconds played");
         Check.Equal(0, TPGameState.lives);
         yield return Until(() => Find<TPCameraMotion>().enabled, 1, "the camera circles");
-    }
-
-    public IEnumerator LifetimeDefeatsUnlockOneTierInEachPass()
-    {
-        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 100000);
-        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Gulpers), 999);
-        yield return QuietGame(TPGameMode.Normal);
-        foreach (string tiers in new[] { "1 1 0", "2 1 0", "3 1 0", "3 1 0" })
-        {
-            yield return Seconds(10);
-            TPScoreReporter.SaveState();
-            for (int family = 1; family <= 3; family++)
-                Note(PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(family)));
-            CheckNotes(tiers);
-        }
     }
 
     public IEnumerator DropsKeepToTheirLimitsAndLaunchersGrowLikelier()

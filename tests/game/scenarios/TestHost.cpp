@@ -106,15 +106,7 @@ private:
     std::string m_PicturePath;
 };
 
-/// Asks Mesa to accept drawing commands without carrying them out, which makes a frame five times as fast.
-struct NoPixels {
-    NoPixels() { setenv("GALLIUM_NOOP", "1", true); }
-};
-
-struct LongGameHost : NoPixels, TestHost {};
-
 const UseScriptTestEngine<TestHost> kEngine;
-const UseScriptTestEngine<LongGameHost> kLongGames("DirectorTests");
 
 }  // namespace
 }  // namespace vexil

@@ -1,0 +1,52 @@
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <chrono>
+
+#include "tests/support/ScriptTestEngine.h"
+#include "tests/support/TestApp.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kFramesPerSecond = 30;
+
+double GetPeakResidentMegabytes() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
+/// One iteration is a drawn frame of Rush.cs, with the hero firing all around. The counters give the time from the
+/// launch to the first frames, and the memory. They mean most in the first repetition.
+void rush(benchmark::State& state) {
+    const auto launched = std::chrono::steady_clock::now();
+    [[maybe_unused]] static const bool isRuntimeUp =
+        (StartTestRuntime({"Assembly-CSharp-firstpass", "Game", "BenchGame"}), true);
+    TestApp app(HALVANE_BUNDLE);
+    state.counters["launch_s"] = std::chrono::duration<double>(std::chrono::steady_clock::now() - launched).count();
+
+    LoadTestAssemblies();
+    CallScript("Rush", "Begin");
+    app.RunFrames(kFramesPerSecond);
+    app.Tap({240, 160});
+    app.RunFrames(10 * kFramesPerSecond);
+
+    const char* const fireKeys[] = {"Up", "Right", "Down", "Left"};
+    size_t frame = 0;
+    for (auto _ : state) {
+        if (frame % kFramesPerSecond == 0) {
+            const size_t second = frame / kFramesPerSecond;
+            app.SetKey(fireKeys[second % 4], false);
+            app.SetKey(fireKeys[(second + 1) % 4], true);
+        }
+        app.RunFrames();
+        ++frame;
+    }
+    state.counters["peak_MB"] = GetPeakResidentMegabytes();
+    if (app.log.Text().find("Exception") != std::string::npos) state.SkipWithError(app.log.Text().c_str());
+}
+BENCHMARK(rush)->Iterations(60 * kFramesPerSecond)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace vexil
