@@ -45,7 +45,8 @@ std::optional<BoundCurve> BindField(Component& component, const TypeTree& tree, 
     const uintptr_t offset =
         reinterpret_cast<uintptr_t>(field->fieldAddress) - reinterpret_cast<uintptr_t>(scriptInstance.data());
     if (offset >= scriptInstance.size()) return std::nullopt;
-    return BoundCurve{.component = &component, .kind = *kind, .isInScriptInstance = true, .fieldOffset = uint32_t(offset)};
+    return BoundCurve{
+        .component = &component, .kind = *kind, .isInScriptInstance = true, .fieldOffset = uint32_t(offset)};
 }
 
 /// Every script has a layout of its own, so its tree is not kept.

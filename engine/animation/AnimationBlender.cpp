@@ -30,7 +30,8 @@ void AddOffset(const BoundCurve& bound, const CurveReference& reference, float t
         bound.Write(transform.GetLocalRotation() * QuaternionLerp(Quaternionf::kIdentity, turn, weight));
     } else {
         const AnimationCurveVec3& curve = GetCurve<Vector3f>(reference);
-        const Vector3f& value = bound.kind == Kind::kPosition ? transform.GetLocalPosition() : transform.GetLocalScale();
+        const Vector3f& value =
+            bound.kind == Kind::kPosition ? transform.GetLocalPosition() : transform.GetLocalScale();
         bound.Write(value + (curve.EvaluateClamp(time) - curve.GetKey(0).value) * weight);
     }
 }

@@ -64,7 +64,8 @@ class Scripts final : public AnimatedScripts {
         const int parameterCount = GetParameterCount(method);
         if (parameterCount == 0) {
             behaviour.CallMethod(method);
-        } else if (parameterCount > 1 || HasReferenceParameter(method) || !CallWithParameter(behaviour, method, event)) {
+        } else if (parameterCount > 1 || HasReferenceParameter(method) ||
+                   !CallWithParameter(behaviour, method, event)) {
             LogError(Format("Failed to call AnimationEvent %s of class %s.\nThe function must have either 0 or 1 "
                             "parameters and the parameter can only be: string, float, int, enum, Object and "
                             "AnimationEvent.",
