@@ -34,6 +34,14 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
     return copies;
 }
 
+/// A misspelt argument would silently leave the template at its default.
+void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>& users) {
+    for (const auto& [name, value] : with.Entries()) {
+        const auto uses = [&](const SourceNode& user) { return user.Mentions(name); };
+        if (std::ranges::none_of(users, uses)) value.Fail("nothing uses the variable '" + name + "'");
+    }
+}
+
 int ReadTag(const SourceNode& name) {
     const int tag = StringToTag(name.Text());
     if (tag == kUndefinedTag) name.Fail("the tag '" + name.Text() + "' is not declared");
@@ -116,30 +124,41 @@ void SceneBuilder::EditDescendants(SceneObject& ancestor, const SourceNode& edit
     }
 }
 
-void SceneBuilder::Describe(SceneObject& object, const SourceNode& description, Variables arguments) {
-    if (description.IsNull()) return;
+std::vector<SourceNode> SceneBuilder::Describe(SceneObject& object, const SourceNode& description,
+                                               Variables arguments) {
+    if (description.IsNull()) return {};
+
     // The arguments from outside hold, so the "with" of a template gives its defaults.
-    if (const auto with = description.With(arguments).Find("with")) {
+    const std::optional<SourceNode> with = description.With(arguments).Find("with");
+    if (with) {
         for (const auto& argument : with->Entries()) arguments.insert(argument);
     }
-    const SourceNode scoped = description.With(arguments);
 
+    const SourceNode scoped = description.With(arguments);
+    std::vector<SourceNode> applied{description};
     if (const auto templates = scoped.Find("from")) {
-        for (const SourceNode& name : templates->OneOrMore()) ApplyTemplate(object, name, arguments);
+        for (const SourceNode& name : templates->OneOrMore()) {
+            std::ranges::copy(ApplyTemplate(object, name, arguments), std::back_inserter(applied));
+        }
     }
+    if (with) RefuseUnusedArguments(*with, applied);
+
     for (const auto& [key, value] : scoped.Entries()) {
         if (key != "from" && key != "with" && key != "repeat") ApplyKey(object, scoped.Expand(key), value);
     }
+    return applied;
 }
 
-void SceneBuilder::ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments) {
+std::vector<SourceNode> SceneBuilder::ApplyTemplate(SceneObject& object, const SourceNode& name,
+                                                    const Variables& arguments) {
     const auto found = m_Templates.find(name.Text());
     if (found == m_Templates.end()) name.Fail("there is no template or prefab named '" + name.Text() + "'");
     if (std::ranges::count(m_OpenTemplates, found->first)) name.Fail("'" + found->first + "' contains itself");
 
     m_OpenTemplates.push_back(found->first);
-    Describe(object, found->second, arguments);
+    std::vector<SourceNode> applied = Describe(object, found->second, arguments);
     m_OpenTemplates.pop_back();
+    return applied;
 }
 
 void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value) {

@@ -36,8 +36,9 @@ private:
 
     void DescribeChildren(SceneObject& parent, const SourceNode& children);
     void EditDescendants(SceneObject& ancestor, const SourceNode& edits);
-    void Describe(SceneObject& object, const SourceNode& description, Variables arguments);
-    void ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
+    /// Answers the descriptions that saw the arguments: this one and all its templates.
+    std::vector<SourceNode> Describe(SceneObject& object, const SourceNode& description, Variables arguments);
+    std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
     void SetMaterialLater(SceneObject& object, const SourceNode& names);

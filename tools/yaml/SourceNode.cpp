@@ -24,6 +24,21 @@ ColorRGBAf ReadHexColor(const SourceNode& value) {
     return ColorRGBAf::FromColorRGBA32(std::bit_cast<ColorRGBA32>(__builtin_bswap32(word)));
 }
 
+/// A variable can be any word after the first "$" of a text.
+bool MentionsVariable(const YAML::Node& node, std::string_view name) {
+    if (node.IsScalar()) {
+        std::string_view rest = node.Scalar();
+        rest.remove_prefix(std::min(rest.find('$'), rest.size()));
+        while (!rest.empty() && LeadingName(rest) != name)
+            rest.remove_prefix(std::max<size_t>(LeadingName(rest).size(), 1));
+        return !rest.empty();
+    }
+    return std::any_of(node.begin(), node.end(), [&](const auto& entry) {
+        if (node.IsSequence()) return MentionsVariable(entry, name);
+        return MentionsVariable(entry.first, name) || MentionsVariable(entry.second, name);
+    });
+}
+
 }  // namespace
 
 struct SourceNode::Scope {
@@ -86,6 +101,10 @@ std::string SourceNode::Expand(std::string_view text) const {
     const size_t close = FindClosingBracket(after);
     if (close == std::string_view::npos) Fail("')' is missing in '" + std::string(text) + "'");
     return before + ExpandSum(after.substr(1, close - 1)) + Expand(after.substr(close + 1));
+}
+
+bool SourceNode::Mentions(std::string_view name) const {
+    return MentionsVariable(Resolve().m_Node, name);
 }
 
 std::string SourceNode::ExpandSum(std::string_view sum) const {

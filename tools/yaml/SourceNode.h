@@ -43,6 +43,8 @@ public:
     SourceNode With(Variables variables) const;
     /// Fills this value's variables into a text, such as a key.
     std::string Expand(std::string_view text) const;
+    /// Whether any key or text in and below this value might use the variable `name`.
+    bool Mentions(std::string_view name) const;
 
     bool IsNull() const { return Resolve().m_Node.IsNull(); }
     bool IsScalar() const { return Resolve().m_Node.IsScalar(); }
