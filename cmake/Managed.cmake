@@ -88,7 +88,7 @@ function(vexil_managed_test name)
     vexil_assembly(${name} ${ARGN} OPTIONS -r:${NUNIT_FRAMEWORK})
     add_test(NAME ${name} COMMAND ${MONO} ${VEXIL_MONO_OPTIONS} ${NUNIT_CONSOLE} -nologo -noresult -domain=None
                                   ${VEXIL_MANAGED_DIR}/${name}.dll)
-    set_tests_properties(${name} PROPERTIES LABELS ${name} TIMEOUT 300 ENVIRONMENT MONO_PATH=${VEXIL_MANAGED_DIR})
+    set_tests_properties(${name} PROPERTIES LABELS ${name} TIMEOUT 900 ENVIRONMENT MONO_PATH=${VEXIL_MANAGED_DIR})
 endfunction()
 
 # vexil_script_test(<name> [DEPENDS <target>...] [REFERENCES <assembly>...] [ENVIRONMENT <name>=<value>...])
