@@ -13,7 +13,10 @@ public class ParticleTests : ScriptTest
     public void ParticlesWithEnergyComeBackAsTheyWereSet()
     {
         ParticleEmitter emitter = CreateIdleEmitter();
-        var alive = new Particle { position = Vector3.up, rotation = 90, energy = 5, startEnergy = 2, color = Color.red };
+        var alive = new Particle
+        {
+            position = Vector3.up, rotation = 90, energy = 5, startEnergy = 2, color = Color.red,
+        };
         emitter.particles = new[] { new Particle(), alive };
 
         Particle[] particles = emitter.particles;

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using System.Collections.Generic;
 using VexilEngine;
@@ -86,13 +87,13 @@ public class FrontEndTests : MenuTest
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);
         Check.Near(3f / 9, TPGameState.volume, 1e-6f, "the volume after a new start");
-        Check.True(System.Array.TrueForAll(Menu.settings.Toggles, toggle => toggle.second.enabled), "switches are kept");
+        Check.True(Array.TrueForAll(Menu.settings.Toggles, toggle => toggle.second.enabled), "switches are kept");
     }
 
     public IEnumerator ASwipeBringsTheNextCardAndItsRecords()
     {
         foreach (TPGameMode mode in new[] { TPGameMode.Easy, TPGameMode.Normal, TPGameMode.Hard })
-            TPRecordTable.Save(mode, System.Array.ConvertAll(new[] { 9, 8, 7, 6, 5, 4, 3, 2, 1 }, n => n * 1105 * (int)mode));
+            TPRecordTable.Save(mode, Array.ConvertAll(new[] { 9, 8, 7, 6, 5, 4, 3, 2, 1 }, n => n * 1105 * (int)mode));
         yield return MainPage();
         yield return Choose(Menu.recordsButton, "records-page");
         float rowY = Menu.recordTable.rowPictures[0].pixelInset.y;
@@ -106,7 +107,8 @@ public class FrontEndTests : MenuTest
             yield return Frames(2);
             TestHost.Release(0);
             yield return Seconds(2.5f);
-            Check.Equal((9945 * (int)swipe.y).ToString(), Menu.recordTable.rowTexts[0].text, "after a swipe of " + swipe.x);
+            string best = (9945 * (int)swipe.y).ToString();
+            Check.Equal(best, Menu.recordTable.rowTexts[0].text, "after a swipe of " + swipe.x);
             Check.Near(rowY, Menu.recordTable.rowPictures[0].pixelInset.y, 0.01f, "the row's place");
         }
 

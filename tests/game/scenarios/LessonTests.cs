@@ -173,7 +173,9 @@ public class LessonTests : MenuTest
             yield return Seconds(2);
 
             // Into the vehicle, if there is one, and stay in it until the step ends.
-            TPCounterItem vehicle = offer == shop.walkerButton ? TPGameState.counterItemB : (TPCounterItem)TPGameState.counterItemA;
+            TPCounterItem vehicle = TPGameState.counterItemA;
+            if (offer == shop.walkerButton)
+                vehicle = TPGameState.counterItemB;
             if (offer != shop.turretButton)
             {
                 moveThumb.Push(vehicle.transform.position - Hero.position);

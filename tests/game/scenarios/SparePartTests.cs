@@ -35,7 +35,12 @@ public class SparePartTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         var above = Build<Camera>(eye => { eye.enabled = false; eye.transform.eulerAngles = new Vector3(90, 0, 0); });
-        var beam = Build<TPBillboard>(quad => { quad.material = AnyMaterial; quad.viewCamera = above; quad.length = 4; });
+        var beam = Build<TPBillboard>(quad =>
+        {
+            quad.material = AnyMaterial;
+            quad.viewCamera = above;
+            quad.length = 4;
+        });
         var glow = Build<TPBillboardC>(quad => quad.material = AnyMaterial);
         var marker = Build<TPScreenMarker>(quad => quad.material = AnyMaterial);
         var ripple = Build<TPScaledChildB>(quad => { quad.material = AnyMaterial; quad.part = quad.transform; });

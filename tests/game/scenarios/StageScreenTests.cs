@@ -38,7 +38,7 @@ public class StageScreenTests : StageTest
             Vector3 place = mite.position;
             yield return Frames(26);
             yield return Tap(panel.settings.layout.first);
-            Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD follows the switch");
+            Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD has switched");
 
             yield return Tap(resume);
             int start = Time.frameCount;
