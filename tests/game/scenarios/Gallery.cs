@@ -2,25 +2,32 @@ using System.Collections;
 using VexilEngine;
 using static TPStageDirector;
 
-/// Puts everything that the stage can show on the screen. With HALVANE_PICTURES set, it leaves pictures to look at.
+/// Puts everything that the stage can show on the screen. With HALVANE_PICTURES set, it leaves pictures to look at;
+/// "shooting" and "walker" are those of the README.
 public class Gallery : StageTest
 {
+    /// Seconds after which the notices that open a game have gone.
+    const float NoticeTime = 13;
+
     public IEnumerator Creatures()
     {
         yield return QuietGame(TPGameMode.Hard);
         yield return Picture("arrival", 0.1f);
         TPPlayer.hitLock = true;
-        TPGaugeTriggerA spire = RaiseSpire(new Vector3(-70, 0, 60));
-        wardens[0].transform.position = new Vector3(-85, 0, 30);
-        Place(gulpers, new Vector3(80, 0, 80));
-        Place(hives, new Vector3(15, 0, 110));
-        Place(hoppers, new Vector3(100, 0, 0));
-        for (int i = 0; i < 6; i++)
-            Place(mites, new Vector3(40 + 14 * i, 0, -25 - 9 * (i % 3)));
-        Place(mites, Ahead(-300));
-        yield return Picture("creatures", 0.3f);
-        fireThumb.Push(new Vector3(1, 0, -0.5f));
-        yield return Picture("shooting", 0.55f);
+        TPGaugeTriggerA spire = RaiseSpire(new Vector3(-62, 0, 18));
+        yield return Seconds(NoticeTime);
+        wardens[0].transform.position = new Vector3(-46, 0, -20);
+        Place(gulpers, new Vector3(52, 0, 76));
+        Place(hives, new Vector3(-8, 0, 66));
+        Place(hoppers, new Vector3(22, 0, -58));
+        for (int i = 0; i < 7; i++)
+            Place(mites, new Vector3(52 + 7 * i, 0, 34 - 22 * (i % 3)));
+        TPStageObjects.SpawnWanderer(new Vector3(-18, 0, 24));
+        TPSceneSetup.AddScore(4850);
+        TPHud.ShowScore();
+        TPHud.ShowWeapon(TPWeapon.Spread);
+        fireThumb.Push(Vector3.right);
+        yield return Picture("shooting", 0.45f);
         TPHud.ShowWeapon(TPWeapon.Lob);
         fireThumb.Push(-Vector3.forward - Vector3.right);
         yield return Picture("charges", 1.2f);
@@ -53,18 +60,24 @@ public class Gallery : StageTest
         fireThumb.Lift();
         yield return Tap(Hud.itemButtonA);
         yield return Picture("dome", 2.5f);
-        Hero.position = new Vector3(560, 0, 560);
+        Hero.position = new Vector3(570, 0, 570);
         TPGameState.gauge = 10;
         Find<TPGameState>().UpdateGaugeTint();
-        yield return Picture("corner", 0.2f);
+        yield return Picture("far-corner", 2);
+        Hero.position = new Vector3(-570, 0, -570);
+        yield return Picture("near-corner", 3);
     }
 
     public IEnumerator Vehicles()
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Walker);
-        Place(gulpers, target.position + new Vector3(110, 0, 50));
-        fireThumb.Push(new Vector3(110, 0, 50));
+        yield return Seconds(NoticeTime);
+        Place(gulpers, target.position + new Vector3(95, 0, 45));
+        Place(hives, target.position + new Vector3(-70, 0, 70));
+        for (int i = 0; i < 5; i++)
+            Place(mites, target.position + new Vector3(-75 - 10 * i, 0, 25 - 20 * (i % 3)));
+        fireThumb.Push(new Vector3(95, 0, 45));
         yield return Picture("walker", 0.5f);
         fireThumb.Lift();
         TPGameState.counterB = 1;
