@@ -14,13 +14,17 @@ file(MAKE_DIRECTORY ${VEXIL_MANAGED_DIR} ${VEXIL_AOT_DIR})
 # Scripts evaluate float expressions in double precision and round once, when the result is stored.
 set(VEXIL_MONO_OPTIONS -O=-float32)
 
+# The runtime cannot make trampolines as it goes, and aborts when the stock compiled into mscorlib is used up. Every
+# kind of coroutine that has run keeps a few, so the default of 512 for interface calls is too tight for a long sitting.
+set(VEXIL_AOT_TRAMPOLINES ntrampolines=16384,nrgctx-trampolines=8192,nimt-trampolines=4096)
+
 # Adds the library <name>_aot: the machine code of <name>.dll, which the target <name>_dll builds.
 function(vexil_compile_ahead_of_time name)
     set(object ${VEXIL_AOT_DIR}/${name}.o)
     add_custom_command(
         OUTPUT ${object}
         COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} MONO_THREADS_SUSPEND=preemptive
-                ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN} --aot=full,static,outfile=${object}
+                ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN} --aot=full,static,${VEXIL_AOT_TRAMPOLINES},outfile=${object}
                 ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log
         DEPENDS ${name}_dll ${VEXIL_MANAGED_DIR}/${name}.dll mscorlib_dll ${VEXIL_MANAGED_DIR}/mscorlib.dll
         COMMENT "Compiling ${name}.dll ahead of time"
