@@ -1,13 +1,15 @@
-# A thin front for the CMake presets. Every command first installs the Debian packages that are missing.
+# A thin front for the CMake presets. Every command first installs the Debian packages that it needs and misses.
 
 JOBS ?= $(shell nproc)
 
-.PHONY: run build test bench sanitize format check-format packages configure clean
+.PHONY: run build test bench sanitize sanitize-threads format check-format clean help packages configure
 
 run: build ## Build the game and start it in a window.
 	build/bundle/halvane
 
-build: configure ## Leave the game in build/bundle.
+build: ## Leave the game in build/bundle.
+	@tools/install-packages.sh --game
+	cmake --preset release -DVEXIL_GAME_ONLY=ON
 	cmake --build --preset release -j $(JOBS) --target halvane_bundle
 
 test: configure ## Run every test; needs no display, sound card or network.
@@ -26,14 +28,17 @@ sanitize: packages ## Run the tests under the address and undefined-behaviour sa
 format: packages ## Format all C++ sources.
 	@tools/format.sh --all
 
-check-format: packages
+check-format: packages ## Fail if a C++ source is not formatted.
 	@tools/format.sh --check
+
+clean: ## Remove all that was built.
+	rm -rf build
+
+help: ## List these commands.
+	@awk -F ':.*## ' '/^[a-z-]+:.*## / { printf "make %-18s %s\n", $$1, $$2 }' $(MAKEFILE_LIST)
 
 packages:
 	@tools/install-packages.sh
 
 configure: packages
 	cmake --preset release
-
-clean:
-	rm -rf build

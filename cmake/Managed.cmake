@@ -3,8 +3,10 @@
 find_program(MCS mcs REQUIRED)
 find_program(MONO mono REQUIRED)
 find_file(MSCORLIB mscorlib.dll PATHS /usr/lib/mono/4.5 REQUIRED)
-find_file(NUNIT_FRAMEWORK nunit.framework.dll PATHS /usr/lib/cli/nunit.framework-2.6.3 REQUIRED)
-find_file(NUNIT_CONSOLE nunit-console.exe PATHS /usr/lib/nunit REQUIRED)
+if(NOT VEXIL_GAME_ONLY)
+    find_file(NUNIT_FRAMEWORK nunit.framework.dll PATHS /usr/lib/cli/nunit.framework-2.6.3 REQUIRED)
+    find_file(NUNIT_CONSOLE nunit-console.exe PATHS /usr/lib/nunit REQUIRED)
+endif()
 
 # Every assembly is built into this folder. Ahead-of-time code runs only with the very files it was compiled from.
 set(VEXIL_MANAGED_DIR ${CMAKE_BINARY_DIR}/managed/assemblies)

@@ -1,8 +1,10 @@
-# The three kinds of native target: library, test program and benchmark.
+# The kinds of native target: library, test program, a page's example and benchmark.
 
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
-include(GoogleTest)
+if(NOT VEXIL_GAME_ONLY)
+    find_package(GTest REQUIRED)
+    find_package(benchmark REQUIRED)
+    include(GoogleTest)
+endif()
 
 # Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
 function(vexil_sources out)
@@ -40,6 +42,29 @@ function(vexil_test name)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR "env;${ARG_ENVIRONMENT}")
     endif()
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES LABELS ${name} TIMEOUT 900)
+endfunction()
+
+# vexil_readme_example(<name> <page> DEPENDS <target>... [PRINTS <regular expression>])
+# Builds the first cpp block of a page, named from the repository's root, as a program. The test Examples.<name> runs
+# it and wants status 0 or, with PRINTS, that output.
+function(vexil_readme_example name page)
+    cmake_parse_arguments(ARG "" "PRINTS" "DEPENDS" ${ARGN})
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+    add_custom_command(
+        OUTPUT ${source}
+        COMMAND ${CMAKE_COMMAND} -DPAGE=${CMAKE_SOURCE_DIR}/${page} -DLANGUAGE=cpp -DOUTPUT=${source}
+                -P ${CMAKE_SOURCE_DIR}/cmake/ExtractExample.cmake
+        DEPENDS ${CMAKE_SOURCE_DIR}/${page}
+        VERBATIM)
+    add_executable(${name} ${source})
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    target_link_libraries(${name} PRIVATE ${ARG_DEPENDS})
+    add_test(NAME Examples.${name} COMMAND ${name})
+    set_tests_properties(Examples.${name} PROPERTIES LABELS ${name} TIMEOUT 120)
+    if(ARG_PRINTS)
+        set_tests_properties(Examples.${name} PROPERTIES PASS_REGULAR_EXPRESSION "${ARG_PRINTS}"
+                                                         FAIL_REGULAR_EXPRESSION "Sanitizer|runtime error")
+    endif()
 endfunction()
 
 add_custom_target(benchmarks)

@@ -1,5 +1,6 @@
 # Compiler settings that hold for every target.
 
+option(VEXIL_GAME_ONLY "Leave out tests, benchmarks and the services that the game does not use" OFF)
 option(VEXIL_WERROR "Treat warnings as errors" OFF)
 set(VEXIL_SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
 

@@ -1,7 +1,9 @@
 #!/usr/bin/env bash
-# Installs those packages of packages.txt that are missing.
+# Installs those packages of packages.txt that are missing; with --game, only those that playing needs.
 set -euo pipefail
-mapfile -t wanted < <(grep -vE '^(#|$)' "$(dirname "$0")/../packages.txt")
+last='$'
+[[ ${1:-} == --game ]] && last='/^\[development\]/'
+mapfile -t wanted < <(sed -n "1,${last}p" "$(dirname "$0")/../packages.txt" | grep -E '^[a-z0-9]')
 
 if ! command -v dpkg-query >/dev/null || ! command -v apt-get >/dev/null; then
     echo "This is not a Debian system. Install your distribution's equivalents of these packages," >&2
