@@ -3,10 +3,10 @@
 #include <cmath>
 #include <vector>
 
-#include "physics/api/PhActor.h"
 #include "physics/api/PhMaterial.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
+#include "physics/api/actors/PhActor.h"
 
 namespace ph {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/render/Primitives.h"
-#include "physics/api/PhShape.h"
+#include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
 

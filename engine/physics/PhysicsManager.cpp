@@ -15,7 +15,7 @@
 #include "physics/api/PhMaterial.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
-#include "physics/api/PhShape.h"
+#include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
 namespace {

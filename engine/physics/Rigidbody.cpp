@@ -12,9 +12,9 @@
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
-#include "physics/api/PhActor.h"
 #include "physics/api/PhScene.h"
-#include "physics/api/PhShape.h"
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/Primitives.h"
-#include "physics/api/PhShape.h"
+#include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
 namespace {

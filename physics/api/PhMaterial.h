@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/scene/MaterialDesc.h"
+#include "physics/scene/materials/MaterialDesc.h"
 
 namespace ph {
 

@@ -5,8 +5,8 @@
 
 #include "physics/api/SceneDescriptor.h"
 #include "physics/scene/DebugGeometryBuffer.h"
-#include "physics/scene/QueryTypes.h"
 #include "physics/scene/SceneStats.h"
+#include "physics/scene/queries/QueryTypes.h"
 
 namespace ph {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "physics/dynamics/DynRegistry.h"
 #include "physics/dynamics/containers/LowPoolMalloc.h"
+#include "physics/dynamics/context/DynRegistry.h"
 
 namespace ph {
 namespace {

@@ -1,6 +1,6 @@
 #include "physics/dynamics/DynCustomConstraint.h"
 
-#include "physics/dynamics/DynRegistry.h"
+#include "physics/dynamics/context/DynRegistry.h"
 
 namespace ph {
 namespace {

@@ -3,13 +3,13 @@
 #include "physics/scene/Scene.h"
 
 #include "physics/foundation/Report.h"
-#include "physics/scene/BoxShape.h"
-#include "physics/scene/BroadPhaseBridge.h"
-#include "physics/scene/CapsuleShape.h"
 #include "physics/scene/LowLevelThreadingTask.h"
-#include "physics/scene/NPhaseCore.h"
-#include "physics/scene/PlaneShape.h"
-#include "physics/scene/SphereShape.h"
+#include "physics/scene/pairs/BroadPhaseBridge.h"
+#include "physics/scene/pairs/NPhaseCore.h"
+#include "physics/scene/shapes/BoxShape.h"
+#include "physics/scene/shapes/CapsuleShape.h"
+#include "physics/scene/shapes/PlaneShape.h"
+#include "physics/scene/shapes/SphereShape.h"
 
 namespace ph {
 namespace {

@@ -6,16 +6,16 @@
 #include "physics/foundation/IdPool.h"
 #include "physics/foundation/Mutex.h"
 #include "physics/foundation/SlabPool.h"
-#include "physics/scene/Body.h"
 #include "physics/scene/DebugGeometryBuffer.h"
-#include "physics/scene/FwScene.h"
-#include "physics/scene/Material.h"
-#include "physics/scene/PairFilter.h"
-#include "physics/scene/ReportBuffer.h"
 #include "physics/scene/SceneDesc.h"
-#include "physics/scene/SceneQueries.h"
 #include "physics/scene/SceneStats.h"
-#include "physics/scene/Shape.h"
+#include "physics/scene/actors/Body.h"
+#include "physics/scene/graph/FwScene.h"
+#include "physics/scene/materials/Material.h"
+#include "physics/scene/pairs/PairFilter.h"
+#include "physics/scene/queries/SceneQueries.h"
+#include "physics/scene/reports/ReportBuffer.h"
+#include "physics/scene/shapes/Shape.h"
 
 namespace ph {
 

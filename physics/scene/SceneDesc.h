@@ -1,8 +1,8 @@
 #pragma once
 
-#include "physics/scene/MaterialDesc.h"
 #include "physics/scene/UserCallbacks.h"
 #include "physics/scene/UserScheduler.h"
+#include "physics/scene/materials/MaterialDesc.h"
 
 namespace ph {
 

@@ -1,10 +1,10 @@
 // How a scene advances in time.
 
 #include "physics/foundation/Report.h"
-#include "physics/scene/BroadPhaseBridge.h"
-#include "physics/scene/NPhaseCore.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/pairs/BroadPhaseBridge.h"
+#include "physics/scene/pairs/NPhaseCore.h"
 
 namespace ph {
 namespace {

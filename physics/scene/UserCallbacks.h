@@ -5,8 +5,8 @@
 #include <span>
 
 #include "physics/foundation/Pose.h"
-#include "physics/scene/ContactStream.h"
 #include "physics/scene/PublicTypes.h"
+#include "physics/scene/reports/ContactStream.h"
 
 namespace ph {
 

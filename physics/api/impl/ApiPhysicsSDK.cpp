@@ -1,6 +1,6 @@
 #include "physics/api/impl/ApiPhysicsSDK.h"
 
-#include "physics/api/impl/ApiScene.h"
+#include "physics/api/impl/scene/ApiScene.h"
 #include "physics/dynamics/DynContext.h"
 #include "physics/foundation/SwapRemove.h"
 

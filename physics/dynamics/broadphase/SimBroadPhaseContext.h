@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/dynamics/SimBodyShape.h"
+#include "physics/dynamics/bodies/SimBodyShape.h"
 #include "physics/dynamics/broadphase/SimSweepAndPrune.h"
 #include "physics/dynamics/containers/LowPool.h"
 

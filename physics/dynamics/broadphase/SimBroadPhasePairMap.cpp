@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "physics/dynamics/SimReports.h"
+#include "physics/dynamics/context/SimReports.h"
 
 namespace ph {
 

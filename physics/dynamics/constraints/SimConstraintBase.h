@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/dynamics/SimBodyAtom.h"
+#include "physics/dynamics/bodies/SimBodyAtom.h"
 #include "physics/dynamics/solver/SimRowContext.h"
 
 namespace ph {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "physics/dynamics/SimThreadContext.h"
+#include "physics/dynamics/context/SimThreadContext.h"
 
 namespace ph {
 

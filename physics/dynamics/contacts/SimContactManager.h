@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/dynamics/DynManager.h"
-#include "physics/dynamics/SimBodyShape.h"
+#include "physics/dynamics/bodies/SimBodyShape.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/dynamics/contacts/SimContactCallback.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "physics/dynamics/SimWorkers.h"
 #include "physics/dynamics/contacts/SimContactCallbackPatch.h"
 #include "physics/dynamics/contacts/SimContactCallbackQuat.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/containers/LowPool.h"
+#include "physics/dynamics/context/SimWorkers.h"
 
 namespace ph {
 

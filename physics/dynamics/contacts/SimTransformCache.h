@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "physics/dynamics/SimBodyShape.h"
+#include "physics/dynamics/bodies/SimBodyShape.h"
 
 namespace ph {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "physics/dynamics/SimBodyAtom.h"
+#include "physics/dynamics/bodies/SimBodyAtom.h"
 
 namespace ph {
 

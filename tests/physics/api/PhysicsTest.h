@@ -4,11 +4,11 @@
 
 #include <functional>
 
-#include "physics/api/PhActor.h"
 #include "physics/api/PhMaterial.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
-#include "physics/api/PhShape.h"
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/shapes/PhShape.h"
 #include "tests/physics/support/CountingAllocator.h"
 #include "tests/physics/support/ReportLog.h"
 #include "tests/physics/support/VectorMatchers.h"

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "physics/api/actors/PhActorDesc.h"
+#include "physics/api/impl/shapes/ApiShape.h"
+#include "physics/scene/actors/Body.h"
+
+namespace ph {
+
+class ApiScene;
+
+/// The nearest pose with a unit quaternion; a matrix from outside may have drifted from a pure rotation.
+inline PhPose toRigidPose(const PhMat34& pose) {
+    return {pose.M.toQuat().unit(), pose.t};
+}
+
+/// Turns moments of inertia into their inverses, and back. If one of them is zero, all results are.
+PhVec3 safeReciprocal(const PhVec3& moments);
+
+/// The work behind an `ApiActor`, which does the locking and the checks. It owns the core actor and the shapes.
+class Actor {
+public:
+    Actor(PhActor& owner, ApiScene& scene) : owner(owner), scene(scene) {}
+    Actor(const Actor&) = delete;
+    Actor& operator=(const Actor&) = delete;
+    ~Actor();
+
+    /// Makes the core actor and the shapes, and works out the mass. After a failure the actor can only be destroyed.
+    bool loadFromDescInternal(const PhActorDesc& desc);
+
+    PhActor& getOwner() const { return owner; }
+    ApiScene& getScene() const { return scene; }
+    RbActor& getCoreActor() const { return *core; }
+    /// Null for a static actor.
+    Body* getBody() const { return body; }
+    float getDensity() const { return density; }
+
+    PhMat34 getGlobalPose() const { return body ? body->getGlobalPose().toMatrix() : staticPose; }
+    void moveStaticShapes(const PhMat34& newPose);
+
+    ApiShape* createShape(const PhShapeDesc& desc);
+    void releaseShape(const PhShape& shape);
+
+    /// Gives the body the mass properties of its shapes that are not triggers, scaled by `overallDensity` or, if that
+    /// is zero, to `totalMass`. A failure is reported in the name of the function that `call` lies in.
+    bool computeMassFromShapes(float overallDensity, float totalMass, bool keepCenter,
+                               std::source_location call = std::source_location::current());
+
+    /// Keeps the body awake for a while after the user changed it, unless the user has just put it to sleep.
+    void wakeOnChange();
+    void setSleepStamp(bool sleepRequested);
+
+    void visualize(DebugGeometryBuffer& buffer) const;
+
+private:
+    bool createShapes(const PhActorDesc& desc);
+    void visualizeBody(DebugGeometryBuffer& buffer) const;
+
+    PhActor& owner;
+    ApiScene& scene;
+    RbActor* core = nullptr;
+    Body* body = nullptr;  ///< `core`, if it is a body.
+    PhArray<std::unique_ptr<ApiShape>> shapes;
+    PhMat34 staticPose;
+    float density = 0;
+    std::optional<uint64_t> sleepStamp;  ///< The scene's simulate count when the user last asked for sleep.
+};
+
+}  // namespace ph

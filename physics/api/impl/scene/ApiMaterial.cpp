@@ -1,0 +1,107 @@
+#include "physics/api/impl/scene/ApiMaterial.h"
+
+#include "physics/api/impl/scene/ApiScene.h"
+
+namespace ph {
+
+ApiMaterial::ApiMaterial(Material& core, ApiScene& scene) : core(core), scene(scene) {
+    core.setPublicMaterial(this);
+}
+
+PhScene& ApiMaterial::getScene() const {
+    return scene;
+}
+
+uint16_t ApiMaterial::getMaterialIndex() const {
+    return core.getMaterialIndex();
+}
+
+void ApiMaterial::loadFromDesc(const PhMaterialDesc& desc) {
+    const WriteLockGuard guard(scene.getWriteMutex());
+    if (!guard) return;
+    if (!desc.isValid()) return reportRefusal("ApiMaterial", "The material is not valid!");
+    core.loadFromDesc(desc);
+}
+
+void ApiMaterial::saveToDesc(PhMaterialDesc& desc) const {
+    desc = core.saveToDesc();
+}
+
+template <class Value>
+void ApiMaterial::set(Value& field, const Value& value, std::source_location call) {
+    if (const WriteLockGuard guard{scene.getWriteMutex(), call}) field = value;
+}
+
+void ApiMaterial::setDynamicFriction(float coefficient) {
+    set(core.dynamicFriction, coefficient);
+}
+
+float ApiMaterial::getDynamicFriction() const {
+    return core.dynamicFriction;
+}
+
+void ApiMaterial::setStaticFriction(float coefficient) {
+    set(core.staticFriction, coefficient);
+}
+
+float ApiMaterial::getStaticFriction() const {
+    return core.staticFriction;
+}
+
+void ApiMaterial::setRestitution(float restitution) {
+    set(core.restitution, restitution);
+}
+
+float ApiMaterial::getRestitution() const {
+    return core.restitution;
+}
+
+void ApiMaterial::setDynamicFrictionV(float coefficient) {
+    set(core.dynamicFrictionV, coefficient);
+}
+
+float ApiMaterial::getDynamicFrictionV() const {
+    return core.dynamicFrictionV;
+}
+
+void ApiMaterial::setStaticFrictionV(float coefficient) {
+    set(core.staticFrictionV, coefficient);
+}
+
+float ApiMaterial::getStaticFrictionV() const {
+    return core.staticFrictionV;
+}
+
+void ApiMaterial::setDirOfAnisotropy(const PhVec3& direction) {
+    set(core.dirOfAnisotropy, direction);
+}
+
+PhVec3 ApiMaterial::getDirOfAnisotropy() const {
+    return core.dirOfAnisotropy;
+}
+
+void ApiMaterial::setFlags(PhMaterialFlags flags) {
+    set(core.flags, flags);
+}
+
+PhMaterialFlags ApiMaterial::getFlags() const {
+    return core.flags;
+}
+
+void ApiMaterial::setFrictionCombineMode(PhCombineMode mode) {
+    set(core.frictionCombineMode, mode);
+}
+
+PhCombineMode ApiMaterial::getFrictionCombineMode() const {
+    return core.frictionCombineMode;
+}
+
+void ApiMaterial::setRestitutionCombineMode(PhCombineMode mode) {
+    set(core.restitutionCombineMode, mode);
+}
+
+PhCombineMode ApiMaterial::getRestitutionCombineMode() const {
+    return core.restitutionCombineMode;
+}
+
+}  // namespace ph

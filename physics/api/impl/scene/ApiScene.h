@@ -1,0 +1,194 @@
+#pragma once
+
+#include <memory>
+
+#include "physics/api/PhScene.h"
+#include "physics/api/impl/WriteLockGuard.h"
+#include "physics/api/impl/threads/ApiDefaultScheduler.h"
+#include "physics/api/impl/threads/PhysicsThread.h"
+#include "physics/scene/Scene.h"
+
+namespace ph {
+
+class ApiActor;
+class ApiMaterial;
+class ApiPhysicsSDK;
+
+/// Locks and checks the calls on a scene, owns its public objects and runs its steps. The definitions are spread by
+/// subject over ApiScene.cpp, ApiSceneStepping.cpp, ApiSceneFiltering.cpp and ApiSceneQueries.cpp.
+class ApiScene final : public PhScene, public PhAllocateable<memoryTag::kApiScene> {
+public:
+    ApiScene(ApiPhysicsSDK& sdk, const SceneDescriptor& desc);
+    ~ApiScene();
+
+    /// Makes the core scene, the initial planes and the simulation thread. After a failure the scene can only be
+    /// destroyed.
+    bool start();
+
+    Scene& getCoreScene() const { return *core; }
+
+    /// Shared by all objects of the scene. Only the step ever waits for it.
+    PhRecursiveMutex& getWriteMutex() { return writeMutex; }
+
+    uint64_t getSimulateCount() const { return simulateCount; }
+
+    /// True, after a report, for a callback of the running step: actors and shapes cannot come or go under its feet.
+    /// Needs the write lock.
+    bool refusesReentry() const;
+    /// The same, also for the callbacks of `fetchResults`, which need the scene itself to stay.
+    bool refusesRelease() const;
+
+    /// Does the work of the last `simulate` call, on whichever thread steps the scene.
+    void runStep();
+
+    PhPhysicsSDK& getPhysicsSDK() const override;
+    PhSceneFlags getFlags() const override;
+    void saveToDesc(SceneDescriptor& desc) const override;
+    PhPruningStructure getStaticPrunerKind() const override { return settings.staticPrunerKind; }
+    PhPruningStructure getDynamicPrunerKind() const override { return settings.dynamicPrunerKind; }
+    uint32_t getInternalThreadCount() const override { return settings.internalThreadCount; }
+    uint32_t getBackgroundThreadCount() const override { return settings.backgroundThreadCount; }
+    void setGravity(const PhVec3& gravity) override;
+    PhVec3 getGravity() const override;
+
+    PhActor* createActor(const PhActorDesc& desc) override;
+    void releaseActor(PhActor& actor) override;
+    std::span<PhActor* const> getActors() const override;
+    uint32_t getNbStaticShapes() const override;
+    uint32_t getNbDynamicShapes() const override;
+    uint32_t getIslandActorCount(PhActor& actor) override;
+    uint32_t getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) override;
+
+    PhMaterial* createMaterial(const PhMaterialDesc& desc) override;
+    void releaseMaterial(PhMaterial& material) override;
+    uint32_t getNbMaterials() const override;
+    uint32_t getMaterialArray(std::span<PhMaterial*> buffer, uint32_t& iterator) const override;
+    uint16_t getHighestMaterialIndex() const override;
+    PhMaterial* getMaterialFromIndex(uint16_t index) const override;
+
+    void simulate(float elapsed) override;
+    bool checkResults(PhSimulationStatuses status, bool block) override;
+    bool fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) override;
+    void flushPending() override;
+    bool isWritable() override;
+    void setTiming(float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method) override;
+    PhSceneTiming getTiming() const override;
+    void setSolverBatchSize(uint32_t bodies) override;
+    uint32_t getSolverBatchSize() const override;
+    std::span<const PhActiveTransform> getActiveTransforms() const override;
+
+    PhThreadPollResult pollForWork(PhThreadWait wait) override;
+    PhThreadPollResult pollForBackgroundWork(PhThreadWait wait) override;
+    void resetPollForWork() override;
+    void shutdownWorkerThreads() override;
+
+    void setUserNotify(PhUserNotify* callback) override;
+    PhUserNotify* getUserNotify() const override;
+    void setUserContactModify(PhUserContactModify* callback) override;
+    PhUserContactModify* getUserContactModify() const override;
+    void setUserTriggerReport(PhUserTriggerReport* callback) override;
+    PhUserTriggerReport* getUserTriggerReport() const override;
+    void setUserContactReport(PhUserContactReport* callback) override;
+    PhUserContactReport* getUserContactReport() const override;
+    void setUserActorPairFiltering(PhUserActorPairFiltering* callback) override;
+    PhUserActorPairFiltering* getUserActorPairFiltering() const override;
+
+    void setActorPairFlags(PhActor& a, PhActor& b, PhContactPairFlags flags) override;
+    PhContactPairFlags getActorPairFlags(const PhActor& a, const PhActor& b) const override;
+    void setShapePairFlags(PhShape& a, PhShape& b, PhContactPairFlags flags) override;
+    PhContactPairFlags getShapePairFlags(const PhShape& a, const PhShape& b) const override;
+    uint32_t getNbPairs() const override;
+    uint32_t getPairFlagArray(std::span<PhPairFlag> buffer) const override;
+    void setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) override;
+    bool getGroupCollisionFlag(uint16_t group0, uint16_t group1) const override;
+    void setDominanceGroupPair(uint16_t group0, uint16_t group1, const PhConstraintDominance& dominance) override;
+    PhConstraintDominance getDominanceGroupPair(uint16_t group0, uint16_t group1) const override;
+    void setActorGroupPairFlags(uint16_t group0, uint16_t group1, PhContactPairFlags flags) override;
+    PhContactPairFlags getActorGroupPairFlags(uint16_t group0, uint16_t group1) const override;
+    uint32_t getNbActorGroupPairs() const override;
+    uint32_t getActorGroupPairArray(std::span<PhActorGroupPair> buffer, uint32_t& iterator) const override;
+    void setFilterOps(PhFilterOp op0, PhFilterOp op1, PhFilterOp op2) override;
+    std::array<PhFilterOp, 3> getFilterOps() const override;
+    void setFilterBool(bool value) override;
+    bool getFilterBool() const override;
+    void setFilterConstant0(const PhGroupsMask& mask) override;
+    PhGroupsMask getFilterConstant0() const override;
+    void setFilterConstant1(const PhGroupsMask& mask) override;
+    PhGroupsMask getFilterConstant1() const override;
+
+    bool raycastAnyBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter) const override;
+    bool raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,
+                         PhShape* cache) const override;
+    uint32_t raycastAllBounds(const PhRay& ray, PhUserRaycastReport& report, float maxDistance,
+                              const PhQueryFilter& filter) const override;
+    uint32_t raycastAllShapes(const PhRay& ray, PhUserRaycastReport& report, float maxDistance,
+                              const PhQueryFilter& filter, PhRaycastFlags hints) const override;
+    PhShape* raycastClosestBounds(const PhRay& ray, PhRaycastHit& hit, float maxDistance,
+                                  const PhQueryFilter& filter) const override;
+    PhShape* raycastClosestShape(const PhRay& ray, PhRaycastHit& hit, float maxDistance, const PhQueryFilter& filter,
+                                 PhRaycastFlags hints, PhShape* cache) const override;
+    uint32_t overlapSphereShapes(const PhSphere& sphere, const PhShapeResults& results, const PhQueryFilter& filter,
+                                 bool accurate) const override;
+    uint32_t overlapAABBShapes(const PhBounds3& bounds, const PhShapeResults& results, const PhQueryFilter& filter,
+                               bool accurate) const override;
+    uint32_t overlapOBBShapes(const PhBox& box, const PhShapeResults& results, const PhQueryFilter& filter,
+                              bool accurate) const override;
+    uint32_t overlapCapsuleShapes(const PhCapsule& capsule, const PhShapeResults& results, const PhQueryFilter& filter,
+                                  bool accurate) const override;
+    uint32_t cullShapes(std::span<const PhPlane> planes, const PhShapeResults& results,
+                        const PhQueryFilter& filter) const override;
+    bool checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter) const override;
+    bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter) const override;
+    bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter) const override;
+    bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter) const override;
+    void lockQueries() override;
+    void unlockQueries() override;
+    void forceBroadPhaseUpdate() override;
+
+    PhSceneStats getStats() override;
+    PhSceneLimits getLimits() const override;
+    const PhDebugRenderable* getDebugRenderable() override;
+
+private:
+    enum class StepState { kIdle, kResultsPending, kDelivering, kDelivered };
+
+    SceneDesc describeCoreScene();
+    void createInitialPlanes();
+    ApiMaterial& wrapMaterial(Material& material);
+    uint32_t takeFixedSubsteps();
+    void deliverResults(uint32_t* errorState);
+    void fireSleepWake();
+    bool mayPoll(PhThreadWait wait, const char* operation) const;
+    PairFilter& pairFilter() const { return core->getPairFilter(); }
+    Shape* ownCoreShape(PhShape* shape) const;
+
+    ApiPhysicsSDK& sdk;
+    SceneDescriptor settings;  ///< Kept up to date by the setters.
+    PhBounds3 maxBounds;
+    PhSceneLimits limits;
+    PhRecursiveMutex writeMutex;
+
+    bool isStepping = false;  ///< Under `writeMutex`, so only the stepping thread ever finds it set.
+    uint64_t simulateCount = 0;
+    StepState stepState = StepState::kIdle;
+    float elapsedTime = 0;  ///< Of the last simulate call.
+    float carriedTime = 0;  ///< What fixed stepping has not simulated yet.
+    uint32_t lastSubstepCount = 0;
+    PhSyncEvent stepFinished;
+    PhArray<PhActor*> notifiedActors;
+
+    PeakCounter actorCounter;
+    PeakCounter dynamicActorCounter;
+    DebugGeometryBuffer debugGeometry;
+    PhDebugRenderable debugRenderable;
+
+    // Each of these uses those above it, and is destroyed before them.
+    ApiDefaultScheduler scheduler;
+    std::unique_ptr<Scene> core;
+    PhArray<std::unique_ptr<ApiMaterial>> materials;
+    PhArray<std::unique_ptr<ApiActor>> actors;
+    PhArray<PhActor*> publicActors;  ///< Parallel to `actors`.
+    std::unique_ptr<PhysicsThread> simulationThread;
+};
+
+}  // namespace ph

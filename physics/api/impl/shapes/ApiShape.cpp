@@ -1,0 +1,210 @@
+#include "physics/api/impl/shapes/ApiShape.h"
+
+#include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/scene/ApiScene.h"
+#include "physics/scene/Parameters.h"
+
+namespace ph {
+
+ApiShape::~ApiShape() {
+    if (core) core->release();
+}
+
+bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
+    userData = desc.userData;
+    name = desc.name;
+    density = desc.density;
+    mass = desc.mass;
+    localPose = desc.localPose;
+
+    const bool defaultSkin = desc.skinWidth == PhShapeDesc::kDefaultSkinWidth;
+    const CoreShapeDesc coreDesc{.geometry = getGeometry(desc),
+                                 .publicShape = this,
+                                 .localPose = computeCorePose(),
+                                 .group = desc.group,
+                                 .materialIndex = desc.materialIndex,
+                                 .flags = desc.shapeFlags,
+                                 .skinWidth = defaultSkin ? sdkParameters[PhParameter::kSkinWidth] : desc.skinWidth,
+                                 .groupsMask = desc.groupsMask};
+    core = actor.getScene().getCoreScene().createShape(actor.getCoreActor(), coreDesc);
+    return core != nullptr;
+}
+
+void ApiShape::saveCommonFields(PhShapeDesc& desc) const {
+    desc.userData = userData;
+    desc.name = name;
+    desc.localPose = localPose;
+    desc.shapeFlags = core->getFlags() | core->getSceneQueryFlags();
+    desc.group = core->getGroup();
+    desc.materialIndex = core->getMaterial();
+    desc.skinWidth = core->getSkinWidth();
+    desc.density = density;
+    desc.mass = mass;
+    desc.groupsMask = core->getGroupsMask();
+}
+
+WriteLockGuard ApiShape::lockForWriting(std::source_location call) const {
+    return WriteLockGuard(actor.getScene().getWriteMutex(), call);
+}
+
+std::optional<MassProperties> ApiShape::computeMassProperties() const {
+    const std::optional<MassProperties> solid = getSolid();
+    if (!solid) return std::nullopt;
+    const bool hasOwnMass = mass > 0 && solid->mass != 0;
+    return solid->transformed(localPose).scaled(hasOwnMass ? mass / solid->mass : density);
+}
+
+void ApiShape::visualize(DebugGeometryBuffer& buffer) const {
+    constexpr std::array<uint32_t, 3> kAxisColors{0xCF0000, 0x00CF00, 0x0000CF};
+    constexpr uint32_t kSphereColor = 0xFFFF00FF;
+
+    const PhMat34 pose = getGlobalPose();
+    if (const float length = sdkParameters.getDrawingSize(PhParameter::kVisualizeShapeAxes); length != 0) {
+        for (int axis = 0; axis < 3; ++axis)
+            buffer.addLine(pose.t, pose.t + pose.M.column(axis) * length, kAxisColors[axis]);
+    }
+    if (sdkParameters.isOn(PhParameter::kVisualizeShapeSpheres)) {
+        const PhSphere sphere = core->computeWorldSphere();
+        buffer.addSphere({pose.M, sphere.center}, sphere.radius, kSphereColor);
+    }
+}
+
+PhActor& ApiShape::getActor() const {
+    return actor.getOwner();
+}
+
+PhShapeType ApiShape::getType() const {
+    return core->getType();
+}
+
+void ApiShape::setName(const char* newName) {
+    if (const auto guard = lockForWriting()) name = newName;
+}
+
+const char* ApiShape::getName() const {
+    return name;
+}
+
+PhPose ApiShape::computeCorePose() const {
+    return toRigidPose(actor.getBody() ? localPose : actor.getGlobalPose() * localPose);
+}
+
+void ApiShape::placeLocally(const PhMat34& pose) {
+    localPose = pose;
+    updateCorePose();
+}
+
+void ApiShape::setLocalPose(const PhMat34& pose) {
+    if (const auto guard = lockForWriting()) placeLocally(pose);
+}
+
+void ApiShape::setLocalPosition(const PhVec3& position) {
+    if (const auto guard = lockForWriting()) placeLocally({localPose.M, position});
+}
+
+void ApiShape::setLocalOrientation(const PhMat33& orientation) {
+    if (const auto guard = lockForWriting()) placeLocally({orientation, localPose.t});
+}
+
+PhMat34 ApiShape::getLocalPose() const {
+    return localPose;
+}
+
+void ApiShape::setGlobalPose(const PhMat34& pose) {
+    if (const auto guard = lockForWriting()) placeLocally(actor.getGlobalPose().inverseTimes(pose));
+}
+
+void ApiShape::setGlobalPosition(const PhVec3& position) {
+    if (const auto guard = lockForWriting())
+        placeLocally({localPose.M, actor.getGlobalPose().inverseTransform(position)});
+}
+
+void ApiShape::setGlobalOrientation(const PhMat33& orientation) {
+    if (const auto guard = lockForWriting())
+        placeLocally({actor.getGlobalPose().M.transposed() * orientation, localPose.t});
+}
+
+PhMat34 ApiShape::getGlobalPose() const {
+    return actor.getGlobalPose() * localPose;
+}
+
+PhBounds3 ApiShape::getWorldBounds() const {
+    const std::scoped_lock lock(core->getScene());
+    return core->getWorldBounds();
+}
+
+void ApiShape::setFlag(PhShapeFlags flags, bool value) {
+    // Hiding a shape from queries does not touch the step, so it works while the step holds the scene.
+    constexpr PhShapeFlags kQueryFlag = PhShapeFlag::kDisableSceneQueries;
+    if (flags.has(kQueryFlag)) core->setSceneQueryFlags(value ? kQueryFlag : PhShapeFlags());
+    if (flags == kQueryFlag) return;
+
+    if (const auto guard = lockForWriting()) {
+        PhShapeFlags updated = core->getFlags();
+        updated.set(flags.without(kQueryFlag), value);
+        core->setFlags(updated);
+    }
+}
+
+PhShapeFlags ApiShape::getFlag(PhShapeFlags flags) const {
+    return (core->getFlags() | core->getSceneQueryFlags()) & flags;
+}
+
+void ApiShape::setGroup(uint16_t group) {
+    if (const auto guard = lockForWriting()) core->setGroup(group);
+}
+
+uint16_t ApiShape::getGroup() const {
+    return core->getGroup();
+}
+
+void ApiShape::setGroupsMask(const PhGroupsMask& mask) {
+    if (const auto guard = lockForWriting()) core->setGroupsMask(mask);
+}
+
+PhGroupsMask ApiShape::getGroupsMask() const {
+    return core->getGroupsMask();
+}
+
+void ApiShape::setMaterial(uint16_t materialIndex) {
+    if (const auto guard = lockForWriting()) core->setMaterial(materialIndex);
+}
+
+uint16_t ApiShape::getMaterial() const {
+    return core->getMaterial();
+}
+
+void ApiShape::setSkinWidth(float width) {
+    if (const auto guard = lockForWriting()) core->setSkinWidth(width);
+}
+
+float ApiShape::getSkinWidth() const {
+    return core->getSkinWidth();
+}
+
+bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const {
+    const std::scoped_lock lock(core->getScene());
+    return core->raycast(ray, maxDistance, hints, hit);
+}
+
+bool ApiShape::checkOverlapSphere(const PhSphere& sphere) const {
+    const std::scoped_lock lock(core->getScene());
+    return core->checkOverlapSphere(sphere);
+}
+
+bool ApiShape::checkOverlapOBB(const PhBox& box) const {
+    const std::scoped_lock lock(core->getScene());
+    return core->checkOverlapOBB(box);
+}
+
+bool ApiShape::checkOverlapAABB(const PhBounds3& bounds) const {
+    const std::scoped_lock lock(core->getScene());
+    return core->checkOverlapAABB(bounds);
+}
+
+bool ApiShape::checkOverlapCapsule(const PhCapsule& capsule) const {
+    const std::scoped_lock lock(core->getScene());
+    return core->checkOverlapCapsule(capsule);
+}
+
+}  // namespace ph

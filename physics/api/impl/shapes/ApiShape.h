@@ -1,0 +1,93 @@
+#pragma once
+
+#include <optional>
+
+#include "physics/api/impl/WriteLockGuard.h"
+#include "physics/api/impl/actors/MassProperties.h"
+#include "physics/api/shapes/PhShape.h"
+#include "physics/scene/shapes/Shape.h"
+
+namespace ph {
+
+class Actor;
+
+/// What the public shapes of every kind share. It owns its core shape.
+class ApiShape : public virtual PhShape, public PhAllocateable<> {
+public:
+    ~ApiShape() override;
+
+    static ApiShape& of(PhShape& shape) { return dynamic_cast<ApiShape&>(shape); }
+    static const ApiShape& of(const PhShape& shape) { return dynamic_cast<const ApiShape&>(shape); }
+
+    /// Makes the core shape; false when the scene has no room for it. Must succeed before anything else is called.
+    bool loadFromDesc(const PhShapeDesc& desc);
+
+    Shape& getCoreShape() const { return *core; }
+
+    /// The core shapes of a static actor are placed in the world, so they must be told when it has moved.
+    void updateCorePose() { core->setLocalPose(computeCorePose()); }
+
+    /// In the actor's frame, weighed by the shape's own mass or density. Nothing for a kind without a volume.
+    std::optional<MassProperties> computeMassProperties() const;
+
+    void visualize(DebugGeometryBuffer& buffer) const;
+
+    PhActor& getActor() const override;
+    PhShapeType getType() const override;
+    void setName(const char* name) override;
+    const char* getName() const override;
+
+    void setLocalPose(const PhMat34& pose) override;
+    void setLocalPosition(const PhVec3& position) override;
+    void setLocalOrientation(const PhMat33& orientation) override;
+    PhMat34 getLocalPose() const override;
+
+    void setGlobalPose(const PhMat34& pose) override;
+    void setGlobalPosition(const PhVec3& position) override;
+    void setGlobalOrientation(const PhMat33& orientation) override;
+    PhMat34 getGlobalPose() const override;
+    PhBounds3 getWorldBounds() const override;
+    void setFlag(PhShapeFlags flags, bool value) override;
+    PhShapeFlags getFlag(PhShapeFlags flags) const override;
+    void setGroup(uint16_t group) override;
+    uint16_t getGroup() const override;
+    void setGroupsMask(const PhGroupsMask& mask) override;
+    PhGroupsMask getGroupsMask() const override;
+    void setMaterial(uint16_t materialIndex) override;
+    uint16_t getMaterial() const override;
+    void setSkinWidth(float width) override;
+    float getSkinWidth() const override;
+
+    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const override;
+    bool checkOverlapSphere(const PhSphere& sphere) const override;
+    bool checkOverlapOBB(const PhBox& box) const override;
+    bool checkOverlapAABB(const PhBounds3& bounds) const override;
+    bool checkOverlapCapsule(const PhCapsule& capsule) const override;
+
+protected:
+    using CoreGeometry = decltype(CoreShapeDesc::geometry);
+
+    explicit ApiShape(Actor& actor) : actor(actor) {}
+
+    WriteLockGuard lockForWriting(std::source_location call = std::source_location::current()) const;
+    void saveCommonFields(PhShapeDesc& desc) const;
+
+private:
+    /// `desc` is of the shape's own kind.
+    virtual CoreGeometry getGeometry(const PhShapeDesc& desc) const = 0;
+
+    /// At density 1, in the shape's own frame.
+    virtual std::optional<MassProperties> getSolid() const = 0;
+
+    PhPose computeCorePose() const;
+    void placeLocally(const PhMat34& pose);
+
+    Actor& actor;
+    Shape* core = nullptr;
+    PhMat34 localPose;
+    const char* name = nullptr;
+    float density = 0;
+    float mass = 0;
+};
+
+}  // namespace ph

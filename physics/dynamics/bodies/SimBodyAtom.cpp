@@ -1,0 +1,92 @@
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+
+#include <cmath>
+
+namespace ph {
+namespace {
+
+float squareOfLimit(float limit) {
+    constexpr float kLargestSquarable = 1.8446743e19f;
+    return limit < kLargestSquarable ? limit * limit : FLT_MAX;
+}
+
+PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared, float dt) {
+    velocity += acceleration * dt;
+    const float lostShare = damping * dt;
+    if (lostShare >= 1) return {};
+    velocity *= 1 - lostShare;
+    const float speedSquared = velocity.lengthSquared();
+    return speedSquared > maxSpeedSquared ? velocity * std::sqrt(maxSpeedSquared / speedSquared) : velocity;
+}
+
+}  // namespace
+
+void SimBodyAtom::init(const DynAtomDesc& desc) {
+    velocity = desc.velocity;
+    acceleration = desc.acceleration;
+    damping = desc.damping;
+    inverseMass = desc.inverseMass;
+    solverIterationCount = desc.solverIterationCount;
+    contactReportThreshold = desc.contactReportThreshold;
+    sleepRequested = false;
+    ccdActive = false;
+    volumes.clear();
+    setMaxVelocity(desc.speedLimits);
+    setPose(desc.pose);
+}
+
+DynSpeedLimits SimBodyAtom::getMaxVelocity() const {
+    return {std::sqrt(maxLinearSpeedSquared), std::sqrt(maxAngularSpeedSquared)};
+}
+
+void SimBodyAtom::setMaxVelocity(const DynSpeedLimits& limits) {
+    maxLinearSpeedSquared = squareOfLimit(limits.linear);
+    maxAngularSpeedSquared = squareOfLimit(limits.angular);
+}
+
+void SimBodyAtom::updateVelocity(float dt) {
+    velocity = {advanceVelocity(velocity.linear, acceleration.linear, damping.linear, maxLinearSpeedSquared, dt),
+                advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
+}
+
+SimSolverBody SimBodyAtom::makeSolverBody() const {
+    const SimSolverVelocity current{toFloat4(velocity.linear), toFloat4(velocity.angular)};
+    SimSolverBody body{.velocity = current, .integrationVelocity = current, .inverseMass = inverseMass.mass};
+    // The world tensor is the sum, over the principal axes, of the moment times the axis's outer product.
+    const auto addAxis = [&body](const PhVec3& axis, float moment) {
+        const Float4 scaled = toFloat4(axis) * moment;
+        body.inverseInertia[0] += scaled * axis.x;
+        body.inverseInertia[1] += scaled * axis.y;
+        body.inverseInertia[2] += scaled * axis.z;
+    };
+    addAxis(frame.M.column(0), inverseMass.inertia.x);
+    addAxis(frame.M.column(1), inverseMass.inertia.y);
+    addAxis(frame.M.column(2), inverseMass.inertia.z);
+    return body;
+}
+
+void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
+    const PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
+    const PhVec3 position = pose.p + motion.linear * dt;
+    // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
+    if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
+}
+
+PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const {
+    constexpr float kMaxSweptAngle = 1.5704823f;
+    constexpr float kMaxAngularSpeed = 1e18f;
+
+    const float speed = angularVelocity.length();
+    if (speed == 0) return {};
+    const float angle = ccdActive ? std::min(speed * dt, kMaxSweptAngle) : std::min(speed, kMaxAngularSpeed) * dt;
+    return PhQuat::fromAxisAngle(angularVelocity / speed, angle);
+}
+
+void SimBodyAtom::moveTo(const PhPose& newPose, LowBitMap& changedVolumes) {
+    pose = newPose;
+    frame = newPose.toMatrix();
+    poseStamp = changes.dynamicsStamp;
+    volumes.markChanged(changedVolumes);
+}
+
+}  // namespace ph

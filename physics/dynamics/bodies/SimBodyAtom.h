@@ -1,0 +1,81 @@
+#pragma once
+
+#include "physics/dynamics/DynAtom.h"
+#include "physics/dynamics/broadphase/SimVolumeSet.h"
+#include "physics/dynamics/constraints/SimConstraintList.h"
+#include "physics/dynamics/context/SimObject.h"
+#include "physics/dynamics/solver/SimSolverBody.h"
+
+namespace ph {
+
+/// A rigid body: its state, its mass, and how both change in a step.
+class SimBodyAtom : public SimObject<DynObjectType::kAtom> {
+public:
+    /// Scratch of the dynamics update.
+    struct IslandFields {
+        SimBodyAtom* next = nullptr;
+        SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
+        uint32_t size = 0;
+        SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
+    };
+
+    using SimObject::SimObject;
+
+    void init(const DynAtomDesc& desc);
+
+    const PhPose& getPose() const { return pose; }
+    const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
+    SimStamp getPoseStamp() const { return poseStamp; }
+    void setPose(const PhPose& newPose) { moveTo(newPose, changes.changedVolumes); }
+
+    DynSpeedLimits getMaxVelocity() const;
+    void setMaxVelocity(const DynSpeedLimits& limits);
+
+    /// Applies acceleration, damping and the speed limits.
+    void updateVelocity(float dt);
+
+    SimSolverBody makeSolverBody() const;
+
+    /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
+    /// touched only if the pose comes out different.
+    void integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
+
+    DynVelocity velocity;
+    DynAcceleration acceleration;
+    DynDamping damping;
+    DynInverseMass inverseMass;
+    uint32_t solverIterationCount = 0;
+    float contactReportThreshold = 0;
+    bool awake = false;  ///< Changed through `SimDynamics::setAwake`.
+    bool sleepRequested = false;
+    bool ccdActive = false;
+
+    IslandFields island;
+    SimConstraintList constraints;
+    SimConstraintList managers;
+    SimVolumeSet volumes;  ///< Those of all its body shapes.
+
+private:
+    void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
+    PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
+
+    PhPose pose;
+    PhMat34 frame;
+    SimStamp poseStamp = 0;
+    float maxLinearSpeedSquared = 0;
+    float maxAngularSpeedSquared = 0;
+};
+
+inline constexpr PhPose kSimWorldPose;
+inline constexpr PhMat34 kSimWorldFrame;
+
+/// The pose of one side of a constraint, where null stands for the static world.
+inline const PhPose& SimPoseOf(const SimBodyAtom* atom) {
+    return atom ? atom->getPose() : kSimWorldPose;
+}
+
+inline const PhMat34& SimFrameOf(const SimBodyAtom* atom) {
+    return atom ? atom->getFrame() : kSimWorldFrame;
+}
+
+}  // namespace ph

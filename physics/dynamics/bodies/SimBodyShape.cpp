@@ -1,0 +1,33 @@
+#include "physics/dynamics/bodies/SimBodyShape.h"
+
+namespace ph {
+
+void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const PhPose& pose) {
+    atom = owningAtom;
+    shape = &placedShape;
+    setLocalPose(pose);
+}
+
+void SimBodyShape::detachVolumes() {
+    while (!volumes.indices().empty()) removeVolume(volumes.indices().front());
+}
+
+void SimBodyShape::setLocalPose(const PhPose& pose) {
+    localPose = pose;
+    stamp = changes.managerStamp;
+    volumes.markChanged(changes.changedVolumes);
+}
+
+void SimBodyShape::addVolume(uint16_t volume) {
+    volumes.add(volume);
+    shape->volumes.add(volume);
+    if (atom) atom->volumes.add(volume);
+}
+
+void SimBodyShape::removeVolume(uint16_t volume) {
+    volumes.remove(volume);
+    shape->volumes.remove(volume);
+    if (atom) atom->volumes.remove(volume);
+}
+
+}  // namespace ph

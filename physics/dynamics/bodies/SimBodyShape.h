@@ -1,0 +1,42 @@
+#pragma once
+
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+#include "physics/dynamics/bodies/SimShape.h"
+
+namespace ph {
+
+/// A shape placed on an atom or, without one, in the world.
+class SimBodyShape : public SimObject<DynObjectType::kBodyShape> {
+public:
+    using SimObject::SimObject;
+
+    void init(SimBodyAtom* owningAtom, SimShape& placedShape, const PhPose& pose);
+
+    /// Stops the atom and the shape from marking this body shape's volumes.
+    void detachVolumes();
+
+    SimBodyAtom* getAtom() const { return atom; }
+    const SimShape& getShape() const { return *shape; }
+
+    PhPose getWorldPose() const { return atom ? atom->getPose() * localPose : localPose; }
+    void setLocalPose(const PhPose& pose);
+
+    /// Whether the geometry or its place in the world changed after the given stamps.
+    bool changedSince(SimStamp managerStamp, SimStamp dynamicsStamp) const {
+        return (atom && atom->getPoseStamp() > dynamicsStamp) || stamp > managerStamp ||
+               shape->getStamp() > managerStamp;
+    }
+
+    /// Makes a broad-phase volume follow this body shape.
+    void addVolume(uint16_t volume);
+    void removeVolume(uint16_t volume);
+
+private:
+    SimBodyAtom* atom = nullptr;
+    SimShape* shape = nullptr;
+    PhPose localPose;
+    SimStamp stamp = 0;
+    SimVolumeSet volumes;
+};
+
+}  // namespace ph

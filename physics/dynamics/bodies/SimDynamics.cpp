@@ -1,0 +1,127 @@
+#include "physics/dynamics/bodies/SimDynamics.h"
+
+#include "physics/dynamics/contacts/SimNarrowPhase.h"
+#include "physics/dynamics/solver/SimSolverCore.h"
+
+namespace ph {
+namespace {
+
+DynVelocity toDynVelocity(const SimSolverVelocity& velocity) {
+    return {toVec3(velocity.linear), toVec3(velocity.angular)};
+}
+
+void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        const auto build = [&](SimConstraintBase& constraint) {
+            if (constraint.buildsRowsWith(*atom)) constraint.buildRows(context);
+        };
+        atom->constraints.forEach(build);
+        atom->managers.forEach(build);
+    }
+}
+
+void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
+    // An atom that is tied to nothing has skipped the solver.
+    if (!root.island.solverBody) return root.integrate(root.velocity, dt, changedVolumes);
+
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        const SimSolverBody& body = *atom->island.solverBody;
+        atom->velocity = toDynVelocity(body.velocity);
+        atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
+    }
+}
+
+}  // namespace
+
+void SimDynamics::setAwake(SimBodyAtom& atom, bool awake) {
+    atom.awake = awake;
+    if (awake) {
+        awakeAtoms.set(atom.getIndex());
+    } else {
+        awakeAtoms.clear(atom.getIndex());
+    }
+}
+
+void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
+    ++changes.dynamicsStamp;
+    settings.dt = dt;
+    settings.inverseDt = dt != 0 ? 1 / dt : 0;
+    generateIslands(narrowPhase);
+
+    islandRoots.forEach([this](uint32_t root) { workers.add(root, atoms[root].island.size, islandBatchLimit); });
+    workers.run([this](std::span<const uint32_t> roots, SimThreadContext& thread) { solveIslands(roots, thread); });
+    collectResults();
+}
+
+void SimDynamics::collectResults() {
+    atomPairs.clear();
+    workers.forEachThreadContext([this](SimThreadContext& thread) {
+        changes.changedVolumes.addAll(thread.changedVolumes);
+        thread.changedVolumes.clearAll();
+        atomPairs.insert(atomPairs.end(), thread.atomPairs.begin(), thread.atomPairs.end());
+        thread.atomPairs.clear();
+    });
+    // Which thread found a pair is a matter of chance, and must not show in the order.
+    std::ranges::sort(atomPairs);
+}
+
+void SimDynamics::generateIslands(const SimNarrowPhase& narrowPhase) {
+    const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
+
+    islandSets.init(atoms.capacity());
+    const auto unite = [this](const SimConstraintBase& constraint) {
+        if (constraint.joinsAwakeAtoms()) {
+            islandSets.unite(constraint.getAtom0()->getIndex(), constraint.getAtom1()->getIndex());
+        }
+    };
+    awakeAtoms.forEach([&](uint32_t index) { atoms[index].constraints.forEach(unite); });
+    narrowPhase.forEachRespondingManager(unite);
+
+    // A root is the lowest index of its set, so it comes up before the atoms that are appended to it.
+    islandRoots.clearAll();
+    awakeAtoms.forEach([this](uint32_t index) {
+        SimBodyAtom& atom = atoms[index];
+        atom.island = {.last = &atom, .size = 1};
+        const uint32_t rootIndex = islandSets.find(index);
+        if (rootIndex != index) {
+            SimBodyAtom::IslandFields& island = atoms[rootIndex].island;
+            island.last->island.next = &atom;
+            island.last = &atom;
+            ++island.size;
+        }
+        if (!atom.sleepRequested) islandRoots.set(rootIndex);
+    });
+}
+
+/// The work on one small island is a single chain of dependent arithmetic. Taking all islands of a batch through each
+/// stage together lets the processor overlap their chains; it changes no result, because they share nothing.
+void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread) {
+    // Rows point at their bodies, so the array must not grow once they exist. Every island has its own world body.
+    size_t bodyCount = roots.size();
+    for (const uint32_t root : roots) bodyCount += atoms[root].island.size;
+    thread.solverBodies.clear();
+    thread.solverBodies.reserve(std::bit_ceil(bodyCount));
+    thread.rows.clear();
+
+    for (const uint32_t root : roots) beginIsland(atoms[root], thread);
+    SimRunLastPasses(thread.rows.bytes(), thread.solverBodies, thread.pairAccumulator);
+    thread.pairAccumulator.flushInto(thread.atomPairs);
+    for (const uint32_t root : roots) integrateIsland(atoms[root], settings.dt, thread.changedVolumes);
+}
+
+void SimDynamics::beginIsland(SimBodyAtom& root, SimThreadContext& thread) const {
+    if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
+
+    uint32_t iterationCount = 0;
+    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        atom->updateVelocity(settings.dt);
+        atom->island.solverBody = &thread.solverBodies.emplace_back(atom->makeSolverBody());
+        iterationCount = std::max(iterationCount, atom->solverIterationCount);
+    }
+
+    const size_t firstByte = thread.rows.bytes().size();
+    buildIslandRows(root, {thread.rows, thread.solverBodies.emplace_back(), settings});
+    SimRunEarlyPasses(thread.rows.bytes().subspan(firstByte), iterationCount);
+}
+
+}  // namespace ph

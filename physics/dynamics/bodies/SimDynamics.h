@@ -1,0 +1,54 @@
+#pragma once
+
+#include <span>
+
+#include "physics/dynamics/constraints/SimContactConstraint.h"
+#include "physics/dynamics/constraints/SimCustomConstraint.h"
+#include "physics/dynamics/containers/LowPool.h"
+#include "physics/dynamics/containers/LowUnionFind.h"
+#include "physics/dynamics/context/SimProfiler.h"
+#include "physics/dynamics/context/SimWorkers.h"
+
+namespace ph {
+
+class SimNarrowPhase;
+
+/// The atoms and constraints of a context, and the update that moves them.
+///
+/// Awake atoms that are tied by constraints or touching contacts form an island. Islands share nothing that changes,
+/// so they are solved independently, each to the same result on any thread. When an atom sleeps is not decided here.
+class SimDynamics {
+public:
+    SimDynamics(SimChangeLog& changes, SimWorkers& workers, SimProfiler& profiler)
+        : changes(changes), workers(workers), profiler(profiler) {}
+
+    void setAwake(SimBodyAtom& atom, bool awake);
+
+    void update(float dt, const SimNarrowPhase& narrowPhase);
+
+    /// The pairs whose summed contact impulse passed their threshold in the last update.
+    std::span<const DynAtomPair> getAtomPairs() const { return atomPairs; }
+
+    LowPool<SimBodyAtom, 128, 2048> atoms;
+    LowPool<SimCustomConstraint, 512, 2048> customConstraints;
+    LowPool<SimContactConstraint, 512, 2048> contactConstraints;
+    SimStepSettings settings;
+    uint32_t islandBatchLimit = 32;  ///< In atoms.
+
+private:
+    void generateIslands(const SimNarrowPhase& narrowPhase);
+    void solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread);
+    /// Takes an island up to its last velocity pass, appending its bodies and rows to those of the thread.
+    void beginIsland(SimBodyAtom& root, SimThreadContext& thread) const;
+    void collectResults();
+
+    SimChangeLog& changes;
+    SimWorkers& workers;
+    SimProfiler& profiler;
+    LowBitMap awakeAtoms;
+    LowUnionFind islandSets;
+    LowBitMap islandRoots;  ///< Of the islands that have an atom which does not ask for sleep.
+    LowArray<DynAtomPair> atomPairs;
+};
+
+}  // namespace ph

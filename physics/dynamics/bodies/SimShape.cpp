@@ -1,0 +1,49 @@
+#include "physics/dynamics/bodies/SimShape.h"
+
+#include <cfloat>
+
+#include "physics/dynamics/context/SimReports.h"
+
+namespace ph {
+namespace {
+
+/// A plane that is square to an axis gets a box with one face on it, so that it pairs only with what comes close.
+SimBounds planeBounds(const PhPose& pose) {
+    constexpr float kReach = 1'000'000;
+    SimBounds bounds{PhVec3(0), PhVec3(kReach)};
+    const PhVec3 normal = pose.rotate(kAxisX);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (std::fabs(normal[axis]) == 1) {
+            bounds.center[axis] = pose.p[axis] - normal[axis] * kReach;
+            bounds.extents[axis] += std::fabs(bounds.center[axis]) * FLT_EPSILON;
+            break;
+        }
+    }
+    return bounds;
+}
+
+}  // namespace
+
+void SimShape::init(const DynShapeDesc& desc) {
+    volumes.clear();
+    editGeometry() = desc.geometry;
+}
+
+LowGeometry& SimShape::editGeometry() {
+    volumes.markChanged(changes.changedVolumes);
+    stamp = changes.managerStamp;
+    return geometry;
+}
+
+SimBounds SimShape::computeBounds(const PhPose& pose) const {
+    switch (geometry.type) {
+        case LowGeometryType::kSphere: return {pose.p, PhVec3(geometry.radius)};
+        case LowGeometryType::kPlane: return planeBounds(pose);
+        case LowGeometryType::kCapsule:
+            return {pose.p, PhVec3(geometry.radius) + absolute(pose.rotate(kAxisX)) * geometry.halfHeight};
+        case LowGeometryType::kBox: return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
+        default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.p, PhVec3(0)};
+    }
+}
+
+}  // namespace ph

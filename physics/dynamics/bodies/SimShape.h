@@ -1,0 +1,38 @@
+#pragma once
+
+#include "physics/dynamics/DynShape.h"
+#include "physics/dynamics/broadphase/SimVolumeSet.h"
+#include "physics/dynamics/context/SimObject.h"
+
+namespace ph {
+
+/// An axis-aligned box by its centre and half sizes.
+struct SimBounds {
+    PhVec3 center;
+    PhVec3 extents;
+};
+
+/// Geometry without a place. Body shapes put it somewhere.
+class SimShape : public SimObject<DynObjectType::kShape> {
+public:
+    using SimObject::SimObject;
+
+    void init(const DynShapeDesc& desc);
+
+    const LowGeometry& getGeometry() const { return geometry; }
+    SimStamp getStamp() const { return stamp; }
+
+    /// For changing the geometry: has the bounds and the contacts that depend on it refreshed.
+    LowGeometry& editGeometry();
+
+    /// The tight world bounds of the shape at `pose`. Those of a plane are merely very large.
+    SimBounds computeBounds(const PhPose& pose) const;
+
+    SimVolumeSet volumes;
+
+private:
+    LowGeometry geometry;
+    SimStamp stamp = 0;
+};
+
+}  // namespace ph

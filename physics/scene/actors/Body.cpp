@@ -1,0 +1,404 @@
+#include "physics/scene/actors/Body.h"
+
+#include "physics/scene/Parameters.h"
+#include "physics/scene/Scene.h"
+
+namespace ph {
+namespace {
+
+/// Below this wake counter a body is dozing off.
+constexpr float kDozeInterval = kWakeInterval / 2;
+
+/// The axis times the angle of the shorter rotation that takes `from` to `to`, in world space.
+PhVec3 rotationBetween(const PhQuat& from, const PhQuat& to) {
+    PhQuat relative = to * from.conjugate();
+    if (relative.w < 0) relative = -relative;
+    constexpr float kNoRotation = 1e-8f;
+    const float sine = relative.vector().length();
+    return sine < kNoRotation ? PhVec3() : relative.vector() * (2 * std::atan2(sine, relative.w) / sine);
+}
+
+}  // namespace
+
+Body::Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom)
+    : RbActor(owningScene, false, desc),
+      atom(lowLevelAtom),
+      bodyFlags(desc.bodyFlags),
+      massLocalPose(desc.massLocalPose),
+      publishedAsleep(desc.wakeCounter <= 0),
+      wakeCounter(std::max(desc.wakeCounter, 0.0f)),
+      sleep(desc.sleep),
+      velocity{desc.linearVelocity, desc.angularVelocity},
+      inverseMass{desc.inverseMass, desc.inverseInertia},
+      damping{desc.linearDamping, desc.angularDamping},
+      maxAngularVelocitySquared(desc.maxAngularVelocitySquared),
+      ccdMotionThreshold(desc.ccdMotionThreshold) {
+    setGlobalPose(desc.actorPose);
+    setAtomVelocity(velocity);
+    sendPoseAndVelocity();
+    sendMassProperties();
+    setSolverIterationCount(desc.solverIterationCount);
+    setContactReportThreshold(desc.contactReportThreshold);
+    if (!isKinematic() && !bodyFlags.has(PhBodyFlag::kDisableGravity)) sendAcceleration({getScene().getGravity()});
+    setSleepRequested(publishedAsleep);
+    setActive(!publishedAsleep);
+}
+
+Body::~Body() {
+    DynAtomDestroy(atom);
+}
+
+void Body::setGlobalPose(const PhPose& pose) {
+    actorPose = pose;
+    placeActor(pose);
+    for (const auto& shape : getShapes()) shape->invalidateBounds();
+
+    // Being put somewhere is a move of no length: the body stays awake long enough for triggers to find it there.
+    if (isKinematic() && !targetPosition && !targetOrientation) kinematicState = KinematicState::kMoving;
+}
+
+void Body::placeActor(const PhPose& pose) {
+    cachedActorPose = pose;
+    ++poseStamp;
+    comPose = pose * massLocalPose;
+    comPose.q = comPose.q.unit();
+    poseDirty = true;
+    getScene().movedBodies.add(*this);
+}
+
+void Body::moveGlobalPose(const PhPose& pose) {
+    moveGlobalPosition(pose.p);
+    moveGlobalOrientation(pose.q);
+}
+
+void Body::moveGlobalPosition(const PhVec3& position) {
+    targetPosition = position;
+    getScene().movedBodies.add(*this);
+}
+
+void Body::moveGlobalOrientation(const PhQuat& orientation) {
+    targetOrientation = orientation;
+    getScene().movedBodies.add(*this);
+}
+
+void Body::setLinearVelocity(const PhVec3& linear) {
+    velocity.linear = linear;
+    setAtomVelocity({linear, atomVelocity.angular});
+}
+
+void Body::setAngularVelocity(const PhVec3& angular) {
+    velocity.angular = angular;
+    setAtomVelocity({atomVelocity.linear, angular});
+}
+
+void Body::setAtomVelocity(const DynVelocity& value) {
+    atomVelocity = value;
+    velocityDirty = true;
+    getScene().movedBodies.add(*this);
+}
+
+DynVelocity Body::perUnitMass(const PhVec3& force, const PhVec3& torque) const {
+    return {force * inverseMass.mass, comPose.rotate(multiply(comPose.inverseRotate(torque), inverseMass.inertia))};
+}
+
+void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode) {
+    using enum PhForceMode;
+    const bool dependsOnMass = mode == kForce || mode == kImpulse || mode == kSmoothImpulse;
+    const DynVelocity change = dependsOnMass ? perUnitMass(force, torque) : DynVelocity{force, torque};
+    switch (mode) {
+        case kForce:
+        case kAcceleration:
+            pendingForces.acceleration.linear += change.linear;
+            pendingForces.acceleration.angular += change.angular;
+            break;
+        case kImpulse:
+        case kVelocityChange:
+            setAtomVelocity({atomVelocity.linear + change.linear, atomVelocity.angular + change.angular});
+            break;
+        case kSmoothImpulse:
+        case kSmoothVelocityChange:
+            pendingForces.smoothVelocityChange.linear += change.linear;
+            pendingForces.smoothVelocityChange.angular += change.angular;
+            break;
+    }
+}
+
+void Body::addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode) {
+    addForceAndTorque(force, cross(position - comPose.p, force), mode);
+}
+
+void Body::setInverseMass(float value) {
+    inverseMass.mass = value;
+    sendMassProperties();
+}
+
+void Body::setInverseInertia(const PhVec3& value) {
+    inverseMass.inertia = value;
+    sendMassProperties();
+}
+
+void Body::setMassLocalPose(const PhPose& pose) {
+    massLocalPose = pose;
+    placeActor(actorPose);
+    for (const auto& shape : getShapes()) shape->updateLowLevelPose();
+}
+
+void Body::setLinearDamping(float value) {
+    damping.linear = value;
+    sendMassProperties();
+}
+
+void Body::setAngularDamping(float value) {
+    damping.angular = value;
+    sendMassProperties();
+}
+
+void Body::setMaxAngularVelocitySquared(float value) {
+    maxAngularVelocitySquared = value;
+    sendMassProperties();
+}
+
+void Body::sendMassProperties() {
+    const bool kinematic = isKinematic();
+    DynAtomSetVec(atom, kinematic ? DynInverseMass{} : inverseMass);
+    DynAtomSetVec(atom, kinematic ? DynDamping{} : damping);
+    DynAtomSetVec(atom, kinematic ? DynSpeedLimits{} : DynSpeedLimits{.angular = std::sqrt(maxAngularVelocitySquared)});
+}
+
+void Body::setSolverIterationCount(uint32_t count) {
+    solverIterationCount = count;
+    DynAtomSetInt(atom, DynAtomInt::kSolverIterationCount, count);
+}
+
+void Body::setContactReportThreshold(float threshold) {
+    contactReportThreshold = threshold;
+    DynAtomSetFloat(atom, DynAtomFloat::kContactReportThreshold, threshold);
+}
+
+void Body::setBodyFlags(PhBodyFlags flags) {
+    setKinematic(flags.has(PhBodyFlag::kKinematic));
+    bodyFlags = flags;
+}
+
+void Body::setKinematic(bool on) {
+    if (on == isKinematic()) return;
+    bodyFlags.set(PhBodyFlag::kKinematic, on);
+    targetPosition.reset();
+    targetOrientation.reset();
+    kinematicState = KinematicState::kResting;
+    pendingForces = {};
+
+    sendMassProperties();
+    sendAcceleration({});
+    sendAwakeState();
+    setSleepRequested(wakeCounter == 0);
+    getScene().movedBodies.add(*this);
+
+    // Pairs with static and kinematic actors are filtered out for a kinematic body, and needed by a dynamic one.
+    markInteractions();
+}
+
+void Body::setWakeCounter(float counter) {
+    publishedAsleep = counter < 0;
+    wakeCounter = std::max(counter, 0.0f);
+    sleepRequestStamp = publishedAsleep ? std::optional(getScene().getStepStamp()) : std::nullopt;
+    setSleepRequested(publishedAsleep);
+    setActive(!publishedAsleep);
+}
+
+void Body::wakeUp(float counter) {
+    if (counter <= wakeCounter || isBeingReleased()) return;
+    if (sleepRequestStamp && getScene().isWithinSleepRequestWindow(*sleepRequestStamp)) return;
+    wakeCounter = counter;
+    setSleepRequested(false);
+    setActive(true);
+}
+
+void Body::wakeIfDynamic() {
+    if (!isKinematic()) wakeUp();
+}
+
+void Body::countTouch(bool began, bool withStaticActor) {
+    const int32_t change = began ? 1 : -1;
+    touchingPairCount += change;
+    if (withStaticActor) staticTouchCount += change;
+}
+
+void Body::onActivate() {
+    sendAwakeState();
+    getScene().wokenBodies.add(*this);
+}
+
+void Body::onDeactivate() {
+    sendAwakeState();
+    getScene().sleptBodies.add(*this);
+}
+
+void Body::sendAwakeState() {
+    // A resting kinematic body sleeps on its own, yet must stay in the solver for the awake bodies that lean on it.
+    DynAtomSetInt(atom, DynAtomInt::kAwake, isActive() || (isKinematic() && hasActiveInteractions()));
+}
+
+void Body::setSleepRequested(bool requested) {
+    if (std::exchange(sleepRequested, requested) != requested) {
+        DynAtomSetInt(atom, DynAtomInt::kSleepRequested, requested);
+    }
+}
+
+void Body::applyKinematicTarget(const SubstepTime& time) {
+    if (!isKinematic() || !time.isFirst) return;
+
+    if (!targetPosition && !targetOrientation) {
+        kinematicState =
+            kinematicState == KinematicState::kMoving ? KinematicState::kArrived : KinematicState::kResting;
+        if (kinematicState == KinematicState::kResting) setActive(false);
+        wakeCounter = 0;
+        setSleepRequested(true);
+        setAtomVelocity({});
+        return;
+    }
+
+    arrivalPose = {targetOrientation.value_or(cachedActorPose.q), targetPosition.value_or(cachedActorPose.p)};
+    targetPosition.reset();
+    targetOrientation.reset();
+    kinematicState = KinematicState::kMoving;
+    setSleepRequested(false);
+    setActive(true);
+    setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - comPose.p) * time.inverseCallTime,
+                     rotationBetween(cachedActorPose.q, arrivalPose.q) * time.inverseCallTime});
+}
+
+void Body::sendPoseAndVelocity() {
+    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, comPose);
+    if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, atomVelocity);
+}
+
+void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
+    const auto& [acceleration, smoothChange] = pendingForces;
+    PhVec3 linear = acceleration.linear + smoothChange.linear * time.inverseCallTime;
+    if (!bodyFlags.has(PhBodyFlag::kDisableGravity)) linear += getScene().getGravity();
+
+    // Lightening the bodies inside a pile lets the solver hold it up in fewer iterations.
+    if (islandIsSupported && touchingPairCount > 1 && sdkParameters.isOn(PhParameter::kShareForcesOverPairs)) {
+        linear /= static_cast<float>(touchingPairCount);
+    }
+    sendAcceleration({linear, acceleration.angular + smoothChange.angular * time.inverseCallTime});
+    if (time.isLast) pendingForces = {};
+}
+
+void Body::sendAcceleration(const DynAcceleration& value) {
+    if (value.linear == sentAcceleration.linear && value.angular == sentAcceleration.angular) return;
+    sentAcceleration = value;
+    DynAtomSetVec(atom, value);
+}
+
+void Body::afterIntegration(const SubstepTime& time) {
+    if (isKinematic()) {
+        getScene().movedBodies.add(*this);
+        if (kinematicState != KinematicState::kMoving) return;
+        // Integration gets there only up to rounding, which would add up over many moves.
+        if (time.isLast) return placeActor(arrivalPose);
+    }
+
+    const PhPose previousComPose = comPose;
+    DynAtomState state;
+    DynAtomGetVec(atom, state);
+    comPose = state.pose;
+    atomVelocity = state.velocity;
+
+    if (!isKinematic()) {
+        applyFreezeFlags(previousComPose, time.dt);
+        updateSleep(previousComPose, time.dt);
+    }
+    cachedActorPose = comPose * massLocalPose.inverse();
+    ++poseStamp;
+}
+
+void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
+    using enum PhBodyFlag;
+    if (!bodyFlags.has({kFrozenPosition, kFrozenRotation})) return;
+
+    constexpr PhBodyFlag kPositionFlags[] = {kFrozenPositionX, kFrozenPositionY, kFrozenPositionZ};
+    constexpr PhBodyFlag kRotationFlags[] = {kFrozenRotationX, kFrozenRotationY, kFrozenRotationZ};
+    DynVelocity remaining = atomVelocity;
+    PhVec3 rotation = rotationBetween(previousComPose.q, comPose.q) / dt;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (bodyFlags.has(kPositionFlags[axis])) {
+            remaining.linear[axis] = 0;
+            comPose.p[axis] = previousComPose.p[axis];
+        }
+        if (bodyFlags.has(kRotationFlags[axis])) remaining.angular[axis] = rotation[axis] = 0;
+    }
+    if (bodyFlags.has(kFrozenRotation)) {
+        const float angle = rotation.unitize() * dt;
+        comPose.q = (PhQuat::fromAxisAngle(rotation, angle) * previousComPose.q).unit();
+    }
+    poseDirty = true;
+    setAtomVelocity(remaining);
+}
+
+void Body::updateSleep(const PhPose& previousComPose, float dt) {
+    const bool usesEnergy = bodyFlags.has(PhBodyFlag::kEnergySleepTest);
+    if (usesEnergy && wakeCounter < kDozeInterval) runEnergySleepTest(previousComPose, dt);
+
+    if (!usesEnergy && !isSlow()) {
+        wakeUp();
+    } else if (wakeCounter > dt) {
+        wakeCounter -= dt;
+    } else {
+        wakeCounter = 0;
+        energySleepMotion = {};
+        setSleepRequested(true);
+    }
+
+    if (sleep.damping > 0 && wakeCounter < kDozeInterval) {
+        constexpr float kMinShare = 0.05f;
+        const float scale = std::pow(std::max(wakeCounter / kDozeInterval, kMinShare), dt * sleep.damping);
+        setAtomVelocity({atomVelocity.linear * scale, atomVelocity.angular * scale});
+    }
+}
+
+// Velocities are summed, not their energies, so that jitter cancels out while a slow creep adds up.
+void Body::runEnergySleepTest(const PhPose& previousComPose, float dt) {
+    energySleepMotion.linear += (comPose.p - previousComPose.p) / dt;
+    energySleepMotion.angular += comPose.inverseRotate(rotationBetween(previousComPose.q, comPose.q)) / dt;
+
+    float angularTerm = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float inverseInertia = inverseMass.inertia[axis];
+        if (inverseInertia != 0) angularTerm += square(energySleepMotion.angular[axis]) / inverseInertia;
+    }
+    const float energy = 0.5f * (energySleepMotion.linear.lengthSquared() + inverseMass.mass * angularTerm);
+    const auto pairs = static_cast<float>(1 + getNbInteractions(InteractionType::kShapePair));
+    const float threshold = pairs * sleep.energyThreshold;
+    if (energy <= threshold) return;
+
+    wakeUp(dt * pairs + std::min(energy / threshold, 2.0f) * kDozeInterval);
+    energySleepMotion = {};
+}
+
+bool Body::isSlow() {
+    DynVelocity tested = atomVelocity;
+    if (bodyFlags.has(PhBodyFlag::kSmoothSleepVelocity)) {
+        const auto smooth = [](PhVec3& average, const PhVec3& value) {
+            constexpr float kNewShare = 0.1f;
+            const PhVec3 old = std::exchange(average, lerp(average, value, kNewShare));
+            return (old + average) * 0.5f;
+        };
+        tested = {smooth(velocityAverage.linear, tested.linear), smooth(velocityAverage.angular, tested.angular)};
+    }
+    return tested.linear.lengthSquared() < sleep.linearVelocitySquared &&
+           tested.angular.lengthSquared() < sleep.angularVelocitySquared;
+}
+
+void Body::publishResults() {
+    publishedAsleep = !isActive();
+    if (publishedAsleep) {
+        atomVelocity = {};
+        DynAtomSetVec(atom, atomVelocity);
+    }
+    actorPose = cachedActorPose;
+    velocity = atomVelocity;
+}
+
+}  // namespace ph

@@ -1,0 +1,219 @@
+#pragma once
+
+#include <optional>
+
+#include "physics/dynamics/DynAtom.h"
+#include "physics/scene/actors/RbActor.h"
+
+namespace ph {
+
+/// When a body counts as being at rest.
+struct SleepSettings {
+    float linearVelocitySquared = 0.0225f;  ///< The velocity test: the body must be slower than both.
+    float angularVelocitySquared = 0.0196f;
+    float energyThreshold = 0.005f;  ///< The energy test: per unit of mass and per pair the body is part of.
+    float damping = 0;               ///< Slows a body down while it dozes off.
+};
+
+struct BodyDesc : RbActorDesc {
+    PhPose actorPose{};
+    PhPose massLocalPose{};  ///< The centre of mass and the principal axes, in the actor's frame.
+    PhVec3 linearVelocity{};
+    PhVec3 angularVelocity{};
+    float wakeCounter = kWakeInterval;  ///< Zero or less creates the body asleep.
+    float linearDamping = 0;
+    float angularDamping = 0;
+    float inverseMass = 1;
+    PhVec3 inverseInertia{1, 1, 1};  ///< Along the principal axes.
+    float maxAngularVelocitySquared = 49;
+    float ccdMotionThreshold = 0;
+    float contactReportThreshold = kMaxFloat;
+    SleepSettings sleep{};
+    PhBodyFlags bodyFlags{};
+    uint32_t solverIterationCount = 4;
+};
+
+/// Where a substep stands within its simulate call.
+struct SubstepTime {
+    float dt;               ///< Seconds.
+    float inverseCallTime;  ///< One over the length of all substeps of the call.
+    bool isFirst;
+    bool isLast;
+};
+
+/// A dynamic or kinematic rigid body, mirrored in one low-level atom.
+///
+/// It keeps its motion twice. The getters answer with the published pose and velocities, which change only when they
+/// are set and when results are fetched; the step works on a copy of its own. No setter wakes the body.
+class Body final : public RbActor {
+public:
+    /// Use `Scene::createBody`.
+    Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom);
+    ~Body();
+
+    const PhPose& getGlobalPose() const { return actorPose; }
+    const PhVec3& getGlobalPosition() const { return actorPose.p; }
+    const PhQuat& getGlobalOrientation() const { return actorPose.q; }
+    void setGlobalPose(const PhPose& pose);
+    void setGlobalPosition(const PhVec3& position) { setGlobalPose({actorPose.q, position}); }
+    void setGlobalOrientation(const PhQuat& orientation) { setGlobalPose({orientation, actorPose.p}); }
+
+    /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
+    void moveGlobalPose(const PhPose& pose);
+    void moveGlobalPosition(const PhVec3& position);
+    void moveGlobalOrientation(const PhQuat& orientation);
+
+    const PhVec3& getLinearVelocity() const { return velocity.linear; }
+    const PhVec3& getAngularVelocity() const { return velocity.angular; }
+    void setLinearVelocity(const PhVec3& linear);
+    void setAngularVelocity(const PhVec3& angular);
+
+    /// In world space. The effect shows when the results of the next simulate call are fetched.
+    void addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode);
+    void addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode);
+
+    float getInverseMass() const { return inverseMass.mass; }
+    const PhVec3& getInverseInertia() const { return inverseMass.inertia; }
+    void setInverseMass(float value);
+    void setInverseInertia(const PhVec3& value);
+
+    /// Moves the centre of mass within the actor; the actor stays where it is.
+    const PhPose& getMassLocalPose() const { return massLocalPose; }
+    void setMassLocalPose(const PhPose& pose);
+    void setMassLocalPosition(const PhVec3& position) { setMassLocalPose({massLocalPose.q, position}); }
+    void setMassLocalOrientation(const PhQuat& orientation) { setMassLocalPose({orientation, massLocalPose.p}); }
+
+    float getLinearDamping() const { return damping.linear; }
+    float getAngularDamping() const { return damping.angular; }
+    void setLinearDamping(float value);
+    void setAngularDamping(float value);
+
+    float getMaxAngularVelocitySquared() const { return maxAngularVelocitySquared; }
+    void setMaxAngularVelocitySquared(float value);
+
+    uint32_t getSolverIterationCount() const { return solverIterationCount; }
+    void setSolverIterationCount(uint32_t count);
+
+    float getCCDMotionThreshold() const { return ccdMotionThreshold; }
+    void setCCDMotionThreshold(float threshold) { ccdMotionThreshold = threshold; }
+
+    /// The contact impulse above which a pair of this body makes the "above threshold" reports.
+    float getContactReportThreshold() const { return contactReportThreshold; }
+    void setContactReportThreshold(float threshold);
+
+    /// Changing `PhBodyFlag::kKinematic` converts the body.
+    PhBodyFlags getBodyFlags() const { return bodyFlags; }
+    void setBodyFlags(PhBodyFlags flags);
+    bool isKinematic() const { return bodyFlags.has(PhBodyFlag::kKinematic); }
+    void setKinematic(bool on);
+
+    const SleepSettings& getSleepSettings() const { return sleep; }
+    void setSleepSettings(const SleepSettings& settings) { sleep = settings; }
+
+    /// The published state, like the pose.
+    bool isSleeping() const { return publishedAsleep; }
+
+    /// Seconds of rest until the body is ready to sleep. A negative value puts it to sleep now, and keeps lost
+    /// contacts from waking it during the next simulate call; any other value wakes it.
+    float getWakeCounter() const { return wakeCounter; }
+    void setWakeCounter(float counter);
+
+    // The step's side.
+
+    DynHandle getAtom() const { return atom; }
+    const PhPose& getComPose() const { return comPose; }
+    const PhPose& getCachedActorPose() const { return cachedActorPose; }
+
+    /// Changes whenever `getCachedActorPose` does.
+    uint32_t getPoseStamp() const { return poseStamp; }
+
+    /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
+    void wakeUp(float counter = kWakeInterval);
+    void wakeIfDynamic();
+
+    /// One of its shape pairs began or ceased to touch.
+    void countTouch(bool began, bool withStaticActor);
+
+private:
+    friend class Scene;
+
+    /// A kinematic body stays awake for one call after it moved, so that triggers see where it arrived.
+    enum class KinematicState : uint8_t { kResting, kMoving, kArrived };
+
+    /// Forces and smooth impulses since the last simulate call, per unit of mass or inertia.
+    struct PendingForces {
+        DynAcceleration acceleration;
+        DynVelocity smoothVelocityChange;
+    };
+
+    bool isReadyToSleep() const override { return wakeCounter == 0 && kinematicState == KinematicState::kResting; }
+    bool isDynamicSimulated() const override { return !isKinematic(); }
+    bool touchesStaticActor() const override { return staticTouchCount != 0; }
+    void onActivate() override;
+    void onDeactivate() override;
+    void onActiveInteractionsChanged() override { sendAwakeState(); }
+
+    // One substep, in the order of the calls.
+    void applyKinematicTarget(const SubstepTime& time);
+    void sendPoseAndVelocity();
+    void sendForces(const SubstepTime& time, bool islandIsSupported);
+    void afterIntegration(const SubstepTime& time);
+
+    /// Makes the step's state the published one. A body that fell asleep comes to a halt.
+    void publishResults();
+
+    void placeActor(const PhPose& pose);
+    void setAtomVelocity(const DynVelocity& value);
+    void sendMassProperties();
+    void sendAwakeState();
+    void sendAcceleration(const DynAcceleration& value);
+    void setSleepRequested(bool requested);
+    DynVelocity perUnitMass(const PhVec3& force, const PhVec3& torque) const;
+    void applyFreezeFlags(const PhPose& previousComPose, float dt);
+    void updateSleep(const PhPose& previousComPose, float dt);
+    void runEnergySleepTest(const PhPose& previousComPose, float dt);
+    bool isSlow();
+
+    // What a step reads and writes comes first.
+    DynHandle atom;
+    PhBodyFlags bodyFlags;
+    PhPose comPose;  ///< The centre of mass and principal axes in the world: the atom's pose.
+    PhPose cachedActorPose;
+    PhPose massLocalPose;
+    DynVelocity atomVelocity;
+    DynAcceleration sentAcceleration;
+    PendingForces pendingForces;
+    uint32_t poseStamp = 0;
+    int32_t touchingPairCount = 0;
+    int32_t staticTouchCount = 0;
+    bool poseDirty = false;  ///< The atom does not have `comPose` yet.
+    bool velocityDirty = false;
+    bool sleepRequested = false;  ///< As the atom was last told.
+    bool publishedAsleep;
+    KinematicState kinematicState = KinematicState::kResting;
+
+    float wakeCounter;
+    SleepSettings sleep;
+    std::optional<int32_t> sleepRequestStamp;  ///< The step at which the user put the body to sleep.
+    DynVelocity velocityAverage;
+    DynVelocity energySleepMotion;  ///< Summed while the body dozes off; the angular part is in the mass frame.
+
+    PhPose actorPose;
+    DynVelocity velocity;
+    DynInverseMass inverseMass;
+    DynDamping damping;
+    float maxAngularVelocitySquared;
+    float ccdMotionThreshold;
+    float contactReportThreshold = kMaxFloat;
+    uint32_t solverIterationCount = 0;
+
+    std::optional<PhVec3> targetPosition;
+    std::optional<PhQuat> targetOrientation;
+    PhPose arrivalPose;  ///< Where the running kinematic move ends.
+
+    ListSlot movedSlot;
+    ListSlot sleptSlot;
+    ListSlot wokenSlot;
+};
+
+}  // namespace ph

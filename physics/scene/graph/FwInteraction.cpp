@@ -1,0 +1,17 @@
+#include "physics/scene/graph/FwInteraction.h"
+
+#include "physics/scene/graph/FwActor.h"
+
+namespace ph {
+
+bool FwInteraction::isActive() const {
+    return actors[0]->isActive() || actors[1]->isActive();
+}
+
+void FwInteraction::setCounted(bool on) {
+    if (on == counted) return;
+    counted = on;
+    for (FwActor* actor : actors) actor->countedInteractions += on ? 1 : -1;
+}
+
+}  // namespace ph

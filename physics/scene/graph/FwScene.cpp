@@ -1,0 +1,116 @@
+#include "physics/scene/graph/FwScene.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "physics/dynamics/DynContext.h"
+
+namespace ph {
+
+FwScene::~FwScene() {
+    DynContextDestroy(context);
+}
+
+void FwScene::addInteraction(FwInteraction& interaction) {
+    interactions[static_cast<size_t>(interaction.getType())].add(interaction);
+    for (FwActor* actor : interaction.actors) actor->addInteraction(interaction);
+    setInteractionActive(interaction, interaction.isActive());
+}
+
+void FwScene::removeInteraction(FwInteraction& interaction) {
+    interaction.setCounted(false);
+    setInteractionActive(interaction, false);
+    for (FwActor* actor : interaction.actors) actor->removeInteraction(interaction);
+    interactions[static_cast<size_t>(interaction.getType())].remove(interaction);
+}
+
+std::span<FwInteraction* const> FwScene::getInteractions(InteractionType type) const {
+    return interactions[static_cast<size_t>(type)].all();
+}
+
+std::span<FwInteraction* const> FwScene::getActiveInteractions(InteractionType type) const {
+    return interactions[static_cast<size_t>(type)].active();
+}
+
+void FwScene::actorActivityChanged(FwActor& actor) {
+    actors.setActive(actor, actor.isActive());
+    for (FwInteraction* interaction : actor.getInteractions()) {
+        setInteractionActive(*interaction, interaction->isActive());
+        interaction->onActorActivityChanged();
+    }
+}
+
+void FwScene::setInteractionActive(FwInteraction& interaction, bool active) {
+    if (!interactions[static_cast<size_t>(interaction.getType())].setActive(interaction, active)) return;
+    if (active) {
+        interaction.onActivate();
+    } else {
+        interaction.onDeactivate();
+    }
+    for (FwActor* actor : interaction.actors) actor->countInteractionActivity(active);
+}
+
+void FwScene::buildIslands(bool keepAwake) {
+    ++visitStamp;
+    firstIslandIdOfPass = lastIslandId + 1;
+    islands.clear();
+    islandActors.clear();
+
+    // Waking and sleeping reorder the actor list, so walk a copy.
+    scratchActors.assign(actors.active().begin(), actors.active().end());
+    for (FwActor* actor : scratchActors) {
+        if (actor->visitStamp == visitStamp) continue;
+        const bool mayHaveNeighbours = actor->countedInteractions != 0 && actor->bodyInteractions != 0;
+        if (mayHaveNeighbours || actor->isDynamicSimulated()) growIsland(*actor, keepAwake);
+    }
+}
+
+void FwScene::growIsland(FwActor& seed, bool keepAwake) {
+    const size_t start = islandActors.size();
+    appendConnected(seed, islandActors);
+    const std::span<FwActor* const> members = std::span(islandActors).subspan(start);
+
+    const bool sleeps = !keepAwake && std::ranges::all_of(members, std::mem_fn(&FwActor::isReadyToSleep));
+    for (FwActor* actor : members) actor->setActive(!sleeps);
+    if (sleeps || (members.size() == 1 && !seed.isDynamicSimulated())) {
+        islandActors.resize(start);
+        return;
+    }
+
+    ++lastIslandId;
+    for (FwActor* actor : members) actor->islandId = lastIslandId;
+    islands.push_back({static_cast<uint32_t>(start), static_cast<uint32_t>(members.size()),
+                       std::ranges::any_of(members, std::mem_fn(&FwActor::touchesStaticActor))});
+}
+
+void FwScene::appendConnected(FwActor& seed, PhArray<FwActor*>& found) {
+    const auto visit = [&](FwActor& actor) {
+        if (std::exchange(actor.visitStamp, visitStamp) != visitStamp) found.push_back(&actor);
+    };
+
+    // The list doubles as the queue of a breadth-first walk.
+    size_t next = found.size();
+    for (visit(seed); next < found.size(); ++next) {
+        const FwActor& actor = *found[next];
+        for (const FwInteraction* interaction : actor.getBodyInteractions()) {
+            if (interaction->isCounted()) visit(interaction->getOtherActor(actor));
+        }
+    }
+}
+
+std::span<FwActor* const> FwScene::getIslandActors(const Island& island) const {
+    return std::span(islandActors).subspan(island.start, island.size);
+}
+
+bool FwScene::shareIsland(const FwActor& a, const FwActor& b) const {
+    return a.islandId >= firstIslandIdOfPass && a.islandId == b.islandId;
+}
+
+std::span<FwActor* const> FwScene::buildIsland(FwActor& actor) {
+    ++visitStamp;
+    scratchActors.clear();
+    appendConnected(actor, scratchActors);
+    return scratchActors;
+}
+
+}  // namespace ph

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "physics/dynamics/DynHandle.h"
+#include "physics/scene/graph/FwActor.h"
+
+namespace ph {
+
+/// The graph of a scene's actors and interactions, and the low-level context that mirrors it. It knows which of them
+/// are active, so that a step costs nothing for what sleeps, and it decides who sleeps: connected bodies form an
+/// island, and an island sleeps and wakes as a whole.
+class FwScene {
+public:
+    /// Awake actors that are connected by counted interactions.
+    struct Island {
+        uint32_t start;  ///< Of its actors in the island actor list.
+        uint32_t size;
+        bool touchesStaticActor;
+    };
+
+    /// Takes over the context.
+    explicit FwScene(DynHandle lowLevelContext) : context(lowLevelContext) {}
+    ~FwScene();
+    FwScene(const FwScene&) = delete;
+    FwScene& operator=(const FwScene&) = delete;
+
+    DynHandle getContext() const { return context; }
+
+    std::span<FwActor* const> getActors() const { return actors.all(); }
+    std::span<FwActor* const> getActiveActors() const { return actors.active(); }
+
+    void addInteraction(FwInteraction& interaction);
+    void removeInteraction(FwInteraction& interaction);
+    std::span<FwInteraction* const> getInteractions(InteractionType type) const;
+    std::span<FwInteraction* const> getActiveInteractions(InteractionType type) const;
+
+    /// Wakes every body that is connected to an awake one and, unless `keepAwake`, puts to sleep the islands whose
+    /// actors are all ready. The islands that remain are valid until an actor is removed.
+    void buildIslands(bool keepAwake);
+    std::span<const Island> getIslands() const { return islands; }
+    std::span<FwActor* const> getIslandActors(const Island& island) const;
+
+    /// Whether the last `buildIslands` put the two into one island.
+    bool shareIsland(const FwActor& a, const FwActor& b) const;
+
+    /// The actor and all bodies connected to it, awake or not; valid until the next call.
+    std::span<FwActor* const> buildIsland(FwActor& actor);
+
+private:
+    friend class FwActor;
+    using InteractionList = ActivityList<FwInteraction, &FwInteraction::sceneSlot>;
+
+    void addActor(FwActor& actor) { actors.add(actor); }
+    void removeActor(FwActor& actor) { actors.remove(actor); }
+    void actorActivityChanged(FwActor& actor);
+    void setInteractionActive(FwInteraction& interaction, bool active);
+
+    void appendConnected(FwActor& seed, PhArray<FwActor*>& found);
+    void growIsland(FwActor& seed, bool keepAwake);
+
+    DynHandle context;
+    ActivityList<FwActor, &FwActor::sceneSlot> actors;
+    std::array<InteractionList, kInteractionTypeCount> interactions;
+
+    PhArray<Island> islands;
+    PhArray<FwActor*> islandActors;
+    PhArray<FwActor*> scratchActors;
+    uint64_t visitStamp = 0;
+    uint64_t lastIslandId = 0;
+    uint64_t firstIslandIdOfPass = 1;
+};
+
+}  // namespace ph

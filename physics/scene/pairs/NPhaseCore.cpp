@@ -1,0 +1,265 @@
+#include "physics/scene/pairs/NPhaseCore.h"
+
+#include "physics/foundation/SwapRemove.h"
+#include "physics/scene/Parameters.h"
+#include "physics/scene/Scene.h"
+#include "physics/scene/pairs/CollisionMap.h"
+
+namespace ph {
+namespace {
+
+/// The same for both orders of the two atoms.
+std::pair<DynHandle, DynHandle> sortKey(const DynAtomPair& pair) {
+    return std::minmax(pair.atom0, pair.atom1);
+}
+
+DynHandle atomOf(const Body* body) {
+    return body != nullptr ? body->getAtom() : kDynNoHandle;
+}
+
+}  // namespace
+
+void NPhaseCore::processDirtyInteractions(bool all) {
+    if (all) {
+        for (FwActor* actor : scene.getFwScene().getActors()) static_cast<RbActor*>(actor)->markInteractions();
+    }
+    while (!dirtyList.empty()) {
+        CoreInteraction& interaction = dirtyList.back();
+        dirtyList.remove(interaction);
+        processDirtyInteraction(static_cast<ElementInteraction&>(interaction));
+    }
+}
+
+void NPhaseCore::processDirtyInteraction(ElementInteraction& interaction) {
+    const DirtyFlags dirty = std::exchange(interaction.dirtyFlags, {});
+    const FilterPair pair{&interaction.getShape(0), &interaction.getShape(1), &interaction};
+    const bool userDecides = usesUserFilter(*pair.shape0, *pair.shape1);
+    if (userDecides && dirty.has(DirtyBit::kUserFilter)) {
+        interaction.awaitsUserFilter = true;
+        queueUserActorPairFilter(pair);
+    } else {
+        applyFilter(pair, userDecides && interaction.filteredByUser);
+    }
+}
+
+void NPhaseCore::onOverlapCreated(Shape& a, Shape& b) {
+    if (&a.getActor() == &b.getActor()) return;
+    if (usesUserFilter(a, b)) {
+        queueUserActorPairFilter({&a, &b, nullptr});
+    } else {
+        applyFilter({&a, &b, nullptr}, false);
+    }
+}
+
+void NPhaseCore::onOverlapRemoved(Shape& a, Shape& b) {
+    if (a.getInteractions().size() > b.getInteractions().size()) return onOverlapRemoved(b, a);
+    for (ElementInteraction* interaction : a.getInteractions()) {
+        if (&interaction->getOtherShape(a) == &b) return releaseInteraction(*interaction);
+    }
+}
+
+bool NPhaseCore::usesUserFilter(const Shape& a, const Shape& b) const {
+    const PhActorFlags flags = a.getActor().getActorFlags() | b.getActor().getActorFlags();
+    return flags.has(PhActorFlag::kFilterActorPairs) && scene.getCallbacks().actorPairFiltering != nullptr;
+}
+
+void NPhaseCore::queueUserActorPairFilter(const FilterPair& pair) {
+    filterRequests.push_back({.actors = {pair.shape0->getActor().getOwner(), pair.shape1->getActor().getOwner()}});
+    filterPairs.push_back(pair);
+}
+
+void NPhaseCore::processUserActorPairFiltering() {
+    if (filterRequests.empty()) return;
+    scene.getCallbacks().actorPairFiltering->filterActorPairs(filterRequests);
+    for (size_t i = 0; i < filterPairs.size(); ++i) {
+        if (filterPairs[i].interaction != nullptr) filterPairs[i].interaction->awaitsUserFilter = false;
+        applyFilter(filterPairs[i], filterRequests[i].filtered);
+    }
+    filterRequests.clear();
+    filterPairs.clear();
+}
+
+void NPhaseCore::applyFilter(const FilterPair& pair, bool filteredByUser) {
+    const InteractionType type =
+        filteredByUser ? InteractionType::kMarker : CollisionMap::classifyPair(*pair.shape0, *pair.shape1);
+
+    ElementInteraction* interaction = pair.interaction;
+    if (interaction == nullptr || interaction->getType() != type) {
+        if (interaction != nullptr) releaseInteraction(*interaction);
+        interaction = &createInteraction(*pair.shape0, *pair.shape1, type);
+    }
+    interaction->filteredByUser = filteredByUser;
+    interaction->updateState();
+}
+
+ElementInteraction& NPhaseCore::createInteraction(Shape& a, Shape& b, InteractionType type) {
+    ElementInteraction* interaction = nullptr;
+    switch (type) {
+        case InteractionType::kShapePair: interaction = &createShapePair(a, b); break;
+        case InteractionType::kTrigger: interaction = triggers.construct(a, b); break;
+        case InteractionType::kMarker: interaction = markers.construct(a, b); break;
+    }
+    interaction->registerInteraction();
+    if (type != InteractionType::kMarker) scene.stats.pairs.add(1);
+    return *interaction;
+}
+
+ShapeInstancePairLL& NPhaseCore::createShapePair(Shape& a, Shape& b) {
+    ActorPair& actorPair = findOrCreateActorPair(a.getActor(), b.getActor());
+    ++actorPair.shapePairCount;
+    const bool inOrder = &actorPair.getActor(0) == &a.getActor();
+    return *shapePairs.construct(inOrder ? a : b, inOrder ? b : a, actorPair);
+}
+
+ActorPair& NPhaseCore::findOrCreateActorPair(RbActor& a, RbActor& b) {
+    const RbActor& searched = a.getInteractions().size() <= b.getInteractions().size() ? a : b;
+    for (FwInteraction* interaction : searched.getInteractions()) {
+        if (interaction->getType() != InteractionType::kShapePair) continue;
+        ActorPair& pair = static_cast<ShapeInstancePair*>(interaction)->getActorPair();
+        if (pair.involves(a) && pair.involves(b)) return pair;
+    }
+    return *actorPairs.construct(a, b);
+}
+
+void NPhaseCore::releaseInteraction(ElementInteraction& interaction) {
+    dirtyList.remove(interaction);
+    if (interaction.awaitsUserFilter) {
+        const auto index = std::ranges::find(filterPairs, &interaction, &FilterPair::interaction) - filterPairs.begin();
+        swapRemoveAt(filterPairs, index);
+        swapRemoveAt(filterRequests, index);
+    }
+    interaction.unregisterInteraction();
+
+    const InteractionType type = interaction.getType();
+    if (type != InteractionType::kMarker) scene.stats.pairs.add(-1);
+    switch (type) {
+        case InteractionType::kShapePair: return releaseShapePair(static_cast<ShapeInstancePairLL&>(interaction));
+        case InteractionType::kTrigger: return triggers.destroy(static_cast<TriggerInteraction*>(&interaction));
+        case InteractionType::kMarker: return markers.destroy(static_cast<ElementInteractionMarker*>(&interaction));
+    }
+}
+
+void NPhaseCore::releaseShapePair(ShapeInstancePairLL& pair) {
+    ActorPair& actorPair = pair.getActorPair();
+    const bool actorsRemain = !actorPair.getActor(0).isBeingReleased() && !actorPair.getActor(1).isBeingReleased();
+    const bool endsTouch = pair.isTouching() || pair.lostTouchThisStep();
+    if (actorsRemain && endsTouch &&
+        actorPair.notifyFlags().has({PhContactPairFlag::kEndTouch, PhContactPairFlag::kEndTouchAboveThreshold})) {
+        pair.gatherContactReport();
+        reportQueue.add(actorPair);
+    }
+
+    pair.separate();
+    shapePairs.destroy(&pair);
+    --actorPair.shapePairCount;
+    destroyIfUnused(actorPair);
+}
+
+void NPhaseCore::destroyIfUnused(ActorPair& pair) {
+    if (pair.shapePairCount == 0 && !pair.queueSlot.isListed()) actorPairs.destroy(&pair);
+}
+
+void NPhaseCore::onShapeRemoved(Shape& shape) {
+    while (!shape.getInteractions().empty()) releaseInteraction(*shape.getInteractions().back());
+    triggerPairs.removeShape(shape);
+    for (ActorPair* pair : reportQueue.all()) {
+        if (!pair->involves(shape.getActor())) continue;
+        ContactStreamIterator::markShapeDeleted(pair->getReport().contacts.getStream(), shape.getPublicShape());
+    }
+}
+
+void NPhaseCore::onActorRemoved(const RbActor& actor) {
+    for (size_t i = reportQueue.size(); i-- > 0;) {
+        ActorPair& pair = *reportQueue.all()[i];
+        if (pair.involves(actor)) popReportQueue(pair);
+    }
+}
+
+void NPhaseCore::runNarrowPhase() {
+    for (const FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kTrigger)) {
+        const auto pair = static_cast<const TriggerInteraction*>(interaction)->testTriggerPair();
+        if (pair) triggerPairs.addCurrent(*pair);
+    }
+    // Before anybody else wakes, so that the awake actors are exactly those whose pairs were tested.
+    triggerPairs.updateTriggerEvents(reports);
+}
+
+void NPhaseCore::setReportListed(ShapeInstancePair& pair, bool listed) {
+    if (listed) {
+        reportList.add(pair);
+    } else {
+        reportList.remove(pair);
+    }
+}
+
+void NPhaseCore::processContacts() {
+    // By index: the user may wake bodies from the modification callback, which lists more pairs.
+    for (size_t i = 0; i < reportList.size(); ++i) reportList.all()[i]->processContacts();
+}
+
+void NPhaseCore::readTouchChanges() {
+    const DynHandle context = scene.getFwScene().getContext();
+    const DynTouchEventCounts counts = DynContextGetTouchEventCounts(context);
+    touchScratch.resize(counts.started + counts.stopped);
+    DynContextGetTouchEvents(context, touchScratch.data(), touchScratch.data() + counts.started);
+    for (size_t i = 0; i < touchScratch.size(); ++i) {
+        static_cast<ShapeInstancePairLL*>(touchScratch[i].userData)->setTouching(i < counts.started);
+    }
+}
+
+void NPhaseCore::readForceThresholds() {
+    const DynHandle context = scene.getFwScene().getContext();
+    atomPairScratch.resize(DynContextGetAtomPairCount(context));
+    if (atomPairScratch.empty() || scene.getCallbacks().contactReport == nullptr) return;
+    DynContextGetAtomPairs(context, atomPairScratch.data());
+    std::ranges::sort(atomPairScratch, {}, sortKey);
+
+    for (ShapeInstancePair* pair : reportList.all()) {
+        const auto key = sortKey({atomOf(pair->getBody(0)), atomOf(pair->getBody(1))});
+        if (pair->isTouching() && std::ranges::binary_search(atomPairScratch, key, {}, sortKey)) {
+            pair->getActorPair().markAboveThreshold();
+        }
+    }
+}
+
+void NPhaseCore::fireContactReports() {
+    const bool hasListener = scene.getCallbacks().contactReport != nullptr;
+    if (hasListener || sdkParameters.drawsContacts()) {
+        for (ShapeInstancePair* pair : reportList.all()) {
+            ActorPair& actorPair = pair->getActorPair();
+            const bool partedLast = pair->lostTouchThisStep() && !actorPair.isTouching();
+            if (!pair->isTouching() && !partedLast) continue;
+            pair->gatherContactReport();
+            reportQueue.add(actorPair);
+        }
+    }
+
+    if (hasListener) {
+        for (ActorPair* pair : reportQueue.all()) emitActorPairReport(*pair);
+    }
+    while (!reportQueue.empty()) popReportQueue(reportQueue.back());
+}
+
+void NPhaseCore::emitActorPairReport(ActorPair& pair) {
+    const PhContactPairFlags events = pair.takeTouchEvents() & pair.notifyFlags();
+    if (!events.any()) return;
+    const ActorPairReport& report = pair.getReport();
+    reports.addContactReport({.actors = {pair.getActor(0).getOwner(), pair.getActor(1).getOwner()},
+                              .stream = report.contacts.getStream(),
+                              .normalForceSum = report.normalForceSum,
+                              .frictionForceSum = report.frictionForceSum},
+                             events);
+}
+
+void NPhaseCore::popReportQueue(ActorPair& pair) {
+    reportQueue.remove(pair);
+    destroyIfUnused(pair);
+}
+
+void NPhaseCore::visualizeContacts(DebugGeometryBuffer& buffer) {
+    if (!sdkParameters.drawsContacts()) return;
+    ++drawingId;
+    for (ShapeInstancePair* pair : reportList.all()) pair->getActorPair().visualize(buffer, drawingId);
+}
+
+}  // namespace ph

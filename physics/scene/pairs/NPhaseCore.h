@@ -1,0 +1,95 @@
+#pragma once
+
+#include "physics/dynamics/DynContext.h"
+#include "physics/foundation/SlabPool.h"
+#include "physics/scene/MemoryTags.h"
+#include "physics/scene/UserCallbacks.h"
+#include "physics/scene/pairs/ShapeInstancePairLL.h"
+#include "physics/scene/pairs/TriggerInteraction.h"
+
+namespace ph {
+
+/// The narrow phase. It owns one interaction for every pair of shapes whose bounds overlap, keeps each of the type
+/// that the filters call for, and turns their state into reports. All shapes must be gone before it is destroyed.
+class NPhaseCore : public PhAllocateable<memoryTag::kNPhaseCore> {
+public:
+    NPhaseCore(Scene& owningScene, ReportBuffer& reportBuffer) : scene(owningScene), reports(reportBuffer) {}
+
+    // One substep, in the order of the calls.
+
+    /// Brings the dirty interactions, or all, up to date, and changes their type where needed.
+    void processDirtyInteractions(bool all);
+    void onOverlapRemoved(Shape& a, Shape& b);
+    void onOverlapCreated(Shape& a, Shape& b);
+    /// Puts the substep's questions to the user in one call and creates the pairs that waited for the answer.
+    void processUserActorPairFiltering();
+    /// Tests the active triggers and reports their events.
+    void runNarrowPhase();
+    /// Between contact generation and the solver.
+    void processContacts();
+    /// After the solver: takes over which pairs began and ceased to touch, and which pressed hard.
+    void readTouchChanges();
+    void readForceThresholds();
+    void fireContactReports();
+
+    /// Releases the shape's interactions.
+    void onShapeRemoved(Shape& shape);
+    /// Drops the reports that wait for the next substep.
+    void onActorRemoved(const RbActor& actor);
+
+    void visualizeContacts(DebugGeometryBuffer& buffer);
+
+    // For the interactions.
+
+    void queueDirtyInteraction(CoreInteraction& interaction) { dirtyList.add(interaction); }
+    void setReportListed(ShapeInstancePair& pair, bool listed);
+    PhArray<DynHandle>& getContactScratch() { return contactScratch; }
+
+private:
+    /// Two shapes that wait for the user's answer, with their interaction unless they have only just met.
+    struct FilterPair {
+        Shape* shape0;
+        Shape* shape1;
+        ElementInteraction* interaction;
+    };
+
+    bool usesUserFilter(const Shape& a, const Shape& b) const;
+    void queueUserActorPairFilter(const FilterPair& pair);
+    void processDirtyInteraction(ElementInteraction& interaction);
+    void applyFilter(const FilterPair& pair, bool filteredByUser);
+
+    ElementInteraction& createInteraction(Shape& a, Shape& b, InteractionType type);
+    ShapeInstancePairLL& createShapePair(Shape& a, Shape& b);
+    ActorPair& findOrCreateActorPair(RbActor& a, RbActor& b);
+    void releaseInteraction(ElementInteraction& interaction);
+    void releaseShapePair(ShapeInstancePairLL& pair);
+    void destroyIfUnused(ActorPair& pair);
+
+    void emitActorPairReport(ActorPair& pair);
+    void popReportQueue(ActorPair& pair);
+
+    Scene& scene;
+    ReportBuffer& reports;
+
+    PhSlabPool<ActorPair> actorPairs;
+    PhSlabPool<ShapeInstancePairLL> shapePairs;
+    PhSlabPool<TriggerInteraction> triggers;
+    PhSlabPool<ElementInteractionMarker> markers;
+
+    IndexedList<CoreInteraction, &CoreInteraction::dirtySlot> dirtyList;
+    /// The active shape pairs whose contacts the core processes or reports.
+    IndexedList<ShapeInstancePair, &ShapeInstancePair::reportSlot> reportList;
+    /// The actor pairs that may have something to report. It keeps them alive after their last shape pair.
+    IndexedList<ActorPair, &ActorPair::queueSlot> reportQueue;
+    TriggerPairLists triggerPairs;
+
+    PhArray<PhActorPairFilter> filterRequests;
+    PhArray<FilterPair> filterPairs;  ///< Parallel to `filterRequests`.
+
+    PhArray<DynHandle> contactScratch;
+    PhArray<DynTouchRecord> touchScratch;
+    PhArray<DynAtomPair> atomPairScratch;
+    uint32_t drawingId = 0;
+};
+
+}  // namespace ph

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "physics/scene/pairs/ElementInteraction.h"
+#include "physics/scene/reports/ActorPair.h"
+
+namespace ph {
+
+class Body;
+
+/// What the settings of its two sides ask of a shape pair.
+enum class PairFlag : uint32_t {
+    kAnisotropic = 0x4,
+    kDisableFriction = 0x8,
+    kNoFrictionAnchors = 0x10,
+    kProcessContacts = 0x40,  ///< The core goes over the contacts one by one before they are solved.
+    kSumForces = 0x80,
+    kReportPoints = 0x100,
+    kReportPointForces = 0x200,
+    kDisableResponse = 0x400,
+    kModifyContacts = 0x800,
+    kPerPointFriction = 0x2000,
+};
+using PairFlags = PhFlags<PairFlag>;
+
+/// Two shapes that may push each other. It keeps their touch state and reports their contacts; where the contacts
+/// come from is left to a subclass. Its sides are in the order of its actor pair.
+class ShapeInstancePair : public ElementInteraction {
+public:
+    ActorPair& getActorPair() const { return actorPair; }
+    /// Null for a side without a body.
+    Body* getBody(int side) const;
+
+    void updateState() override;
+
+    bool isTouching() const { return touching; }
+    bool lostTouchThisStep() const;
+
+    /// Records a change of touch. A lost touch wakes the bodies that it may have held up.
+    void setTouching(bool on);
+
+    /// Ends the touch for good, before the pair is destroyed.
+    void separate();
+
+    /// Applies materials and the user's contact modification to this substep's contacts.
+    virtual void processContacts() = 0;
+
+    /// Adds the pair, with its points and forces, to the actor pair's report; at most once per substep.
+    void gatherContactReport();
+
+protected:
+    ShapeInstancePair(Shape& shape0, Shape& shape1, ActorPair& pair)
+        : ElementInteraction(shape0, shape1, InteractionType::kShapePair), actorPair(pair) {}
+    ~ShapeInstancePair() = default;
+
+    PairFlags getPairFlags() const { return pairFlags; }
+    void onActorActivityChanged() override { updateBodyCount(); }
+
+private:
+    friend class NPhaseCore;
+
+    virtual void writeContacts(ActorPairReport& report) const = 0;
+
+    void onActivate() override { updateReportListing(true); }
+    void onDeactivate() override { updateReportListing(false); }
+
+    PairFlags computePairFlags() const;
+    void updateReportListing(bool active);
+    void updateBodyCount();
+
+    ActorPair& actorPair;
+    PairFlags pairFlags;
+    ListSlot reportSlot;
+    int32_t lostTouchStamp = kNoStamp;
+    int32_t gatherStamp = kNoStamp;
+    bool touching = false;
+    bool hadContacts = false;
+};
+
+}  // namespace ph

@@ -1,0 +1,270 @@
+#include "physics/scene/queries/SceneQueries.h"
+
+#include "physics/foundation/Report.h"
+#include "physics/geo/RayTests.h"
+#include "physics/scene/SceneDesc.h"
+#include "physics/scene/actors/RbActor.h"
+#include "physics/scene/pairs/PairFilter.h"
+#include "physics/scene/shapes/Shape.h"
+
+namespace ph {
+namespace {
+
+Spatial::PrunerType prunerTypeOf(PhPruningStructure structure) {
+    return structure == PhPruningStructure::kStaticTree ? Spatial::PrunerType::kStaticTree : Spatial::PrunerType::kFree;
+}
+
+Spatial::PruningFilter pruningFilterOf(const PhQueryFilter& filter) {
+    return {PhFlags<Spatial::PrunerSlot>::fromBits(static_cast<uint32_t>(filter.shapesType)), filter.groups};
+}
+
+bool checkDirection(const PhRay& ray) {
+    constexpr double kTolerance = 0.0001;
+    if (std::fabs(static_cast<double>(ray.dir.lengthSquared()) - 1) < kTolerance) return true;
+    PhFoundationReport(PhErrorCode::kInvalidParameter, "PhRay direction not valid: must be unit vector.");
+    return false;
+}
+
+bool raycastBounds(const Shape& shape, const PhRay& ray, float maxDistance, PhRaycastHit& hit) {
+    const std::optional<PhVec3> point = PhRayAABBHitPoint(ray, shape.getWorldBounds());
+    if (!point) return false;
+    hit = {.shape = shape.getPublicShape(),
+           .point = *point,
+           .distance = distance(ray.orig, *point),
+           .flags = {PhRaycastBit::kShape, PhRaycastBit::kPoint, PhRaycastBit::kDistance}};
+    return hit.distance <= maxDistance;
+}
+
+struct ExactOverlapTest {
+    const Shape& shape;
+
+    bool operator()(const PhSphere& sphere) const { return shape.checkOverlapSphere(sphere); }
+    bool operator()(const PhBounds3& bounds) const { return shape.checkOverlapAABB(bounds); }
+    bool operator()(const PhBox& box) const { return shape.checkOverlapOBB(box); }
+    bool operator()(const PhCapsule& capsule) const { return shape.checkOverlapCapsule(capsule); }
+};
+
+/// The results that one query adds to a list. A report may start further queries, which add theirs behind these.
+template <typename T>
+class PendingResults {
+public:
+    explicit PendingResults(PhArray<T>& sharedList) : list(sharedList), start(list.size()), next(start) {}
+    ~PendingResults() { list.resize(start); }
+
+    void add(const T& result) { list.push_back(result); }
+    bool empty() const { return next == list.size(); }
+    T take() { return list[next++]; }
+
+private:
+    PhArray<T>& list;
+    size_t start;
+    size_t next;
+};
+
+/// Fills the caller's buffer, and passes it to the report each time it is full. Returns the number of shapes taken.
+uint32_t deliverShapes(PendingResults<PhShape*>& found, const PhShapeResults& results) {
+    std::array<PhShape*, 64> ownBuffer;
+    const std::span<PhShape*> buffer = results.buffer.empty() ? ownBuffer : results.buffer;
+    uint32_t total = 0;
+    while (true) {
+        uint32_t filled = 0;
+        while (filled < buffer.size() && !found.empty()) {
+            if (PhShape* shape = found.take()) buffer[filled++] = shape;
+        }
+        total += filled;
+        if (filled == 0 || results.report == nullptr || !results.report->reportBatch(buffer.first(filled)))
+            return total;
+    }
+}
+
+}  // namespace
+
+struct SceneQueries::RayQuery {
+    const PhRay& ray;
+    float maxDistance;
+    const PhQueryFilter& filter;
+    bool boundsOnly = false;
+    PhRaycastFlags hints{};
+    Shape* cache = nullptr;
+};
+
+SceneQueries::SceneQueries(const SceneDesc& desc, const PairFilter& filter, PhRecursiveMutex& sceneMutex)
+    : pairFilter(filter),
+      mutex(sceneMutex),
+      pruners({.staticType = prunerTypeOf(desc.staticStructure),
+               .dynamicType = prunerTypeOf(desc.dynamicStructure),
+               .staticCapacity = desc.limits.staticShapes,
+               .dynamicCapacity = desc.limits.dynamicShapes}) {}
+
+void SceneQueries::setShapeListed(Shape& shape, bool listed) {
+    const std::lock_guard lock(mutex);
+    if (listed) {
+        pruners.InsertObject(shape);
+        return;
+    }
+    pruners.RemoveObject(shape);
+    for (PhShape*& pending : pendingShapes) {
+        if (pending == shape.getPublicShape()) pending = nullptr;
+    }
+    for (PhRaycastHit& pending : pendingHits) {
+        if (pending.shape == shape.getPublicShape()) pending.shape = nullptr;
+    }
+}
+
+void SceneQueries::updateShape(Shape& shape) {
+    const std::lock_guard lock(mutex);
+    pruners.UpdateObject(shape);
+}
+
+void SceneQueries::commit() {
+    const std::lock_guard lock(mutex);
+    pruners.Commit();
+}
+
+bool SceneQueries::passesGroupsMask(const Shape& shape, const PhQueryFilter& filter) const {
+    return filter.groupsMask == nullptr || pairFilter.filterGroupsMasks(*filter.groupsMask, shape.getGroupsMask());
+}
+
+bool SceneQueries::isRayCandidate(const Shape& shape, const PhQueryFilter& filter) const {
+    return !shape.getFlags().has(PhShapeFlag::kDisableRaycasting) && passesGroupsMask(shape, filter);
+}
+
+void SceneQueries::forEachRayHit(const RayQuery& query, FunctionRef<bool(Shape&, const PhRaycastHit&, float&)> visit) {
+    if (!checkDirection(query.ray)) return;
+    const std::lock_guard lock(mutex);
+
+    const auto test = [&](Shape& shape, float& maxDistance) {
+        if (!isRayCandidate(shape, query.filter)) return true;
+        PhRaycastHit hit;
+        const bool found = query.boundsOnly ? raycastBounds(shape, query.ray, maxDistance, hit)
+                                            : shape.raycast(query.ray, maxDistance, query.hints, hit);
+        return !found || visit(shape, hit, maxDistance);
+    };
+
+    // The cache only saves time, so it must pass what the pruners would have asked of it.
+    const Spatial::PruningFilter filter = pruningFilterOf(query.filter);
+    float maxDistance = query.maxDistance;
+    if (Shape* cache = query.cache; cache != nullptr && cache->IsInPool() && cache->MatchesGroups(filter.groupMask)) {
+        const auto slot = cache->IsDynamic() ? Spatial::PrunerSlot::kDynamic : Spatial::PrunerSlot::kStatic;
+        if (filter.pruners.has(slot) && !test(*cache, maxDistance)) return;
+    }
+    pruners.RayQuery(query.ray, maxDistance, filter, [&](Spatial::Prunable& object, float& remaining) {
+        return &object == query.cache || test(static_cast<Shape&>(object), remaining);
+    });
+}
+
+bool SceneQueries::raycastAny(const RayQuery& query) {
+    bool found = false;
+    forEachRayHit(query, [&](Shape&, const PhRaycastHit&, float&) {
+        found = true;
+        return false;
+    });
+    return found;
+}
+
+uint32_t SceneQueries::raycastAll(const RayQuery& query, PhUserRaycastReport& report) {
+    const std::lock_guard lock(mutex);
+    PendingResults hits(pendingHits);
+    forEachRayHit(query, [&](Shape&, const PhRaycastHit& hit, float&) {
+        hits.add(hit);
+        return true;
+    });
+
+    uint32_t count = 0;
+    while (!hits.empty()) {
+        const PhRaycastHit hit = hits.take();
+        if (hit.shape == nullptr) continue;
+        ++count;
+        if (!report.reportHit(hit)) break;
+    }
+    return count;
+}
+
+Shape* SceneQueries::raycastClosest(const RayQuery& query, PhRaycastHit& closest) {
+    Shape* closestShape = nullptr;
+    closest = {.distance = query.maxDistance, .flags = PhRaycastBit::kShape};
+    forEachRayHit(query, [&](Shape& shape, const PhRaycastHit& hit, float& maxDistance) {
+        if (closestShape == nullptr || hit.distance < closest.distance) {
+            closestShape = &shape;
+            closest = hit;
+            maxDistance = hit.distance;
+        }
+        return true;
+    });
+    return closestShape;
+}
+
+bool SceneQueries::raycastAnyBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter) {
+    return raycastAny({.ray = ray, .maxDistance = maxDistance, .filter = filter, .boundsOnly = true});
+}
+
+bool SceneQueries::raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, Shape* cache) {
+    return raycastAny({.ray = ray, .maxDistance = maxDistance, .filter = filter, .cache = cache});
+}
+
+uint32_t SceneQueries::raycastAllBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,
+                                        PhUserRaycastReport& report) {
+    return raycastAll({.ray = ray, .maxDistance = maxDistance, .filter = filter, .boundsOnly = true}, report);
+}
+
+uint32_t SceneQueries::raycastAllShapes(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,
+                                        PhRaycastFlags hints, PhUserRaycastReport& report) {
+    return raycastAll({.ray = ray, .maxDistance = maxDistance, .filter = filter, .hints = hints}, report);
+}
+
+Shape* SceneQueries::raycastClosestBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,
+                                          PhRaycastHit& hit) {
+    return raycastClosest({.ray = ray, .maxDistance = maxDistance, .filter = filter, .boundsOnly = true}, hit);
+}
+
+Shape* SceneQueries::raycastClosestShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,
+                                         PhRaycastFlags hints, PhRaycastHit& hit, Shape* cache) {
+    return raycastClosest({.ray = ray, .maxDistance = maxDistance, .filter = filter, .hints = hints, .cache = cache},
+                          hit);
+}
+
+void SceneQueries::forEachOverlap(const Volume& volume, const PhQueryFilter& filter, bool accurate,
+                                  FunctionRef<bool(Shape&)> visit) {
+    const std::lock_guard lock(mutex);
+    pruners.OverlapQuery(volume, pruningFilterOf(filter), [&](Spatial::Prunable& object) {
+        auto& shape = static_cast<Shape&>(object);
+        const bool found = !shape.getActor().getActorFlags().has(PhActorFlag::kDisableCollision) &&
+                           passesGroupsMask(shape, filter) &&
+                           (!accurate || std::visit(ExactOverlapTest{shape}, volume));
+        return !found || visit(shape);
+    });
+}
+
+uint32_t SceneQueries::overlapShapes(const Volume& volume, const PhQueryFilter& filter, const PhShapeResults& results,
+                                     bool accurate) {
+    const std::lock_guard lock(mutex);
+    PendingResults found(pendingShapes);
+    forEachOverlap(volume, filter, accurate, [&](Shape& shape) {
+        found.add(shape.getPublicShape());
+        return true;
+    });
+    return deliverShapes(found, results);
+}
+
+bool SceneQueries::checkOverlap(const Volume& volume, const PhQueryFilter& filter) {
+    bool found = false;
+    forEachOverlap(volume, filter, true, [&](Shape&) {
+        found = true;
+        return false;
+    });
+    return found;
+}
+
+uint32_t SceneQueries::cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter,
+                                  const PhShapeResults& results) {
+    if (planes.empty()) return 0;
+    const std::lock_guard lock(mutex);
+    PendingResults found(pendingShapes);
+    pruners.CullQuery(PlaneSet(planes), pruningFilterOf(filter), true, [&](Spatial::Prunable& object, bool) {
+        const auto& shape = static_cast<const Shape&>(object);
+        if (passesGroupsMask(shape, filter)) found.add(shape.getPublicShape());
+    });
+    return deliverShapes(found, results);
+}
+
+}  // namespace ph

@@ -1,0 +1,89 @@
+#include "physics/scene/shapes/CapsuleShape.h"
+
+#include "physics/dynamics/DynShape.h"
+#include "physics/geo/Overlap.h"
+#include "physics/geo/RayTests.h"
+#include "physics/scene/DebugGeometryBuffer.h"
+
+namespace ph {
+
+CapsuleShape::CapsuleShape(RbActor& owner, const CoreShapeDesc& desc, const CapsuleGeometry& capsule)
+    : Shape(PhShapeType::kCapsule, owner, desc),
+      radius(capsule.radius),
+      halfHeight(capsule.height / 2),
+      capsuleFlags(capsule.flags) {}
+
+void CapsuleShape::setRadius(float value) {
+    radius = value;
+    invalidateBounds();
+    DynShapeSetFloat(getGeometryHandle(), DynShapeFloat::kRadius, radius);
+}
+
+void CapsuleShape::setHeight(float value) {
+    halfHeight = value / 2;
+    invalidateBounds();
+    DynShapeSetFloat(getGeometryHandle(), DynShapeFloat::kHalfHeight, halfHeight);
+}
+
+// A low-level capsule runs along x.
+PhPose CapsuleShape::getLowGeometryPose() const {
+    return getLocalPose() * PhPose{.q = PhQuat::fromAxisAngle(kAxisZ, -kPi / 2)};
+}
+
+PhCapsule CapsuleShape::getWorldCapsule() const {
+    const PhMat34& pose = getGlobalPose();
+    const PhVec3 halfAxis = pose.M.column(1) * halfHeight;
+    return {{pose.t - halfAxis, pose.t + halfAxis}, radius};
+}
+
+PhBounds3 CapsuleShape::getWorldBounds() const {
+    return getWorldCapsule().bounds();
+}
+
+PhSphere CapsuleShape::computeWorldSphere() const {
+    return checked({getGlobalPose().t, radius + halfHeight});
+}
+
+bool CapsuleShape::checkOverlapSphere(const PhSphere& sphere) const {
+    return SphereCapsuleOverlapTest(sphere, getWorldCapsule());
+}
+
+bool CapsuleShape::checkOverlapOBB(const PhBox& box) const {
+    return BoxCapsuleOverlapTest(box, getWorldCapsule());
+}
+
+bool CapsuleShape::checkOverlapCapsule(const PhCapsule& capsule) const {
+    return CapsuleCapsuleOverlapTest(getWorldCapsule(), capsule);
+}
+
+std::optional<Shape::SurfaceHit> CapsuleShape::intersectRay(const PhRay& ray, float) const {
+    const CapsuleCrossings crossings = PhIntersectRayWithCapsule(ray, getWorldCapsule());
+    if (crossings.count == 0) return std::nullopt;
+    const float distance = *std::min_element(crossings.distances, crossings.distances + crossings.count);
+    if (distance < 0) return std::nullopt;
+
+    const PhVec3 point = ray.pointAt(distance);
+    const PhMat34& pose = getGlobalPose();
+    const float height = std::min(std::max(pose.inverseTransform(point).y, -halfHeight), halfHeight);
+    return SurfaceHit{distance, point, (point - pose.transform({0, height, 0})).unit()};
+}
+
+void CapsuleShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const {
+    constexpr uint32_t kSegments = DebugGeometryBuffer::kCircleSegments;
+    const PhMat34& pose = getGlobalPose();
+    const PhVec3 x = pose.M.column(0);
+    const PhVec3 y = pose.M.column(1);
+    const PhVec3 z = pose.M.column(2);
+
+    const PhSegment axis = getWorldCapsule().segment;
+    for (const PhVec3& side : {x, -x, z, -z}) buffer.addLine(axis.p0 + side * radius, axis.p1 + side * radius, color);
+
+    for (const PhVec3& outward : {y, -y}) {
+        const PhVec3 end = pose.t + outward * halfHeight;
+        buffer.addCircle(kSegments, {PhMat33::fromColumns(z, x, y), end}, color, radius);
+        buffer.addCircle(kSegments, {PhMat33::fromColumns(x, outward, z), end}, color, radius, true);
+        buffer.addCircle(kSegments, {PhMat33::fromColumns(z, outward, x), end}, color, radius, true);
+    }
+}
+
+}  // namespace ph

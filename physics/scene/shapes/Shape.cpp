@@ -1,0 +1,173 @@
+#include "physics/scene/shapes/Shape.h"
+
+#include "physics/dynamics/DynShape.h"
+#include "physics/foundation/Report.h"
+#include "physics/scene/Parameters.h"
+#include "physics/scene/Scene.h"
+#include "physics/scene/pairs/ElementInteraction.h"
+
+namespace ph {
+
+Shape::Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc)
+    : actor(owner),
+      body(owner.getBody()),
+      publicShape(desc.publicShape),
+      type(shapeType),
+      flags(desc.flags.without(PhShapeFlag::kDisableSceneQueries)),
+      sceneQueryFlags(desc.flags & PhShapeFlag::kDisableSceneQueries),
+      shapeId(owner.getScene().shapeIds.acquire()),
+      localPose(desc.localPose),
+      materialIndex(desc.materialIndex),
+      skinWidth(desc.skinWidth),
+      groupsMask(desc.groupsMask),
+      nonInteractingCompartmentTypes(desc.nonInteractingCompartmentTypes) {
+    constexpr size_t kUsualInteractions = 4;
+    interactions.reserve(kUsualInteractions);
+    SetDynamic(body != nullptr);
+    SetSection(Spatial::PruningSection::kMedium);
+    setGroup(desc.group);
+    refreshGlobalPose();
+}
+
+Shape::~Shape() {
+    getScene().shapeIds.release(shapeId);
+}
+
+Scene& Shape::getScene() const {
+    return actor.getScene();
+}
+
+void Shape::release() {
+    if (!std::exchange(released, true)) getScene().onShapeReleased(*this);
+}
+
+bool Shape::createLowLevel() {
+    const DynHandle context = getScene().getFwScene().getContext();
+    geometry = DynShapeCreate(context, DynShapeDesc{.geometry = getLowGeometry()});
+    if (geometry == kDynNoHandle) return false;
+    bodyShape = DynShapeCreate(context, DynBodyShapeDesc{.atom = body != nullptr ? body->getAtom() : kDynNoHandle,
+                                                         .shape = geometry,
+                                                         .localPose = computeLowLevelPose()});
+    return bodyShape != kDynNoHandle;
+}
+
+void Shape::releaseLowLevel() {
+    for (DynHandle* handle : {&bodyShape, &geometry}) {
+        if (*handle != kDynNoHandle) DynShapeDestroy(std::exchange(*handle, kDynNoHandle));
+    }
+}
+
+// The atom sits at the centre of mass, not at the actor's origin.
+PhPose Shape::computeLowLevelPose() const {
+    return body != nullptr ? body->getMassLocalPose().inverseTimes(getLowGeometryPose()) : getLowGeometryPose();
+}
+
+void Shape::updateLowLevelPose() {
+    DynBodyShapeSetPose(bodyShape, computeLowLevelPose());
+}
+
+void Shape::setLocalPose(const PhPose& pose) {
+    localPose = pose;
+    refreshGlobalPose();
+    updateLowLevelPose();
+    invalidateBounds();
+}
+
+const PhMat34& Shape::getGlobalPose() const {
+    if (body != nullptr && body->getPoseStamp() != globalPoseStamp) refreshGlobalPose();
+    return globalPose;
+}
+
+void Shape::refreshGlobalPose() const {
+    if (body == nullptr) {
+        globalPose = localPose.toMatrix();
+        return;
+    }
+    globalPose = (body->getCachedActorPose() * localPose).toMatrix();
+    globalPoseStamp = body->getPoseStamp();
+}
+
+void Shape::invalidateBounds() {
+    getScene().getQueries().updateShape(*this);
+}
+
+void Shape::setFlags(PhShapeFlags value) {
+    const PhShapeFlags newFlags = value.without(PhShapeFlag::kDisableSceneQueries);
+    if (std::exchange(flags, newFlags) != newFlags) markInteractions();
+}
+
+void Shape::setSceneQueryFlags(PhShapeFlags value) {
+    const std::lock_guard lock(getScene());
+    sceneQueryFlags = value & PhShapeFlag::kDisableSceneQueries;
+    getScene().getQueries().setShapeListed(*this, !sceneQueryFlags.any());
+}
+
+void Shape::setGroup(uint16_t value) {
+    if (value < kGroupCount) {
+        group = value;
+    } else {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "group ID must be < 32!");
+    }
+    SetGroups(1u << group);
+    markInteractions();
+}
+
+void Shape::setGroupsMask(const PhGroupsMask& mask) {
+    groupsMask = mask;
+    markInteractions();
+}
+
+void Shape::setMaterial(uint16_t index) {
+    materialIndex = index;
+    markInteractions();
+}
+
+const Material& Shape::resolveMaterial() const {
+    return getScene().getMaterials().resolve(materialIndex);
+}
+
+void Shape::setSkinWidth(float width) {
+    skinWidth = width;
+    markInteractions();
+}
+
+void Shape::markInteractions(const Shape* other) {
+    for (ElementInteraction* interaction : interactions) {
+        if (other == nullptr || &interaction->getOtherShape(*this) == other) interaction->setDirty();
+    }
+}
+
+PhSphere Shape::checked(const PhSphere& sphere) {
+    if (sphere.radius < 0) PhReportAssertFailure("dest.radius>=0.0f");
+    return sphere;
+}
+
+bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const {
+    using enum PhRaycastBit;
+    const std::optional<SurfaceHit> surface = intersectRay(ray, maxDistance);
+    if (!surface || surface->distance > maxDistance) return false;
+
+    hit = {.shape = publicShape,
+           .point = surface->point,
+           .distance = surface->distance,
+           .flags = {kShape, kPoint, kDistance}};
+    if (hints.has({kNormal, kFaceNormal})) {
+        hit.normal = surface->normal;
+        hit.flags.set({kNormal, kFaceNormal});
+    }
+    if (hints.has(kMaterial)) {
+        hit.materialIndex = materialIndex;
+        hit.flags.set(kMaterial);
+    }
+    return true;
+}
+
+void Shape::visualize(DebugGeometryBuffer& buffer) const {
+    constexpr uint32_t kTriggerColor = 0xFFFF00FF;
+    constexpr uint32_t kSolidColor = 0xFFFFFFFF;
+    if (flags.has(PhShapeFlag::kVisualization) && sdkParameters.isOn(PhParameter::kVisualizeShapes)) {
+        drawOutline(buffer, isTrigger() ? kTriggerColor : kSolidColor);
+    }
+}
+
+}  // namespace ph

@@ -1,0 +1,188 @@
+#pragma once
+
+#include <optional>
+#include <variant>
+
+#include "physics/collision/LowGeometry.h"
+#include "physics/dynamics/DynHandle.h"
+#include "physics/foundation/Allocator.h"
+#include "physics/foundation/Primitives.h"
+#include "physics/scene/queries/QueryTypes.h"
+#include "physics/spatial/Prunable.h"
+
+namespace ph {
+
+class Body;
+class DebugGeometryBuffer;
+class ElementInteraction;
+class Material;
+class RbActor;
+class Scene;
+
+struct SphereGeometry {
+    float radius = 0;
+};
+
+struct BoxGeometry {
+    PhVec3 halfExtents{};
+};
+
+/// Runs along the shape's y axis.
+struct CapsuleGeometry {
+    float radius = 0;
+    float height = 0;  ///< Between the centres of the two caps.
+    uint32_t flags = 0;
+};
+
+struct CoreShapeDesc {
+    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry> geometry;
+    PhShape* publicShape = nullptr;  ///< What reports and queries call the shape.
+    PhPose localPose{};              ///< In the body's actor frame; in the world for a static actor.
+    uint16_t group = 0;
+    uint16_t materialIndex = 0;
+    PhShapeFlags flags{};
+    float skinWidth = 0.025f;  ///< Two shapes come to rest sunk into each other by the sum of theirs.
+    PhGroupsMask groupsMask{};
+    uint32_t nonInteractingCompartmentTypes = 0;
+};
+
+/// A piece of an actor's collision geometry. It is mirrored in the low-level layer for the step, and listed in the
+/// scene's pruners for queries. A change reaches queries at once and the shape's pairs at the next substep; none wakes
+/// the actor.
+class Shape : public Spatial::Prunable, public PhAllocateable<> {
+public:
+    ~Shape() override;
+
+    /// Takes the shape out of its actor and the scene. Triggers report no leaving for it, and reports that are still
+    /// waiting to be delivered forget it. The memory stays valid until `Scene::releaseDeferred`.
+    void release();
+    bool isReleased() const { return released; }
+
+    PhShapeType getType() const { return type; }
+    RbActor& getActor() const { return actor; }
+    /// Null for the shape of a static actor.
+    Body* getBody() const { return body; }
+    Scene& getScene() const;
+    PhShape* getPublicShape() const { return publicShape; }
+
+    /// Small, and unique among the scene's living shapes.
+    uint32_t getShapeId() const { return shapeId; }
+
+    /// In the body's actor frame; in the world for a static actor.
+    const PhPose& getLocalPose() const { return localPose; }
+    void setLocalPose(const PhPose& pose);
+    void setLocalPosition(const PhVec3& position) { setLocalPose({localPose.q, position}); }
+    void setLocalOrientation(const PhQuat& orientation) { setLocalPose({orientation, localPose.p}); }
+
+    const PhMat34& getGlobalPose() const;
+
+    /// All flags but `kDisableSceneQueries`, which has the next two functions to itself, because it may be changed
+    /// while the scene steps on another thread.
+    PhShapeFlags getFlags() const { return flags; }
+    void setFlags(PhShapeFlags value);
+    PhShapeFlags getSceneQueryFlags() const { return sceneQueryFlags; }
+    void setSceneQueryFlags(PhShapeFlags value);
+    bool isTrigger() const { return flags.has(PhShapeFlag::kTrigger); }
+
+    uint16_t getGroup() const { return group; }
+    /// Refuses and reports a group above 31.
+    void setGroup(uint16_t value);
+    const PhGroupsMask& getGroupsMask() const { return groupsMask; }
+    void setGroupsMask(const PhGroupsMask& mask);
+
+    uint16_t getMaterial() const { return materialIndex; }
+    void setMaterial(uint16_t index);
+    const Material& resolveMaterial() const;
+
+    float getSkinWidth() const { return skinWidth; }
+    void setSkinWidth(float width);
+
+    uint32_t getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
+    void setNonInteractingCompartmentTypes(uint32_t types) { nonInteractingCompartmentTypes = types; }
+
+    /// Exact: the skin is not included.
+    virtual PhBounds3 getWorldBounds() const = 0;
+    virtual PhSphere computeWorldSphere() const = 0;
+
+    /// Takes a world ray with a unit direction. A ray that starts inside the shape misses it.
+    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const;
+
+    // The volumes are in world space.
+    virtual bool checkOverlapSphere(const PhSphere& sphere) const = 0;
+    virtual bool checkOverlapOBB(const PhBox& box) const = 0;
+    virtual bool checkOverlapCapsule(const PhCapsule& capsule) const = 0;
+    bool checkOverlapAABB(const PhBounds3& bounds) const { return checkOverlapOBB(PhBox::fromBounds(bounds)); }
+
+    /// Draws the outline, if the shape's flags and the parameters ask for it.
+    void visualize(DebugGeometryBuffer& buffer) const;
+
+    // The step's side.
+
+    DynHandle getBodyShape() const { return bodyShape; }
+    std::span<ElementInteraction* const> getInteractions() const { return interactions; }
+
+    /// Marks the shape's interactions dirty; with `other`, only the one between the two.
+    void markInteractions(const Shape* other = nullptr);
+
+    /// Tells the pruners that the shape moved or changed its size.
+    void invalidateBounds();
+    void updateLowLevelPose();
+
+protected:
+    struct SurfaceHit {
+        float distance;
+        PhVec3 point;
+        PhVec3 normal;
+    };
+
+    Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc);
+
+    DynHandle getGeometryHandle() const { return geometry; }
+
+    /// Reports a negative radius and passes the sphere on.
+    static PhSphere checked(const PhSphere& sphere);
+
+private:
+    friend class BroadPhaseBridge;
+    friend class ElementInteraction;
+    friend class Scene;
+
+    virtual std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const = 0;
+    virtual void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const = 0;
+    virtual LowGeometry getLowGeometry() const = 0;
+    /// Where the low-level geometry lies, in the frame of the local pose's parent.
+    virtual PhPose getLowGeometryPose() const { return localPose; }
+
+    PhBounds3 ComputeWorldBox() const final { return getWorldBounds(); }
+
+    bool createLowLevel();
+    void releaseLowLevel();
+    PhPose computeLowLevelPose() const;
+    void refreshGlobalPose() const;
+
+    RbActor& actor;
+    Body* body;
+    PhShape* publicShape;
+    PhShapeType type;
+    PhShapeFlags flags;
+    PhShapeFlags sceneQueryFlags;
+    uint32_t shapeId;
+
+    PhPose localPose;
+    mutable PhMat34 globalPose;
+    mutable uint32_t globalPoseStamp = 0;  ///< The body's pose stamp that `globalPose` was computed for.
+
+    uint16_t group = 0;
+    uint16_t materialIndex;
+    float skinWidth;
+    PhGroupsMask groupsMask;
+    uint32_t nonInteractingCompartmentTypes;
+
+    DynHandle geometry = kDynNoHandle;
+    DynHandle bodyShape = kDynNoHandle;
+    DynHandle volume = kDynNoHandle;
+    PhArray<ElementInteraction*> interactions;
+    bool released = false;
+};
+
+}  // namespace ph

@@ -1,0 +1,139 @@
+#include <latch>
+#include <thread>
+
+#include "physics/api/impl/threads/ApiDefaultScheduler.h"
+#include "tests/physics/api/PhysicsTest.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+class Threading : public PhysicsTest {
+protected:
+    /// Drops a heap of bodies in a new scene and returns where they are after a while.
+    std::vector<PhMat34> simulateHeap(PhSceneFlags flags, uint32_t workers, bool shutDownWorkers = false) {
+        SceneDescriptor desc = describeScene();
+        desc.flags = flags;
+        desc.internalThreadCount = workers;
+        desc.backgroundThreadCount = workers / 2;
+        desc.solverBatchSize = 4;
+        scene = sdk.createScene(desc);
+        if (shutDownWorkers) scene->shutdownWorkerThreads();
+
+        RandomGeometry random(6);
+        for (int i = 0; i < 150; ++i) {
+            const PhShapeDesc& shape = i % 2 ? static_cast<const PhShapeDesc&>(kUnitBox) : kUnitBall;
+            addBody(random.point() + kAxisY * 7, shape).setGlobalOrientation(random.rotation());
+        }
+        run(100);
+        std::vector<PhMat34> poses;
+        for (const PhActor* actor : scene->getActors()) poses.push_back(actor->getGlobalPose());
+        sdk.releaseScene(*scene);
+        return poses;
+    }
+};
+
+TEST_F(Threading, NoWayOfSteppingChangesABitOfTheResult) {
+    using enum PhSceneFlag;
+    const std::vector<PhMat34> expected = simulateHeap({}, 0);
+    EXPECT_EQ(simulateHeap({}, 0), expected);
+    EXPECT_EQ(simulateHeap(kSimulationThread, 0), expected);
+    EXPECT_EQ(simulateHeap({kSimulationThread, kParallelStep, kNoStepMutex}, 3), expected);
+    EXPECT_EQ(simulateHeap(kParallelStep, 2, true), expected);
+}
+
+/// Holds a step in the middle until it is let go.
+struct StepBlocker final : PhUserActorPairFiltering {
+    void filterActorPairs(std::span<PhActorPairFilter>) override {
+        entered.count_down();
+        released.wait();
+    }
+
+    std::latch entered{1};
+    std::latch released{1};
+};
+
+TEST_F(Threading, ChangesDuringAStepOnAnotherThreadAreSkippedAndReportsStayOnTheCaller) {
+    PhScene& idleScene = *scene;
+    StepBlocker blocker;
+    SceneDescriptor desc = describeScene();
+    desc.flags = PhSceneFlag::kSimulationThread;
+    desc.userActorPairFiltering = &blocker;
+    scene = sdk.createScene(desc);
+    PhActor& box = addBody({0, kRestHeight, 0}, kUnitBox);
+    box.raiseActorFlag(PhActorFlag::kFilterActorPairs);
+    box.setContactReportFlags(PhContactPairFlag::kStartTouch);
+    std::thread::id reportingThread;
+    listener.onContact = [&](auto&&...) { reportingThread = std::this_thread::get_id(); };
+
+    scene->simulate(kDt);
+    blocker.entered.wait();
+    const auto expectSkipped = [this](const std::string& operation) {
+        expectReport(
+            "PhysicsSDK: " + operation + ": WriteLock is still acquired. Procedure call skipped to avoid a deadlock!",
+            PhErrorCode::kInvalidOperation);
+    };
+    EXPECT_FALSE(scene->isWritable());
+    EXPECT_FALSE(scene->fetchResults(PhSimulationStatus::kAllFinished));
+    scene->setGravity({});
+    expectSkipped("setGravity");
+    box.setMass(5);
+    expectSkipped("setMass");
+    box.getShapes()[0]->is<PhBoxShape>()->setDimensions({});
+    expectSkipped("setDimensions");
+    scene->getMaterialFromIndex(0)->setRestitution(1);
+    expectSkipped("setRestitution");
+    EXPECT_FALSE(sdk.setParameter(PhParameter::kSkinWidth, 1));
+    expectSkipped("setParameter");
+    std::jthread([&idleScene] { EXPECT_TRUE(idleScene.isWritable()); }).join();
+
+    blocker.released.count_down();
+    EXPECT_TRUE(scene->fetchResults(PhSimulationStatus::kAllFinished, true));
+    EXPECT_EQ(reportingThread, std::this_thread::get_id());
+    EXPECT_EQ(scene->getGravity().y, -kGravity);
+    EXPECT_EQ(box.getMass(), 1);
+}
+
+TEST_F(Threading, TheSdkCanGoWhileAStepIsPending) {
+    SceneDescriptor desc = describeScene();
+    desc.flags = {PhSceneFlag::kSimulationThread, PhSceneFlag::kParallelStep};
+    desc.internalThreadCount = 2;
+    scene = sdk.createScene(desc);
+    scene->createMaterial({});
+    addStatic({}, asTrigger(PhSphereShapeDesc(20)));
+    for (int i = 0; i < 100; ++i)
+        addBody({0.3f * i, 0.5f, 0}, kUnitBox).setContactReportFlags(PhContactPairFlag::kTouch);
+    run(1);
+    scene->simulate(kDt);
+}
+
+struct NumberedTask final : PhTask {
+    NumberedTask(int number, std::vector<int>& log) : number(number), log(log) {}
+    void execute() override { log.push_back(number); }
+
+    int number;
+    std::vector<int>& log;
+};
+
+TEST(DefaultScheduler, HandsOutTasksInOrderAndOnlyDuringAStep) {
+    using enum PhThreadPollResult;
+    ApiDefaultScheduler scheduler(0, 0);
+    std::vector<int> order;
+    std::vector<NumberedTask> tasks{{0, order}, {1, order}, {2, order}, {3, order}};
+    for (NumberedTask& task : std::span(tasks).first(3)) scheduler.addTask(task);
+    EXPECT_EQ(scheduler.pollForWork(PhThreadWait::kNone), kNoWork);
+    EXPECT_EQ(scheduler.pollForWork(PhThreadWait::kUntilStepEnds), kStepEnded);
+
+    scheduler.beginStep();
+    EXPECT_EQ(scheduler.pollForWork(PhThreadWait::kNone), kDidWork);
+    scheduler.endStep();
+    scheduler.addBackgroundTask(tasks[3]);
+    EXPECT_EQ(scheduler.pollForBackgroundWork(PhThreadWait::kNone), kDidWork);
+    EXPECT_THAT(order, testing::ElementsAre(0, 1, 2, 3));
+
+    std::jthread poller([&] { EXPECT_EQ(scheduler.pollForWork(PhThreadWait::kUntilShutdown), kShutdown); });
+    scheduler.shutdown();
+}
+
+}  // namespace
+}  // namespace ph::test
