@@ -2,7 +2,6 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/PhysicsConversions.h"
-#include "engine/render/Primitives.h"
 #include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
@@ -13,13 +12,6 @@ void BoxCollider::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_Size, "m_Size", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(BoxCollider)
-
-void BoxCollider::ResetWithContext() {
-    AABB bounds;
-    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
-    SetCenter(bounds.m_Center);
-    SetSize(bounds.m_Extent * 2);
-}
 
 void BoxCollider::CheckConsistency() {
     Super::CheckConsistency();

@@ -9,8 +9,6 @@ class BoxCollider final : public Collider {
     VEXIL_CLASS(BoxCollider, Collider)
     VEXIL_DECLARE_TRANSFER()
 public:
-    /// Fits itself to what the game object shows.
-    void ResetWithContext() override;
     void CheckConsistency() override;
 
     /// Full side lengths, before scaling.

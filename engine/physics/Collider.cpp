@@ -15,6 +15,12 @@
 #include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
+namespace {
+
+/// Its address marks the shapes whose user data is a collider. Others keep anything there, even a plain number.
+constexpr char kShapeName[] = "Collider";
+
+}  // namespace
 
 void Collider::InitializeClass() {
     RegisterMessageMethod<Collider, &Collider::OnTransformChanged>(messages::kOnTransformChanged);
@@ -22,8 +28,8 @@ void Collider::InitializeClass() {
     RegisterMessageMethod<Collider, &Collider::Recreate>(messages::kForceRecreateCollider);
 }
 
-Collider& Collider::FromShape(const ph::PhShape& shape) {
-    return *static_cast<Collider*>(shape.userData);
+Collider* Collider::FromShape(const ph::PhShape& shape) {
+    return shape.getName() == kShapeName ? static_cast<Collider*>(shape.userData) : nullptr;
 }
 
 Collider* Collider::FindActive(PPtr<Collider> reference) {
@@ -112,6 +118,7 @@ void Collider::CreateShape(ph::PhShapeDesc& desc) {
     desc.shapeFlags.set(ph::PhShapeFlag::kTrigger, m_IsTrigger);
     desc.shapeFlags.set(ph::PhShapeFlag::kDisableRaycasting, IsHiddenFromRays());
     desc.userData = this;
+    desc.name = kShapeName;
 
     if (m_Body) {
         ph::PhActor* actor = m_Body->GetOrCreateActor();
@@ -135,6 +142,7 @@ void Collider::UpdateShape() {
     const ph::PhPose worldPose = GetWorldPose(transform);
     const Vector3f scale = Abs(transform.GetLossyScale());
     if (!worldPose.isFinite() || !IsFinite(scale)) return;
+    if (!CanResizeShape(scale)) return Recreate();
 
     if (!m_Body) {
         // Those it leaves, now; those it reaches, below.

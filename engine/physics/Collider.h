@@ -27,8 +27,8 @@ class Collider : public Component {
 public:
     static void InitializeClass();
 
-    /// The collider that made a shape of the physics scene.
-    static Collider& FromShape(const ph::PhShape& shape);
+    /// The collider that made a shape of the physics scene; null for a shape that none made.
+    static Collider* FromShape(const ph::PhShape& shape);
     /// Null unless the collider still exists and is in the physics scene.
     static Collider* FindActive(PPtr<Collider> reference);
 
@@ -66,6 +66,8 @@ protected:
 
     /// Completes a subclass's description and makes the shape from it.
     void CreateShape(ph::PhShapeDesc& desc);
+    /// Replaces the shape with a new one, or with none if the collider cannot have one now.
+    void Recreate();
 
 private:
     friend class PhysicsManager;
@@ -75,6 +77,8 @@ private:
     virtual void FitSize(const Vector3f& extent) = 0;
     // `scale` is the transform's world scale, without signs.
     virtual void CreateShapeOfScale(const Vector3f& scale) = 0;
+    /// False when the shape cannot follow the change, and a new one must be made.
+    virtual bool CanResizeShape(const Vector3f& /*scale*/) const { return true; }
     virtual void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const = 0;
 
     /// Lets the active colliders at and below `root` find their body again.
@@ -82,7 +86,6 @@ private:
 
     /// Brings the shape, or its absence, in line with the collider, its transform and its game object.
     void Refresh();
-    void Recreate();
     void UpdateShape();
     void ReleaseShape();
     /// The shape is gone, or about to go with its actor.

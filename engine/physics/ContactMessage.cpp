@@ -52,8 +52,11 @@ void ContactMessage::reportContactPair(const ph::PhContactPair& pair, ph::PhCont
     Collider* second = nullptr;
     for (ph::ContactStreamIterator stream(pair.stream); stream.nextPair();) {
         if (stream.isDeletedShape(0) || stream.isDeletedShape(1)) continue;
-        first = &Collider::FromShape(*stream.getShape(0));
-        second = &Collider::FromShape(*stream.getShape(1));
+        Collider* collider0 = Collider::FromShape(*stream.getShape(0));
+        Collider* collider1 = Collider::FromShape(*stream.getShape(1));
+        if (!collider0 || !collider1) continue;
+        first = collider0;
+        second = collider1;
         while (stream.nextPatch()) {
             const Vector3f normal = FromPhysics(stream.getPatchNormal());
             while (stream.nextPoint())

@@ -139,7 +139,7 @@ void PhysicsManager::FixedStep() {
     Simulate(GetTimeManager().GetFixedDeltaTime());
 
     for (const ph::PhActiveTransform& moved : m_Scene->getActiveTransforms()) {
-        static_cast<Rigidbody*>(moved.userData)->DidSimulate();
+        if (Rigidbody* body = Rigidbody::FromActor(*moved.actor)) body->DidSimulate();
     }
     WriteTransforms(1);
 
@@ -185,7 +185,9 @@ void PhysicsManager::WriteTransforms(float fraction) {
 void PhysicsManager::WakeBodiesTouching(const ph::PhBounds3& bounds) {
     struct Waker : ph::PhUserEntityReport<ph::PhShape*> {
         bool reportBatch(std::span<ph::PhShape* const> shapes) override {
-            for (ph::PhShape* shape : shapes) Collider::FromShape(*shape).GetAttachedRigidbody()->WakeUp();
+            for (ph::PhShape* shape : shapes) {
+                if (Rigidbody* body = Rigidbody::FromActor(shape->getActor())) body->WakeUp();
+            }
             return true;
         }
     } waker;
@@ -203,7 +205,7 @@ bool PhysicsManager::RaycastSurface(const Vector3f& origin, const Vector3f& dire
                                     uint32_t layerMask, SurfaceHit& hit) {
     RaycastHit found;
     if (!Raycast(origin, direction, distance, found, layerMask)) return false;
-    hit = {found.point, found.normal, found.collider->GetGameObject()->GetInstanceID()};
+    hit = {found.point, found.normal, found.collider ? found.collider->GetGameObject()->GetInstanceID() : 0};
     return true;
 }
 
@@ -215,7 +217,7 @@ bool PhysicsManager::Raycast(const Vector3f& origin, const Vector3f& direction, 
     ph::PhShape* shape = m_Scene->raycastClosestShape({ToPhysics(origin), ToPhysics(direction)}, found,
                                                       std::min(distance, ph::kMaxFloat), {.groups = layerMask});
     if (!shape) return false;
-    hit = {FromPhysics(found.point), FromPhysics(found.normal), found.distance, &Collider::FromShape(*shape)};
+    hit = {FromPhysics(found.point), FromPhysics(found.normal), found.distance, Collider::FromShape(*shape)};
     return true;
 }
 

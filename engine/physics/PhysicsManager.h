@@ -24,7 +24,7 @@ struct RaycastHit {
     Vector3f point;
     Vector3f normal;
     float distance = 0;
-    Collider* collider = nullptr;
+    Collider* collider = nullptr;  ///< Null for a shape that no collider made.
 };
 
 /// Owns the physics scene and steps it with the fixed clock.

@@ -23,6 +23,9 @@ constexpr float kMinMass = 1e-7f;
 constexpr float kMaxMass = 1e9f;
 constexpr int32_t kWholePose = kPositionChanged | kRotationChanged;
 
+/// Its address marks the actors whose user data is a body.
+constexpr char kActorName[] = "Rigidbody";
+
 /// One value that is not a number would spread to everything the body touches.
 template <class PhysicsValue>
 bool CheckFinite(const PhysicsValue& value, const Rigidbody& body) {
@@ -42,6 +45,10 @@ void SetBodyFlag(ph::PhActor& actor, ph::PhBodyFlag flag, bool on) {
 
 void Rigidbody::InitializeClass() {
     RegisterMessageMethod<Rigidbody, &Rigidbody::OnTransformChanged>(messages::kOnTransformChanged);
+}
+
+Rigidbody* Rigidbody::FromActor(const ph::PhActor& actor) {
+    return actor.getName() == kActorName ? static_cast<Rigidbody*>(actor.userData) : nullptr;
 }
 
 Rigidbody::~Rigidbody() {
@@ -105,6 +112,7 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
          .body = &body,
          .group = ContactMessage::GetReportGroup(GetGameObject()->GetSupportedMessages()),
          .userData = this,
+         .name = kActorName,
          .type = ph::PhActorDescType::kShapeless});
     return m_Actor;
 }

@@ -21,6 +21,9 @@ class Rigidbody final : public Component {
 public:
     static void InitializeClass();
 
+    /// The body that made an actor of the physics scene; null for an actor that none made.
+    static Rigidbody* FromActor(const ph::PhActor& actor);
+
     ~Rigidbody() override;
 
     void CheckConsistency() override;

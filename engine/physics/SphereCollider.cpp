@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/object/DefineTransfer.h"
-#include "engine/render/Primitives.h"
 #include "physics/api/shapes/PhShape.h"
 
 namespace vexil {
@@ -21,13 +20,6 @@ void SphereCollider::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_Radius, "m_Radius", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(SphereCollider)
-
-void SphereCollider::ResetWithContext() {
-    AABB bounds;
-    if (!GetGameObject() || !GetGameObjectLocalAABB(*GetGameObject(), bounds)) return;
-    SetCenter(bounds.m_Center);
-    SetRadius(std::max({bounds.m_Extent.x, bounds.m_Extent.y, bounds.m_Extent.z}));
-}
 
 void SphereCollider::CheckConsistency() {
     Super::CheckConsistency();

@@ -9,8 +9,6 @@ class SphereCollider final : public Collider {
     VEXIL_CLASS(SphereCollider, Collider)
     VEXIL_DECLARE_TRANSFER()
 public:
-    /// Fits itself to what the game object shows.
-    void ResetWithContext() override;
     void CheckConsistency() override;
 
     /// Before scaling. Zero leaves a point.

@@ -32,7 +32,7 @@ void SendToSide(PPtr<Collider> side, const MessageIdentifier& message, PPtr<Coll
 }  // namespace
 
 void TriggerMessage::reportTrigger(ph::PhShape& trigger, ph::PhShape& other, ph::PhTriggerStatus status) {
-    m_Events.push_back({&Collider::FromShape(trigger), &Collider::FromShape(other), &GetMessage(status)});
+    m_Events.push_back({Collider::FromShape(trigger), Collider::FromShape(other), &GetMessage(status)});
 }
 
 void TriggerMessage::SendMessages() {

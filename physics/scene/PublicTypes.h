@@ -16,7 +16,17 @@ class PhMaterial;
 class PhScene;
 class PhShape;
 
-enum class PhShapeType : uint32_t { kPlane = 0, kSphere = 1, kBox = 2, kCapsule = 3 };
+enum class PhShapeType : uint32_t {
+    kPlane = 0,
+    kSphere = 1,
+    kBox = 2,
+    kCapsule = 3,
+    kWheel = 4,
+    kConvex = 5,
+    kTriangleMesh = 6,
+    kHeightField = 7,
+};
+inline constexpr uint32_t kShapeTypeCount = 8;
 
 /// What happened between a trigger and another shape in one substep.
 enum class PhTriggerStatus : uint32_t { kEnter = 1, kLeave = 2, kStay = 4 };

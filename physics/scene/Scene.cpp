@@ -6,29 +6,10 @@
 #include "physics/scene/LowLevelThreadingTask.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
-#include "physics/scene/shapes/BoxShape.h"
-#include "physics/scene/shapes/CapsuleShape.h"
-#include "physics/scene/shapes/PlaneShape.h"
-#include "physics/scene/shapes/SphereShape.h"
+#include "physics/scene/shapes/ShapeFactory.h"
 
 namespace ph {
 namespace {
-
-/// Makes the class of shape that a geometry calls for.
-struct ShapeFactory {
-    RbActor& actor;
-    const CoreShapeDesc& desc;
-
-    auto operator()(const PhPlane& plane) const { return make<PlaneShape>(memoryTag::kPlaneShape, plane); }
-    auto operator()(const SphereGeometry& sphere) const { return make<SphereShape>(memoryTag::kSphereShape, sphere); }
-    auto operator()(const BoxGeometry& box) const { return make<BoxShape>(memoryTag::kBoxShape, box); }
-    auto operator()(const CapsuleGeometry& pill) const { return make<CapsuleShape>(memoryTag::kCapsuleShape, pill); }
-
-    template <typename Kind, typename Geometry>
-    std::unique_ptr<Shape> make(PhMemoryTag tag, const Geometry& geometry) const {
-        return std::unique_ptr<Shape>(new (tag) Kind(actor, desc, geometry));
-    }
-};
 
 void listOwners(std::span<Body* const> bodies, PhArray<PhActor*>& actors) {
     actors.clear();
@@ -82,7 +63,7 @@ Body* Scene::createBody(const BodyDesc& desc) {
 
 Shape* Scene::createShape(RbActor& actor, const CoreShapeDesc& desc) {
     const std::lock_guard guard(mutex);
-    std::unique_ptr<Shape> shape = std::visit(ShapeFactory{actor, desc}, desc.geometry);
+    std::unique_ptr<Shape> shape = makeShape(actor, desc);
     if (!shape->createLowLevel() || !broadPhase->registerShape(*shape)) {
         shape->releaseLowLevel();
         return nullptr;
@@ -99,6 +80,7 @@ PeakCounter& Scene::shapeCounter(const Shape& shape) {
 void Scene::onShapeReleased(Shape& shape) {
     const std::lock_guard guard(mutex);
     broadPhase->removeShape(shape);
+    nphaseCore->onShapeRemoved(shape);
     shape.releaseLowLevel();
     queries.setShapeListed(shape, false);
     pairFilter.removePairFlags(shape);
@@ -120,7 +102,6 @@ void Scene::onActorReleased(RbActor& actor) {
 }
 
 void Scene::releaseDeferred() {
-    if (!deferredShapes.empty()) broadPhase->dropOverlapsOfReleasedShapes();
     deferredShapes.clear();
     if (deferredActors.empty()) return;
 

@@ -121,6 +121,7 @@ public:
 
     FwScene& getFwScene() { return fwScene; }
     NPhaseCore& getNPhaseCore() { return *nphaseCore; }
+    BroadPhaseBridge& getBroadPhase() { return *broadPhase; }
     float getInverseTimestep() const { return inverseTimestep; }
 
     /// The number of the running substep or, between calls, of the next one. It wraps at 31 bits.

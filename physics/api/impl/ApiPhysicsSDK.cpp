@@ -1,8 +1,8 @@
 #include "physics/api/impl/ApiPhysicsSDK.h"
 
+#include "physics/api/impl/SDKWriteLockGuard.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/dynamics/DynContext.h"
-#include "physics/foundation/SwapRemove.h"
 
 namespace ph {
 namespace {
@@ -23,27 +23,13 @@ DynHooks makeLowLevelHooks() {
 
 }  // namespace
 
-/// Holds the write locks of all scenes for one call, if that is possible without waiting. If not, it holds none,
-/// reports the call as skipped and tests false.
-class ApiPhysicsSDK::SDKWriteLockGuard {
-public:
-    explicit SDKWriteLockGuard(const ApiPhysicsSDK& sdk, std::source_location call = std::source_location::current()) {
-        for (const auto& scene : sdk.scenes) {
-            if (!locks.emplace_back(scene->getWriteMutex(), std::try_to_lock)) {
-                locks.clear();
-                acquired = false;
-                reportBusyScene(call);
-                return;
-            }
-        }
-    }
+ApiPhysicsSDK::LowLevelLayer::LowLevelLayer() {
+    DynInit(makeLowLevelHooks());
+}
 
-    explicit operator bool() const { return acquired; }
-
-private:
-    PhArray<std::unique_lock<PhRecursiveMutex>, PhMemoryTag::kTemporary> locks;
-    bool acquired = true;
-};
+ApiPhysicsSDK::LowLevelLayer::~LowLevelLayer() {
+    DynShutdown();
+}
 
 ApiPhysicsSDK& ApiPhysicsSDK::acquire(PhUserAllocator* allocator, PhUserOutputStream* outputStream) {
     if (instance) {
@@ -56,16 +42,9 @@ ApiPhysicsSDK& ApiPhysicsSDK::acquire(PhUserAllocator* allocator, PhUserOutputSt
     return *instance;
 }
 
-ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundation) {
-    DynInit(makeLowLevelHooks());
-    core = std::make_unique<PhysicsSDK>();
-}
+ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundation) {}
 
-ApiPhysicsSDK::~ApiPhysicsSDK() {
-    scenes.clear();
-    core.reset();
-    DynShutdown();
-}
+ApiPhysicsSDK::~ApiPhysicsSDK() = default;
 
 void ApiPhysicsSDK::release() {
     if (--references != 0) return;
@@ -85,7 +64,7 @@ uint32_t ApiPhysicsSDK::getReferenceCount() const {
 }
 
 bool ApiPhysicsSDK::setParameter(PhParameter parameter, float value) {
-    const SDKWriteLockGuard guard(*this);
+    const SDKWriteLockGuard guard(*this, "setParameter");
     return guard && core->setParameter(parameter, value);
 }
 
@@ -94,10 +73,10 @@ float ApiPhysicsSDK::getParameter(PhParameter parameter) const {
 }
 
 PhScene* ApiPhysicsSDK::createScene(const SceneDescriptor& desc) {
-    const SDKWriteLockGuard guard(*this);
+    const SDKWriteLockGuard guard(*this, "createScene");
     if (!guard) return nullptr;
     if (!desc.isValid()) {
-        reportRefusal("PhysicsSDK", "desc.isValid() is false!");
+        reportRefusal("PhysicsSDK", "createScene", "desc.isValid() is false!");
         return nullptr;
     }
     auto scene = std::make_unique<ApiScene>(*this, desc);
@@ -105,29 +84,27 @@ PhScene* ApiPhysicsSDK::createScene(const SceneDescriptor& desc) {
         PhFoundationReport(PhErrorCode::kInternalError, "Unable to create scene.");
         return nullptr;
     }
-    return scenes.emplace_back(std::move(scene)).get();
+    return &scenes.add(std::move(scene));
 }
 
 void ApiPhysicsSDK::releaseScene(PhScene& scene) {
     // Destroyed after the guard has let go: its thread may be waiting for one of the locks, and must be joined.
     std::unique_ptr<ApiScene> released;
-    const SDKWriteLockGuard guard(*this);
+    const SDKWriteLockGuard guard(*this, "releaseScene");
     if (!guard) return;
-    const auto found = std::ranges::find_if(scenes, [&scene](const auto& own) { return own.get() == &scene; });
-    if (found == scenes.end())
+    ApiScene* found = scenes.find(&scene);
+    if (!found)
         return PhFoundationReport(PhErrorCode::kInvalidOperation,
                                   "PhysicsSDK::releaseScene: double deletion detected!");
-    if ((*found)->refusesRelease()) return;
-    released = std::move(*found);
-    swapRemoveAt(scenes, static_cast<size_t>(found - scenes.begin()));
+    if (!found->refusesRelease()) released = scenes.remove(*found);
 }
 
 uint32_t ApiPhysicsSDK::getNbScenes() const {
-    return static_cast<uint32_t>(scenes.size());
+    return scenes.size();
 }
 
 PhScene* ApiPhysicsSDK::getScene(uint32_t index) {
-    return index < scenes.size() ? scenes[index].get() : nullptr;
+    return index < scenes.size() ? scenes.allPublic()[index] : nullptr;
 }
 
 PhFoundationSDK& ApiPhysicsSDK::getFoundationSDK() const {

@@ -4,6 +4,7 @@
 
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/impl/ApiMemoryTags.h"
+#include "physics/api/impl/ObjectList.h"
 #include "physics/foundation/Mutex.h"
 #include "physics/scene/PhysicsSDK.h"
 
@@ -18,6 +19,7 @@ public:
     static ApiPhysicsSDK& acquire(PhUserAllocator* allocator, PhUserOutputStream* outputStream);
 
     PhysicsSDK& getCoreSDK() { return *core; }
+    std::span<const std::unique_ptr<ApiScene>> getScenes() const { return scenes.all(); }
 
     /// Held during the step by every scene that must not step at the same time as others.
     PhRecursiveMutex& getStepMutex() { return stepMutex; }
@@ -34,16 +36,23 @@ public:
     PhFoundationSDK& getFoundationSDK() const override;
 
 private:
-    class SDKWriteLockGuard;
+    /// The low-level layer runs for as long as this lives.
+    struct LowLevelLayer {
+        LowLevelLayer();
+        ~LowLevelLayer();
+    };
 
     explicit ApiPhysicsSDK(PhFoundationSDK& foundation);
     ~ApiPhysicsSDK();
 
     PhFoundationSDK& foundation;
-    std::unique_ptr<PhysicsSDK> core;
     PhRecursiveMutex stepMutex;
-    PhArray<std::unique_ptr<ApiScene>> scenes;
     uint32_t references = 1;
+
+    // Each of these uses those above it, and is destroyed before them.
+    LowLevelLayer lowLevel;
+    std::unique_ptr<PhysicsSDK> core = std::make_unique<PhysicsSDK>();
+    ObjectList<ApiScene, PhScene> scenes;
 };
 
 }  // namespace ph

@@ -25,23 +25,22 @@ Body::Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom)
       atom(lowLevelAtom),
       bodyFlags(desc.bodyFlags),
       massLocalPose(desc.massLocalPose),
-      publishedAsleep(desc.wakeCounter <= 0),
       wakeCounter(std::max(desc.wakeCounter, 0.0f)),
       sleep(desc.sleep),
-      velocity{desc.linearVelocity, desc.angularVelocity},
+      published{desc.actorPose, {desc.linearVelocity, desc.angularVelocity}, desc.wakeCounter <= 0},
       inverseMass{desc.inverseMass, desc.inverseInertia},
       damping{desc.linearDamping, desc.angularDamping},
       maxAngularVelocitySquared(desc.maxAngularVelocitySquared),
       ccdMotionThreshold(desc.ccdMotionThreshold) {
     setGlobalPose(desc.actorPose);
-    setAtomVelocity(velocity);
+    setAtomVelocity(published.velocity);
     sendPoseAndVelocity();
     sendMassProperties();
     setSolverIterationCount(desc.solverIterationCount);
     setContactReportThreshold(desc.contactReportThreshold);
     if (!isKinematic() && !bodyFlags.has(PhBodyFlag::kDisableGravity)) sendAcceleration({getScene().getGravity()});
-    setSleepRequested(publishedAsleep);
-    setActive(!publishedAsleep);
+    setSleepRequested(published.asleep);
+    setActive(!published.asleep);
 }
 
 Body::~Body() {
@@ -49,7 +48,7 @@ Body::~Body() {
 }
 
 void Body::setGlobalPose(const PhPose& pose) {
-    actorPose = pose;
+    published.actorPose = pose;
     placeActor(pose);
     for (const auto& shape : getShapes()) shape->invalidateBounds();
 
@@ -58,10 +57,10 @@ void Body::setGlobalPose(const PhPose& pose) {
 }
 
 void Body::placeActor(const PhPose& pose) {
-    cachedActorPose = pose;
-    ++poseStamp;
-    comPose = pose * massLocalPose;
-    comPose.q = comPose.q.unit();
+    step.actorPose = pose;
+    ++step.poseStamp;
+    step.comPose = pose * massLocalPose;
+    step.comPose.q = step.comPose.q.unit();
     poseDirty = true;
     getScene().movedBodies.add(*this);
 }
@@ -82,23 +81,24 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 }
 
 void Body::setLinearVelocity(const PhVec3& linear) {
-    velocity.linear = linear;
-    setAtomVelocity({linear, atomVelocity.angular});
+    published.velocity.linear = linear;
+    setAtomVelocity({linear, step.velocity.angular});
 }
 
 void Body::setAngularVelocity(const PhVec3& angular) {
-    velocity.angular = angular;
-    setAtomVelocity({atomVelocity.linear, angular});
+    published.velocity.angular = angular;
+    setAtomVelocity({step.velocity.linear, angular});
 }
 
 void Body::setAtomVelocity(const DynVelocity& value) {
-    atomVelocity = value;
+    step.velocity = value;
     velocityDirty = true;
     getScene().movedBodies.add(*this);
 }
 
 DynVelocity Body::perUnitMass(const PhVec3& force, const PhVec3& torque) const {
-    return {force * inverseMass.mass, comPose.rotate(multiply(comPose.inverseRotate(torque), inverseMass.inertia))};
+    return {force * inverseMass.mass,
+            step.comPose.rotate(multiply(step.comPose.inverseRotate(torque), inverseMass.inertia))};
 }
 
 void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode) {
@@ -113,7 +113,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
             break;
         case kImpulse:
         case kVelocityChange:
-            setAtomVelocity({atomVelocity.linear + change.linear, atomVelocity.angular + change.angular});
+            setAtomVelocity({step.velocity.linear + change.linear, step.velocity.angular + change.angular});
             break;
         case kSmoothImpulse:
         case kSmoothVelocityChange:
@@ -124,7 +124,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
 }
 
 void Body::addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode) {
-    addForceAndTorque(force, cross(position - comPose.p, force), mode);
+    addForceAndTorque(force, cross(position - step.comPose.p, force), mode);
 }
 
 void Body::setInverseMass(float value) {
@@ -139,7 +139,7 @@ void Body::setInverseInertia(const PhVec3& value) {
 
 void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
-    placeActor(actorPose);
+    placeActor(published.actorPose);
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }
 
@@ -199,11 +199,11 @@ void Body::setKinematic(bool on) {
 }
 
 void Body::setWakeCounter(float counter) {
-    publishedAsleep = counter < 0;
+    published.asleep = counter < 0;
     wakeCounter = std::max(counter, 0.0f);
-    sleepRequestStamp = publishedAsleep ? std::optional(getScene().getStepStamp()) : std::nullopt;
-    setSleepRequested(publishedAsleep);
-    setActive(!publishedAsleep);
+    sleepRequestStamp = published.asleep ? std::optional(getScene().getStepStamp()) : std::nullopt;
+    setSleepRequested(published.asleep);
+    setActive(!published.asleep);
 }
 
 void Body::wakeUp(float counter) {
@@ -258,19 +258,19 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
         return;
     }
 
-    arrivalPose = {targetOrientation.value_or(cachedActorPose.q), targetPosition.value_or(cachedActorPose.p)};
+    arrivalPose = {targetOrientation.value_or(step.actorPose.q), targetPosition.value_or(step.actorPose.p)};
     targetPosition.reset();
     targetOrientation.reset();
     kinematicState = KinematicState::kMoving;
     setSleepRequested(false);
     setActive(true);
-    setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - comPose.p) * time.inverseCallTime,
-                     rotationBetween(cachedActorPose.q, arrivalPose.q) * time.inverseCallTime});
+    setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - step.comPose.p) * time.inverseCallTime,
+                     rotationBetween(step.actorPose.q, arrivalPose.q) * time.inverseCallTime});
 }
 
 void Body::sendPoseAndVelocity() {
-    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, comPose);
-    if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, atomVelocity);
+    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, step.comPose);
+    if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, step.velocity);
 }
 
 void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
@@ -300,18 +300,18 @@ void Body::afterIntegration(const SubstepTime& time) {
         if (time.isLast) return placeActor(arrivalPose);
     }
 
-    const PhPose previousComPose = comPose;
+    const PhPose previousComPose = step.comPose;
     DynAtomState state;
     DynAtomGetVec(atom, state);
-    comPose = state.pose;
-    atomVelocity = state.velocity;
+    step.comPose = state.pose;
+    step.velocity = state.velocity;
 
     if (!isKinematic()) {
         applyFreezeFlags(previousComPose, time.dt);
         updateSleep(previousComPose, time.dt);
     }
-    cachedActorPose = comPose * massLocalPose.inverse();
-    ++poseStamp;
+    step.actorPose = step.comPose * massLocalPose.inverse();
+    ++step.poseStamp;
 }
 
 void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
@@ -320,18 +320,18 @@ void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
 
     constexpr PhBodyFlag kPositionFlags[] = {kFrozenPositionX, kFrozenPositionY, kFrozenPositionZ};
     constexpr PhBodyFlag kRotationFlags[] = {kFrozenRotationX, kFrozenRotationY, kFrozenRotationZ};
-    DynVelocity remaining = atomVelocity;
-    PhVec3 rotation = rotationBetween(previousComPose.q, comPose.q) / dt;
+    DynVelocity remaining = step.velocity;
+    PhVec3 rotation = rotationBetween(previousComPose.q, step.comPose.q) / dt;
     for (int axis = 0; axis < 3; ++axis) {
         if (bodyFlags.has(kPositionFlags[axis])) {
             remaining.linear[axis] = 0;
-            comPose.p[axis] = previousComPose.p[axis];
+            step.comPose.p[axis] = previousComPose.p[axis];
         }
         if (bodyFlags.has(kRotationFlags[axis])) remaining.angular[axis] = rotation[axis] = 0;
     }
     if (bodyFlags.has(kFrozenRotation)) {
         const float angle = rotation.unitize() * dt;
-        comPose.q = (PhQuat::fromAxisAngle(rotation, angle) * previousComPose.q).unit();
+        step.comPose.q = (PhQuat::fromAxisAngle(rotation, angle) * previousComPose.q).unit();
     }
     poseDirty = true;
     setAtomVelocity(remaining);
@@ -354,14 +354,14 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     if (sleep.damping > 0 && wakeCounter < kDozeInterval) {
         constexpr float kMinShare = 0.05f;
         const float scale = std::pow(std::max(wakeCounter / kDozeInterval, kMinShare), dt * sleep.damping);
-        setAtomVelocity({atomVelocity.linear * scale, atomVelocity.angular * scale});
+        setAtomVelocity({step.velocity.linear * scale, step.velocity.angular * scale});
     }
 }
 
 // Velocities are summed, not their energies, so that jitter cancels out while a slow creep adds up.
 void Body::runEnergySleepTest(const PhPose& previousComPose, float dt) {
-    energySleepMotion.linear += (comPose.p - previousComPose.p) / dt;
-    energySleepMotion.angular += comPose.inverseRotate(rotationBetween(previousComPose.q, comPose.q)) / dt;
+    energySleepMotion.linear += (step.comPose.p - previousComPose.p) / dt;
+    energySleepMotion.angular += step.comPose.inverseRotate(rotationBetween(previousComPose.q, step.comPose.q)) / dt;
 
     float angularTerm = 0;
     for (int axis = 0; axis < 3; ++axis) {
@@ -369,7 +369,7 @@ void Body::runEnergySleepTest(const PhPose& previousComPose, float dt) {
         if (inverseInertia != 0) angularTerm += square(energySleepMotion.angular[axis]) / inverseInertia;
     }
     const float energy = 0.5f * (energySleepMotion.linear.lengthSquared() + inverseMass.mass * angularTerm);
-    const auto pairs = static_cast<float>(1 + getNbInteractions(InteractionType::kShapePair));
+    const auto pairs = static_cast<float>(1 + getNbShapePairs());
     const float threshold = pairs * sleep.energyThreshold;
     if (energy <= threshold) return;
 
@@ -378,7 +378,7 @@ void Body::runEnergySleepTest(const PhPose& previousComPose, float dt) {
 }
 
 bool Body::isSlow() {
-    DynVelocity tested = atomVelocity;
+    DynVelocity tested = step.velocity;
     if (bodyFlags.has(PhBodyFlag::kSmoothSleepVelocity)) {
         const auto smooth = [](PhVec3& average, const PhVec3& value) {
             constexpr float kNewShare = 0.1f;
@@ -392,13 +392,13 @@ bool Body::isSlow() {
 }
 
 void Body::publishResults() {
-    publishedAsleep = !isActive();
-    if (publishedAsleep) {
-        atomVelocity = {};
-        DynAtomSetVec(atom, atomVelocity);
+    published.asleep = !isActive();
+    if (published.asleep) {
+        step.velocity = {};
+        DynAtomSetVec(atom, step.velocity);
     }
-    actorPose = cachedActorPose;
-    velocity = atomVelocity;
+    published.actorPose = step.actorPose;
+    published.velocity = step.velocity;
 }
 
 }  // namespace ph

@@ -51,20 +51,20 @@ public:
     Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom);
     ~Body();
 
-    const PhPose& getGlobalPose() const { return actorPose; }
-    const PhVec3& getGlobalPosition() const { return actorPose.p; }
-    const PhQuat& getGlobalOrientation() const { return actorPose.q; }
+    const PhPose& getGlobalPose() const { return published.actorPose; }
+    const PhVec3& getGlobalPosition() const { return published.actorPose.p; }
+    const PhQuat& getGlobalOrientation() const { return published.actorPose.q; }
     void setGlobalPose(const PhPose& pose);
-    void setGlobalPosition(const PhVec3& position) { setGlobalPose({actorPose.q, position}); }
-    void setGlobalOrientation(const PhQuat& orientation) { setGlobalPose({orientation, actorPose.p}); }
+    void setGlobalPosition(const PhVec3& position) { setGlobalPose({published.actorPose.q, position}); }
+    void setGlobalOrientation(const PhQuat& orientation) { setGlobalPose({orientation, published.actorPose.p}); }
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
     void moveGlobalPosition(const PhVec3& position);
     void moveGlobalOrientation(const PhQuat& orientation);
 
-    const PhVec3& getLinearVelocity() const { return velocity.linear; }
-    const PhVec3& getAngularVelocity() const { return velocity.angular; }
+    const PhVec3& getLinearVelocity() const { return published.velocity.linear; }
+    const PhVec3& getAngularVelocity() const { return published.velocity.angular; }
     void setLinearVelocity(const PhVec3& linear);
     void setAngularVelocity(const PhVec3& angular);
 
@@ -111,7 +111,7 @@ public:
     void setSleepSettings(const SleepSettings& settings) { sleep = settings; }
 
     /// The published state, like the pose.
-    bool isSleeping() const { return publishedAsleep; }
+    bool isSleeping() const { return published.asleep; }
 
     /// Seconds of rest until the body is ready to sleep. A negative value puts it to sleep now, and keeps lost
     /// contacts from waking it during the next simulate call; any other value wakes it.
@@ -121,11 +121,11 @@ public:
     // The step's side.
 
     DynHandle getAtom() const { return atom; }
-    const PhPose& getComPose() const { return comPose; }
-    const PhPose& getCachedActorPose() const { return cachedActorPose; }
+    const PhPose& getComPose() const { return step.comPose; }
+    const PhPose& getCachedActorPose() const { return step.actorPose; }
 
     /// Changes whenever `getCachedActorPose` does.
-    uint32_t getPoseStamp() const { return poseStamp; }
+    uint32_t getPoseStamp() const { return step.poseStamp; }
 
     /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
     void wakeUp(float counter = kWakeInterval);
@@ -139,6 +139,21 @@ private:
 
     /// A kinematic body stays awake for one call after it moved, so that triggers see where it arrived.
     enum class KinematicState : uint8_t { kResting, kMoving, kArrived };
+
+    /// What the step works on.
+    struct StepState {
+        PhPose comPose;  ///< The centre of mass and principal axes in the world: the atom's pose.
+        PhPose actorPose;
+        DynVelocity velocity;
+        uint32_t poseStamp = 0;
+    };
+
+    /// What the user sees.
+    struct PublishedState {
+        PhPose actorPose;
+        DynVelocity velocity;
+        bool asleep = false;
+    };
 
     /// Forces and smooth impulses since the last simulate call, per unit of mass or inertia.
     struct PendingForces {
@@ -177,19 +192,15 @@ private:
     // What a step reads and writes comes first.
     DynHandle atom;
     PhBodyFlags bodyFlags;
-    PhPose comPose;  ///< The centre of mass and principal axes in the world: the atom's pose.
-    PhPose cachedActorPose;
+    StepState step;
     PhPose massLocalPose;
-    DynVelocity atomVelocity;
     DynAcceleration sentAcceleration;
     PendingForces pendingForces;
-    uint32_t poseStamp = 0;
     int32_t touchingPairCount = 0;
     int32_t staticTouchCount = 0;
-    bool poseDirty = false;  ///< The atom does not have `comPose` yet.
+    bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told.
-    bool publishedAsleep;
     KinematicState kinematicState = KinematicState::kResting;
 
     float wakeCounter;
@@ -198,8 +209,7 @@ private:
     DynVelocity velocityAverage;
     DynVelocity energySleepMotion;  ///< Summed while the body dozes off; the angular part is in the mass frame.
 
-    PhPose actorPose;
-    DynVelocity velocity;
+    PublishedState published;
     DynInverseMass inverseMass;
     DynDamping damping;
     float maxAngularVelocitySquared;

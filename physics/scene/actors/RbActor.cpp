@@ -20,6 +20,7 @@ void RbActor::release() {
     if (!isInScene()) return;
     markBeingReleased();
     while (!shapes.empty()) shapes.back()->release();
+    while (!getInteractions().empty()) static_cast<CoreInteraction*>(getInteractions().back())->release();
     removeFromScene();
     scene.onActorReleased(*this);
 }

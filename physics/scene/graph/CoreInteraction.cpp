@@ -18,4 +18,9 @@ void CoreInteraction::setDirty(DirtyFlags flags) {
     getScene().getNPhaseCore().queueDirtyInteraction(*this);
 }
 
+void CoreInteraction::leaveScene() {
+    getScene().getNPhaseCore().unqueueDirtyInteraction(*this);
+    getScene().getFwScene().removeInteraction(*this);
+}
+
 }  // namespace ph

@@ -27,12 +27,21 @@ public:
     /// Reads the settings of both sides again.
     virtual void updateState() {}
 
+    /// Takes it out of the scene and destroys it. An actor that leaves does so with those that it still has.
+    virtual void release() = 0;
+
 protected:
     using FwInteraction::FwInteraction;
     ~CoreInteraction() = default;
 
+    /// Takes it out of the lists of the scene and the two actors, and out of the dirty list.
+    void leaveScene();
+
 private:
     friend class NPhaseCore;
+
+    /// What the narrow phase does with a dirty interaction. It may replace the interaction with another.
+    virtual void refresh(DirtyFlags) { updateState(); }
 
     ListSlot dirtySlot;
     DirtyFlags dirtyFlags;

@@ -23,6 +23,12 @@ void FwActor::setActive(bool on) {
     if (!on) onDeactivate();
 }
 
+uint32_t FwActor::getNbShapePairs() const {
+    uint32_t count = 0;
+    for (const InteractionType type : kShapePairTypes) count += getNbInteractions(type);
+    return count;
+}
+
 void FwActor::addInteraction(FwInteraction& interaction) {
     interaction.actorIndices[interaction.sideOf(*this)] = static_cast<uint32_t>(interactions.size());
     interactions.push_back(&interaction);

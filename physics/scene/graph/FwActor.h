@@ -23,6 +23,7 @@ public:
     /// Those with another body come first.
     std::span<FwInteraction* const> getInteractions() const { return interactions; }
     uint32_t getNbInteractions(InteractionType type) const { return countsByType[static_cast<size_t>(type)]; }
+    uint32_t getNbShapePairs() const;
     bool hasActiveInteractions() const { return activeInteractions != 0; }
 
 protected:

@@ -9,11 +9,22 @@ namespace ph {
 class FwActor;
 
 enum class InteractionType : uint8_t {
-    kShapePair,  ///< Two shapes that may push each other.
-    kTrigger,    ///< A trigger and a shape that may be inside it.
-    kMarker,     ///< Two shapes that are filtered out; remembered in case the filter changes.
+    kCorePair = 0,      ///< Two shapes that may push each other, and whose contacts the core generates.
+    kLowLevelPair = 1,  ///< The same, with contacts from a low-level manager.
+    kPagePair = 2,      ///< The same, between a shape and the pages of a mesh.
+    kTrigger = 3,       ///< A trigger and a shape that may be inside it.
+    kJoint = 4,
+    kMarker = 5,  ///< Two shapes that are filtered out; remembered in case the filter changes.
 };
-inline constexpr size_t kInteractionTypeCount = 3;
+inline constexpr size_t kInteractionTypeCount = 6;
+
+/// The types whose interactions are `ShapeInstancePair`s.
+inline constexpr std::array kShapePairTypes{InteractionType::kCorePair, InteractionType::kLowLevelPair,
+                                            InteractionType::kPagePair};
+
+constexpr bool isShapePair(InteractionType type) {
+    return type <= kShapePairTypes.back();
+}
 
 /// The record that two actors act on each other. While it is registered with the `FwScene`, both actors list it.
 class FwInteraction {

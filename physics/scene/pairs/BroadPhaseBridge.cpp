@@ -3,70 +3,129 @@
 #include "physics/foundation/Report.h"
 #include "physics/scene/actors/RbActor.h"
 #include "physics/scene/pairs/NPhaseCore.h"
-#include "physics/scene/shapes/Shape.h"
 
 namespace ph {
 namespace {
 
-/// Volumes of one group never pair. Solid static shapes share one; all others have the group of their actor.
-uint32_t volumeGroup(const Shape& shape) {
-    constexpr uint32_t kStaticGroup = 0;
-    return shape.getBody() == nullptr && !shape.isTrigger() ? kStaticGroup : shape.getActor().getActorId() + 1;
-}
-
-/// The lower volume comes first, whichever way the broad phase found the two.
-std::pair<Shape&, Shape&> shapesOf(const DynPairRecord& record) {
-    Shape& a = *static_cast<Shape*>(record.userData0);
-    Shape& b = *static_cast<Shape*>(record.userData1);
-    if (record.volume0 < record.volume1) return {a, b};
-    return {b, a};
+/// Empty bounds become a point at the origin.
+DynVolumeDesc describeBox(const PhBounds3& bounds) {
+    if (bounds.isEmpty()) return {};
+    return {.center = bounds.center(), .extents = bounds.extents()};
 }
 
 }  // namespace
 
+uint32_t BroadPhaseBridge::groupOf(const RbActor& actor) {
+    return kFirstActorGroup + actor.getActorId();
+}
+
+bool BroadPhaseBridge::createVolume(FwVolume& volume, DynVolumeDesc desc) {
+    desc.userData = &volume;
+    volume.volume = DynVolumeCreate(context, desc);
+    if (!volume.isInBroadPhase())
+        PhFoundationReport(PhErrorCode::kInternalError, "Unable to create broadphase entity.");
+    return volume.isInBroadPhase();
+}
+
+bool BroadPhaseBridge::createVolume(FwVolume& volume, uint32_t group, const PhBounds3& bounds) {
+    DynVolumeDesc desc = describeBox(bounds);
+    desc.group = group;
+    return createVolume(volume, desc);
+}
+
+void BroadPhaseBridge::setBounds(FwVolume& volume, const PhBounds3& bounds) {
+    if (!volume.isInBroadPhase()) return;
+    const DynVolumeDesc box = describeBox(bounds);
+    DynVolumeSetVec(volume.volume, DynVolumeProperty::kCenter, box.center);
+    DynVolumeSetVec(volume.volume, DynVolumeProperty::kExtents, box.extents);
+}
+
+void BroadPhaseBridge::destroyVolume(FwVolume& volume) {
+    if (volume.isInBroadPhase()) DynVolumeDestroy(std::exchange(volume.volume, kDynNoHandle));
+
+    // Blanked, not erased: `prepare` may be walking the list.
+    for (auto lost = lostOverlaps.begin(); volume.lostOverlapCount != 0; ++lost) {
+        if (lost->first != &volume && lost->second != &volume) continue;
+        const auto [first, second] = std::exchange(*lost, {});
+        --first->lostOverlapCount;
+        --second->lostOverlapCount;
+    }
+}
+
 bool BroadPhaseBridge::registerShape(Shape& shape) {
-    shape.volume = DynVolumeCreate(context, {.kind = DynVolumeKind::kBodyShape,
-                                             .group = volumeGroup(shape),
-                                             .userData = &shape,
-                                             .bodyShape = shape.getBodyShape()});
-    if (shape.volume != kDynNoHandle) return true;
-    PhFoundationReport(PhErrorCode::kInternalError, "Unable to create broadphase entity.");
-    return false;
+    const bool isStaticSolid = shape.getBody() == nullptr && !shape.isTrigger();
+    const uint32_t group = isStaticSolid ? kStaticShapeGroup : groupOf(shape.getActor());
+    shape.hasExplicitBounds = shape.needsExplicitBounds();
+    if (!shape.hasExplicitBounds) {
+        return createVolume(shape,
+                            {.kind = DynVolumeKind::kBodyShape, .group = group, .bodyShape = shape.getBodyShape()});
+    }
+    if (!createVolume(shape, group, shape.getWorldBounds())) return false;
+    queueShape(shape);
+    return true;
 }
 
 void BroadPhaseBridge::removeShape(Shape& shape) {
-    nphaseCore.onShapeRemoved(shape);
-    DynVolumeDestroy(std::exchange(shape.volume, kDynNoHandle));
+    queuedShapes.remove(shape);
+    shapesToReregister.remove(shape);
+    nphaseCore.releaseInteractions(shape);
+    destroyVolume(shape);
+}
+
+void BroadPhaseBridge::queueShape(Shape& shape) {
+    if (shape.hasExplicitBounds) queuedShapes.add(shape);
 }
 
 void BroadPhaseBridge::prepare() {
-    for (const DynPairRecord& record : lostOverlaps) {
-        const auto [a, b] = shapesOf(record);
-        nphaseCore.onOverlapRemoved(a, b);
+    while (!shapesToReregister.empty()) {
+        Shape& shape = shapesToReregister.back();
+        removeShape(shape);
+        registerShape(shape);
+    }
+    pushQueuedBounds();
+
+    for (Overlap& lost : lostOverlaps) {
+        const auto [first, second] = std::exchange(lost, {});
+        if (first == nullptr) continue;
+        --first->lostOverlapCount;
+        --second->lostOverlapCount;
+        first->onOverlapRemoved(*second);
     }
     lostOverlaps.clear();
 }
 
-void BroadPhaseBridge::finish() {
-    readOverlaps(DynOverlapList::kCreated, createdOverlaps);
-    for (const DynPairRecord& record : createdOverlaps) {
-        const auto [a, b] = shapesOf(record);
-        nphaseCore.onOverlapCreated(a, b);
+void BroadPhaseBridge::pushQueuedBounds() {
+    for (size_t i = queuedShapes.size(); i-- > 0;) {
+        Shape& shape = *queuedShapes.all()[i];
+        setBounds(shape, shape.getVolumeBounds());
+        if (shape.getBody() == nullptr) queuedShapes.remove(shape);
     }
-    nphaseCore.processUserActorPairFiltering();
+}
+
+void BroadPhaseBridge::finish() {
     readOverlaps(DynOverlapList::kDeleted, lostOverlaps);
+    for (const auto& [first, second] : lostOverlaps) {
+        ++first->lostOverlapCount;
+        ++second->lostOverlapCount;
+    }
+
+    readOverlaps(DynOverlapList::kCreated, createdOverlaps);
+    for (const auto& [first, second] : createdOverlaps) first->onOverlapCreated(*second);
+    nphaseCore.processUserActorPairFiltering();
 }
 
-void BroadPhaseBridge::dropOverlapsOfReleasedShapes() {
-    std::erase_if(lostOverlaps, [](const DynPairRecord& record) {
-        const auto [a, b] = shapesOf(record);
-        return a.isReleased() || b.isReleased();
-    });
-}
-
-void BroadPhaseBridge::readOverlaps(DynOverlapList list, PhArray<DynPairRecord>& records) const {
+void BroadPhaseBridge::readOverlaps(DynOverlapList list, PhArray<Overlap>& overlaps) {
     records.resize(DynBroadPhaseGetOverlapCount(context, list));
     DynBroadPhaseGetOverlaps(context, list, records.data());
+
+    // The higher kind comes first, and of one kind the lower handle, whichever way the broad phase found the two.
+    overlaps.clear();
+    for (const DynPairRecord& record : records) {
+        auto* a = static_cast<FwVolume*>(record.userData0);
+        auto* b = static_cast<FwVolume*>(record.userData1);
+        const bool inOrder = a->volumeKind != b->volumeKind ? a->volumeKind > b->volumeKind : a->volume < b->volume;
+        overlaps.push_back(inOrder ? Overlap(a, b) : Overlap(b, a));
+    }
 }
 
 }  // namespace ph

@@ -11,7 +11,7 @@ struct CollisionMap {
     /// The interaction that two shapes with overlapping bounds need under the scene's filter.
     static InteractionType classifyPair(const Shape& a, const Shape& b);
 
-    /// Whether two shapes overlap. Two planes never do.
+    /// Whether two shapes overlap. Kinds without a test, such as two planes, never do.
     static bool overlap(const Shape& a, const Shape& b);
 };
 

@@ -2,6 +2,7 @@
 
 #include "physics/foundation/SwapRemove.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/pairs/NPhaseCore.h"
 
 namespace ph {
 
@@ -23,7 +24,19 @@ void ElementInteraction::unregisterInteraction() {
         last.shapeIndices[last.sideOf(shape)] = shapeIndices[side];
         swapRemoveAt(shape.interactions, shapeIndices[side]);
     }
-    getScene().getFwScene().removeInteraction(*this);
+    leaveScene();
+}
+
+void ElementInteraction::release() {
+    getScene().getNPhaseCore().releaseInteraction(*this);
+}
+
+void ElementInteraction::refresh(DirtyFlags flags) {
+    getScene().getNPhaseCore().refilter(*this, flags);
+}
+
+void ElementInteractionMarker::destroy(InteractionPools& pools) {
+    pools.markers.destroy(this);
 }
 
 }  // namespace ph

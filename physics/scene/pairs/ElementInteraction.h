@@ -5,6 +5,7 @@
 namespace ph {
 
 class Shape;
+struct InteractionPools;
 
 /// An interaction between two shapes of different actors whose bounds overlap. There is exactly one for each such pair.
 class ElementInteraction : public CoreInteraction {
@@ -16,12 +17,19 @@ public:
     void registerInteraction();
     void unregisterInteraction();
 
+    void release() override;
+
 protected:
     ElementInteraction(Shape& shape0, Shape& shape1, InteractionType kind);
     ~ElementInteraction() = default;
 
 private:
     friend class NPhaseCore;
+
+    /// Puts the two shapes through the filters again.
+    void refresh(DirtyFlags flags) override;
+    /// Ends its life and gives its memory back.
+    virtual void destroy(InteractionPools& pools) = 0;
 
     int sideOf(const Shape& shape) const { return shapes[0] == &shape ? 0 : 1; }
 
@@ -38,6 +46,9 @@ public:
         : ElementInteraction(shape0, shape1, InteractionType::kMarker) {}
 
     bool isActive() const override { return false; }
+
+private:
+    void destroy(InteractionPools& pools) override;
 };
 
 }  // namespace ph

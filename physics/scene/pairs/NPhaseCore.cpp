@@ -26,12 +26,11 @@ void NPhaseCore::processDirtyInteractions(bool all) {
     while (!dirtyList.empty()) {
         CoreInteraction& interaction = dirtyList.back();
         dirtyList.remove(interaction);
-        processDirtyInteraction(static_cast<ElementInteraction&>(interaction));
+        interaction.refresh(std::exchange(interaction.dirtyFlags, {}));
     }
 }
 
-void NPhaseCore::processDirtyInteraction(ElementInteraction& interaction) {
-    const DirtyFlags dirty = std::exchange(interaction.dirtyFlags, {});
+void NPhaseCore::refilter(ElementInteraction& interaction, DirtyFlags dirty) {
     const FilterPair pair{&interaction.getShape(0), &interaction.getShape(1), &interaction};
     const bool userDecides = usesUserFilter(*pair.shape0, *pair.shape1);
     if (userDecides && dirty.has(DirtyBit::kUserFilter)) {
@@ -86,43 +85,49 @@ void NPhaseCore::applyFilter(const FilterPair& pair, bool filteredByUser) {
     ElementInteraction* interaction = pair.interaction;
     if (interaction == nullptr || interaction->getType() != type) {
         if (interaction != nullptr) releaseInteraction(*interaction);
-        interaction = &createInteraction(*pair.shape0, *pair.shape1, type);
+        interaction = createInteraction(*pair.shape0, *pair.shape1, type);
+        if (interaction == nullptr) return;
     }
     interaction->filteredByUser = filteredByUser;
     interaction->updateState();
 }
 
-ElementInteraction& NPhaseCore::createInteraction(Shape& a, Shape& b, InteractionType type) {
-    ElementInteraction* interaction = nullptr;
+ElementInteraction* NPhaseCore::constructInteraction(Shape& a, Shape& b, InteractionType type) {
     switch (type) {
-        case InteractionType::kShapePair: interaction = &createShapePair(a, b); break;
-        case InteractionType::kTrigger: interaction = triggers.construct(a, b); break;
-        case InteractionType::kMarker: interaction = markers.construct(a, b); break;
+        case InteractionType::kLowLevelPair: return constructShapePair(pools.lowLevelPairs, a, b);
+        case InteractionType::kTrigger: return pools.triggers.construct(a, b);
+        case InteractionType::kMarker: return pools.markers.construct(a, b);
+        default: return nullptr;
     }
-    interaction->registerInteraction();
-    if (type != InteractionType::kMarker) scene.stats.pairs.add(1);
-    return *interaction;
 }
 
-ShapeInstancePairLL& NPhaseCore::createShapePair(Shape& a, Shape& b) {
+ElementInteraction* NPhaseCore::createInteraction(Shape& a, Shape& b, InteractionType type) {
+    ElementInteraction* interaction = constructInteraction(a, b, type);
+    if (interaction == nullptr) return nullptr;
+    interaction->registerInteraction();
+    if (type != InteractionType::kMarker) scene.stats.pairs.add(1);
+    return interaction;
+}
+
+template <typename Pair>
+Pair* NPhaseCore::constructShapePair(PhSlabPool<Pair>& pool, Shape& a, Shape& b) {
     ActorPair& actorPair = findOrCreateActorPair(a.getActor(), b.getActor());
     ++actorPair.shapePairCount;
     const bool inOrder = &actorPair.getActor(0) == &a.getActor();
-    return *shapePairs.construct(inOrder ? a : b, inOrder ? b : a, actorPair);
+    return pool.construct(inOrder ? a : b, inOrder ? b : a, actorPair);
 }
 
 ActorPair& NPhaseCore::findOrCreateActorPair(RbActor& a, RbActor& b) {
     const RbActor& searched = a.getInteractions().size() <= b.getInteractions().size() ? a : b;
     for (FwInteraction* interaction : searched.getInteractions()) {
-        if (interaction->getType() != InteractionType::kShapePair) continue;
+        if (!isShapePair(interaction->getType())) continue;
         ActorPair& pair = static_cast<ShapeInstancePair*>(interaction)->getActorPair();
         if (pair.involves(a) && pair.involves(b)) return pair;
     }
-    return *actorPairs.construct(a, b);
+    return *pools.actorPairs.construct(a, b);
 }
 
 void NPhaseCore::releaseInteraction(ElementInteraction& interaction) {
-    dirtyList.remove(interaction);
     if (interaction.awaitsUserFilter) {
         const auto index = std::ranges::find(filterPairs, &interaction, &FilterPair::interaction) - filterPairs.begin();
         swapRemoveAt(filterPairs, index);
@@ -130,16 +135,15 @@ void NPhaseCore::releaseInteraction(ElementInteraction& interaction) {
     }
     interaction.unregisterInteraction();
 
-    const InteractionType type = interaction.getType();
-    if (type != InteractionType::kMarker) scene.stats.pairs.add(-1);
-    switch (type) {
-        case InteractionType::kShapePair: return releaseShapePair(static_cast<ShapeInstancePairLL&>(interaction));
-        case InteractionType::kTrigger: return triggers.destroy(static_cast<TriggerInteraction*>(&interaction));
-        case InteractionType::kMarker: return markers.destroy(static_cast<ElementInteractionMarker*>(&interaction));
+    if (interaction.getType() != InteractionType::kMarker) scene.stats.pairs.add(-1);
+    if (isShapePair(interaction.getType())) {
+        releaseShapePair(static_cast<ShapeInstancePair&>(interaction));
+    } else {
+        interaction.destroy(pools);
     }
 }
 
-void NPhaseCore::releaseShapePair(ShapeInstancePairLL& pair) {
+void NPhaseCore::releaseShapePair(ShapeInstancePair& pair) {
     ActorPair& actorPair = pair.getActorPair();
     const bool actorsRemain = !actorPair.getActor(0).isBeingReleased() && !actorPair.getActor(1).isBeingReleased();
     const bool endsTouch = pair.isTouching() || pair.lostTouchThisStep();
@@ -150,17 +154,20 @@ void NPhaseCore::releaseShapePair(ShapeInstancePairLL& pair) {
     }
 
     pair.separate();
-    shapePairs.destroy(&pair);
+    pair.destroy(pools);
     --actorPair.shapePairCount;
     destroyIfUnused(actorPair);
 }
 
 void NPhaseCore::destroyIfUnused(ActorPair& pair) {
-    if (pair.shapePairCount == 0 && !pair.queueSlot.isListed()) actorPairs.destroy(&pair);
+    if (pair.shapePairCount == 0 && !pair.queueSlot.isListed()) pools.actorPairs.destroy(&pair);
+}
+
+void NPhaseCore::releaseInteractions(Shape& shape) {
+    while (!shape.getInteractions().empty()) releaseInteraction(*shape.getInteractions().back());
 }
 
 void NPhaseCore::onShapeRemoved(Shape& shape) {
-    while (!shape.getInteractions().empty()) releaseInteraction(*shape.getInteractions().back());
     triggerPairs.removeShape(shape);
     for (ActorPair* pair : reportQueue.all()) {
         if (!pair->involves(shape.getActor())) continue;
@@ -203,7 +210,7 @@ void NPhaseCore::readTouchChanges() {
     touchScratch.resize(counts.started + counts.stopped);
     DynContextGetTouchEvents(context, touchScratch.data(), touchScratch.data() + counts.started);
     for (size_t i = 0; i < touchScratch.size(); ++i) {
-        static_cast<ShapeInstancePairLL*>(touchScratch[i].userData)->setTouching(i < counts.started);
+        static_cast<ShapeInstancePair*>(touchScratch[i].userData)->setTouching(i < counts.started);
     }
 }
 

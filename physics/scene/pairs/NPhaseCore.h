@@ -1,11 +1,9 @@
 #pragma once
 
 #include "physics/dynamics/DynContext.h"
-#include "physics/foundation/SlabPool.h"
 #include "physics/scene/MemoryTags.h"
 #include "physics/scene/UserCallbacks.h"
-#include "physics/scene/pairs/ShapeInstancePairLL.h"
-#include "physics/scene/pairs/TriggerInteraction.h"
+#include "physics/scene/pairs/InteractionPools.h"
 
 namespace ph {
 
@@ -32,7 +30,8 @@ public:
     void readForceThresholds();
     void fireContactReports();
 
-    /// Releases the shape's interactions.
+    void releaseInteractions(Shape& shape);
+    /// Makes the reports that wait for the next substep forget the shape.
     void onShapeRemoved(Shape& shape);
     /// Drops the reports that wait for the next substep.
     void onActorRemoved(const RbActor& actor);
@@ -42,6 +41,10 @@ public:
     // For the interactions.
 
     void queueDirtyInteraction(CoreInteraction& interaction) { dirtyList.add(interaction); }
+    void unqueueDirtyInteraction(CoreInteraction& interaction) { dirtyList.remove(interaction); }
+    /// Gives the interaction's shapes the type of interaction that they now need, or asks the user first.
+    void refilter(ElementInteraction& interaction, DirtyFlags dirty);
+    void releaseInteraction(ElementInteraction& interaction);
     void setReportListed(ShapeInstancePair& pair, bool listed);
     PhArray<DynHandle>& getContactScratch() { return contactScratch; }
 
@@ -55,14 +58,15 @@ private:
 
     bool usesUserFilter(const Shape& a, const Shape& b) const;
     void queueUserActorPairFilter(const FilterPair& pair);
-    void processDirtyInteraction(ElementInteraction& interaction);
     void applyFilter(const FilterPair& pair, bool filteredByUser);
 
-    ElementInteraction& createInteraction(Shape& a, Shape& b, InteractionType type);
-    ShapeInstancePairLL& createShapePair(Shape& a, Shape& b);
+    /// Null for a type that two shapes do not make by themselves.
+    ElementInteraction* constructInteraction(Shape& a, Shape& b, InteractionType type);
+    ElementInteraction* createInteraction(Shape& a, Shape& b, InteractionType type);
+    template <typename Pair>
+    Pair* constructShapePair(PhSlabPool<Pair>& pool, Shape& a, Shape& b);
     ActorPair& findOrCreateActorPair(RbActor& a, RbActor& b);
-    void releaseInteraction(ElementInteraction& interaction);
-    void releaseShapePair(ShapeInstancePairLL& pair);
+    void releaseShapePair(ShapeInstancePair& pair);
     void destroyIfUnused(ActorPair& pair);
 
     void emitActorPairReport(ActorPair& pair);
@@ -71,10 +75,7 @@ private:
     Scene& scene;
     ReportBuffer& reports;
 
-    PhSlabPool<ActorPair> actorPairs;
-    PhSlabPool<ShapeInstancePairLL> shapePairs;
-    PhSlabPool<TriggerInteraction> triggers;
-    PhSlabPool<ElementInteractionMarker> markers;
+    InteractionPools pools;
 
     IndexedList<CoreInteraction, &CoreInteraction::dirtySlot> dirtyList;
     /// The active shape pairs whose contacts the core processes or reports.

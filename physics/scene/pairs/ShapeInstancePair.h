@@ -48,8 +48,8 @@ public:
     void gatherContactReport();
 
 protected:
-    ShapeInstancePair(Shape& shape0, Shape& shape1, ActorPair& pair)
-        : ElementInteraction(shape0, shape1, InteractionType::kShapePair), actorPair(pair) {}
+    ShapeInstancePair(Shape& shape0, Shape& shape1, ActorPair& pair, InteractionType kind)
+        : ElementInteraction(shape0, shape1, kind), actorPair(pair) {}
     ~ShapeInstancePair() = default;
 
     PairFlags getPairFlags() const { return pairFlags; }

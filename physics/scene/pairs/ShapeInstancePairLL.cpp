@@ -19,6 +19,10 @@ constexpr float kPersistenceShare = 0.2f;
 
 }  // namespace
 
+void ShapeInstancePairLL::destroy(InteractionPools& pools) {
+    pools.lowLevelPairs.destroy(this);
+}
+
 void ShapeInstancePairLL::updateState() {
     const PairFlags oldFlags = getPairFlags();
     ShapeInstancePair::updateState();
@@ -46,7 +50,7 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
     const PhConstraintDominance dominance = getScene().getPairFilter().getDominanceGroupPair(
         getRbActor(0).getDominanceGroup(), getRbActor(1).getDominanceGroup());
 
-    return {.userData = this,
+    return {.userData = static_cast<ShapeInstancePair*>(this),
             .bodyShape0 = getShape(0).getBodyShape(),
             .bodyShape1 = getShape(1).getBodyShape(),
             .staticFriction = friction.staticFriction,

@@ -9,7 +9,8 @@ namespace ph {
 /// A shape pair whose contacts are generated and solved by a low-level contact manager.
 class ShapeInstancePairLL final : public ShapeInstancePair {
 public:
-    ShapeInstancePairLL(Shape& shape0, Shape& shape1, ActorPair& pair) : ShapeInstancePair(shape0, shape1, pair) {}
+    ShapeInstancePairLL(Shape& shape0, Shape& shape1, ActorPair& pair)
+        : ShapeInstancePair(shape0, shape1, pair, InteractionType::kLowLevelPair) {}
     ~ShapeInstancePairLL() { releaseManager(); }
 
     /// Also creates the manager, or replaces it when the pair needs one of another kind.
@@ -17,6 +18,7 @@ public:
     void processContacts() override;
 
 private:
+    void destroy(InteractionPools& pools) override;
     void writeContacts(ActorPairReport& report) const override;
     void onActorActivityChanged() override;
 

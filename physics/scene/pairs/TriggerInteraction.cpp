@@ -2,6 +2,7 @@
 
 #include "physics/scene/Parameters.h"
 #include "physics/scene/pairs/CollisionMap.h"
+#include "physics/scene/pairs/InteractionPools.h"
 #include "physics/scene/shapes/Shape.h"
 
 namespace ph {
@@ -15,6 +16,10 @@ std::optional<TriggerPair> TriggerInteraction::testTriggerPair() const {
 
     const bool firstReports = bothTriggers ? a.getType() < b.getType() : a.isTrigger();
     return firstReports ? TriggerPair{&a, &b} : TriggerPair{&b, &a};
+}
+
+void TriggerInteraction::destroy(InteractionPools& pools) {
+    pools.triggers.destroy(this);
 }
 
 }  // namespace ph

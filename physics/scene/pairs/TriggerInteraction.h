@@ -14,6 +14,9 @@ public:
 
     /// The two shapes, if they overlap now. Two triggers make one pair, in which the lower shape type is the trigger.
     std::optional<TriggerPair> testTriggerPair() const;
+
+private:
+    void destroy(InteractionPools& pools) override;
 };
 
 }  // namespace ph

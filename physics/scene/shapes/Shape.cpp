@@ -4,12 +4,14 @@
 #include "physics/foundation/Report.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
-#include "physics/scene/pairs/ElementInteraction.h"
+#include "physics/scene/pairs/BroadPhaseBridge.h"
+#include "physics/scene/pairs/NPhaseCore.h"
 
 namespace ph {
 
 Shape::Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc)
-    : actor(owner),
+    : FwVolume(VolumeKind::kShape),
+      actor(owner),
       body(owner.getBody()),
       publicShape(desc.publicShape),
       type(shapeType),
@@ -89,6 +91,15 @@ void Shape::refreshGlobalPose() const {
 
 void Shape::invalidateBounds() {
     getScene().getQueries().updateShape(*this);
+    getScene().getBroadPhase().queueShape(*this);
+}
+
+void Shape::onOverlapCreated(FwVolume& other) {
+    getScene().getNPhaseCore().onOverlapCreated(*this, static_cast<Shape&>(other));
+}
+
+void Shape::onOverlapRemoved(FwVolume& other) {
+    getScene().getNPhaseCore().onOverlapRemoved(*this, static_cast<Shape&>(other));
 }
 
 void Shape::setFlags(PhShapeFlags value) {

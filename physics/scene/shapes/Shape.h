@@ -7,6 +7,8 @@
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/Allocator.h"
 #include "physics/foundation/Primitives.h"
+#include "physics/scene/graph/FwVolume.h"
+#include "physics/scene/graph/IndexedList.h"
 #include "physics/scene/queries/QueryTypes.h"
 #include "physics/spatial/Prunable.h"
 
@@ -49,7 +51,7 @@ struct CoreShapeDesc {
 /// A piece of an actor's collision geometry. It is mirrored in the low-level layer for the step, and listed in the
 /// scene's pruners for queries. A change reaches queries at once and the shape's pairs at the next substep; none wakes
 /// the actor.
-class Shape : public Spatial::Prunable, public PhAllocateable<> {
+class Shape : public Spatial::Prunable, public FwVolume, public PhAllocateable<> {
 public:
     ~Shape() override;
 
@@ -124,7 +126,7 @@ public:
     /// Marks the shape's interactions dirty; with `other`, only the one between the two.
     void markInteractions(const Shape* other = nullptr);
 
-    /// Tells the pruners that the shape moved or changed its size.
+    /// Tells the pruners and the broad phase that the shape moved or changed its size.
     void invalidateBounds();
     void updateLowLevelPose();
 
@@ -153,6 +155,13 @@ private:
     /// Where the low-level geometry lies, in the frame of the local pose's parent.
     virtual PhPose getLowGeometryPose() const { return localPose; }
 
+    /// Whether the broad phase cannot take the bounds from the low-level shape, and must be given `getVolumeBounds`.
+    /// When the answer changes, the shape must be registered again.
+    virtual bool needsExplicitBounds() const { return false; }
+    virtual PhBounds3 getVolumeBounds() const { return getWorldBounds(); }
+
+    void onOverlapCreated(FwVolume& other) final;
+    void onOverlapRemoved(FwVolume& other) final;
     PhBounds3 ComputeWorldBox() const final { return getWorldBounds(); }
 
     bool createLowLevel();
@@ -180,8 +189,10 @@ private:
 
     DynHandle geometry = kDynNoHandle;
     DynHandle bodyShape = kDynNoHandle;
-    DynHandle volume = kDynNoHandle;
     PhArray<ElementInteraction*> interactions;
+    ListSlot boundsQueueSlot;
+    ListSlot reregisterSlot;
+    bool hasExplicitBounds = false;  ///< As it was registered in the broad phase.
     bool released = false;
 };
 

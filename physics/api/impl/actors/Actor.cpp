@@ -81,13 +81,14 @@ bool Actor::loadFromDescInternal(const PhActorDesc& desc) {
 
     const RbActorDesc common{&owner, desc.flags, desc.group, desc.dominanceGroup, desc.contactReportFlags};
     if (desc.body)
-        core = body = scene.getCoreScene().createBody(describeBody(common, desc.globalPose, *desc.body));
+        core = body = coreScene.createBody(describeBody(common, desc.globalPose, *desc.body));
     else
-        core = &scene.getCoreScene().createStaticActor(common);
+        core = &coreScene.createStaticActor(common);
     if (!core || !createShapes(desc)) return false;
 
     const bool needsMass = desc.body && desc.body->massSpaceInertia.isZero();
-    return !needsMass || computeMassFromShapes(density, desc.body->mass, desc.flags.has(PhActorFlag::kKeepMassFrame));
+    return !needsMass || computeMassFromShapes("loadFromDescInternal", density, desc.body->mass,
+                                               desc.flags.has(PhActorFlag::kKeepMassFrame));
 }
 
 bool Actor::createShapes(const PhActorDesc& desc) {
@@ -111,15 +112,16 @@ ApiShape* Actor::createShape(const PhShapeDesc& desc) {
 
 void Actor::releaseShape(const PhShape& shape) {
     const auto found = std::ranges::find_if(shapes, [&shape](const auto& own) { return own.get() == &shape; });
-    if (found == shapes.end()) return reportRefusal("Actor", "shape not found!");
+    if (found == shapes.end()) return reportRefusal("Actor", "releaseShape", "shape not found!");
     if (!body && shapes.size() == 1)
-        return reportRefusal("Actor", "Can't release shape: A static actor can't be left with no shapes!");
+        return reportRefusal("Actor", "releaseShape",
+                             "Can't release shape: A static actor can't be left with no shapes!");
     swapRemoveAt(shapes, static_cast<size_t>(found - shapes.begin()));
 }
 
-bool Actor::computeMassFromShapes(float overallDensity, float totalMass, bool keepCenter, std::source_location call) {
-    const auto fail = [call](const char* reason) {
-        reportRefusal("Actor", reason, call);
+bool Actor::computeMassFromShapes(Operation operation, float overallDensity, float totalMass, bool keepCenter) {
+    const auto fail = [operation](const char* reason) {
+        reportRefusal("Actor", operation, reason);
         return false;
     };
     constexpr const char* kNoTensor =

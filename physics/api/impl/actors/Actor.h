@@ -22,7 +22,7 @@ PhVec3 safeReciprocal(const PhVec3& moments);
 /// The work behind an `ApiActor`, which does the locking and the checks. It owns the core actor and the shapes.
 class Actor {
 public:
-    Actor(PhActor& owner, ApiScene& scene) : owner(owner), scene(scene) {}
+    Actor(PhActor& owner, ApiScene& scene, Scene& coreScene) : owner(owner), scene(scene), coreScene(coreScene) {}
     Actor(const Actor&) = delete;
     Actor& operator=(const Actor&) = delete;
     ~Actor();
@@ -32,6 +32,8 @@ public:
 
     PhActor& getOwner() const { return owner; }
     ApiScene& getScene() const { return scene; }
+    /// Where it is simulated, which need not be the main core scene of `getScene`.
+    Scene& getCoreScene() const { return coreScene; }
     RbActor& getCoreActor() const { return *core; }
     /// Null for a static actor.
     Body* getBody() const { return body; }
@@ -44,9 +46,8 @@ public:
     void releaseShape(const PhShape& shape);
 
     /// Gives the body the mass properties of its shapes that are not triggers, scaled by `overallDensity` or, if that
-    /// is zero, to `totalMass`. A failure is reported in the name of the function that `call` lies in.
-    bool computeMassFromShapes(float overallDensity, float totalMass, bool keepCenter,
-                               std::source_location call = std::source_location::current());
+    /// is zero, to `totalMass`.
+    bool computeMassFromShapes(Operation operation, float overallDensity, float totalMass, bool keepCenter);
 
     /// Keeps the body awake for a while after the user changed it, unless the user has just put it to sleep.
     void wakeOnChange();
@@ -60,6 +61,7 @@ private:
 
     PhActor& owner;
     ApiScene& scene;
+    Scene& coreScene;
     RbActor* core = nullptr;
     Body* body = nullptr;  ///< `core`, if it is a body.
     PhArray<std::unique_ptr<ApiShape>> shapes;

@@ -11,9 +11,9 @@ bool ApiActor::loadFromDesc(const PhActorDesc& desc) {
     return actor.loadFromDescInternal(desc);
 }
 
-Body* ApiActor::requireBody(Needs needs, Call call) const {
+Body* ApiActor::requireBody(Operation operation, Needs needs) const {
     const auto unless = [&](bool suitable, const char* reason) {
-        if (!suitable) reportRefusal("Actor", reason, call);
+        if (!suitable) reportRefusal("Actor", operation, reason);
         return suitable ? actor.getBody() : nullptr;
     };
     const bool kinematic = isDynamic() && actor.getBody()->isKinematic();
@@ -26,8 +26,8 @@ Body* ApiActor::requireBody(Needs needs, Call call) const {
     return nullptr;
 }
 
-WriteLockGuard ApiActor::lockForWriting(Call call) const {
-    return WriteLockGuard(actor.getScene().getWriteMutex(), call);
+WriteLockGuard ApiActor::lockForWriting(Operation operation) const {
+    return WriteLockGuard(actor.getScene().getWriteMutex(), operation);
 }
 
 PhScene& ApiActor::getScene() const {
@@ -39,7 +39,7 @@ bool ApiActor::isDynamic() const {
 }
 
 void ApiActor::setName(const char* newName) {
-    if (const auto guard = lockForWriting()) name = newName;
+    if (const auto guard = lockForWriting("setName")) name = newName;
 }
 
 const char* ApiActor::getName() const {
@@ -79,17 +79,17 @@ bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
 }
 
 PhShape* ApiActor::createShape(const PhShapeDesc& desc) {
-    const auto guard = lockForWriting();
+    const auto guard = lockForWriting("createShape");
     if (!guard || actor.getScene().refusesReentry()) return nullptr;
     if (!desc.isValid()) {
-        reportRefusal("Actor", "desc.isValid() fails!");
+        reportRefusal("Actor", "createShape", "desc.isValid() fails!");
         return nullptr;
     }
     return actor.createShape(desc);
 }
 
 void ApiActor::releaseShape(PhShape& shape) {
-    const auto guard = lockForWriting();
+    const auto guard = lockForWriting("releaseShape");
     if (guard && !actor.getScene().refusesReentry()) actor.releaseShape(shape);
 }
 
@@ -98,33 +98,35 @@ std::span<PhShape* const> ApiActor::getShapes() const {
 }
 
 template <class Place>
-void ApiActor::teleport(const PhMat34& staticPose, Place place, Call call) {
-    if (isDynamic()) return disturbBody(Needs::kBody, place, call);
-    if (const auto guard = lockForWriting(call)) {
-        PhFoundationReport({PhErrorCode::kWarning, call}, "Static actor moved");
+void ApiActor::teleport(Operation operation, const PhMat34& staticPose, Place place) {
+    if (isDynamic()) return disturbBody(operation, Needs::kBody, place);
+    if (const auto guard = lockForWriting(operation)) {
+        PhFoundationReport({PhErrorCode::kWarning, operation.where}, "Static actor moved");
         actor.moveStaticShapes(staticPose);
     }
 }
 
 void ApiActor::setGlobalPose(const PhMat34& pose) {
-    if (pose != getGlobalPose()) teleport(pose, [&](Body& body) { body.setGlobalPose(toRigidPose(pose)); });
+    if (pose != getGlobalPose())
+        teleport("setGlobalPose", pose, [&](Body& body) { body.setGlobalPose(toRigidPose(pose)); });
 }
 
 void ApiActor::setGlobalPosition(const PhVec3& position) {
     if (position != getGlobalPosition())
-        teleport({getGlobalOrientation(), position}, [&](Body& body) { body.setGlobalPosition(position); });
+        teleport("setGlobalPosition", {getGlobalOrientation(), position},
+                 [&](Body& body) { body.setGlobalPosition(position); });
 }
 
 void ApiActor::setGlobalOrientation(const PhMat33& orientation) {
     if (orientation != getGlobalOrientation()) {
-        teleport({orientation, getGlobalPosition()},
+        teleport("setGlobalOrientation", {orientation, getGlobalPosition()},
                  [&](Body& body) { body.setGlobalOrientation(orientation.toQuat().unit()); });
     }
 }
 
 void ApiActor::setGlobalOrientationQuat(const PhQuat& orientation) {
     if (orientation != getGlobalOrientationQuat())
-        teleport({PhMat33(orientation), getGlobalPosition()},
+        teleport("setGlobalOrientationQuat", {PhMat33(orientation), getGlobalPosition()},
                  [&](Body& body) { body.setGlobalOrientation(orientation); });
 }
 
@@ -145,28 +147,30 @@ PhQuat ApiActor::getGlobalOrientationQuat() const {
 }
 
 void ApiActor::moveGlobalPose(const PhMat34& pose) {
-    disturbBody(Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPose(toRigidPose(pose)); });
+    disturbBody("moveGlobalPose", Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPose(toRigidPose(pose)); });
 }
 
 void ApiActor::moveGlobalPosition(const PhVec3& position) {
-    disturbBody(Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPosition(position); });
+    disturbBody("moveGlobalPosition", Needs::kKinematicBody, [&](Body& body) { body.moveGlobalPosition(position); });
 }
 
 void ApiActor::moveGlobalOrientation(const PhMat33& orientation) {
-    disturbBody(Needs::kKinematicBody, [&](Body& body) { body.moveGlobalOrientation(orientation.toQuat().unit()); });
+    disturbBody("moveGlobalOrientation", Needs::kKinematicBody,
+                [&](Body& body) { body.moveGlobalOrientation(orientation.toQuat().unit()); });
 }
 
 void ApiActor::moveGlobalOrientationQuat(const PhQuat& orientation) {
-    disturbBody(Needs::kKinematicBody, [&](Body& body) { body.moveGlobalOrientation(orientation); });
+    disturbBody("moveGlobalOrientationQuat", Needs::kKinematicBody,
+                [&](Body& body) { body.moveGlobalOrientation(orientation); });
 }
 
 void ApiActor::raiseActorFlag(PhActorFlags flags) {
-    if (const auto guard = lockForWriting())
+    if (const auto guard = lockForWriting("raiseActorFlag"))
         actor.getCoreActor().setActorFlags(actor.getCoreActor().getActorFlags() | flags);
 }
 
 void ApiActor::clearActorFlag(PhActorFlags flags) {
-    if (const auto guard = lockForWriting())
+    if (const auto guard = lockForWriting("clearActorFlag"))
         actor.getCoreActor().setActorFlags(actor.getCoreActor().getActorFlags().without(flags));
 }
 
@@ -175,19 +179,19 @@ bool ApiActor::readActorFlag(PhActorFlags flags) const {
 }
 
 void ApiActor::raiseBodyFlag(PhBodyFlags flags) {
-    editBody(Needs::kBody, [&](Body& body) { body.setBodyFlags(body.getBodyFlags() | flags); });
+    editBody("raiseBodyFlag", Needs::kBody, [&](Body& body) { body.setBodyFlags(body.getBodyFlags() | flags); });
 }
 
 void ApiActor::clearBodyFlag(PhBodyFlags flags) {
-    editBody(Needs::kBody, [&](Body& body) { body.setBodyFlags(body.getBodyFlags().without(flags)); });
+    editBody("clearBodyFlag", Needs::kBody, [&](Body& body) { body.setBodyFlags(body.getBodyFlags().without(flags)); });
 }
 
 bool ApiActor::readBodyFlag(PhBodyFlags flags) const {
-    return readBody(Needs::kBody, &Body::getBodyFlags).has(flags);
+    return readBody("readBodyFlag", Needs::kBody, &Body::getBodyFlags).has(flags);
 }
 
 void ApiActor::setGroup(uint16_t group) {
-    if (const auto guard = lockForWriting()) actor.getCoreActor().setGroup(group);
+    if (const auto guard = lockForWriting("setGroup")) actor.getCoreActor().setGroup(group);
 }
 
 uint16_t ApiActor::getGroup() const {
@@ -195,8 +199,9 @@ uint16_t ApiActor::getGroup() const {
 }
 
 void ApiActor::setDominanceGroup(uint16_t group) {
-    if (isDynamic() && group >= kGroupCount) return reportRefusal("Actor", "invalid params! Group must be <= 31!");
-    editBody(Needs::kBody, [&](Body& body) { body.setDominanceGroup(group); });
+    if (isDynamic() && group >= kGroupCount)
+        return reportRefusal("Actor", "setDominanceGroup", "invalid params! Group must be <= 31!");
+    editBody("setDominanceGroup", Needs::kBody, [&](Body& body) { body.setDominanceGroup(group); });
 }
 
 uint16_t ApiActor::getDominanceGroup() const {
@@ -204,7 +209,7 @@ uint16_t ApiActor::getDominanceGroup() const {
 }
 
 void ApiActor::setContactReportFlags(PhContactPairFlags flags) {
-    if (const auto guard = lockForWriting()) actor.getCoreActor().setContactReportFlags(flags);
+    if (const auto guard = lockForWriting("setContactReportFlags")) actor.getCoreActor().setContactReportFlags(flags);
 }
 
 PhContactPairFlags ApiActor::getContactReportFlags() const {
@@ -212,16 +217,18 @@ PhContactPairFlags ApiActor::getContactReportFlags() const {
 }
 
 void ApiActor::setContactReportThreshold(float threshold) {
-    if (isDynamic() && !(threshold >= 0)) return reportRefusal("Actor", "Force threshold must be greater than zero!");
-    editBody(Needs::kBody, [&](Body& body) { body.setContactReportThreshold(threshold); });
+    if (isDynamic() && !(threshold >= 0))
+        return reportRefusal("Actor", "setContactReportThreshold", "Force threshold must be greater than zero!");
+    editBody("setContactReportThreshold", Needs::kBody, [&](Body& body) { body.setContactReportThreshold(threshold); });
 }
 
 float ApiActor::getContactReportThreshold() const {
-    return readBody(Needs::kBody, &Body::getContactReportThreshold);
+    return readBody("getContactReportThreshold", Needs::kBody, &Body::getContactReportThreshold);
 }
 
 void ApiActor::resetUserActorPairFiltering() {
-    if (const auto guard = lockForWriting()) actor.getCoreActor().resetUserActorPairFiltering();
+    if (const auto guard = lockForWriting("resetUserActorPairFiltering"))
+        actor.getCoreActor().resetUserActorPairFiltering();
 }
 
 }  // namespace ph

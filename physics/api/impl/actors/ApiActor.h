@@ -13,7 +13,7 @@ namespace ph {
 /// ApiActorMass.cpp and ApiActorMotion.cpp.
 class ApiActor final : public PhActor, public PhAllocateable<memoryTag::kApiActor> {
 public:
-    explicit ApiActor(ApiScene& scene) : actor(*this, scene) {}
+    ApiActor(ApiScene& scene, Scene& coreScene) : actor(*this, scene, coreScene) {}
 
     static const Actor& coreOf(const PhActor& actor) { return static_cast<const ApiActor&>(actor).actor; }
 
@@ -128,54 +128,52 @@ public:
     void resetUserActorPairFiltering() override;
 
 private:
-    using Call = std::source_location;
-
     /// What kind of actor an operation is for. The first two differ only in the wording of the refusal.
     enum class Needs { kBody, kMassProperties, kSimulatedBody, kKinematicBody };
 
     /// Null, after a report, if the actor is not of that kind.
-    Body* requireBody(Needs needs, Call call) const;
+    Body* requireBody(Operation operation, Needs needs) const;
 
-    WriteLockGuard lockForWriting(Call call = Call::current()) const;
+    WriteLockGuard lockForWriting(Operation operation) const;
 
     /// Runs `edit(body)` under the write lock, if the actor is of the right kind.
     template <class Edit>
-    void editBody(Needs needs, Edit edit, Call call = Call::current()) {
-        if (const auto guard = lockForWriting(call)) {
-            if (Body* body = requireBody(needs, call)) edit(*body);
+    void editBody(Operation operation, Needs needs, Edit edit) {
+        if (const auto guard = lockForWriting(operation)) {
+            if (Body* body = requireBody(operation, needs)) edit(*body);
         }
     }
 
     /// The same, and then wakes the body.
     template <class Edit>
-    void disturbBody(Needs needs, Edit edit, Call call = Call::current()) {
+    void disturbBody(Operation operation, Needs needs, Edit edit) {
         const auto editAndWake = [&](Body& body) {
             edit(body);
             actor.wakeOnChange();
         };
-        editBody(needs, editAndWake, call);
+        editBody(operation, needs, editAndWake);
     }
 
     /// Returns `read(body)`, or a neutral value if the actor is not of the right kind.
     template <class Read>
-    auto readBody(Needs needs, Read read, Call call = Call::current()) const {
+    auto readBody(Operation operation, Needs needs, Read read) const {
         using Result = std::remove_cvref_t<std::invoke_result_t<Read, const Body&>>;
-        const Body* body = requireBody(needs, call);
+        const Body* body = requireBody(operation, needs);
         return body ? Result(std::invoke(read, *body)) : Result();
     }
 
     /// `place(body)` moves a body; `staticPose` is where a static actor goes.
     template <class Place>
-    void teleport(const PhMat34& staticPose, Place place, Call call = Call::current());
+    void teleport(Operation operation, const PhMat34& staticPose, Place place);
 
     enum class Space { kWorld, kActor };
-    void applyForce(Space space, const PhVec3& force, const PhVec3& torque, PhForceMode mode, bool wake,
-                    Call call = Call::current());
-    void applyForceAtPoint(Space forceSpace, const PhVec3& force, Space pointSpace, const PhVec3& point,
-                           PhForceMode mode, bool wake, Call call = Call::current());
+    void applyForce(Operation operation, Space space, const PhVec3& force, const PhVec3& torque, PhForceMode mode,
+                    bool wake);
+    void applyForceAtPoint(Operation operation, Space forceSpace, const PhVec3& force, Space pointSpace,
+                           const PhVec3& point, PhForceMode mode, bool wake);
     void changeLinearVelocity(Body& body, const PhVec3& velocity);
     void changeAngularVelocity(Body& body, const PhVec3& velocity);
-    void setSleepSetting(float SleepSettings::*setting, float value, Call call = Call::current());
+    void setSleepSetting(Operation operation, float SleepSettings::*setting, float value);
 
     /// The centre of mass and the principal axes, in the world.
     static PhPose massFrameOf(const Body& body) { return body.getGlobalPose() * body.getMassLocalPose(); }

@@ -24,73 +24,77 @@ const char* findFaultInMassRequest(const PhActor& actor, float density, float to
 }  // namespace
 
 void ApiActor::setCMassOffsetLocalPose(const PhMat34& pose) {
-    disturbBody(Needs::kBody, [&](Body& body) { body.setMassLocalPose(toRigidPose(pose)); });
+    disturbBody("setCMassOffsetLocalPose", Needs::kBody, [&](Body& body) { body.setMassLocalPose(toRigidPose(pose)); });
 }
 
 void ApiActor::setCMassOffsetLocalPosition(const PhVec3& position) {
-    disturbBody(Needs::kBody, [&](Body& body) { body.setMassLocalPosition(position); });
+    disturbBody("setCMassOffsetLocalPosition", Needs::kBody, [&](Body& body) { body.setMassLocalPosition(position); });
 }
 
 void ApiActor::setCMassOffsetLocalOrientation(const PhMat33& orientation) {
-    disturbBody(Needs::kBody, [&](Body& body) { body.setMassLocalOrientation(orientation.toQuat()); });
+    disturbBody("setCMassOffsetLocalOrientation", Needs::kBody,
+                [&](Body& body) { body.setMassLocalOrientation(orientation.toQuat()); });
 }
 
 void ApiActor::setCMassOffsetGlobalPose(const PhMat34& pose) {
-    disturbBody(Needs::kBody,
+    disturbBody("setCMassOffsetGlobalPose", Needs::kBody,
                 [&](Body& body) { body.setMassLocalPose(body.getGlobalPose().inverseTimes(toRigidPose(pose))); });
 }
 
 void ApiActor::setCMassOffsetGlobalPosition(const PhVec3& position) {
-    disturbBody(Needs::kBody,
+    disturbBody("setCMassOffsetGlobalPosition", Needs::kBody,
                 [&](Body& body) { body.setMassLocalPosition(body.getGlobalPose().inverseTransform(position)); });
 }
 
 void ApiActor::setCMassOffsetGlobalOrientation(const PhMat33& orientation) {
-    disturbBody(Needs::kBody, [&](Body& body) {
+    disturbBody("setCMassOffsetGlobalOrientation", Needs::kBody, [&](Body& body) {
         body.setMassLocalOrientation(body.getGlobalOrientation().conjugate() * orientation.toQuat());
     });
 }
 
 void ApiActor::setCMassGlobalPose(const PhMat34& pose) {
-    disturbBody(Needs::kSimulatedBody, [&](Body& body) { moveMassFrameTo(body, toRigidPose(pose)); });
+    disturbBody("setCMassGlobalPose", Needs::kSimulatedBody,
+                [&](Body& body) { moveMassFrameTo(body, toRigidPose(pose)); });
 }
 
 void ApiActor::setCMassGlobalPosition(const PhVec3& position) {
-    disturbBody(Needs::kSimulatedBody, [&](Body& body) { moveMassFrameTo(body, {massFrameOf(body).q, position}); });
+    disturbBody("setCMassGlobalPosition", Needs::kSimulatedBody, [&](Body& body) {
+        moveMassFrameTo(body, {massFrameOf(body).q, position});
+    });
 }
 
 void ApiActor::setCMassGlobalOrientation(const PhMat33& orientation) {
-    disturbBody(Needs::kSimulatedBody, [&](Body& body) {
+    disturbBody("setCMassGlobalOrientation", Needs::kSimulatedBody, [&](Body& body) {
         moveMassFrameTo(body, {orientation.toQuat(), massFrameOf(body).p});
     });
 }
 
 PhMat34 ApiActor::getCMassLocalPose() const {
-    return readBody(Needs::kMassProperties, &Body::getMassLocalPose).toMatrix();
+    return readBody("getCMassLocalPose", Needs::kMassProperties, &Body::getMassLocalPose).toMatrix();
 }
 
 PhVec3 ApiActor::getCMassLocalPosition() const {
-    return readBody(Needs::kMassProperties, &Body::getMassLocalPose).p;
+    return readBody("getCMassLocalPosition", Needs::kMassProperties, &Body::getMassLocalPose).p;
 }
 
 PhMat33 ApiActor::getCMassLocalOrientation() const {
-    return PhMat33(readBody(Needs::kMassProperties, &Body::getMassLocalPose).q);
+    return PhMat33(readBody("getCMassLocalOrientation", Needs::kMassProperties, &Body::getMassLocalPose).q);
 }
 
 PhMat34 ApiActor::getCMassGlobalPose() const {
-    return readBody(Needs::kMassProperties, &massFrameOf).toMatrix();
+    return readBody("getCMassGlobalPose", Needs::kMassProperties, &massFrameOf).toMatrix();
 }
 
 PhVec3 ApiActor::getCMassGlobalPosition() const {
-    return readBody(Needs::kMassProperties, &massFrameOf).p;
+    return readBody("getCMassGlobalPosition", Needs::kMassProperties, &massFrameOf).p;
 }
 
 PhMat33 ApiActor::getCMassGlobalOrientation() const {
-    return PhMat33(readBody(Needs::kMassProperties, &massFrameOf).q);
+    return PhMat33(readBody("getCMassGlobalOrientation", Needs::kMassProperties, &massFrameOf).q);
 }
 
 void ApiActor::setMass(float mass) {
-    editBody(Needs::kBody, [&](Body& body) {
+    editBody("setMass", Needs::kBody, [&](Body& body) {
         if (mass > 0)
             body.setInverseMass(1 / mass);
         else
@@ -103,31 +107,32 @@ float ApiActor::getMass() const {
 }
 
 void ApiActor::setMassSpaceInertiaTensor(const PhVec3& moments) {
-    editBody(Needs::kBody, [&](Body& body) { body.setInverseInertia(safeReciprocal(moments)); });
+    editBody("setMassSpaceInertiaTensor", Needs::kBody,
+             [&](Body& body) { body.setInverseInertia(safeReciprocal(moments)); });
 }
 
 PhVec3 ApiActor::getMassSpaceInertiaTensorVal() const {
-    return safeReciprocal(readBody(Needs::kMassProperties, &Body::getInverseInertia));
+    return safeReciprocal(readBody("getMassSpaceInertiaTensorVal", Needs::kMassProperties, &Body::getInverseInertia));
 }
 
 PhMat33 ApiActor::getGlobalInertiaTensorVal() const {
-    return readBody(Needs::kMassProperties,
+    return readBody("getGlobalInertiaTensorVal", Needs::kMassProperties,
                     [](const Body& body) { return worldTensor(body, safeReciprocal(body.getInverseInertia())); });
 }
 
 PhMat33 ApiActor::getGlobalInertiaTensorInverseVal() const {
-    return readBody(Needs::kMassProperties,
+    return readBody("getGlobalInertiaTensorInverseVal", Needs::kMassProperties,
                     [](const Body& body) { return worldTensor(body, body.getInverseInertia()); });
 }
 
 bool ApiActor::updateMassFromShapes(float density, float totalMass) {
-    const auto guard = lockForWriting();
+    const auto guard = lockForWriting("updateMassFromShapes");
     if (!guard) return false;
     if (const char* fault = findFaultInMassRequest(*this, density, totalMass)) {
-        reportRefusal("Actor", fault);
+        reportRefusal("Actor", "updateMassFromShapes", fault);
         return false;
     }
-    if (!getShapes().empty()) return actor.computeMassFromShapes(density, totalMass, false);
+    if (!getShapes().empty()) return actor.computeMassFromShapes("updateMassFromShapes", density, totalMass, false);
 
     Body& body = *actor.getBody();
     body.setInverseMass(1 / totalMass);

@@ -17,9 +17,9 @@ uint16_t ApiMaterial::getMaterialIndex() const {
 }
 
 void ApiMaterial::loadFromDesc(const PhMaterialDesc& desc) {
-    const WriteLockGuard guard(scene.getWriteMutex());
+    const WriteLockGuard guard(scene.getWriteMutex(), "loadFromDesc");
     if (!guard) return;
-    if (!desc.isValid()) return reportRefusal("ApiMaterial", "The material is not valid!");
+    if (!desc.isValid()) return reportRefusal("ApiMaterial", "loadFromDesc", "The material is not valid!");
     core.loadFromDesc(desc);
 }
 
@@ -28,12 +28,12 @@ void ApiMaterial::saveToDesc(PhMaterialDesc& desc) const {
 }
 
 template <class Value>
-void ApiMaterial::set(Value& field, const Value& value, std::source_location call) {
-    if (const WriteLockGuard guard{scene.getWriteMutex(), call}) field = value;
+void ApiMaterial::set(Operation operation, Value& field, const Value& value) {
+    if (const WriteLockGuard guard{scene.getWriteMutex(), operation}) field = value;
 }
 
 void ApiMaterial::setDynamicFriction(float coefficient) {
-    set(core.dynamicFriction, coefficient);
+    set("setDynamicFriction", core.dynamicFriction, coefficient);
 }
 
 float ApiMaterial::getDynamicFriction() const {
@@ -41,7 +41,7 @@ float ApiMaterial::getDynamicFriction() const {
 }
 
 void ApiMaterial::setStaticFriction(float coefficient) {
-    set(core.staticFriction, coefficient);
+    set("setStaticFriction", core.staticFriction, coefficient);
 }
 
 float ApiMaterial::getStaticFriction() const {
@@ -49,7 +49,7 @@ float ApiMaterial::getStaticFriction() const {
 }
 
 void ApiMaterial::setRestitution(float restitution) {
-    set(core.restitution, restitution);
+    set("setRestitution", core.restitution, restitution);
 }
 
 float ApiMaterial::getRestitution() const {
@@ -57,7 +57,7 @@ float ApiMaterial::getRestitution() const {
 }
 
 void ApiMaterial::setDynamicFrictionV(float coefficient) {
-    set(core.dynamicFrictionV, coefficient);
+    set("setDynamicFrictionV", core.dynamicFrictionV, coefficient);
 }
 
 float ApiMaterial::getDynamicFrictionV() const {
@@ -65,7 +65,7 @@ float ApiMaterial::getDynamicFrictionV() const {
 }
 
 void ApiMaterial::setStaticFrictionV(float coefficient) {
-    set(core.staticFrictionV, coefficient);
+    set("setStaticFrictionV", core.staticFrictionV, coefficient);
 }
 
 float ApiMaterial::getStaticFrictionV() const {
@@ -73,7 +73,7 @@ float ApiMaterial::getStaticFrictionV() const {
 }
 
 void ApiMaterial::setDirOfAnisotropy(const PhVec3& direction) {
-    set(core.dirOfAnisotropy, direction);
+    set("setDirOfAnisotropy", core.dirOfAnisotropy, direction);
 }
 
 PhVec3 ApiMaterial::getDirOfAnisotropy() const {
@@ -81,7 +81,7 @@ PhVec3 ApiMaterial::getDirOfAnisotropy() const {
 }
 
 void ApiMaterial::setFlags(PhMaterialFlags flags) {
-    set(core.flags, flags);
+    set("setFlags", core.flags, flags);
 }
 
 PhMaterialFlags ApiMaterial::getFlags() const {
@@ -89,7 +89,7 @@ PhMaterialFlags ApiMaterial::getFlags() const {
 }
 
 void ApiMaterial::setFrictionCombineMode(PhCombineMode mode) {
-    set(core.frictionCombineMode, mode);
+    set("setFrictionCombineMode", core.frictionCombineMode, mode);
 }
 
 PhCombineMode ApiMaterial::getFrictionCombineMode() const {
@@ -97,7 +97,7 @@ PhCombineMode ApiMaterial::getFrictionCombineMode() const {
 }
 
 void ApiMaterial::setRestitutionCombineMode(PhCombineMode mode) {
-    set(core.restitutionCombineMode, mode);
+    set("setRestitutionCombineMode", core.restitutionCombineMode, mode);
 }
 
 PhCombineMode ApiMaterial::getRestitutionCombineMode() const {

@@ -41,7 +41,7 @@ public:
 
 private:
     template <class Value>
-    void set(Value& field, const Value& value, std::source_location call = std::source_location::current());
+    void set(Operation operation, Value& field, const Value& value);
 
     Material& core;
     ApiScene& scene;

@@ -4,18 +4,19 @@
 
 #include "physics/api/PhScene.h"
 #include "physics/api/impl/WriteLockGuard.h"
+#include "physics/api/impl/actors/SceneActors.h"
+#include "physics/api/impl/scene/StepClock.h"
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
 #include "physics/api/impl/threads/PhysicsThread.h"
 #include "physics/scene/Scene.h"
 
 namespace ph {
 
-class ApiActor;
 class ApiMaterial;
 class ApiPhysicsSDK;
 
-/// Locks and checks the calls on a scene, owns its public objects and runs its steps. The definitions are spread by
-/// subject over ApiScene.cpp, ApiSceneStepping.cpp, ApiSceneFiltering.cpp and ApiSceneQueries.cpp.
+/// Locks and checks the calls on a scene and runs its steps. Each feature keeps its state and its work in one member,
+/// such as `actors`, and has its calls defined in one file, such as ApiSceneActors.cpp.
 class ApiScene final : public PhScene, public PhAllocateable<memoryTag::kApiScene> {
 public:
     ApiScene(ApiPhysicsSDK& sdk, const SceneDescriptor& desc);
@@ -155,7 +156,6 @@ private:
     SceneDesc describeCoreScene();
     void createInitialPlanes();
     ApiMaterial& wrapMaterial(Material& material);
-    uint32_t takeFixedSubsteps();
     void deliverResults(uint32_t* errorState);
     void fireSleepWake();
     bool mayPoll(PhThreadWait wait, const char* operation) const;
@@ -172,22 +172,19 @@ private:
     uint64_t simulateCount = 0;
     StepState stepState = StepState::kIdle;
     float elapsedTime = 0;  ///< Of the last simulate call.
-    float carriedTime = 0;  ///< What fixed stepping has not simulated yet.
-    uint32_t lastSubstepCount = 0;
+    StepClock clock;
+    StepClock::Substeps lastSubsteps;
     PhSyncEvent stepFinished;
     PhArray<PhActor*> notifiedActors;
 
-    PeakCounter actorCounter;
-    PeakCounter dynamicActorCounter;
     DebugGeometryBuffer debugGeometry;
     PhDebugRenderable debugRenderable;
 
     // Each of these uses those above it, and is destroyed before them.
     ApiDefaultScheduler scheduler;
     std::unique_ptr<Scene> core;
-    PhArray<std::unique_ptr<ApiMaterial>> materials;
-    PhArray<std::unique_ptr<ApiActor>> actors;
-    PhArray<PhActor*> publicActors;  ///< Parallel to `actors`.
+    ObjectList<ApiMaterial, PhMaterial> materials;
+    SceneActors actors{*this};
     std::unique_ptr<PhysicsThread> simulationThread;
 };
 

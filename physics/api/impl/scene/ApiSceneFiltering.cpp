@@ -7,26 +7,28 @@
 namespace ph {
 namespace {
 
-using Call = std::source_location;
-
 /// Passes `condition` on, and reports the call as refused if it is false.
-bool require(bool condition, const char* reason, Call call = Call::current()) {
-    if (!condition) reportRefusal("Scene", reason, call);
+bool require(Operation operation, bool condition, const char* reason) {
+    if (!condition) reportRefusal("Scene", operation, reason);
     return condition;
 }
 
-bool requireBothIn(const Scene& scene, const Scene& ofA, const Scene& ofB, Call call) {
-    return require(&ofA == &scene && &ofB == &scene, "Actors must not be in different compartments/scenes.", call);
+/// The filter of the core scene that holds both actors. Null, after a report, unless they share one within `scene`.
+PairFilter* findSharedFilter(Operation operation, const ApiScene& scene, const PhActor& a, const PhActor& b) {
+    Scene& coreScene = ApiActor::coreOf(a).getCoreScene();
+    const bool shared = &a.getScene() == &scene && &ApiActor::coreOf(b).getCoreScene() == &coreScene;
+    if (!require(operation, shared, "Actors must not be in different compartments/scenes.")) return nullptr;
+    return &coreScene.getPairFilter();
 }
 
-bool requirePair(const Scene& scene, const RbActor& a, const RbActor& b, Call call = Call::current()) {
-    return require(&a != &b, "The two actor references must not reference the same actor.", call) &&
-           requireBothIn(scene, a.getScene(), b.getScene(), call);
+PairFilter* findPairFilter(Operation operation, const ApiScene& scene, const PhActor& a, const PhActor& b) {
+    if (!require(operation, &a != &b, "The two actor references must not reference the same actor.")) return nullptr;
+    return findSharedFilter(operation, scene, a, b);
 }
 
-bool requirePair(const Scene& scene, const Shape& a, const Shape& b, Call call = Call::current()) {
-    return require(&a != &b, "The two shape references must not reference the same shape.", call) &&
-           requireBothIn(scene, a.getScene(), b.getScene(), call);
+PairFilter* findPairFilter(Operation operation, const ApiScene& scene, const PhShape& a, const PhShape& b) {
+    if (!require(operation, &a != &b, "The two shape references must not reference the same shape.")) return nullptr;
+    return findSharedFilter(operation, scene, a.getActor(), b.getActor());
 }
 
 constexpr const char* kGroupsOutOfRange = "invalid params! Groups must be <= 31!";
@@ -60,35 +62,34 @@ Shape& coreOf(const PhShape& shape) {
 }  // namespace
 
 void ApiScene::setActorPairFlags(PhActor& a, PhActor& b, PhContactPairFlags flags) {
-    const WriteLockGuard guard(writeMutex);
-    if (guard && requirePair(*core, coreOf(a), coreOf(b)) &&
-        require(a.getNbShapes() != 0 && b.getNbShapes() != 0, "one of the actors has no shapes!")) {
-        pairFilter().setPairFlags(coreOf(a), coreOf(b), flags);
-    }
+    const WriteLockGuard guard(writeMutex, "setActorPairFlags");
+    PairFilter* filter = guard ? findPairFilter("setActorPairFlags", *this, a, b) : nullptr;
+    if (filter &&
+        require("setActorPairFlags", a.getNbShapes() != 0 && b.getNbShapes() != 0, "one of the actors has no shapes!"))
+        filter->setPairFlags(coreOf(a), coreOf(b), flags);
 }
 
 PhContactPairFlags ApiScene::getActorPairFlags(const PhActor& a, const PhActor& b) const {
-    if (!requirePair(*core, coreOf(a), coreOf(b)) || a.getNbShapes() == 0 || b.getNbShapes() == 0) return {};
-    return pairFilter().getPairFlags(coreOf(a), coreOf(b));
+    const PairFilter* filter = findPairFilter("getActorPairFlags", *this, a, b);
+    if (!filter || a.getNbShapes() == 0 || b.getNbShapes() == 0) return {};
+    return filter->getPairFlags(coreOf(a), coreOf(b));
 }
 
 void ApiScene::setShapePairFlags(PhShape& a, PhShape& b, PhContactPairFlags flags) {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "setShapePairFlags");
     if (!guard) return;
     if (flags.without(PhContactPairFlag::kIgnorePair).any()) {
-        return reportRefusal("Scene",
+        return reportRefusal("Scene", "setShapePairFlags",
                              "The only permitted flag here is PH_IGNORE_PAIR. Please activate PH_NOTIFY messages at "
                              "the actor pair level (setActorPairFlags()).");
     }
-    Shape& coreA = coreOf(a);
-    Shape& coreB = coreOf(b);
-    if (requirePair(*core, coreA, coreB)) pairFilter().setPairFlags(coreA, coreB, flags);
+    if (PairFilter* filter = findPairFilter("setShapePairFlags", *this, a, b))
+        filter->setPairFlags(coreOf(a), coreOf(b), flags);
 }
 
 PhContactPairFlags ApiScene::getShapePairFlags(const PhShape& a, const PhShape& b) const {
-    const Shape& coreA = coreOf(a);
-    const Shape& coreB = coreOf(b);
-    return requirePair(*core, coreA, coreB) ? pairFilter().getPairFlags(coreA, coreB) : PhContactPairFlags();
+    const PairFilter* filter = findPairFilter("getShapePairFlags", *this, a, b);
+    return filter ? filter->getPairFlags(coreOf(a), coreOf(b)) : PhContactPairFlags();
 }
 
 uint32_t ApiScene::getNbPairs() const {
@@ -100,8 +101,8 @@ uint32_t ApiScene::getPairFlagArray(std::span<PhPairFlag> buffer) const {
 }
 
 void ApiScene::setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) {
-    const WriteLockGuard guard(writeMutex);
-    if (guard && require(areGroups(group0, group1), kGroupsOutOfRange))
+    const WriteLockGuard guard(writeMutex, "setGroupCollisionFlag");
+    if (guard && require("setGroupCollisionFlag", areGroups(group0, group1), kGroupsOutOfRange))
         pairFilter().setGroupCollisionFlag(group0, group1, enable);
 }
 
@@ -112,23 +113,26 @@ bool ApiScene::getGroupCollisionFlag(uint16_t group0, uint16_t group1) const {
 }
 
 void ApiScene::setDominanceGroupPair(uint16_t group0, uint16_t group1, const PhConstraintDominance& dominance) {
-    const WriteLockGuard guard(writeMutex);
-    if (guard && require(areGroups(group0, group1), kGroupsOutOfRange) &&
-        require(group0 != group1, "invalid params! Groups must be unequal! Can't change matrix diagonal!") &&
-        require(isAllowedDominance(dominance), "invalid params! dominance must be one of (1,1), (1,0), or (0,1)!")) {
+    const WriteLockGuard guard(writeMutex, "setDominanceGroupPair");
+    if (guard && require("setDominanceGroupPair", areGroups(group0, group1), kGroupsOutOfRange) &&
+        require("setDominanceGroupPair", group0 != group1,
+                "invalid params! Groups must be unequal! Can't change matrix diagonal!") &&
+        require("setDominanceGroupPair", isAllowedDominance(dominance),
+                "invalid params! dominance must be one of (1,1), (1,0), or (0,1)!")) {
         pairFilter().setDominanceGroupPair(group0, group1, dominance);
     }
 }
 
 PhConstraintDominance ApiScene::getDominanceGroupPair(uint16_t group0, uint16_t group1) const {
-    if (!require(areGroups(group0, group1), kGroupsOutOfRange)) return {};
+    if (!require("getDominanceGroupPair", areGroups(group0, group1), kGroupsOutOfRange)) return {};
     return pairFilter().getDominanceGroupPair(group0, group1);
 }
 
 void ApiScene::setActorGroupPairFlags(uint16_t group0, uint16_t group1, PhContactPairFlags flags) {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "setActorGroupPairFlags");
     if (!guard || !requireActorGroups(group0, group1, "setGroupCollisionFlag")) return;
-    if (flags.has(PhContactPairFlag::kIgnorePair)) reportRefusal("Scene", "trying to set unsupported flag; ignored");
+    if (flags.has(PhContactPairFlag::kIgnorePair))
+        reportRefusal("Scene", "setActorGroupPairFlags", "trying to set unsupported flag; ignored");
     pairFilter().setActorGroupPairFlags(group0, group1, flags);
 }
 
@@ -142,12 +146,12 @@ uint32_t ApiScene::getNbActorGroupPairs() const {
 }
 
 uint32_t ApiScene::getActorGroupPairArray(std::span<PhActorGroupPair> buffer, uint32_t& iterator) const {
-    if (!require(!buffer.empty(), "invalid params! Must provide valid buffer!")) return 0;
+    if (!require("getActorGroupPairArray", !buffer.empty(), "invalid params! Must provide valid buffer!")) return 0;
     return pairFilter().getActorGroupPairArray(buffer, iterator);
 }
 
 void ApiScene::setFilterOps(PhFilterOp op0, PhFilterOp op1, PhFilterOp op2) {
-    if (const WriteLockGuard guard{writeMutex}) pairFilter().setFilterOps(op0, op1, op2);
+    if (const WriteLockGuard guard{writeMutex, "setFilterOps"}) pairFilter().setFilterOps(op0, op1, op2);
 }
 
 std::array<PhFilterOp, 3> ApiScene::getFilterOps() const {
@@ -155,7 +159,7 @@ std::array<PhFilterOp, 3> ApiScene::getFilterOps() const {
 }
 
 void ApiScene::setFilterBool(bool value) {
-    if (const WriteLockGuard guard{writeMutex}) pairFilter().setFilterBool(value);
+    if (const WriteLockGuard guard{writeMutex, "setFilterBool"}) pairFilter().setFilterBool(value);
 }
 
 bool ApiScene::getFilterBool() const {
@@ -163,7 +167,7 @@ bool ApiScene::getFilterBool() const {
 }
 
 void ApiScene::setFilterConstant0(const PhGroupsMask& mask) {
-    if (const WriteLockGuard guard{writeMutex}) pairFilter().setFilterConstant0(mask);
+    if (const WriteLockGuard guard{writeMutex, "setFilterConstant0"}) pairFilter().setFilterConstant0(mask);
 }
 
 PhGroupsMask ApiScene::getFilterConstant0() const {
@@ -171,7 +175,7 @@ PhGroupsMask ApiScene::getFilterConstant0() const {
 }
 
 void ApiScene::setFilterConstant1(const PhGroupsMask& mask) {
-    if (const WriteLockGuard guard{writeMutex}) pairFilter().setFilterConstant1(mask);
+    if (const WriteLockGuard guard{writeMutex, "setFilterConstant1"}) pairFilter().setFilterConstant1(mask);
 }
 
 PhGroupsMask ApiScene::getFilterConstant1() const {

@@ -7,8 +7,8 @@
 namespace ph {
 namespace {
 
-bool requireDistance(float maxDistance, std::source_location call = std::source_location::current()) {
-    if (!(maxDistance > 0)) reportRefusal("Scene", "The maximum distance must be greater than zero!", call);
+bool requireDistance(Operation operation, float maxDistance) {
+    if (!(maxDistance > 0)) reportRefusal("Scene", operation, "The maximum distance must be greater than zero!");
     return maxDistance > 0;
 }
 
@@ -25,34 +25,37 @@ Shape* ApiScene::ownCoreShape(PhShape* shape) const {
 }
 
 bool ApiScene::raycastAnyBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter) const {
-    return requireDistance(maxDistance) && core->getQueries().raycastAnyBounds(ray, maxDistance, filter);
+    return requireDistance("raycastAnyBounds", maxDistance) &&
+           core->getQueries().raycastAnyBounds(ray, maxDistance, filter);
 }
 
 bool ApiScene::raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhShape* cache) const {
-    return requireDistance(maxDistance) &&
+    return requireDistance("raycastAnyShape", maxDistance) &&
            core->getQueries().raycastAnyShape(ray, maxDistance, filter, ownCoreShape(cache));
 }
 
 uint32_t ApiScene::raycastAllBounds(const PhRay& ray, PhUserRaycastReport& report, float maxDistance,
                                     const PhQueryFilter& filter) const {
-    return requireDistance(maxDistance) ? core->getQueries().raycastAllBounds(ray, maxDistance, filter, report) : 0;
+    return requireDistance("raycastAllBounds", maxDistance)
+               ? core->getQueries().raycastAllBounds(ray, maxDistance, filter, report)
+               : 0;
 }
 
 uint32_t ApiScene::raycastAllShapes(const PhRay& ray, PhUserRaycastReport& report, float maxDistance,
                                     const PhQueryFilter& filter, PhRaycastFlags hints) const {
-    if (!requireDistance(maxDistance)) return 0;
+    if (!requireDistance("raycastAllShapes", maxDistance)) return 0;
     return core->getQueries().raycastAllShapes(ray, maxDistance, filter, hints, report);
 }
 
 PhShape* ApiScene::raycastClosestBounds(const PhRay& ray, PhRaycastHit& hit, float maxDistance,
                                         const PhQueryFilter& filter) const {
-    if (!requireDistance(maxDistance)) return nullptr;
+    if (!requireDistance("raycastClosestBounds", maxDistance)) return nullptr;
     return publicShapeOf(core->getQueries().raycastClosestBounds(ray, maxDistance, filter, hit));
 }
 
 PhShape* ApiScene::raycastClosestShape(const PhRay& ray, PhRaycastHit& hit, float maxDistance,
                                        const PhQueryFilter& filter, PhRaycastFlags hints, PhShape* cache) const {
-    if (!requireDistance(maxDistance)) return nullptr;
+    if (!requireDistance("raycastClosestShape", maxDistance)) return nullptr;
     hints |= PhRaycastBit::kDistance;
     return publicShapeOf(
         core->getQueries().raycastClosestShape(ray, maxDistance, filter, hints, hit, ownCoreShape(cache)));
@@ -112,7 +115,7 @@ void ApiScene::unlockQueries() {
 }
 
 void ApiScene::forceBroadPhaseUpdate() {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "forceBroadPhaseUpdate");
     if (!guard || refusesReentry()) return;
     // New pairs go to the user's filter, as in a step.
     isStepping = true;

@@ -26,9 +26,9 @@ bool ApiScene::refusesRelease() const {
 }
 
 void ApiScene::simulate(float elapsed) {
-    if (!(elapsed >= 0)) return reportRefusal("Scene", "The elapsed time must be non-negative!");
+    if (!(elapsed >= 0)) return reportRefusal("Scene", "simulate", "The elapsed time must be non-negative!");
     if (stepState != StepState::kIdle)
-        return reportRefusal("Scene",
+        return reportRefusal("Scene", "simulate",
                              "Simulation is still processing last simulate call, you should call fetchResults()!");
 
     resetPollForWork();
@@ -47,27 +47,15 @@ void ApiScene::runStep() {
         if (!settings.flags.has(PhSceneFlag::kNoStepMutex)) stepLock.lock();
         const std::scoped_lock writeLock(writeMutex);
 
-        const bool variable = settings.timeStepMethod == PhTimeStepMethod::kVariable;
-        lastSubstepCount = variable ? 1 : takeFixedSubsteps();
-        core->setTimestep(variable ? elapsedTime : settings.maxTimestep);
+        lastSubsteps =
+            clock.advance(elapsedTime, settings.maxTimestep, settings.maxIterations, settings.timeStepMethod);
+        core->setTimestep(lastSubsteps.length);
         isStepping = true;
-        core->runSubsteps(lastSubstepCount);
+        core->runSubsteps(lastSubsteps.count);
         isStepping = false;
     }
     // Only now, so that the callbacks of `fetchResults` find the scene writable.
     stepFinished.set();
-}
-
-uint32_t ApiScene::takeFixedSubsteps() {
-    // Makes up for rounding, so that 1/30 of a second holds two steps of 1/60.
-    constexpr float kSlack = 0.000001f;
-
-    carriedTime += elapsedTime;
-    const double due = carriedTime * (1 / settings.maxTimestep) + kSlack;
-    const uint32_t count = due >= 1 ? static_cast<uint32_t>(std::min<double>(due, settings.maxIterations)) : 0;
-    // A scene that cannot keep up drops the time it is behind by, rather than fall further behind.
-    carriedTime = std::min(carriedTime - static_cast<float>(count) * settings.maxTimestep, settings.maxTimestep);
-    return count;
 }
 
 bool ApiScene::checkResults(PhSimulationStatuses status, bool block) {
@@ -79,7 +67,7 @@ bool ApiScene::checkResults(PhSimulationStatuses status, bool block) {
 
 bool ApiScene::fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) {
     if (simulationThread && stepState == StepState::kIdle)
-        reportRefusal("Scene", "simulate() was not called or aborted");
+        reportRefusal("Scene", "fetchResults", "simulate() was not called or aborted");
     // A callback must not end the step whose results it is being given.
     if (stepState == StepState::kDelivering || !checkResults(status, block)) return false;
 
@@ -115,9 +103,9 @@ void ApiScene::fireSleepWake() {
 }
 
 void ApiScene::flushPending() {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "flushPending");
     if (!guard || refusesReentry()) return;
-    carriedTime = 0;
+    clock.dropCarriedTime();
     core->releaseDeferred();
 }
 
@@ -126,21 +114,21 @@ bool ApiScene::isWritable() {
 }
 
 void ApiScene::setTiming(float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method) {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "setTiming");
     if (!guard) return;
     if (method == PhTimeStepMethod::kInherit)
-        return reportRefusal("Scene", "PH_TIMESTEP_INHERIT is only legal for compartments!");
+        return reportRefusal("Scene", "setTiming", "PH_TIMESTEP_INHERIT is only legal for compartments!");
     settings.maxTimestep = maxTimestep;
     settings.maxIterations = maxIterations;
     settings.timeStepMethod = method;
 }
 
 PhSceneTiming ApiScene::getTiming() const {
-    return {settings.maxTimestep, settings.maxIterations, settings.timeStepMethod, lastSubstepCount};
+    return {settings.maxTimestep, settings.maxIterations, settings.timeStepMethod, lastSubsteps.count};
 }
 
 void ApiScene::setSolverBatchSize(uint32_t bodies) {
-    const WriteLockGuard guard(writeMutex);
+    const WriteLockGuard guard(writeMutex, "setSolverBatchSize");
     if (guard && settings.flags.has(PhSceneFlag::kParallelStep)) {
         settings.solverBatchSize = bodies;
         core->setSolverBatchSize(bodies);
@@ -166,11 +154,11 @@ bool ApiScene::mayPoll(PhThreadWait wait, const char* operation) const {
 }
 
 PhThreadPollResult ApiScene::pollForWork(PhThreadWait wait) {
-    return mayPoll(wait, __func__) ? scheduler.pollForWork(wait) : PhThreadPollResult::kNoWork;
+    return mayPoll(wait, "pollForWork") ? scheduler.pollForWork(wait) : PhThreadPollResult::kNoWork;
 }
 
 PhThreadPollResult ApiScene::pollForBackgroundWork(PhThreadWait wait) {
-    return mayPoll(wait, __func__) ? scheduler.pollForBackgroundWork(wait) : PhThreadPollResult::kNoWork;
+    return mayPoll(wait, "pollForBackgroundWork") ? scheduler.pollForBackgroundWork(wait) : PhThreadPollResult::kNoWork;
 }
 
 void ApiScene::resetPollForWork() {
@@ -182,7 +170,7 @@ void ApiScene::shutdownWorkerThreads() {
 }
 
 void ApiScene::setUserNotify(PhUserNotify* callback) {
-    if (const WriteLockGuard guard{writeMutex}) settings.userNotify = callback;
+    if (const WriteLockGuard guard{writeMutex, "setUserNotify"}) settings.userNotify = callback;
 }
 
 PhUserNotify* ApiScene::getUserNotify() const {
@@ -190,7 +178,7 @@ PhUserNotify* ApiScene::getUserNotify() const {
 }
 
 void ApiScene::setUserContactModify(PhUserContactModify* callback) {
-    if (const WriteLockGuard guard{writeMutex})
+    if (const WriteLockGuard guard{writeMutex, "setUserContactModify"})
         core->getCallbacks().contactModify = settings.userContactModify = callback;
 }
 
@@ -199,7 +187,7 @@ PhUserContactModify* ApiScene::getUserContactModify() const {
 }
 
 void ApiScene::setUserTriggerReport(PhUserTriggerReport* callback) {
-    if (const WriteLockGuard guard{writeMutex})
+    if (const WriteLockGuard guard{writeMutex, "setUserTriggerReport"})
         core->getCallbacks().triggerReport = settings.userTriggerReport = callback;
 }
 
@@ -208,7 +196,7 @@ PhUserTriggerReport* ApiScene::getUserTriggerReport() const {
 }
 
 void ApiScene::setUserContactReport(PhUserContactReport* callback) {
-    if (const WriteLockGuard guard{writeMutex})
+    if (const WriteLockGuard guard{writeMutex, "setUserContactReport"})
         core->getCallbacks().contactReport = settings.userContactReport = callback;
 }
 
@@ -217,7 +205,7 @@ PhUserContactReport* ApiScene::getUserContactReport() const {
 }
 
 void ApiScene::setUserActorPairFiltering(PhUserActorPairFiltering* callback) {
-    if (const WriteLockGuard guard{writeMutex})
+    if (const WriteLockGuard guard{writeMutex, "setUserActorPairFiltering"})
         core->getCallbacks().actorPairFiltering = settings.userActorPairFiltering = callback;
 }
 

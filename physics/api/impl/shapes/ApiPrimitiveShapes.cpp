@@ -14,7 +14,7 @@ public:
     explicit ApiBoxShape(Actor& owner) : ApiShape(owner) {}
 
     void setDimensions(const PhVec3& halfExtents) override {
-        if (const auto guard = lockForWriting()) box().setDimensions(halfExtents);
+        if (const auto guard = lockForWriting("setDimensions")) box().setDimensions(halfExtents);
     }
 
     PhVec3 getDimensions() const override { return box().getDimensions(); }
@@ -40,7 +40,7 @@ public:
     explicit ApiSphereShape(Actor& owner) : ApiShape(owner) {}
 
     void setRadius(float radius) override {
-        if (const auto guard = lockForWriting()) sphere().setRadius(radius);
+        if (const auto guard = lockForWriting("setRadius")) sphere().setRadius(radius);
     }
 
     float getRadius() const override { return sphere().getRadius(); }
@@ -66,18 +66,18 @@ public:
     explicit ApiCapsuleShape(Actor& owner) : ApiShape(owner) {}
 
     void setDimensions(float radius, float height) override {
-        if (const auto guard = lockForWriting()) {
+        if (const auto guard = lockForWriting("setDimensions")) {
             capsule().setRadius(radius);
             capsule().setHeight(height);
         }
     }
 
     void setRadius(float radius) override {
-        if (const auto guard = lockForWriting()) capsule().setRadius(radius);
+        if (const auto guard = lockForWriting("setRadius")) capsule().setRadius(radius);
     }
 
     void setHeight(float height) override {
-        if (const auto guard = lockForWriting()) capsule().setHeight(height);
+        if (const auto guard = lockForWriting("setHeight")) capsule().setHeight(height);
     }
 
     float getRadius() const override { return capsule().getRadius(); }
@@ -114,7 +114,7 @@ public:
     explicit ApiPlaneShape(Actor& owner) : ApiShape(owner) {}
 
     void setPlane(const PhVec3& normal, float d) override {
-        if (const auto guard = lockForWriting()) plane().setPlane({normal, -d});
+        if (const auto guard = lockForWriting("setPlane")) plane().setPlane({normal, -d});
     }
 
     Equation getPlane() const override { return {plane().getPlane().normal, -plane().getPlane().d}; }
@@ -149,8 +149,8 @@ std::unique_ptr<ApiShape> makeApiShape(PhShapeType type, Actor& actor) {
         case PhShapeType::kSphere: return make<ApiSphereShape>(memoryTag::kApiSphereShape, actor);
         case PhShapeType::kBox: return make<ApiBoxShape>(memoryTag::kApiBoxShape, actor);
         case PhShapeType::kCapsule: return make<ApiCapsuleShape>(memoryTag::kApiCapsuleShape, actor);
+        default: return nullptr;
     }
-    return nullptr;
 }
 
 }  // namespace ph

@@ -26,7 +26,7 @@ bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
                                  .flags = desc.shapeFlags,
                                  .skinWidth = defaultSkin ? sdkParameters[PhParameter::kSkinWidth] : desc.skinWidth,
                                  .groupsMask = desc.groupsMask};
-    core = actor.getScene().getCoreScene().createShape(actor.getCoreActor(), coreDesc);
+    core = actor.getCoreScene().createShape(actor.getCoreActor(), coreDesc);
     return core != nullptr;
 }
 
@@ -43,8 +43,8 @@ void ApiShape::saveCommonFields(PhShapeDesc& desc) const {
     desc.groupsMask = core->getGroupsMask();
 }
 
-WriteLockGuard ApiShape::lockForWriting(std::source_location call) const {
-    return WriteLockGuard(actor.getScene().getWriteMutex(), call);
+WriteLockGuard ApiShape::lockForWriting(Operation operation) const {
+    return WriteLockGuard(actor.getScene().getWriteMutex(), operation);
 }
 
 std::optional<MassProperties> ApiShape::computeMassProperties() const {
@@ -78,7 +78,7 @@ PhShapeType ApiShape::getType() const {
 }
 
 void ApiShape::setName(const char* newName) {
-    if (const auto guard = lockForWriting()) name = newName;
+    if (const auto guard = lockForWriting("setName")) name = newName;
 }
 
 const char* ApiShape::getName() const {
@@ -95,15 +95,15 @@ void ApiShape::placeLocally(const PhMat34& pose) {
 }
 
 void ApiShape::setLocalPose(const PhMat34& pose) {
-    if (const auto guard = lockForWriting()) placeLocally(pose);
+    if (const auto guard = lockForWriting("setLocalPose")) placeLocally(pose);
 }
 
 void ApiShape::setLocalPosition(const PhVec3& position) {
-    if (const auto guard = lockForWriting()) placeLocally({localPose.M, position});
+    if (const auto guard = lockForWriting("setLocalPosition")) placeLocally({localPose.M, position});
 }
 
 void ApiShape::setLocalOrientation(const PhMat33& orientation) {
-    if (const auto guard = lockForWriting()) placeLocally({orientation, localPose.t});
+    if (const auto guard = lockForWriting("setLocalOrientation")) placeLocally({orientation, localPose.t});
 }
 
 PhMat34 ApiShape::getLocalPose() const {
@@ -111,16 +111,16 @@ PhMat34 ApiShape::getLocalPose() const {
 }
 
 void ApiShape::setGlobalPose(const PhMat34& pose) {
-    if (const auto guard = lockForWriting()) placeLocally(actor.getGlobalPose().inverseTimes(pose));
+    if (const auto guard = lockForWriting("setGlobalPose")) placeLocally(actor.getGlobalPose().inverseTimes(pose));
 }
 
 void ApiShape::setGlobalPosition(const PhVec3& position) {
-    if (const auto guard = lockForWriting())
+    if (const auto guard = lockForWriting("setGlobalPosition"))
         placeLocally({localPose.M, actor.getGlobalPose().inverseTransform(position)});
 }
 
 void ApiShape::setGlobalOrientation(const PhMat33& orientation) {
-    if (const auto guard = lockForWriting())
+    if (const auto guard = lockForWriting("setGlobalOrientation"))
         placeLocally({actor.getGlobalPose().M.transposed() * orientation, localPose.t});
 }
 
@@ -139,7 +139,7 @@ void ApiShape::setFlag(PhShapeFlags flags, bool value) {
     if (flags.has(kQueryFlag)) core->setSceneQueryFlags(value ? kQueryFlag : PhShapeFlags());
     if (flags == kQueryFlag) return;
 
-    if (const auto guard = lockForWriting()) {
+    if (const auto guard = lockForWriting("setFlag")) {
         PhShapeFlags updated = core->getFlags();
         updated.set(flags.without(kQueryFlag), value);
         core->setFlags(updated);
@@ -151,7 +151,7 @@ PhShapeFlags ApiShape::getFlag(PhShapeFlags flags) const {
 }
 
 void ApiShape::setGroup(uint16_t group) {
-    if (const auto guard = lockForWriting()) core->setGroup(group);
+    if (const auto guard = lockForWriting("setGroup")) core->setGroup(group);
 }
 
 uint16_t ApiShape::getGroup() const {
@@ -159,7 +159,7 @@ uint16_t ApiShape::getGroup() const {
 }
 
 void ApiShape::setGroupsMask(const PhGroupsMask& mask) {
-    if (const auto guard = lockForWriting()) core->setGroupsMask(mask);
+    if (const auto guard = lockForWriting("setGroupsMask")) core->setGroupsMask(mask);
 }
 
 PhGroupsMask ApiShape::getGroupsMask() const {
@@ -167,7 +167,7 @@ PhGroupsMask ApiShape::getGroupsMask() const {
 }
 
 void ApiShape::setMaterial(uint16_t materialIndex) {
-    if (const auto guard = lockForWriting()) core->setMaterial(materialIndex);
+    if (const auto guard = lockForWriting("setMaterial")) core->setMaterial(materialIndex);
 }
 
 uint16_t ApiShape::getMaterial() const {
@@ -175,7 +175,7 @@ uint16_t ApiShape::getMaterial() const {
 }
 
 void ApiShape::setSkinWidth(float width) {
-    if (const auto guard = lockForWriting()) core->setSkinWidth(width);
+    if (const auto guard = lockForWriting("setSkinWidth")) core->setSkinWidth(width);
 }
 
 float ApiShape::getSkinWidth() const {

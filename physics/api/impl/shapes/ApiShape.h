@@ -69,7 +69,7 @@ protected:
 
     explicit ApiShape(Actor& actor) : actor(actor) {}
 
-    WriteLockGuard lockForWriting(std::source_location call = std::source_location::current()) const;
+    WriteLockGuard lockForWriting(Operation operation) const;
     void saveCommonFields(PhShapeDesc& desc) const;
 
 private:

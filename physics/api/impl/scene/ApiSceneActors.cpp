@@ -1,0 +1,54 @@
+// A scene's actors and their islands.
+
+#include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/scene/ApiScene.h"
+#include "physics/foundation/Report.h"
+
+namespace ph {
+
+PhActor* ApiScene::createActor(const PhActorDesc& desc) {
+    const WriteLockGuard guard(writeMutex, "createActor");
+    if (!guard || refusesReentry()) return nullptr;
+    if (!desc.isValid()) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter,
+                           "Supplied PhActorDesc is not valid. createActor returns NULL.");
+        return nullptr;
+    }
+    return actors.create(desc, *core);
+}
+
+void ApiScene::releaseActor(PhActor& actor) {
+    const WriteLockGuard guard(writeMutex, "releaseActor");
+    if (!guard || refusesReentry()) return;
+    ApiActor* found = actors.find(actor);
+    if (!found)
+        return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::releaseActor: double deletion detected!");
+    actors.release(*found);
+}
+
+std::span<PhActor* const> ApiScene::getActors() const {
+    return actors.all();
+}
+
+uint32_t ApiScene::getNbStaticShapes() const {
+    return core->getNbStaticShapes();
+}
+
+uint32_t ApiScene::getNbDynamicShapes() const {
+    return core->getNbDynamicShapes();
+}
+
+uint32_t ApiScene::getIslandActorCount(PhActor& actor) {
+    Body* body = ApiActor::coreOf(actor).getBody();
+    return body ? body->getScene().getNbIslandActors(*body) : 1;
+}
+
+uint32_t ApiScene::getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) {
+    if (Body* body = ApiActor::coreOf(actor).getBody())
+        return body->getScene().getIslandActorArray(*body, buffer, iterator);
+    if (buffer.empty() || iterator != 0) return 0;
+    buffer[iterator++] = &actor;
+    return 1;
+}
+
+}  // namespace ph

@@ -1,0 +1,52 @@
+// A scene's materials.
+
+#include "physics/api/impl/scene/ApiMaterial.h"
+#include "physics/api/impl/scene/ApiScene.h"
+#include "physics/foundation/Report.h"
+
+namespace ph {
+
+ApiMaterial& ApiScene::wrapMaterial(Material& material) {
+    return materials.add(std::make_unique<ApiMaterial>(material, *this));
+}
+
+PhMaterial* ApiScene::createMaterial(const PhMaterialDesc& desc) {
+    const WriteLockGuard guard(writeMutex, "createMaterial");
+    if (!guard) return nullptr;
+    if (!desc.isValid()) {
+        reportRefusal("Scene", "createMaterial", "The material is not valid!");
+        return nullptr;
+    }
+    Material* material = core->getMaterials().createMaterial(desc);
+    return material ? &wrapMaterial(*material) : nullptr;
+}
+
+void ApiScene::releaseMaterial(PhMaterial& material) {
+    const WriteLockGuard guard(writeMutex, "releaseMaterial");
+    if (!guard) return;
+    ApiMaterial* found = materials.find(&material);
+    if (!found)
+        return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::releaseMaterial: double deletion detected!");
+    if (material.getMaterialIndex() == 0) return;
+    core->getMaterials().releaseMaterial(found->getCoreMaterial());
+    materials.remove(*found);
+}
+
+uint32_t ApiScene::getNbMaterials() const {
+    return materials.size();
+}
+
+uint32_t ApiScene::getMaterialArray(std::span<PhMaterial*> buffer, uint32_t& iterator) const {
+    return core->getMaterials().getMaterialArray(buffer, iterator);
+}
+
+uint16_t ApiScene::getHighestMaterialIndex() const {
+    return core->getMaterials().getHighestMaterialIndex();
+}
+
+PhMaterial* ApiScene::getMaterialFromIndex(uint16_t index) const {
+    const Material* material = core->getMaterials().getMaterialFromIndex(index);
+    return material ? material->getPublicMaterial() : nullptr;
+}
+
+}  // namespace ph

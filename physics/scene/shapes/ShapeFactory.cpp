@@ -1,0 +1,33 @@
+#include "physics/scene/shapes/ShapeFactory.h"
+
+#include "physics/scene/MemoryTags.h"
+#include "physics/scene/shapes/BoxShape.h"
+#include "physics/scene/shapes/CapsuleShape.h"
+#include "physics/scene/shapes/PlaneShape.h"
+#include "physics/scene/shapes/SphereShape.h"
+
+namespace ph {
+namespace {
+
+struct ShapeFactory {
+    RbActor& actor;
+    const CoreShapeDesc& desc;
+
+    auto operator()(const PhPlane& plane) const { return make<PlaneShape>(memoryTag::kPlaneShape, plane); }
+    auto operator()(const SphereGeometry& sphere) const { return make<SphereShape>(memoryTag::kSphereShape, sphere); }
+    auto operator()(const BoxGeometry& box) const { return make<BoxShape>(memoryTag::kBoxShape, box); }
+    auto operator()(const CapsuleGeometry& pill) const { return make<CapsuleShape>(memoryTag::kCapsuleShape, pill); }
+
+    template <typename Kind, typename Geometry>
+    std::unique_ptr<Shape> make(PhMemoryTag tag, const Geometry& geometry) const {
+        return std::unique_ptr<Shape>(new (tag) Kind(actor, desc, geometry));
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<Shape> makeShape(RbActor& actor, const CoreShapeDesc& desc) {
+    return std::visit(ShapeFactory{actor, desc}, desc.geometry);
+}
+
+}  // namespace ph
