@@ -4,6 +4,8 @@ set(VEXIL_LAYERS
     physics/foundation
     physics/geo
     physics/spatial
+    physics/mesh
+    physics/cooking
     physics/collision
     physics/dynamics
     physics/scene

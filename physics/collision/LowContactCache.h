@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/collision/LowGenericCache.h"
-#include "physics/collision/VertexStamps.h"
+#include "physics/mesh/convex/VertexStamps.h"
 #include "physics/spatial/VolumeCollider.h"
 
 namespace ph {

@@ -10,6 +10,7 @@ namespace ph {
 enum class PhMeshFlag : uint32_t {
     kFlipNormals = 1,  ///< The second and third index of every triangle are swapped.
     k16BitIndices = 2,
+    kPaged = 4,  ///< Asks for a mesh in pages. Cooking only records the wish.
 };
 
 /// A view of an indexed mesh in the caller's memory, in whatever layout the caller keeps it.

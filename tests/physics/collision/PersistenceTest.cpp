@@ -1,5 +1,5 @@
 #include "physics/collision/LowContactAnchor.h"
-#include "physics/collision/VertexStamps.h"
+#include "physics/mesh/convex/VertexStamps.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/VectorMatchers.h"
 

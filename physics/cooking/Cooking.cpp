@@ -1,0 +1,1 @@
+#include "physics/cooking/Cooking.h"
