@@ -1,8 +1,10 @@
+#include <optional>
 #include <utility>
 
 #include "physics/collision/BoxCorners.h"
 #include "physics/collision/ContactGenerators.h"
 #include "physics/geo/BoxPairAxes.h"
+#include "physics/geo/Distance.h"
 
 namespace ph {
 namespace {
@@ -10,6 +12,10 @@ namespace {
 constexpr int kMaxContacts = 16;
 /// The axis of the last step competes with this fraction of its overlap.
 constexpr float kRememberedAxisBias = 0.999f;
+/// Two edges are taken for the contact when they overlap by less than this fraction of what the best face does.
+constexpr float kEdgeAxisBias = 0.9f;
+/// The squared sine of the angle below which two edges count as parallel; the faces' axes then do their work.
+constexpr float kParallelEdges = 1e-4f;
 
 /// A face of one box as a frame: x is the depth below the face, y and z run along it from its centre.
 struct ReferenceFace {
@@ -130,23 +136,66 @@ private:
     int count = 0;
 };
 
+/// An edge direction of each box, and the gap at right angles to both.
+struct EdgePair {
+    int axisA;
+    int axisB;
+    float gap;
+};
+
+/// The pair with the widest gap, if that is wider than `gapToBeat`, which is not positive.
+std::optional<EdgePair> widestEdgeGap(const BoxPairAxes& axes, float gapToBeat) {
+    std::optional<EdgePair> widest;
+    for (int i = 0; i < 3; ++i) {
+        const auto [gaps, lengthsSquared] = axes.edgeAxes(i);
+        const Int4 shallower = (gaps * gaps < square(gapToBeat) * lengthsSquared) & (lengthsSquared > kParallelEdges);
+        const Int4 candidates = (gaps > 0) | shallower;
+        if (!any(candidates)) continue;
+        for (int j = 0; j < 3; ++j) {
+            if (candidates[j] == 0) continue;
+            const float gap = gaps[j] / std::sqrt(lengthsSquared[j]);
+            if (!widest || gap > widest->gap) widest = {i, j, gap};
+        }
+    }
+    return widest;
+}
+
+/// Of the box's four edges along `axis`, the one that lies farthest toward `direction`.
+PhSegment leadingEdge(const PhBox& box, int axis, const PhVec3& direction) {
+    const PhVec3 local = box.rot.transposeMultiply(direction);
+    PhVec3 start;
+    for (int k = 0; k < 3; ++k) start[k] = std::copysign(box.extents[k], local[k]);
+    PhVec3 end = start;
+    end[axis] = -start[axis];
+    return {box.toWorld(start), box.toWorld(end)};
+}
+
+LowContact contactOfEdges(const PhBox& a, const PhBox& b, const EdgePair& edges) {
+    PhVec3 normal = cross(a.rot.column(edges.axisA), b.rot.column(edges.axisB)).unit();
+    if (dot(normal, a.center - b.center) < 0) normal = -normal;
+    const PhSegment onA = leadingEdge(a, edges.axisA, -normal);
+    const PhSegment onB = leadingEdge(b, edges.axisB, normal);
+    const SegmentDistance closest = SegmentSegmentDistSq(onA, onB);
+    return {lerp(onA.pointAt(closest.s), onB.pointAt(closest.t), 0.5f), normal, edges.gap};
+}
+
 }  // namespace
 
 bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callback, LowPairCache& pairCache) {
-    // The state is 1 + the face axis of the last step, and stays 0 unless the boxes turn out to touch.
+    // The state is 1 + the face axis of the last step, and stays 0 unless a face turns out to be touched.
     const uint32_t remembered = std::exchange(pairCache.state, 0);
 
     const BoxPairAxes axes(a, b);
     std::array<float, BoxPairAxes::kFaceCount> gaps = axes.faceGaps();
     if (!std::ranges::all_of(gaps, [](float gap) { return gap <= 0; })) return false;
 
-    // A pair that touched a moment ago is hardly ever parted by an edge axis, and clipping finds out if it is.
-    if (remembered != 0) {
-        gaps[remembered - 1] *= kRememberedAxisBias;
-    } else if (axes.separatedByEdges()) {
-        return false;
+    if (const auto edges = widestEdgeGap(axes, kEdgeAxisBias * std::ranges::max(gaps))) {
+        if (edges->gap > 0) return false;
+        callback.addContact(contactOfEdges(a, b, *edges));
+        return true;
     }
 
+    if (remembered != 0) gaps[remembered - 1] *= kRememberedAxisBias;
     const int axis = static_cast<int>(std::ranges::max_element(gaps) - gaps.begin());
     const bool onA = axis < 3;
     const bool bIsAhead = !std::signbit(axes.centerOffset(axis));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/foundation/Float4.h"
 #include "physics/foundation/Primitives.h"
 
 namespace ph {
@@ -31,10 +32,28 @@ public:
     /// From the centre of a to the centre of b, along face axis 0 to 5.
     float centerOffset(int face) const { return face < 3 ? offsetInA[face] : offsetInB[face - 3]; }
 
-    /// The gap on the cross product of axis i of a and axis j of b, in units of that product's length.
-    float edgeGap(int i, int j) const;
+    /// The axes at right angles to axis i of a and to each axis of b; lane j belongs to axis j.
+    struct EdgeAxes {
+        Float4 gaps;  ///< In units of the length of each cross product.
+        Float4 lengthsSquared;
+    };
 
-    bool separatedByEdges() const;
+    EdgeAxes edgeAxes(int i) const {
+        const int i1 = (i + 1) % 3;
+        const int i2 = (i + 2) % 3;
+        const Float4 cosines1 = toFloat4(cosines.rows[i1]);
+        const Float4 cosines2 = toFloat4(cosines.rows[i2]);
+        const Float4 ofB = toFloat4(extentsB);
+        const Float4 own = toFloat4(sizes.rows[i]);
+        const Float4 offsets = offsetInA[i2] * cosines1 - offsetInA[i1] * cosines2;
+        const Float4 radiiA = extentsA[i1] * toFloat4(sizes.rows[i2]) + extentsA[i2] * toFloat4(sizes.rows[i1]);
+        const Float4 radiiB = yzx(ofB * yzx(own) + yzx(ofB) * own);
+        return {absolute(offsets) - (radiiA + radiiB), cosines1 * cosines1 + cosines2 * cosines2};
+    }
+
+    bool separatedByEdges() const {
+        return any((edgeAxes(0).gaps > 0) | (edgeAxes(1).gaps > 0) | (edgeAxes(2).gaps > 0));
+    }
 
 private:
     PhVec3 extentsA;

@@ -106,14 +106,16 @@ CapsuleCrossings PhIntersectRayWithCapsule(const PhRay& ray, const PhCapsule& ca
     const float length = axis.unitize();
     if (length == 0) axis = direction;
 
-    const PhVec3 origin = ray.orig - capsule.segment.p0;
+    // Solved from the line's point nearest the capsule: from far away the quadratics would cancel.
+    const float approach = dot(capsule.segment.center() - ray.orig, direction);
+    const PhVec3 origin = ray.orig - capsule.segment.p0 + direction * approach;
     const float height = dot(origin, axis);
     const float climb = dot(direction, axis);
     const AxialLine line{height, climb, origin - axis * height, direction - axis * climb};
     const bool alongAxis = std::fabs(climb) >= kParallelToAxisCosine || length == 0;
     CapsuleCrossings crossings =
         alongAxis ? crossAlongAxis(line, length, capsule.radius) : crossObliquely(line, length, capsule.radius);
-    for (float& distance : crossings.distances) distance /= speed;
+    for (float& distance : crossings.distances) distance = (distance + approach) / speed;
     return crossings;
 }
 
@@ -123,16 +125,18 @@ std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const Ph
     const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];
     const PhVec3 p = cross(ray.dir, edge2);
     const float determinant = dot(edge1, p);
-    const float facing = sides == TriangleSides::kBoth ? std::fabs(determinant) : determinant;
-    if (facing < kMinTriangleDeterminant) return std::nullopt;
+    const float side = sides == TriangleSides::kBoth ? std::copysign(1.0f, determinant) : 1;
+    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance : 0;
 
+    // The weights stay multiplied by `whole` until the hit is certain.
+    const float whole = determinant * side;
     const PhVec3 offset = ray.orig - triangle.verts[0];
+    const float u = dot(offset, p) * side;
+    if (whole < kMinTriangleDeterminant || u < -slack || u > whole + slack) return std::nullopt;
     const PhVec3 q = cross(offset, edge1);
-    const float u = dot(offset, p) / determinant;
-    const float v = dot(ray.dir, q) / determinant;
-    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance / determinant : 0;
-    if (u < -slack || u > 1 + slack || v < -slack || u + v > 1 + slack) return std::nullopt;
-    return TriangleHit{dot(edge2, q) / determinant, u, v};
+    const float v = dot(ray.dir, q) * side;
+    if (v < -slack || u + v > whole + slack) return std::nullopt;
+    return TriangleHit{dot(edge2, q) / determinant, u / whole, v / whole};
 }
 
 std::optional<float> PhIntersectRayWithPolygonFan(const PhRay& ray, std::span<const PhVec3> vertices,

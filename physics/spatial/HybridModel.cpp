@@ -7,22 +7,7 @@ constexpr std::string_view kTag = "HBM";
 constexpr uint32_t kVersion = 0;
 constexpr uint32_t kTrianglesPerLeaf = 8;
 
-/// An entry of the leaf table: the count less one in the low four bits, the first position above them.
-struct LeafRange {
-    static constexpr uint32_t kCountBits = 4;
-
-    static LeafRange unpack(uint32_t entry) { return {entry >> kCountBits, (entry & ((1u << kCountBits) - 1)) + 1}; }
-    uint32_t pack() const { return first << kCountBits | (count - 1); }
-
-    uint32_t first;
-    uint32_t count;
-};
-
 }  // namespace
-
-size_t HybridModel::GetModelBytes() const {
-    return BaseModel::GetModelBytes() + (leafTriangles.size() + triangleOrder.size()) * sizeof(uint32_t);
-}
 
 bool HybridModel::buildTrees(const ModelCreateParams& params) {
     TreeSettings settings = params.tree;
@@ -84,20 +69,6 @@ bool HybridModel::leavesStayInsideMesh() const {
     const auto rangeFits = [positions](LeafRange range) { return range.first + range.count <= positions; };
     return std::ranges::all_of(leafTriangles, rangeFits, LeafRange::unpack) &&
            std::ranges::all_of(triangleOrder, [triangleCount](uint32_t triangle) { return triangle < triangleCount; });
-}
-
-bool HybridModel::visitLeaf(uint32_t leaf, FunctionRef<bool(uint32_t)> visit) const {
-    const auto [first, count] = LeafRange::unpack(leafTriangles[leaf]);
-    for (uint32_t position = first; position < first + count; ++position) {
-        if (!visit(triangleOrder.empty() ? position : triangleOrder[position])) return false;
-    }
-    return true;
-}
-
-void HybridModel::release() {
-    BaseModel::release();
-    leafTriangles.clear();
-    triangleOrder.clear();
 }
 
 }  // namespace ph::Spatial

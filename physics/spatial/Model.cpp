@@ -36,8 +36,7 @@ bool BaseModel::load(ChunkReader& reader) {
     const auto flags = PhFlags<ModelFlag>::fromBits(reader.Read<uint32_t>());
     if (!flags.has(ModelFlag::kSingleLeaf)) {
         layout = {.quantized = flags.has(ModelFlag::kQuantized), .noLeaf = flags.has(ModelFlag::kNoLeaf)};
-        tree = AABBOptimizedTree::Create(layout);
-        if (!tree->Load(reader, mesh->GetTriangleCount())) return false;
+        if (!tree.emplace(layout).Load(reader, mesh->GetTriangleCount())) return false;
     }
     const std::optional<uint32_t> leafCount = loadLeaves(reader);
     return leafCount && reader.IsGood() && (!tree || tree->NamesOnlyPrimitivesBelow(*leafCount));
@@ -60,25 +59,21 @@ bool BaseModel::Save(GeoStream& stream, std::endian byteOrder) const {
     return true;
 }
 
-void BaseModel::Walk(FunctionRef<bool(const PhBounds3&)> touches, FunctionRef<bool(uint32_t triangle)> visit) const {
-    if (tree) return tree->Walk(touches, [&](uint32_t leaf) { return visitLeaf(leaf, visit); });
-
-    const uint32_t count = mesh != nullptr ? mesh->GetTriangleCount() : 0;
-    for (uint32_t triangle = 0; triangle < count; ++triangle) {
-        if (!visit(triangle)) return;
-    }
+size_t BaseModel::GetModelBytes() const {
+    return (tree ? tree->GetNodeBytes() : 0) + (leafTriangles.size() + triangleOrder.size()) * sizeof(uint32_t);
 }
 
 void BaseModel::release() {
     mesh = nullptr;
     sourceTree.reset();
     tree.reset();
+    leafTriangles.clear();
+    triangleOrder.clear();
 }
 
 bool BaseModel::packTree(const AABBTree& complete, TreeLayout packedLayout) {
     layout = packedLayout;
-    tree = AABBOptimizedTree::Create(layout);
-    return tree->Build(complete);
+    return tree.emplace(layout).Build(complete);
 }
 
 bool Model::buildTrees(const ModelCreateParams& params) {

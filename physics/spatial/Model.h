@@ -27,9 +27,22 @@ public:
     /// False for an empty model.
     bool Save(GeoStream& stream, std::endian byteOrder) const;
 
-    /// Visits the triangles of the leaves whose boxes pass `touches`, until `visit` returns false. A model of one leaf
-    /// has no boxes and visits them all.
-    void Walk(FunctionRef<bool(const PhBounds3&)> touches, FunctionRef<bool(uint32_t triangle)> visit) const;
+    /// Calls `visit(triangle)` for those of the leaves whose `NodeBox` passes `touches`, until it returns false.
+    /// A model of one leaf has no boxes and visits them all.
+    template <typename Touches, typename Visit>
+    void Walk(const Touches& touches, const Visit& visit) const {
+        const auto visitRange = [&](LeafRange range) {
+            for (uint32_t position = range.first; position < range.first + range.count; ++position) {
+                if (!visit(triangleOrder.empty() || !tree ? position : triangleOrder[position])) return false;
+            }
+            return true;
+        };
+        if (tree) {
+            tree->Walk(touches, [&](uint32_t leaf) { return visitRange(rangeOf(leaf)); });
+        } else if (mesh != nullptr) {
+            visitRange({0, mesh->GetTriangleCount()});
+        }
+    }
 
     /// Null while the model is empty.
     const MeshInterface* GetMesh() const { return mesh; }
@@ -37,27 +50,48 @@ public:
     /// The tree over the triangles, if the build was asked to keep it.
     const AABBTree* GetSourceTree() const { return sourceTree ? &*sourceTree : nullptr; }
 
-    virtual size_t GetModelBytes() const { return tree ? tree->GetNodeBytes() : 0; }
+    size_t GetModelBytes() const;
 
 protected:
+    /// An entry of the leaf table: the count less one in the low four bits, the first position above them.
+    struct LeafRange {
+        static constexpr uint32_t kCountBits = 4;
+
+        static LeafRange unpack(uint32_t entry) {
+            return {entry >> kCountBits, (entry & ((1u << kCountBits) - 1)) + 1};
+        }
+        uint32_t pack() const { return first << kCountBits | (count - 1); }
+
+        uint32_t first;
+        uint32_t count;
+    };
+
     /// Builds `sourceTree` and, unless that has a single leaf, packs a tree with `packTree`.
     virtual bool buildTrees(const ModelCreateParams& params) = 0;
     virtual void saveLeaves(ChunkWriter& writer) const = 0;
 
     /// Returns the number of leaves.
     virtual std::optional<uint32_t> loadLeaves(ChunkReader& reader) = 0;
-    virtual bool visitLeaf(uint32_t leaf, FunctionRef<bool(uint32_t triangle)> visit) const = 0;
-    virtual void release();
 
     bool packTree(const AABBTree& complete, TreeLayout packedLayout);
 
     const MeshInterface* mesh = nullptr;
     std::optional<AABBTree> sourceTree;
 
-private:
-    bool load(ChunkReader& reader);
+    /// Per leaf, where its triangles start and how many there are. Empty when every leaf is one triangle.
+    GeoContainer<uint32_t> leafTriangles;
+    /// The triangles in leaf order. Empty when the mesh itself is in that order.
+    GeoContainer<uint32_t> triangleOrder;
 
-    std::unique_ptr<AABBOptimizedTree> tree;  ///< Null for a single leaf.
+private:
+    LeafRange rangeOf(uint32_t leaf) const {
+        return leafTriangles.empty() ? LeafRange{leaf, 1} : LeafRange::unpack(leafTriangles[leaf]);
+    }
+
+    bool load(ChunkReader& reader);
+    void release();
+
+    std::optional<AABBOptimizedTree> tree;  ///< None for a single leaf.
     TreeLayout layout;
 };
 
@@ -67,7 +101,6 @@ private:
     bool buildTrees(const ModelCreateParams& params) override;
     void saveLeaves(ChunkWriter&) const override {}
     std::optional<uint32_t> loadLeaves(ChunkReader&) override { return mesh->GetTriangleCount(); }
-    bool visitLeaf(uint32_t leaf, FunctionRef<bool(uint32_t)> visit) const override { return visit(leaf); }
 };
 
 }  // namespace ph::Spatial

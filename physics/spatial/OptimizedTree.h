@@ -1,9 +1,8 @@
 #pragma once
 
-#include <memory>
+#include <variant>
 
-#include "physics/geo/Chunk.h"
-#include "physics/spatial/AABBTree.h"
+#include "physics/spatial/BoxCodecs.h"
 
 namespace ph::Spatial {
 
@@ -14,28 +13,65 @@ struct TreeLayout {
 
 /// A complete `AABBTree` packed into one immutable array in depth-first order. Every node knows the size of its
 /// subtree, so a query is a single forward pass that skips what it misses, without a stack.
-class AABBOptimizedTree : public PhAllocateable<> {
+class AABBOptimizedTree {
 public:
     /// An empty tree.
-    static std::unique_ptr<AABBOptimizedTree> Create(TreeLayout layout);
-    virtual ~AABBOptimizedTree() = default;
+    explicit AABBOptimizedTree(TreeLayout layout);
 
     /// False, with nothing changed, unless `source` is complete. A no-leaf layout also needs at least two primitives,
     /// numbered by `AABBTree::RenumberLeaves`.
-    virtual bool Build(const AABBTree& source) = 0;
+    bool Build(const AABBTree& source);
 
-    /// Visits the primitives whose boxes pass `touches`, until `visit` returns false.
-    virtual void Walk(FunctionRef<bool(const PhBounds3&)> touches, FunctionRef<bool(uint32_t)> visit) const = 0;
+    /// Calls `visit(primitive)` for those whose `NodeBox` passes `touches`, until it returns false.
+    template <typename Touches, typename Visit>
+    void Walk(const Touches& touches, const Visit& visit) const {
+        std::visit([&](const auto& packed) { packed.walk(touches, visit); }, storage);
+    }
 
-    virtual void Save(ChunkWriter& writer) const = 0;
+    void Save(ChunkWriter& writer) const;
 
     /// False when the data is cut short, has too many nodes for `maxPrimitives`, or links to a node that is missing.
-    virtual bool Load(ChunkReader& reader, uint32_t maxPrimitives) = 0;
+    bool Load(ChunkReader& reader, uint32_t maxPrimitives);
 
     /// Whether every primitive that the tree names is below `count`.
-    virtual bool NamesOnlyPrimitivesBelow(uint32_t count) const = 0;
+    bool NamesOnlyPrimitivesBelow(uint32_t count) const;
 
-    virtual size_t GetNodeBytes() const = 0;
+    size_t GetNodeBytes() const;
+
+private:
+    template <typename Node, typename Codec>
+    struct Packed {
+        static size_t nodeCountFor(size_t primitives) { return Node::kNoLeaf ? primitives - 1 : 2 * primitives - 1; }
+
+        template <typename Touches, typename Visit>
+        void walk(const Touches& touches, const Visit& visit) const {
+            const Node* const end = nodes.data() + nodes.size();
+            for (const Node* node = nodes.data(); node != end; ++node) {
+                if (!touches(codec.decode(node->box))) {
+                    node += node->escape;
+                    continue;
+                }
+                for (uint32_t i = 0; i < node->primitiveCount(); ++i) {
+                    if (!visit(node->firstPrimitive() + i)) return;
+                }
+            }
+        }
+
+        bool build(const AABBTree& source);
+        bool load(ChunkReader& reader, uint32_t maxPrimitives);
+
+        /// Appends the nodes of a subtree and returns the number of its root.
+        uint32_t append(const AABBTree& source, const AABBTree::Node& from);
+        /// Returns the data word that stands for the children that are leaves.
+        uint32_t appendInnerChildren(const AABBTree& source, const AABBTree::Node& parent);
+
+        GeoContainer<Node> nodes;
+        Codec codec;
+    };
+
+    std::variant<Packed<CollisionNode<FloatBox>, FloatCodec>, Packed<CollisionNode<QuantizedBox>, QuantizingCodec>,
+                 Packed<NoLeafNode<FloatBox>, FloatCodec>, Packed<NoLeafNode<QuantizedBox>, QuantizingCodec>>
+        storage;
 };
 
 }  // namespace ph::Spatial

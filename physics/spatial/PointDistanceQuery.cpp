@@ -7,7 +7,7 @@ namespace ph::Spatial {
 std::optional<ClosestTriangle> PointDistanceQuery(const PhVec3& point, const BaseModel& model) {
     std::optional<ClosestTriangle> closest;
     float bestSquared = kMaxFloat;
-    const auto mayBeCloser = [&](const PhBounds3& box) { return PointBoundsDistSq(point, box) < bestSquared; };
+    const auto mayBeCloser = [&](const NodeBox& box) { return PointBoundsDistSq(point, box.bounds()) < bestSquared; };
     model.Walk(mayBeCloser, [&](uint32_t index) {
         const PhTriangle triangle = model.GetMesh()->GetTriangle(index);
         const TriangleDistance found = PointTriangleDistSq(point, triangle);

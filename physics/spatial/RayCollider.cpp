@@ -1,6 +1,6 @@
 #include "physics/spatial/RayCollider.h"
 
-#include "physics/geo/Overlap.h"
+#include "physics/spatial/PreparedQueries.h"
 
 namespace ph::Spatial {
 
@@ -16,6 +16,7 @@ std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query,
     if (mesh == nullptr) return hits;
 
     float reach = query.maxDistance;
+    PreparedRay prepared(query.ray, reach);
     const bool shortens = query.mode == RayHitMode::kClosest || reach != kMaxFloat;
     const auto testAndGoOn = [&](uint32_t triangle) {
         ++counters.triangleTests;
@@ -25,7 +26,10 @@ std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query,
 
         if (query.mode == RayHitMode::kClosest) hits.clear();
         hits.push_back({triangle, hit->distance, hit->u, hit->v});
-        if (shortens) reach = hit->distance;
+        if (shortens) {
+            reach = hit->distance;
+            prepared.shorten(reach);
+        }
         return query.mode != RayHitMode::kFirst;
     };
 
@@ -33,9 +37,9 @@ std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query,
         query.mode == RayHitMode::kFirst && query.likelyTriangle && *query.likelyTriangle < mesh->GetTriangleCount();
     if (hasHint && !testAndGoOn(*query.likelyTriangle)) return hits;
 
-    const auto touchesNode = [&](const PhBounds3& box) {
+    const auto touchesNode = [&](const NodeBox& box) {
         ++counters.nodeTests;
-        return PhRayAABBOverlap(query.ray, reach, box);
+        return prepared.touches(box);
     };
     model.Walk(touchesNode, testAndGoOn);
     return hits;

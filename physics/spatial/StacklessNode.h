@@ -28,28 +28,35 @@ struct NodeData {
 /// One node for each node of the source tree.
 template <typename Box>
 struct CollisionNode {
+    static constexpr bool kNoLeaf = false;
+
     Box box;
     uint32_t data;  ///< A leaf's primitive, else the number of the first child.
     uint32_t secondChild;
     uint32_t escape;  ///< Nodes below this one.
 
+    uint32_t firstPrimitive() const { return data & NodeData::kPrimitiveMask; }
     uint32_t primitiveCount() const { return (data & NodeData::kHasPrimitive) != 0 ? 1 : 0; }
-    uint32_t nodesBelow() const { return primitiveCount() == 0 ? escape : 0; }
+    bool hasNodesBelow() const { return primitiveCount() == 0; }
 };
 
 /// One node for each inner node of the source tree.
 template <typename Box>
 struct NoLeafNode {
+    static constexpr bool kNoLeaf = true;
+
     Box box;
     uint32_t data;
     uint32_t escape;
+
+    uint32_t firstPrimitive() const { return data & NodeData::kPrimitiveMask; }
 
     uint32_t primitiveCount() const {
         if ((data & NodeData::kHasPrimitive) == 0) return 0;
         return (data & NodeData::kHasNextPrimitive) != 0 ? 2 : 1;
     }
 
-    uint32_t nodesBelow() const { return primitiveCount() < 2 ? escape : 0; }
+    bool hasNodesBelow() const { return primitiveCount() < 2; }
 };
 
 static_assert(sizeof(CollisionNode<FloatBox>) == 36 && sizeof(CollisionNode<QuantizedBox>) == 24);

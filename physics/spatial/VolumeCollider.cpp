@@ -122,9 +122,10 @@ void VolumeCollider<Volume>::walk(const Volume& volume, const BaseModel& model, 
         return !flags.has(ColliderFlag::kFirstContact);
     };
 
-    const auto touchesNode = [&](const PhBounds3& box) {
+    const auto prepared = prepare(volume);
+    const auto touchesNode = [&](const NodeBox& box) {
         ++counters.nodeTests;
-        return touchesBounds(volume, box);
+        return prepared.touches(box);
     };
     touched.clear();
     model.Walk(touchesNode, recordAndGoOn);

@@ -2,24 +2,8 @@
 
 namespace ph::Spatial {
 
-bool touchesBounds(const PhBox& box, const PhBounds3& bounds) {
-    return PhBoxBoxOverlapTest(box, PhBox::fromBounds(bounds));
-}
-
-bool touchesBounds(const PhCapsule& capsule, const PhBounds3& bounds) {
-    if (!PhSegmentAABBOverlap(capsule.segment, bounds.fattened(capsule.radius))) return false;
-
-    // The bounds of a plane span all floats and would overflow the exact test; only their near part matters.
-    const PhBounds3 reach = capsule.bounds().fattened(capsule.radius);
-    const PhBounds3 nearPart{clamp(reach.min, bounds.min, bounds.max), clamp(reach.max, bounds.min, bounds.max)};
-    return SegmentBoxDistSq(capsule.segment, PhBox::fromBounds(nearPart)).distanceSquared < square(capsule.radius);
-}
-
-bool touchesBounds(const PlaneSet& planes, const PhBounds3& bounds) {
-    return planes.cull(bounds, planes.allPlanes()).has_value();
-}
-
 bool touchesTriangle(const PhSphere& sphere, const PhTriangle& triangle) {
+    if (!sphere.bounds().intersects(triangle.bounds())) return false;
     return std::ranges::any_of(triangle.verts, [&](const PhVec3& vertex) { return sphere.contains(vertex); }) ||
            PointTriangleDistSq(sphere.center, triangle).distanceSquared < square(sphere.radius);
 }
@@ -34,7 +18,9 @@ bool touchesTriangle(const PhBox& box, const PhTriangle& triangle) {
 }
 
 bool touchesTriangle(const PhCapsule& capsule, const PhTriangle& triangle) {
-    return SegmentTriangleDistSq(capsule.segment, triangle).distanceSquared < square(capsule.radius);
+    // Most triangles of a touched leaf lie well apart, and the distance is dear.
+    return capsule.bounds().intersects(triangle.bounds()) &&
+           SegmentTriangleDistSq(capsule.segment, triangle).distanceSquared < square(capsule.radius);
 }
 
 bool touchesTriangle(const PlaneSet& planes, const PhTriangle& triangle) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/dynamics/solver/Float4.h"
+#include "physics/foundation/Float4.h"
 
 namespace ph {
 

@@ -133,11 +133,22 @@ TEST(BoxBox, TouchesInAnyAttitudeExactlyWhenTheyOverlap) {
         Recorder found;
         LowPairCache cache;
         ASSERT_EQ(LowContactBoxBox(a, b, found, cache), PhBoxBoxOverlapTest(a, b)) << i;
-        ASSERT_EQ(cache.state != 0, !found.contacts.empty());
+        if (found.contacts.empty()) continue;
+
         ASSERT_LE(found.contacts.size(), 16u);
         for (const LowContact& contact : found.contacts) {
             ASSERT_GE(dot(contact.normal, a.center - b.center), 0);
             ASSERT_LE(contact.separation, 0);
+        }
+
+        // The normal is a way out that is hardly longer than the shortest.
+        const auto overlapAlong = [&](const PhVec3& axis) {
+            return a.radiusAlong(axis) + b.radiusAlong(axis) - std::fabs(dot(axis, a.center - b.center));
+        };
+        const float wayOut = overlapAlong(found.contacts[0].normal);
+        ASSERT_LE(-found.deepest(), wayOut + 1e-4f) << i;
+        for (int k = 0; k < 9; ++k) {
+            ASSERT_LE(0.89f * wayOut, overlapAlong(cross(a.rot.column(k / 3), b.rot.column(k % 3)).unit())) << i;
         }
     }
 }
@@ -160,6 +171,17 @@ TEST(BoxBox, AFaceOnAFaceGivesTheCornersOfTheirCommonArea) {
     EXPECT_THAT(pointsOf(ground, {{2, 0.4f, 0}, PhVec3(0.5f)}), rectangle(1.5f, 2, -0.1f, 0.5f));
     EXPECT_THAT(pointsOf({{2, 0.4f, 0}, PhVec3(0.5f)}, ground), rectangle(1.5f, 2, 0, 0.5f));
     EXPECT_EQ(pointsOf(ground, {{0, 0.9f, 0}, ground.extents, turn(kAxisY, 45)}).size(), 8u);
+}
+
+TEST(BoxBox, CrossedEdgesTouchWhereTheyAreClosest) {
+    const PhBox rail{{}, {6, 0.1f, 0.1f}, turn(kAxisX, 45)};
+    const PhBox beam{{2, 0.2f * std::sqrt(2.0f) - 0.02f, 1}, {0.1f, 0.1f, 3}, turn(kAxisZ, 45)};
+    Recorder found;
+    LowPairCache cache{.state = 2};
+    ASSERT_TRUE(LowContactBoxBox(beam, rail, found, cache));
+    EXPECT_THAT(found.points(), testing::ElementsAre(IsNear({2, beam.center.y / 2, 0}, 1e-4f)));
+    EXPECT_THAT(found.contacts[0].normal, IsNear(kAxisY));
+    EXPECT_NEAR(found.deepest(), -0.02f, 1e-4f);
 }
 
 TEST(BoxBox, KeepsItsAxisAgainstANearlyEqualOneAndForgetsItWhenApart) {

@@ -50,6 +50,25 @@ TEST(Rays, HitEverySolidWhereTheyEnterIt) {
     }
 }
 
+TEST(Rays, TellACapsulesInsideFromItsOutsideFromFarAway) {
+    RandomGeometry random(1);
+    int hits = 0;
+    for (int i = 0; i < 500; ++i) {
+        const PhCapsule capsule{random.segment(), 0.5f};
+        const PhRay near = random.ray();
+        const float closest = leastDistance(PhSegment{near.pointAt(-6), near.pointAt(6)}, capsule);
+        if (std::fabs(closest) < 0.02f) continue;
+
+        const PhRay far{near.pointAt(-3000), near.dir};
+        const std::optional<float> entry = capsuleEntry(far, capsule);
+        ASSERT_EQ(entry.has_value(), closest < 0) << i;
+        if (!entry) continue;
+        EXPECT_NEAR(signedDistance(far.pointAt(*entry), capsule), 0, 0.005f) << i;
+        ++hits;
+    }
+    EXPECT_GT(hits, 50);
+}
+
 TEST(Rays, FromInsideOrBeyondReachFollowEachTestsRule) {
     const PhBounds3 cube{PhVec3(-1), PhVec3(1)};
     const PhRay fromInside{{0.5f, 0, 0}, -kAxisX};

@@ -143,7 +143,7 @@ TYPED_TEST(Models, NeverLeaveTheMeshWhenLoadedFromDamagedData) {
         bytes[position] ^= std::byte{0xB4};
         GeoBlockArray damaged(bytes);
         model.LoadWithMesh(soup.mesh, damaged);
-        model.Walk([](const PhBounds3&) { return true; },
+        model.Walk([](const NodeBox&) { return true; },
                    [&](uint32_t triangle) {
                        EXPECT_LT(triangle, soup.mesh.GetTriangleCount()) << position;
                        return true;
@@ -183,6 +183,26 @@ TYPED_TEST(Models, SpareASmallQueryMostOfTheMesh) {
             EXPECT_GT(work.triangleTests, 0u);
             EXPECT_LT(work.nodeTests + work.triangleTests, kTriangles / 10);
         }
+    }
+}
+
+TEST(RayCollider, HitsJustPastAnEdgeWithinItsToleranceFromTheFrontOnly) {
+    std::vector<TriangleIndices> triangles{{0, 1, 2}};
+    const PhVec3 vertices[] = {{0, 0, 0}, {0, 0, 2}, {2, 0, 0}};
+    const MeshInterface mesh{triangles, vertices};
+    HybridModel model;
+    ASSERT_TRUE(model.Build(mesh, {}));
+
+    // The determinant is 4, so a tolerance of 0.04 moves an edge out by a hundredth of the triangle.
+    const auto hits = [&](float x, float tolerance, TriangleSides sides) {
+        const RayQuery query{.ray = {{x, 1, 1}, -kAxisY}, .sides = sides, .edgeTolerance = tolerance};
+        return !RayCollider().CastAgainstModel(query, model).empty();
+    };
+    for (const auto& [inside, outside] : {std::pair{-0.015f, -0.025f}, {1.015f, 1.025f}}) {
+        EXPECT_TRUE(hits(inside, 0.04f, TriangleSides::kFrontOnly));
+        EXPECT_FALSE(hits(outside, 0.04f, TriangleSides::kFrontOnly));
+        EXPECT_FALSE(hits(inside, 0, TriangleSides::kFrontOnly));
+        EXPECT_FALSE(hits(inside, 0.04f, TriangleSides::kBoth));
     }
 }
 

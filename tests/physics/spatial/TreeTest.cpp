@@ -69,17 +69,17 @@ TEST(AABBTree, ClampsAndInflatesEveryNode) {
     tree.Build(AABBTreeOfAABBsBuilder(boxes, {.limit = 2, .clamp = BoxClamp{1, -100}, .inflation = 1}));
     ASSERT_EQ(tree.GetNodes().size(), 3u);
     EXPECT_EQ(tree.GetNodes()[1].box, (PhBounds3{{0.5f, -101, -1.5f}, {4.5f, 1.5f, 1.5f}}));
-    EXPECT_FALSE(AABBOptimizedTree::Create({})->Build(tree)) << "it is not complete";
+    EXPECT_FALSE(AABBOptimizedTree({}).Build(tree)) << "it is not complete";
 }
 
 /// The data word and the escape count of every saved node.
 template <typename Node>
 std::vector<std::pair<uint32_t, uint32_t>> savedLinks(const AABBTree& source, TreeLayout layout) {
-    const auto tree = AABBOptimizedTree::Create(layout);
-    EXPECT_TRUE(tree->Build(source));
+    AABBOptimizedTree tree(layout);
+    EXPECT_TRUE(tree.Build(source));
     GeoBlockArray stream;
     ChunkWriter writer(stream, std::endian::native);
-    tree->Save(writer);
+    tree.Save(writer);
 
     std::vector<Node> nodes(ChunkReader(stream).Read<uint32_t>());
     EXPECT_TRUE(stream.ReadBuffer(std::as_writable_bytes(std::span(nodes))));
@@ -93,7 +93,7 @@ TEST(OptimizedTree, SavesItsNodesDepthFirstWithEscapeCounts) {
     const std::vector<PhBounds3> boxes = cubesAlongX(4);
     AABBTree source;
     source.Build(AABBTreeOfAABBsBuilder(boxes));
-    EXPECT_FALSE(AABBOptimizedTree::Create({.noLeaf = true})->Build(source)) << "siblings are not consecutive";
+    EXPECT_FALSE(AABBOptimizedTree({.noLeaf = true}).Build(source)) << "siblings are not consecutive";
     source.RenumberLeaves();
 
     EXPECT_THAT(savedLinks<CollisionNode<FloatBox>>(source, {.quantized = false, .noLeaf = false}),

@@ -34,6 +34,26 @@ TEST_F(Mechanics, EveryKindOfShapeComesToRestOnEveryKindOfSupport) {
     }
 }
 
+TEST_F(Mechanics, AThinBeamThatLandsOnTheEdgesOfTwoRailsStaysOnThem) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    RandomGeometry random;
+    const auto turn = [&](const PhVec3& axis) {
+        return PhMat33(PhQuat::fromAxisAngle(axis, random.between(0.1f, 1.5f)));
+    };
+    const PhBoxShapeDesc rail({6, 0.1f, 0.1f});
+    std::vector<const PhActor*> beams;
+    for (float z = 0; z < 300; z += 10) {
+        for (const float side : {-1.0f, 1.0f}) {
+            scene->createActor({.globalPose = {turn(kAxisX), {0, 5, z + side}}, .shapes = {&rail}});
+        }
+        PhActor& beam = addBody({0, 5.3f, z}, PhBoxShapeDesc({0.1f, 0.1f, 3}));
+        beam.setGlobalOrientation(turn(kAxisZ));
+        beams.push_back(&beam);
+    }
+    run(100);
+    for (const PhActor* beam : beams) EXPECT_NEAR(beam->getGlobalPosition().y, 5.2f, 0.1f);
+}
+
 TEST_F(Mechanics, ABallRisesToTheSquareOfItsRestitutionTimesItsDrop) {
     scene->getMaterialFromIndex(0)->setRestitution(0.8f);
     const PhActor& ball = addBody({0, 10.5f, 0}, kUnitBall);

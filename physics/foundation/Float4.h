@@ -1,11 +1,17 @@
 #pragma once
 
+#include <array>
+#include <bit>
+
 #include "physics/foundation/Vec3.h"
 
 namespace ph {
 
 /// Four floats that the compiler keeps in one vector register. As a 3-vector, its last lane is zero.
 using Float4 = float __attribute__((vector_size(16)));
+
+/// Four integers likewise. Comparing two `Float4` gives one, with all bits set in the lanes where the comparison holds.
+using Int4 = int32_t __attribute__((vector_size(16)));
 
 inline Float4 toFloat4(const PhVec3& v) {
     return Float4{v.x, v.y, v.z, 0};
@@ -24,9 +30,23 @@ inline float dot3(Float4 a, Float4 b) {
     return sum3(a * b);
 }
 
+/// The components of a 3-vector moved on by one place.
+inline Float4 yzx(Float4 v) {
+    return Float4{v[1], v[2], v[0], v[3]};
+}
+
 inline Float4 cross3(Float4 a, Float4 b) {
-    const auto yzx = [](Float4 v) { return Float4{v[1], v[2], v[0], v[3]}; };
     return yzx(a * yzx(b) - yzx(a) * b);
+}
+
+inline Float4 absolute(Float4 v) {
+    return std::bit_cast<Float4>(std::bit_cast<Int4>(v) & INT32_MAX);
+}
+
+/// Whether a comparison holds in any lane.
+inline bool any(Int4 comparison) {
+    const auto halves = std::bit_cast<std::array<uint64_t, 2>>(comparison);
+    return (halves[0] | halves[1]) != 0;
 }
 
 /// Four 3-vectors side by side, one in each lane.
