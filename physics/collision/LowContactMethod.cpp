@@ -1,6 +1,6 @@
 #include "physics/collision/LowContactMethod.h"
 
-#include "physics/collision/ContactGenerators.h"
+#include "physics/collision/primitives/ContactGenerators.h"
 
 namespace ph {
 namespace {
@@ -58,6 +58,7 @@ constexpr MethodEntry kMethods[] = {
     {kCapsule, kCapsule, placed<placeCapsule, placeCapsule, LowContactCapsuleCapsule>},
     {kCapsule, kBox, placed<placeCapsule, placeBox, LowContactCapsuleBox>},
     {kBox, kBox, boxBox},
+    {kTriangleMesh, kTriangleMesh, LowContactNone},
 };
 
 }  // namespace

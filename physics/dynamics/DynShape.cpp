@@ -62,6 +62,15 @@ void DynShapeSetVec(DynHandle handle, DynShapeVec property, const PhVec3& value)
     if (SimShape* shape = findShape(handle, __func__)) shape->editGeometry().halfExtents = value;
 }
 
+void DynShapeSetInt(DynHandle handle, DynShapeInt property, uint32_t value) {
+    SimShape* shape = findShape(handle, __func__);
+    if (!shape) return;
+    switch (property) {
+        case DynShapeInt::kMeshFlag: shape->editSurface().meshFlag = value != 0; break;
+        default: SimReportWrongHandleType(__func__);
+    }
+}
+
 void DynBodyShapeSetPose(DynHandle handle, const PhPose& localPose) {
     if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) bodyShape->setLocalPose(localPose);
 }

@@ -29,9 +29,11 @@ void DynShapeDestroy(DynHandle shape);
 
 enum class DynShapeFloat : uint32_t { kRadius = 0, kHalfHeight = 1 };
 enum class DynShapeVec : uint32_t { kHalfExtents = 1 };
+enum class DynShapeInt : uint32_t { kMeshFlag = 18 };
 
 void DynShapeSetFloat(DynHandle shape, DynShapeFloat property, float value);
 void DynShapeSetVec(DynHandle shape, DynShapeVec property, const PhVec3& value);
+void DynShapeSetInt(DynHandle shape, DynShapeInt property, uint32_t value);
 
 void DynBodyShapeSetPose(DynHandle bodyShape, const PhPose& localPose);
 

@@ -12,6 +12,15 @@ bool facesPoint(const PhTriangle& triangle, const PhVec3& point) {
     return dot(triangle.scaledNormal(), point - triangle.verts[0]) >= 0;
 }
 
+bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis) {
+    // Two triangles get the same number with opposite signs for the edge that they share, so no point slips between.
+    const auto side = [&](int from, int to) {
+        return cross(triangle.verts[from] - point, triangle.verts[to] - point)[axis];
+    };
+    const auto [least, most] = std::minmax({side(0, 1), side(1, 2), side(2, 0)});
+    return (least >= 0) != (most <= 0);
+}
+
 PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
     return PhPlane::through(triangle.verts[0], triangle.unitNormal());
 }

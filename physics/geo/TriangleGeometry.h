@@ -21,6 +21,9 @@ float surfaceArea(const PhTriangle& triangle);
 /// Whether the point lies in the triangle's plane or in front of it.
 bool facesPoint(const PhTriangle& triangle, const PhVec3& point);
 
+/// Whether the point lies inside the triangle or on its outline, when both are seen along a coordinate axis.
+bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis);
+
 /// The normal is zero when the triangle has no area.
 PhPlane ComputeTrianglePlane(const PhTriangle& triangle);
 

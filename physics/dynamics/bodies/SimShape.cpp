@@ -3,6 +3,8 @@
 #include <cfloat>
 
 #include "physics/dynamics/context/SimReports.h"
+#include "physics/mesh/convex/ConvexMesh.h"
+#include "physics/mesh/triangle/InternalTriangleMesh.h"
 
 namespace ph {
 namespace {
@@ -22,6 +24,10 @@ SimBounds planeBounds(const PhPose& pose) {
     return bounds;
 }
 
+SimBounds placedBounds(const PhBounds3& local, const PhPose& pose) {
+    return {pose.transform(local.center()), absolute(PhMat33(pose.q)) * local.extents()};
+}
+
 }  // namespace
 
 void SimShape::init(const DynShapeDesc& desc) {
@@ -31,6 +37,10 @@ void SimShape::init(const DynShapeDesc& desc) {
 
 LowGeometry& SimShape::editGeometry() {
     volumes.markChanged(changes.changedVolumes);
+    return editSurface();
+}
+
+LowGeometry& SimShape::editSurface() {
     stamp = changes.managerStamp;
     return geometry;
 }
@@ -42,6 +52,8 @@ SimBounds SimShape::computeBounds(const PhPose& pose) const {
         case LowGeometryType::kCapsule:
             return {pose.p, PhVec3(geometry.radius) + absolute(pose.rotate(kAxisX)) * geometry.halfHeight};
         case LowGeometryType::kBox: return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
+        case LowGeometryType::kConvex: return placedBounds(geometry.convexMesh->getBounds(), pose);
+        case LowGeometryType::kTriangleMesh: return placedBounds(geometry.triangleMesh->getBounds(), pose);
         default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.p, PhVec3(0)};
     }
 }

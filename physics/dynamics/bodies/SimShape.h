@@ -25,6 +25,9 @@ public:
     /// For changing the geometry: has the bounds and the contacts that depend on it refreshed.
     LowGeometry& editGeometry();
 
+    /// For a change that cannot move the bounds: has only the contacts refreshed.
+    LowGeometry& editSurface();
+
     /// The tight world bounds of the shape at `pose`. Those of a plane are merely very large.
     SimBounds computeBounds(const PhPose& pose) const;
 

@@ -10,6 +10,8 @@ namespace ph {
 struct Projection {
     float min;
     float max;
+
+    constexpr bool isEmpty() const { return !(min <= max); }
 };
 
 struct HullPolygon {

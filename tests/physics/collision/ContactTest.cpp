@@ -1,5 +1,5 @@
-#include "physics/collision/ContactGenerators.h"
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Overlap.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/ReferenceDistance.h"

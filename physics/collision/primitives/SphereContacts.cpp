@@ -1,4 +1,4 @@
-#include "physics/collision/ContactGenerators.h"
+#include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Distance.h"
 
 namespace ph {

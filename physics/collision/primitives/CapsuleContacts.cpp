@@ -1,5 +1,5 @@
-#include "physics/collision/BoxCorners.h"
-#include "physics/collision/ContactGenerators.h"
+#include "physics/collision/primitives/BoxCorners.h"
+#include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Distance.h"
 #include "physics/geo/RayTests.h"
 

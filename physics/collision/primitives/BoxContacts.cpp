@@ -1,8 +1,8 @@
 #include <optional>
 #include <utility>
 
-#include "physics/collision/BoxCorners.h"
-#include "physics/collision/ContactGenerators.h"
+#include "physics/collision/primitives/BoxCorners.h"
+#include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/BoxPairAxes.h"
 #include "physics/geo/Distance.h"
 

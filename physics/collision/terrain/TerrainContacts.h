@@ -1,0 +1,32 @@
+#pragma once
+
+#include "physics/collision/LowContactMethod.h"
+#include "physics/foundation/Primitives.h"
+
+// Contacts with a triangle mesh that was cooked as a height field: solid from its surface to its vertical extent.
+// Solids are given in the world. Normals point away from the mesh, and `feature1` is the mesh's own index of the
+// triangle. Every generator returns whether it reported any.
+
+namespace ph {
+
+class ConvexMesh;
+class TriangleMesh;
+
+/// In `feature1` of a box that lies well inside a single triangle: such a contact names no triangle and no material.
+inline constexpr uint32_t kNoTriangleFeature = 0xffffffff;
+
+/// The corners of the box under the surface, the vertices of the mesh inside the box, and the edges of the box that
+/// pass under a ridge. An ordinary mesh gives none.
+bool ContactBoxHeightFieldMesh(const PhBox& box, const TriangleMesh& mesh, const PhMat34& meshPose,
+                               LowContactCallback& callback, LowContactCache& scratch);
+
+/// The same for a hull.
+bool ContactConvexHeightFieldMesh(const ConvexMesh& convex, const PhMat34& convexPose, const TriangleMesh& mesh,
+                                  const PhMat34& meshPose, LowContactCallback& callback, LowContactCache& scratch);
+
+/// Contacts under the caps and where the segment crosses edges, also with an ordinary mesh. A height field adds one for
+/// each end of the segment that lies under its surface.
+bool ContactCapsuleTriangleMesh(const PhCapsule& capsule, const TriangleMesh& mesh, const PhMat34& meshPose,
+                                LowContactCallback& callback, LowContactCache& scratch);
+
+}  // namespace ph
