@@ -32,9 +32,9 @@ Collider* Collider::FromShape(const ph::PhShape& shape) {
     return shape.getName() == kShapeName ? static_cast<Collider*>(shape.userData) : nullptr;
 }
 
-Collider* Collider::FindActive(PPtr<Collider> reference) {
-    Collider* collider = reference.GetIfLoaded();
-    return collider && collider->m_Shape ? collider : nullptr;
+Collider* Collider::Activation::GetIfCurrent() const {
+    Collider* collider = m_Collider.GetIfLoaded();
+    return collider && collider->m_Shape && collider->m_DeactivationCount == m_Count ? collider : nullptr;
 }
 
 Collider::~Collider() {
@@ -69,6 +69,7 @@ void Collider::AwakeAfterLoad(AwakeMode mode) {
 
 void Collider::Deactivate(DeactivateOperation operation) {
     m_IsBeingRemoved = operation == DeactivateOperation::kComponentRemoval;
+    ++m_DeactivationCount;
     ReleaseShape();
 }
 

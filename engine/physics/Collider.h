@@ -29,8 +29,21 @@ public:
 
     /// The collider that made a shape of the physics scene; null for a shape that none made.
     static Collider* FromShape(const ph::PhShape& shape);
-    /// Null unless the collider still exists and is in the physics scene.
-    static Collider* FindActive(PPtr<Collider> reference);
+
+    /// Names a collider only until it is next deactivated. A pooled object comes back as something else.
+    class Activation {
+    public:
+        Activation(const Collider* collider)
+            : m_Collider(collider), m_Count(collider ? collider->m_DeactivationCount : 0) {}
+
+        /// Null once the collider has left the physics scene, even if it is back.
+        Collider* GetIfCurrent() const;
+        PPtr<Collider> GetCollider() const { return m_Collider; }
+
+    private:
+        PPtr<Collider> m_Collider;
+        uint32_t m_Count;
+    };
 
     ~Collider() override;
 
@@ -106,6 +119,7 @@ private:
     bool m_IsTrigger = false;
 
     bool m_IsBeingRemoved = false;
+    uint32_t m_DeactivationCount = 0;
     ph::PhShape* m_Shape = nullptr;  ///< Of the body's actor, or of a static actor that the collider owns.
     Rigidbody* m_Body = nullptr;
     std::vector<Collider*> m_Ignored;  ///< Each of them lists this one in turn.

@@ -20,7 +20,9 @@ public:
     void FixedUpdate() override;
 
 private:
-    void AddToManager() override { GetFixedBehaviourManager().AddBehaviour(m_FixedUpdateNode); }
+    static constexpr int kBeforeScripts = -1;  ///< Its key in the fixed queue.
+
+    void AddToManager() override { GetFixedBehaviourManager().AddBehaviour(m_FixedUpdateNode, kBeforeScripts); }
     void RemoveFromManager() override { m_FixedUpdateNode.RemoveFromList(); }
 
     Vector3f m_Force;

@@ -23,8 +23,8 @@ Vector3f GetVelocity(const ph::PhActor& actor) {
     return actor.isDynamic() ? FromPhysics(actor.getLinearVelocity()) : Vector3f::kZero;
 }
 
-void Send(PPtr<Collider> side, const MessageIdentifier& message, const Collision& collision) {
-    Collider* collider = Collider::FindActive(side);
+void Send(const Collider::Activation& side, const MessageIdentifier& message, const Collision& collision) {
+    Collider* collider = side.GetIfCurrent();
     if (!collider) return;
     Component* receiver = collider->GetAttachedRigidbody();
     (receiver ? receiver : collider)->SendMessageToGameObject(message, MessageData::Collision(&collision));
@@ -73,13 +73,13 @@ void ContactMessage::reportContactPair(const ph::PhContactPair& pair, ph::PhCont
 
 void ContactMessage::SendMessages() {
     for (const Event& event : m_Events) {
-        if (!Collider::FindActive(event.first) || !Collider::FindActive(event.second)) continue;
+        if (!event.first.GetIfCurrent() || !event.second.GetIfCurrent()) continue;
         const std::span points = std::span(m_Points).subspan(event.firstPoint, event.pointCount);
-        Send(event.first, *event.message, {event.second, event.relativeVelocity, points});
+        Send(event.first, *event.message, {event.second.GetCollider(), event.relativeVelocity, points});
 
         for (ContactPoint& point : points)
             point = {point.point, -point.normal, point.otherCollider, point.thisCollider};
-        Send(event.second, *event.message, {event.first, -event.relativeVelocity, points});
+        Send(event.second, *event.message, {event.first.GetCollider(), -event.relativeVelocity, points});
     }
     m_Events.clear();
     m_Points.clear();

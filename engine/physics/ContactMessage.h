@@ -25,8 +25,8 @@ public:
 private:
     /// Everything is as the first collider sees it.
     struct Event {
-        PPtr<Collider> first;
-        PPtr<Collider> second;
+        Collider::Activation first;
+        Collider::Activation second;
         const MessageIdentifier* message;
         Vector3f relativeVelocity;
         size_t firstPoint;

@@ -150,6 +150,7 @@ void PhysicsManager::FixedStep() {
 
 void PhysicsManager::Simulate(float seconds) {
     ReadMovedTransforms();
+    while (!m_BodiesToWeigh.empty()) m_BodiesToWeigh.front().UpdateMass();
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);
 }

@@ -81,6 +81,7 @@ public:
 
     void QueueTransformRead(ListNode<Rigidbody>& node) { m_BodiesToRead.push_back(node); }
     void QueueTransformRead(ListNode<Collider>& node) { m_CollidersToRead.push_back(node); }
+    void QueueMassUpdate(ListNode<Rigidbody>& node) { m_BodiesToWeigh.push_back(node); }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
 
@@ -108,6 +109,7 @@ private:
 
     List<Rigidbody> m_BodiesToRead;
     List<Collider> m_CollidersToRead;
+    List<Rigidbody> m_BodiesToWeigh;
     List<Rigidbody> m_BodiesToWrite;
     List<Rigidbody> m_InterpolatedBodies;
     bool m_IsWritingTransforms = false;

@@ -125,11 +125,15 @@ void Rigidbody::ReleaseActor() {
 
     m_PartsToMove = m_PartsToWrite = 0;
     m_IsBetweenSteps = false;
-    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_WriteNode, &m_InterpolationNode}) node->RemoveFromList();
+    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode})
+        node->RemoveFromList();
 }
 
 void Rigidbody::ApplySettings() {
+    const bool turnsKinematic = m_IsKinematic && !m_Actor->readBodyFlag(ph::PhBodyFlag::kKinematic);
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
+    // It may just have been put somewhere. Were it to sleep through the step, its transform would never follow.
+    if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, !m_UseGravity);
     m_Actor->setLinearDamping(m_Drag);
     m_Actor->setAngularDamping(m_AngularDrag);
@@ -144,11 +148,13 @@ void Rigidbody::ApplySettings() {
 }
 
 void Rigidbody::CollidersDidChange() {
-    if (!m_IsKinematic) UpdateMass();
+    if (!m_IsKinematic) GetPhysicsManager().QueueMassUpdate(m_MassNode);
     WakeUp();
 }
 
 void Rigidbody::UpdateMass() {
+    if (!m_MassNode.IsInList()) return;
+    m_MassNode.RemoveFromList();
     const auto isSolid = [](const ph::PhShape* shape) { return !shape->getFlag(ph::PhShapeFlag::kTrigger).any(); };
     if (std::ranges::any_of(m_Actor->getShapes(), isSolid)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
@@ -248,6 +254,7 @@ void Rigidbody::SetAngularVelocity(const Vector3f& velocity) {
 
 void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque) {
     if (!IsSimulated() || !CheckFinite(ToPhysics(force + torque), *this)) return;
+    UpdateMass();
     // Adding a zero would keep the body awake.
     if (force != Vector3f::kZero) m_Actor->addForce(ToPhysics(force));
     if (torque != Vector3f::kZero) m_Actor->addTorque(ToPhysics(torque));

@@ -105,6 +105,7 @@ private:
     ph::PhActor* GetOrCreateActor();
     void ReleaseActor();
     void ApplySettings();
+    /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();
     void CollidersDidChange();
 
@@ -139,6 +140,7 @@ private:
     Pose m_PreviousPose;   ///< In physics, before the last step.
 
     ListNode<Rigidbody> m_ReadNode{this};
+    ListNode<Rigidbody> m_MassNode{this};
     ListNode<Rigidbody> m_WriteNode{this};
     ListNode<Rigidbody> m_InterpolationNode{this};
 };

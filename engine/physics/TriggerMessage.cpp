@@ -20,8 +20,8 @@ void Send(Component* receiver, const MessageIdentifier& message, PPtr<Collider> 
     receiver->SendMessageToGameObject(message, MessageData::EngineObject(ClassID::kCollider, argument));
 }
 
-void SendToSide(PPtr<Collider> side, const MessageIdentifier& message, PPtr<Collider> other) {
-    Collider* collider = side.GetIfLoaded();
+void SendToSide(const Collider::Activation& side, const MessageIdentifier& message, PPtr<Collider> other) {
+    Collider* collider = side.GetIfCurrent();
     if (!collider) return;
     const Rigidbody* body = collider->GetAttachedRigidbody();
     const PPtr<Rigidbody> ancestor = body && body->GetGameObject() != collider->GetGameObject() ? body : nullptr;
@@ -37,9 +37,9 @@ void TriggerMessage::reportTrigger(ph::PhShape& trigger, ph::PhShape& other, ph:
 
 void TriggerMessage::SendMessages() {
     for (const auto& [trigger, other, message] : m_Events) {
-        if (!Collider::FindActive(trigger) || !Collider::FindActive(other)) continue;
-        SendToSide(trigger, *message, other);
-        SendToSide(other, *message, trigger);
+        if (!trigger.GetIfCurrent() || !other.GetIfCurrent()) continue;
+        SendToSide(trigger, *message, other.GetCollider());
+        SendToSide(other, *message, trigger.GetCollider());
     }
     m_Events.clear();
 }

@@ -10,8 +10,8 @@ namespace vexil {
 /// Turns the trigger events of a step into "OnTriggerEnter", "OnTriggerStay" and "OnTriggerExit".
 ///
 /// Events are only noted while results are fetched, and sent afterwards, because their receivers activate and
-/// deactivate objects. An event whose colliders are no longer both active by its turn is dropped: a shot that was used
-/// up by one enemy does not hit a second.
+/// deactivate objects. An event is dropped if either collider was deactivated before its turn: a shot that was used
+/// up by one enemy does not hit a second, even if it has been fired again.
 class TriggerMessage final : public ph::PhUserTriggerReport {
 public:
     void reportTrigger(ph::PhShape& trigger, ph::PhShape& other, ph::PhTriggerStatus status) override;
@@ -21,8 +21,8 @@ public:
 
 private:
     struct Event {
-        PPtr<Collider> trigger;
-        PPtr<Collider> other;
+        Collider::Activation trigger;
+        Collider::Activation other;
         const MessageIdentifier* message;
     };
 

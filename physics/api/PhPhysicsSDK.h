@@ -12,6 +12,7 @@
 // A call that is refused says why through the output stream, changes nothing and returns a neutral result. Only
 // queries wait for a running step: a call that would change a scene which another thread has locked is refused.
 
+#include <array>
 #include <cstdint>
 
 #include "physics/foundation/FoundationSDK.h"
@@ -22,10 +23,28 @@ namespace ph {
 class PhScene;
 struct SceneDescriptor;
 
+struct PhBuildInfo {
+    uint32_t version;
+    std::array<uint32_t, 3> revisions;
+};
+
+/// The SDK's statistics. It gathers none, so its counters stay at zero.
+class PhInterfaceStats {
+public:
+    using Counters = std::array<uint32_t, 2>;
+
+    virtual uint32_t interfaceVersion() const = 0;
+    virtual uint32_t interfaceKind() const = 0;
+    virtual Counters readCounters() const = 0;
+
+protected:
+    ~PhInterfaceStats() = default;
+};
+
 /// The root of the library. There is one per process; it owns every scene.
 class PhPhysicsSDK {
 public:
-    /// Drops one reference. The last one destroys the SDK and the scenes that are left.
+    /// Drops one reference. The last one destroys the SDK and the scenes that are left; not from a callback.
     virtual void release() = 0;
     virtual PhPhysicsSDK& addReference() = 0;
     virtual uint32_t getReferenceCount() const = 0;
@@ -45,6 +64,9 @@ public:
     virtual PhScene* getScene(uint32_t index) = 0;
 
     virtual PhFoundationSDK& getFoundationSDK() const = 0;
+    virtual PhBuildInfo getBuildInfo() const = 0;
+    virtual const PhInterfaceStats& getStatsInterface() const = 0;
+    virtual PhInterfaceStats::Counters readCounters() const = 0;
 
 protected:
     ~PhPhysicsSDK() = default;

@@ -11,6 +11,7 @@
 namespace ph {
 
 class PhPhysicsSDK;
+class PhProfileData;
 struct PhActorDesc;
 struct PhMaterialDesc;
 
@@ -51,6 +52,7 @@ public:
     virtual PhPruningStructure getDynamicPrunerKind() const = 0;
     virtual uint32_t getInternalThreadCount() const = 0;
     virtual uint32_t getBackgroundThreadCount() const = 0;
+    virtual uint32_t getWorkerThreadMask() const = 0;
 
     virtual void setGravity(const PhVec3& gravity) = 0;
     virtual PhVec3 getGravity() const = 0;
@@ -93,6 +95,8 @@ public:
     virtual bool fetchResults(PhSimulationStatuses status, bool block = false, uint32_t* errorState = nullptr) = 0;
     /// Drops the time that fixed stepping has carried over, and frees what was released since the last step.
     virtual void flushPending() = 0;
+    /// Hands the core what was buffered for it. Every change goes there at once, so this has nothing to do.
+    virtual void flushCoreScene() = 0;
     /// Whether a change would go through now, rather than be skipped for another thread's lock.
     virtual bool isWritable() = 0;
 
@@ -214,6 +218,8 @@ public:
 
     virtual PhSceneStats getStats() = 0;
     virtual PhSceneLimits getLimits() const = 0;
+    /// Always null: a scene keeps no profile for its user.
+    virtual const PhProfileData* readProfileData(bool clear) = 0;
     /// Draws what the visualisation parameters ask for. Valid until the next call.
     virtual const PhDebugRenderable* getDebugRenderable() = 0;
 

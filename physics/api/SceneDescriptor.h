@@ -24,6 +24,8 @@ using PhSceneFlags = PhFlags<PhSceneFlag>;
 
 /// What a scene is made from. It owns none of the objects that are pointed to, and copies the bounds and the limits.
 struct SceneDescriptor {
+    static constexpr uint32_t kNormalThreadPriority = 2;
+
     PhVec3 gravity{};
 
     PhUserNotify* userNotify = nullptr;
@@ -47,6 +49,16 @@ struct SceneDescriptor {
     PhUserScheduler* customScheduler = nullptr;
     uint32_t internalThreadCount = 0;
     uint32_t backgroundThreadCount = 0;
+
+    // Wishes for the scene's threads. They are kept, but all threads run with the system's defaults.
+    uint32_t simulationThreadStackSize = 0;
+    uint32_t simulationThreadPriority = kNormalThreadPriority;
+    uint32_t simulationThreadMask = 0;  ///< One bit per processor; 0 for any.
+    uint32_t workerStackSize = 0;
+    uint32_t workerPriority = kNormalThreadPriority;
+    uint32_t workerThreadMask = 0;
+    uint32_t backgroundPriority = kNormalThreadPriority;
+    uint32_t backgroundThreadMask = 0;
 
     PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;
     PhPruningStructure dynamicPrunerKind = PhPruningStructure::kNone;

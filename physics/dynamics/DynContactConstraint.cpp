@@ -97,6 +97,17 @@ void DynContactConstraintDestroy(DynHandle handle) {
     }
 }
 
+bool DynContactConstraintExists(DynHandle handle) {
+    SimContext* context = DynContextOfHandle(handle);
+    if (!context) return false;
+    switch (DynHandleType(handle)) {
+        case DynObjectType::kExternalContact: return context->narrowPhase.getExternalContact(handle) != nullptr;
+        case DynObjectType::kContactConstraint:
+            return context->dynamics.contactConstraints.lookup(DynHandleIndex(handle)) != nullptr;
+        default: return false;
+    }
+}
+
 PhPose DynContactConstraintGetPose(DynHandle handle, DynContactPose property) {
     return read(findContact(handle, __func__), fieldOf(property));
 }

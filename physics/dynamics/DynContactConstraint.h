@@ -40,6 +40,9 @@ DynHandle DynContactConstraintCreate(DynHandle context, const DynContactConstrai
 /// Releases a constraint, or takes a manager's modifiable contact out of this step.
 void DynContactConstraintDestroy(DynHandle constraint);
 
+/// Whether the handle still names a contact. A manager's contacts go when it is deactivated. Reports nothing.
+bool DynContactConstraintExists(DynHandle constraint);
+
 enum class DynContactPose : uint32_t { kFrame0 = 0, kFrame1 = 1 };
 
 enum class DynContactVec : uint32_t {

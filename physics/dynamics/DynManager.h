@@ -22,6 +22,7 @@ struct DynManagerDesc {
     bool noResponse = false;            ///< Track touch, but let the shapes pass through each other.
     float dominance0 = 1;               ///< Zero: the pair's contacts do not push this side.
     float dominance1 = 1;
+    bool touching = false;  ///< What the caller knows of the pair: the first update reports a change from this.
 };
 
 /// Creates a manager, inactive; `kDynNoHandle` for unusable body shapes or when the context is full.

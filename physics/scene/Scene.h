@@ -124,6 +124,22 @@ public:
     BroadPhaseBridge& getBroadPhase() { return *broadPhase; }
     float getInverseTimestep() const { return inverseTimestep; }
 
+    /// Shapes stand at the published poses, as queries and the user's callbacks expect, except within a scope.
+    PoseView getPoseView() const { return poseView; }
+
+    /// Switches the view for as long as it lives. Needs the scene's lock.
+    class PoseViewScope {
+    public:
+        PoseViewScope(Scene& scene, PoseView view) : current(scene.poseView), former(std::exchange(current, view)) {}
+        ~PoseViewScope() { current = former; }
+        PoseViewScope(const PoseViewScope&) = delete;
+        PoseViewScope& operator=(const PoseViewScope&) = delete;
+
+    private:
+        PoseView& current;
+        PoseView former;
+    };
+
     /// The number of the running substep or, between calls, of the next one. It wraps at 31 bits.
     int32_t getStepStamp() const { return stepStamp; }
 
@@ -160,6 +176,7 @@ private:
     SceneCallbacks callbacks;
     bool perPointFriction;
     PhRecursiveMutex mutex;
+    PoseView poseView = PoseView::kPublished;
 
     FwScene fwScene;
     MaterialTable materials;

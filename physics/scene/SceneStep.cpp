@@ -60,6 +60,7 @@ void Scene::refreshParameters() {
 
 void Scene::runSubstep(const SubstepTime& time) {
     const std::lock_guard guard(mutex);
+    const PoseViewScope view(*this, PoseView::kStep);
     const DynHandle context = fwScene.getContext();
     simulatedTime += time.dt;
 
@@ -99,6 +100,7 @@ void Scene::sendMovedBodies(const SubstepTime& time) {
 
 void Scene::flushBroadPhase() {
     const std::lock_guard guard(mutex);
+    const PoseViewScope view(*this, PoseView::kStep);
     releaseDeferred();
     for (Body* body : movedBodies.all()) body->sendPoseAndVelocity();
     runBroadPhase();
@@ -153,6 +155,7 @@ void Scene::visualize() {
     debugRenderable.clear();
     if (!sdkParameters.isOn(PhParameter::kVisualizationScale)) return;
     const std::lock_guard guard(mutex);
+    const PoseViewScope view(*this, PoseView::kStep);
     nphaseCore->visualizeContacts(debugRenderable);
     for (const FwActor* actor : fwScene.getActors()) drawActor(debugRenderable, static_cast<const RbActor&>(*actor));
 }

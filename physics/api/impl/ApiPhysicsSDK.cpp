@@ -47,6 +47,7 @@ ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundatio
 ApiPhysicsSDK::~ApiPhysicsSDK() = default;
 
 void ApiPhysicsSDK::release() {
+    if (references == 1 && std::ranges::any_of(scenes.all(), &ApiScene::refusesRelease)) return;
     if (--references != 0) return;
     PhFoundationSDK& lastToGo = foundation;
     instance = nullptr;

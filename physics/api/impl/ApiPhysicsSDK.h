@@ -13,7 +13,9 @@ namespace ph {
 class ApiScene;
 
 /// Starts and ends the layers below, and keeps the scenes.
-class ApiPhysicsSDK final : public PhPhysicsSDK, public PhAllocateable<memoryTag::kApiPhysicsSdk> {
+class ApiPhysicsSDK final : public PhPhysicsSDK,
+                            public PhInterfaceStats,
+                            public PhAllocateable<memoryTag::kApiPhysicsSdk> {
 public:
     /// The one SDK of the process, with one more reference; made if there is none.
     static ApiPhysicsSDK& acquire(PhUserAllocator* allocator, PhUserOutputStream* outputStream);
@@ -34,6 +36,12 @@ public:
     uint32_t getNbScenes() const override;
     PhScene* getScene(uint32_t index) override;
     PhFoundationSDK& getFoundationSDK() const override;
+    PhBuildInfo getBuildInfo() const override { return {283, {1, 0, 0}}; }
+    const PhInterfaceStats& getStatsInterface() const override { return *this; }
+
+    uint32_t interfaceVersion() const override { return 100; }
+    uint32_t interfaceKind() const override { return 0; }
+    Counters readCounters() const override { return {}; }
 
 private:
     /// The low-level layer runs for as long as this lives.

@@ -66,7 +66,9 @@ SimSolverBody SimBodyAtom::makeSolverBody() const {
 }
 
 void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
-    const PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
+    PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
+    // The rounding of each product would add up to a stretch.
+    if (orientation != pose.q) orientation = orientation.unit();
     const PhVec3 position = pose.p + motion.linear * dt;
     // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);

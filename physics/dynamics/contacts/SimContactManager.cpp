@@ -14,7 +14,7 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
     callback = &pooledCallback;
     method = LowSelectContactMethod(first.getShape().getGeometry().type, second.getShape().getGeometry().type);
     pairCache = {};
-    touching = false;
+    touching = desc.touching;
     deactivate();
     attach(first.getAtom(), second.getAtom(), &SimBodyAtom::managers);
 }

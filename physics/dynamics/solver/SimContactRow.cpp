@@ -29,7 +29,6 @@ void SimContactRow::build(const SimRowContext& context, const SimSolverPair& pai
     row.minImpulse = contact.minImpulse;
     row.maxImpulse = contact.maxImpulse;
     row.normalImpulse = 0;
-    row.velocityOnlyImpulse = 0;
     row.result = result;
 
     const SimBounce bounce{contact.restitution, bounceThreshold};
@@ -50,8 +49,6 @@ void SimContactRow::solve(SimSolverPass pass) {
     SimSolverVelocity v0 = pair.side0.body->velocity;
     SimSolverVelocity v1 = pair.side1.body->velocity;
     const float toTarget = (targetVelocity - normal.relativeVelocity(v0, v1)) * normal.effectiveMass;
-    velocityOnlyImpulse += toTarget;
-
     const float wanted = normalImpulse + (toTarget - biasImpulse);
     const float limited = SimLimitImpulse(wanted, minImpulse, maxImpulse);
     normal.applyImpulse(limited - normalImpulse, v0, v1);

@@ -34,8 +34,7 @@ struct SimContactRow {
     float minImpulse;
     float maxImpulse;
     float normalImpulse;
-    float velocityOnlyImpulse;  ///< Leaves out the position correction and the limits.
-    PhVec3* result;             ///< Receives the impulse in the contact frame in the end; may be null.
+    PhVec3* result;  ///< Receives the impulse in the contact frame in the end; may be null.
 
     /// Appends the row of a contact. The frames and dominance factors of `contact` are not read: `geometry` and
     /// `pair` stand for them.
@@ -46,7 +45,7 @@ struct SimContactRow {
 
     size_t size() const { return sizeof(SimContactRow); }
     /// What counts towards the pair's report threshold.
-    float reportedImpulse() const { return velocityOnlyImpulse; }
+    float reportedImpulse() const { return normalImpulse; }
 
 private:
     void solveFriction(SimSolverVelocity& v0, SimSolverVelocity& v1);

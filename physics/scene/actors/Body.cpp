@@ -47,9 +47,14 @@ Body::~Body() {
     DynAtomDestroy(atom);
 }
 
-void Body::setGlobalPose(const PhPose& pose) {
-    published.actorPose = pose;
-    placeActor(pose);
+void Body::teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position) {
+    const auto changed = [&](const PhPose& pose) {
+        return PhPose{orientation.value_or(pose.q), position.value_or(pose.p)};
+    };
+    arrivalPose = changed(kinematicState == KinematicState::kMoving ? arrivalPose : step.actorPose);
+    placeActor(changed(step.actorPose));
+    published.actorPose = changed(published.actorPose);
+    published.poseStamp = published.actorPose == step.actorPose ? step.poseStamp : step.poseStamp++;
     for (const auto& shape : getShapes()) shape->invalidateBounds();
 
     // Being put somewhere is a move of no length: the body stays awake long enough for triggers to find it there.
@@ -139,7 +144,7 @@ void Body::setInverseInertia(const PhVec3& value) {
 
 void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
-    placeActor(published.actorPose);
+    placeActor(step.actorPose);
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }
 
@@ -303,7 +308,8 @@ void Body::afterIntegration(const SubstepTime& time) {
     const PhPose previousComPose = step.comPose;
     DynAtomState state;
     DynAtomGetVec(atom, state);
-    step.comPose = state.pose;
+    // A pose that the atom never got was set by a callback of this substep, and holds.
+    if (!poseDirty) step.comPose = state.pose;
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
@@ -398,6 +404,7 @@ void Body::publishResults() {
         DynAtomSetVec(atom, step.velocity);
     }
     published.actorPose = step.actorPose;
+    published.poseStamp = step.poseStamp;
     published.velocity = step.velocity;
 }
 

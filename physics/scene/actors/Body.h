@@ -41,6 +41,9 @@ struct SubstepTime {
     bool isLast;
 };
 
+/// Which of its two poses a body shows to its shapes.
+enum class PoseView : uint8_t { kPublished, kStep };
+
 /// A dynamic or kinematic rigid body, mirrored in one low-level atom.
 ///
 /// It keeps its motion twice. The getters answer with the published pose and velocities, which change only when they
@@ -54,9 +57,9 @@ public:
     const PhPose& getGlobalPose() const { return published.actorPose; }
     const PhVec3& getGlobalPosition() const { return published.actorPose.p; }
     const PhQuat& getGlobalOrientation() const { return published.actorPose.q; }
-    void setGlobalPose(const PhPose& pose);
-    void setGlobalPosition(const PhVec3& position) { setGlobalPose({published.actorPose.q, position}); }
-    void setGlobalOrientation(const PhQuat& orientation) { setGlobalPose({orientation, published.actorPose.p}); }
+    void setGlobalPose(const PhPose& pose) { teleport(pose.q, pose.p); }
+    void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
+    void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
@@ -124,8 +127,13 @@ public:
     const PhPose& getComPose() const { return step.comPose; }
     const PhPose& getCachedActorPose() const { return step.actorPose; }
 
-    /// Changes whenever `getCachedActorPose` does.
-    uint32_t getPoseStamp() const { return step.poseStamp; }
+    const PhPose& getActorPose(PoseView view) const {
+        return view == PoseView::kStep ? step.actorPose : published.actorPose;
+    }
+    /// Equal stamps mean equal poses, in whichever view.
+    uint32_t getPoseStamp(PoseView view = PoseView::kStep) const {
+        return view == PoseView::kStep ? step.poseStamp : published.poseStamp;
+    }
 
     /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
     void wakeUp(float counter = kWakeInterval);
@@ -153,6 +161,7 @@ private:
         PhPose actorPose;
         DynVelocity velocity;
         bool asleep = false;
+        uint32_t poseStamp = 0;
     };
 
     /// Forces and smooth impulses since the last simulate call, per unit of mass or inertia.
@@ -177,6 +186,8 @@ private:
     /// Makes the step's state the published one. A body that fell asleep comes to a halt.
     void publishResults();
 
+    /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
+    void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

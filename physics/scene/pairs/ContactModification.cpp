@@ -1,6 +1,7 @@
 #include "physics/scene/pairs/ContactModification.h"
 
 #include "physics/dynamics/DynContactConstraint.h"
+#include "physics/scene/Scene.h"
 
 namespace ph {
 namespace {
@@ -38,18 +39,21 @@ constexpr Field<PhPose, DynContactPose> kPoses[] = {
 
 }  // namespace
 
-void invokeContactModify(DynHandle contact, PhUserContactModify& user, const PhShape* shape0, const PhShape* shape1) {
+bool invokeContactModify(DynHandle contact, PhUserContactModify& user, const Shape& shape0, const Shape& shape1) {
     Contact record;
     for (const auto& field : kFloats) record.*field.member = DynContactConstraintGetFloat(contact, field.property);
     for (const auto& field : kVectors) record.*field.member = DynContactConstraintGetVec(contact, field.property);
     for (const auto& field : kPoses) record.*field.member = DynContactConstraintGetPose(contact, field.property);
 
+    const Scene::PoseViewScope usersView(shape0.getScene(), PoseView::kPublished);
     PhContactChanges changes;
-    if (!user.modifyContact(changes, shape0, shape1, DynContactConstraintGetInt(contact, DynContactInt::kFeature0),
+    if (!user.modifyContact(changes, shape0.getPublicShape(), shape1.getPublicShape(),
+                            DynContactConstraintGetInt(contact, DynContactInt::kFeature0),
                             DynContactConstraintGetInt(contact, DynContactInt::kFeature1), record)) {
         record.minImpulse = record.maxImpulse = 0;
         changes.set({kMinImpulse, kMaxImpulse});
     }
+    if (!DynContactConstraintExists(contact)) return false;
 
     const auto writeBack = [&](const auto& fields, auto setter) {
         for (const auto& field : fields) {
@@ -59,6 +63,7 @@ void invokeContactModify(DynHandle contact, PhUserContactModify& user, const PhS
     writeBack(kFloats, DynContactConstraintSetFloat);
     writeBack(kVectors, DynContactConstraintSetVec);
     writeBack(kPoses, DynContactConstraintSetPose);
+    return true;
 }
 
 }  // namespace ph

@@ -69,7 +69,10 @@ void NPhaseCore::queueUserActorPairFilter(const FilterPair& pair) {
 
 void NPhaseCore::processUserActorPairFiltering() {
     if (filterRequests.empty()) return;
-    scene.getCallbacks().actorPairFiltering->filterActorPairs(filterRequests);
+    {
+        const Scene::PoseViewScope usersView(scene, PoseView::kPublished);
+        scene.getCallbacks().actorPairFiltering->filterActorPairs(filterRequests);
+    }
     for (size_t i = 0; i < filterPairs.size(); ++i) {
         if (filterPairs[i].interaction != nullptr) filterPairs[i].interaction->awaitsUserFilter = false;
         applyFilter(filterPairs[i], filterRequests[i].filtered);
@@ -200,8 +203,9 @@ void NPhaseCore::setReportListed(ShapeInstancePair& pair, bool listed) {
 }
 
 void NPhaseCore::processContacts() {
-    // By index: the user may wake bodies from the modification callback, which lists more pairs.
-    for (size_t i = 0; i < reportList.size(); ++i) reportList.all()[i]->processContacts();
+    // A copy: the user may wake bodies from the modification callback, or put them to sleep, which changes the list.
+    pairScratch.assign(reportList.all().begin(), reportList.all().end());
+    for (ShapeInstancePair* pair : pairScratch) pair->processContacts();
 }
 
 void NPhaseCore::readTouchChanges() {

@@ -87,6 +87,7 @@ private:
     PhArray<PhActorPairFilter> filterRequests;
     PhArray<FilterPair> filterPairs;  ///< Parallel to `filterRequests`.
 
+    PhArray<ShapeInstancePair*> pairScratch;
     PhArray<DynHandle> contactScratch;
     PhArray<DynTouchRecord> touchScratch;
     PhArray<DynAtomPair> atomPairScratch;

@@ -34,29 +34,9 @@ PhGroupsMask applyOp(PhFilterOp op, const PhGroupsMask& a, const PhGroupsMask& b
     return result;
 }
 
-PhContactPairFlags lookUp(const PhPairHashMap& map, uint32_t a, uint32_t b) {
-    const PhPairHashMap::Entry* entry = map.find(a, b);
-    return PhContactPairFlags::fromBits(entry != nullptr ? entry->value : 0);
-}
-
 /// Nothing else matters about a pair that is ignored.
 PhContactPairFlags effective(PhContactPairFlags flags) {
     return flags.has(PhContactPairFlag::kIgnorePair) ? PhContactPairFlag::kIgnorePair : flags;
-}
-
-void store(PhPairHashMap& map, uint32_t a, uint32_t b, PhContactPairFlags flags) {
-    if (flags.any()) {
-        map.insert(a, b, flags.bits());
-    } else {
-        map.remove(a, b);
-    }
-}
-
-void removeEntriesOf(PhPairHashMap& map, uint32_t id) {
-    for (size_t i = map.size(); i-- > 0;) {
-        const PhPairHashMap::Entry entry = map.getEntries()[i];
-        if (entry.id0 == id || entry.id1 == id) map.remove(entry.id0, entry.id1);
-    }
 }
 
 template <typename T>
@@ -124,29 +104,29 @@ PhConstraintDominance PairFilter::getDominanceGroupPair(uint16_t group0, uint16_
 }
 
 void PairFilter::setPairFlags(Shape& a, Shape& b, PhContactPairFlags flags) {
-    store(shapePairFlags, a.getShapeId(), b.getShapeId(), flags);
+    shapePairFlags.set(a.getShapeId(), b.getShapeId(), flags);
     a.markInteractions(&b);
 }
 
 void PairFilter::setPairFlags(RbActor& a, RbActor& b, PhContactPairFlags flags) {
-    store(actorPairFlags, a.getActorId(), b.getActorId(), flags);
+    actorPairFlags.set(a.getActorId(), b.getActorId(), flags);
     a.markInteractions(DirtyBit::kSettings, &b);
 }
 
 PhContactPairFlags PairFilter::getPairFlags(const Shape& a, const Shape& b) const {
-    return effective(lookUp(shapePairFlags, a.getShapeId(), b.getShapeId()));
+    return effective(shapePairFlags.get(a.getShapeId(), b.getShapeId()));
 }
 
 PhContactPairFlags PairFilter::getPairFlags(const RbActor& a, const RbActor& b) const {
-    return effective(lookUp(actorPairFlags, a.getActorId(), b.getActorId()));
+    return effective(actorPairFlags.get(a.getActorId(), b.getActorId()));
 }
 
 void PairFilter::removePairFlags(const Shape& shape) {
-    removeEntriesOf(shapePairFlags, shape.getShapeId());
+    shapePairFlags.removeAllOf(shape.getShapeId());
 }
 
 void PairFilter::removePairFlags(const RbActor& actor) {
-    removeEntriesOf(actorPairFlags, actor.getActorId());
+    actorPairFlags.removeAllOf(actor.getActorId());
 }
 
 uint32_t PairFilter::getPairFlagArray(std::span<PhPairFlag> buffer) const {
@@ -178,7 +158,8 @@ void PairFilter::setActorGroupPairFlags(uint16_t group0, uint16_t group1, PhCont
 }
 
 PhContactPairFlags PairFilter::getActorGroupPairFlags(uint16_t group0, uint16_t group1) const {
-    return lookUp(actorGroupPairFlags, group0, group1);
+    const PhPairHashMap::Entry* entry = actorGroupPairFlags.find(group0, group1);
+    return PhContactPairFlags::fromBits(entry != nullptr ? entry->value : 0);
 }
 
 uint32_t PairFilter::getActorGroupPairArray(std::span<PhActorGroupPair> buffer, uint32_t& iterator) const {

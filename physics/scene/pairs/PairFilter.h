@@ -5,6 +5,7 @@
 
 #include "physics/foundation/PairHashMap.h"
 #include "physics/scene/PublicTypes.h"
+#include "physics/scene/pairs/PairFlagTable.h"
 
 namespace ph {
 
@@ -81,8 +82,8 @@ private:
     bool rulesChanged = false;
     GroupMatrix groupMatrix;
     DominanceTable dominanceTable;  ///< Per group, one bit per other group for each side of the pair.
-    PhPairHashMap shapePairFlags;
-    PhPairHashMap actorPairFlags;
+    PairFlagTable shapePairFlags;
+    PairFlagTable actorPairFlags;
     PhPairHashMap actorGroupPairFlags;
     std::array<PhFilterOp, 3> filterOps{};
     bool filterBool = false;

@@ -33,8 +33,7 @@ void ShapeInstancePairLL::updateState() {
     } else {
         releaseManager();
         manager = DynManagerCreate(getScene().getFwScene().getContext(), desc);
-        // A new manager starts out of touch, and says so when it finds otherwise.
-        setTouching(false);
+        if (manager == kDynNoHandle) setTouching(false);
     }
     updateManagerActivity();
 }
@@ -62,7 +61,8 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
             .persistenceTolerance = kPersistenceShare * skin,
             .noResponse = flags.has(kDisableResponse),
             .dominance0 = dominance.dominance0,
-            .dominance1 = dominance.dominance1};
+            .dominance1 = dominance.dominance1,
+            .touching = isTouching()};
 }
 
 void ShapeInstancePairLL::updateManager(const DynManagerDesc& desc) {
@@ -123,9 +123,7 @@ void ShapeInstancePairLL::processContacts() {
             const float separation = DynContactConstraintGetVec(contact, DynContactVec::kPositionError).x;
             DynContactConstraintSetVec(contact, DynContactVec::kPositionError, {separation, 0, 0});
         }
-        if (user != nullptr) {
-            invokeContactModify(contact, *user, getShape(0).getPublicShape(), getShape(1).getPublicShape());
-        }
+        if (user != nullptr && !invokeContactModify(contact, *user, getShape(0), getShape(1))) return;
     }
 }
 

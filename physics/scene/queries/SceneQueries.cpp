@@ -96,6 +96,11 @@ SceneQueries::SceneQueries(const SceneDesc& desc, const PairFilter& filter, PhRe
                .staticCapacity = desc.limits.staticShapes,
                .dynamicCapacity = desc.limits.dynamicShapes}) {}
 
+bool SceneQueries::isReportingOnThisThread() const {
+    const std::unique_lock lock(mutex, std::try_to_lock);
+    return lock && reportDepth != 0;
+}
+
 void SceneQueries::setShapeListed(Shape& shape, bool listed) {
     const std::lock_guard lock(mutex);
     if (listed) {
@@ -163,7 +168,7 @@ bool SceneQueries::raycastAny(const RayQuery& query) {
 }
 
 uint32_t SceneQueries::raycastAll(const RayQuery& query, PhUserRaycastReport& report) {
-    const std::lock_guard lock(mutex);
+    const ReportScope scope(*this);
     PendingResults hits(pendingHits);
     forEachRayHit(query, [&](Shape&, const PhRaycastHit& hit, float&) {
         hits.add(hit);
@@ -237,7 +242,7 @@ void SceneQueries::forEachOverlap(const Volume& volume, const PhQueryFilter& fil
 
 uint32_t SceneQueries::overlapShapes(const Volume& volume, const PhQueryFilter& filter, const PhShapeResults& results,
                                      bool accurate) {
-    const std::lock_guard lock(mutex);
+    const ReportScope scope(*this);
     PendingResults found(pendingShapes);
     forEachOverlap(volume, filter, accurate, [&](Shape& shape) {
         found.add(shape.getPublicShape());
@@ -258,7 +263,7 @@ bool SceneQueries::checkOverlap(const Volume& volume, const PhQueryFilter& filte
 uint32_t SceneQueries::cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter,
                                   const PhShapeResults& results) {
     if (planes.empty()) return 0;
-    const std::lock_guard lock(mutex);
+    const ReportScope scope(*this);
     PendingResults found(pendingShapes);
     pruners.CullQuery(PlaneSet(planes), pruningFilterOf(filter), true, [&](Spatial::Prunable& object, bool) {
         const auto& shape = static_cast<const Shape&>(object);

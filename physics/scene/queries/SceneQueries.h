@@ -47,7 +47,21 @@ public:
     /// Finds the shapes whose bounds are not wholly in front of one of the planes, of which the first 32 count.
     uint32_t cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter, const PhShapeResults& results);
 
+    /// Whether the caller is inside a query's report. It does not wait for the queries of other threads.
+    bool isReportingOnThisThread() const;
+
     // For the scene's own objects.
+
+    /// Holds the scene's lock for a query that calls the user.
+    class ReportScope {
+    public:
+        explicit ReportScope(SceneQueries& queries) : lock(queries.mutex), depth(queries.reportDepth) { ++depth; }
+        ~ReportScope() { --depth; }
+
+    private:
+        std::lock_guard<PhRecursiveMutex> lock;
+        uint32_t& depth;
+    };
 
     void setShapeListed(Shape& shape, bool listed);
     /// The shape moved or changed its size.
@@ -71,6 +85,7 @@ private:
     const PairFilter& pairFilter;
     PhRecursiveMutex& mutex;
     Spatial::PruningEngine pruners;
+    uint32_t reportDepth = 0;
 
     // Found and not yet reported. A search ends before its first report, so that the report may change the scene; a
     // shape that it takes out of the scene becomes null here.

@@ -4,7 +4,7 @@
 #include "physics/geo/Overlap.h"
 #include "physics/geo/RayTests.h"
 #include "physics/scene/DebugGeometryBuffer.h"
-#include "physics/scene/actors/Body.h"
+#include "physics/scene/Scene.h"
 
 namespace ph {
 namespace {
@@ -32,7 +32,8 @@ void PlaneShape::setPlane(const PhPlane& value) {
 }
 
 PhPlane PlaneShape::getWorldPlane() const {
-    return getBody() != nullptr ? plane.transformed(getBody()->getCachedActorPose().toMatrix()) : plane;
+    if (getBody() == nullptr) return plane;
+    return plane.transformed(getBody()->getActorPose(getScene().getPoseView()).toMatrix());
 }
 
 // A low-level plane passes through its origin and faces along x.

@@ -76,7 +76,7 @@ void Shape::setLocalPose(const PhPose& pose) {
 }
 
 const PhMat34& Shape::getGlobalPose() const {
-    if (body != nullptr && body->getPoseStamp() != globalPoseStamp) refreshGlobalPose();
+    if (body != nullptr && body->getPoseStamp(getScene().getPoseView()) != globalPoseStamp) refreshGlobalPose();
     return globalPose;
 }
 
@@ -85,8 +85,15 @@ void Shape::refreshGlobalPose() const {
         globalPose = localPose.toMatrix();
         return;
     }
-    globalPose = (body->getCachedActorPose() * localPose).toMatrix();
-    globalPoseStamp = body->getPoseStamp();
+    const PoseView view = getScene().getPoseView();
+    globalPose = (body->getActorPose(view) * localPose).toMatrix();
+    globalPoseStamp = body->getPoseStamp(view);
+}
+
+// The pruners keep this until they are told otherwise, which is when the results are published.
+PhBounds3 Shape::ComputeWorldBox() const {
+    const Scene::PoseViewScope view(getScene(), PoseView::kPublished);
+    return getWorldBounds();
 }
 
 void Shape::invalidateBounds() {

@@ -76,6 +76,7 @@ public:
     void setLocalPosition(const PhVec3& position) { setLocalPose({localPose.q, position}); }
     void setLocalOrientation(const PhQuat& orientation) { setLocalPose({orientation, localPose.p}); }
 
+    /// In the scene's present `PoseView`, like everything that is derived from it.
     const PhMat34& getGlobalPose() const;
 
     /// All flags but `kDisableSceneQueries`, which has the next two functions to itself, because it may be changed
@@ -162,7 +163,7 @@ private:
 
     void onOverlapCreated(FwVolume& other) final;
     void onOverlapRemoved(FwVolume& other) final;
-    PhBounds3 ComputeWorldBox() const final { return getWorldBounds(); }
+    PhBounds3 ComputeWorldBox() const final;
 
     bool createLowLevel();
     void releaseLowLevel();

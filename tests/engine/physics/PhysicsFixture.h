@@ -9,6 +9,7 @@
 #include "engine/mesh/MeshClasses.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Collision.h"
+#include "engine/physics/ConstantForce.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
@@ -55,6 +56,19 @@ private:
     }
 
     std::vector<std::string> m_Notes;
+};
+
+/// Stands in for a script that switches off the constant force beside it.
+class ForceCutter final : public Behaviour {
+    VEXIL_CLASS_WITH_ID(ForceCutter, Behaviour, ClassID{198}, false)
+public:
+    void FixedUpdate() override { FindComponent<ConstantForce>()->SetForce({}); }
+
+private:
+    void AddToManager() override { GetFixedBehaviourManager().AddBehaviour(m_Node); }
+    void RemoveFromManager() override { m_Node.RemoveFromList(); }
+
+    BehaviourListNode m_Node{this};
 };
 
 /// A game object with a collider and a witness, and perhaps a body.
@@ -108,7 +122,7 @@ protected:
     TestEngine engine{[] {
         UseMeshClasses();
         UsePhysicsClasses();
-        UseClass<Witness>();
+        UseClass<Witness, ForceCutter>();
     }};
 };
 

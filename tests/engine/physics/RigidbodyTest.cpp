@@ -2,7 +2,6 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
-#include "engine/physics/ConstantForce.h"
 #include "engine/scene/Cloning.h"
 #include "engine/scene/Destruction.h"
 #include "physics/api/PhScene.h"
@@ -58,6 +57,54 @@ TEST_F(Bodies, AConstantForceAcceleratesByTheMassEvenWithoutSolidColliders) {
     Step(50);
     EXPECT_NEAR(rocket.body->GetVelocity().x, 3, 1e-3f);
     EXPECT_EQ(rocket.transform.GetPosition(), rocket.body->GetPosition());
+}
+
+TEST_F(Bodies, AConstantForceActsBeforeScriptsThatWereEnabledEarlier) {
+    Thing rocket = Add("Rocket", {}, Motion::kDynamic);
+    AddComponent<ForceCutter>(rocket.gameObject);
+    AddComponent<ConstantForce>(rocket.gameObject)->SetForce({50, 0, 0});
+    Step(3);
+    EXPECT_NEAR(rocket.body->GetVelocity().x, 1, 1e-4f);
+}
+
+TEST_F(Bodies, SpinFromWhereTheyAreTurnedAndAsTheirPresentCollidersAllow) {
+    Thing top = Add("Top", {}, Motion::kDynamic);
+    top.body->SetUseGravity(false);
+    top.body->SetAngularDrag(0);
+    top.body->SetRotation(AngleAxis(0.5f, Vector3f::kYAxis));
+    top.body->SetAngularVelocity({0, 1, 0});
+    Step(50);
+    EXPECT_NEAR(Dot(top.transform.GetRotation(), AngleAxis(1.5f, Vector3f::kYAxis)), 1, 1e-6f);
+
+    // A ball of mass 1 has an inertia of 0.4 r².
+    static_cast<SphereCollider&>(top.collider).SetRadius(1);
+    top.body->AddForceAndTorque({}, {0, 20, 0});
+    Step();
+    EXPECT_NEAR(top.body->GetAngularVelocity().y, 2, 1e-4f);
+}
+
+TEST_F(Bodies, TurnAboutTheCentreOfCollidersThatWereJustMovedHoweverSmall) {
+    Thing speck = Add("Speck", {}, Motion::kDynamic);
+    speck.body->SetUseGravity(false);
+    static_cast<SphereCollider&>(speck.collider).SetRadius(0);
+    const Vector3f center{0.3f, 0.7f, 0.1f};
+    speck.collider.SetCenter(center);
+    speck.body->SetAngularVelocity({0, 0, 3});
+    Step(20);
+    EXPECT_NEAR(
+        Magnitude(speck.transform.GetPosition() + RotateVectorByQuat(speck.transform.GetRotation(), center) - center),
+        0, 1e-4f);
+    EXPECT_GT(Magnitude(speck.transform.GetPosition()), 0.5f);
+}
+
+TEST_F(Bodies, AMoveIsKeptWhenTheBodyThenTurnsKinematic) {
+    Thing gate = AddTrigger("Gate", {5, 0, 0}, Motion::kStatic);
+    Thing crate = Add("Crate", {}, Motion::kDynamic);
+    crate.body->MovePosition({5, 0, 0});
+    crate.body->SetKinematic(true);
+    Step();
+    EXPECT_EQ(crate.transform.GetPosition(), (Vector3f{5, 0, 0}));
+    EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerEnter Crate"));
 }
 
 TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
@@ -159,7 +206,9 @@ TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
     static_cast<BoxCollider&>(source.collider).SetSize({1, 2, 3});
     source.body->SetDrag(-1);
     source.gameObject.DeactivateComponents(DeactivateOperation::kLevelLoad);
+    ASSERT_GT(GetPhysicsManager().GetScene().getStats().actors.peak, 0);
     GetPhysicsManager().AfterWorldDestroyed();
+    EXPECT_EQ(GetPhysicsManager().GetScene().getStats().actors.peak, 0);
 
     auto& copy = static_cast<GameObject&>(*CloneObjectNamed(source.gameObject));
     copy.Activate();

@@ -116,6 +116,23 @@ TEST_F(Triggers, AShotThatDeactivatesItselfHitsExactlyOneEnemy) {
     engine.log.Clear();
 }
 
+TEST_F(Triggers, AShotThatIsFiredAgainAtOnceLeavesTheEventsOfItsLastFlightBehind) {
+    for (const bool isTrigger : {true, false}) {
+        const float y = isTrigger ? 0 : 10;
+        Thing shot = Add("Shot", {0, y, 0}, Motion::kDynamic);
+        shot.collider.SetTrigger(isTrigger);
+        Add("Enemy", {-0.8f, y, 0}, Motion::kKinematic);
+        Add("Enemy", {0.8f, y, 0}, Motion::kKinematic);
+        shot.witness.onEnter = [shot, y](const MessageData&) {
+            shot.gameObject.DeactivateComponents();
+            shot.transform.SetPosition({100, y, 0});
+            shot.gameObject.Activate();
+        };
+        Step(3);
+        EXPECT_EQ(shot.witness.Take().size(), 1u) << isTrigger;
+    }
+}
+
 TEST_F(Triggers, AChildColliderRidesOnItsBodyAndTellsBoth) {
     Thing gate = AddTrigger("Gate", {0, 0, -3}, Motion::kStatic);
     Thing walker = Add("Walker", {}, Motion::kKinematic);

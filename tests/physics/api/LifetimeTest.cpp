@@ -49,22 +49,13 @@ using Callbacks = PhysicsTest;
 constexpr const char* kReentry = "Reentry check: You may not call this API method from a callback!";
 
 TEST_F(Callbacks, OfTheStepMayChangeSettingsButNotWhatTheSceneHolds) {
-    struct Meddler : PhUserActorPairFiltering, PhUserContactModify {
-        std::function<void()> meddle;
-        void filterActorPairs(std::span<PhActorPairFilter>) override { meddle(); }
-        bool modifyContact(PhContactChanges&, const PhShape*, const PhShape*, uint32_t, uint32_t,
-                           PhModifiableContact&) override {
-            meddle();
-            return true;
-        }
-    } meddler;
-    scene->setUserActorPairFiltering(&meddler);
-    scene->setUserContactModify(&meddler);
+    scene->setUserActorPairFiltering(&listener);
+    scene->setUserContactModify(&listener);
     PhActor& ball = addBody({0, kRestHeight, 0}, kUnitBall);
     ball.raiseActorFlag({PhActorFlag::kFilterActorPairs, PhActorFlag::kContactModification});
 
     int calls = 0;
-    meddler.meddle = [&] {
+    const auto meddle = [&] {
         ball.setLinearDamping(++calls);
         scene->createActor({.shapes = {&kUnitBox}});
         scene->releaseActor(ball);
@@ -73,19 +64,35 @@ TEST_F(Callbacks, OfTheStepMayChangeSettingsButNotWhatTheSceneHolds) {
         scene->forceBroadPhaseUpdate();
         scene->flushPending();
         sdk.releaseScene(*scene);
-        EXPECT_EQ(log.take(), std::vector(7, Report{PhErrorCode::kInvalidOperation, kReentry}));
+        sdk.release();
+        EXPECT_EQ(log.take(), std::vector(8, Report{PhErrorCode::kInvalidOperation, kReentry}));
     };
+    listener.onFilter = listener.onModify = meddle;
     scene->forceBroadPhaseUpdate();
     run(1);
     EXPECT_EQ(ball.getLinearDamping(), 2);
     EXPECT_EQ(scene->getTotalNbShapes(), 2u);
 }
 
-TEST_F(Callbacks, CannotReleaseTheSceneWhoseResultsTheyAreGiven) {
+TEST_F(Callbacks, CannotReleaseTheSceneOrTheSdkWhoseResultsTheyAreGiven) {
+    int refusals = 0;
+    const auto releaseAll = [&] {
+        sdk.releaseScene(*scene);
+        sdk.release();
+        EXPECT_EQ(log.take(), std::vector(2, Report{PhErrorCode::kInvalidOperation, kReentry}));
+        ++refusals;
+    };
     addBody({0, 5, 0}, kUnitBall);
-    listener.onWake = [&](Listener::Actors) { sdk.releaseScene(*scene); };
+    listener.onWake = [&](Listener::Actors) { releaseAll(); };
     run(1);
-    expectReport(kReentry, PhErrorCode::kInvalidOperation);
+    EXPECT_EQ(refusals, 1);
+
+    listener.onShapesFound = releaseAll;
+    const PhPlane ceiling{kAxisY, -50};
+    scene->raycastAllShapes({{0, 9, 0}, -kAxisY}, listener, 5);
+    scene->overlapSphereShapes({{}, 1}, {.report = &listener});
+    scene->cullShapes({&ceiling, 1}, {.report = &listener});
+    EXPECT_EQ(refusals, 4);
     EXPECT_EQ(sdk.getNbScenes(), 1u);
 }
 

@@ -28,18 +28,42 @@ Desc asTrigger(Desc desc) {
 }
 
 /// Passes a scene's reports on to whichever functions a test sets.
-struct Listener final : PhUserTriggerReport, PhUserContactReport, PhUserNotify {
+struct Listener final : PhUserTriggerReport,
+                        PhUserContactReport,
+                        PhUserNotify,
+                        PhUserActorPairFiltering,
+                        PhUserContactModify,
+                        PhUserRaycastReport,
+                        PhUserEntityReport<PhShape*> {
     using Actors = std::span<PhActor* const>;
 
     std::function<void(PhShape&, PhShape&, PhTriggerStatus)> onTrigger = [](auto&&...) {};
     std::function<void(const PhContactPair&, PhContactPairFlags)> onContact = [](auto&&...) {};
     std::function<void(Actors)> onSleep = [](Actors) {};
     std::function<void(Actors)> onWake = [](Actors) {};
+    std::function<void()> onFilter = [] {};
+    std::function<void()> onModify = [] {};
+    std::function<void()> onShapesFound = [] {};
 
     void reportTrigger(PhShape& trigger, PhShape& other, PhTriggerStatus s) override { onTrigger(trigger, other, s); }
     void reportContactPair(const PhContactPair& pair, PhContactPairFlags events) override { onContact(pair, events); }
     void actorsSleeping(Actors actors) override { onSleep(actors); }
     void actorsWoken(Actors actors) override { onWake(actors); }
+    void filterActorPairs(std::span<PhActorPairFilter>) override { onFilter(); }
+    bool reportHit(const PhRaycastHit& hit) override { return reportBatch({&hit.shape, 1}); }
+
+    bool reportBatch(std::span<PhShape* const>) override {
+        onShapesFound();
+        return true;
+    }
+
+    /// Writes a property back as it was.
+    bool modifyContact(PhContactChanges& changes, const PhShape*, const PhShape*, uint32_t, uint32_t,
+                       PhModifiableContact&) override {
+        onModify();
+        changes = PhContactChange::kRestitution;
+        return true;
+    }
 };
 
 /// An SDK with one scene that has gravity and a ground. Every test must account for all reports, and must leave no

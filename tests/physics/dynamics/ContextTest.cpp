@@ -110,6 +110,34 @@ TEST_F(Context, ReportsBadHandlesAndRefusesBadDescriptions) {
     EXPECT_EQ(DynCustomConstraintCreate(world.context, {}), kDynNoHandle);
 }
 
+TEST_F(Context, SaysWhatIsWrongWithAReleasedVolumeAndWithAFluidManager) {
+    const LowWorld world;
+    const DynHandle volume = DynVolumeCreate(world.context, {});
+    DynVolumeDestroy(volume);
+    DynVolumeSetVec(volume, DynVolumeProperty::kCenter, {});
+    DynManagerGetConstraintCount(DynMakeHandle(DynHandleSlot(world.context), DynObjectType::kFluidManager, 0));
+    EXPECT_THAT(
+        reports,
+        testing::ElementsAre(
+            "Internal error: Volume not found: \n", "Fluids are not supported on this platform\n",
+            "Unimplemented Function: DynManagerGetConstraintCount: Function not supported for this manager type\n"));
+}
+
+TEST_F(Context, TimesEachPhaseSinceTheLastReading) {
+    const LowWorld world;
+    addHeaps(world);
+    world.run(20);
+    std::array<DynProfileZone, kDynProfileZoneCount> zones;
+    DynContextReadProfileZones(world.context, zones);
+    for (const DynProfileZone& zone : zones) EXPECT_GT(zone.microseconds, 0u) << zone.name;
+    const DynProfileZone& islands = zones.back();
+    EXPECT_STREQ(zones.at(islands.parent).name, "SIM_PROFILE_ZONE_DYNAMICS");
+    EXPECT_LE(islands.microseconds, zones.at(islands.parent).microseconds);
+
+    DynContextReadProfileZones(world.context, zones);
+    for (const DynProfileZone& zone : zones) EXPECT_EQ(zone.microseconds, 0u) << zone.name;
+}
+
 TEST_F(Context, ReportsAFullPairMapOnce) {
     const LowWorld world;
     for (uint32_t group = 0; group < 800; ++group) DynVolumeCreate(world.context, {.group = group});

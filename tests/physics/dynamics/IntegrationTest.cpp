@@ -36,6 +36,13 @@ TEST(Integration, ASweptAtomTurnsLessThanAQuarterPerStep) {
     }
 }
 
+TEST(Integration, ALongSpinLeavesTheOrientationARotation) {
+    const LowWorld world;
+    const auto body = world.add({.velocity = {.angular = PhVec3(1, 2, 3).unit() * 1.9f}});
+    for (int step = 0; step < 5000; ++step) world.solve();
+    EXPECT_NEAR(body.state().pose.q.length(), 1, 1e-6f);
+}
+
 TEST(Islands, StandStillOnlyWhileEveryAtomAsksForSleep) {
     const LowWorld world;
     const auto lower = world.add(LowWorld::falling({0, 5, 0}));

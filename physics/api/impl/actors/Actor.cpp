@@ -138,8 +138,8 @@ bool Actor::computeMassFromShapes(Operation operation, float overallDensity, flo
     if (!(sum.mass > 0)) return fail("Can't compute mass from shapes: must have at least one non-trigger shape!");
 
     const PhVec3 center = keepCenter ? body->getMassLocalPose().p : sum.center;
-    sum = sum.translated(-center).scaled(overallDensity > 0 ? overallDensity : totalMass / sum.mass);
-    const std::optional<PrincipalAxes> axes = PhInertiaPrincipalAxes(sum.inertia);
+    sum = sum.scaled(overallDensity > 0 ? overallDensity : totalMass / sum.mass);
+    const std::optional<PrincipalAxes> axes = PhInertiaPrincipalAxes(sum.inertiaAbout(center));
     if (!axes) return fail(kNoTensor);
 
     body->setInverseMass(1 / (totalMass > 0 ? totalMass : sum.mass));

@@ -85,7 +85,10 @@ PhShape* ApiActor::createShape(const PhShapeDesc& desc) {
         reportRefusal("Actor", "createShape", "desc.isValid() fails!");
         return nullptr;
     }
-    return actor.createShape(desc);
+    PhShape* shape = actor.createShape(desc);
+    // The user's filter may have judged the actor by its shapes.
+    if (readActorFlag(PhActorFlag::kFilterActorPairs)) actor.getCoreActor().resetUserActorPairFiltering();
+    return shape;
 }
 
 void ApiActor::releaseShape(PhShape& shape) {

@@ -14,35 +14,33 @@ PhMat33 pointInertia(const PhVec3& point) {
 
 MassProperties MassProperties::sphere(float radius) {
     const float volume = sphereVolume(radius);
-    return {PhMat33::fromDiagonal(sphereInertiaDiagonal(volume, radius, false)), {}, volume};
+    return {volume, {}, PhMat33::fromDiagonal(sphereInertiaDiagonal(volume, radius, false))};
 }
 
 MassProperties MassProperties::box(const PhVec3& halfExtents) {
     const float volume = 8 * nonZeroProduct(halfExtents);
-    return {PhMat33::fromDiagonal(boxInertiaDiagonal(volume, halfExtents * 2)), {}, volume};
+    return {volume, {}, PhMat33::fromDiagonal(boxInertiaDiagonal(volume, halfExtents * 2))};
 }
 
 MassProperties MassProperties::cylinderAlongY(float radius, float halfHeight) {
     const float volume = cylinderVolume(radius, halfHeight);
     const float across = volume * (4 * square(halfHeight) + 3 * square(radius)) / 12;
-    return {PhMat33::fromDiagonal({across, volume * square(radius) / 2, across}), {}, volume};
+    return {volume, {}, PhMat33::fromDiagonal({across, volume * square(radius) / 2, across})};
 }
 
 MassProperties MassProperties::transformed(const PhMat34& pose) const {
-    return MassProperties{pose.M * inertia * pose.M.transposed(), pose.M * center, mass}.translated(pose.t);
+    return {mass, pose.transform(center), pose.M * centralInertia * pose.M.transposed()};
 }
 
-MassProperties MassProperties::translated(const PhVec3& offset) const {
-    // The parallel-axis theorem, once to the centre of mass and once away from it.
-    return {inertia + (pointInertia(center + offset) - pointInertia(center)) * mass, center + offset, mass};
+// The parallel-axis theorem.
+PhMat33 MassProperties::inertiaAbout(const PhVec3& point) const {
+    return centralInertia + pointInertia(center - point) * mass;
 }
 
 MassProperties& MassProperties::operator+=(const MassProperties& other) {
     const float total = mass + other.mass;
-    if (total != 0) center = (center * mass + other.center * other.mass) / total;
-    inertia += other.inertia;
-    mass = total;
-    return *this;
+    const PhVec3 common = total != 0 ? center + (other.center - center) * (other.mass / total) : center;
+    return *this = {total, common, inertiaAbout(common) + other.inertiaAbout(common)};
 }
 
 }  // namespace ph

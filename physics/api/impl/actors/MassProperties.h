@@ -6,9 +6,10 @@ namespace ph {
 
 /// How the mass of a solid, or of several, is spread in one frame.
 struct MassProperties {
-    PhMat33 inertia = PhMat33::zero();  ///< About the frame's origin.
-    PhVec3 center{};
     float mass = 0;
+    PhVec3 center{};
+    /// About `center`. About a distant origin, a small solid's own share would be lost in the rounding.
+    PhMat33 centralInertia = PhMat33::zero();
 
     // Solids of density 1 around the origin.
     static MassProperties sphere(float radius);
@@ -17,10 +18,11 @@ struct MassProperties {
 
     /// Moves the solid by a pose.
     [[nodiscard]] MassProperties transformed(const PhMat34& pose) const;
-    [[nodiscard]] MassProperties translated(const PhVec3& offset) const;
 
     /// Changes the density.
-    [[nodiscard]] MassProperties scaled(float factor) const { return {inertia * factor, center, mass * factor}; }
+    [[nodiscard]] MassProperties scaled(float factor) const { return {mass * factor, center, centralInertia * factor}; }
+
+    PhMat33 inertiaAbout(const PhVec3& point) const;
 
     MassProperties& operator+=(const MassProperties& other);
 };

@@ -36,8 +36,8 @@ public:
     /// True, after a report, for a callback of the running step: actors and shapes cannot come or go under its feet.
     /// Needs the write lock.
     bool refusesReentry() const;
-    /// The same, also for the callbacks of `fetchResults`, which need the scene itself to stay.
-    bool refusesRelease() const;
+    /// The same, also for the callbacks of `fetchResults` and of queries, which need the scene itself to stay.
+    bool refusesRelease();
 
     /// Does the work of the last `simulate` call, on whichever thread steps the scene.
     void runStep();
@@ -49,6 +49,7 @@ public:
     PhPruningStructure getDynamicPrunerKind() const override { return settings.dynamicPrunerKind; }
     uint32_t getInternalThreadCount() const override { return settings.internalThreadCount; }
     uint32_t getBackgroundThreadCount() const override { return settings.backgroundThreadCount; }
+    uint32_t getWorkerThreadMask() const override { return settings.workerThreadMask; }
     void setGravity(const PhVec3& gravity) override;
     PhVec3 getGravity() const override;
 
@@ -71,6 +72,8 @@ public:
     bool checkResults(PhSimulationStatuses status, bool block) override;
     bool fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) override;
     void flushPending() override;
+    void flushCoreScene() override;
+    const PhProfileData* readProfileData(bool clear) override;
     bool isWritable() override;
     void setTiming(float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method) override;
     PhSceneTiming getTiming() const override;

@@ -21,8 +21,11 @@ bool ApiScene::refusesReentry() const {
     return reportReentryIf(isStepping);
 }
 
-bool ApiScene::refusesRelease() const {
-    return reportReentryIf(isStepping || stepState == StepState::kDelivering);
+bool ApiScene::refusesRelease() {
+    // Without the lock, the step is another thread's, and the caller is none of its callbacks.
+    const std::unique_lock lock(writeMutex, std::try_to_lock);
+    return reportReentryIf((lock && isStepping) || stepState == StepState::kDelivering ||
+                           core->getQueries().isReportingOnThisThread());
 }
 
 void ApiScene::simulate(float elapsed) {
@@ -107,6 +110,13 @@ void ApiScene::flushPending() {
     if (!guard || refusesReentry()) return;
     clock.dropCarriedTime();
     core->releaseDeferred();
+}
+
+void ApiScene::flushCoreScene() {}
+
+const PhProfileData* ApiScene::readProfileData(bool) {
+    const WriteLockGuard guard(writeMutex, "readProfileData");
+    return nullptr;
 }
 
 bool ApiScene::isWritable() {

@@ -68,6 +68,45 @@ TEST_F(Actors, ACompoundHasTheInertiaOfTheBoxThatItsHalvesMakeUp) {
     EXPECT_THAT(kept.getGlobalInertiaTensorVal(), IsNear(aboutCenter + shift, 0.01f));
 }
 
+TEST_F(Actors, ASmallShapeFarFromTheActorsOriginKeepsItsInertia) {
+    for (const float radius : {0.01f, 1e-5f}) {
+        PhSphereShapeDesc grain(radius);
+        grain.localPose.t = {30, 20, 10};
+        const PhActor& actor = createWith(0, 1, {&grain});
+        EXPECT_EQ(actor.getCMassLocalPosition(), grain.localPose.t);
+        EXPECT_THAT(actor.getMassSpaceInertiaTensorVal() / square(radius), IsNear(PhVec3(0.4f)));
+    }
+}
+
+TEST_F(Actors, TheStepObeysWhatWasSetAfterCreation) {
+    scene->setGravity({});
+    const struct {
+        std::function<void(PhActor&)> change;
+        float spin;  ///< About z, after a unit impulse along y at one unit along x.
+    } cases[] = {
+        {[](PhActor&) {}, 1},
+        {[](PhActor& a) { a.setMaxAngularVelocity(0.25f); }, 0.25f},
+        {[](PhActor& a) {
+             a.setMassSpaceInertiaTensor({1, 1, 5});
+         },
+         0.2f},
+        {[](PhActor& a) { a.setCMassOffsetLocalPosition(-kAxisX); }, 2},
+        {[](PhActor& a) { a.setCMassOffsetLocalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, kPi / 2))); }, 0.5f},
+        {[](PhActor& a) {
+             a.setCMassOffsetLocalPose({PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 2)), -kAxisX});
+         },
+         0.5f},
+    };
+    for (const auto& [change, spin] : cases) {
+        PhActor& actor = addBody({0, 50, 0}, kUnitBall, {.massSpaceInertia = {4, 2, 1}});
+        change(actor);
+        actor.addForceAtLocalPos(kAxisY, kAxisX, PhForceMode::kImpulse);
+        run(1);
+        EXPECT_THAT(actor.getAngularVelocity(), IsNear(kAxisZ * spin)) << &change - &cases[0].change;
+        scene->releaseActor(actor);
+    }
+}
+
 TEST_F(Actors, TheMassFollowsTheShapesOnlyOnRequest) {
     PhActor& actor = createWith(1, 0, {&kUnitBox});
     PhShape& shape = *actor.getShapes()[0];
@@ -276,6 +315,13 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
     EXPECT_EQ(scene->getTotalNbShapes(), 1u);
 }
 
+TEST_F(Actors, OnlyAStaticCompoundFromAPlainListIsWarnedOf) {
+    createWith(1, 0, {&kUnitBox, &kUnitBall});
+    scene->createActor({.type = PhActorDescType::kQuietShapeList, .shapes = {&kUnitBox, &kUnitBall}});
+    EXPECT_NE(scene->createActor({.shapes = {&kUnitBox, &kUnitBall}}), nullptr);
+    expectReport("Creating static compound shape - performance warning", PhErrorCode::kWarning);
+}
+
 TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
     PhActor& wall = addStatic({}, kUnitBox);
     PhActor& door = addKinematic({}, kUnitBox);
@@ -294,6 +340,9 @@ TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
         {[&] { ball.updateMassFromShapes(1, 1); },
          "Actor::updateMassFromShapes: density and total mass may not both be nonzero!"},
         {[&] { ball.createShape(PhCapsuleShapeDesc(1, 0)); }, "Actor::createShape: desc.isValid() fails!"},
+        {[&] { ball.getShapes()[0]->setGroup(32); }, "group ID must be < 32!"},
+        {[&] { ball.getShapes()[0]->is<PhSphereShape>()->setRadius(0); },
+         "SphereShape::setRadius: radius should be positive!"},
         {[&] { ball.releaseShape(*door.getShapes()[0]); }, "Actor::releaseShape: shape not found!"},
         {[&] { wall.releaseShape(*wall.getShapes()[0]); },
          "Actor::releaseShape: Can't release shape: A static actor can't be left with no shapes!"},

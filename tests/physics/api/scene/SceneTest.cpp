@@ -10,6 +10,8 @@ TEST_F(Scenes, TheSdkIsSharedAndChecksWhoAsksForIt) {
     EXPECT_EQ(PhysicsSDKCreate(kPhSdkVersion), &sdk);
     EXPECT_EQ(sdk.getReferenceCount(), 2u);
     sdk.release();
+    EXPECT_EQ(sdk.getBuildInfo().version, 283u);
+    EXPECT_EQ(sdk.getStatsInterface().readCounters(), sdk.readCounters());
 
     const struct {
         uint32_t version;
@@ -40,6 +42,57 @@ TEST_F(Scenes, InvalidDescriptorsCreateNothing) {
         expectReport("PhysicsSDK::createScene: desc.isValid() is false!");
     }
     EXPECT_EQ(sdk.getNbScenes(), 1u);
+}
+
+TEST_F(Scenes, OneTooManyIsRefusedUntilAnotherGoes) {
+    while (sdk.createScene({.flags = {}})) ASSERT_LE(sdk.getNbScenes(), 64u);
+    EXPECT_THAT(log.take(), ElementsAre(Report{PhErrorCode::kInvalidParameter,
+                                               "Failed to create context; context number limit exceeded?"},
+                                        Report{PhErrorCode::kInternalError, "Unable to create scene."}));
+    sdk.releaseScene(*sdk.getScene(7));
+    EXPECT_NE(sdk.createScene({.flags = {}}), nullptr);
+}
+
+TEST_F(Scenes, ASavedDescriptorHoldsTheCurrentSettingsAndItsOwnCopies) {
+    PhSceneLimits limits{.actors = 20};
+    scene = sdk.createScene({.limits = &limits, .flags = {}, .workerThreadMask = 6});
+    limits = {};
+    scene->setGravity(kAxisZ);
+    scene->setTiming(0.5f, 3, PhTimeStepMethod::kFixed);
+
+    SceneDescriptor saved;
+    scene->saveToDesc(saved);
+    const PhScene& copy = *sdk.createScene(saved);
+    EXPECT_EQ(copy.getGravity(), kAxisZ);
+    EXPECT_EQ(copy.getTiming().maxIterations, 3u);
+    EXPECT_EQ(copy.getWorkerThreadMask(), 6u);
+    EXPECT_EQ(copy.getLimits().actors, 20u);
+}
+
+TEST_F(Scenes, IslandsAndMaterialsAreHandedOutPieceByPiece) {
+    std::vector<PhActor*> stack;
+    for (int level = 0; level < 3; ++level) stack.push_back(&addBody({0, 0.45f + 0.95f * level, 0}, kUnitBox));
+    addBody({5, kRestHeight, 0}, kUnitBox);
+    run(2);
+    std::array<PhActor*, 3> island{};
+    uint32_t iterator = 0;
+    EXPECT_EQ(scene->getIslandActors(*stack[1], std::span(island).first(2), iterator), 2u);
+    EXPECT_EQ(scene->getIslandActors(*stack[1], std::span(island).last(1), iterator), 1u);
+    EXPECT_EQ(scene->getIslandActors(*stack[1], island, iterator), 0u);
+    EXPECT_THAT(island, testing::UnorderedElementsAreArray(stack));
+    iterator = 0;
+    EXPECT_EQ(scene->getIslandActors(*scene->getActors()[0], island, iterator), 1u) << "the ground is on its own";
+
+    PhMaterial& gone = *scene->createMaterial({});
+    PhMaterial* kept = scene->createMaterial({});
+    scene->releaseMaterial(gone);
+    std::array<PhMaterial*, 1> material{};
+    iterator = 0;
+    for (PhMaterial* expected : {scene->getMaterialFromIndex(0), kept}) {
+        ASSERT_EQ(scene->getMaterialArray(material, iterator), 1u);
+        EXPECT_EQ(material[0], expected);
+    }
+    EXPECT_EQ(scene->getMaterialArray(material, iterator), 0u);
 }
 
 TEST_F(Scenes, FixedSteppingCarriesTimeOverButNeverMoreThanOneSubstep) {
@@ -141,6 +194,23 @@ TEST_F(Scenes, QueriesFindPublicShapesByGroupAndFlag) {
     EXPECT_FALSE(scene->checkOverlapSphere({{6, 5, 0}, 1}));
 }
 
+TEST_F(Scenes, RaysAgainstBoundsHitWhatTheShapesLeaveEmpty) {
+    PhShape* near = addBody({3, 5, 0}, kUnitBall).getShapes()[0];
+    addStatic({6, 5, 0}, kUnitBall);
+    const PhRay throughTheCorners{{0, 5.45f, 0.45f}, kAxisX};
+    EXPECT_FALSE(scene->raycastAnyShape(throughTheCorners));
+    EXPECT_EQ(scene->raycastAllBounds(throughTheCorners, listener), 2u);
+    EXPECT_EQ(scene->raycastAllBounds(throughTheCorners, listener, 5), 1u);
+    PhRaycastHit hit;
+    EXPECT_EQ(scene->raycastClosestBounds(throughTheCorners, hit), near);
+    EXPECT_FLOAT_EQ(hit.distance, 2.5f);
+}
+
+TEST_F(Scenes, CullingWarnsOfMoreThan32Planes) {
+    EXPECT_EQ(scene->cullShapes(std::vector(33, PhPlane{kAxisY, -50}), {}), 1u);
+    expectReport("PhScene::cullShapes: Results are undefined for more than 32 planes.", PhErrorCode::kWarning);
+}
+
 TEST_F(Scenes, MaterialIndicesAreReusedAndTheDefaultStays) {
     PhMaterial& ice = *scene->createMaterial({});
     PhMaterial& rubber = *scene->createMaterial({.restitution = 0.9f});
@@ -182,6 +252,8 @@ TEST_F(Scenes, RefusalsNameTheCall) {
     PhActor& foreign = *other.getActors()[0];
     expectRefusals({
         {[&] { scene->simulate(NAN); }, "Scene::simulate: The elapsed time must be non-negative!"},
+        {[&] { sdk.createScene({})->fetchResults(PhSimulationStatus::kAllFinished, true); },
+         "Scene::fetchResults: simulate() was not called or aborted"},
         {[&] { scene->setTiming(1, 1, PhTimeStepMethod::kInherit); },
          "Scene::setTiming: PH_TIMESTEP_INHERIT is only legal for compartments!"},
         {[&] { scene->pollForWork(PhThreadWait::kUntilShutdown); }, "pollForWork() called with an invalid wait type"},

@@ -11,8 +11,10 @@ namespace {
 class Threading : public PhysicsTest {
 protected:
     /// Drops a heap of bodies in a new scene and returns where they are after a while.
-    std::vector<PhMat34> simulateHeap(PhSceneFlags flags, uint32_t workers, bool shutDownWorkers = false) {
+    std::vector<PhMat34> simulateHeap(PhSceneFlags flags, uint32_t workers, bool shutDownWorkers = false,
+                                      PhUserScheduler* scheduler = nullptr) {
         SceneDescriptor desc = describeScene();
+        desc.customScheduler = scheduler;
         desc.flags = flags;
         desc.internalThreadCount = workers;
         desc.backgroundThreadCount = workers / 2;
@@ -40,6 +42,65 @@ TEST_F(Threading, NoWayOfSteppingChangesABitOfTheResult) {
     EXPECT_EQ(simulateHeap(kSimulationThread, 0), expected);
     EXPECT_EQ(simulateHeap({kSimulationThread, kParallelStep, kNoStepMutex}, 3), expected);
     EXPECT_EQ(simulateHeap(kParallelStep, 2, true), expected);
+}
+
+/// Runs each batch of tasks when it is waited for, last one first.
+struct BackwardsScheduler final : PhUserScheduler {
+    void addTask(PhTask& task) override { tasks.push_back(&task); }
+    void addBackgroundTask(PhTask& task) override { task.execute(); }
+
+    void waitTasksComplete() override {
+        largestBatch = std::max(largestBatch, tasks.size());
+        for (; !tasks.empty(); tasks.pop_back()) tasks.back()->execute();
+    }
+
+    std::vector<PhTask*> tasks;
+    size_t largestBatch = 0;
+};
+
+TEST_F(Threading, ACustomSchedulerGetsTheWorkAndItsOrderChangesNothing) {
+    BackwardsScheduler scheduler;
+    EXPECT_EQ(simulateHeap(PhSceneFlag::kParallelStep, 0, false, &scheduler), simulateHeap({}, 0));
+    EXPECT_GT(scheduler.largestBatch, 1u);
+}
+
+TEST_F(Threading, AUserThreadMayServeAStepUntilItEnds) {
+    SceneDescriptor desc = describeScene();
+    desc.flags = {PhSceneFlag::kSimulationThread, PhSceneFlag::kParallelStep};
+    desc.solverBatchSize = 1;
+    scene = sdk.createScene(desc);
+    for (int i = 0; i < 50; ++i) addBody({2.0f * i, 9, 0}, kUnitBox);
+
+    for (int step = 0; step < 10; ++step) {
+        scene->resetPollForWork();
+        const std::jthread helper([this] {
+            PhThreadPollResult result = PhThreadPollResult::kDidWork;
+            while (result == PhThreadPollResult::kDidWork) result = scene->pollForWork(PhThreadWait::kUntilStepEnds);
+            EXPECT_EQ(result, PhThreadPollResult::kStepEnded);
+        });
+        run(1);
+    }
+    for (const PhActor* box : scene->getActors().subspan(1))
+        EXPECT_NEAR(box->getLinearVelocity().y, -kGravity * 10 * kDt, 1e-4f);
+}
+
+TEST_F(Threading, NoSubstepStartsWhileQueriesAreLocked) {
+    SceneDescriptor desc = describeScene();
+    desc.flags = PhSceneFlag::kSimulationThread;
+    desc.userActorPairFiltering = &listener;
+    scene = sdk.createScene(desc);
+    addBody({0, kRestHeight, 0}, kUnitBox).raiseActorFlag(PhActorFlag::kFilterActorPairs);
+    std::atomic<bool> stepped = false;
+    listener.onFilter = [&] { stepped = true; };
+
+    scene->lockQueries();
+    scene->simulate(kDt);
+    while (scene->isWritable()) std::this_thread::yield();
+    EXPECT_TRUE(scene->raycastAnyShape({{0, 5, 0}, -kAxisY}));
+    EXPECT_FALSE(stepped);
+    scene->unlockQueries();
+    EXPECT_TRUE(scene->fetchResults(PhSimulationStatus::kAllFinished, true));
+    EXPECT_TRUE(stepped);
 }
 
 /// Holds a step in the middle until it is let go.
@@ -77,6 +138,8 @@ TEST_F(Threading, ChangesDuringAStepOnAnotherThreadAreSkippedAndReportsStayOnThe
     EXPECT_FALSE(scene->fetchResults(PhSimulationStatus::kAllFinished));
     scene->setGravity({});
     expectSkipped("setGravity");
+    EXPECT_EQ(scene->readProfileData(true), nullptr);
+    expectSkipped("readProfileData");
     box.setMass(5);
     expectSkipped("setMass");
     box.getShapes()[0]->is<PhBoxShape>()->setDimensions({});

@@ -29,7 +29,19 @@ TEST(MaterialCombination, UsesTheLaterModeAndKeepsStaticFrictionAboveDynamic) {
                                                         {.dynamicFriction = 0.8f, .frictionCombineMode = mode1});
         EXPECT_FLOAT_EQ(result.dynamicFriction, friction);
         EXPECT_FLOAT_EQ(result.staticFriction, friction);
+        EXPECT_FLOAT_EQ(combineRestitution({.restitution = 0.2f, .restitutionCombineMode = mode0},
+                                           {.restitution = 0.8f, .restitutionCombineMode = mode1}),
+                        friction);
     }
+}
+
+TEST(MaterialCombination, ScalesEachFrictionByItsParameter) {
+    PhysicsSDK sdk;
+    sdk.setParameter(PhParameter::kDynamicFrictionScale, 0.5f);
+    sdk.setParameter(PhParameter::kStaticFrictionScale, 2);
+    const PhMaterialDesc wood{.dynamicFriction = 0.4f, .staticFriction = 0.3f};
+    EXPECT_FLOAT_EQ(combineFriction(wood, wood).dynamicFriction, 0.2f);
+    EXPECT_FLOAT_EQ(combineFriction(wood, wood).staticFriction, 0.6f);
 }
 
 TEST(Material, ASlidingBodyFeelsTheFrictionOfItsDirection) {
@@ -37,6 +49,8 @@ TEST(Material, ASlidingBodyFeelsTheFrictionOfItsDirection) {
                                .dynamicFrictionV = 0.1f,
                                .flags = PhMaterialFlag::kAnisotropic,
                                .frictionCombineMode = PhCombineMode::kMax};
+    PhMaterialDesc endGrain = rails;
+    endGrain.dirOfAnisotropy = kAxisY;
     const PhMaterialDesc ice{.dynamicFriction = 1, .flags = PhMaterialFlag::kDisableFriction};
     struct Case {
         const PhMaterialDesc& material;
@@ -44,7 +58,11 @@ TEST(Material, ASlidingBodyFeelsTheFrictionOfItsDirection) {
         float friction;
     };
 
-    for (const Case& row : {Case{rails, kAxisZ, 0.5f}, {rails, kAxisX, 0.1f}, {ice, kAxisX, 0}}) {
+    for (const Case& row : {Case{rails, kAxisZ, 0.5f},
+                            {rails, kAxisX, 0.1f},
+                            {endGrain, kAxisX, 0.3f},
+                            {endGrain, kAxisZ, 0.3f},
+                            {ice, kAxisX, 0}}) {
         CoreWorld world;
         world.addGround(world.scene->getMaterials().createMaterial(row.material)->getMaterialIndex());
         Body& puck = world.addBody({0, 0.45f, 0}, {kUnitBall}).body();
@@ -52,6 +70,21 @@ TEST(Material, ASlidingBodyFeelsTheFrictionOfItsDirection) {
         puck.setLinearVelocity(row.direction * 10);
         world.run(50);
         EXPECT_NEAR(dot(puck.getLinearVelocity(), row.direction), 10 - row.friction * kGravity, 0.15f);
+    }
+}
+
+TEST(Material, OnlyFrictionAnchorsPullAContactBackToWhereItStuck) {
+    for (const bool anchored : {true, false}) {
+        PhMaterialDesc rubber{.dynamicFriction = 1, .staticFriction = 1};
+        rubber.flags.set(PhMaterialFlag::kNoFrictionAnchors, !anchored);
+        CoreWorld world({.gravity = {0, -kGravity, 0}, .defaultMaterial = rubber, .perPointFriction = true});
+        world.addGround();
+        Body& puck = world.addBody({0, 0.45f, 0}, {kUnitBall}).body();
+        puck.setInverseInertia({});
+        world.run(3);
+        puck.setGlobalPosition(puck.getGlobalPosition() + kAxisX * 0.002f);
+        world.run(5);
+        EXPECT_NEAR(puck.getGlobalPosition().x, anchored ? 0 : 0.002f, 1e-4f);
     }
 }
 

@@ -152,6 +152,40 @@ TEST(ContactReport, OnlyAHardLandingPassesTheThreshold) {
     }
 }
 
+TEST(ContactReport, ASlidingLoadStaysAboveItsThresholdAndShowsItsFriction) {
+    CoreWorld world(
+        {.gravity = {0, -kGravity, 0}, .defaultMaterial = {.dynamicFriction = 0.25f}, .perPointFriction = true});
+    world.addGround();
+    PhActor& sledge = world.addBody({0, 0.45f, 0}, {kUnitBox});
+    sledge.body().setLinearVelocity({10, 0, 0});
+    sledge.body().setContactReportThreshold(kGravity * kDt / 2);
+    sledge.core->setContactReportFlags({kStartTouchAboveThreshold, kTouchAboveThreshold, kForces});
+    world.run(20);
+    EXPECT_THAT(world.contactEvents(), ElementsAre(kStartTouchAboveThreshold, kTouchAboveThreshold));
+    const PhContactPair& pair = world.contacts.back().pair;
+    EXPECT_NEAR(pair.frictionForceSum.x * (pair.actors[0] == &sledge ? 1 : -1), -0.25f * kGravity, 0.05f);
+}
+
+TEST(ContactReport, NewFlagsDoNotInterruptTheTouchOfASleepingPair) {
+    for (const auto& [shift, events] : {std::pair{0.0f, std::vector<PhContactPairFlags>{}}, {0.9f, {kEndTouch}}}) {
+        CoreWorld world;
+        world.addGround();
+        world.addBody({0, 0.45f, 0}, {kUnitBox});
+        PhActor& upper = world.addBody({0, 1.4f, 0}, {kUnitBall});
+        upper.core->setContactReportFlags({kStartTouch, kEndTouch});
+        world.run(100);
+        ASSERT_TRUE(upper.body().isSleeping());
+
+        upper.core->setContactReportFlags({kStartTouch, kEndTouch, kForces});
+        world.run(2);
+        EXPECT_THAT(world.contacts, testing::IsEmpty());
+        upper.body().setGlobalPosition(upper.position() + PhVec3(shift, 0, shift));
+        upper.body().setWakeCounter(1);
+        world.run(2);
+        EXPECT_EQ(world.contactEvents(), events);
+    }
+}
+
 TEST(ContactModification, ChangesOrDisablesTheContactsOfActorsThatAskForIt) {
     struct Modifier : PhUserContactModify {
         bool keep = true;
