@@ -68,15 +68,62 @@ void pyramids(benchmark::State& state) {
     if (!(lowestTop > 8.5f)) state.SkipWithError("a pyramid collapsed");
 }
 
-void spheres(benchmark::State& state) {
-    constexpr int kSide = 64;
-    World world(kGroundAndGravity);
-    const PhSphereShapeDesc sphere(0.5f);
-    for (int x = 0; x < kSide; ++x) {
-        for (int z = 0; z < kSide; ++z) world.addBody({1.5f * x, 1.0f + (7 * x + 13 * z) % 10, 1.5f * z}, sphere);
+/// A square of bodies, 1.5 apart, at heights from 1 to 10.
+void addShower(World& world, int side, const PhShapeDesc& shape) {
+    for (int x = 0; x < side; ++x) {
+        for (int z = 0; z < side; ++z) world.addBody({1.5f * x, 1.0f + (7 * x + 13 * z) % 10, 1.5f * z}, shape);
     }
+}
+
+void dropSpheres(benchmark::State& state, const SceneDescriptor& desc, int side) {
+    World world(desc);
+    addShower(world, side, PhSphereShapeDesc(0.5f));
 
     for ([[maybe_unused]] auto iteration : state) world.step();
+
+    const auto hasLanded = [](const PhActor* actor) {
+        return !actor->isDynamic() || std::fabs(actor->getGlobalPosition().y - 0.5f) < 0.1f;
+    };
+    if (!std::ranges::all_of(world.scene->getActors(), hasLanded)) state.SkipWithError("a sphere is off the ground");
+}
+
+void spheres(benchmark::State& state) {
+    dropSpheres(state, kGroundAndGravity, 64);
+}
+
+void crowd(benchmark::State& state) {
+    constexpr int kSide = 202;
+    const PhBounds3 bounds{{-1, 0, -1}, {1.5f * kSide, 11, 1.5f * kSide}};
+    SceneDescriptor desc = kGroundAndGravity;
+    desc.maxBounds = &bounds;
+    desc.treeAxis = 1;
+    desc.broadPhaseKind = PhBroadPhaseKind::kGrid;
+    desc.gridCellsX = desc.gridCellsY = 8;
+    dropSpheres(state, desc, kSide);
+}
+
+/// Slanting rays into a shower of boxes. Those that find a gap end on the ground.
+void moving_rays(benchmark::State& state) {
+    constexpr int kRays = 1000;
+    SceneDescriptor desc = kGroundAndGravity;
+    desc.dynamicPrunerKind = PhPruningStructure::kDynamicTree;
+    World world(desc);
+    addShower(world, 100, PhBoxShapeDesc(PhVec3(0.5f)));
+    for (int step = 0; step < 5; ++step) world.step();
+
+    int hits = 0;
+    int boxHits = 0;
+    for ([[maybe_unused]] auto iteration : state) {
+        hits = boxHits = 0;
+        for (int i = 0; i < kRays; ++i) {
+            const PhRay ray{{37 * i % 100 + 0.31f, 30, 61 * i % 101 + 10.57f}, {0.6f, -0.8f, 0}};
+            PhRaycastHit hit;
+            hits += world.scene->raycastClosestShape(ray, hit, 100) != nullptr;
+            boxHits += hit.point.y > 0.1f;
+        }
+    }
+    state.counters["box_hits"] = boxHits;
+    if (hits != kRays || boxHits == 0) state.SkipWithError("a ray hit nothing");
 }
 
 struct TriggerCounter final : PhUserTriggerReport {
@@ -122,6 +169,8 @@ void triggers(benchmark::State& state) {
 
 BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

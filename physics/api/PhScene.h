@@ -50,6 +50,8 @@ public:
 
     virtual PhPruningStructure getStaticPrunerKind() const = 0;
     virtual PhPruningStructure getDynamicPrunerKind() const = 0;
+    virtual uint32_t getTreeAxis() const = 0;
+    virtual uint32_t getPrunerDepth() const = 0;
     virtual uint32_t getInternalThreadCount() const = 0;
     virtual uint32_t getBackgroundThreadCount() const = 0;
     virtual uint32_t getWorkerThreadMask() const = 0;
@@ -106,6 +108,10 @@ public:
     /// Ignored without `PhSceneFlag::kParallelStep`.
     virtual void setSolverBatchSize(uint32_t bodies) = 0;
     virtual uint32_t getSolverBatchSize() const = 0;
+
+    /// See `SceneDescriptor::dynamicTreeRebuildRateHint`. Fewer than 5 steps are refused.
+    virtual void setDynamicTreeRebuildRateHint(uint32_t steps) = 0;
+    virtual uint32_t getDynamicTreeRebuildRateHint() const = 0;
 
     /// The actors that were awake in the step fetched last. Needs `PhSceneFlag::kActiveTransforms`.
     virtual std::span<const PhActiveTransform> getActiveTransforms() const = 0;

@@ -25,6 +25,7 @@ using PhSceneFlags = PhFlags<PhSceneFlag>;
 /// What a scene is made from. It owns none of the objects that are pointed to, and copies the bounds and the limits.
 struct SceneDescriptor {
     static constexpr uint32_t kNormalThreadPriority = 2;
+    static constexpr uint32_t kLeastRebuildRateHint = 5;
 
     PhVec3 gravity{};
 
@@ -60,9 +61,21 @@ struct SceneDescriptor {
     uint32_t backgroundPriority = kNormalThreadPriority;
     uint32_t backgroundThreadMask = 0;
 
-    PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;
+    uint32_t treeAxis = 0;     ///< The up axis, which the quadtree and the grid do not divide.
+    uint32_t prunerDepth = 5;  ///< Levels of the octree or the quadtree below its root; more than 8 count as 8.
+    PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;  ///< That, or `kDynamicTree`.
+    /// The octree and the quadtree need `maxBounds`, and the quadtree a `treeAxis` of 1 or 2.
     PhPruningStructure dynamicPrunerKind = PhPruningStructure::kNone;
+    /// Over how many steps a `kDynamicTree` of the dynamic shapes is built anew.
+    uint32_t dynamicTreeRebuildRateHint = 100;
     void* userData = nullptr;
+
+    PhBroadPhaseKind broadPhaseKind = PhBroadPhaseKind::kSingle;
+    /// The grid divides `maxBounds` into 1, 2, 4 or 8 parts along each of the two axes that follow `treeAxis` in the
+    /// cycle x, y, z. Beyond the bounds it repeats.
+    uint32_t gridCellsX = 0;
+    uint32_t gridCellsY = 0;
+
     uint32_t solverBatchSize = 32;  ///< Bodies in one batch of `PhSceneFlag::kParallelStep`.
 
     bool isValid() const;

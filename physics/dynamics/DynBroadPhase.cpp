@@ -5,7 +5,7 @@
 namespace ph {
 namespace {
 
-SimBroadPhaseContext* findBroadPhase(DynHandle handle, const char* caller) {
+SimBroadPhase* findBroadPhase(DynHandle handle, const char* caller) {
     const SimContext* context = DynContextLookup(handle, caller);
     if (context && !context->broadPhase) SimReportNoBroadPhase(caller);
     return context ? context->broadPhase.get() : nullptr;
@@ -20,7 +20,7 @@ SimVolume* findVolume(DynHandle handle, const char* caller) {
 }  // namespace
 
 DynHandle DynVolumeCreate(DynHandle context, const DynVolumeDesc& desc) {
-    SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    SimBroadPhase* broadPhase = findBroadPhase(context, __func__);
     if (!broadPhase) return kDynNoHandle;
 
     SimBodyShape* bodyShape = nullptr;
@@ -50,25 +50,39 @@ void DynVolumeSetVec(DynHandle handle, DynVolumeProperty property, const PhVec3&
 }
 
 void DynBroadPhaseSetInt(DynHandle context, DynBroadPhaseProperty property, uint32_t value) {
-    SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    SimBroadPhase* broadPhase = findBroadPhase(context, __func__);
     if (!broadPhase) return;
-    SimBroadPhaseContext::ReportSwitches& reports = broadPhase->reports;
+    SimBroadPhase::ReportSwitches& reports = broadPhase->reports;
+    SimGridSettings& grid = broadPhase->gridSettings;
     switch (property) {
         case DynBroadPhaseProperty::kReportVolumeHandles: reports.volumeHandles = value != 0; break;
         case DynBroadPhaseProperty::kReportUserData: reports.userData = value != 0; break;
         case DynBroadPhaseProperty::kReportCreatedPairs: reports.createdPairs = value != 0; break;
         case DynBroadPhaseProperty::kReportDeletedPairs: reports.deletedPairs = value != 0; break;
+        case DynBroadPhaseProperty::kGridUpAxis: grid.upAxis = value; break;
+        case DynBroadPhaseProperty::kGridCellCount0: grid.cellCounts[0] = value; break;
+        case DynBroadPhaseProperty::kGridCellCount1: grid.cellCounts[1] = value; break;
+        default: SimReportWrongHandleType(__func__);
+    }
+}
+
+void DynBroadPhaseSetFloat(DynHandle context, DynBroadPhaseProperty property, float value) {
+    SimBroadPhase* broadPhase = findBroadPhase(context, __func__);
+    if (!broadPhase) return;
+    switch (property) {
+        case DynBroadPhaseProperty::kGridExtent0: broadPhase->gridSettings.extents[0] = value; break;
+        case DynBroadPhaseProperty::kGridExtent1: broadPhase->gridSettings.extents[1] = value; break;
         default: SimReportWrongHandleType(__func__);
     }
 }
 
 uint32_t DynBroadPhaseGetOverlapCount(DynHandle context, DynOverlapList list) {
-    const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__);
+    const SimBroadPhase* broadPhase = findBroadPhase(context, __func__);
     return broadPhase ? broadPhase->countPairs(list) : 0;
 }
 
 void DynBroadPhaseGetOverlaps(DynHandle context, DynOverlapList list, DynPairRecord* records) {
-    if (const SimBroadPhaseContext* broadPhase = findBroadPhase(context, __func__)) broadPhase->getPairs(list, records);
+    if (const SimBroadPhase* broadPhase = findBroadPhase(context, __func__)) broadPhase->getPairs(list, records);
 }
 
 }  // namespace ph

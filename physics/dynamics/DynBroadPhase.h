@@ -33,15 +33,22 @@ enum class DynVolumeProperty : uint32_t { kCenter = 0, kExtents = 1 };
 
 void DynVolumeSetVec(DynHandle volume, DynVolumeProperty property, const PhVec3& value);
 
-/// Switches of a broad phase; all start on.
+/// Four switches, which all start on, and the settings of a grid. These must all be made before its first update;
+/// later they are ignored, as they are by a broad phase without a grid.
 enum class DynBroadPhaseProperty : uint32_t {
     kReportVolumeHandles = 0,  ///< Write `DynPairRecord::volume0` and `volume1`.
     kReportUserData = 1,       ///< Write `DynPairRecord::userData0` and `userData1`.
     kReportCreatedPairs = 2,
     kReportDeletedPairs = 3,
+    kGridUpAxis = 8,      ///< Not divided. The grid's axes 0 and 1 follow it in the cycle x, y, z.
+    kGridCellCount0 = 9,  ///< A power of two. A grid has at most 64 cells.
+    kGridCellCount1 = 10,
+    kGridExtent0 = 11,  ///< Float: the length of all cells together, after which the grid repeats.
+    kGridExtent1 = 12,
 };
 
 void DynBroadPhaseSetInt(DynHandle context, DynBroadPhaseProperty property, uint32_t value);
+void DynBroadPhaseSetFloat(DynHandle context, DynBroadPhaseProperty property, float value);
 
 /// Two overlapping volumes, in no particular order. Volumes that merely touch overlap.
 struct DynPairRecord {

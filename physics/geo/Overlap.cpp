@@ -85,14 +85,6 @@ bool PhSegmentOBBOverlap(const PhSegment& segment, const PhBox& box) {
     return segmentTouchesBox(box.toLocal(segment.center()), halfSegment, box.extents);
 }
 
-bool PhRayAABBOverlap(const PhRay& ray, float maxDistance, const PhBounds3& bounds) {
-    // Tested from the origin: the middle of a very long segment would be too coarse to tell near boxes apart.
-    const PhVec3 origin = ray.orig - bounds.center();
-    const PhVec3 extents = bounds.extents();
-    return !exceeds(absolute(origin), extents + absolute(ray.dir) * maxDistance) &&
-           rayTouchesBox(origin, ray.dir, extents);
-}
-
 bool PhRayOBBOverlap(const PhRay& ray, const PhBox& box) {
     return rayTouchesBox(box.toLocal(ray.orig), box.rot.transposeMultiply(ray.dir), box.extents);
 }

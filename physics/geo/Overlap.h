@@ -45,9 +45,6 @@ bool PhSegmentAABBOverlap(const PhSegment& segment, const PhBounds3& bounds);
 bool PhSegmentOBBOverlap(const PhSegment& segment, const PhBox& box);
 bool PhRayOBBOverlap(const PhRay& ray, const PhBox& box);
 
-/// Only the ray's first `maxDistance` counts; `kMaxFloat` leaves it unbounded.
-bool PhRayAABBOverlap(const PhRay& ray, float maxDistance, const PhBounds3& bounds);
-
 /// `fullTest` as for two boxes: it adds the nine products of the triangle's edges with the box's axes.
 bool PhTriangleAABBOverlap(const PhTriangle& triangle, const PhVec3& center, const PhVec3& extents,
                            bool fullTest = true);

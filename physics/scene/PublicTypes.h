@@ -150,7 +150,19 @@ struct PhSceneLimits {
 };
 
 /// How a scene organises its static or its dynamic shapes for queries.
-enum class PhPruningStructure : uint32_t { kNone = 0, kStaticTree = 4 };
+enum class PhPruningStructure : uint32_t {
+    kNone = 0,         ///< Every query tests every shape.
+    kOctree = 1,       ///< Within the scene's bounds: a shape that leaves them is reported, and no query finds it.
+    kQuadtree = 2,     ///< The same for a flat world, without a limit along the up axis.
+    kDynamicTree = 3,  ///< A tree that follows its shapes, and is built anew a little with every step.
+    kStaticTree = 4,   ///< A tree that is built anew after every change.
+};
+
+/// How a scene finds the pairs of shapes whose bounds meet.
+enum class PhBroadPhaseKind : uint32_t {
+    kSingle = 0,
+    kGrid = 1,  ///< Faster for thousands of bodies that are spread over a wide ground.
+};
 
 /// An actor that was awake in the last step.
 struct PhActiveTransform {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+
+#include "physics/foundation/Bounds3.h"
 #include "physics/scene/UserCallbacks.h"
 #include "physics/scene/UserScheduler.h"
 #include "physics/scene/materials/MaterialDesc.h"
@@ -19,8 +22,14 @@ struct SceneDesc {
     PhVec3 gravity{};
     SceneCallbacks callbacks{};
     PhSceneLimits limits{};
+    PhBounds3 maxBounds{};  ///< What the octree, the quadtree and the grid divide.
+    uint32_t upAxis = 0;
+    uint32_t prunerDepth = 5;
     PhPruningStructure staticStructure = PhPruningStructure::kStaticTree;
     PhPruningStructure dynamicStructure = PhPruningStructure::kNone;
+    uint32_t rebuildRateHint = 100;
+    PhBroadPhaseKind broadPhase = PhBroadPhaseKind::kSingle;
+    std::array<uint32_t, 2> gridCells{};
     PhMaterialDesc defaultMaterial{};
     bool collisionsEnabled = true;
     bool perPointFriction = false;  ///< As if every actor had `PhActorFlag::kPerPointFriction`.

@@ -4,12 +4,9 @@
 #include <utility>
 
 #include "physics/foundation/Report.h"
-#include "physics/geo/Overlap.h"
 
 namespace ph::Spatial {
 namespace {
-
-using Node = AABBTree::Node;
 
 PhBounds3 padded(PhBounds3 box, const TreeSettings& settings, const PhBounds3& rootBox) {
     if (settings.clamp) {
@@ -19,22 +16,6 @@ PhBounds3 padded(PhBounds3 box, const TreeSettings& settings, const PhBounds3& r
     }
     return box.fattened(settings.inflation);
 }
-
-/// The depth-first walk behind every query. `enters` prunes a subtree, `secondFirst` orders two siblings, and a false
-/// from `visitLeaf` ends the walk.
-template <typename Enters, typename SecondFirst, typename VisitLeaf>
-bool descend(std::span<const Node> nodes, uint32_t index, const Enters& enters, const SecondFirst& secondFirst,
-             const VisitLeaf& visitLeaf) {
-    if (index >= nodes.size() || !enters(nodes[index])) return true;
-    if (nodes[index].IsLeaf()) return visitLeaf(nodes[index]);
-
-    uint32_t near = nodes[index].firstChild;
-    uint32_t far = near + 1;
-    if (secondFirst(nodes[near], nodes[far])) std::swap(near, far);
-    return descend(nodes, near, enters, secondFirst, visitLeaf) && descend(nodes, far, enters, secondFirst, visitLeaf);
-}
-
-constexpr auto kInOrder = [](const Node&, const Node&) { return false; };
 
 }  // namespace
 
@@ -52,10 +33,12 @@ bool AABBTree::BeginBuild(const AABBTreeBuilder& builder) {
     nodes.clear();
     refitMarks.clear();
     nextToBuild = 0;
+    primitiveTotal = 0;
     if (count == 0) return false;
 
     // No split leaves a side empty, so this is all the tree can need.
     nodes.reserve(2 * size_t{count} - 1);
+    refitMarks.reserve(nodes.capacity());
     nodes.push_back({.primitiveCount = count});
     return true;
 }
@@ -80,6 +63,7 @@ void AABBTree::buildSubtree(uint32_t node, const AABBTreeBuilder& builder, const
 void AABBTree::subdivide(uint32_t node, const AABBTreeBuilder& builder) {
     const uint32_t first = nodes[node].firstPrimitive;
     const uint32_t count = nodes[node].primitiveCount;
+    primitiveTotal += count;
     const uint32_t firstCount = builder.Split(std::span(indices).subspan(first, count), nodes[node].box);
     if (firstCount == 0) return;
 
@@ -114,6 +98,11 @@ void AABBTree::RefitMarked(const AABBTreeBuilder& builder) {
     refitMarks.clear();
 }
 
+void AABBTree::SetLeafPrimitive(uint32_t leaf, uint32_t primitive) {
+    indices[nodes[leaf].firstPrimitive] = primitive;
+    nodes[leaf].primitiveCount = primitive == kNoPrimitive ? 0 : 1;
+}
+
 GeoScratch<uint32_t> AABBTree::RenumberLeaves() {
     GeoScratch<uint32_t> former;
     former.reserve(indices.size());
@@ -125,20 +114,38 @@ GeoScratch<uint32_t> AABBTree::RenumberLeaves() {
 }
 
 void AABBTree::WalkDepth(FunctionRef<bool(const Node&)> visit) const {
-    descend(nodes, 0, visit, kInOrder, [](const Node&) { return true; });
+    if (!nodes.empty()) walkDepth(nodes[0], visit);
 }
 
-bool AABBTree::WalkTouched(FunctionRef<bool(const PhBounds3&)> touches, FunctionRef<bool(Primitives)> visit) const {
-    const auto enters = [&](const Node& node) { return touches(node.box); };
-    return descend(nodes, 0, enters, kInOrder, [&](const Node& leaf) { return visit(GetPrimitives(leaf)); });
+void AABBTree::walkDepth(const Node& node, FunctionRef<bool(const Node&)> visit) const {
+    if (!visit(node) || node.IsLeaf()) return;
+    walkDepth(nodes[node.firstChild], visit);
+    walkDepth(nodes[node.firstChild + 1], visit);
 }
 
-bool AABBTree::WalkRay(const PhRay& ray, const float& maxDistance, FunctionRef<bool(Primitives)> visit) const {
-    const auto enters = [&](const Node& node) { return PhRayAABBOverlap(ray, maxDistance, node.box); };
-    const auto secondIsNearer = [&](const Node& first, const Node& second) {
-        return dot(ray.dir, first.box.center() - second.box.center()) > 0;
-    };
-    return descend(nodes, 0, enters, secondIsNearer, [&](const Node& leaf) { return visit(GetPrimitives(leaf)); });
+bool AABBTree::WalkRay(const RaySlabs& ray, const float& maxDistance, FunctionRef<bool(Primitives)> visit) const {
+    return nodes.empty() || !ray.touches(nodes[0].box, maxDistance) || walkRayBelow(&nodes[0], ray, maxDistance, visit);
+}
+
+/// The ray is known to touch `node`. The walk recurses only where it touches both children.
+bool AABBTree::walkRayBelow(const Node* node, const RaySlabs& ray, const float& maxDistance,
+                            const FunctionRef<bool(Primitives)>& visit) const {
+    while (!node->IsLeaf()) {
+        const Node* children = &nodes[node->firstChild];
+        const std::optional<float> first = ray.entryInto(children[0].box, maxDistance);
+        const std::optional<float> second = ray.entryInto(children[1].box, maxDistance);
+        if (first && second) {
+            const int nearer = *second < *first ? 1 : 0;
+            if (!walkRayBelow(&children[nearer], ray, maxDistance, visit)) return false;
+            if (std::max(*first, *second) > maxDistance) return true;
+            node = &children[1 - nearer];
+        } else if (first || second) {
+            node = &children[first ? 0 : 1];
+        } else {
+            return true;
+        }
+    }
+    return visit(GetPrimitives(*node));
 }
 
 void AABBTree::CullPlanes(const PlaneSet& planes, FunctionRef<void(Primitives, bool cut)> report) const {

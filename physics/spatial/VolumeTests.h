@@ -7,12 +7,6 @@
 
 namespace ph::Spatial {
 
-/// For a single box. A query that tests many prepares its volume once.
-template <typename Volume>
-bool touchesBounds(const Volume& volume, const PhBounds3& bounds) {
-    return prepare(volume).touches(bounds);
-}
-
 // Whether a volume touches a triangle. Only the test of a plane set can answer yes for a near miss.
 
 bool touchesTriangle(const PhSphere& sphere, const PhTriangle& triangle);

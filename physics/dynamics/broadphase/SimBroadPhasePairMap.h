@@ -8,7 +8,7 @@
 
 namespace ph {
 
-/// Index of a box in a sweep and prune.
+/// Index of a box: of a volume in a pair map, of its copy in a sweep and prune.
 using SimBoxIndex = uint16_t;
 
 /// Stores the overlapping pairs of boxes and tells which of them appeared and disappeared in an update.

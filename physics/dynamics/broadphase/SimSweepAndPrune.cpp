@@ -48,7 +48,7 @@ void SimSweepAndPrune::OpenBoxes::close(SimBoxIndex box) {
 SimSweepAndPrune::SimSweepAndPrune(SimBroadPhasePairMap& pairs, bool dropPairsByChain)
     : pairs(pairs), dropPairsByChain(dropPairsByChain), boxes(1) {}
 
-/// Sweeps one axis and calls `visit(a, b)` for every pair of which at least one box is marked.
+/// Sweeps one axis and calls `visit` with the owners of every pair of which at least one box is marked.
 template <class Visitor>
 void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
     openMarked.places.resize(boxes.size());
@@ -56,7 +56,7 @@ void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
     const auto visitOverlaps = [&](SimBoxIndex box, const OpenBoxes& open) {
         for (const SimBoxIndex other : open.boxes) {
             if (boxes[box].group != boxes[other].group && boxes[box].bounds.overlaps(boxes[other].bounds)) {
-                visit(other, box);
+                visit(boxes[other].owner, boxes[box].owner);
             }
         }
     };
@@ -80,22 +80,23 @@ void SimSweepAndPrune::markBatch() {
     for (const SimBoxIndex box : batch) marked.set(box);
 }
 
+void SimSweepAndPrune::dropQueuedPairs(const LowBitMap& owners) {
+    if (batch.empty()) return;
+    if (dropPairsByChain) {
+        for (const Endpoint endpoint : axes[kSweepAxis].endpoints) {
+            if (endpoint.isUpper()) pairs.removePairsWithMarked(boxes[endpoint.box()].owner, owners);
+        }
+    } else {
+        markBatch();
+        forEachOverlapWithMarked([this](SimBoxIndex a, SimBoxIndex b) { pairs.dropPair(a, b); });
+    }
+}
+
 void SimSweepAndPrune::applyRemovals() {
     if (batch.empty()) return;
     markBatch();
-    if (dropPairsByChain) {
-        for (const Endpoint endpoint : axes[kSweepAxis].endpoints) {
-            if (endpoint.isUpper()) pairs.removePairsWithMarked(endpoint.box(), marked);
-        }
-    } else {
-        forEachOverlapWithMarked([this](SimBoxIndex a, SimBoxIndex b) { pairs.dropPair(a, b); });
-    }
-
     for (Axis& axis : axes) eraseMarked(axis);
-    for (const SimBoxIndex box : batch) {
-        pairs.releaseBox(box);
-        freeBoxes.push_back(box);
-    }
+    freeBoxes.insert(freeBoxes.end(), batch.begin(), batch.end());
     batch.clear();
 }
 
@@ -180,16 +181,14 @@ inline void SimSweepAndPrune::onPassed(Endpoint moving, Endpoint passed) {
     const Box& a = boxes[moving.box()];
     const Box& b = boxes[passed.box()];
     if (moving.isUpper()) {
-        if (a.settledBounds.overlaps(b.settledBounds) && a.group != b.group) {
-            pairs.removePair(moving.box(), passed.box());
-        }
+        if (a.settledBounds.overlaps(b.settledBounds) && a.group != b.group) pairs.removePair(a.owner, b.owner);
     } else if (a.bounds.overlaps(b.bounds) && a.group != b.group) {
-        pairs.addPair(moving.box(), passed.box());
+        pairs.addPair(a.owner, b.owner);
     }
 }
 
 SimBoxIndex SimSweepAndPrune::queueInsertion(const PhVec3& center, const PhVec3& extents, uint32_t group,
-                                             uint32_t owner) {
+                                             SimBoxIndex owner) {
     if (freeBoxes.empty()) {
         freeBoxes.push_back(static_cast<SimBoxIndex>(boxes.size()));
         boxes.emplace_back();
@@ -199,7 +198,6 @@ SimBoxIndex SimSweepAndPrune::queueInsertion(const PhVec3& center, const PhVec3&
 
     const Bounds bounds = Bounds::encode(center, extents);
     boxes[box] = {.bounds = bounds, .settledBounds = bounds, .group = group, .owner = owner};
-    pairs.addBox(box);
     batch.push_back(box);
     return box;
 }

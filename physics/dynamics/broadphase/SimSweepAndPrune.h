@@ -14,7 +14,8 @@ namespace ph {
 /// lower endpoint of one passes an upper endpoint of the other, so an update costs as much as the order changes, and
 /// boxes that stand still cost nothing.
 ///
-/// Changes are queued and applied in batches: removals first, then moves, then insertions.
+/// Changes are queued and applied in batches, one kind at a time. What is told to the pair map follows from the
+/// bounds alone, so several of these can share one map.
 class SimSweepAndPrune {
 public:
     /// Box 0 is reserved, so that it can stand for "none".
@@ -26,18 +27,19 @@ public:
 
     void queueRemoval(SimBoxIndex box) { batch.push_back(box); }
 
-    /// Takes the queued boxes out and drops their pairs without a report.
+    /// Forgets the pairs of the boxes that are queued for removal, without a report. `owners` holds their owners.
+    void dropQueuedPairs(const LowBitMap& owners);
+
+    /// Takes the queued boxes out and leaves the pair map as it is.
     void applyRemovals();
 
     /// At most once per box and batch.
     void queueMove(SimBoxIndex box, const PhVec3& center, const PhVec3& extents);
     void applyMoves();
 
-    /// Boxes of one group never pair. `owner` is the caller's name for the box.
-    SimBoxIndex queueInsertion(const PhVec3& center, const PhVec3& extents, uint32_t group, uint32_t owner);
+    /// Boxes of one group never pair. `owner` is the box's name in the pair map.
+    SimBoxIndex queueInsertion(const PhVec3& center, const PhVec3& extents, uint32_t group, SimBoxIndex owner);
     void applyInsertions();
-
-    uint32_t getOwner(SimBoxIndex box) const { return boxes[box].owner; }
 
 private:
     static constexpr int kAxes = 3;
@@ -55,7 +57,7 @@ private:
         Bounds bounds;
         Bounds settledBounds;  ///< The bounds before the moves that are being applied.
         uint32_t group = 0;
-        uint32_t owner = 0;
+        SimBoxIndex owner = 0;
     };
 
     struct Endpoint {

@@ -1,5 +1,8 @@
 #include "physics/dynamics/context/SimContext.h"
 
+#include "physics/dynamics/broadphase/SimBroadPhaseContext.h"
+#include "physics/dynamics/broadphase/SimBroadPhaseContextMulti.h"
+
 namespace ph {
 
 SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
@@ -7,6 +10,8 @@ SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
     dynamics.settings.compliantSprings = desc.compliantSprings;
     if (desc.broadPhase == DynBroadPhaseKind::kSweepAndPrune) {
         broadPhase = std::make_unique<SimBroadPhaseContext>(changes, desc.dropPairsByChain);
+    } else if (desc.broadPhase == DynBroadPhaseKind::kGrid) {
+        broadPhase = std::make_unique<SimBroadPhaseContextMulti>(changes, desc.dropPairsByChain);
     }
 }
 

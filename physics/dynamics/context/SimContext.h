@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "physics/dynamics/bodies/SimDynamics.h"
-#include "physics/dynamics/broadphase/SimBroadPhaseContext.h"
+#include "physics/dynamics/broadphase/SimBroadPhase.h"
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
 #include "physics/dynamics/context/SimTaskList.h"
 
@@ -27,7 +27,7 @@ public:
     SimTaskList tasks;
     LowPool<SimShape, 256, 2048> shapes;
     LowPool<SimBodyShape, 256, 2048> bodyShapes;
-    std::unique_ptr<SimBroadPhaseContext> broadPhase;  ///< May be null.
+    std::unique_ptr<SimBroadPhase> broadPhase;  ///< May be null.
     SimNarrowPhase narrowPhase{changes, workers};
     SimDynamics dynamics{changes, workers, profiler};
 

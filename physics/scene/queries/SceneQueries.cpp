@@ -11,7 +11,25 @@ namespace ph {
 namespace {
 
 Spatial::PrunerType prunerTypeOf(PhPruningStructure structure) {
-    return structure == PhPruningStructure::kStaticTree ? Spatial::PrunerType::kStaticTree : Spatial::PrunerType::kFree;
+    switch (structure) {
+        case PhPruningStructure::kNone: return Spatial::PrunerType::kFree;
+        case PhPruningStructure::kOctree: return Spatial::PrunerType::kOctree;
+        case PhPruningStructure::kQuadtree: return Spatial::PrunerType::kQuadtree;
+        case PhPruningStructure::kDynamicTree: return Spatial::PrunerType::kDynamicTree;
+        case PhPruningStructure::kStaticTree: return Spatial::PrunerType::kStaticTree;
+    }
+    return Spatial::PrunerType::kNone;
+}
+
+Spatial::PruningEngineDesc describePruners(const SceneDesc& desc) {
+    const bool boundsAreAPoint = desc.maxBounds.min == desc.maxBounds.max;
+    return {.staticType = prunerTypeOf(desc.staticStructure),
+            .dynamicType = prunerTypeOf(desc.dynamicStructure),
+            .staticCapacity = desc.limits.staticShapes,
+            .dynamicCapacity = desc.limits.dynamicShapes,
+            .worldBox = boundsAreAPoint ? PhBounds3{} : desc.maxBounds,
+            .upAxis = desc.upAxis,
+            .subdivisionLevel = desc.prunerDepth};
 }
 
 Spatial::PruningFilter pruningFilterOf(const PhQueryFilter& filter) {
@@ -89,12 +107,14 @@ struct SceneQueries::RayQuery {
 };
 
 SceneQueries::SceneQueries(const SceneDesc& desc, const PairFilter& filter, PhRecursiveMutex& sceneMutex)
-    : pairFilter(filter),
-      mutex(sceneMutex),
-      pruners({.staticType = prunerTypeOf(desc.staticStructure),
-               .dynamicType = prunerTypeOf(desc.dynamicStructure),
-               .staticCapacity = desc.limits.staticShapes,
-               .dynamicCapacity = desc.limits.dynamicShapes}) {}
+    : pairFilter(filter), mutex(sceneMutex), pruners(describePruners(desc)) {
+    pruners.SetRebuildRateHint(desc.rebuildRateHint);
+}
+
+void SceneQueries::setDynamicTreeRebuildRateHint(uint32_t steps) {
+    const std::lock_guard lock(mutex);
+    pruners.SetRebuildRateHint(steps);
+}
 
 bool SceneQueries::isReportingOnThisThread() const {
     const std::unique_lock lock(mutex, std::try_to_lock);

@@ -2,7 +2,7 @@
 
 #include "physics/foundation/Mutex.h"
 #include "physics/scene/queries/QueryTypes.h"
-#include "physics/spatial/PruningEngine.h"
+#include "physics/spatial/pruning/PruningEngine.h"
 
 namespace ph {
 
@@ -49,6 +49,9 @@ public:
 
     /// Whether the caller is inside a query's report. It does not wait for the queries of other threads.
     bool isReportingOnThisThread() const;
+
+    /// Has an effect only if the dynamic shapes are in a `kDynamicTree`.
+    void setDynamicTreeRebuildRateHint(uint32_t steps);
 
     // For the scene's own objects.
 

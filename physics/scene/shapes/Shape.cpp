@@ -96,6 +96,11 @@ PhBounds3 Shape::ComputeWorldBox() const {
     return getWorldBounds();
 }
 
+PhSphere Shape::ComputeWorldSphere() const {
+    const Scene::PoseViewScope view(getScene(), PoseView::kPublished);
+    return computeWorldSphere();
+}
+
 void Shape::invalidateBounds() {
     getScene().getQueries().updateShape(*this);
     getScene().getBroadPhase().queueShape(*this);

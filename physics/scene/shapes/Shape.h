@@ -10,7 +10,7 @@
 #include "physics/scene/graph/FwVolume.h"
 #include "physics/scene/graph/IndexedList.h"
 #include "physics/scene/queries/QueryTypes.h"
-#include "physics/spatial/Prunable.h"
+#include "physics/spatial/pruning/Prunable.h"
 
 namespace ph {
 
@@ -164,6 +164,7 @@ private:
     void onOverlapCreated(FwVolume& other) final;
     void onOverlapRemoved(FwVolume& other) final;
     PhBounds3 ComputeWorldBox() const final;
+    PhSphere ComputeWorldSphere() const final;
 
     bool createLowLevel();
     void releaseLowLevel();

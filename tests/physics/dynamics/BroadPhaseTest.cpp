@@ -4,6 +4,7 @@
 #include <random>
 #include <set>
 
+#include "physics/dynamics/broadphase/SimGrid.h"
 #include "tests/physics/dynamics/LowWorld.h"
 
 namespace ph {
@@ -37,11 +38,23 @@ PairSet minus(PairSet a, const PairSet& b) {
     return a;
 }
 
-class BroadPhase : public testing::TestWithParam<bool> {};
+/// By kind, and by whether pairs are dropped by chain. The grid's cells are 3 by 5, and the tests reach beyond them.
+class BroadPhase : public testing::TestWithParam<std::tuple<DynBroadPhaseKind, bool>> {
+protected:
+    BroadPhase() {
+        using enum DynBroadPhaseProperty;
+        DynBroadPhaseSetInt(world.context, kGridUpAxis, 1);
+        DynBroadPhaseSetInt(world.context, kGridCellCount0, 8);
+        DynBroadPhaseSetInt(world.context, kGridCellCount1, 2);
+        DynBroadPhaseSetFloat(world.context, kGridExtent0, 24);
+        DynBroadPhaseSetFloat(world.context, kGridExtent1, 10);
+    }
+
+    const LowWorld world{{.broadPhase = std::get<0>(GetParam()), .dropPairsByChain = std::get<1>(GetParam())}};
+};
 
 // Whole-number coordinates make faces touch exactly, and often.
 TEST_P(BroadPhase, ReportsTheChangeOfTheBruteForceOverlapSet) {
-    const LowWorld world({.dropPairsByChain = GetParam()});
     std::mt19937 random(7);
     const auto below = [&random](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
     const auto vector = [&](uint32_t limit, float offset) {
@@ -79,7 +92,32 @@ TEST_P(BroadPhase, ReportsTheChangeOfTheBruteForceOverlapSet) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(DropPairsByChain, BroadPhase, testing::Bool());
+TEST_P(BroadPhase, SurvivesCoordinatesThatAreNotNumbers) {
+    const DynHandle lost = DynVolumeCreate(world.context, {.group = 1, .center = PhVec3(NAN), .extents = PhVec3(1)});
+    DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(INFINITY)});
+    world.run(1);
+    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(-NAN));
+    world.run(1);
+    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(1e30f));
+    world.run(1);
+    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated).size(), 1u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, BroadPhase,
+                         testing::Combine(testing::Values(DynBroadPhaseKind::kSweepAndPrune, DynBroadPhaseKind::kGrid),
+                                          testing::Bool()));
+
+TEST(SimGrid, CoversTheCellsUnderABoxAndWrapsAround) {
+    // Up is y, so the four columns run along z and the two rows along x.
+    const SimGrid grid({.upAxis = 1, .cellCounts = {4, 2}, .extents = {40, 10}});
+    const std::pair<SimBounds, SimGrid::CellSet> cases[] = {
+        {{{1, 99, 25}, {0, 50, 0}}, 0b0000'0100},  {{{7, 0, 45}, {}}, 0b0001'0000},
+        {{{1, 0, 0}, {0, 0, 5}}, 0b0000'1001},     {{{5, 0, 15}, PhVec3(1)}, 0b0010'0010},
+        {{{7, 0, 0}, {0, 0, 1e30f}}, 0b1111'0000},
+    };
+    for (const auto& [bounds, cells] : cases) EXPECT_EQ(grid.cellsCoveredBy(bounds), cells);
+    EXPECT_EQ(SimGrid({.cellCounts = {16, 8}, .extents = {1, 1}}).getCellCount(), 1u);
+}
 
 TEST(Volume, FollowsTheGeometryAndPoseOfItsBodyShape) {
     const PhQuat quarterTurn = PhQuat::fromAxisAngle(kAxisZ, std::numbers::pi_v<float> / 2);
@@ -123,18 +161,6 @@ TEST(Volume, EveryUserOfAResizedShapeIsRefreshed) {
     DynShapeSetFloat(shape, DynShapeFloat::kRadius, 2);
     world.run(1);
     EXPECT_EQ(DynBroadPhaseGetOverlapCount(world.context, DynOverlapList::kCreated), 19u);
-}
-
-TEST(Volume, SurvivesCoordinatesThatAreNotNumbers) {
-    const LowWorld world;
-    const DynHandle lost = DynVolumeCreate(world.context, {.group = 1, .center = PhVec3(NAN), .extents = PhVec3(1)});
-    DynVolumeCreate(world.context, {.group = 2, .extents = PhVec3(INFINITY)});
-    world.run(1);
-    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(-NAN));
-    world.run(1);
-    DynVolumeSetVec(lost, DynVolumeProperty::kCenter, PhVec3(5));
-    world.run(1);
-    EXPECT_EQ(overlaps(world.context, DynOverlapList::kCreated).size(), 1u);
 }
 
 TEST(BroadPhaseReports, FollowTheSwitches) {

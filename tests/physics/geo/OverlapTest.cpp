@@ -2,6 +2,7 @@
 
 #include "physics/geo/BoxGeometry.h"
 #include "physics/geo/BoxPairAxes.h"
+#include "physics/geo/RaySlabs.h"
 #include "physics/geo/TriangleGeometry.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/ReferenceDistance.h"
@@ -70,9 +71,9 @@ TEST(Overlap, LinesAndTrianglesAgainstBoxesAgreeWithTheirDistance) {
 
         expectVerdict("segment-box", PhSegmentOBBOverlap(segment, box), leastDistance(segment, box));
         expectVerdict("segment-bounds", PhSegmentAABBOverlap(segment, bounds), leastDistance(segment, aligned));
-        expectVerdict("bounded ray", PhRayAABBOverlap(ray, length, bounds), leastDistance(segment, aligned));
-        expectVerdict("ray-bounds", PhRayAABBOverlap(ray, kMaxFloat, bounds), leastDistance(wholeRay, aligned));
-        expectVerdict("very long ray", PhRayAABBOverlap(ray, 1e30f, bounds), leastDistance(wholeRay, aligned));
+        expectVerdict("bounded ray", RaySlabs(ray).touches(bounds, length), leastDistance(segment, aligned));
+        expectVerdict("ray-bounds", RaySlabs(ray).touches(bounds, kMaxFloat), leastDistance(wholeRay, aligned));
+        expectVerdict("very long ray", RaySlabs(ray).touches(bounds, 1e30f), leastDistance(wholeRay, aligned));
         expectVerdict("ray-box", PhRayOBBOverlap(ray, box), leastDistance(wholeRay, box));
         expectVerdict("triangle", PhTriangleAABBOverlap(triangle, aligned.center, aligned.extents),
                       leastDistance(triangle, aligned));

@@ -3,10 +3,11 @@
 #include <set>
 
 #include "physics/spatial/HandleManager.h"
-#include "physics/spatial/PruningEngine.h"
-#include "physics/spatial/VolumeTests.h"
+#include "physics/spatial/pruning/DynamicPruner2.h"
+#include "physics/spatial/pruning/PruningEngine.h"
 #include "tests/physics/support/CountingAllocator.h"
 #include "tests/physics/support/RandomGeometry.h"
+#include "tests/physics/support/ReferenceDistance.h"
 #include "tests/physics/support/ReportLog.h"
 
 namespace ph::test {
@@ -17,20 +18,66 @@ using Objects = std::multiset<const Prunable*>;
 
 struct Thing : Prunable {
     PhBounds3 ComputeWorldBox() const override { return box; }
+    /// Smaller than the box, as the sphere of a turned shape can be.
+    PhSphere ComputeWorldSphere() const override { return {box.center(), box.extents().x}; }
 
     PhBounds3 box{PhVec3(-1), PhVec3(1)};
     bool queryable = true;
 };
 
+// How far each kind of volume is from a box: negative where they overlap.
+
+float gap(const PhSphere& sphere, const PhBox& box) {
+    return signedDistance(sphere.center, box) - sphere.radius;
+}
+
+float gap(const PhCapsule& capsule, const PhBox& box) {
+    return leastDistance(capsule.segment, box) - capsule.radius;
+}
+
+/// Two boxes overlap if an edge of one reaches into the other.
+float gap(const PhBox& a, const PhBox& b) {
+    float least = distance(a.center, b.center) - a.extents.length() - b.extents.length();
+    if (least > 0) return least;
+    least = kMaxFloat;
+    for (const auto& [from, to] : {std::pair{a, b}, {b, a}}) {
+        const std::array<PhVec3, 8> corners = from.corners();
+        for (int i = 0; i < 4 && least > -0.1f; ++i) {
+            for (const auto& [p, q] : {std::pair{i, (i + 1) % 4}, {i + 4, (i + 1) % 4 + 4}, {i, i + 4}}) {
+                least = std::min(least, leastDistance(PhSegment{corners[p], corners[q]}, to));
+            }
+        }
+    }
+    return least;
+}
+
+float gap(const PhBounds3& bounds, const PhBox& box) {
+    return signedDistance(bounds.center(), PhBox{box.center, box.extents + bounds.extents()});
+}
+
+/// How far the nearest and the farthest corner of a box are outside the plane that each is most outside of.
+std::pair<float, float> heightsAbove(std::span<const PhPlane> planes, const PhBox& box) {
+    std::pair heights{-kMaxFloat, -kMaxFloat};
+    for (const PhPlane& plane : planes) {
+        const auto [low, high] = std::ranges::minmax(box.corners(), {}, [&](auto& p) { return plane.distance(p); });
+        heights = {std::max(heights.first, plane.distance(low)), std::max(heights.second, plane.distance(high))};
+    }
+    return heights;
+}
+
 class Pruning : public testing::Test {
 protected:
-    ~Pruning() override {
+    explicit Pruning(const PruningEngineDesc& desc = {}) : engine(desc) {}
+
+    ~Pruning() override { removeAll(); }
+
+    void removeAll() {
         for (Thing& thing : things) engine.RemoveObject(thing);
     }
 
     void changeOneThing() {
         Thing& thing = things[random.below(things.size())];
-        thing.box = random.bounds();
+        thing.box = PhBounds3::fromCenterExtents(random.point(), random.vector(0.2f, 2) * random.between(0.05f, 1));
         if (!thing.IsInPool()) {
             const auto section = static_cast<PruningSection>(random.below(3));
             thing.queryable = section != PruningSection::kLow;
@@ -45,16 +92,17 @@ protected:
         }
     }
 
-    template <typename Test>
-    Objects thingsWhere(const PruningFilter& filter, const Test& test) const {
-        Objects passed;
+    /// `found` must hold, once each, the things that the filter admits and whose `gapOf` is negative. Within rounding
+    /// of 0 either answer is right.
+    void expectFound(const Objects& found, const PruningFilter& filter, FunctionRef<float(const Thing&)> gapOf) {
         for (const Thing& thing : things) {
             const bool asked = filter.pruners.has(thing.IsDynamic() ? PrunerSlot::kDynamic : PrunerSlot::kStatic);
-            if (thing.IsInPool() && thing.queryable && asked && thing.MatchesGroups(filter.groupMask) && test(thing)) {
-                passed.insert(&thing);
-            }
+            const bool admitted = thing.IsInPool() && thing.queryable && asked && thing.MatchesGroups(filter.groupMask);
+            const float distance = admitted ? gapOf(thing) : kMaxFloat;
+            if (std::fabs(distance) < 1e-3f) continue;
+            ASSERT_EQ(found.count(&thing), distance < 0 ? 1u : 0u) << distance;
         }
-        return passed;
+        totalFound += found.size();
     }
 
     Objects overlapping(const PruningEngine::Volume& volume, const PruningFilter& filter = {}) {
@@ -77,67 +125,101 @@ protected:
 
     template <typename Volume>
     void expectOverlap(const Volume& volume, const PruningFilter& filter) {
-        EXPECT_EQ(overlapping(volume, filter),
-                  thingsWhere(filter, [&](const Thing& t) { return touchesBounds(volume, t.box); }));
+        expectFound(overlapping(volume, filter), filter,
+                    [&](const Thing& thing) { return gap(volume, PhBox::fromBounds(thing.box)); });
     }
 
-    void expectCull(const PlaneSet& planes, const PruningFilter& filter, bool includeHidden) {
+    void expectCull(std::span<const PhPlane> planes, const PruningFilter& filter, bool includeHidden) {
         Objects found;
-        engine.CullQuery(planes, filter, includeHidden, [&](Prunable& object, bool cut) {
+        engine.CullQuery(PlaneSet(planes), filter, includeHidden, [&](Prunable& object, bool cut) {
             found.insert(&object);
-            EXPECT_EQ(cut, planes.cull(object.ComputeWorldBox(), planes.allPlanes()) != 0u);
+            EXPECT_EQ(cut, heightsAbove(planes, PhBox::fromBounds(object.ComputeWorldBox())).second > 0);
         });
-        EXPECT_EQ(found, thingsWhere(filter, [&](const Thing& thing) {
-                      return touchesBounds(planes, thing.box) && (includeHidden || !thing.IsHiddenFromCull());
-                  }));
+        expectFound(found, filter, [&](const Thing& thing) {
+            if (thing.IsHiddenFromCull() && !includeHidden) return kMaxFloat;
+            return heightsAbove(planes, PhBox::fromBounds(thing.box)).first;
+        });
+    }
+
+    void expectRay(const PhRay& ray, float length, const PruningFilter& filter) {
+        const PhCapsule line{{ray.orig, ray.pointAt(std::min(length, 30.0f))}, 0};
+        expectFound(alongRay(ray, length, filter), filter,
+                    [&](const Thing& thing) { return gap(line, PhBox::fromBounds(thing.box)); });
     }
 
     CountingAllocator allocator;
     LoggingFoundation foundation{&allocator};
     RandomGeometry random{5};
-    std::array<Thing, 120> things;
+    std::array<Thing, 60> things;
+    size_t totalFound = 0;
     PruningEngine engine;
 };
 
-TEST_F(Pruning, AnswersLikeAPlainListThroughInsertsMovesAndRemovals) {
-    for (int round = 0; round < 400; ++round) {
-        for (uint32_t changes = random.below(5); changes > 0; --changes) changeOneThing();
-        if (random.below(2) == 0) engine.Commit();
+/// The same kind in both slots, over a cube about the origin.
+PruningEngineDesc describe(PrunerType type, float reach, uint32_t upAxis = 1) {
+    return {.staticType = type,
+            .dynamicType = type,
+            .worldBox = {PhVec3(-reach), PhVec3(reach)},
+            .upAxis = upAxis,
+            .subdivisionLevel = type == PrunerType::kOctree ? 5u : 8u};
+}
+
+class EveryPruner : public Pruning, public testing::WithParamInterface<PrunerType> {
+protected:
+    EveryPruner() : Pruning(describe(GetParam(), 64)) { engine.SetRebuildRateHint(6); }
+};
+
+INSTANTIATE_TEST_SUITE_P(Kinds, EveryPruner,
+                         testing::Values(PrunerType::kStaticTree, PrunerType::kDynamicTree, PrunerType::kOctree,
+                                         PrunerType::kQuadtree, PrunerType::kFree));
+
+TEST_P(EveryPruner, AnswersLikeAPlainListThroughInsertsMovesAndRemovals) {
+    for (int round = 0; round < 300 && !HasFailure(); ++round) {
+        for (uint32_t changes = random.below(6); changes > 0; --changes) changeOneThing();
+        if (round == 200) removeAll();
+        if (random.below(4) != 0) engine.Commit();
 
         const PruningFilter filter{PhFlags<PrunerSlot>::fromBits(1 + random.below(3)), 1 + random.below(7)};
-        expectOverlap(random.sphere(), filter);
-        expectOverlap(random.bounds(), filter);
+        expectOverlap(PhSphere{random.point(), random.between(0.2f, 9)}, filter);
+        expectOverlap(random.bounds().fattened(random.between(0, 5)), filter);
         expectOverlap(random.box(), filter);
         expectOverlap(random.capsule(), filter);
-        expectCull(PlaneSet(std::array{random.plane(), random.plane()}), filter, round % 2 == 0);
-
-        const PhRay ray = random.ray();
-        const float length = round % 2 == 0 ? kMaxFloat : 4;
-        EXPECT_EQ(alongRay(ray, length, filter),
-                  thingsWhere(filter, [&](const Thing& thing) { return PhRayAABBOverlap(ray, length, thing.box); }));
+        expectCull(std::array{random.plane(), random.plane()}, filter, round % 2 == 0);
+        expectRay(random.ray(), round % 2 == 0 ? kMaxFloat : 4, filter);
     }
+    EXPECT_GT(totalFound, 2000u);
     EXPECT_THAT(foundation.take(), testing::IsEmpty());
 
     std::array<PhPlane, PlaneSet::kMaxPlanes> fullSet;
     fullSet.fill({kAxisY, -100});
     fullSet.back() = {kAxisX, 0};
-    expectCull(PlaneSet(fullSet), {}, true);
+    expectCull(fullSet, {}, true);
 }
 
-TEST_F(Pruning, ARayThatIsShortenedOrStoppedSkipsWhatLiesBeyond) {
-    for (int i = 0; i < 20; ++i) {
-        things[i].box = PhBounds3::fromCenterExtents({3.0f * (i + 1), 0, 0}, PhVec3(1));
-        things[i].SetDynamic(i >= 10);
+TEST_P(EveryPruner, ARayWithinAFaceOrThroughAnEdgeTouchesTheBox) {
+    engine.InsertObject(things[0]);
+    for (const float side : {-1.0f, 1.0f}) {
+        EXPECT_EQ(alongRay({{side, -side, 5}, -kAxisZ}, 4).size(), 1u);
+        EXPECT_EQ(alongRay({{side * 1.001f, 0, 5}, -kAxisZ}, kMaxFloat).size(), 0u);
+        EXPECT_EQ(alongRay({{side - 3, 1 + 4 * side, 0}, {0.6f, -0.8f * side, 0}}, kMaxFloat).size(), 1u);
+    }
+}
+
+TEST_P(EveryPruner, ARayThatIsShortenedOrStoppedSkipsWhatLiesBeyond) {
+    for (int i = 0; i < 8; ++i) {
+        things[i].box = PhBounds3::fromCenterExtents({8.0f * i + 4, 1, 1}, PhVec3(1));
+        things[i].SetDynamic(i >= 4);
         engine.InsertObject(things[i]);
     }
 
     Objects found;
-    EXPECT_TRUE(engine.RayQuery({{}, kAxisX}, kMaxFloat, {}, [&](Prunable& object, float& maxDistance) {
+    const PhRay ray{{0, 1, 1}, kAxisX};
+    EXPECT_TRUE(engine.RayQuery(ray, kMaxFloat, {}, [&](Prunable& object, float& maxDistance) {
         found.insert(&object);
         maxDistance = object.ComputeWorldBox().min.x;
         return true;
     }));
-    EXPECT_FALSE(engine.RayQuery({{}, kAxisX}, 100, {}, [&](Prunable& object, float&) {
+    EXPECT_FALSE(engine.RayQuery(ray, 100, {}, [&](Prunable& object, float&) {
         found.insert(&object);
         return false;
     }));
@@ -164,14 +246,90 @@ TEST_F(Pruning, FindsObjectsBesideBoundsThatSpanAllFloats) {
     }
 }
 
-TEST_F(Pruning, RebuildsAfterAMoveWithoutAllocating) {
-    for (Thing& thing : things) engine.InsertObject(thing);
-    engine.Commit();
-    const int before = allocator.allocations;
-    things[5].box = random.bounds();
-    engine.UpdateObject(things[5]);
-    engine.Commit();
+TEST_P(EveryPruner, FollowsMovingObjectsWithoutAllocating) {
+    for (size_t i = 0; i < things.size(); ++i) {
+        things[i].SetDynamic(i % 2 == 0);
+        engine.InsertObject(things[i]);
+    }
+    int before = 0;
+    for (int step = 0; step < 250; ++step) {
+        if (step == 5) before = allocator.allocations;
+        Thing& thing = things[step % things.size()];
+        thing.box = random.bounds();
+        engine.UpdateObject(thing);
+        engine.Commit();
+    }
     EXPECT_EQ(allocator.allocations, before);
+}
+
+TEST_F(Pruning, TheDynamicTreeTakesInAddedObjectsAtThePaceOfItsHint) {
+    std::vector<Thing> crowd(1000);
+    for (Thing& thing : crowd) thing.box = random.bounds();
+    DynamicPruner2 pruner;
+    pruner.SetRebuildRateHint(3);
+    EXPECT_THAT(foundation.take(),
+                testing::ElementsAre(Report{PhErrorCode::kInvalidOperation, "nbStepsForRebuild > 3"}));
+    pruner.SetRebuildRateHint(20);
+    for (Thing& thing : crowd) pruner.InsertObject(thing);
+    pruner.Commit();
+
+    // The second object comes just too late for the build that the first one starts.
+    pruner.InsertObject(things[0]);
+    pruner.Commit();
+    pruner.InsertObject(things[1]);
+    for (const size_t waiting : {2, 1}) {
+        int commits = 0;
+        for (; pruner.GetAddedCount() == waiting && commits < 100; ++commits) pruner.Commit();
+        EXPECT_NEAR(commits, 19, 4) << waiting;
+    }
+    EXPECT_EQ(pruner.GetAddedCount(), 0u);
+
+    for (Thing& thing : crowd) pruner.RemoveObject(thing);
+    for (const int i : {0, 1}) pruner.RemoveObject(things[i]);
+}
+
+TEST_F(Pruning, LooseTreesRefuseWhatDoesNotFitTheirWorldUntilItDoes) {
+    const char* tooBig = "!\"LinearLooseOctree::Insert: object is too big for the octree!\"";
+    const char* outside = "!\"LinearLooseOctree::Insert: object is out of the world!\"";
+    const struct {
+        PrunerType type;
+        uint32_t upAxis;
+        PhSphere room;
+        const char* refusal;
+    } cases[] = {
+        {PrunerType::kOctree, 1, {PhVec3(32), 32}, nullptr},       {PrunerType::kOctree, 1, {{}, 33}, tooBig},
+        {PrunerType::kOctree, 1, {{0, 32.001f, 0}, 1}, outside},   {PrunerType::kOctree, 1, {PhVec3(-32), 0}, nullptr},
+        {PrunerType::kQuadtree, 1, {{32, 5e6f, -32}, 1}, nullptr}, {PrunerType::kQuadtree, 1, {{0, 0, 33}, 1}, outside},
+        {PrunerType::kQuadtree, 2, {{0, 0, -5e6f}, 1}, nullptr},   {PrunerType::kQuadtree, 2, {{0, 33, 0}, 1}, outside},
+    };
+    for (const auto& [type, upAxis, room, refusal] : cases) {
+        engine = PruningEngine(describe(type, 32, upAxis));
+        things[0].box = room.bounds();
+        engine.InsertObject(things[0]);
+        EXPECT_EQ(overlapping(PhBox{room.center, PhVec3(1)}).size(), refusal ? 0u : 1u);
+        EXPECT_EQ(foundation.take(),
+                  (refusal ? std::vector{Report{PhErrorCode::kInvalidOperation, refusal}} : std::vector<Report>{}));
+
+        things[0].box = {PhVec3(1), PhVec3(2)};
+        engine.UpdateObject(things[0]);
+        EXPECT_EQ(overlapping(PhSphere{{}, 2}).size(), 1u);
+        removeAll();
+    }
+}
+
+TEST_F(Pruning, ALooseTreeWithoutAWorldSizesItselfAnewOnceItHasEmptied) {
+    engine =
+        PruningEngine({.staticType = PrunerType::kOctree, .dynamicType = PrunerType::kNone, .subdivisionLevel = 2});
+    for (const float place : {0.0f, 500.0f}) {
+        things[0].box = PhBounds3::fromCenterExtents(PhVec3(place), {3, 1, 2});
+        engine.InsertObject(things[0]);
+        EXPECT_EQ(overlapping(PhSphere{PhVec3(place), 1}).size(), 1u);
+        engine.RemoveObject(things[0]);
+    }
+    things[0].SetDynamic(true);
+    EXPECT_FALSE(engine.InsertObject(things[0]));
+    EXPECT_THAT(foundation.take(),
+                testing::ElementsAre(Report{PhErrorCode::kInvalidOperation, "mPruners[object.mDynamic]"}));
 }
 
 TEST_F(Pruning, ReportsMisuseAndRefusesObjectsPastTheLimit) {

@@ -47,6 +47,8 @@ public:
     void saveToDesc(SceneDescriptor& desc) const override;
     PhPruningStructure getStaticPrunerKind() const override { return settings.staticPrunerKind; }
     PhPruningStructure getDynamicPrunerKind() const override { return settings.dynamicPrunerKind; }
+    uint32_t getTreeAxis() const override { return settings.treeAxis; }
+    uint32_t getPrunerDepth() const override { return settings.prunerDepth; }
     uint32_t getInternalThreadCount() const override { return settings.internalThreadCount; }
     uint32_t getBackgroundThreadCount() const override { return settings.backgroundThreadCount; }
     uint32_t getWorkerThreadMask() const override { return settings.workerThreadMask; }
@@ -79,6 +81,8 @@ public:
     PhSceneTiming getTiming() const override;
     void setSolverBatchSize(uint32_t bodies) override;
     uint32_t getSolverBatchSize() const override;
+    void setDynamicTreeRebuildRateHint(uint32_t steps) override;
+    uint32_t getDynamicTreeRebuildRateHint() const override { return settings.dynamicTreeRebuildRateHint; }
     std::span<const PhActiveTransform> getActiveTransforms() const override;
 
     PhThreadPollResult pollForWork(PhThreadWait wait) override;

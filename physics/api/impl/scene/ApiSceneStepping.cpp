@@ -149,6 +149,16 @@ uint32_t ApiScene::getSolverBatchSize() const {
     return settings.solverBatchSize;
 }
 
+void ApiScene::setDynamicTreeRebuildRateHint(uint32_t steps) {
+    const WriteLockGuard guard(writeMutex, "setDynamicTreeRebuildRateHint");
+    if (!guard) return;
+    if (steps < SceneDescriptor::kLeastRebuildRateHint) {
+        return reportRefusal("Scene", "setDynamicTreeRebuildRateHint()", "Param has to be >= 5!");
+    }
+    settings.dynamicTreeRebuildRateHint = steps;
+    core->getQueries().setDynamicTreeRebuildRateHint(steps);
+}
+
 std::span<const PhActiveTransform> ApiScene::getActiveTransforms() const {
     return core->getActiveTransforms();
 }

@@ -30,12 +30,19 @@ TEST_F(Scenes, TheSdkIsSharedAndChecksWhoAsksForIt) {
 }
 
 TEST_F(Scenes, InvalidDescriptorsCreateNothing) {
+    const PhBounds3 bounds{PhVec3(-1), PhVec3(1)};
     const SceneDescriptor invalid[] = {
         {.maxTimestep = 0},
         {.maxIterations = 0},
         {.timeStepMethod = PhTimeStepMethod{4}},
         {.boundsPlanes = true},
         {.staticPrunerKind = PhPruningStructure::kNone},
+        {.dynamicPrunerKind = PhPruningStructure::kOctree},
+        {.maxBounds = &bounds, .treeAxis = 0, .dynamicPrunerKind = PhPruningStructure::kQuadtree},
+        {.dynamicTreeRebuildRateHint = 4},
+        {.broadPhaseKind = PhBroadPhaseKind::kGrid, .gridCellsX = 8, .gridCellsY = 4},
+        {.maxBounds = &bounds, .broadPhaseKind = PhBroadPhaseKind::kGrid, .gridCellsX = 16, .gridCellsY = 4},
+        {.maxBounds = &bounds, .broadPhaseKind = PhBroadPhaseKind::kGrid, .gridCellsX = 8, .gridCellsY = 3},
     };
     for (const SceneDescriptor& desc : invalid) {
         EXPECT_EQ(sdk.createScene(desc), nullptr);

@@ -1,21 +1,12 @@
 #pragma once
 
 #include <memory>
-#include <variant>
 
 #include "physics/foundation/Flags.h"
-#include "physics/spatial/Pruner.h"
+#include "physics/spatial/pruning/Pruner.h"
+#include "physics/spatial/pruning/PruningEngineDesc.h"
 
 namespace ph::Spatial {
-
-enum class PrunerType : uint32_t { kStaticTree = 0, kFree = 4 };
-
-struct PruningEngineDesc {
-    PrunerType staticType = PrunerType::kStaticTree;
-    PrunerType dynamicType = PrunerType::kFree;
-    uint32_t staticCapacity = 0;  ///< Objects to reserve room for; the pools grow by themselves.
-    uint32_t dynamicCapacity = 0;
-};
 
 enum class PrunerSlot : uint32_t { kStatic = 1, kDynamic = 2 };
 
@@ -32,14 +23,14 @@ struct PruningFilter {
 /// move or remove objects.
 class PruningEngine {
 public:
-    using Volume = std::variant<PhSphere, PhBounds3, PhBox, PhCapsule>;
+    using Volume = Pruner::Volume;
 
     /// Returns whether the query should go on. Lowering `maxDistance` shortens the ray for the rest of it.
     using RayVisitor = FunctionRef<bool(Prunable&, float& maxDistance)>;
 
     explicit PruningEngine(const PruningEngineDesc& desc = {});
 
-    /// False when the object is in a pool already, or its pool is full.
+    /// False when the object is in a pool already, its pool is full or, after a report, its slot has no pruner.
     bool InsertObject(Prunable& object);
 
     /// These two return false for an object that is in no pool.
@@ -52,6 +43,9 @@ public:
     /// Brings both pruners up to date; called once after a step's updates.
     void Commit();
 
+    /// Over how many commits a tree of the dynamic objects is built anew; more than 3.
+    void SetRebuildRateHint(uint32_t commits);
+
     /// The direction has length 1; `kMaxFloat` leaves the ray unbounded. Returns false when the visitor stopped it.
     bool RayQuery(const PhRay& ray, float maxDistance, const PruningFilter& filter, RayVisitor visit);
 
@@ -62,9 +56,10 @@ public:
     void CullQuery(const PlaneSet& planes, const PruningFilter& filter, bool includeHidden, Pruner::CullVisitor visit);
 
 private:
-    Pruner& prunerOf(const Prunable& object) { return object.IsDynamic() ? *dynamicPruner : *staticPruner; }
+    Pruner* prunerOf(const Prunable& object) { return (object.IsDynamic() ? dynamicPruner : staticPruner).get(); }
     bool askPruners(const PruningFilter& filter, FunctionRef<bool(Pruner&)> ask);
 
+    // Null for a type that names no pruner.
     std::unique_ptr<Pruner> staticPruner;
     std::unique_ptr<Pruner> dynamicPruner;
 };

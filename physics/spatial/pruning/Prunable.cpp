@@ -1,4 +1,4 @@
-#include "physics/spatial/Prunable.h"
+#include "physics/spatial/pruning/Prunable.h"
 
 #include "physics/foundation/Report.h"
 

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <variant>
+
 #include "physics/foundation/FunctionRef.h"
 #include "physics/geo/PlaneSet.h"
-#include "physics/spatial/PruningPool.h"
+#include "physics/geo/RaySlabs.h"
 #include "physics/spatial/Signature.h"
+#include "physics/spatial/pruning/PruningPool.h"
 
 namespace ph::Spatial {
 
@@ -11,8 +14,8 @@ namespace ph::Spatial {
 /// pool. A query visits each such object once, in no promised order, and must not add, move or remove objects.
 class Pruner : public PhAllocateable<> {
 public:
-    /// Says whether a box touches the query's volume. It must pass every box that encloses one it passes.
-    using BoundsTest = FunctionRef<bool(const PhBounds3&)>;
+    using Volume = std::variant<PhSphere, PhBounds3, PhBox, PhCapsule>;
+
     /// Returns whether the query should go on.
     using Visitor = FunctionRef<bool(Prunable&)>;
     /// `cut`: a plane passes through the object's bounds.
@@ -21,17 +24,17 @@ public:
     virtual ~Pruner() = default;
 
     /// False when the pool is full.
-    bool InsertObject(Prunable& object) {
+    virtual bool InsertObject(Prunable& object) {
         signature.NoteChange();
         return pool.AddObject(object);
     }
 
-    void RemoveObject(Prunable& object) {
+    virtual void RemoveObject(Prunable& object) {
         signature.NoteChange();
         pool.RemoveObject(object);
     }
 
-    void UpdateObject(Prunable& object) {
+    virtual void UpdateObject(Prunable& object) {
         signature.NoteChange();
         pool.InvalidateBox(object);
     }
@@ -39,9 +42,12 @@ public:
     /// Brings the structure up to date after a batch of changes; otherwise the next query does.
     virtual void Commit() {}
 
+    /// For a kind that renews its structure bit by bit: over how many commits.
+    virtual void SetRebuildRateHint(uint32_t) {}
+
     /// These two return false when the visitor stopped them. A ray's visitor may lower `maxDistance` as it goes.
-    virtual bool Overlap(BoundsTest touches, Visitor visit) = 0;
-    virtual bool Raycast(const PhRay& ray, const float& maxDistance, Visitor visit) = 0;
+    virtual bool Overlap(const Volume& volume, Visitor visit) = 0;
+    virtual bool Raycast(const RaySlabs& ray, const float& maxDistance, Visitor visit) = 0;
     virtual void Cull(const PlaneSet& planes, CullVisitor visit) = 0;
 
     PruningPool& GetPool() { return pool; }

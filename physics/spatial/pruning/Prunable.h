@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/Primitives.h"
 
 namespace ph::Spatial {
 
@@ -20,12 +20,16 @@ public:
     /// Called when the bounds are needed after `PruningEngine::UpdateObject`; the pool caches the answer.
     virtual PhBounds3 ComputeWorldBox() const = 0;
 
+    /// The octree and the quadtree file an object by this, so that turning seldom takes it to another cell.
+    virtual PhSphere ComputeWorldSphere() const = 0;
+
     bool IsInPool() const { return handle != kNoHandle; }
 
     /// Chooses the engine's pruner, and the section in it. Reported and refused while the object is in a pool.
     bool SetDynamic(bool isDynamic);
     bool SetSection(PruningSection newSection);
     bool IsDynamic() const { return dynamic; }
+    bool IsQueryable() const { return section != PruningSection::kLow; }
 
     /// A query considers the object only when its mask shares a bit with these.
     void SetGroups(uint32_t groupBits) { groups = groupBits; }
@@ -37,10 +41,17 @@ public:
 
 private:
     friend class PruningPool;
+    friend class LinearLooseTree;
 
     static constexpr uint16_t kNoHandle = 0xFFFF;
+    static constexpr uint32_t kNoCell = UINT32_MAX;
 
     bool checkNotInPool() const;
+
+    // The cell of an octree or a quadtree that holds the object, and its neighbours in that cell's list.
+    Prunable* previousInCell = nullptr;
+    Prunable* nextInCell = nullptr;
+    uint32_t cell = kNoCell;
 
     uint32_t groups = UINT32_MAX;
     uint16_t handle = kNoHandle;  ///< Index in the pool's arrays.
