@@ -10,6 +10,7 @@
 #include "engine/input/Touches.h"
 #include "engine/player/Player.h"
 #include "platform/Device.h"
+#include "platform/RunLoopSource.h"
 #include "platform/social/LocalSocialClient.h"
 #include "platform/storage/PreferenceStore.h"
 #include "platform/storage/UserFolders.h"
@@ -77,6 +78,7 @@ void AppController::Run() {
 void AppController::Repaint() {
     if (IsQuitting()) return;
     if (m_SocialBridge) m_SocialBridge->Update();
+    RunLoopSource::PollAll();
     m_Input.Update();
     m_Accelerometer.Poll();
 

@@ -25,7 +25,7 @@ bool IsPlayerQuitRequested();
 void PlayerQuit();
 
 /// What can keep the player paused.
-enum class PauseReason { kInactive, kDashboard };
+enum class PauseReason { kInactive, kDashboard, kMovie, kWebView };
 
 /// Pauses for a reason, or takes it back. The player resumes once no reason is left. Also saves the preferences.
 void PlayerSetPaused(PauseReason reason, bool paused);

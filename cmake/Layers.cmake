@@ -16,6 +16,7 @@ set(VEXIL_LAYERS
     engine/object
     engine/settings
     engine/assets
+    engine/web
     engine/scene
     engine/input
     engine/graphics

@@ -11,6 +11,10 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 # Results must repeat bit for bit, so the compiler may not fuse or reorder float arithmetic.
 add_compile_options(-ffp-contract=off -fno-math-errno)
+# GCC 12's analysis of what a function reads is unsound: it has dropped the stores to a temporary that the callee used.
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    add_compile_options(-fno-ipa-modref)
+endif()
 # Designated initialisers leave fields at their defaults on purpose.
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 if(VEXIL_WERROR)

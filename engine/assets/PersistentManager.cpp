@@ -20,6 +20,10 @@ PersistentManager& AccessPersistentManager() {
     return *gPersistentManager;
 }
 
+PersistentManager* FindPersistentManager() {
+    return gPersistentManager;
+}
+
 PersistentManager::PersistentManager(size_t cacheBlockCount) : m_Files(cacheBlockCount) {
     gPersistentManager = this;
     SetObjectLoader(this);
@@ -30,9 +34,9 @@ PersistentManager::~PersistentManager() {
     gPersistentManager = nullptr;
 }
 
-void PersistentManager::SetPathRemap(const std::string& path, const std::string& target) {
+bool PersistentManager::SetPathRemap(const std::string& path, const std::string& target) {
     const auto lock = Lock();
-    m_Files.SetPathRemap(path, target);
+    return m_Files.SetPathRemap(path, target);
 }
 
 SerializedFile* PersistentManager::GetSerializedFile(const std::string& path) {

@@ -29,7 +29,8 @@ public:
     // Files. Paths are compared ignoring case; relative ones start at the data folder.
 
     /// Makes `path` stand for the file at `target`. The first remap of a path holds; an empty target removes it.
-    void SetPathRemap(const std::string& path, const std::string& target);
+    /// Answers whether anything changed.
+    bool SetPathRemap(const std::string& path, const std::string& target);
 
     /// Opens the file if needed; null if it cannot. The caller holds the lock for as long as it uses the file.
     SerializedFile* GetSerializedFile(const std::string& path);
@@ -116,5 +117,7 @@ private:
 
 /// The manager, which must exist.
 PersistentManager& AccessPersistentManager();
+/// Null before the player has started and after it has ended.
+PersistentManager* FindPersistentManager();
 
 }  // namespace vexil

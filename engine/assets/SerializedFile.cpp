@@ -62,6 +62,7 @@ void SerializedFile::ReadObject(const ReadRequest& request, ReferenceResolver& r
     const auto size = static_cast<size_t>(info->byteSize);
     BinaryReadTransfer transfer(*m_Cache, start, size,
                                 isOnLoadingThread ? m_Options | kTransferLoadingThread : m_Options, &resolver);
+    transfer.SetFileStart(m_BaseOffset);
     transfer.SetResourceImages(m_ResourceImages);
     // No class reads the other byte order: such an object stays as it was created, and is reported below.
     if (!m_Metadata.isBigEndian) object->VirtualTransferRead(transfer);

@@ -29,12 +29,9 @@ std::optional<FileIndex> SerializedFileTable::FindPathName(const std::string& pa
     return entry != m_Indices.end() ? std::optional(entry->second) : std::nullopt;
 }
 
-void SerializedFileTable::SetPathRemap(const std::string& path, const std::string& target) {
-    if (target.empty()) {
-        m_PathRemaps.erase(ToLowerString(path));
-    } else {
-        m_PathRemaps.emplace(ToLowerString(path), target);
-    }
+bool SerializedFileTable::SetPathRemap(const std::string& path, const std::string& target) {
+    if (target.empty()) return m_PathRemaps.erase(ToLowerString(path)) > 0;
+    return m_PathRemaps.emplace(ToLowerString(path), target).second;
 }
 
 SerializedFile* SerializedFileTable::OpenSerializedFile(FileIndex index) {
@@ -59,9 +56,10 @@ void SerializedFileTable::Attach(FileIndex index, std::unique_ptr<SerializedFile
     Slot& slot = GetSlot(index);
     slot.file = std::move(file);
     slot.referredFiles = {index};
+    const bool mayBeDownload = slot.file->IsMemoryBacked() || m_PathRemaps.contains(ToLowerString(slot.path));
     for (const FileIdentifier& external : slot.file->GetExternalRefs()) {
         // A download may refer to the game's data and to other downloads, never to the rest of the disk.
-        const bool isRefused = slot.file->IsMemoryBacked() && LeavesDataFolder(external.pathName);
+        const bool isRefused = mayBeDownload && LeavesDataFolder(external.pathName);
         slot.referredFiles.push_back(isRefused ? std::nullopt : std::optional(InsertPathName(external.pathName)));
     }
 }

@@ -23,7 +23,8 @@ public:
     const std::string& GetPathName(FileIndex index) const { return GetSlot(index).path; }
 
     /// Makes `path` stand for the file at `target`. The first remap of a path holds; an empty target removes it.
-    void SetPathRemap(const std::string& path, const std::string& target);
+    /// Answers whether anything changed.
+    bool SetPathRemap(const std::string& path, const std::string& target);
 
     /// Null if the file is missing or cannot be read.
     SerializedFile* OpenSerializedFile(FileIndex index);

@@ -25,6 +25,7 @@
 #include "engine/scripting/FinalizerQueue.h"
 #include "engine/scripting/ScriptMessageQueue.h"
 #include "engine/text/TextMeshGenerator2.h"
+#include "engine/web/VexilWebStream.h"
 
 namespace vexil {
 namespace {
@@ -54,6 +55,7 @@ void PresentLastFrame(bool batchMode) {
 
 void BeginFrame() {
     GetTimeManager().Update();
+    UpdateWebStreams();
     GetPreloadManager().UpdatePreloadingFromPlayerLoop();
 
     GetVisibleNodePool().ReleaseInvisibleNodes();

@@ -59,6 +59,7 @@ public:
     size_t BeginArray(size_t /*count*/, size_t minElementBytes = 1);
 
     void Align() { m_Reader.Align(); }
+    void SetFileStart(size_t position) { m_Reader.SetFileStart(position); }
 
     /// Hands over the images of the file being read; they must outlive the pass.
     void SetResourceImages(const ResourceImages& images) { m_Images = &images; }

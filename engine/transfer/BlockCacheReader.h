@@ -39,7 +39,9 @@ public:
     }
 
     void Seek(size_t position);
-    void Align() { Skip(GetPaddingAt(GetPosition())); }
+    void Align() { Skip(GetPaddingAt(GetPosition() - m_FileStart)); }
+    /// For a file that lies inside another, at any offset: alignment counts from its start.
+    void SetFileStart(size_t position) { m_FileStart = position; }
 
     /// Whether `count` more bytes lie in the range; if not, the file is reported as corrupted.
     bool CheckAvailable(size_t count) { return CheckBounds(GetPosition(), count); }
@@ -65,6 +67,7 @@ private:
     std::optional<size_t> m_LockedBlock;
     CacheBase& m_Cache;
     size_t m_BlockSize;
+    size_t m_FileStart = 0;
     size_t m_RangeStart;
     size_t m_RangeEnd;
     bool m_OutOfBounds = false;

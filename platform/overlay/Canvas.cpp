@@ -38,6 +38,31 @@ void Canvas::Fill(const Rectf& area, const Shade& shade, float lean) {
     }
 }
 
+ColorRGBA32 Canvas::Sample(float x, float y) const {
+    x = std::clamp(x, 0.0f, m_Width - 1.0f);
+    y = std::clamp(y, 0.0f, m_Height - 1.0f);
+    const int left = FloorToInt(x);
+    const int top = FloorToInt(y);
+    const auto sampleRow = [&](int row) {
+        const ColorRGBA32* pixels = &m_Pixels[row * m_Width];
+        return Mix(pixels[left], pixels[std::min(left + 1, m_Width - 1)], x - left);
+    };
+    return Mix(sampleRow(top), sampleRow(std::min(top + 1, m_Height - 1)), y - top);
+}
+
+void Canvas::DrawPicture(const Canvas& picture, const Rectf& area, Rectf clip) {
+    clip.Clip(area);
+    clip.Clip({0, 0, GetSize().x, GetSize().y});
+    const Vector2f step{picture.m_Width / area.width, picture.m_Height / area.height};
+    for (int y = RoundToInt(clip.y); y < RoundToInt(clip.GetYMax()); ++y) {
+        for (int x = RoundToInt(clip.x); x < RoundToInt(clip.GetXMax()); ++x) {
+            const auto [r, g, b, a] =
+                picture.Sample((x + 0.5f - area.x) * step.x - 0.5f, (y + 0.5f - area.y) * step.y - 0.5f);
+            Paint(x, y, {r, g, b, UINT8_MAX}, a / 255.0f);
+        }
+    }
+}
+
 void Canvas::DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip) {
     for (const std::string_view character : SplitCharacters(text)) {
         const SystemGlyph& glyph = GetSystemGlyph(character, style.size);

@@ -31,10 +31,14 @@ public:
     int GetHeight() const { return m_Height; }
     Vector2f GetSize() const { return {static_cast<float>(m_Width), static_cast<float>(m_Height)}; }
     const std::vector<ColorRGBA32>& GetPixels() const { return m_Pixels; }
+    ColorRGBA32* GetRow(int y) { return &m_Pixels[static_cast<size_t>(y) * m_Width]; }
 
     void Fill(const Rectf& area, ColorRGBA32 color) { Fill(area, {color, color}); }
     /// With a `lean`, the top edge lies that many points to the right of `area`.
     void Fill(const Rectf& area, const Shade& shade, float lean = 0);
+
+    /// Stretches a picture over `area`, cut off at `clip`. Its alpha says how much of it covers what was there.
+    void DrawPicture(const Canvas& picture, const Rectf& area, Rectf clip);
 
     /// One line of UTF-8 text that starts at `pen` on its baseline, cut off at `clip`.
     void DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip);
@@ -48,6 +52,8 @@ public:
 private:
     /// `coverage` runs from 0 to 1. A pixel outside the canvas is ignored.
     void Paint(int x, int y, ColorRGBA32 color, float coverage);
+    /// Between the four nearest pixels, whose centres lie at whole numbers.
+    ColorRGBA32 Sample(float x, float y) const;
 
     int m_Width;
     int m_Height;

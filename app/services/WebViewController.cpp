@@ -1,0 +1,18 @@
+#include "app/services/WebViewController.h"
+
+#include "app/PlayerEntryPoints.h"
+
+namespace vexil {
+
+WebViewController::WebViewController() : m_WebView([] { PlayerSetPaused(PauseReason::kWebView, false); }) {}
+
+WebViewController::~WebViewController() {
+    if (m_WebView.IsPresented()) PlayerSetPaused(PauseReason::kWebView, false);
+}
+
+void WebViewController::Load(const std::string& url) {
+    PlayerSetPaused(PauseReason::kWebView, true);
+    m_WebView.Load(url);
+}
+
+}  // namespace vexil

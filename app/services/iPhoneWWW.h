@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/audio/ClipDownload.h"
+#include "engine/web/VexilWebStream.h"
+#include "platform/services/web/WebConnection.h"
+
+namespace vexil {
+
+class AssetBundle;
+
+/// A web request. If what it brings is a package, that is decompressed as it arrives. Any other bytes stay as they
+/// are, for instance for `AudioClip::SetDownload`. Main thread only, apart from what a clip does.
+class iPhoneWWW final : public ClipDownload, private ConnectionDelegate {
+public:
+    /// Starts a GET. The options say what becomes of a package.
+    explicit iPhoneWWW(const std::string& url, VexilWebStream::Options options = {});
+    ~iPhoneWWW() override;
+
+    /// Ends the request with an error, before the next frame.
+    void Abort() { aborted = true; }
+
+    /// Whether all has arrived and a package's levels are published, or there is an error.
+    bool IsDone() const;
+    /// Of the connection or of the package; empty while all is well.
+    std::string GetError() const;
+    double GetSecondsLeft() const { return eta; }
+
+    /// Null until the header of a package has arrived. Its levels can be loaded for as long as it is held.
+    const std::shared_ptr<VexilWebStream>& GetStream() const { return m_Stream; }
+    /// The bundle of a package, once the request is done; else null. It may outlive the request.
+    AssetBundle* LoadAssetBundle() const;
+
+    void lock() override { dataMutex.lock(); }
+    void unlock() override { dataMutex.unlock(); }
+    std::span<const uint8_t> GetData() const override { return data; }
+    float GetProgress() const override { return m_Progress; }
+
+private:
+    void OnData() override;
+    void OnFinished() override;
+    void FeedWebStream(bool isFinal);
+
+    VexilWebStream::Options m_Options;
+    bool m_IsHeaderParsed = false;
+    std::shared_ptr<VexilWebStream> m_Stream;
+    size_t m_BytesFed = 0;
+    std::atomic<float> m_Progress = 0;
+    WebConnection m_Connection;
+};
+
+}  // namespace vexil

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/File.h"
+#include "engine/web/Cache.h"
+#include "engine/web/CacheFolders.h"
+#include "engine/web/PackageSource.h"
+
+namespace vexil {
+
+/// A package of the download cache in use. The cache does not delete it to make room meanwhile.
+class CachedDownload final : public PackageSource {
+public:
+    /// Null unless one of the caches holds the package.
+    static std::shared_ptr<CachedDownload> Open(const DownloadKey& key);
+    ~CachedDownload() override;
+
+    const CacheInfo& GetInfo() const { return m_Info; }
+
+private:
+    CachedDownload(const std::string& folder, CacheInfo info);
+
+    CacheInfo m_Info;
+    File m_InfoFile;  ///< Holds the lock that marks the folder as in use.
+};
+
+}  // namespace vexil

@@ -1,0 +1,31 @@
+#include "engine/web/WebStreamHeader.h"
+
+#include "engine/assets/FieldCursor.h"
+
+namespace vexil {
+
+WebStreamHeader::ParseResult WebStreamHeader::Parse(std::span<const uint8_t> bytes) {
+    using enum ParseResult;
+    constexpr uint8_t kSignature[] = "VexilWeb";
+    const size_t compared = std::min(bytes.size(), sizeof kSignature);
+    if (!std::ranges::equal(bytes.first(compared), std::span(kSignature, compared))) return kInvalid;
+
+    FieldCursor cursor(bytes, /*isBigEndian=*/true);
+    cursor.ReadTerminatedText();
+    formatVersion = cursor.Read<uint32_t>();
+    packageVersion = cursor.ReadTerminatedText();
+    engineVersion = cursor.ReadTerminatedText();
+    reserved[0] = cursor.Read<uint32_t>();
+    size = cursor.Read<uint32_t>();
+    levelsNeeded = cursor.Read<uint32_t>();
+    const size_t levelCount = cursor.ReadCount(sizeof(Level));
+    if (cursor.Overran() || bytes.size() < size) return kIncomplete;
+    if (levelCount < levelsNeeded) return kInvalid;
+
+    levels.resize(levelCount);
+    for (Level& level : levels) level = {cursor.Read<uint32_t>(), cursor.Read<uint32_t>()};
+    reserved[1] = formatVersion >= 2 ? cursor.Read<uint32_t>() : 0;
+    return cursor.Overran() ? kIncomplete : kParsed;
+}
+
+}  // namespace vexil

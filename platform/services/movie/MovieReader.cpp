@@ -1,0 +1,181 @@
+#include "platform/services/movie/MovieReader.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace vexil {
+namespace {
+
+/// Larger pictures are scaled down as they are decoded: no window shows more of an overlay.
+constexpr float kLongestPictureSide = 960;
+/// In seconds. A damaged time stamp must not hold a picture for hours.
+constexpr double kLongestGap = 10;
+constexpr double kLengthTolerance = 0.5;
+constexpr double kUsualFrameTime = 1.0 / 25;
+constexpr const char* kStallTimeoutMicroseconds = "60000000";
+
+int Check(int result) {
+    if (result >= 0) return result;
+    char description[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(result, description, sizeof description);
+    throw std::runtime_error(description);
+}
+
+/// Owns what libav frees through the address of its pointer.
+template <auto release, class T>
+std::unique_ptr<T, void (*)(T*)> Own(T* object) {
+    if (!object) Check(AVERROR(ENOMEM));
+    return {object, [](T* owned) { release(&owned); }};
+}
+
+}  // namespace
+
+struct MovieReader::Track {
+    /// When a decoded frame is due. Times never run backwards.
+    double Place(const AVFrame& frame) {
+        const bool hasTime = frame.best_effort_timestamp != AV_NOPTS_VALUE;
+        const double stamped = hasTime ? frame.best_effort_timestamp * av_q2d(stream.time_base) - origin : endTime;
+        return time = std::clamp(stamped, time, time + kLongestGap);
+    }
+
+    AVStream& stream;
+    Handle<AVCodecContext> decoder;
+    double origin;  ///< The time stamp at which the movie starts.
+    double time = 0;
+    double endTime = 0;
+};
+
+MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink)
+    : m_Sink(std::move(sink)) {
+    av_log_set_level(AV_LOG_QUIET);
+    Open(url, isCancelled);
+    m_Video = OpenTrack(AVMEDIA_TYPE_VIDEO);
+    m_Audio = OpenTrack(AVMEDIA_TYPE_AUDIO);
+    if (!m_Video && !m_Audio) Check(AVERROR_STREAM_NOT_FOUND);
+}
+
+MovieReader::~MovieReader() = default;
+
+void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancelled) {
+    AVFormatContext* file = avformat_alloc_context();
+    if (!file) Check(AVERROR(ENOMEM));
+    file->interrupt_callback = {[](void* flag) -> int { return *static_cast<const std::atomic<bool>*>(flag); },
+                                const_cast<std::atomic<bool>*>(&isCancelled)};
+
+    // A play list from the web must not name files on the disk, nor one on the disk reach out to the web.
+    const bool isRemote = url.starts_with("http://") || url.starts_with("https://");
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", isRemote ? "http,https,tcp,tls" : "file", 0);
+    av_dict_set(&options, "tls_verify", "1", 0);
+    av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
+    const int result = avformat_open_input(&file, url.c_str(), nullptr, &options);
+    av_dict_free(&options);
+    Check(result);
+
+    m_File = Own<avformat_close_input>(file);
+    Check(avformat_find_stream_info(file, nullptr));
+}
+
+std::unique_ptr<MovieReader::Track> MovieReader::OpenTrack(int mediaType) const {
+    const AVCodec* codec = nullptr;
+    const int index = av_find_best_stream(m_File.get(), static_cast<AVMediaType>(mediaType), -1, -1, &codec, 0);
+    if (index == AVERROR_STREAM_NOT_FOUND) return nullptr;
+
+    AVStream& stream = *m_File->streams[Check(index)];
+    auto decoder = Own<avcodec_free_context>(avcodec_alloc_context3(codec));
+    Check(avcodec_parameters_to_context(decoder.get(), stream.codecpar));
+    Check(avcodec_open2(decoder.get(), codec, nullptr));
+    const double origin = m_File->start_time == AV_NOPTS_VALUE ? 0 : m_File->start_time / double{AV_TIME_BASE};
+    return std::unique_ptr<Track>(new Track{stream, std::move(decoder), origin});
+}
+
+bool MovieReader::ReadPacket() {
+    const auto packet = Own<av_packet_free>(av_packet_alloc());
+    const int result = av_read_frame(m_File.get(), packet.get());
+    const bool isAtEnd = result == AVERROR_EOF;
+    if (!isAtEnd) Check(result);
+
+    for (Track* track : {m_Video.get(), m_Audio.get()}) {
+        if (!track || (!isAtEnd && packet->stream_index != track->stream.index)) continue;
+        Decode(*track, isAtEnd ? nullptr : packet.get());
+    }
+    if (isAtEnd) CheckLength();
+    return !isAtEnd;
+}
+
+void MovieReader::CheckLength() const {
+    if (m_File->duration == AV_NOPTS_VALUE || m_File->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return;
+    const double length = std::max(m_Video ? m_Video->endTime : 0, m_Audio ? m_Audio->endTime : 0);
+    if (length + kLengthTolerance < m_File->duration / double{AV_TIME_BASE})
+        throw std::runtime_error("It ends too early");
+}
+
+void MovieReader::Decode(Track& track, const AVPacket* packet) {
+    Check(avcodec_send_packet(track.decoder.get(), packet));
+    const auto frame = Own<av_frame_free>(av_frame_alloc());
+    for (;;) {
+        const int result = avcodec_receive_frame(track.decoder.get(), frame.get());
+        if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
+        Check(result);
+        &track == m_Video.get() ? DeliverFrame(*frame) : DeliverSound(*frame);
+    }
+}
+
+void MovieReader::DeliverFrame(const AVFrame& frame) {
+    const double pixelAspect = frame.sample_aspect_ratio.num > 0 ? av_q2d(frame.sample_aspect_ratio) : 1;
+    const Vector2f naturalSize{static_cast<float>(frame.width * pixelAspect), static_cast<float>(frame.height)};
+    const float scale = std::min(kLongestPictureSide / std::max(frame.width, frame.height), 1.0f);
+    const int width = std::max(RoundToInt(frame.width * scale), 1);
+    const int height = std::max(RoundToInt(frame.height * scale), 1);
+
+    m_Scaler = {
+        sws_getCachedContext(m_Scaler.release(), frame.width, frame.height, static_cast<AVPixelFormat>(frame.format),
+                             width, height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr),
+        sws_freeContext};
+    if (!m_Scaler) Check(AVERROR_INVALIDDATA);
+    // The scaler writes past the end of a row, so it gets a frame with libav's own padding.
+    const auto converted = Own<av_frame_free>(av_frame_alloc());
+    Check(sws_scale_frame(m_Scaler.get(), converted.get(), &frame));
+
+    Canvas picture(width, height);
+    for (int y = 0; y < height; ++y) {
+        const auto* row = reinterpret_cast<const ColorRGBA32*>(converted->data[0] + y * converted->linesize[0]);
+        std::copy_n(row, width, picture.GetRow(y));
+    }
+
+    const double time = m_Video->Place(frame);
+    const AVRational rate = av_guess_frame_rate(m_File.get(), &m_Video->stream, nullptr);
+    m_Video->endTime =
+        time + (rate.num > 0 && rate.den > 0 ? std::min(1 / av_q2d(rate), kLongestGap) : kUsualFrameTime);
+    m_Sink.addFrame({time, m_Video->endTime, naturalSize, std::move(picture)});
+}
+
+void MovieReader::DeliverSound(AVFrame& frame) {
+    if (frame.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC) {
+        av_channel_layout_default(&frame.ch_layout, frame.ch_layout.nb_channels);
+    }
+    const auto converted = Own<av_frame_free>(av_frame_alloc());
+    av_channel_layout_default(&converted->ch_layout, 2);
+    converted->sample_rate = kMovieSampleRate;
+    converted->format = AV_SAMPLE_FMT_FLT;
+
+    // It sets itself up from the first frame, and has to start anew when the format changes.
+    if (!m_Resampler || swr_convert_frame(m_Resampler.get(), converted.get(), &frame) < 0) {
+        m_Resampler = Own<swr_free>(swr_alloc());
+        Check(swr_convert_frame(m_Resampler.get(), converted.get(), &frame));
+    }
+
+    const double time = m_Audio->Place(frame);
+    m_Audio->endTime = time + converted->nb_samples / double{kMovieSampleRate};
+    const auto* samples = reinterpret_cast<const float*>(converted->data[0]);
+    m_Sink.addSound({time, m_Audio->endTime, {samples, samples + 2 * converted->nb_samples}});
+}
+
+}  // namespace vexil

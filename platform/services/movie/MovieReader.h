@@ -1,0 +1,73 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/overlay/Canvas.h"
+
+struct AVFormatContext;
+struct AVFrame;
+struct AVPacket;
+struct SwrContext;
+struct SwsContext;
+
+namespace vexil {
+
+inline constexpr int kMovieSampleRate = 44100;
+
+/// Times are in seconds from the start of the movie.
+struct MovieFrame {
+    double time;
+    double endTime;
+    Vector2f naturalSize;  ///< As the movie means it to be shown; the picture may be smaller.
+    Canvas picture;
+};
+
+struct MovieSound {
+    double time;
+    double endTime;
+    std::vector<float> samples;  ///< Left and right in turn.
+};
+
+/// Takes a movie file or stream apart and decodes it. Every call may wait for the network, and throws
+/// `std::runtime_error` if the movie is missing or damaged.
+class MovieReader {
+public:
+    struct Sink {
+        std::function<void(MovieFrame)> addFrame;
+        std::function<void(MovieSound)> addSound;
+    };
+
+    /// Setting `isCancelled` makes a waiting call give up.
+    MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink);
+    ~MovieReader();
+
+    /// Decodes one packet into the sink. False at the end.
+    bool ReadPacket();
+
+private:
+    struct Track;
+    template <class T>
+    using Handle = std::unique_ptr<T, void (*)(T*)>;
+
+    void Open(const std::string& url, const std::atomic<bool>& isCancelled);
+    std::unique_ptr<Track> OpenTrack(int mediaType) const;
+    /// A null packet drains the decoder.
+    void Decode(Track& track, const AVPacket* packet);
+    /// libav takes a cut file for a shorter one.
+    void CheckLength() const;
+    void DeliverFrame(const AVFrame& frame);
+    void DeliverSound(AVFrame& frame);
+
+    Sink m_Sink;
+    Handle<AVFormatContext> m_File{nullptr, nullptr};
+    std::unique_ptr<Track> m_Video;
+    std::unique_ptr<Track> m_Audio;
+    Handle<SwsContext> m_Scaler{nullptr, nullptr};
+    Handle<SwrContext> m_Resampler{nullptr, nullptr};
+};
+
+}  // namespace vexil

@@ -1,0 +1,49 @@
+#include "platform/services/web/URL.h"
+
+#include <curl/curl.h>
+
+#include <memory>
+
+#include "base/text/Strings.h"
+
+namespace vexil {
+namespace {
+
+constexpr size_t kLongestCredential = 255;
+
+bool IsFileURL(std::string_view url) {
+    return EqualsIgnoreCase(url.substr(0, 5), "file:");
+}
+
+}  // namespace
+
+URLWithCredentials SplitOffCredentials(std::string_view url) {
+    constexpr std::string_view kAfterScheme = "://";
+    const size_t schemeEnd = url.find(kAfterScheme);
+    const size_t start = schemeEnd == std::string_view::npos ? 0 : schemeEnd + kAfterScheme.size();
+    const std::string_view authority = url.substr(start, url.find_first_of("/?#", start) - start);
+    const size_t at = authority.rfind('@');
+    if (at == std::string_view::npos) return {.url = std::string(url)};
+
+    const std::string_view credentials = authority.substr(0, at);
+    const std::string_view user = credentials.substr(0, credentials.find(':'));
+    const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
+    return {std::string(url).erase(start, at + 1), std::string(user.substr(0, kLongestCredential)),
+            std::string(password.substr(0, kLongestCredential))};
+}
+
+std::string ResolveURL(const std::string& base, const std::string& link) {
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    if (!base.empty()) curl_url_set(url.get(), CURLUPART_URL, base.c_str(), 0);
+
+    char* text = nullptr;
+    if (curl_url_set(url.get(), CURLUPART_URL, link.c_str(), CURLU_ALLOW_SPACE | CURLU_URLENCODE) != CURLUE_OK ||
+        curl_url_get(url.get(), CURLUPART_URL, &text, 0) != CURLUE_OK) {
+        return {};
+    }
+    const std::string resolved = text;
+    curl_free(text);
+    return IsFileURL(resolved) && !IsFileURL(base) ? std::string() : resolved;
+}
+
+}  // namespace vexil

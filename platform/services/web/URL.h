@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace vexil {
+
+/// An address taken apart at its "user:password@".
+struct URLWithCredentials {
+    std::string url;  ///< Without them.
+    std::string user;
+    std::string password;
+};
+
+/// Only an "@" before the path makes what precedes it a user and a password.
+URLWithCredentials SplitOffCredentials(std::string_view url);
+
+/// Where a link on the page at `base` leads. Empty if that is no address, or leads from the web to the disk.
+std::string ResolveURL(const std::string& base, const std::string& link);
+
+}  // namespace vexil

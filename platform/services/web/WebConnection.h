@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/RunLoopSource.h"
+#include "platform/services/web/ConnectionDelegate.h"
+
+namespace vexil {
+
+/// One GET, from its construction until its delegate is finished. It follows redirects. An error page of the server's
+/// is a response like any other, except for a refusal of the credentials. Main thread only.
+class WebConnection final : private RunLoopSource {
+public:
+    /// A connection that brings nothing for so many seconds fails.
+    static constexpr double kStallTimeout = 60;
+
+    /// `delegate` must outlive the connection. The host's setting SSL_CERT_FILE names further certificates to trust.
+    WebConnection(const std::string& url, ConnectionDelegate& delegate);
+    ~WebConnection() override;
+
+    /// Where the response came from, after redirects and without credentials; empty before it has.
+    const std::string& GetResponseURL() const { return m_ResponseURL; }
+    /// The HTTP status; 0 before the response, and for a file.
+    long GetStatus() const { return m_Status; }
+
+private:
+    static size_t Receive(char* bytes, size_t size, size_t count, void* connection);
+
+    void Configure(const std::string& url);
+    void Poll() override;
+    /// Tells the delegate of the response, the first time. False if it is a refusal.
+    bool AcceptResponse();
+    /// Closes the connection and tells the delegate; an empty `error` is a success.
+    void End(std::string error);
+    void Close();
+
+    ConnectionDelegate& m_Delegate;
+    void* m_Transfer = nullptr;  ///< libcurl's easy handle.
+    void* m_Driver = nullptr;    ///< Its multi handle.
+    double m_LastProgressTime;
+    std::string m_ResponseURL;
+    long m_Status = 0;
+};
+
+/// A connection with a plain delegate.
+struct WebDownload {
+    explicit WebDownload(const std::string& url) : connection(url, received) {}
+
+    ConnectionDelegate received;
+    WebConnection connection;
+};
+
+}  // namespace vexil

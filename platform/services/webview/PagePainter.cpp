@@ -1,0 +1,175 @@
+#include "platform/services/webview/PagePainter.h"
+
+#include <algorithm>
+
+#include "base/text/Strings.h"
+#include "platform/overlay/SystemFont.h"
+#include "platform/services/web/URL.h"
+
+namespace vexil {
+namespace {
+
+constexpr int kSmallestFont = 4;
+constexpr int kLargestFont = 128;
+constexpr int kPixelsPerInch = 96;
+constexpr int kPointsPerInch = 72;
+
+struct PageFont {
+    int size;
+    int ascent;
+    bool isUnderlined;
+};
+
+Canvas& AsCanvas(litehtml::uint_ptr handle) {
+    return *reinterpret_cast<Canvas*>(handle);
+}
+
+const PageFont& AsFont(litehtml::uint_ptr handle) {
+    return *reinterpret_cast<const PageFont*>(handle);
+}
+
+Rectf ToRect(const litehtml::position& box) {
+    return {static_cast<float>(box.x), static_cast<float>(box.y), static_cast<float>(box.width),
+            static_cast<float>(box.height)};
+}
+
+}  // namespace
+
+// Text
+
+PagePainter::Handle PagePainter::create_font(Text, int size, int, litehtml::font_style, unsigned decoration,
+                                             litehtml::font_metrics* metrics) {
+    size = std::clamp(size, kSmallestFont, kLargestFont);
+    const bool isUnderlined = decoration & litehtml::font_decoration_underline;
+    metrics->ascent = size;
+    metrics->descent = size / 4;
+    metrics->height = metrics->ascent + metrics->descent;
+    metrics->x_height = GetSystemGlyph("x", size).ascent;
+    metrics->draw_spaces = isUnderlined;
+    return reinterpret_cast<Handle>(new PageFont{size, metrics->ascent, isUnderlined});
+}
+
+void PagePainter::delete_font(Handle font) {
+    delete &AsFont(font);
+}
+
+int PagePainter::text_width(Text text, Handle font) {
+    return MeasureText(text, AsFont(font).size);
+}
+
+int PagePainter::pt_to_px(int points) const {
+    return SaturatingCast<int>(static_cast<double>(points) * kPixelsPerInch / kPointsPerInch);
+}
+
+void PagePainter::transform_text(std::string& text, litehtml::text_transform transform) {
+    if (transform == litehtml::text_transform_uppercase) text = ToUpperString(text);
+    if (transform == litehtml::text_transform_lowercase) text = ToLowerString(text);
+    if (transform == litehtml::text_transform_capitalize && !text.empty()) text.front() = ToUpper(text.front());
+}
+
+// Resources
+
+std::string PagePainter::Resolve(const std::string& link, Text baseURL) const {
+    return ResolveURL(baseURL && *baseURL ? baseURL : m_BaseURL, link);
+}
+
+void PagePainter::set_base_url(Text url) {
+    if (url && *url) m_BaseURL = Resolve(url, nullptr);
+}
+
+void PagePainter::import_css(std::string& text, const std::string& url, std::string& baseURL) {
+    baseURL = Resolve(url, baseURL.c_str());
+    // Each sheet counts once, or one that imports itself would never end.
+    if (m_ImportedSheets.insert(baseURL).second) text = m_Resources.GetText(baseURL);
+}
+
+const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {
+    return source.empty() ? nullptr : m_Resources.GetPicture(Resolve(source, baseURL));
+}
+
+void PagePainter::get_image_size(Text source, Text baseURL, litehtml::size& size) {
+    const Canvas* picture = FindPicture(source, baseURL);
+    size.width = picture ? picture->GetWidth() : 0;
+    size.height = picture ? picture->GetHeight() : 0;
+}
+
+void PagePainter::on_anchor_click(Text url, const litehtml::element::ptr&) {
+    clickedURL = Resolve(url, nullptr);
+}
+
+// Drawing
+
+Rectf PagePainter::Clip(const Canvas& canvas, Rectf area) const {
+    area.Clip({0, 0, canvas.GetSize().x, canvas.GetSize().y});
+    for (const Rectf& clip : m_Clips) area.Clip(clip);
+    return area;
+}
+
+void PagePainter::set_clip(const litehtml::position& box, const litehtml::border_radiuses&, bool, bool) {
+    m_Clips.push_back(ToRect(box));
+}
+
+void PagePainter::Fill(Canvas& canvas, const Rectf& area, litehtml::web_color color) const {
+    if (color.alpha == 0) return;
+    Canvas dot(1, 1);
+    *dot.GetRow(0) = {color.red, color.green, color.blue, color.alpha};
+    canvas.DrawPicture(dot, area, Clip(canvas, area));
+}
+
+void PagePainter::draw_text(Handle canvas, Text text, Handle fontHandle, litehtml::web_color color,
+                            const litehtml::position& box) {
+    const PageFont& font = AsFont(fontHandle);
+    const Rectf area = ToRect(box);
+    const Vector2f pen{area.x, area.y + font.ascent};
+    Canvas& target = AsCanvas(canvas);
+    const Rectf clip = Clip(target, {0, 0, target.GetSize().x, target.GetSize().y});
+    target.DrawText(text, pen, {font.size, {color.red, color.green, color.blue, UINT8_MAX}}, clip);
+    if (font.isUnderlined) Fill(target, {pen.x, pen.y + 1, area.width, 1}, color);
+}
+
+void PagePainter::draw_list_marker(Handle canvas, const litehtml::list_marker& marker) {
+    Fill(AsCanvas(canvas), ToRect(marker.pos), marker.color);
+}
+
+void PagePainter::draw_background(Handle canvas, const litehtml::background_paint& background) {
+    Canvas& target = AsCanvas(canvas);
+    const Rectf box =
+        background.is_root ? Rectf{0, 0, target.GetSize().x, target.GetSize().y} : ToRect(background.clip_box);
+    Fill(target, box, background.color);
+    if (const Canvas* picture = FindPicture(background.image, background.baseurl.c_str())) {
+        const litehtml::position place(background.position_x, background.position_y, background.image_size.width,
+                                       background.image_size.height);
+        target.DrawPicture(*picture, ToRect(place), Clip(target, box));
+    }
+}
+
+void PagePainter::draw_borders(Handle canvas, const litehtml::borders& borders, const litehtml::position& position,
+                               bool) {
+    const auto draw = [&](const litehtml::border& border, const Rectf& area) {
+        if (border.width > 0 && border.style > litehtml::border_style_hidden)
+            Fill(AsCanvas(canvas), area, border.color);
+    };
+    const Rectf box = ToRect(position);
+    const float left = borders.left.width, right = borders.right.width;
+    const float top = borders.top.width, bottom = borders.bottom.width;
+    draw(borders.left, {box.x, box.y, left, box.height});
+    draw(borders.right, {box.GetXMax() - right, box.y, right, box.height});
+    draw(borders.top, {box.x, box.y, box.width, top});
+    draw(borders.bottom, {box.x, box.GetYMax() - bottom, box.width, bottom});
+}
+
+// The view
+
+void PagePainter::get_client_rect(litehtml::position& client) const {
+    client = {0, 0, viewSize.width, viewSize.height};
+}
+
+void PagePainter::get_media_features(litehtml::media_features& media) const {
+    media.type = litehtml::media_type_screen;
+    media.width = media.device_width = viewSize.width;
+    media.height = media.device_height = viewSize.height;
+    media.color = 8;
+    media.resolution = kPixelsPerInch;
+}
+
+}  // namespace vexil

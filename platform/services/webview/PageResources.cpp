@@ -1,0 +1,53 @@
+#include "platform/services/webview/PageResources.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace vexil {
+namespace {
+
+constexpr size_t kMostResources = 64;
+constexpr uint32_t kLongestPictureSide = 4096;
+constexpr long kFirstErrorStatus = 400;
+
+std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
+    png_image image{.version = PNG_IMAGE_VERSION};
+    std::optional<Canvas> picture;
+    if (png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()) &&
+        std::max(image.width, image.height) <= kLongestPictureSide) {
+        image.format = PNG_FORMAT_RGBA;
+        picture.emplace(image.width, image.height);
+        if (!png_image_finish_read(&image, nullptr, picture->GetRow(0), 0, nullptr)) picture.reset();
+    }
+    png_image_free(&image);
+    return picture;
+}
+
+}  // namespace
+
+PageResources::Resource* PageResources::Request(const std::string& url) {
+    if (url.empty() || (m_Resources.size() >= kMostResources && !m_Resources.contains(url))) return nullptr;
+    Resource& resource = m_Resources.try_emplace(url, url).first->second;
+    const bool hasArrived = resource.received.finished && resource.received.error.empty();
+    return hasArrived && resource.connection.GetStatus() < kFirstErrorStatus ? &resource : nullptr;
+}
+
+std::string PageResources::GetText(const std::string& url) {
+    const Resource* resource = Request(url);
+    return resource ? std::string(resource->received.data.begin(), resource->received.data.end()) : std::string();
+}
+
+const Canvas* PageResources::GetPicture(const std::string& url) {
+    Resource* resource = Request(url);
+    if (!resource) return nullptr;
+    if (!std::exchange(resource->isDecoded, true)) resource->picture = DecodePNG(resource->received.data);
+    return resource->picture ? &*resource->picture : nullptr;
+}
+
+size_t PageResources::CountFinished() const {
+    return std::ranges::count_if(m_Resources, [](const auto& entry) { return entry.second.received.finished; });
+}
+
+}  // namespace vexil

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "platform/overlay/Canvas.h"
+#include "platform/services/web/WebConnection.h"
+
+namespace vexil {
+
+/// The style sheets and pictures of one page. Asking for one starts its download; until that has succeeded, it is
+/// empty.
+class PageResources {
+public:
+    std::string GetText(const std::string& url);
+    const Canvas* GetPicture(const std::string& url);
+
+    /// How many downloads have ended. The page has to be laid out anew when this grows.
+    size_t CountFinished() const;
+    bool IsLoading() const { return CountFinished() < m_Resources.size(); }
+
+private:
+    struct Resource : WebDownload {
+        using WebDownload::WebDownload;
+
+        bool isDecoded = false;
+        std::optional<Canvas> picture;
+    };
+
+    /// Null unless it has arrived.
+    Resource* Request(const std::string& url);
+
+    std::map<std::string, Resource> m_Resources;
+};
+
+}  // namespace vexil

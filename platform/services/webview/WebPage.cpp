@@ -1,0 +1,102 @@
+#include "platform/services/webview/WebPage.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/services/webview/PagePainter.h"
+
+namespace vexil {
+namespace {
+
+/// What is wider still is cut off, since it could not be read anyway.
+constexpr int kWidestPage = 1280;
+
+constexpr const char* kDefaultStyles = R"(
+    head, title, meta, link, style, script, template { display: none }
+    html, body, div, p, center, form, pre, blockquote, address, hr, h1, h2, h3, h4, h5, h6, ul, ol, dl, dt, dd,
+    header, footer, main, nav, section, article, aside, figure, figcaption, br { display: block }
+    html { width: 100%; height: 100%; position: relative }
+    body { margin: 8px }
+    p, pre, ul, ol, dl, blockquote { margin-top: 1em; margin-bottom: 1em }
+    h1, h2, h3, h4, h5, h6 { margin-top: 0.7em; margin-bottom: 0.7em }
+    h1 { font-size: 2em } h2 { font-size: 1.5em } h3 { font-size: 1.17em } small { font-size: 0.83em }
+    center, th, caption { text-align: center }
+    pre { white-space: pre }
+    a[href] { color: #0000ee; text-decoration: underline }
+    u { text-decoration: underline }
+    hr { border-top: 1px solid #999; margin: 0.5em 0 }
+    img { display: inline-block }
+    ul, ol { padding-left: 30px } blockquote, dd { margin-left: 30px }
+    li { display: list-item } ul { list-style-type: disc } ol { list-style-type: decimal }
+    table { display: table; border-spacing: 2px } caption { display: table-caption }
+    thead, tbody, tfoot { display: table-row-group } tr { display: table-row }
+    td, th { display: table-cell; padding: 1px; vertical-align: middle }
+)";
+
+}  // namespace
+
+struct WebPage::Layout {
+    PagePainter painter;
+    Vector2f viewSize;
+    size_t resourceCount;
+    litehtml::context context{};
+    litehtml::document::ptr document{};
+    float pixelsPerPoint = 1;
+};
+
+WebPage::WebPage(std::string html, std::string url) : m_HTML(std::move(html)), m_URL(std::move(url)) {}
+
+WebPage::~WebPage() = default;
+
+void WebPage::LayOut(Vector2f viewSize) {
+    m_Picture.reset();
+    m_Layout.reset(new Layout{{m_URL, m_Resources}, viewSize, m_Resources.CountFinished()});
+    Layout& layout = *m_Layout;
+    litehtml::size& size = layout.painter.viewSize;
+    size.width = std::max(RoundToInt(viewSize.x), 1);
+    size.height = std::max(RoundToInt(viewSize.y), 1);
+
+    layout.context.load_master_stylesheet(kDefaultStyles);
+    layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
+    layout.document->render(size.width);
+    if (layout.document->width() > size.width) {
+        const int width = std::min(layout.document->width(), kWidestPage);
+        layout.pixelsPerPoint = static_cast<float>(width) / size.width;
+        size.width = width;
+        size.height = RoundToInt(size.height * layout.pixelsPerPoint);
+        layout.document->render(width);
+    }
+    Scroll(0);
+}
+
+const Canvas& WebPage::GetPicture(Vector2f viewSize) {
+    if (!m_Layout || m_Layout->viewSize != viewSize || m_Layout->resourceCount != m_Resources.CountFinished()) {
+        LayOut(viewSize);
+    }
+    if (!m_Picture) {
+        const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
+        Canvas& picture = m_Picture.emplace(visible.width, visible.height);
+        picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
+        m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -m_ScrollOffset, &visible);
+    }
+    return *m_Picture;
+}
+
+void WebPage::Scroll(float distance) {
+    if (!m_Layout) return;
+    const int furthest = std::max(m_Layout->document->height() - m_Layout->painter.viewSize.height, 0);
+    m_ScrollOffset = std::clamp(RoundToInt(m_ScrollOffset + distance * m_Layout->pixelsPerPoint), 0, furthest);
+    m_Picture.reset();
+}
+
+std::string WebPage::FindLink(Vector2f point) {
+    if (!m_Layout) return {};
+    const int x = FloorToInt(point.x * m_Layout->pixelsPerPoint);
+    const int y = FloorToInt(point.y * m_Layout->pixelsPerPoint);
+    litehtml::position::vector changed;
+    m_Layout->document->on_lbutton_down(x, y + m_ScrollOffset, x, y, changed);
+    m_Layout->document->on_lbutton_up(x, y + m_ScrollOffset, x, y, changed);
+    return std::exchange(m_Layout->painter.clickedURL, {});
+}
+
+}  // namespace vexil

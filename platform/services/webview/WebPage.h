@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/services/webview/PageResources.h"
+
+namespace vexil {
+
+inline constexpr ColorRGBA32 kPageColor{255, 255, 255, 255};
+
+/// One HTML document, seen through a view. A page that is wider than the view is scaled down to fit it. Places are in
+/// points of the view.
+class WebPage {
+public:
+    /// Links and resources are relative to `url`, which may be empty.
+    WebPage(std::string html, std::string url);
+    ~WebPage();
+
+    /// Follows the size of the view and the resources that have arrived.
+    const Canvas& GetPicture(Vector2f viewSize);
+    bool IsLoading() const { return m_Resources.IsLoading(); }
+
+    void Scroll(float distance);
+    /// The address of the link at a point; empty if there is none.
+    std::string FindLink(Vector2f point);
+
+private:
+    struct Layout;
+
+    void LayOut(Vector2f viewSize);
+
+    std::string m_HTML;
+    std::string m_URL;
+    PageResources m_Resources;
+    std::unique_ptr<Layout> m_Layout;
+    std::optional<Canvas> m_Picture;
+    int m_ScrollOffset = 0;  ///< In pixels of the page.
+};
+
+}  // namespace vexil

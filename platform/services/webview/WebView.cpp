@@ -1,0 +1,87 @@
+#include "platform/services/webview/WebView.h"
+
+#include "platform/services/web/URL.h"
+
+namespace vexil {
+namespace {
+
+constexpr float kStatusBarHeight = 16;
+constexpr float kButtonHeight = 32;
+constexpr float kScrollStep = 40;
+
+std::string EscapeHTML(std::string_view text) {
+    std::string escaped;
+    for (const char c : text) {
+        const bool isMarkup = std::string_view("&<>\"'").find(c) != std::string_view::npos;
+        escaped += isMarkup ? "&#" + std::to_string(c) + ";" : std::string(1, c);
+    }
+    return escaped;
+}
+
+}  // namespace
+
+std::string MakeErrorPage(std::string_view description) {
+    return "<html><center><font size=+5 color='red'>An error occurred:<br>" + EscapeHTML(description) +
+           "</font></center></html>";
+}
+
+WebView::Layout::Layout(Vector2f screen)
+    : statusBar{0, 0, screen.x, kStatusBarHeight},
+      page{0, kStatusBarHeight, screen.x, screen.y - kStatusBarHeight - kButtonHeight},
+      closeButton{0, screen.y - kButtonHeight, screen.x, kButtonHeight} {}
+
+void WebView::Load(const std::string& url) {
+    m_Address = SplitOffCredentials(url).url;
+    m_Request = std::make_unique<WebDownload>(url);
+    Present();
+}
+
+void WebView::Poll() {
+    if (!m_Request || !m_Request->received.finished) return;
+    const std::unique_ptr request = std::move(m_Request);
+    const ConnectionDelegate& received = request->received;
+    if (received.error.empty()) {
+        m_Address = request->connection.GetResponseURL();
+        m_Page = std::make_unique<WebPage>(std::string(received.data.begin(), received.data.end()), m_Address);
+    } else {
+        m_Page = std::make_unique<WebPage>(MakeErrorPage(received.error), "");
+    }
+}
+
+void WebView::Close() {
+    m_Request.reset();
+    m_Page.reset();
+    Withdraw();
+    m_OnClose();
+}
+
+void WebView::Draw(Canvas& canvas) const {
+    using namespace overlay_style;
+    const Layout layout(canvas.GetSize());
+    canvas.Fill(layout.statusBar, kBar);
+    canvas.DrawLabel(m_Address, layout.statusBar, Canvas::Align::kCenter, {kSmallSize, kFaintText});
+    canvas.Fill(layout.page, kPageColor);
+    if (m_Page)
+        canvas.DrawPicture(m_Page->GetPicture({layout.page.width, layout.page.height}), layout.page, layout.page);
+    canvas.Fill(layout.closeButton, kBar);
+    canvas.DrawButton("Close", layout.closeButton);
+}
+
+bool WebView::HandleTap(Vector2f point, Vector2f screen) {
+    const Layout layout(screen);
+    if (layout.closeButton.Contains(point)) {
+        Close();
+    } else if (m_Page && layout.page.Contains(point)) {
+        const std::string link = m_Page->FindLink({point.x, point.y - layout.page.y});
+        if (!link.empty()) Load(link);
+    }
+    return true;
+}
+
+void WebView::HandleKey(OverlayKey key) {
+    if (key == OverlayKey::kEscape) return Close();
+    if (m_Page && key == OverlayKey::kUp) m_Page->Scroll(-kScrollStep);
+    if (m_Page && key == OverlayKey::kDown) m_Page->Scroll(kScrollStep);
+}
+
+}  // namespace vexil

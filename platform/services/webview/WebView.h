@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/overlay/Overlay.h"
+#include "platform/services/webview/WebPage.h"
+
+namespace vexil {
+
+/// A web page over the whole screen, between a status bar and a Close button. It takes all input.
+class WebView final : public Overlay, private RunLoopSource {
+public:
+    /// Where its parts lie on a screen of the given size.
+    struct Layout {
+        explicit Layout(Vector2f screen);
+
+        Rectf statusBar;
+        Rectf page;
+        Rectf closeButton;
+    };
+
+    /// `onClose` runs after the button or Esc has taken the view off the screen.
+    explicit WebView(std::function<void()> onClose) : m_OnClose(std::move(onClose)) {}
+
+    /// Shows the view and starts loading. A page that fails to load is replaced by one that says why.
+    void Load(const std::string& url);
+    bool IsLoading() const { return m_Request || (m_Page && m_Page->IsLoading()); }
+
+    void Draw(Canvas& canvas) const override;
+    bool HandleTap(Vector2f point, Vector2f screen) override;
+    void HandleKey(OverlayKey key) override;
+
+private:
+    void Poll() override;
+    void Close();
+
+    std::function<void()> m_OnClose;
+    std::string m_Address;  ///< For the status bar.
+    std::unique_ptr<WebDownload> m_Request;
+    std::unique_ptr<WebPage> m_Page;
+};
+
+std::string MakeErrorPage(std::string_view description);
+
+}  // namespace vexil

@@ -1,0 +1,138 @@
+#include <random>
+
+#include "app/services/MoviePlayerContext.h"
+#include "engine/scene/PlayerState.h"
+#include "platform/overlay/Keyboard.h"
+#include "tests/app/ScriptedApp.h"
+#include "tests/app/services/ShownPicture.h"
+#include "tests/app/services/TestMovie.h"
+#include "tests/base/WaitUntil.h"
+#include "tests/support/TestServer.h"
+#include "tests/support/TestSounds.h"
+
+namespace vexil {
+namespace {
+
+class MovieTest : public testing::Test {
+protected:
+    MovieTest() {
+        WriteTestMovie(m_Path);
+        ReadStringFromFile(m_Bytes, m_Path);
+        // Well past the end of any earlier movie of this process.
+        static double startTime = 0;
+        m_App.clock.Set(startTime += 1e4);
+    }
+
+    static bool IsPaused() { return GetPlayerState() == PlayerState::kPaused; }
+
+    void PlayUntil(const MoviePlayerContext& movie, double position) {
+        ASSERT_TRUE(WaitUntil([&] { return m_App.RunFrames(), movie.GetMoviePlayer()->GetPosition() >= position; }));
+    }
+
+    void PlayToEnd() {
+        ASSERT_TRUE(WaitUntil([&] { return m_App.RunFrames(), !MoviePlayerContext::IsPlaying(); }));
+        EXPECT_FALSE(IsPaused());
+    }
+
+    ScriptedApp m_App;
+    TemporaryFolder m_Folder;
+    std::string m_Path = m_Folder / "clip.mkv";
+    std::string m_Bytes;
+};
+
+TEST_F(MovieTest, AStreamedClipShowsOverThePausedGameAndThenResumesIt) {
+    const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); });
+    const MoviePlayerContext movie({.url = server.GetURL(), .backgroundColor = {0, 1, 0, 1}});
+    PlayUntil(movie, 0.6);
+    SaveShownPicture(m_App, "movie");
+    EXPECT_THAT(GetShownColor(85, 5), IsNearColor(255, 0, 0));
+    EXPECT_THAT(GetShownColor(75, 5), IsNearColor(0, 255, 0));
+
+    m_App.Tap({240, 160});
+    m_App.SetFocus(false);
+    m_App.SetFocus(true);
+    PlayUntil(movie, 1.2);
+    EXPECT_TRUE(IsPaused());
+    EXPECT_THAT(GetShownColor(240, 160), IsNearColor(0, 0, 255));
+
+    PlayToEnd();
+    EXPECT_EQ(m_App.log.Count("-> moviePreloadDidFinish()\n"), 1);
+    EXPECT_EQ(m_App.log.Count("-> moviePlayBackDidFinish()\n"), 1);
+    EXPECT_TRUE(Overlay::GetPresented().empty());
+}
+
+TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
+    MovieDecoder decoder(m_Path);
+    ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
+    const std::vector<float> samples = decoder.TakeSound(2);
+    Signal right;
+    for (size_t i = 1; i < samples.size(); i += 2) right.push_back(samples[i]);
+    EXPECT_NEAR(right.size(), 2 * kMovieSampleRate, 100);
+    EXPECT_NEAR(GetFrequency(right), 441, 1);
+    EXPECT_GT(GetRms(right), 0.2f);
+}
+
+TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
+    OpenKeyboard({});
+    const MoviePlayerContext_OS_3_2 first({.url = m_Path, .cancelOnTouch = true});
+    EXPECT_EQ(Overlay::GetPresented().size(), 2u) << "the movie and its cancel view, but no keyboard";
+    m_App.clock.Advance(0.2);
+    m_App.Tap({240, 160});
+    EXPECT_TRUE(IsPaused());
+    m_App.clock.Advance(0.35);
+    m_App.Tap({240, 160});
+    EXPECT_FALSE(IsPaused());
+    EXPECT_TRUE(m_App.log.Contains("-> moviePlayBackCancelled()\n"));
+    EXPECT_EQ(Overlay::GetPresented().size(), 1u) << "the keyboard";
+
+    m_App.RunFrames(8);
+    std::optional<MoviePlayerContext> second(MovieSettings{.url = m_Path});
+    m_App.RunFrames(16);
+    EXPECT_TRUE(IsPaused());
+    EXPECT_EQ(second->GetMoviePlayer(), nullptr);
+    m_App.RunFrames(1);
+    EXPECT_NE(second->GetMoviePlayer(), nullptr);
+    second.reset();
+    EXPECT_FALSE(IsPaused());
+}
+
+TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
+    const auto play = [&](const std::string& url) {
+        m_App.log.Clear();
+        const MoviePlayerContext_OS_3_2 movie({.url = url});
+        PlayToEnd();
+        return m_App.log.Contains("The movie could not be played: ");
+    };
+    EXPECT_TRUE(play(m_Folder / "missing.mkv"));
+    EXPECT_TRUE(play("http://127.0.0.1:1/clip.mkv"));
+    EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
+    EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
+
+    std::mt19937 random(5);
+    for (int round = 0; round < 4; ++round) {
+        std::string damaged = m_Bytes;
+        for (int i = 0; i < 400; ++i) damaged[random() % damaged.size()] = static_cast<char>(random());
+        play(m_Folder.Write("damaged.mkv", damaged));
+    }
+}
+
+TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
+    std::atomic<bool> wasAsked = false;
+    const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), wasAsked = true, client.Stall(); });
+    MoviePlayerContext movie({.url = server.GetURL()});
+    ASSERT_TRUE(WaitUntil([&] { return wasAsked.load(); }));
+    movie.Stop();
+    EXPECT_FALSE(IsPaused());
+}
+
+TEST(MoviePicture, LiesAsItsScalingModeSays) {
+    using enum MovieScalingMode;
+    const std::pair<MovieScalingMode, Rectf> cases[] = {{kNone, {208, 128, 64, 64}},
+                                                        {kAspectFit, {80, 0, 320, 320}},
+                                                        {kAspectFill, {0, -80, 480, 480}},
+                                                        {kFill, {0, 0, 480, 320}}};
+    for (const auto& [mode, area] : cases) EXPECT_EQ(PlaceMoviePicture({64, 64}, {480, 320}, mode), area);
+}
+
+}  // namespace
+}  // namespace vexil

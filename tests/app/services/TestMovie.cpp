@@ -1,0 +1,87 @@
+#include "tests/app/services/TestMovie.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+
+namespace vexil {
+namespace {
+
+constexpr int kSide = 64;
+constexpr int kFrameRate = 25;
+constexpr int kSampleRate = 22050;
+constexpr int kSamplesPerFrame = kSampleRate / kFrameRate;
+
+void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int frame) {
+    packet->stream_index = stream->index;
+    packet->pts = packet->dts = av_rescale_q(frame, {1, kFrameRate}, stream->time_base);
+    ASSERT_EQ(av_interleaved_write_frame(file, packet), 0);
+}
+
+void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
+    constexpr uint8_t kRed[] = {81, 90, 240}, kBlue[] = {41, 240, 110};
+    AVFrame* picture = av_frame_alloc();
+    picture->format = encoder->pix_fmt;
+    picture->width = picture->height = kSide;
+    picture->pts = frame;
+    av_frame_get_buffer(picture, 0);
+    for (int plane = 0; plane < 3; ++plane) {
+        std::memset(picture->data[plane], (frame < kFrameRate ? kRed : kBlue)[plane],
+                    picture->linesize[plane] * (plane ? kSide / 2 : kSide));
+    }
+    avcodec_send_frame(encoder, picture);
+    av_frame_free(&picture);
+    ASSERT_EQ(avcodec_receive_packet(encoder, packet), 0);
+}
+
+void EncodeSound(int frame, AVPacket* packet) {
+    av_new_packet(packet, kSamplesPerFrame * sizeof(int16_t));
+    for (int i = 0; i < kSamplesPerFrame; ++i) {
+        const double time = static_cast<double>(frame * kSamplesPerFrame + i) / kSampleRate;
+        reinterpret_cast<int16_t*>(packet->data)[i] = static_cast<int16_t>(16000 * std::sin(2 * M_PI * 441 * time));
+    }
+}
+
+}  // namespace
+
+void WriteTestMovie(const std::string& path) {
+    AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MPEG4));
+    encoder->width = encoder->height = kSide;
+    encoder->pix_fmt = AV_PIX_FMT_YUV420P;
+    encoder->time_base = {1, kFrameRate};
+    encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    ASSERT_EQ(avcodec_open2(encoder, nullptr, nullptr), 0);
+
+    AVFormatContext* file = nullptr;
+    avformat_alloc_output_context2(&file, nullptr, "matroska", nullptr);
+    AVStream* video = avformat_new_stream(file, nullptr);
+    avcodec_parameters_from_context(video->codecpar, encoder);
+    AVStream* audio = avformat_new_stream(file, nullptr);
+    audio->codecpar->codec_type = AVMEDIA_TYPE_AUDIO;
+    audio->codecpar->codec_id = AV_CODEC_ID_PCM_S16LE;
+    audio->codecpar->sample_rate = kSampleRate;
+    av_channel_layout_default(&audio->codecpar->ch_layout, 1);
+    ASSERT_GE(avio_open(&file->pb, path.c_str(), AVIO_FLAG_WRITE), 0);
+    ASSERT_GE(avformat_write_header(file, nullptr), 0);
+
+    AVPacket* packet = av_packet_alloc();
+    for (int frame = 0; frame < 2 * kFrameRate; ++frame) {
+        EncodePicture(encoder, frame, packet);
+        Write(file, video, packet, frame);
+        EncodeSound(frame, packet);
+        Write(file, audio, packet, frame);
+    }
+    av_write_trailer(file);
+    av_packet_free(&packet);
+    avio_closep(&file->pb);
+    avformat_free_context(file);
+    avcodec_free_context(&encoder);
+}
+
+}  // namespace vexil

@@ -1,0 +1,174 @@
+#include <gmock/gmock.h>
+
+#include "app/services/iPhoneWWW.h"
+#include "base/text/Strings.h"
+#include "engine/assets/AssetBundle.h"
+#include "engine/assets/PersistentManager.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/object/TextAsset.h"
+#include "engine/web/CachedDownload.h"
+#include "platform/services/web/URL.h"
+#include "tests/app/ScriptedApp.h"
+#include "tests/base/WaitUntil.h"
+#include "tests/support/TestPackage.h"
+#include "tests/support/TestServer.h"
+#include "tests/support/TestSounds.h"
+
+namespace vexil {
+namespace {
+
+using Client = TestServer::Client;
+using testing::HasSubstr;
+using testing::Not;
+
+std::string ToText(std::span<const uint8_t> bytes) {
+    return {bytes.begin(), bytes.end()};
+}
+
+/// Answers the body, or the error.
+std::string Fetch(const std::string& url) {
+    const iPhoneWWW request(url);
+    EXPECT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), request.IsDone(); }));
+    return request.GetError().empty() ? ToText(request.GetData()) : "error: " + request.GetError();
+}
+
+/// A bundle whose main asset is a text in a second file.
+std::string PackBundle() {
+    TestPackage package;
+    const TestBundle scratch([&](BundleAuthor& author) {
+        TextAsset& text = author.Add<TextAsset>("CAB-texts");
+        text.SetName("greeting");
+        author.Add<AssetBundle>("CAB-main").m_MainAsset.asset = &text;
+        package.AddFile("noise", TestPackage::MakeNoise(300000));
+        for (const char* file : {"CAB-main", "CAB-texts"}) package.AddFile(file, author.writer.ToBytes(file));
+    });
+    return ToText(package.EndLevel().Pack());
+}
+
+TEST(WebRequest, ABundleComesInChunksAndKeepsItsDownloadInMemoryOrInTheCache) {
+    const std::string package = PackBundle();
+    const TestServer server([&](Client& client) {
+        client.ReadRequest();
+        client.Write("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n");
+        for (size_t at = 0, size = 5; at < package.size(); at += size, size = size * 3 + 1) {
+            const std::string chunk = package.substr(at, size);
+            client.Write(Format("%zx\r\n", chunk.size()) + chunk + "\r\n");
+        }
+        client.Write("0\r\n\r\n");
+    });
+    ScriptedApp app;
+    GetCachingManager().currentCache = std::make_shared<Cache>("Shared", 1 << 20, 1000);
+
+    for (const std::optional<DownloadKey>& key :
+         {std::optional<DownloadKey>(), std::optional(DownloadKey{"pack", 1})}) {
+        std::optional<iPhoneWWW> request(std::in_place, server.GetURL(), VexilWebStream::Options{.cacheKey = key});
+        EXPECT_EQ(request->LoadAssetBundle(), nullptr);
+        ASSERT_TRUE(WaitUntil([&] { return app.GetController().Repaint(), request->IsDone(); }));
+        AssetBundle* bundle = request->LoadAssetBundle();
+        ASSERT_NE(bundle, nullptr) << request->GetError();
+
+        request.reset();
+        Object* text = bundle->m_MainAsset.asset.Dereference();
+        ASSERT_NE(text, nullptr);
+        EXPECT_EQ(text->GetName(), "greeting");
+
+        Object::DeleteWithAllocator(text);
+        Object::DeleteWithAllocator(bundle);
+        EXPECT_FALSE(AccessPersistentManager().IsFileOpen("CAB-texts"));
+    }
+    GetCachingManager() = {};
+}
+
+TEST(WebRequest, AClipSoundsOnceItsDownloadIsComplete) {
+    const TestServer server([](Client& client) {
+        client.ReadRequest();
+        client.Respond(MakeWav(MakeSine(441, kTestSampleRate / 2)));
+    });
+    ScriptedApp app;
+    const auto request = std::make_shared<iPhoneWWW>(server.GetURL());
+    AudioClip& clip = CreateObject<AudioClip>();
+    clip.SetDownload({.type = Chime::SoundType::kWav}, request);
+    EXPECT_FALSE(clip.EnsureLoaded());
+
+    ASSERT_TRUE(WaitUntil([&] { return app.GetController().Repaint(), request->IsDone(); }));
+    EXPECT_EQ(request->GetStream(), nullptr);
+    EXPECT_TRUE(clip.EnsureLoaded());
+    EXPECT_EQ(clip.GetLength(), 0.5f);
+}
+
+TEST(WebRequest, ACutStalledOrAbortedDownloadEndsItsStreamWithAnError) {
+    const std::string package = ToText(TestPackage().AddFile("a", TestPackage::MakeNoise(5000)).EndLevel().Pack());
+    const TestServer server([&](Client& client) {
+        const bool stalls = !client.ReadRequest().starts_with("GET /cut");
+        client.Write("HTTP/1.1 200 OK\r\nContent-Length: 4000\r\n\r\n" + package.substr(0, 1000));
+        if (stalls) client.Stall();
+    });
+    ManualClock clock;
+    for (const std::string way : {"cut", "stalled", "aborted"}) {
+        iPhoneWWW request(server.GetURL("/" + way));
+        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), request.GetData().size() == 1000; }));
+        EXPECT_EQ(request.GetProgress(), 0.25f);
+        if (way == "stalled") clock.Advance(WebConnection::kStallTimeout + 1);
+        if (way == "aborted") request.Abort();
+
+        ASSERT_TRUE(WaitUntil([&] {
+            return RunLoopSource::PollAll(), request.IsDone() && request.GetStream()->IsDone();
+        })) << way;
+        EXPECT_NE(request.GetError(), "") << way;
+        EXPECT_NE(request.GetStream()->GetError(), nullptr) << way;
+    }
+}
+
+TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
+    const auto guard = [](Client& client, const std::string& request) {
+        const bool isKnown = request.find("Authorization: Basic YW5uOnNlOmNyZXQ=") != std::string::npos;
+        isKnown ? client.Respond("welcome")
+                : client.Respond("", "401 Unauthorized", "WWW-Authenticate: Basic realm=\"x\"\r\n");
+    };
+    const TestServer other([&](Client& client) { guard(client, client.ReadRequest()); });
+    const TestServer own([&](Client& client) {
+        const std::string request = client.ReadRequest();
+        if (request.starts_with("GET /open")) return client.Respond(request);
+        if (request.starts_with("GET /away"))
+            return client.Respond("", "302 Found", "Location: " + other.GetURL() + "\r\n");
+        if (request.starts_with("GET /disk"))
+            return client.Respond("", "302 Found", "Location: file:///etc/passwd\r\n");
+        guard(client, request);
+    });
+
+    const std::string url = "http://ann:se:cret@" + own.GetAddress();
+    EXPECT_EQ(Fetch(url + "/"), "welcome");
+    EXPECT_THAT(Fetch(url + "/open"), Not(HasSubstr("Authorization")));
+    EXPECT_THAT(Fetch(url + "/away"), HasSubstr("error: The server refused"));
+    EXPECT_THAT(Fetch(url + "/disk"), HasSubstr("error: "));
+    EXPECT_THAT(Fetch("http://ann:wrong@" + own.GetAddress()), HasSubstr("error: The server refused"));
+    EXPECT_EQ(SplitOffCredentials("http://host:8080/a@b").user, "");
+}
+
+TEST(WebRequest, ACertificateMustBeTrustedAndNameTheHost) {
+    const TemporaryFolder folder;
+    const TestServer server([](Client& client) { client.ReadRequest(), client.Respond("secret"); },
+                            folder / "trusted.pem");
+    const std::string url = "https://localhost:" + std::to_string(server.GetPort());
+    EXPECT_THAT(Fetch(url), HasSubstr("certificate"));
+
+    setenv("SSL_CERT_FILE", (folder / "trusted.pem").c_str(), true);
+    EXPECT_EQ(Fetch(url), "secret");
+    EXPECT_THAT(Fetch("https://" + server.GetAddress()), HasSubstr("certificate"));
+    unsetenv("SSL_CERT_FILE");
+}
+
+TEST(WebRequest, TheBufferAndTheEstimateFollowTheChunks) {
+    ManualClock clock(2);
+    ConnectionDelegate delegate;
+    delegate.DidReceiveResponse(14000);
+    for (const auto& [chunk, capacity] : {std::pair{1000u, 1000u}, {1000, 3000}, {5000, 11000}}) {
+        delegate.DidReceiveData(std::vector<uint8_t>(chunk));
+        EXPECT_EQ(delegate.data.capacity(), capacity);
+    }
+    EXPECT_EQ(delegate.eta, 2);
+    EXPECT_FLOAT_EQ(EstimateDownloadTimeLeft(10, 110, 1.95), 1);
+}
+
+}  // namespace
+}  // namespace vexil

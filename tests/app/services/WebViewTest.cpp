@@ -1,0 +1,83 @@
+#include "app/services/WebViewController.h"
+#include "engine/graphics/image/ImagePNG.h"
+#include "engine/scene/PlayerState.h"
+#include "tests/app/ScriptedApp.h"
+#include "tests/app/services/ShownPicture.h"
+#include "tests/base/WaitUntil.h"
+#include "tests/support/TestServer.h"
+
+namespace vexil {
+namespace {
+
+class WebViewTest : public testing::Test {
+protected:
+    static constexpr int kPortrait = 0;
+
+    void WaitForPage() {
+        // Drawing a page asks for its resources, and a style sheet may ask for more.
+        ASSERT_TRUE(WaitUntil([&] { return m_App.GetController().Repaint(), !m_Controller.GetView().IsLoading(); }));
+    }
+
+    ScriptedApp m_App{kPortrait};
+    WebViewController m_Controller;
+};
+
+void ServeSite(TestServer::Client& client) {
+    const std::string request = client.ReadRequest();
+    if (request.starts_with("GET /site/style.css")) {
+        client.Respond(
+            "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; background: #00f; color: "
+            "#fff }");
+    } else if (request.starts_with("GET /dot.png")) {
+        uint8_t green[] = {0, 255, 0, 255};
+        std::vector<uint8_t> png;
+        EncodeImagePNG({1, 1, TextureFormat::kRGBA32, green}, png);
+        client.Respond(std::string(png.begin(), png.end()));
+    } else if (request.starts_with("GET /site/wide")) {
+        client.Respond("<body style='margin: 0'><div style='width: 640px; height: 200px; background: #ff0'>Wide</div>");
+    } else {
+        client.Respond(
+            R"(<link rel=stylesheet href=style.css><a href=wide>Next page</a><img src=/dot.png width=60 height=60>
+            <h1>Dusk</h1><p>The beacon must not go out, however long the night on the high plateau.
+            <ul><li>Mites<li>Gulpers</ul><ol><li>Move<li>Fire</ol><table border=1><tr><td>One<td>Two</table><div style='height: 900px'>)");
+    }
+}
+
+TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
+    const TestServer server(ServeSite);
+    m_Controller.Load(server.GetURL("/site/index"));
+    WaitForPage();
+    SaveShownPicture(m_App, "web-page");
+    EXPECT_THAT(GetShownColor(300, 110), IsNearColor(0, 0, 255));
+    EXPECT_THAT(GetShownColor(30, 146), IsNearColor(0, 255, 0));
+    EXPECT_THAT(GetShownColor(300, 146), IsNearColor(255, 255, 255));
+
+    m_App.PressKey("Down");
+    EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
+
+    // The next page is twice as wide as the view, and so is shown at half its size.
+    m_App.Tap({160, 480 - 40});
+    WaitForPage();
+    EXPECT_THAT(GetShownColor(315, 110), IsNearColor(255, 255, 0));
+    EXPECT_THAT(GetShownColor(315, 122), IsNearColor(255, 255, 255));
+}
+
+TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
+    m_Controller.Load("http://127.0.0.1:1/");
+    WaitForPage();
+    SaveShownPicture(m_App, "web-error");
+    const auto isRed = [](ColorRGBA32 pixel) { return pixel.r == 255 && pixel.g < 50; };
+    EXPECT_GT(std::ranges::count_if(GetMainWindow().Capture(), isRed), 500);
+    EXPECT_THAT(MakeErrorPage("<img>"), testing::HasSubstr("An error occurred:<br>&#60;img&#62;</font>"));
+
+    m_App.SetFocus(false);
+    m_App.SetFocus(true);
+    m_App.Tap({160, 33});
+    EXPECT_EQ(GetPlayerState(), PlayerState::kPaused);
+    m_App.Tap({160, 31});
+    EXPECT_EQ(GetPlayerState(), PlayerState::kRunning);
+    EXPECT_FALSE(m_Controller.GetView().IsPresented());
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,128 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <ctime>
+
+#include "engine/web/CachedDownload.h"
+#include "engine/web/WebStreamErrors.h"
+#include "tests/engine/web/WebFixture.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAre;
+
+class CacheTest : public WebFixture {
+protected:
+    static constexpr int kExpiration = 1000;
+
+    static Cache& UseCache(uint64_t maximumBytes) {
+        return *(GetCachingManager().currentCache = std::make_shared<Cache>("Shared", maximumBytes, kExpiration));
+    }
+
+    static Bytes PackOneFile(size_t size, const std::string& name = "file") {
+        return TestPackage().AddFile(name, TestPackage::MakeNoise(size)).EndLevel().Pack();
+    }
+
+    static Bytes Read(const std::string& path) {
+        std::string text;
+        EXPECT_TRUE(ReadStringFromFile(text, path)) << path;
+        return {text.begin(), text.end()};
+    }
+};
+
+TEST_F(CacheTest, APackageBecomesAFolderThatALaterRunFinds) {
+    // The order in the body is not that of the names, and the files cross the decoder's steps.
+    const Bytes z = TestPackage::MakeNoise(300000, 1), a = TestPackage::MakeNoise(280000, 2);
+    const Bytes package =
+        TestPackage().AddFile("z", z).EndLevel().AddFile("empty", {}).AddFile("a", a).EndLevel().Pack();
+    const DownloadKey key{"http://host/pack", 3};
+
+    const std::shared_ptr stream = (UseCache(1 << 20), VexilWebStream::Create({.cacheKey = key}));
+    stream->AppendData(package, false);
+    ASSERT_TRUE(WaitUntil([&] { return stream->GetBytesConsumed() > 400000; }));
+    UpdateWebStreams();
+    EXPECT_FALSE(stream->IsReady());
+    stream->AppendData({}, true);
+    ASSERT_TRUE(WaitUntil([&] { return UpdateWebStreams(), stream->IsComplete(); }));
+    EXPECT_EQ(stream->GetLevelsAvailable(), 2u);
+
+    const uint64_t used = GetCachingManager().currentCache->GetBytesUsed();
+    Cache& later = UseCache(1 << 20);
+    const std::string folder = later.GetFolder(key);
+    EXPECT_TRUE(m_Log.Contains("http://host/pack cached to " + folder));
+    EXPECT_EQ(later.GetBytesUsed(), used);
+    EXPECT_EQ(later.GetEntries().at(0).version, 3);
+    EXPECT_EQ(Read(folder + "/z"), z);
+    EXPECT_EQ(Read(folder + "/a"), a);
+    EXPECT_FALSE(IsFileCreated(folder + "/__lock"));
+    EXPECT_THAT(CachedDownload::Open(key)->GetInfo().files, ElementsAre("a", "empty", "z"));
+    EXPECT_EQ(CachedDownload::Open({key.name, 4}), nullptr);
+
+    EXPECT_TRUE(Unpack(package, key)->IsComplete());
+    EXPECT_EQ(later.GetBytesUsed(), used);
+}
+
+TEST_F(CacheTest, TheOldestPackagesThatAreNotInUseMakeRoom) {
+    UseCache(3500);
+    for (const char* name : {"first", "second", "third"})
+        ASSERT_TRUE(Unpack(PackOneFile(1000), {{name}})->IsComplete());
+    const std::shared_ptr inUse = CachedDownload::Open({"first"});
+
+    EXPECT_STREQ(Unpack(PackOneFile(3000), {{"large"}})->GetError(), web_errors::kCacheIsFull);
+    EXPECT_TRUE(Unpack(PackOneFile(1000), {{"fourth"}})->IsComplete());
+    EXPECT_FALSE(CachedDownload::Open({"second"}));
+    for (const char* name : {"first", "third", "fourth"}) EXPECT_TRUE(CachedDownload::Open({name})) << name;
+}
+
+TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
+    EXPECT_STREQ(Unpack(PackOneFile(10), {{"pack"}})->GetError(), web_errors::kCannotWriteFile) << "without a cache";
+
+    const Cache& cache = UseCache(30000);
+    ASSERT_TRUE(Unpack(PackOneFile(20000), {{"pack"}})->IsComplete());
+    const uint64_t used = cache.GetBytesUsed();
+
+    Bytes cut = PackOneFile(25000);
+    cut.resize(cut.size() / 2);
+    EXPECT_STREQ(Unpack(cut, {{"pack"}})->GetError(), web_errors::kBadLength);
+    for (const char* name : {"../escaped", "a/b", "..", "__info", "__lock", "two\nlines", ""}) {
+        EXPECT_STREQ(Unpack(PackOneFile(10, name), {{"pack"}})->GetError(), web_errors::kCannotWriteFile) << name;
+    }
+
+    // The disk takes only the start of a file.
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{5000, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const char* error = Unpack(PackOneFile(25000), {{"pack"}})->GetError();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_STREQ(error, web_errors::kCannotWriteFile);
+
+    EXPECT_EQ(cache.GetBytesUsed(), used);
+    EXPECT_EQ(Read(cache.GetFolder({"pack"}) + "/file"), TestPackage::MakeNoise(20000));
+    std::set<std::string> leftOver;
+    GetFolderContentsAtPath(GetCachePath("Temp", false), leftOver);
+    EXPECT_THAT(leftOver, ElementsAre());
+}
+
+TEST_F(CacheTest, AnInformationFileCountsOnlyWhenWholeAndRecent) {
+    const auto read = [&](const std::string& text) {
+        m_UserFolder.Write("pack@3/__info", text);
+        return ReadCacheInfoFile(m_UserFolder / "pack@3");
+    };
+    for (const char* text : {"", "1\n1300000000\n0\n", "-1\n1300000000\n3\na\nb\n", "-1\n5\n-2\n"})
+        EXPECT_FALSE(read(text)) << text;
+    const CacheInfo info = read("-1\n1300000000\n\n2\na\nb\n").value();
+    EXPECT_EQ(info.time, 1300000000);
+    EXPECT_THAT(info.files, ElementsAre("a", "b"));
+
+    Cache& cache = UseCache(100);
+    cache.AddFolder(m_UserFolder / "pack@3", 10);
+    EXPECT_EQ(cache.GetBytesUsed(), 0u);
+    EXPECT_FALSE(IsDirectoryCreated(m_UserFolder / "pack@3"));
+    EXPECT_THAT(GUIDToString({0x01, 0xAB}), testing::StartsWith("10ba00"));
+}
+
+}  // namespace
+}  // namespace vexil
