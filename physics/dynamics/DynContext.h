@@ -35,6 +35,8 @@ struct DynContextDesc {
     /// Makes the impulse that a soft row has already applied count against it, so that a spring's stiffness does not
     /// depend on the number of solver iterations.
     bool compliantSprings = false;
+    /// Makes the position drives of D6 joints push each side at its own anchor, rather than both at anchor 0.
+    bool drivesAtOwnAnchors = false;
 };
 
 /// Creates a context in the lowest free registry slot; `kDynNoHandle` when all `kDynMaxContexts` are taken.

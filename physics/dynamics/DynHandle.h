@@ -24,6 +24,7 @@ enum class DynObjectType : uint32_t {
     kFluidManager = 8,  ///< Never created; recognised only to say that fluids are not supported.
     kVolume = 11,
     kCustomConstraint = 12,
+    kD6Joint = 13,
     kContactConstraint = 14,
     kExternalContact = 15,  ///< A contact held by a contact manager; valid until the next manager update.
     kTask = 17,

@@ -21,6 +21,10 @@ enum class PhParameter : uint32_t {
     kVisualizeBodyInertia = 12,
     kVisualizeBodyLinearVelocity = 13,
     kVisualizeBodyAngularVelocity = 14,
+    kVisualizeArticulations = 22,
+    kVisualizeJointFrames = 27,
+    kVisualizeJointAxes = 28,
+    kVisualizeJointLimits = 29,
     kVisualizeContactPoint = 33,
     kVisualizeContactNormal = 34,
     kVisualizeContactError = 35,
@@ -37,8 +41,9 @@ enum class PhParameter : uint32_t {
     kContinuousCollisionEpsilon = 73,
     kDefaultSleepEnergy = 77,
     kAsynchronousMeshCreation = 96,
-    kCompliantSprings = 98,  ///< Read when a scene is created, like the next one.
+    kCompliantSprings = 98,  ///< Read when a scene is created, like the next two.
     kDropPairsByChain = 99,
+    kDrivesAtOwnAnchors = 100,
 };
 
 /// The values of all parameters. It has no lock: it is changed only while no scene steps.

@@ -31,7 +31,8 @@ std::unique_ptr<Scene> PhysicsSDK::createScene(const SceneDesc& desc) {
     const DynHandle context =
         DynContextCreate({.broadPhase = hasGrid ? DynBroadPhaseKind::kGrid : DynBroadPhaseKind::kSweepAndPrune,
                           .dropPairsByChain = sdkParameters.isOn(PhParameter::kDropPairsByChain),
-                          .compliantSprings = sdkParameters.isOn(PhParameter::kCompliantSprings)});
+                          .compliantSprings = sdkParameters.isOn(PhParameter::kCompliantSprings),
+                          .drivesAtOwnAnchors = sdkParameters.isOn(PhParameter::kDrivesAtOwnAnchors)});
     if (context == kDynNoHandle) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "Failed to create context; context number limit exceeded?");
         return nullptr;

@@ -8,6 +8,7 @@
 #include "physics/dynamics/containers/LowUnionFind.h"
 #include "physics/dynamics/context/SimProfiler.h"
 #include "physics/dynamics/context/SimWorkers.h"
+#include "physics/dynamics/joints/SimD6Joint.h"
 
 namespace ph {
 
@@ -32,6 +33,7 @@ public:
     LowPool<SimBodyAtom, 128, 2048> atoms;
     LowPool<SimCustomConstraint, 512, 2048> customConstraints;
     LowPool<SimContactConstraint, 512, 2048> contactConstraints;
+    LowPool<SimD6Joint, 16, 2048> d6Joints;
     SimStepSettings settings;
     uint32_t islandBatchLimit = 32;  ///< In atoms.
 

@@ -1,12 +1,6 @@
 #include "physics/dynamics/constraints/SimCustomConstraint.h"
 
 namespace ph {
-namespace {
-
-/// The share of the position error that one step corrects.
-constexpr float kErrorReduction = 0.7f;
-
-}  // namespace
 
 void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
     properties = desc;
@@ -22,7 +16,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     row.pair = makeSolverPair(context, properties.dominance0, properties.dominance1);
     setAxis(row);
     row.targetVelocity = properties.targetVelocity;
-    row.biasImpulse = properties.positionError * context.step.inverseDt * kErrorReduction * row.axis.effectiveMass;
+    row.setError(properties.positionError, context.step);
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse ? &accumulator : nullptr;

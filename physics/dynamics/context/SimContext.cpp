@@ -8,6 +8,7 @@ namespace ph {
 SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
     changes.contextSlot = slot;
     dynamics.settings.compliantSprings = desc.compliantSprings;
+    dynamics.settings.drivesAtOwnAnchors = desc.drivesAtOwnAnchors;
     if (desc.broadPhase == DynBroadPhaseKind::kSweepAndPrune) {
         broadPhase = std::make_unique<SimBroadPhaseContext>(changes, desc.dropPairsByChain);
     } else if (desc.broadPhase == DynBroadPhaseKind::kGrid) {

@@ -7,6 +7,8 @@ namespace ph {
 
 /// The share of a contact's position error that one step corrects.
 inline constexpr float kSimContactErrorReduction = 0.8f;
+/// The same for joints and custom constraints.
+inline constexpr float kSimJointErrorReduction = 0.7f;
 
 /// The values of the step that go into rows.
 struct SimStepSettings {
@@ -14,6 +16,7 @@ struct SimStepSettings {
     float inverseDt = 0;  ///< 0 for a step of no length.
     float bounceThreshold = -2;
     bool compliantSprings = false;
+    bool drivesAtOwnAnchors = false;
 };
 
 /// What a constraint is given to build its rows with.

@@ -15,6 +15,7 @@ enum class SimRowKind : uint8_t {
     kContact = 2,             ///< `SimContactRow` with a friction cone.
     kAnisotropicContact = 3,  ///< `SimContactRow` with separate friction for each tangent.
     kSoft = 4,                ///< `SimSoftRow`.
+    kLock = 5,                ///< `SimLockBlock`.
     kPatch = 7,               ///< `SimPatchBlock` and the rows that follow it.
 };
 

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "physics/dynamics/solver/SimContactRow.h"
+#include "physics/dynamics/solver/SimLockBlock.h"
 #include "physics/dynamics/solver/SimPatchBlock.h"
 #include "physics/dynamics/solver/SimSoftRow.h"
 
@@ -24,6 +25,7 @@ void forEachBlock(std::span<std::byte> rows, Visitor visit) {
             case SimRowKind::kContact:
             case SimRowKind::kAnisotropicContact: visitAndStep(reinterpret_cast<SimContactRow*>(block)); break;
             case SimRowKind::kSoft: visitAndStep(reinterpret_cast<SimSoftRow*>(block)); break;
+            case SimRowKind::kLock: visitAndStep(reinterpret_cast<SimLockBlock*>(block)); break;
         }
     }
 }

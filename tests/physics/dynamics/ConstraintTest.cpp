@@ -1,5 +1,6 @@
 #include "physics/dynamics/DynCustomConstraint.h"
 #include "tests/physics/dynamics/LowWorld.h"
+#include "tests/physics/support/Oscillation.h"
 
 namespace ph {
 namespace {
@@ -68,6 +69,52 @@ TEST(CustomConstraint, ACompliantDamperMeetsGravityAtTheTerminalSpeed) {
     DynCustomConstraintCreate(world.context, desc);
     world.run(200);
     EXPECT_NEAR(body.velocity().y, -kGravity / 5, 1e-3f);
+}
+
+TEST(CustomConstraint, ACompliantSpringSagsByTheWeightOverItsCorrectedStiffness) {
+    constexpr float kStiffness = 100;
+    const LowWorld world({.compliantSprings = true});
+    const auto body = world.add(LowWorld::falling({}));
+    DynCustomConstraintDesc desc = rowAlongY(DynCustomKind::kLinear, body.atom);
+    desc.spring = kStiffness;
+    desc.damping = 10;
+    const DynHandle spring = DynCustomConstraintCreate(world.context, desc);
+    for (int step = 0; step < 300; ++step) {
+        DynCustomConstraintSetFloat(spring, DynCustomFloat::kPositionError, body.position().y);
+        world.run(1);
+    }
+    EXPECT_NEAR(body.position().y, -kGravity / (0.7f * kStiffness), 2e-3f);
+}
+
+TEST(CustomConstraint, RowsOnALeverArmMakeAPendulum) {
+    const LowWorld world;
+    const PhQuat tilt = PhQuat::fromAxisAngle(kAxisZ, 0.1f);
+    DynAtomDesc bob = LowWorld::falling(tilt.rotate(-kAxisY));
+    bob.pose.q = tilt;
+    const auto body = world.add(bob);
+    std::array<DynHandle, 2> rows;
+    for (const int axis : {0, 1}) {
+        rows[axis] = DynCustomConstraintCreate(world.context, {.kind = DynCustomKind::kLinear,
+                                                               .atom0 = body.atom,
+                                                               .minImpulse = -FLT_MAX,
+                                                               .maxImpulse = FLT_MAX,
+                                                               .accumulateImpulse = true});
+        DynCustomConstraintSetVec(rows[axis], DynCustomVec::kAnchor0, kAxisY);
+        DynCustomConstraintSetVec(rows[axis], DynCustomVec::kAxis1, PhVec3::unitAxis(axis));
+    }
+
+    const float period = measurePeriod(kDt, [&] {
+        const PhPose pose = body.state().pose;
+        for (const int axis : {0, 1}) {
+            DynCustomConstraintSetVec(rows[axis], DynCustomVec::kAxis0, pose.inverseRotate(PhVec3::unitAxis(axis)));
+            DynCustomConstraintSetFloat(rows[axis], DynCustomFloat::kPositionError, pose.transform(kAxisY)[axis]);
+        }
+        world.run(1);
+        return body.position().x;
+    });
+    EXPECT_NEAR(period, 2 * kPi * std::sqrt((1 + 1.0f / 6) / kGravity), 0.01f);
+    // With next to no error, the sum that is read by default is the weight.
+    EXPECT_NEAR(DynCustomConstraintGetFloat(rows[1], DynCustomFloat::kImpulse), kGravity * kDt, 0.02f);
 }
 
 TEST(ContactConstraint, AnisotropicFrictionBrakesOnlyAlongItsRoughTangent) {

@@ -1,0 +1,176 @@
+#include "physics/dynamics/joints/SimD6AngularRows.h"
+
+#include "physics/foundation/SwingTwist.h"
+
+namespace ph {
+namespace {
+
+using enum DynD6Motion;
+using enum DynD6DriveBit;
+using enum DynD6JointDesc::Freedom;
+using enum DynD6JointDesc::Limit;
+using enum DynD6JointDesc::Drive;
+
+constexpr int kX = 0;
+constexpr int kY = 1;
+constexpr int kZ = 2;
+
+/// A limit gets its row a tenth of a radian before it is reached.
+constexpr float kQuarterTangentMargin = 0.025005f;
+constexpr float kHalfTangentMargin = 0.05001f;
+
+std::array<PhVec3, 3> axesOf(const PhQuat& orientation) {
+    const PhMat33 rotation(orientation);
+    return {rotation.column(kX), rotation.column(kY), rotation.column(kZ)};
+}
+
+PhQuat nearestTo(const PhQuat& reference, const PhQuat& q) {
+    return dot(reference, q) < 0 ? -q : q;
+}
+
+/// Lets a joint that is aligned up to rounding have no error at all.
+PhQuat withoutNoise(const PhQuat& q) {
+    constexpr float kNoise = 0.0001f;
+    const auto clean = [](float value) { return std::fabs(value) < kNoise ? 0 : value; };
+    return PhQuat(clean(q.x), clean(q.y), clean(q.z), clean(q.w)).unit();
+}
+
+/// The world axis about which turning changes one component of conjugate(a) * b. For a = b it is that axis of a.
+PhVec3 mixedAxis(const PhQuat& a, const PhQuat& b, int component) {
+    return (a * PhQuat(PhVec3::unitAxis(component), 0) * b.conjugate()).vector();
+}
+
+}  // namespace
+
+SimD6AngularRows::SimD6AngularRows(const SimD6RowWriter& writer, const PhQuat& atomOrientation0,
+                                   const PhQuat& atomOrientation1)
+    : rows(writer),
+      orientation0(atomOrientation0 * writer.joint.frame0.q),
+      orientation1(nearestTo(orientation0, atomOrientation1 * writer.joint.frame1.q)),
+      relative(withoutNoise(orientation0.conjugate() * orientation1)),
+      axes0(axesOf(orientation0)),
+      axes1(axesOf(orientation1)) {}
+
+void SimD6AngularRows::addDrives() const {
+    const PhQuat target = nearestTo(orientation1, orientation0 * rows.joint.drivePose.q);
+    if (rows.joint.drives[kSlerpDrive].type.any() && rows.layout.lockedAngularCount == 0) return addSlerpDrive(target);
+    if (!rows.is(kTwist, kLocked)) addTwistDrive(target);
+    addSwingDrive(target);
+}
+
+void SimD6AngularRows::addSlerpDrive(const PhQuat& target) const {
+    const DynD6Drive& drive = rows.joint.drives[kSlerpDrive];
+    const PhVec3 error = (target.conjugate() * orientation1).vector();
+    for (int i = 0; i < 3 && drive.type.has(kPosition); ++i) {
+        SimSoftRow& row = rows.addAngular(mixedAxis(target, orientation1, i), -2 * error[i]);
+        rows.makePositionDrive(row, drive);
+        if (drive.type.has(kVelocity)) rows.makeVelocityDrive(row, drive, error[i]);
+    }
+    // This drive only pushes on: it does not brake what spins faster.
+    for (int i = 0; i < 3 && drive.type.has(kVelocity); ++i) {
+        addSpinDrive(axes0[i], rows.joint.driveAngularVelocity[i], drive).minImpulse = 0;
+    }
+}
+
+void SimD6AngularRows::addTwistDrive(const PhQuat& target) const {
+    const DynD6Drive& drive = rows.joint.drives[kTwistDrive];
+    if (drive.type.has(kPosition)) {
+        const PhQuat twist = SwingTwist::of(target.conjugate() * orientation1).twist;
+        rows.makePositionDrive(rows.addAngular(axes1[kX], -2 * twist.x), drive);
+    }
+    if (drive.type.has(kVelocity)) addSpinDrive(axes1[kX], rows.joint.driveAngularVelocity.x, drive);
+}
+
+void SimD6AngularRows::addSwingDrive(const PhQuat& target) const {
+    const DynD6Drive& drive = rows.joint.drives[kSwingDrive];
+    const PhVec3 toTarget = cross(axes1[kX], target.rotate(kAxisX));
+    for (const int axis : {kY, kZ}) {
+        if (rows.is(kTwist + axis, kLocked)) continue;
+        if (drive.type.has(kPosition)) {
+            rows.makePositionDrive(rows.addAngular(axes1[axis], dot(toTarget, axes1[axis])), drive);
+        }
+        if (drive.type.has(kVelocity)) addSpinDrive(axes0[axis], rows.joint.driveAngularVelocity[axis], drive);
+    }
+}
+
+SimSoftRow& SimD6AngularRows::addSpinDrive(const PhVec3& axis, float velocity, const DynD6Drive& drive) const {
+    SimSoftRow& row = rows.addAngular(velocity >= 0 ? axis : -axis, 0);
+    rows.makeVelocityDrive(row, drive, std::fabs(velocity));
+    return row;
+}
+
+void SimD6AngularRows::addGear() const {
+    rows.addAngular(axes0[kX] * rows.joint.gearRatio, axes1[kX], 0).setBound(FLT_MAX);
+}
+
+void SimD6AngularRows::addLocks() const {
+    SimLockBlock::Axes axes;
+    if (rows.layout.lockedAngularCount == 1 && !rows.is(kTwist, kLocked)) {
+        // A universal joint: the twist axis of frame 1 stays at right angles to the axis of the free swing.
+        const int freeAxis = rows.is(kSwing1, kLocked) ? kZ : kY;
+        axes.add(cross(axes1[kX], axes0[freeAxis]), -relative.rotate(kAxisX)[freeAxis]);
+    } else {
+        for (int i = 0; i < 3; ++i) {
+            if (rows.is(kTwist + i, kLocked))
+                axes.add(mixedAxis(orientation0, orientation1, i), -2 * relative.vector()[i]);
+        }
+    }
+    rows.addLockBlock(rows.torque).lockRotations(axes, rows.context.step.inverseDt);
+}
+
+void SimD6AngularRows::addLimits() const {
+    const auto [swing, twist] = SwingTwist::of(relative);
+    if (rows.is(kSwing1, kLimited) && rows.is(kSwing2, kLimited)) {
+        addConeLimit(swing);
+    } else if (rows.is(kSwing1, kLimited) || rows.is(kSwing2, kLimited)) {
+        addSwingLimit(rows.is(kSwing1, kLimited) ? kY : kZ, swing);
+    }
+
+    if (!rows.is(kTwist, kLimited)) return;
+    const float tangent = quarterTangents(twist).x;
+    const auto& bounds = rows.layout.quarterTangents;
+    const auto& limits = rows.joint.limits;
+    addLimitIfNear(-axes1[kX], tangent - bounds[kTwistLowerLimit], kQuarterTangentMargin, limits[kTwistLowerLimit]);
+    addLimitIfNear(axes1[kX], bounds[kTwistUpperLimit] - tangent, kQuarterTangentMargin, limits[kTwistUpperLimit]);
+}
+
+void SimD6AngularRows::addSwingLimit(int axis, const PhQuat& swing) const {
+    const int limit = axis == kY ? kSwing1Limit : kSwing2Limit;
+    const int otherAxis = axis == kY ? kZ : kY;
+    const auto addBothWays = [&](const PhVec3& about, float tangent, float bound, float margin) {
+        addLimitIfNear(-about, bound + tangent, margin, rows.joint.limits[limit]);
+        addLimitIfNear(about, bound - tangent, margin, rows.joint.limits[limit]);
+    };
+    if (rows.is(kTwist + otherAxis, kLocked)) {
+        return addBothWays(axes0[axis], quarterTangents(swing)[axis], rows.layout.quarterTangents[limit],
+                           kQuarterTangentMargin);
+    }
+
+    // The other swing is free, so this one is how far the twist axis has risen out of the plane that it sweeps.
+    const PhVec3 twistAxis = relative.rotate(kAxisX);
+    const float halfTangent = twistAxis[otherAxis] / (std::sqrt(square(twistAxis.x) + square(twistAxis[axis])) + 1);
+    addBothWays(cross(axes1[kX], axes0[otherAxis]), halfTangent, rows.layout.halfTangents[limit], kHalfTangentMargin);
+}
+
+void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
+    PhVec3 swingAxis = quarterTangents(swing);
+    const float tangent = swingAxis.unitize();
+    if (tangent == 0) return;
+
+    const auto blend = [&](float DynD6Limit::*field) {
+        return blendAroundCone(swingAxis, rows.joint.limits[kSwing1Limit].*field,
+                               rows.joint.limits[kSwing2Limit].*field);
+    };
+    const auto& bounds = rows.layout.quarterTangents;
+    const float bound = blendAroundCone(swingAxis, bounds[kSwing1Limit], bounds[kSwing2Limit]);
+    addLimitIfNear(orientation0.rotate(swingAxis), bound - tangent, kQuarterTangentMargin,
+                   {.restitution = blend(&DynD6Limit::restitution),
+                    .spring = blend(&DynD6Limit::spring),
+                    .damping = blend(&DynD6Limit::damping)});
+}
+
+void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const {
+    if (room < margin) rows.makeLimit(rows.addAngular(axis, room), limit);
+}
+
+}  // namespace ph

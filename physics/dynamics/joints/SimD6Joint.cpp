@@ -1,0 +1,57 @@
+#include "physics/dynamics/joints/SimD6Joint.h"
+
+#include <utility>
+
+#include "physics/dynamics/joints/SimD6AngularRows.h"
+#include "physics/dynamics/joints/SimD6LinearRows.h"
+
+namespace ph {
+
+SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
+    for (int linear = 0; linear < 3; ++linear) {
+        const int angular = DynD6JointDesc::kTwist + linear;
+        lockedLinearCount += desc.motions[linear] == DynD6Motion::kLocked;
+        lockedAngularCount += desc.motions[angular] == DynD6Motion::kLocked;
+        limitedLinearCount += desc.motions[linear] == DynD6Motion::kLimited;
+        angularLimited |= desc.motions[angular] == DynD6Motion::kLimited;
+        linearDriveActive |= desc.drives[linear].type.any();
+        angularDriveActive |= desc.drives[angular].type.any();
+    }
+    if (!angularLimited) return;
+    for (size_t limit = DynD6JointDesc::kSwing1Limit; limit < desc.limits.size(); ++limit) {
+        quarterTangents[limit] = std::tan(desc.limits[limit].value / 4);
+        halfTangents[limit] = std::tan(desc.limits[limit].value / 2);
+    }
+}
+
+void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
+    edit() = desc;
+    force = torque = {};
+    attach(first, second, &SimBodyAtom::constraints);
+}
+
+// The rows that come last are the ones that hold best, so the drives come first and the locked anchors last.
+void SimD6Joint::buildRows(const SimRowContext& context) {
+    if (std::exchange(layoutIsStale, false)) layout = SimD6Layout(properties);
+    force = {.breakingImpulse = properties.maxForce};
+    torque = {.breakingImpulse = properties.maxTorque};
+
+    const SimD6RowWriter writer{context,    makeSolverPair(context, properties.dominance0, properties.dominance1),
+                                properties, layout,
+                                force,      torque};
+    const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
+    if (layout.linearDriveActive) linear.addDrives();
+
+    if (layout.angularDriveActive || properties.gearRatio != 0 || layout.lockedAngularCount || layout.angularLimited) {
+        const SimD6AngularRows angular(writer, SimPoseOf(getAtom0()).q, SimPoseOf(getAtom1()).q);
+        if (layout.angularDriveActive) angular.addDrives();
+        if (properties.gearRatio != 0) angular.addGear();
+        if (layout.lockedAngularCount) angular.addLocks();
+        if (layout.angularLimited) angular.addLimits();
+    }
+
+    if (layout.limitedLinearCount) linear.addLimit();
+    if (layout.lockedLinearCount) linear.addLocks();
+}
+
+}  // namespace ph

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "physics/dynamics/DynD6Joint.h"
+#include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/solver/SimJointLoad.h"
+
+namespace ph {
+
+/// What follows from a joint's motions, limits and drive types.
+struct SimD6Layout {
+    explicit SimD6Layout(const DynD6JointDesc& desc = {});
+
+    uint8_t lockedLinearCount = 0;
+    uint8_t lockedAngularCount = 0;
+    uint8_t limitedLinearCount = 0;
+    bool angularLimited = false;
+    bool linearDriveActive = false;
+    bool angularDriveActive = false;
+    std::array<float, 5> quarterTangents{};  ///< Of each angular limit, by its index.
+    std::array<float, 5> halfTangents{};
+};
+
+/// The six-degree-of-freedom joint: at every step it chooses its rows from the poses of its atoms.
+class SimD6Joint final : public SimObject<DynObjectType::kD6Joint>, public SimConstraintBase {
+public:
+    using SimObject::SimObject;
+
+    void init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second);
+
+    void buildRows(const SimRowContext& context) override;
+
+    const DynD6JointDesc& get() const { return properties; }
+
+    /// A change takes effect at the next step; one of the atom handles never does.
+    DynD6JointDesc& edit() {
+        layoutIsStale = true;
+        return properties;
+    }
+
+    DynVecPair getForceAndTorque() const { return {toVec3(force.sum), toVec3(torque.sum)}; }
+    bool isBroken() const { return force.broken || torque.broken; }
+
+private:
+    bool layoutIsStale = false;
+    SimD6Layout layout;
+    SimJointLoad force;
+    SimJointLoad torque;
+    DynD6JointDesc properties;
+};
+
+}  // namespace ph

@@ -1,0 +1,68 @@
+#include "physics/dynamics/joints/SimD6LinearRows.h"
+
+#include "physics/foundation/Frames.h"
+
+namespace ph {
+
+using enum DynD6Motion;
+
+void SimD6LinearRows::addDrives() const {
+    const DynD6JointDesc& joint = rows.joint;
+    for (int i = 0; i < 3; ++i) {
+        const DynD6Drive& drive = joint.drives[i];
+        if (rows.is(i, kLocked) || !drive.type.any()) continue;
+
+        const float velocity = joint.driveLinearVelocity[i];
+        const float sign = velocity >= 0 ? 1.0f : -1.0f;
+        const float position = dot(offset, axis(i));
+        const bool pushesPastLimit = velocity != 0 && sign * position > joint.limits[joint.kLinearLimit].value;
+        if (rows.is(i, kLimited) && pushesPastLimit) continue;
+
+        const bool drivesPosition = drive.type.has(DynD6DriveBit::kPosition);
+        const bool actsAtAnchor0 = drivesPosition && !rows.context.step.drivesAtOwnAnchors;
+        const float error = drivesPosition ? sign * (position - joint.drivePose.p[i]) : 0;
+        SimSoftRow& row = rows.addLinear(axis(i) * -sign, arm0, actsAtAnchor0 ? arm1ToAnchor0() : arm1, error);
+        if (drivesPosition) rows.makePositionDrive(row, drive);
+        if (drive.type.has(DynD6DriveBit::kVelocity)) rows.makeVelocityDrive(row, drive, std::fabs(velocity));
+    }
+}
+
+// There is one limit for all limited axes: a radius.
+void SimD6LinearRows::addLimit() const {
+    constexpr float kMargin = 0.01f;
+    const DynD6Limit& limit = rows.joint.limits[DynD6JointDesc::kLinearLimit];
+
+    PhVec3 outward = offset;
+    for (int i = 0; i < 3; ++i) {
+        if (!rows.is(i, kLimited)) outward -= axis(i) * dot(offset, axis(i));
+    }
+    const float radius = outward.unitize();
+    if (radius == 0 || radius - limit.value <= -kMargin) return;
+    rows.makeLimit(rows.addLinear(outward, arm0, arm1ToAnchor0(), limit.value - radius), limit);
+
+    if (rows.layout.limitedLinearCount < 3 || !rows.joint.sphericalLinearLimit) return;
+    const auto [first, second] = PhBuildPerpendicularAxes(outward);
+    for (const PhVec3& sideways : {first, second}) {
+        rows.applySpringAndBounce(rows.addLinear(sideways, arm0, arm1ToAnchor0(), 0), limit);
+    }
+}
+
+void SimD6LinearRows::addLocks() const {
+    SimLockBlock::Axes axes;
+    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > kFloatEpsilon) {
+        // A gap has opened along the load, so that one row takes nearly all of it.
+        PhVec3 along = offset;
+        const float gap = along.unitize();
+        const auto [first, second] = PhBuildPerpendicularAxes(along);
+        axes.add(along, -gap);
+        axes.add(first, 0);
+        axes.add(second, 0);
+    } else {
+        for (int i = 0; i < 3; ++i) {
+            if (rows.is(i, kLocked)) axes.add(axis(i), -dot(offset, axis(i)));
+        }
+    }
+    rows.addLockBlock(rows.force).lockAnchors(axes, arm0, arm1, rows.context.step.inverseDt);
+}
+
+}  // namespace ph

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "physics/dynamics/joints/SimD6Joint.h"
+#include "physics/dynamics/solver/SimLockBlock.h"
+#include "physics/dynamics/solver/SimSoftRow.h"
+
+namespace ph {
+
+/// Appends the rows of one joint for one step. A row's `error` is in metres or radians, and grows when side 0 moves
+/// along, or turns about, the row's direction. A reference to a row holds until the next one is added.
+struct SimD6RowWriter {
+    const SimRowContext& context;
+    SimSolverPair pair;
+    const DynD6JointDesc& joint;
+    const SimD6Layout& layout;
+    SimJointLoad& force;
+    SimJointLoad& torque;
+
+    bool is(int freedom, DynD6Motion motion) const { return joint.motions[freedom] == motion; }
+
+    /// Rigid rows, bounded by the joint's thresholds.
+    SimSoftRow& addLinear(const PhVec3& direction, const PhVec3& arm0, const PhVec3& arm1, float error) const;
+    SimSoftRow& addAngular(const PhVec3& axis0, const PhVec3& axis1, float error) const;
+    SimSoftRow& addAngular(const PhVec3& axis, float error) const { return addAngular(axis, axis, error); }
+
+    /// The caller gives it its axes.
+    SimLockBlock& addLockBlock(SimJointLoad& load) const {
+        auto& block = context.rows.append<SimLockBlock>();
+        block.pair = pair;
+        block.load = &load;
+        block.relaxation = joint.solverExtrapolationFactor;
+        return block;
+    }
+
+    /// Lets a row act only to keep its error from going below zero.
+    void makeLimit(SimSoftRow& row, const DynD6Limit& limit) const;
+    void applySpringAndBounce(SimSoftRow& row, const DynD6Limit& limit) const;
+
+    void makePositionDrive(SimSoftRow& row, const DynD6Drive& drive) const;
+    void makeVelocityDrive(SimSoftRow& row, const DynD6Drive& drive, float targetVelocity) const;
+
+private:
+    SimSoftRow& addRow(SimJointLoad& load) const;
+    SimSoftRow& withError(SimSoftRow& row, float error) const;
+};
+
+}  // namespace ph
