@@ -40,12 +40,20 @@ void RequestFrame() {
 
 std::unique_ptr<AppController> AppController::Launch(const std::string& bundlePath) {
     PrintConsole("-> applicationDidFinishLaunching()\n");
+    std::unique_ptr<UserFolderLock> lock = UserFolderLock::Acquire();
+    if (!lock) {
+        PrintConsole("%s is already running. Close it first: two copies would overwrite each other's saved game.\n",
+                     kApplicationName);
+        return nullptr;
+    }
     GetPreferenceStore().Open(GetUserFile("preferences"));
     if (!PlayerInitWithBundlePath(bundlePath)) return nullptr;
-    return std::unique_ptr<AppController>(new AppController(AppendPathName(bundlePath, kDataFolderName)));
+    return std::unique_ptr<AppController>(
+        new AppController(AppendPathName(bundlePath, kDataFolderName), std::move(lock)));
 }
 
-AppController::AppController(const std::string& dataFolder) : m_Input(GetMainWindow(), ProcessTouches) {
+AppController::AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock)
+    : m_UserFolderLock(std::move(lock)), m_Input(GetMainWindow(), ProcessTouches) {
     m_Input.GetKeyMap().Load(AppendPathName(dataFolder, "keymap.txt"));
     RegisterAccelerometer();
     Repaint();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/Accelerometer.h"
+#include "platform/storage/UserFolderLock.h"
 #include "platform/window/WindowInput.h"
 
 namespace vexil {
@@ -34,13 +35,14 @@ public:
     WindowInput& GetInput() { return m_Input; }
 
 private:
-    explicit AppController(const std::string& dataFolder);
+    AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock);
 
     void HandleWindowEvent(int kind);
     void RegisterAccelerometer();
     /// Registers again, now and then, for as long as no sample arrives.
     void WatchAccelerometer();
 
+    std::unique_ptr<UserFolderLock> m_UserFolderLock;
     WindowInput m_Input;
     Accelerometer m_Accelerometer;
     std::unique_ptr<SocialBridge> m_SocialBridge;

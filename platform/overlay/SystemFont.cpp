@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 
+#include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/text/Unicode.h"
 
@@ -20,8 +21,11 @@ constexpr char16_t kReplacementCharacter = u'\uFFFD';
 class GlyphCache {
 public:
     GlyphCache() {
-        if (FT_Init_FreeType(&m_Library) != 0 || FT_New_Face(m_Library, VEXIL_SYSTEM_FONT, 0, &m_Face) != 0) {
-            LogError("Could not open the font " VEXIL_SYSTEM_FONT);
+        // A game carries a copy; tests and tools use the one that it was copied from.
+        const std::string copy = GetAppBundlePath() + "/Data/SystemFont.ttf";
+        const std::string path = IsFileCreated(copy) ? copy : VEXIL_SYSTEM_FONT;
+        if (FT_Init_FreeType(&m_Library) != 0 || FT_New_Face(m_Library, path.c_str(), 0, &m_Face) != 0) {
+            LogError("Could not open the font " + path);
         }
     }
     ~GlyphCache() { FT_Done_FreeType(m_Library); }

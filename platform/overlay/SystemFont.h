@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-// The host's font, in which overlays write. It is no part of the game's data, so it works whatever state that is in.
+// The font in which overlays write. It is a plain file and no asset, so it works whatever state the engine is in.
 // Texts are UTF-8, and a size is the height of the em in pixels. Main thread only.
 
 namespace vexil {

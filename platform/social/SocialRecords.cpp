@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "base/FileSystem.h"
 #include "platform/storage/LeadingNumber.h"
-#include "platform/storage/SafeFile.h"
 #include "platform/storage/ValueList.h"
 
 // The file is an archive of rows, each itself an archive: the kind of record, then its fields.
@@ -35,10 +33,13 @@ bool LoadRow(SocialRecords& records, const ValueList& row) {
 }  // namespace
 
 void SocialRecords::Open(const std::string& path) {
-    std::string bytes;
-    const bool isDamaged = !path.empty() && IsFileCreated(path) && !(ReadStringFromFile(bytes, path) && Load(bytes));
-    if (isDamaged) *this = {};
-    if (!isDamaged || SetDamagedFileAside(path)) m_Path = path;
+    SavedFile file;
+    file.Open(path, [this](std::string_view bytes) {
+        const bool isWhole = Load(bytes);
+        if (!isWhole) *this = {};
+        return isWhole;
+    });
+    m_File = std::move(file);
 }
 
 bool SocialRecords::Load(std::string_view bytes) {
@@ -49,7 +50,7 @@ bool SocialRecords::Load(std::string_view bytes) {
            });
 }
 
-bool SocialRecords::Save() const {
+bool SocialRecords::Save() {
     ValueList rows;
     const auto add = [&rows](const ValueList& row) { rows.emplace_back(ArchiveValues(row)); };
 
@@ -61,7 +62,7 @@ bool SocialRecords::Save() const {
     for (const Challenge& c : challenges)
         add({"challenge", c.definitionID, c.text, c.data, c.outcome, int32_t{c.isViewed}});
     for (const std::string& text : posts) add({"post", text});
-    return m_Path.empty() || WriteFileAtomically(m_Path, ArchiveValues(rows));
+    return m_File.Save(ArchiveValues(rows));
 }
 
 size_t SocialRecords::AddScore(const std::string& leaderboardID, Score score) {

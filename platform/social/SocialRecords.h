@@ -3,6 +3,7 @@
 #include <map>
 
 #include "platform/social/SocialClient.h"
+#include "platform/storage/SavedFile.h"
 
 namespace vexil {
 
@@ -27,7 +28,7 @@ public:
 
     /// A damaged file is set aside. With an empty path the records last only as long as this object.
     void Open(const std::string& path);
-    bool Save() const;
+    bool Save();
 
     /// Returns the new score's rank, from 1. Equal scores rank in the order they came.
     size_t AddScore(const std::string& leaderboardID, Score score);
@@ -41,7 +42,7 @@ public:
 private:
     bool Load(std::string_view bytes);
 
-    std::string m_Path;
+    SavedFile m_File;
 };
 
 }  // namespace vexil

@@ -1,21 +1,12 @@
 #include "platform/storage/PreferenceStore.h"
 
 #include "base/Clock.h"
-#include "base/FileSystem.h"
-#include "platform/storage/SafeFile.h"
 
 namespace vexil {
 
 void PreferenceStore::Open(const std::string& path) {
-    m_Path = path;
     m_Values.clear();
-
-    std::string bytes;
-    if (IsFileCreated(path) && !(ReadStringFromFile(bytes, path) && Load(bytes))) {
-        m_Values.clear();
-        if (!SetDamagedFileAside(path)) m_Path.clear();
-    }
-    m_SavedBytes = Archive();
+    m_File.Open(path, [this](std::string_view bytes) { return Load(bytes); });
     m_SaveTime.reset();
 }
 
@@ -64,12 +55,7 @@ void PreferenceStore::NoteChange() {
 
 bool PreferenceStore::Sync() {
     m_SaveTime.reset();
-    if (m_Path.empty()) return true;
-
-    std::string bytes = Archive();
-    if (bytes != m_SavedBytes && !WriteFileAtomically(m_Path, bytes)) return false;
-    m_SavedBytes = std::move(bytes);
-    return true;
+    return m_File.Save(Archive());
 }
 
 void PreferenceStore::SaveIfDue() {

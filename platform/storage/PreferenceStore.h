@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 
+#include "platform/storage/SavedFile.h"
 #include "platform/storage/ValueList.h"
 
 namespace vexil {
@@ -37,8 +38,7 @@ private:
 
     std::map<std::string, StoredValue> m_Values;
     std::map<std::string, std::function<void()>> m_Observers;
-    std::string m_Path;  ///< Empty: the values live in memory only.
-    std::string m_SavedBytes;
+    SavedFile m_File;
     std::optional<double> m_SaveTime;  ///< Absent while nothing has changed.
 };
 

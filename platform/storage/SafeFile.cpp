@@ -5,11 +5,14 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 
 #include "base/Log.h"
 
 namespace vexil {
 namespace {
+
+constexpr const char* kDraftExtension = ".tmp";
 
 bool WriteThroughToDisk(const std::string& path, std::string_view contents) {
     std::FILE* file = std::fopen(path.c_str(), "wb");
@@ -22,8 +25,7 @@ bool WriteThroughToDisk(const std::string& path, std::string_view contents) {
 }  // namespace
 
 bool WriteFileAtomically(const std::string& path, std::string_view contents) {
-    // Named after the process, so that two running copies never write into the same draft.
-    const std::string draft = path + "." + std::to_string(getpid()) + ".tmp";
+    const std::string draft = path + ".draft" + kDraftExtension;
     if (WriteThroughToDisk(draft, contents) && std::rename(draft.c_str(), path.c_str()) == 0) return true;
 
     LogError("Could not write " + path + ": " + std::strerror(errno));
@@ -31,13 +33,11 @@ bool WriteFileAtomically(const std::string& path, std::string_view contents) {
     return false;
 }
 
-bool SetDamagedFileAside(const std::string& path) {
-    std::string aside = path + ".damaged";
-    for (int copy = 2; access(aside.c_str(), F_OK) == 0; ++copy) aside = path + ".damaged" + std::to_string(copy);
-
-    const bool isMoved = std::rename(path.c_str(), aside.c_str()) == 0;
-    LogWarning(path + " is damaged and " + (isMoved ? "was moved to " + aside : "is left alone"));
-    return isMoved;
+void RemoveDrafts(const std::string& folder) {
+    std::error_code ignored;
+    for (std::filesystem::directory_iterator entry(folder, ignored), end; entry != end; entry.increment(ignored)) {
+        if (entry->path().extension() == kDraftExtension) std::remove(entry->path().c_str());
+    }
 }
 
 }  // namespace vexil

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "platform/storage/UserFolderLock.h"
 #include "tests/support/TestBundle.h"
 
 namespace vexil {
@@ -43,10 +44,23 @@ protected:
 };
 
 TEST_F(ExecutableTest, QuitsCleanlyOnASignal) {
-    for (const int signal : {SIGTERM, SIGINT}) {
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
         EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", signal), 0) << m_Output;
         EXPECT_THAT(m_Output, HasSubstr("-> applicationWillTerminate()"));
     }
+}
+
+TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
+    setenv("XDG_DATA_HOME", m_UserFolder.Path().c_str(), true);
+    std::unique_ptr firstCopy = UserFolderLock::Acquire();
+    const std::string draft = m_UserFolder.Write("halvane/preferences.4711.tmp", "half a");
+    EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGTERM), 1);
+    EXPECT_THAT(m_Output, HasSubstr("is already running"));
+    EXPECT_TRUE(fs::exists(draft));
+
+    firstCopy.reset();
+    EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGTERM), 0);
+    EXPECT_FALSE(fs::exists(draft));
 }
 
 TEST_F(ExecutableTest, SaysWhyItCannotStart) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include "base/Clock.h"
@@ -52,6 +53,34 @@ TEST_F(StorageTest, ADamagedFileIsSetAsideAndAFailedWriteIsReported) {
     m_Store.Set("key", 1);
     EXPECT_FALSE(m_Store.Sync());
     EXPECT_TRUE(m_Log.Contains("Could not write"));
+}
+
+TEST_F(StorageTest, AFileThatCannotBeReadIsNeitherMovedNorOverwritten) {
+    m_Store.Set("score", 85);
+    m_Store.Sync();
+
+    rlimit limit;
+    getrlimit(RLIMIT_NOFILE, &limit);
+    const rlimit noMoreFiles{0, limit.rlim_max};
+    PreferenceStore unlucky;
+    setrlimit(RLIMIT_NOFILE, &noMoreFiles);
+    unlucky.Open(m_Path);
+    setrlimit(RLIMIT_NOFILE, &limit);
+
+    unlucky.Set("volume", 1);
+    unlucky.Sync();
+    EXPECT_EQ(ReadSaved("score"), StoredValue(85));
+    EXPECT_FALSE(m_Log.Contains("damaged"));
+}
+
+TEST_F(StorageTest, UnchangedRecordsAreNotWrittenAgain) {
+    SocialRecords records;
+    records.Open(m_Path);
+    records.achievements["77"] = 100;
+    records.Save();
+    DeleteFileOrDirectory(m_Path);
+    EXPECT_TRUE(records.Save());
+    EXPECT_FALSE(IsFileCreated(m_Path));
 }
 
 TEST_F(StorageTest, AKillDuringAWriteLeavesAWholeStore) {
