@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bit>
+
 #include "physics/foundation/Allocator.h"
 #include "physics/foundation/Report.h"
 #include "physics/mesh/MeshDescs.h"
@@ -16,6 +18,10 @@ struct CookingParameters {
     uint32_t targetPlatform = 0;      ///< 0 and 5 are little-endian, all others big-endian.
     float skinWidth = 0.025f;         ///< See `PhConvexFlag::kInflateHull`.
     bool collisionSpeedHint = false;  ///< Trees keep their boxes as floats: faster to walk, and twice the size.
+
+    std::endian getByteOrder() const {
+        return targetPlatform == 0 || targetPlatform == 5 ? std::endian::little : std::endian::big;
+    }
 };
 
 /// Opens the library and resets its parameters. Calls nest; a null argument is taken from the enclosing call.

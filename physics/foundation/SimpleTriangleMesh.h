@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "physics/foundation/Flags.h"
 #include "physics/foundation/Primitives.h"
@@ -22,6 +23,14 @@ struct PhSimpleTriangleMesh {
     const void* points = nullptr;
     const void* triangles = nullptr;
     PhFlags<PhMeshFlag> flags{};
+
+    /// The view of two packed arrays.
+    static PhSimpleTriangleMesh of(std::span<const PhVec3> vertices, std::span<const TriangleIndices> indices) {
+        return {.numVertices = static_cast<uint32_t>(vertices.size()),
+                .numTriangles = static_cast<uint32_t>(indices.size()),
+                .points = vertices.data(),
+                .triangles = indices.data()};
+    }
 
     PhVec3 getVertex(uint32_t index) const;
 

@@ -7,7 +7,7 @@
 namespace ph {
 
 bool GeoBlockArray::ReadBuffer(std::span<std::byte> destination) {
-    if (destination.size() > bytes.size() - readPosition) return false;
+    if (destination.size() > GetRemainingBytes()) return false;
     std::ranges::copy(GetBytes().subspan(readPosition, destination.size()), destination.begin());
     readPosition += destination.size();
     return true;

@@ -12,6 +12,7 @@ public:
     explicit GeoBlockArray(std::span<const std::byte> source) : bytes(source.begin(), source.end()) {}
 
     bool ReadBuffer(std::span<std::byte> destination) override;
+    size_t GetRemainingBytes() const override { return bytes.size() - readPosition; }
 
     /// Starts at a whole byte: what is left of a byte of bits stays 0.
     void StoreBuffer(std::span<const std::byte> source) override;

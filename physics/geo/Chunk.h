@@ -11,13 +11,23 @@
 #include "physics/geo/GeoStream.h"
 
 // Cooked data is a sequence of chunks. Each opens with a tag: three letters and a byte that is 1 when the chunk's
-// numbers are little-endian and 0 when they are big-endian. Most chunks have the tag "ICE" and go on with a
-// four-letter id and a 32-bit version.
+// numbers are little-endian and 0 when they are big-endian. A whole mesh has the tag "NXS" and most chunks inside it
+// have "ICE"; both go on with a four-letter id and a 32-bit version.
 
 namespace ph {
 
 template <typename T>
 concept ChunkNumber = std::is_arithmetic_v<T>;
+
+/// A record that consists of floats alone: a vector, a sphere, a matrix.
+template <typename T>
+concept FloatRecord = std::is_trivially_copyable_v<T> && alignof(T) == alignof(float);
+
+/// The largest of the indices; 0 when there are none.
+template <std::unsigned_integral Index>
+uint32_t ComputeMaxIndex(std::span<const Index> indices) {
+    return indices.empty() ? 0 : std::ranges::max(indices);
+}
 
 /// Writes the numbers of a chunk in one byte order.
 class ChunkWriter {
@@ -26,31 +36,62 @@ public:
 
     void WriteChunkTag(std::string_view letters);
 
-    /// The "ICE" tag, the id and the version.
+    // The tag, the id and the version.
+    void WriteOuterHeader(std::string_view id, uint32_t version);
     void WriteInnerHeader(std::string_view id, uint32_t version);
 
     template <ChunkNumber T>
     void Write(T value) {
-        auto bytes = std::bit_cast<std::array<std::byte, sizeof(T)>>(value);
-        if (order != std::endian::native) std::ranges::reverse(bytes);
-        stream.StoreBuffer(bytes);
+        WriteArray<T>({&value, 1});
     }
 
     template <ChunkNumber T>
     void WriteArray(std::span<const T> values) {
-        for (const T value : values) Write(value);
+        writeNumbers(std::as_bytes(values), sizeof(T));
     }
 
-    /// The largest index as 32 bits, then all of them in 1, 2 or 4 bytes each, whichever holds the largest.
+    template <FloatRecord T>
+    void WriteFloats(const T& record) {
+        WriteFloatArray<T>({&record, 1});
+    }
+
+    template <FloatRecord T>
+    void WriteFloatArray(std::span<const T> records) {
+        writeNumbers(std::as_bytes(records), sizeof(float));
+    }
+
+    /// The indices in 1, 2 or 4 bytes each, whichever holds `largest`.
+    template <std::unsigned_integral Index>
+    void StoreIndices(uint32_t largest, std::span<const Index> indices) {
+        if (largest <= UINT8_MAX) return writeAs<uint8_t>(indices);
+        if (largest <= UINT16_MAX) return writeAs<uint16_t>(indices);
+        writeAs<uint32_t>(indices);
+    }
+
+    /// The largest index as 32 bits, then `StoreIndices`.
     template <std::unsigned_integral Index>
     void WriteIndicesCompact(std::span<const Index> indices) {
-        const uint32_t largest = indices.empty() ? 0 : std::ranges::max(indices);
+        const uint32_t largest = ComputeMaxIndex(indices);
         Write(largest);
-        for (const Index index : indices) writeIndex(index, largest);
+        StoreIndices(largest, indices);
     }
 
+    void WriteBytes(std::span<const std::byte> bytes) { writeNumbers(bytes, 1); }
+    std::endian GetByteOrder() const { return order; }
+
 private:
-    void writeIndex(uint32_t index, uint32_t largest);
+    void writeHeader(std::string_view tag, std::string_view id, uint32_t version);
+    void writeNumbers(std::span<const std::byte> bytes, size_t width);
+
+    template <typename Stored, typename Index>
+    void writeAs(std::span<const Index> indices) {
+        std::array<Stored, 256> block;
+        for (size_t done = 0; done < indices.size(); done += block.size()) {
+            const size_t count = std::min(block.size(), indices.size() - done);
+            for (size_t i = 0; i < count; ++i) block[i] = static_cast<Stored>(indices[done + i]);
+            WriteArray<Stored>({block.data(), count});
+        }
+    }
 
     GeoStream& stream;
     std::endian order;
@@ -65,33 +106,71 @@ public:
     /// False when the tag has other letters.
     bool ReadChunkTag(std::string_view letters);
 
-    /// The version of an "ICE" chunk; nothing when the tag or the id is another.
+    // The chunk's version; nothing when the tag or the id is another.
+    std::optional<uint32_t> ReadOuterHeader(std::string_view id);
     std::optional<uint32_t> ReadInnerHeader(std::string_view id);
 
     template <ChunkNumber T>
     T Read() {
-        std::array<std::byte, sizeof(T)> bytes{};
-        good = good && stream.ReadBuffer(bytes);
-        if (order != std::endian::native) std::ranges::reverse(bytes);
-        return good ? std::bit_cast<T>(bytes) : T{};
+        T value;
+        ReadArray<T>({&value, 1});
+        return value;
     }
 
     template <ChunkNumber T>
     void ReadArray(std::span<T> values) {
-        for (T& value : values) value = Read<T>();
+        readNumbers(std::as_writable_bytes(values), sizeof(T));
+    }
+
+    template <FloatRecord T>
+    T ReadFloats() {
+        T record;
+        ReadFloatArray<T>({&record, 1});
+        return record;
+    }
+
+    /// A float that is not finite ends the chunk as a cut stream does.
+    template <FloatRecord T>
+    void ReadFloatArray(std::span<T> records) {
+        readFiniteFloats(std::as_writable_bytes(records));
+    }
+
+    template <std::unsigned_integral Index>
+    void ReadIndices(uint32_t largest, std::span<Index> indices) {
+        const auto reachable = static_cast<Index>(largest);
+        if (reachable <= UINT8_MAX) return readAs<uint8_t>(indices);
+        if (reachable <= UINT16_MAX) return readAs<uint16_t>(indices);
+        readAs<uint32_t>(indices);
     }
 
     template <std::unsigned_integral Index>
     void ReadIndicesCompact(std::span<Index> indices) {
-        const auto largest = static_cast<Index>(Read<uint32_t>());
-        for (Index& index : indices) index = static_cast<Index>(readIndex(largest));
+        ReadIndices(Read<uint32_t>(), indices);
     }
 
     bool IsGood() const { return good; }
 
+    /// Whether so many bytes may still come. Ask before allocating for a count that was read.
+    bool MayHold(uint64_t bytes) const { return good && bytes <= stream.GetRemainingBytes(); }
+
+    /// For a chunk inside this one, which names its own byte order and so needs its own reader.
+    GeoStream& GetStream() const { return stream; }
+
 private:
+    std::optional<uint32_t> readHeader(std::string_view tag, std::string_view id);
     bool readLetters(std::string_view expected);
-    uint32_t readIndex(uint32_t largest);
+    void readNumbers(std::span<std::byte> bytes, size_t width);
+    void readFiniteFloats(std::span<std::byte> bytes);
+
+    template <typename Stored, typename Index>
+    void readAs(std::span<Index> indices) {
+        std::array<Stored, 256> block;
+        for (size_t done = 0; done < indices.size(); done += block.size()) {
+            const size_t count = std::min(block.size(), indices.size() - done);
+            ReadArray<Stored>({block.data(), count});
+            for (size_t i = 0; i < count; ++i) indices[done + i] = static_cast<Index>(block[i]);
+        }
+    }
 
     GeoStream& stream;
     std::endian order = std::endian::native;

@@ -25,20 +25,36 @@ PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
     return PhPlane::through(triangle.verts[0], triangle.unitNormal());
 }
 
-std::optional<PhPlane> ComputePolygonPlane(std::span<const uint8_t> polygon, std::span<const PhVec3> vertices) {
+std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices) {
     if (polygon.empty()) return std::nullopt;
+    // Working from one of its own vertices keeps a small polygon far from the origin precise.
+    const PhVec3 origin = vertices[polygon.back()];
     PhVec3 normal;
     PhVec3 sum;
-    PhVec3 previous = vertices[polygon.back()];
-    for (const uint8_t index : polygon) {
-        const PhVec3& vertex = vertices[index];
+    PhVec3 previous;
+    for (const uint32_t index : polygon) {
+        const PhVec3 vertex = vertices[index] - origin;
         const PhVec3 step = previous - vertex;
         const PhVec3 both = previous + vertex;
         normal += {step.y * both.z, step.z * both.x, step.x * both.y};
         sum += vertex;
         previous = vertex;
     }
-    return PhPlane::through(sum / static_cast<float>(polygon.size()), normal.unit());
+    return PhPlane::through(origin + sum / static_cast<float>(polygon.size()), normal.unit());
+}
+
+std::optional<PhVec3> ComputeAreaWeightedCenter(std::span<const TriangleIndices> triangles,
+                                                std::span<const PhVec3> vertices) {
+    if (triangles.empty() || vertices.empty()) return std::nullopt;
+    const PhVec3 origin = vertices[0];
+    PhVec3 sum;
+    float totalArea = 0;
+    for (const TriangleIndices& indices : triangles) {
+        const PhTriangle triangle = triangleAt(indices, vertices);
+        sum += (triangle.centroid() - origin) * surfaceArea(triangle);
+        totalArea += surfaceArea(triangle);
+    }
+    return totalArea > 0 ? std::optional(origin + sum / totalArea) : std::nullopt;
 }
 
 PhTriangle PhInflateTriangle(const PhTriangle& triangle, float amount, Inflation kind) {

@@ -28,7 +28,11 @@ bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis
 PhPlane ComputeTrianglePlane(const PhTriangle& triangle);
 
 /// The plane that fits a polygon best, by Newell's method; nothing for a polygon without vertices.
-std::optional<PhPlane> ComputePolygonPlane(std::span<const uint8_t> polygon, std::span<const PhVec3> vertices);
+std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices);
+
+/// The centre of a surface, with each triangle weighted by its area; nothing for a surface without area.
+std::optional<PhVec3> ComputeAreaWeightedCenter(std::span<const TriangleIndices> triangles,
+                                                std::span<const PhVec3> vertices);
 
 enum class Inflation {
     kProportional,  ///< The amount is a fraction of each vertex's distance from the centroid.

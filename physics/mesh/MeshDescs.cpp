@@ -27,7 +27,8 @@ PhSimpleTriangleMesh ConvexMeshCookDesc::asTriangleMesh() const {
 bool TriangleMeshCookDesc::isValid() const {
     return hasValidLayout(*this) && (triangles != nullptr || numVertices % 3 == 0) &&
            (materialIndices == nullptr || materialIndexStride >= sizeof(uint16_t)) &&
-           (heightFieldVerticalAxis <= PhHeightFieldAxis::kZ || heightFieldVerticalAxis == PhHeightFieldAxis::kNone);
+           (heightFieldVerticalAxis == PhHeightFieldAxis::kNone ||
+            (heightFieldVerticalAxis <= PhHeightFieldAxis::kZ && std::isfinite(heightFieldVerticalExtent)));
 }
 
 }  // namespace ph

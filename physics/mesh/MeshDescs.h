@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "physics/foundation/SimpleTriangleMesh.h"
 
 // What the user tells cooking about a mesh, and what a loaded mesh tells the user about itself.
@@ -65,6 +67,11 @@ struct PhInternalArrayView {
     PhInternalFormat format = PhInternalFormat::kNoData;
     const void* base = nullptr;
     uint32_t stride = 0;
+
+    template <typename T>
+    static PhInternalArrayView of(std::span<const T> array, PhInternalFormat format) {
+        return {static_cast<uint32_t>(array.size()), format, array.data(), sizeof(T)};
+    }
 };
 
 }  // namespace ph

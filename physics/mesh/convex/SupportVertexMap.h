@@ -18,7 +18,7 @@ struct CubeFacePoint {
     float v;        ///< Along the axis after that.
 };
 
-/// The direction must be finite and not zero.
+/// The coordinates are not finite for the zero vector.
 CubeFacePoint ComputeCubeFace(const PhVec3& direction);
 
 /// All directions, divided into the square cells of a cube's six faces.
@@ -43,7 +43,7 @@ public:
         uint8_t lowest;
     };
 
-    /// Nothing for more than 255 vertices or fewer than two cells along an edge.
+    /// Nothing for more than 255 vertices, or a subdivision outside 2 to 256.
     static std::optional<SupportVertexMap> build(std::span<const PhVec3> vertices, uint32_t subdivision);
 
     /// Nothing when the counts disagree or a sample is not below `vertexCount`.

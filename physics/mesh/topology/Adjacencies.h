@@ -28,6 +28,8 @@ public:
     const FaceLinks& getFaceLinks(uint32_t face) const { return faceLinks[face]; }
 
 private:
+    void UpdateLink(std::span<const TriangleIndices> triangles, uint32_t a, uint32_t b, const EdgeList::Edge& edge);
+
     GeoContainer<FaceLinks> faceLinks;
 };
 

@@ -11,6 +11,19 @@ namespace ph {
 /// The angle, in radians, by which the faces at a convex edge must differ for it to be a feature of the mesh.
 inline constexpr float kActiveEdgeAngle = 0.1f;
 
+/// How the two triangles of an edge meet.
+struct Fold {
+    PhVec3 firstNormal;
+    PhVec3 secondNormal;
+    float rise;  ///< Of the first triangle's far vertex over the second's plane: negative at a convex edge.
+
+    /// Whether the normals are more than `angle` radians apart. The chord between them tells that precisely even for
+    /// small angles, where their dot product does not.
+    bool isSharperThan(float angle) const {
+        return distanceSquared(firstNormal, secondNormal) > square(2 * std::sin(angle / 2));
+    }
+};
+
 /// The distinct edges of a triangle list, the edges of each triangle and the triangles of each edge.
 ///
 /// An edge is *active* when something can hit it before it hits a face: it lies on the boundary, or is convex by more
@@ -45,6 +58,9 @@ public:
     std::span<const uint32_t> getFacesOfEdge(uint32_t edge) const {
         return std::span(facesByEdges).subspan(firstFace[edge], firstFace[edge + 1] - firstFace[edge]);
     }
+
+    /// The edge must have two triangles or more; the arrays are those that the list was built from.
+    Fold getFold(uint32_t edge, std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices) const;
 
 private:
     void CreateFacesToEdges(std::span<const TriangleIndices> triangles);

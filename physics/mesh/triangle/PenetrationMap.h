@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "physics/foundation/Primitives.h"
 #include "physics/foundation/Report.h"
@@ -9,8 +10,12 @@
 
 namespace ph {
 
+class GeoBlockArray;
 class InternalTriangleMesh;
-class PhStream;
+
+namespace Spatial {
+class Model;
+}
 
 /// A grid over the bounds of a closed mesh, whose points know whether they are inside it and, if they are or a
 /// neighbour is, which triangle is closest. Two meshes collide only when both have one.
@@ -36,13 +41,13 @@ public:
     static std::unique_ptr<PenetrationMap> Create(const InternalTriangleMesh& mesh, uint32_t density,
                                                   PhUserOutputStream* output = nullptr);
     /// Reads a saved map.
-    static std::unique_ptr<PenetrationMap> Create(const InternalTriangleMesh& mesh, PhStream& stream,
+    static std::unique_ptr<PenetrationMap> Create(const InternalTriangleMesh& mesh, std::span<const std::byte> saved,
                                                   PhUserOutputStream* output = nullptr);
     /// Reads the map from a file if that holds one of this density; otherwise computes it and writes the file.
     static std::unique_ptr<PenetrationMap> Create(const InternalTriangleMesh& mesh, uint32_t density,
                                                   const char* cacheFile, PhUserOutputStream* output);
 
-    void save(PhStream& stream) const;
+    GeoBlockArray save() const;
 
     uint32_t getDensity() const { return density; }
     const PhBounds3& getBounds() const { return bounds; }
@@ -68,8 +73,17 @@ private:
     bool isCellOutside(const GridPoint& cell) const;
     void markOutsideCells();
 
-    bool compute();
-    bool loadValues(PhStream& stream);
+    static bool acceptsDensity(uint32_t density, PhUserOutputStream* output);
+    static void reportFailure(PhUserOutputStream* output, PhErrorCode code, const char* message,
+                              std::source_location where = std::source_location::current());
+
+    enum class Side : uint8_t { kUnknown, kOutside, kInside };
+
+    /// `exact` has one triangle to a leaf.
+    void classifyPoints(const Spatial::Model& exact);
+    void spreadSide(const GridPoint& from, float radius, std::span<Side> sides) const;
+    void completeBoundaryCells(const Spatial::Model& exact);
+    bool loadValues(std::span<const std::byte> body);
 
     const InternalTriangleMesh& mesh;
     uint32_t density;

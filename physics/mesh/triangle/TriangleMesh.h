@@ -52,6 +52,9 @@ public:
 protected:
     static constexpr std::string_view kChunkId = "MESH";
     static constexpr uint32_t kChunkVersion = 1;
+    static constexpr uint32_t kMaxCount =
+        (1u << 28) - 1;  ///< Of vertices and of triangles: what a tree's leaf can name.
+    static constexpr uint32_t kMaxPartCount = 65536;
 
     /// What the stored mesh holds, and how wide its vertex indices are: 32 bits unless a flag says otherwise.
     enum class SerialFlag : uint32_t {
@@ -65,6 +68,9 @@ protected:
     /// Makes this a height-field mesh if `extent` lies outside its bounds, and warns if it does not.
     void setHeightField(PhHeightFieldAxis axis, float extent);
     PhHeightFieldAxis getHeightFieldVerticalAxis() const;
+
+    /// The flat parts are stored as indices of up to this value.
+    uint32_t getFlatPartWidth() const { return flatPartCount <= UINT8_MAX ? UINT8_MAX : UINT16_MAX; }
 
     float convexEdgeThreshold = 0;
 

@@ -109,7 +109,7 @@ TEST(BoxGeometry, PlanesNormalsAndEnclosureFitTheCorners) {
     const PhBox box = random.box();
     const auto planes = boxFacePlanes(box);
     EXPECT_NEAR(planes[3].distance(box.center), -box.extents.y, 1e-5f);
-    const uint8_t frontFace[] = {4, 5, 6, 7};
+    const uint32_t frontFace[] = {4, 5, 6, 7};
     const PhPlane fitted = ComputePolygonPlane(frontFace, box.corners()).value();
     EXPECT_THAT(fitted.normal, IsNear(planes[4].normal));
     EXPECT_NEAR(fitted.d, planes[4].d, 1e-5f);

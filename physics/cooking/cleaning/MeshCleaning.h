@@ -1,0 +1,20 @@
+#pragma once
+
+#include "physics/cooking/IndexedMesh.h"
+
+namespace ph {
+
+struct CleanMesh {
+    IndexedMesh mesh;
+    GeoScratch<uint32_t> faceRemap;  ///< The former index of each triangle; empty when none has moved.
+};
+
+/// Drops the triangles without area and the unused vertices, and merges equal vertices. Nothing when no triangle is
+/// left.
+std::optional<CleanMesh> consolidate(const IndexedMesh& source);
+
+/// Leaves every edge two triangles at most. The others move, in pairs, to copies of the edge's vertices that differ in
+/// their last bits, so that cooking the result again does not merge them.
+void splitNonManifoldEdges(IndexedMesh& mesh);
+
+}  // namespace ph

@@ -1,0 +1,97 @@
+#include "physics/cooking/convex/HullPolygons.h"
+
+#include "physics/cooking/convex/Outline.h"
+#include "physics/mesh/topology/Adjacencies.h"
+
+namespace ph {
+namespace {
+
+constexpr float kCoplanarAngle = 0.005f;
+constexpr float kStraightSine = 0.001f;
+
+/// The corners of a triangle's edges, in the order of its links.
+constexpr std::array<std::array<size_t, 2>, 3> kEdgeCorners{{{0, 1}, {0, 2}, {1, 2}}};
+
+/// Visits the triangles that are joined to `seed` by inactive edges, and returns the active edges around them.
+GeoScratch<OutlineEdge> floodRegion(uint32_t seed, const IndexedMesh& surface, const Adjacencies& adjacencies,
+                                    GeoScratch<bool>& visited) {
+    GeoScratch<OutlineEdge> boundary;
+    GeoScratch<uint32_t> region{seed};
+    visited[seed] = true;
+    for (size_t next = 0; next < region.size(); ++next) {
+        const uint32_t face = region[next];
+        for (size_t slot = 0; slot < 3; ++slot) {
+            const Adjacencies::Link link = adjacencies.getFaceLinks(face)[slot];
+            if (link.active) {
+                const auto [from, to] = kEdgeCorners[slot];
+                boundary.push_back({surface.triangles[face][from], surface.triangles[face][to]});
+            } else if (!visited[link.face]) {
+                visited[link.face] = true;
+                region.push_back(link.face);
+            }
+        }
+    }
+    return boundary;
+}
+
+bool isStraightAt(const DraftPolygon& polygon, size_t corner, std::span<const PhVec3> vertices) {
+    const size_t count = polygon.corners.size();
+    const PhVec3& here = vertices[polygon.corners[corner]];
+    const PhVec3 in = (here - vertices[polygon.corners[(corner + count - 1) % count]]).unit();
+    const PhVec3 out = (vertices[polygon.corners[(corner + 1) % count]] - here).unit();
+    return distance(in, out) < kStraightSine;
+}
+
+}  // namespace
+
+std::optional<GeoScratch<DraftPolygon>> extractPolygons(const IndexedMesh& surface) {
+    const std::optional<Adjacencies> adjacencies =
+        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, kCoplanarAngle);
+    if (!adjacencies) return std::nullopt;
+    for (uint32_t face = 0; face < surface.triangles.size(); ++face) {
+        if (!std::ranges::all_of(adjacencies->getFaceLinks(face), &Adjacencies::Link::hasNeighbour))
+            return std::nullopt;
+    }
+
+    GeoScratch<DraftPolygon> polygons;
+    GeoScratch<bool> visited(surface.triangles.size());
+    for (uint32_t seed = 0; seed < surface.triangles.size(); ++seed) {
+        if (visited[seed]) continue;
+        std::optional<GeoScratch<uint32_t>> outline =
+            outlineFromEdges(floodRegion(seed, surface, *adjacencies, visited));
+        if (!outline || outline->size() < 4 || outline->front() != outline->back()) return std::nullopt;
+        outline->pop_back();
+        polygons.push_back({std::move(*outline)});
+    }
+    return polygons;
+}
+
+void dropFeaturelessVertices(GeoScratch<DraftPolygon>& polygons, GeoScratch<PhVec3>& vertices) {
+    struct Uses {
+        uint32_t all = 0;
+        uint32_t straight = 0;
+
+        bool isFeature() const { return all != 0 && !(all == 2 && straight == 2); }
+    };
+    GeoScratch<Uses> uses(vertices.size());
+    for (const DraftPolygon& polygon : polygons) {
+        for (size_t corner = 0; corner < polygon.corners.size(); ++corner) {
+            ++uses[polygon.corners[corner]].all;
+            uses[polygon.corners[corner]].straight += isStraightAt(polygon, corner, vertices);
+        }
+    }
+
+    GeoScratch<uint32_t> numbers(vertices.size());
+    uint32_t kept = 0;
+    for (size_t vertex = 0; vertex < vertices.size(); ++vertex) {
+        numbers[vertex] = kept;
+        if (uses[vertex].isFeature()) vertices[kept++] = vertices[vertex];
+    }
+    vertices.resize(kept);
+    for (DraftPolygon& polygon : polygons) {
+        std::erase_if(polygon.corners, [&](uint32_t vertex) { return !uses[vertex].isFeature(); });
+        for (uint32_t& vertex : polygon.corners) vertex = numbers[vertex];
+    }
+}
+
+}  // namespace ph

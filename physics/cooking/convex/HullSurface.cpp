@@ -1,0 +1,62 @@
+#include "physics/cooking/convex/HullSurface.h"
+
+#include "physics/cooking/cleaning/VertexReducer.h"
+
+namespace ph {
+namespace {
+
+/// Of a triangle's scaled normal.
+constexpr float kSliverSize = 1e-4f;
+
+struct Merge {
+    uint32_t removed;
+    uint32_t kept;
+};
+
+Merge shortestEdgeOf(const TriangleIndices& triangle, std::span<const PhVec3> vertices) {
+    const auto [a, b, c] = triangle;
+    const float ab = distanceSquared(vertices[a], vertices[b]);
+    const float ac = distanceSquared(vertices[a], vertices[c]);
+    if (distanceSquared(vertices[b], vertices[c]) < std::min(ab, ac)) return {c, b};
+    return {ab > ac ? c : b, a};
+}
+
+}  // namespace
+
+bool removeDuplicateFaces(IndexedMesh& surface) {
+    auto reduced = VertexReducer<TriangleIndices>::reduce(surface.triangles);
+    if (reduced.unique.size() == surface.triangles.size()) return true;
+    surface.triangles = std::move(reduced.unique);
+    return false;
+}
+
+bool fixWinding(IndexedMesh& surface) {
+    PhVec3 offsetSum;
+    for (const PhVec3& vertex : surface.vertices) offsetSum += vertex - surface.vertices[0];
+    const PhVec3 centroid = surface.vertices[0] + offsetSum / static_cast<float>(surface.vertices.size());
+
+    bool allOutward = true;
+    for (TriangleIndices& triangle : surface.triangles) {
+        if (!facesPoint(triangleAt(triangle, surface.vertices), centroid)) continue;
+        swapWinding(triangle);
+        allOutward = false;
+    }
+    return allOutward;
+}
+
+bool collapseSlivers(IndexedMesh& surface) {
+    const auto isSliver = [&](const TriangleIndices& triangle) {
+        return triangleAt(triangle, surface.vertices).scaledNormal().length() < kSliverSize;
+    };
+    while (true) {
+        const auto sliver = std::ranges::find_if(surface.triangles, isSliver);
+        if (sliver == surface.triangles.end()) return true;
+
+        const auto [removed, kept] = shortestEdgeOf(*sliver, surface.vertices);
+        for (TriangleIndices& triangle : surface.triangles) replaceIndex(triangle, removed, kept);
+        std::erase_if(surface.triangles, hasRepeatedIndex);
+        if (surface.triangles.size() <= 4) return false;
+    }
+}
+
+}  // namespace ph

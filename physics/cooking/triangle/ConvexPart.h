@@ -1,0 +1,63 @@
+#pragma once
+
+#include "physics/spatial/AABBTree.h"
+
+namespace ph {
+
+/// A convex piece of a mesh that grows a triangle at a time: none of its vertices lies more than `kTolerance` in front
+/// of the plane of one of its triangles.
+///
+/// A small part compares a newcomer with every member. That would take quadratic time for a floor or a dome of many
+/// thousand triangles, so a large part asks a tree over the mesh, which rules out whole patches at once.
+class ConvexPart {
+public:
+    static constexpr float kTolerance = 0.001f;
+
+    ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices);
+
+    /// Forgets the members so far.
+    void start(uint32_t seed);
+
+    /// Adds a triangle that shares an edge with a member, if the part stays convex. `apex` is its third vertex.
+    bool tryAdd(uint32_t triangle, uint32_t apex);
+
+    const PhPlane& getPlane(uint32_t triangle) const { return planes[triangle]; }
+
+private:
+    /// Bounds the vertices of a node's triangles by a disc, and their normals by a cone around its axis.
+    struct Patch {
+        PhVec3 center;
+        PhVec3 axis;
+        float radius = 0;
+        float halfThickness = 0;
+        float normalSpread = 0;           ///< The largest distance of a normal from the axis.
+        float centerHeight = -kMaxFloat;  ///< The most that the centre lies in front of a triangle.
+        uint32_t part = 0;                ///< The latest part with a member among the triangles.
+
+        float mostInFrontOf(const PhPlane& plane) const;
+        float mostBehind(const PhVec3& point) const;
+    };
+
+    bool liesInFront(uint32_t vertex, uint32_t triangle) const;
+    bool conflictsWithMembers(uint32_t triangle, uint32_t apex) const;
+    bool conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex) const;
+    void buildTree();
+    Patch boundPatch(const Spatial::AABBTree::Node& node) const;
+    void enterInTree(uint32_t triangle);
+
+    std::span<const TriangleIndices> triangles;
+    std::span<const PhVec3> vertices;
+    GeoScratch<PhPlane> planes;
+
+    uint32_t part = 0;  ///< Counts from 1.
+    GeoScratch<uint32_t> members;
+    GeoScratch<uint32_t> memberVertices;
+
+    // Empty until a part grows large.
+    Spatial::AABBTree tree;
+    GeoScratch<Patch> patches;
+    GeoScratch<uint32_t> leafOfTriangle;
+    GeoScratch<uint32_t> partOfTriangle;
+};
+
+}  // namespace ph
