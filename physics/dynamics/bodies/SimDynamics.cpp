@@ -1,6 +1,7 @@
 #include "physics/dynamics/bodies/SimDynamics.h"
 
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
+#include "physics/dynamics/containers/LowPrefetch.h"
 #include "physics/dynamics/solver/SimSolverCore.h"
 
 namespace ph {
@@ -8,6 +9,17 @@ namespace {
 
 DynVelocity toDynVelocity(const SimSolverVelocity& velocity) {
     return {toVec3(velocity.linear), toVec3(velocity.angular)};
+}
+
+/// An atom, its managers and their contacts lie apart, and each must arrive from memory before the next is known. In
+/// a crowd that outgrows the caches, waiting for a whole batch of them at once takes hardly longer than for one.
+void prefetchContacts(const SimBodyAtom& atom) {
+    LowPrefetch(&atom);
+    atom.managers.forEach([](const SimConstraintBase& constraint) {
+        const auto& manager = static_cast<const SimContactManager&>(constraint);
+        LowPrefetch(&manager);
+        manager.getCallback().prefetch();
+    });
 }
 
 void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
@@ -103,6 +115,7 @@ void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext
     thread.solverBodies.reserve(std::bit_ceil(bodyCount));
     thread.rows.clear();
 
+    for (const uint32_t root : roots) prefetchContacts(atoms[root]);
     for (const uint32_t root : roots) beginIsland(atoms[root], thread);
     SimRunLastPasses(thread.rows.bytes(), thread.solverBodies, thread.pairAccumulator);
     thread.pairAccumulator.flushInto(thread.atomPairs);

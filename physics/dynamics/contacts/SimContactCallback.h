@@ -59,6 +59,9 @@ public:
 
     virtual void buildRows(const SimRowContext& context) = 0;
 
+    /// Starts loading what the next generation or `buildRows` will read.
+    virtual void prefetch() const {}
+
     virtual uint32_t getConstraintCount() const = 0;
 
     /// What the last solve applied at a contact, in the contact frame.

@@ -4,6 +4,7 @@
 
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
+#include "physics/dynamics/containers/LowPrefetch.h"
 #include "physics/foundation/Frames.h"
 #include "physics/foundation/SwapRemove.h"
 
@@ -191,6 +192,11 @@ void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, co
             row.impulse = 0;
         }
     }
+}
+
+void SimContactCallbackPatch::prefetch() const {
+    LowPrefetch(groups.data());
+    LowPrefetch(patches.data());
 }
 
 uint32_t SimContactCallbackPatch::getConstraintCount() const {

@@ -18,6 +18,7 @@ public:
     void endContacts() override;
     void lostTouch() override;
     void buildRows(const SimRowContext& context) override;
+    void prefetch() const override;
     uint32_t getConstraintCount() const override;
     PhVec3 getImpulse(uint32_t contactId) const override;
 

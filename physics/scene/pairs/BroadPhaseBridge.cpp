@@ -118,6 +118,12 @@ void BroadPhaseBridge::readOverlaps(DynOverlapList list, PhArray<Overlap>& overl
     records.resize(DynBroadPhaseGetOverlapCount(context, list));
     DynBroadPhaseGetOverlaps(context, list, records.data());
 
+    // In order of the volumes, every kind of broad phase gives the same simulation. And as bodies are solved in that
+    // order too, the step then finds their contacts in consecutive memory.
+    std::ranges::sort(records, {}, [](const DynPairRecord& record) {
+        return std::pair(std::max(record.volume0, record.volume1), std::min(record.volume0, record.volume1));
+    });
+
     // The higher kind comes first, and of one kind the lower handle, whichever way the broad phase found the two.
     overlaps.clear();
     for (const DynPairRecord& record : records) {
