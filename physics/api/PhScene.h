@@ -10,9 +10,15 @@
 
 namespace ph {
 
+class PhForceField;
+class PhForceFieldLinearKernel;
+class PhForceFieldShapeGroup;
 class PhPhysicsSDK;
 class PhProfileData;
 struct PhActorDesc;
+struct PhForceFieldDesc;
+struct PhForceFieldLinearKernelDesc;
+struct PhForceFieldShapeGroupDesc;
 struct PhMaterialDesc;
 
 /// What to wait for at the end of a step.
@@ -85,6 +91,39 @@ public:
     virtual uint16_t getHighestMaterialIndex() const = 0;
     /// The default material for an index above the highest; null for a released one.
     virtual PhMaterial* getMaterialFromIndex(uint16_t index) const = 0;
+
+    // Force fields. The "next" functions return null past the end.
+
+    virtual PhForceField* createForceField(const PhForceFieldDesc& desc) = 0;
+    virtual void releaseForceField(PhForceField& field) = 0;
+    virtual std::span<PhForceField* const> getForceFields() const = 0;
+    uint32_t getNbForceFields() const { return static_cast<uint32_t>(getForceFields().size()); }
+
+    virtual PhForceFieldLinearKernel* createForceFieldLinearKernel(const PhForceFieldLinearKernelDesc& desc) = 0;
+    /// Refused while a field of this scene uses it.
+    virtual void releaseForceFieldLinearKernel(PhForceFieldLinearKernel& kernel) = 0;
+    virtual uint32_t getNbForceFieldLinearKernels() const = 0;
+    virtual void resetForceFieldLinearKernelsIterator() = 0;
+    virtual PhForceFieldLinearKernel* getNextForceFieldLinearKernel() = 0;
+
+    virtual PhForceFieldShapeGroup* createForceFieldShapeGroup(const PhForceFieldShapeGroupDesc& desc) = 0;
+    /// Removes it from its fields.
+    virtual void releaseForceFieldShapeGroup(PhForceFieldShapeGroup& group) = 0;
+    virtual uint32_t getNbForceFieldShapeGroups() const = 0;
+    virtual void resetForceFieldShapeGroupsIterator() = 0;
+    virtual PhForceFieldShapeGroup* getNextForceFieldShapeGroup() = 0;
+
+    /// Varieties of field and force-field materials of actors are the lowest free numbers from 1 upward.
+    virtual uint16_t createForceFieldVariety() = 0;
+    virtual void releaseForceFieldVariety(uint16_t variety) = 0;
+    virtual uint16_t getHighestForceFieldVariety() const = 0;
+    virtual uint16_t createForceFieldMaterial() = 0;
+    virtual void releaseForceFieldMaterial(uint16_t material) = 0;
+    virtual uint16_t getHighestForceFieldMaterial() const = 0;
+    /// Multiplies what fields of a variety do to actors of a material; 1 unless set. Variety 0 can have scales once
+    /// any variety has been created.
+    virtual void setForceFieldScale(uint16_t variety, uint16_t material, float scale) = 0;
+    virtual float getForceFieldScale(uint16_t variety, uint16_t material) const = 0;
 
     // Stepping. Every `simulate` is followed by `fetchResults` with `kAllFinished`.
 

@@ -22,6 +22,22 @@ void DebugGeometryBuffer::addSphere(const PhMat34& pose, float radius, uint32_t 
     }
 }
 
+void DebugGeometryBuffer::addCapsule(const PhMat34& pose, float radius, float halfHeight, uint32_t color) {
+    const PhVec3 x = pose.M.column(0);
+    const PhVec3 y = pose.M.column(1);
+    const PhVec3 z = pose.M.column(2);
+
+    const PhSegment axis{pose.t - y * halfHeight, pose.t + y * halfHeight};
+    for (const PhVec3& side : {x, -x, z, -z}) addLine(axis.p0 + side * radius, axis.p1 + side * radius, color);
+
+    for (const PhVec3& outward : {y, -y}) {
+        const PhVec3 end = pose.t + outward * halfHeight;
+        addCircle(kCircleSegments, {PhMat33::fromColumns(z, x, y), end}, color, radius);
+        addCircle(kCircleSegments, {PhMat33::fromColumns(x, outward, z), end}, color, radius, true);
+        addCircle(kCircleSegments, {PhMat33::fromColumns(z, outward, x), end}, color, radius, true);
+    }
+}
+
 void DebugGeometryBuffer::addArrow(const PhVec3& origin, const PhVec3& direction, float length, float scale,
                                    uint32_t color) {
     if (!(length > 0 && scale > 0)) return;

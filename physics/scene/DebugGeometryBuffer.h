@@ -51,6 +51,9 @@ public:
     /// Three circles, one in each coordinate plane of the pose.
     void addSphere(const PhMat34& pose, float radius, uint32_t color);
 
+    /// Along the pose's y axis: four lines, and at each end a circle and two half circles.
+    void addCapsule(const PhMat34& pose, float radius, float halfHeight, uint32_t color);
+
     /// An arrow of `length * scale` along a unit direction; nothing unless both are positive.
     void addArrow(const PhVec3& origin, const PhVec3& direction, float length, float scale, uint32_t color);
 

@@ -40,8 +40,10 @@ enum class PhParameter : uint32_t {
     kTriggerTriggerReports = 70,  ///< Whether two triggers report each other.
     kContinuousCollisionEpsilon = 73,
     kDefaultSleepEnergy = 77,
+    kVisualizeForceFields = 91,
     kAsynchronousMeshCreation = 96,
-    kCompliantSprings = 98,  ///< Read when a scene is created, like the next two.
+    kForceFieldKernelEpsilon = 97,  ///< Handed to the force-field kernels of the user.
+    kCompliantSprings = 98,         ///< Read when a scene is created, like the next two.
     kDropPairsByChain = 99,
     kDrivesAtOwnAnchors = 100,
 };

@@ -160,6 +160,8 @@ public:
     virtual uint16_t getGroup() const = 0;
     virtual void setDominanceGroup(uint16_t group) = 0;
     virtual uint16_t getDominanceGroup() const = 0;
+    virtual void setForceFieldMaterial(uint16_t material) = 0;
+    virtual uint16_t getForceFieldMaterial() const = 0;
     virtual void setContactReportFlags(PhContactPairFlags flags) = 0;
     virtual PhContactPairFlags getContactReportFlags() const = 0;
     virtual void setContactReportThreshold(float threshold) = 0;

@@ -48,6 +48,7 @@ struct PhActorDesc {
     uint16_t group = 0;           ///< Selects the flags of `PhScene::setActorGroupPairFlags`.
     uint16_t dominanceGroup = 0;  ///< Below `kGroupCount`; 0 for a static actor.
     PhContactPairFlags contactReportFlags{};
+    uint16_t forceFieldMaterial = 0;  ///< See `PhScene::setForceFieldScale`.
     void* userData = nullptr;
     const char* name = nullptr;  ///< Not copied.
     PhActorDescType type = PhActorDescType::kShapeList;

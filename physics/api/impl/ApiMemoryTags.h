@@ -14,6 +14,9 @@ inline constexpr PhMemoryTag kApiCapsuleShape{56};
 inline constexpr PhMemoryTag kApiScene{61};
 inline constexpr PhMemoryTag kApiPhysicsSdk{65};
 inline constexpr PhMemoryTag kThread{66};
+inline constexpr PhMemoryTag kApiForceField{80};
+inline constexpr PhMemoryTag kApiForceFieldKernel{81};
+inline constexpr PhMemoryTag kApiForceFieldShapeGroup{82};
 inline constexpr PhMemoryTag kLowLevel{120};
 inline constexpr PhMemoryTag kTaskQueue{127};
 

@@ -8,6 +8,7 @@ namespace ph {
 namespace {
 
 ApiPhysicsSDK* instance = nullptr;
+uint64_t instancesMade = 0;
 
 DynHooks makeLowLevelHooks() {
     DynHooks hooks;
@@ -42,9 +43,17 @@ ApiPhysicsSDK& ApiPhysicsSDK::acquire(PhUserAllocator* allocator, PhUserOutputSt
     return *instance;
 }
 
-ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundation) {}
+ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundation), serialNumber(++instancesMade) {}
 
 ApiPhysicsSDK::~ApiPhysicsSDK() = default;
+
+uint32_t& ApiPhysicsSDK::getThreadSeed() const {
+    constexpr uint32_t kFirstSeed = 42;
+    thread_local uint64_t seededBy = 0;
+    thread_local uint32_t seed = 0;
+    if (std::exchange(seededBy, serialNumber) != serialNumber) seed = kFirstSeed;
+    return seed;
+}
 
 void ApiPhysicsSDK::release() {
     if (references == 1 && std::ranges::any_of(scenes.all(), &ApiScene::refusesRelease)) return;

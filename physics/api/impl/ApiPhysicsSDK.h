@@ -26,6 +26,9 @@ public:
     /// Held during the step by every scene that must not step at the same time as others.
     PhRecursiveMutex& getStepMutex() { return stepMutex; }
 
+    /// The calling thread's state of the force fields' noise. With a new SDK, every thread's starts anew.
+    uint32_t& getThreadSeed() const;
+
     void release() override;
     PhPhysicsSDK& addReference() override;
     uint32_t getReferenceCount() const override;
@@ -56,6 +59,7 @@ private:
     PhFoundationSDK& foundation;
     PhRecursiveMutex stepMutex;
     uint32_t references = 1;
+    uint64_t serialNumber;  ///< Among all that the process has made, from 1.
 
     // Each of these uses those above it, and is destroyed before them.
     LowLevelLayer lowLevel;

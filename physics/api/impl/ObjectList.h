@@ -63,4 +63,17 @@ private:
         indices;
 };
 
+/// Where a user stands who walks a list with "reset" and "get next" calls.
+class ListCursor {
+public:
+    /// Null past the end.
+    template <class Object>
+    Object* next(std::span<Object* const> list) {
+        return position < list.size() ? list[position++] : nullptr;
+    }
+
+private:
+    size_t position = 0;
+};
+
 }  // namespace ph

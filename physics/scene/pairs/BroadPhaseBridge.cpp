@@ -2,6 +2,7 @@
 
 #include "physics/foundation/Report.h"
 #include "physics/scene/actors/RbActor.h"
+#include "physics/scene/fields/RawBoundsVolume.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
 namespace ph {
@@ -69,6 +70,7 @@ void BroadPhaseBridge::removeShape(Shape& shape) {
     queuedShapes.remove(shape);
     shapesToReregister.remove(shape);
     nphaseCore.releaseInteractions(shape);
+    RawBoundsVolume::endOverlapsOf(shape);
     destroyVolume(shape);
 }
 

@@ -12,7 +12,7 @@ class NPhaseCore;
 class BroadPhaseBridge : public PhAllocateable<memoryTag::kBroadPhaseBridge> {
 public:
     /// Volumes of one group never pair. Each actor has a group of its own, after these.
-    enum Group : uint32_t { kStaticShapeGroup, kFirstRawBoundsGroup, kSecondRawBoundsGroup, kFirstActorGroup };
+    enum Group : uint32_t { kStaticShapeGroup, kRawBoundsGroup, kFirstActorGroup };
     static uint32_t groupOf(const RbActor& actor);
 
     BroadPhaseBridge(DynHandle lowLevelContext, NPhaseCore& narrowPhase)

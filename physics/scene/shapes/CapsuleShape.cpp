@@ -69,21 +69,7 @@ std::optional<Shape::SurfaceHit> CapsuleShape::intersectRay(const PhRay& ray, fl
 }
 
 void CapsuleShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const {
-    constexpr uint32_t kSegments = DebugGeometryBuffer::kCircleSegments;
-    const PhMat34& pose = getGlobalPose();
-    const PhVec3 x = pose.M.column(0);
-    const PhVec3 y = pose.M.column(1);
-    const PhVec3 z = pose.M.column(2);
-
-    const PhSegment axis = getWorldCapsule().segment;
-    for (const PhVec3& side : {x, -x, z, -z}) buffer.addLine(axis.p0 + side * radius, axis.p1 + side * radius, color);
-
-    for (const PhVec3& outward : {y, -y}) {
-        const PhVec3 end = pose.t + outward * halfHeight;
-        buffer.addCircle(kSegments, {PhMat33::fromColumns(z, x, y), end}, color, radius);
-        buffer.addCircle(kSegments, {PhMat33::fromColumns(x, outward, z), end}, color, radius, true);
-        buffer.addCircle(kSegments, {PhMat33::fromColumns(z, outward, x), end}, color, radius, true);
-    }
+    buffer.addCapsule(getGlobalPose(), radius, halfHeight, color);
 }
 
 }  // namespace ph

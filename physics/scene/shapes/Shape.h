@@ -20,6 +20,7 @@ class ElementInteraction;
 class Material;
 class RbActor;
 class Scene;
+struct RawBoundsElementOverlap;
 
 struct SphereGeometry {
     float radius = 0;
@@ -148,6 +149,7 @@ protected:
 private:
     friend class BroadPhaseBridge;
     friend class ElementInteraction;
+    friend class RawBoundsVolume;
     friend class Scene;
 
     virtual std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const = 0;
@@ -192,6 +194,7 @@ private:
     DynHandle geometry = kDynNoHandle;
     DynHandle bodyShape = kDynNoHandle;
     PhArray<ElementInteraction*> interactions;
+    RawBoundsElementOverlap* rawBoundsOverlaps = nullptr;  ///< The first of a chain.
     ListSlot boundsQueueSlot;
     ListSlot reregisterSlot;
     bool hasExplicitBounds = false;  ///< As it was registered in the broad phase.

@@ -78,6 +78,7 @@ Actor::~Actor() {
 bool Actor::loadFromDescInternal(const PhActorDesc& desc) {
     staticPose = desc.globalPose;
     density = desc.density;
+    forceFieldMaterial = desc.forceFieldMaterial;
 
     const RbActorDesc common{&owner, desc.flags, desc.group, desc.dominanceGroup, desc.contactReportFlags};
     if (desc.body)

@@ -55,6 +55,9 @@ public:
 
     void visualize(DebugGeometryBuffer& buffer) const;
 
+    uint16_t forceFieldMaterial = 0;
+    uint64_t lastFieldVisit = 0;  ///< See `ForceFieldManager::newVisit`.
+
 private:
     bool createShapes(const PhActorDesc& desc);
     void visualizeBody(DebugGeometryBuffer& buffer) const;

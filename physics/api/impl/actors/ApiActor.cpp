@@ -53,6 +53,7 @@ void ApiActor::saveToDesc(PhActorDesc& desc) const {
     desc.group = getGroup();
     desc.dominanceGroup = getDominanceGroup();
     desc.contactReportFlags = getContactReportFlags();
+    desc.forceFieldMaterial = getForceFieldMaterial();
     desc.userData = userData;
     desc.name = name;
 }
@@ -209,6 +210,10 @@ void ApiActor::setDominanceGroup(uint16_t group) {
 
 uint16_t ApiActor::getDominanceGroup() const {
     return actor.getCoreActor().getDominanceGroup();
+}
+
+void ApiActor::setForceFieldMaterial(uint16_t material) {
+    if (const auto guard = lockForWriting("setForceFieldMaterial")) actor.forceFieldMaterial = material;
 }
 
 void ApiActor::setContactReportFlags(PhContactPairFlags flags) {

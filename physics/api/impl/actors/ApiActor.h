@@ -16,6 +16,7 @@ public:
     ApiActor(ApiScene& scene, Scene& coreScene) : actor(*this, scene, coreScene) {}
 
     static const Actor& coreOf(const PhActor& actor) { return static_cast<const ApiActor&>(actor).actor; }
+    static Actor& coreOf(PhActor& actor) { return static_cast<ApiActor&>(actor).actor; }
 
     bool loadFromDesc(const PhActorDesc& desc);
 
@@ -121,6 +122,8 @@ public:
     uint16_t getGroup() const override;
     void setDominanceGroup(uint16_t group) override;
     uint16_t getDominanceGroup() const override;
+    void setForceFieldMaterial(uint16_t material) override;
+    uint16_t getForceFieldMaterial() const override { return actor.forceFieldMaterial; }
     void setContactReportFlags(PhContactPairFlags flags) override;
     PhContactPairFlags getContactReportFlags() const override;
     void setContactReportThreshold(float threshold) override;

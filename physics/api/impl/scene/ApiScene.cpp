@@ -28,6 +28,7 @@ bool ApiScene::start() {
     core = sdk.getCoreSDK().createScene(describeCoreScene());
     if (!core) return false;
     wrapMaterial(*core->getMaterials().getMaterialFromIndex(0));
+    forceFields.addCoreScene(*core);
     createInitialPlanes();
     if (!settings.flags.has(PhSceneFlag::kSimulationThread)) return true;
     simulationThread = std::make_unique<PhysicsThread>(*this);
@@ -109,6 +110,7 @@ const PhDebugRenderable* ApiScene::getDebugRenderable() {
     if (sdkParameters.isOn(PhParameter::kVisualizationScale)) {
         actors.visualize(debugGeometry);
         debugGeometry.addAxes({}, PhVec3(sdkParameters[PhParameter::kVisualizeWorldAxes]), 1, kDebugAxisColors);
+        forceFields.visualize(debugGeometry);
         debugGeometry.append(core->getDebugRenderableBuffer());
     }
     debugRenderable = debugGeometry.getRenderable();

@@ -5,6 +5,7 @@
 #include "physics/api/PhScene.h"
 #include "physics/api/impl/WriteLockGuard.h"
 #include "physics/api/impl/actors/SceneActors.h"
+#include "physics/api/impl/fields/ForceFieldManager.h"
 #include "physics/api/impl/scene/StepClock.h"
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
 #include "physics/api/impl/threads/PhysicsThread.h"
@@ -26,6 +27,7 @@ public:
     /// destroyed.
     bool start();
 
+    ApiPhysicsSDK& getSDK() const { return sdk; }
     Scene& getCoreScene() const { return *core; }
 
     /// Shared by all objects of the scene. Only the step ever waits for it.
@@ -69,6 +71,28 @@ public:
     uint32_t getMaterialArray(std::span<PhMaterial*> buffer, uint32_t& iterator) const override;
     uint16_t getHighestMaterialIndex() const override;
     PhMaterial* getMaterialFromIndex(uint16_t index) const override;
+
+    PhForceField* createForceField(const PhForceFieldDesc& desc) override;
+    void releaseForceField(PhForceField& field) override;
+    std::span<PhForceField* const> getForceFields() const override;
+    PhForceFieldLinearKernel* createForceFieldLinearKernel(const PhForceFieldLinearKernelDesc& desc) override;
+    void releaseForceFieldLinearKernel(PhForceFieldLinearKernel& kernel) override;
+    uint32_t getNbForceFieldLinearKernels() const override;
+    void resetForceFieldLinearKernelsIterator() override;
+    PhForceFieldLinearKernel* getNextForceFieldLinearKernel() override;
+    PhForceFieldShapeGroup* createForceFieldShapeGroup(const PhForceFieldShapeGroupDesc& desc) override;
+    void releaseForceFieldShapeGroup(PhForceFieldShapeGroup& group) override;
+    uint32_t getNbForceFieldShapeGroups() const override;
+    void resetForceFieldShapeGroupsIterator() override;
+    PhForceFieldShapeGroup* getNextForceFieldShapeGroup() override;
+    uint16_t createForceFieldVariety() override;
+    void releaseForceFieldVariety(uint16_t variety) override;
+    uint16_t getHighestForceFieldVariety() const override;
+    uint16_t createForceFieldMaterial() override;
+    void releaseForceFieldMaterial(uint16_t material) override;
+    uint16_t getHighestForceFieldMaterial() const override;
+    void setForceFieldScale(uint16_t variety, uint16_t material, float scale) override;
+    float getForceFieldScale(uint16_t variety, uint16_t material) const override;
 
     void simulate(float elapsed) override;
     bool checkResults(PhSimulationStatuses status, bool block) override;
@@ -192,6 +216,7 @@ private:
     std::unique_ptr<Scene> core;
     ObjectList<ApiMaterial, PhMaterial> materials;
     SceneActors actors{*this};
+    ForceFieldManager forceFields{*this};
     std::unique_ptr<PhysicsThread> simulationThread;
 };
 

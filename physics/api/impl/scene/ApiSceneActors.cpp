@@ -23,6 +23,7 @@ void ApiScene::releaseActor(PhActor& actor) {
     ApiActor* found = actors.find(actor);
     if (!found)
         return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::releaseActor: double deletion detected!");
+    forceFields.onActorReleased(actor);
     actors.release(*found);
 }
 

@@ -35,6 +35,7 @@ void ApiScene::simulate(float elapsed) {
                              "Simulation is still processing last simulate call, you should call fetchResults()!");
 
     resetPollForWork();
+    forceFields.getKernelCopies().refreshAll();
     ++simulateCount;
     elapsedTime = elapsed;
     stepState = StepState::kResultsPending;
@@ -54,7 +55,10 @@ void ApiScene::runStep() {
             clock.advance(elapsedTime, settings.maxTimestep, settings.maxIterations, settings.timeStepMethod);
         core->setTimestep(lastSubsteps.length);
         isStepping = true;
+        forceFields.refreshVolumes();
         core->runSubsteps(lastSubsteps.count);
+        // Without a substep, the bodies have not used up the forces that they were given last time.
+        if (lastSubsteps.count != 0 && lastSubsteps.length != 0) forceFields.execute();
         isStepping = false;
     }
     // Only now, so that the callbacks of `fetchResults` find the scene writable.

@@ -24,7 +24,7 @@ TEST(Volumes, HearOfShapesAndMayGoWhileAnOverlapWaitsToEnd) {
     world.addStatic({kUnitBox});
     PhActor& ball = world.addBody({10, 0, 0}, {kUnitBall});
     auto probe = std::make_unique<Probe>();
-    ASSERT_TRUE(broadPhase.createVolume(*probe, BroadPhaseBridge::kFirstRawBoundsGroup, cubeAt(0)));
+    ASSERT_TRUE(broadPhase.createVolume(*probe, BroadPhaseBridge::kRawBoundsGroup, cubeAt(0)));
     const auto overlapsAt = [&](float x, int steps) {
         broadPhase.setBounds(*probe, cubeAt(x));
         world.run(steps);

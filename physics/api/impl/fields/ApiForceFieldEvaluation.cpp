@@ -1,0 +1,114 @@
+// Where a force field is, and what it does to what is in it.
+
+#include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/fields/ApiForceField.h"
+#include "physics/api/impl/scene/ApiScene.h"
+
+namespace ph {
+
+PhMat34 ApiForceField::getFrame() const {
+    return actor ? actor->getGlobalPose() * pose : pose;
+}
+
+void ApiForceField::refreshBounds() {
+    includeGroup.refreshShapes(getFrame());
+    for (ApiForceFieldShapeGroup* added : getAddedGroups()) added->refreshShapes();
+}
+
+void ApiForceField::refreshVolumes() {
+    refreshBounds();
+    for (ApiForceFieldShapeGroup* shapeGroup : groups) shapeGroup->refreshVolumes(manager.getCoreScenes());
+}
+
+bool ApiForceField::isExcluded(const PhVec3& point) const {
+    return std::ranges::any_of(groups, [&](auto* g) { return g->isExcludeGroup() && g->containsPoint(point); });
+}
+
+bool ApiForceField::isInside(const PhVec3& point) const {
+    return !isExcluded(point) && std::ranges::any_of(groups, [&](auto* g) { return g->containsPoint(point); });
+}
+
+void ApiForceField::execute() {
+    if (rigidBodyInteraction == PhForceFieldInteraction::kNone) return;
+    // A callback of the step may have changed the field.
+    refreshBounds();
+    const FieldEvaluator evaluator(getFrame(), coordinates, *kernelCopy);
+    const uint64_t visit = manager.newVisit();
+    for (const ApiForceFieldShapeGroup* included : groups) {
+        for (const auto& volume : included->getVolumes()) pushBodiesIn(*included, *volume, evaluator, visit);
+    }
+}
+
+bool ApiForceField::actsOn(const Shape& shape) const {
+    const PhActor* owner = shape.getActor().getOwner();
+    const PairFilter& filter = scene.getCoreScene().getPairFilter();
+    return owner != nullptr && owner != actor && !shape.getBody()->isKinematic() &&
+           filter.getGroupCollisionFlag(group, shape.getGroup()) &&
+           filter.filterGroupsMasks(groupsMask, shape.getGroupsMask());
+}
+
+/// A body comes up once for each of its shapes and each group that they reach into, and is pushed only the first time.
+void ApiForceField::pushBodiesIn(const ApiForceFieldShapeGroup& included, const RawBoundsVolume& volume,
+                                 const FieldEvaluator& evaluator, uint64_t visit) {
+    const std::lock_guard lock(volume.getScene());
+    for (const Shape* shape : volume.getShapes()) {
+        if (!actsOn(*shape)) continue;
+        PhActor& owner = *shape->getActor().getOwner();
+        Actor& target = ApiActor::coreOf(owner);
+        if (target.lastFieldVisit == visit) continue;
+        const PhVec3 center = owner.getCMassGlobalPosition();
+        if (!included.containsPoint(center)) continue;
+
+        target.lastFieldVisit = visit;
+        if (!isExcluded(center)) push(target, evaluator.evaluate(center, owner.getLinearVelocity()));
+    }
+}
+
+void ApiForceField::push(const Actor& target, const ForceAndTorque& answer) const {
+    // A body that its user has just put to sleep stays so, and must not gather forces meanwhile.
+    Body& body = *target.getBody();
+    body.wakeUp();
+    if (!body.isActive()) return;
+
+    const bool isForce = rigidBodyInteraction == PhForceFieldInteraction::kForce;
+    const bool isPerVolume = isForce && flags.has(PhForceFieldFlag::kRigidBodyVolumeScaling);
+    const float scale = manager.getScales().getScale(forceFieldVariety, target.forceFieldMaterial);
+    const float density = isPerVolume && target.getDensity() != 0 ? target.getDensity() : 1;
+    body.addForceAndTorque(answer.force * scale / density, answer.torque * scale,
+                           isForce && !isPerVolume ? PhForceMode::kForce : PhForceMode::kAcceleration);
+}
+
+void ApiForceField::samplePoints(std::span<const PhVec3> positions, std::span<const PhVec3> velocities,
+                                 std::span<PhVec3> forces, std::span<PhVec3> torques) {
+    const auto isTooShort = [&](const auto& buffer) { return !buffer.empty() && buffer.size() < positions.size(); };
+    if (isTooShort(velocities) || isTooShort(forces) || isTooShort(torques)) {
+        return reportRefusal("ApiForceField", "samplePoints", "a buffer is shorter than the positions!");
+    }
+    const WriteLockGuard guard(scene.getWriteMutex(), "samplePoints");
+    if (!guard || forces.empty()) return;
+
+    refreshBounds();
+    KernelCopyTable::refresh(*kernel, *kernelCopy);
+    const FieldEvaluator evaluator(getFrame(), coordinates, *kernelCopy);
+    for (size_t i = 0; i < positions.size(); ++i) {
+        const PhVec3 velocity = velocities.empty() ? PhVec3() : velocities[i];
+        const ForceAndTorque answer =
+            isInside(positions[i]) ? evaluator.evaluate(positions[i], velocity) : ForceAndTorque();
+        forces[i] = answer.force;
+        if (!torques.empty()) torques[i] = answer.torque;
+    }
+}
+
+void ApiForceField::visualize(DebugGeometryBuffer& buffer) {
+    constexpr uint32_t kBoundsColor = 0xFFFFFFFF;
+
+    refreshBounds();
+    PhBounds3 bounds;
+    for (const ApiForceFieldShapeGroup* shapeGroup : groups) {
+        if (!shapeGroup->isExcludeGroup()) bounds.include(shapeGroup->getBounds());
+    }
+    if (!bounds.isEmpty()) buffer.addAABB(bounds, kBoundsColor);
+    for (const ApiForceFieldShapeGroup* shapeGroup : groups) shapeGroup->visualize(buffer);
+}
+
+}  // namespace ph
