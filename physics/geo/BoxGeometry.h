@@ -13,6 +13,20 @@ using BoxEdge = std::array<uint8_t, 2>;
 inline constexpr std::array<BoxEdge, 12> kBoxEdges{
     {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {7, 6}, {6, 5}, {5, 4}, {4, 7}, {1, 5}, {6, 2}, {3, 7}, {4, 0}}};
 
+/// Its surface, counter-clockwise from outside.
+inline constexpr std::array<TriangleIndices, 12> kBoxTriangles{{{0, 2, 1},
+                                                                {0, 3, 2},
+                                                                {1, 6, 5},
+                                                                {1, 2, 6},
+                                                                {5, 7, 4},
+                                                                {5, 6, 7},
+                                                                {4, 3, 0},
+                                                                {4, 7, 3},
+                                                                {3, 6, 2},
+                                                                {3, 7, 6},
+                                                                {5, 0, 1},
+                                                                {5, 4, 0}}};
+
 /// The unit vector in the box's frame that points out of a corner, evenly between its three faces.
 PhVec3 boxCornerNormal(size_t corner);
 

@@ -76,6 +76,15 @@ uint32_t PhAABBOutcode(const PhBounds3& bounds, const PhVec3& point);
 /// A point of the segment inside the box: an end that lies inside, else the place where it enters.
 std::optional<PhVec3> PhSegmentAABBClipPoint(const PhSegment& segment, const PhBounds3& bounds);
 
+/// How much an edge is lengthened before a sweep, so that a segment that passes over its end cannot slip by.
+inline constexpr float kEdgeExtension = 0.01f;
+
+/// Moves both ends outward by `length`.
+inline PhSegment ExtendSegment(const PhSegment& segment, float length) {
+    const PhVec3 extension = segment.direction().unit() * length;
+    return {segment.p0 - extension, segment.p1 + extension};
+}
+
 /// Moves `moving` along `direction` until it meets `fixed`. The hit's point is the one of `moving`, before the move,
 /// that gets there. Nothing when they pass each other, meet only at an end of `moving`, or are parallel.
 std::optional<RayHit> LowSweepSegmentAgainstSegment(const PhSegment& moving, const PhVec3& direction,
