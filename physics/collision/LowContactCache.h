@@ -1,6 +1,8 @@
 #pragma once
 
 #include "physics/collision/LowGenericCache.h"
+#include "physics/collision/convex/PolygonClipper.h"
+#include "physics/collision/mesh/MeshScratch.h"
 #include "physics/mesh/convex/VertexStamps.h"
 #include "physics/spatial/VolumeCollider.h"
 
@@ -15,7 +17,9 @@ struct LowContactCache {
     Spatial::OBBCollider boxCollider;
     Spatial::PlanesCollider planesCollider;
     VertexStamps vertexStamps;
-    LowArray<PhVec3> edgeDirections[2];  ///< Of the two shapes of a separating-axis test.
+    LowArray<const HullEdge*> nearEdges[2];  ///< Of the two solids of a separating-axis test.
+    PolygonClipper clipper;
+    MeshScratch mesh;
     LowGenericCache ring{kRingSize};
 };
 

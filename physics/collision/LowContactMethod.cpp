@@ -1,5 +1,7 @@
 #include "physics/collision/LowContactMethod.h"
 
+#include "physics/collision/convex/ConvexContacts.h"
+#include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 
 namespace ph {
@@ -34,6 +36,35 @@ bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransfo
     return LowContactBoxBox(placeBox(g0, t0.shape), placeBox(g1, t1.shape), callback, context.pairCache);
 }
 
+/// The same for a geometry and the cooked mesh that `Mesh` picks from the other.
+template <auto Place, auto Mesh, auto Generate>
+bool againstMesh(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                 const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext& context) {
+    return Generate(Place(g0, t0.shape), *(g1.*Mesh), t1.shape, callback, context);
+}
+
+LowConvexBox viewBox(const LowGeometry& geometry) {
+    return LowConvexBox(geometry.halfExtents);
+}
+
+LowConvexMeshHL viewHull(const LowGeometry& geometry) {
+    return LowConvexMeshHL(*geometry.convexMesh);
+}
+
+template <auto View>
+bool LowContactConvexConvex(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                            const LowCachedTransform& t1, LowContactCallback& callback,
+                            const LowContactMethodContext& context) {
+    return LowCollideConvexConvex(View(g0), t0.shape, viewHull(g1), t1.shape, callback, context);
+}
+
+template <auto View>
+bool LowContactConvexMesh(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                          const LowCachedTransform& t1, LowContactCallback& callback,
+                          const LowContactMethodContext& context) {
+    return LowCollideConvexMesh(View(g0), t0.shape, *g1.triangleMesh, t1.shape, callback, context);
+}
+
 bool LowContactNone(const LowGeometry&, const LowGeometry&, const LowCachedTransform&, const LowCachedTransform&,
                     LowContactCallback&, const LowContactMethodContext&) {
     return false;
@@ -47,17 +78,30 @@ struct MethodEntry {
 
 using enum LowGeometryType;
 
+constexpr auto kHull = &LowGeometry::convexMesh;
+constexpr auto kTriangles = &LowGeometry::triangleMesh;
+
 constexpr MethodEntry kMethods[] = {
     {kSphere, kSphere, placed<placeSphere, placeSphere, LowContactSphereSphere>},
     {kSphere, kPlane, placed<placeSphere, placePlane, LowContactSpherePlane>},
     {kSphere, kCapsule, placed<placeSphere, placeCapsule, LowContactSphereCapsule>},
     {kSphere, kBox, placed<placeSphere, placeBox, LowContactSphereBox>},
+    {kSphere, kConvex, againstMesh<placeSphere, kHull, LowContactSphereConvex>},
+    {kSphere, kTriangleMesh, againstMesh<placeSphere, kTriangles, LowContactSphereMesh>},
     {kPlane, kPlane, LowContactNone},
     {kPlane, kCapsule, placed<placePlane, placeCapsule, LowContactPlaneCapsule>},
     {kPlane, kBox, placed<placePlane, placeBox, LowContactPlaneBox>},
+    {kPlane, kConvex, againstMesh<placePlane, kHull, LowContactPlaneConvex>},
+    {kPlane, kTriangleMesh, againstMesh<placePlane, kTriangles, LowContactPlaneMesh>},
     {kCapsule, kCapsule, placed<placeCapsule, placeCapsule, LowContactCapsuleCapsule>},
     {kCapsule, kBox, placed<placeCapsule, placeBox, LowContactCapsuleBox>},
+    {kCapsule, kConvex, againstMesh<placeCapsule, kHull, LowContactCapsuleConvex>},
+    {kCapsule, kTriangleMesh, againstMesh<placeCapsule, kTriangles, LowContactCapsuleMesh>},
     {kBox, kBox, boxBox},
+    {kBox, kConvex, LowContactConvexConvex<viewBox>},
+    {kBox, kTriangleMesh, LowContactConvexMesh<viewBox>},
+    {kConvex, kConvex, LowContactConvexConvex<viewHull>},
+    {kConvex, kTriangleMesh, LowContactConvexMesh<viewHull>},
     {kTriangleMesh, kTriangleMesh, LowContactNone},
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "physics/collision/LowGenericCache.h"
 #include "physics/collision/LowGeometry.h"
+#include "physics/collision/LowPairCache.h"
 
 namespace ph {
 
@@ -24,12 +24,6 @@ class LowContactCallback {
 public:
     virtual ~LowContactCallback() = default;
     virtual void addContact(const LowContact& contact) = 0;
-};
-
-/// What a method remembers about one pair from step to step.
-struct LowPairCache {
-    LowCacheHandle block{};  ///< Bulk data in the ring of the thread that last saw the pair.
-    uint32_t state = 0;      ///< The method's own; 0 for a new pair and for one that has come apart.
 };
 
 struct LowContactMethodContext {

@@ -100,6 +100,13 @@ bool PhTriangleAABBOverlap(const PhTriangle& triangle, const PhVec3& center, con
            !(edgeSeparates(a, b, c, extents) || edgeSeparates(b, c, a, extents) || edgeSeparates(c, a, b, extents));
 }
 
+bool isEnclosedBy(const PhCapsule& inner, const PhCapsule& outer) {
+    const auto holdsCap = [&](const PhVec3& end) {
+        return std::sqrt(PhSegmentPointDistSq(outer.segment, end).distanceSquared) + inner.radius < outer.radius;
+    };
+    return holdsCap(inner.segment.p0) && holdsCap(inner.segment.p1);
+}
+
 std::optional<TouchInterval> sweptSpheresTimes(const PhSphere& a, const PhVec3& motionA, const PhSphere& b,
                                                const PhVec3& motionB) {
     const PhVec3 offset = b.center - a.center;

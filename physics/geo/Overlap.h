@@ -49,6 +49,13 @@ bool PhRayOBBOverlap(const PhRay& ray, const PhBox& box);
 bool PhTriangleAABBOverlap(const PhTriangle& triangle, const PhVec3& center, const PhVec3& extents,
                            bool fullTest = true);
 
+/// Whether `inner` lies inside `outer` without touching its surface.
+inline bool isEnclosedBy(const PhSphere& inner, const PhSphere& outer) {
+    return distance(outer.center, inner.center) + inner.radius < outer.radius;
+}
+
+bool isEnclosedBy(const PhCapsule& inner, const PhCapsule& outer);
+
 /// When two moving spheres touch, as fractions of their motion.
 struct TouchInterval {
     float first;

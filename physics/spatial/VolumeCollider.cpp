@@ -1,6 +1,7 @@
 #include "physics/spatial/VolumeCollider.h"
 
 #include "physics/geo/BoxGeometry.h"
+#include "physics/geo/Overlap.h"
 #include "physics/spatial/VolumeTests.h"
 
 namespace ph::Spatial {
@@ -25,23 +26,8 @@ PhBox enlarged(const PhBox& box) {
     return {box.center, box.extents * kEnlargement, box.rot};
 }
 
-bool encloses(const PhSphere& outer, const PhSphere& inner) {
-    return distance(outer.center, inner.center) + inner.radius < outer.radius;
-}
-
-bool encloses(const PhCapsule& outer, const PhCapsule& inner) {
-    const auto holdsCap = [&](const PhVec3& end) {
-        return std::sqrt(PhSegmentPointDistSq(outer.segment, end).distanceSquared) + inner.radius < outer.radius;
-    };
-    return holdsCap(inner.segment.p0) && holdsCap(inner.segment.p1);
-}
-
-bool encloses(const PhBounds3& outer, const PhBounds3& inner) {
+bool isEnclosedBy(const PhBounds3& inner, const PhBounds3& outer) {
     return outer.contains(inner);
-}
-
-bool encloses(const PhBox& outer, const PhBox& inner) {
-    return isEnclosedBy(inner, outer);
 }
 
 /// A plane set has no size to enlarge.
@@ -102,7 +88,7 @@ bool VolumeCollider<Volume>::previousAnswerStands(const Volume& volume, const Ba
         ++counters.triangleTests;
         return touchesTriangle(volume, mesh->GetTriangle(touched[0]));
     }
-    if constexpr (kCanEnlarge<Volume>) return enlargedVolume && encloses(*enlargedVolume, volume);
+    if constexpr (kCanEnlarge<Volume>) return enlargedVolume && isEnclosedBy(volume, *enlargedVolume);
     return false;
 }
 

@@ -20,6 +20,12 @@ inline void clipBehindPlane(Projection& range, float height, float slope) {
     }
 }
 
+/// Whether an axis should replace one that gives steadier contacts: a tie must not flicker with rounding.
+constexpr bool isClearlyShallower(float depth, float preferredDepth) {
+    constexpr float kNoise = 1e-4f;
+    return depth < preferredDepth - kNoise;
+}
+
 /// A box or a cooked hull as the routines for convex solids see it: a view that a method builds on its stack.
 /// Points and directions are in the solid's own frame, unless a pose comes with them.
 class LowConvexInterface : public Polyhedron {

@@ -12,8 +12,6 @@ constexpr float kSideBySideCosine = 0.9998f;
 constexpr float kOverhang = 0.001f;
 constexpr float kMinOffsetSquared = 1e-6f;
 constexpr float kMinLength = 1e-6f;
-/// Box edges are lengthened by this at both ends, so that a segment over a corner cannot slip between them.
-constexpr float kEdgeExtension = 0.01f;
 
 /// Contacts between the ends of `other` and the side of `base`. `sign` is +1 when `base` is the first shape, else -1.
 int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sign, LowContactCallback& callback) {
@@ -67,8 +65,7 @@ int contactBoxEdges(const PhCapsule& capsule, const PhBox& box, const PhVec3& no
     const std::array<PhVec3, 8> corners = cornersWithZFastest(box);
     int count = 0;
     for (const auto [from, to] : kEdgesByBits) {
-        const PhVec3 extension = (corners[to] - corners[from]).unit() * kEdgeExtension;
-        const PhSegment edge{corners[from] - extension, corners[to] + extension};
+        const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kEdgeExtension);
         const auto hit = LowSweepSegmentAgainstSegment(edge, normal * side, capsule.segment);
         if (hit && hit->distance * side < capsule.radius) {
             callback.addContact({hit->point, normal, hit->distance * side - capsule.radius});

@@ -37,6 +37,9 @@ bool SimContactManager::update(SimThreadContext& thread) {
         callback->keepContacts();
         return false;
     }
+    // The features that touched may be others now, although nothing has moved.
+    if (std::max(bodyShape0->getShape().getStamp(), bodyShape1->getShape().getStamp()) > managerStamp) pairCache = {};
+
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;

@@ -47,11 +47,11 @@ private:
     const SimBodyShape* bodyShape1 = nullptr;
     SimContactCallback* callback = nullptr;
     LowMethodChoice method;
-    LowPairCache pairCache;
     SimStamp managerStamp = 0;  ///< Changes up to these two stamps are in the contacts; 0 forces a generation.
     SimStamp dynamicsStamp = 0;
     bool active = false;
     bool touching = false;
+    LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
 };
 
 }  // namespace ph

@@ -1,6 +1,6 @@
-#include "physics/collision/LowContactCache.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Overlap.h"
+#include "tests/physics/collision/ContactRecorder.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/ReferenceDistance.h"
 #include "tests/physics/support/VectorMatchers.h"
@@ -10,24 +10,6 @@ namespace {
 
 using testing::UnorderedElementsAre;
 
-struct Recorder : LowContactCallback {
-    void addContact(const LowContact& contact) override { contacts.push_back(contact); }
-
-    std::vector<PhVec3> points() const {
-        std::vector<PhVec3> all;
-        for (const LowContact& contact : contacts) all.push_back(contact.point);
-        return all;
-    }
-
-    float deepest() const { return std::ranges::min(contacts, {}, &LowContact::separation).separation; }
-
-    std::vector<LowContact> contacts;
-};
-
-PhMat33 turn(const PhVec3& axis, float degrees) {
-    return PhMat33(PhQuat::fromAxisAngle(axis, degrees * kPi / 180));
-}
-
 /// A shape that reaches `reach` from its origin both up and down the y axis, or a plane facing up.
 struct Sample {
     const char* name;
@@ -36,18 +18,8 @@ struct Sample {
     float reach;
 };
 
-/// Runs the table's method as a contact manager does, so that the contacts come out for the order given.
 Recorder collide(const Sample& a, const PhMat34& poseA, const Sample& b, const PhMat34& poseB) {
-    LowContactCache threadCache;
-    LowPairCache pairCache;
-    Recorder recorder;
-    const auto [method, swapped] = LowSelectContactMethod(a.geometry.type, b.geometry.type);
-    const bool touching = swapped
-                              ? method(b.geometry, a.geometry, {poseB}, {poseA}, recorder, {threadCache, pairCache})
-                              : method(a.geometry, b.geometry, {poseA}, {poseB}, recorder, {threadCache, pairCache});
-    EXPECT_EQ(touching, !recorder.contacts.empty());
-    for (LowContact& contact : recorder.contacts) contact = swapped ? contact.swapped() : contact;
-    return recorder;
+    return Pair{a.geometry, b.geometry}.collide(poseA, poseB);
 }
 
 TEST(ContactMethods, EveryPairReportsTheDepthItIsSunkBy) {

@@ -6,6 +6,7 @@
 
 #include "physics/dynamics/broadphase/SimGrid.h"
 #include "tests/physics/dynamics/LowWorld.h"
+#include "tests/physics/support/CookedMeshes.h"
 
 namespace ph {
 namespace {
@@ -121,6 +122,9 @@ TEST(SimGrid, CoversTheCellsUnderABoxAndWrapsAround) {
 
 TEST(Volume, FollowsTheGeometryAndPoseOfItsBodyShape) {
     const PhQuat quarterTurn = PhQuat::fromAxisAngle(kAxisZ, std::numbers::pi_v<float> / 2);
+    const test::MeshData offCenter = test::boxMesh({1, 2, 3}).transformed({.t = {5, 0, 0}});
+    const auto hull = test::makeConvexMesh(offCenter.vertices);
+    const auto mesh = test::makeTriangleMesh(offCenter);
     const struct {
         LowGeometry geometry;
         PhQuat rotation;
@@ -129,6 +133,7 @@ TEST(Volume, FollowsTheGeometryAndPoseOfItsBodyShape) {
         {LowGeometry::sphere(2), quarterTurn, 2},           {LowGeometry::box({1, 2, 3}), {}, 2},
         {LowGeometry::box({1, 2, 3}), quarterTurn, 1},      {LowGeometry::capsule(0.5f, 2), {}, 0.5f},
         {LowGeometry::capsule(0.5f, 2), quarterTurn, 2.5f}, {LowGeometry::plane(), {0.5f, 0.5f, 0.5f, 0.5f}, 0},
+        {LowGeometry::convex(*hull), quarterTurn, 6},       {LowGeometry::triangles(*mesh), quarterTurn, 6},
     };
     for (const auto& [geometry, rotation, top] : cases) {
         const LowWorld world;

@@ -7,6 +7,7 @@
 
 #include "physics/dynamics/DynCustomConstraint.h"
 #include "tests/physics/dynamics/LowWorld.h"
+#include "tests/physics/support/CookedMeshes.h"
 
 namespace ph {
 namespace {
@@ -40,18 +41,25 @@ protected:
     }
 };
 
-/// Fills a world with small heaps of tumbling boxes and balls, each with a volume.
+/// Fills a world with small heaps of tumbling boxes, hulls and balls, each with a volume. Some stand on a mesh.
 std::vector<LowWorld::Body> addHeaps(const LowWorld& world) {
+    static const auto hull = test::makeConvexMesh(test::icosahedron(0.6f).vertices);
+    static const auto mesh =
+        test::makeTriangleMesh(test::gridMesh(40, 10, [](float, float z) { return std::fabs(z - 200) / 10; }));
+    const LowWorld::Body valley = world.place(kDynNoHandle, LowGeometry::triangles(*mesh), {.p = {-40, 0, -200}});
     std::vector<LowWorld::Body> bodies;
     for (uint32_t i = 0; i < 120; ++i) {
         const uint32_t level = i % 3;
         const PhVec3 position(i / 3 * 8 + 0.03f * (i % 7), 0.6f + 1.1f * level, 0.02f * (i % 5));
-        const auto body = world.add(LowWorld::falling(position), level < 2 ? kUnitBox : LowGeometry::sphere(0.5f));
+        const LowGeometry lower = i % 5 == 0 ? LowGeometry::convex(*hull) : kUnitBox;
+        DynAtomDesc desc = LowWorld::falling(position);
+        desc.damping.angular = 3;
+        const auto body = world.add(desc, level < 2 ? lower : LowGeometry::sphere(0.5f));
         DynAtomSetFloat(body.atom, DynAtomFloat::kContactReportThreshold, 0.1f);
         DynAtomSetInt(body.atom, DynAtomInt::kSolverIterationCount, 4 + i / 3 % 5);
         const DynManagerDesc material{
             .staticFriction = 0.5f, .dynamicFriction = 0.5f, .modifiableContacts = i % 4 == 0};
-        world.pair(body, world.ground, material);
+        world.pair(body, i / 3 % 2 == 0 ? world.ground : valley, material);
         if (level > 0) world.pair(body, bodies.back(), material);
         for (int copy = 0; copy < 3; ++copy) {
             DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .bodyShape = body.bodyShape});

@@ -96,7 +96,6 @@ public:
     const Body ground =
         place(kDynNoHandle, LowGeometry::plane(), {.q = PhQuat::fromAxisAngle(kAxisZ, std::numbers::pi_v<float> / 2)});
 
-private:
     Body place(DynHandle atom, const LowGeometry& geometry, const PhPose& pose) const {
         const DynHandle shape = DynShapeCreate(context, DynShapeDesc{geometry});
         return {atom, shape, DynShapeCreate(context, DynBodyShapeDesc{atom, shape, pose})};

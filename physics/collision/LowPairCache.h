@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <variant>
+
+#include "physics/collision/LowGenericCache.h"
+#include "physics/foundation/Pose.h"
+
+namespace ph {
+
+/// Whether a relative pose has changed so little that the features which touched before can be taken to touch still.
+inline bool isNearlySamePose(const PhPose& a, const PhPose& b) {
+    constexpr float kLimit = 0.01f;
+    const auto near = [](float x, float y) { return std::fabs(x - y) < kLimit; };
+    return near(a.p.x, b.p.x) && near(a.p.y, b.p.y) && near(a.p.z, b.p.z) && near(a.q.x, b.q.x) && near(a.q.y, b.q.y) &&
+           near(a.q.z, b.q.z) && near(a.q.w, b.q.w);
+}
+
+/// What the last search found for two convex solids.
+struct LowConvexCacheBlock {
+    /// Two polygons that lie against each other. The normal is that of the reference.
+    struct Faces {
+        PhPose relativePose;
+        bool firstIsReference;
+        uint8_t reference;
+        uint8_t incident;
+    };
+
+    std::optional<Faces> faces;
+    PhVec3 separatingAxis;  ///< In the first solid's frame; zero while none is known.
+};
+
+/// What the last search found for a convex solid and a triangle mesh.
+struct LowConvexMeshCacheBlock {
+    /// A triangle that cuts the solid.
+    struct Entry {
+        static constexpr uint8_t kNoPolygon = 255;
+
+        uint32_t triangle;
+        uint8_t polygon;  ///< Of the solid, if that gives the normal. Otherwise the triangle does.
+        uint8_t seams;    ///< Bit k: the edge from vertex k on is shared with another entry in the same plane.
+    };
+
+    std::optional<PhPose> relativePose;  ///< Nothing when the entries do not tell the whole story.
+    uint32_t count = 0;
+    std::array<Entry, 8> entries;
+};
+
+/// What a method remembers about one pair from step to step.
+struct LowPairCache {
+    /// Bulk data in the ring of the thread that last saw the pair. Whether it is still there depends on how the pairs
+    /// were shared out among the threads, so it may save work but must never change a contact.
+    LowCacheHandle block{};
+    uint32_t state = 0;  ///< The method's own; 0 for a new pair.
+    std::variant<std::monostate, LowConvexCacheBlock, LowConvexMeshCacheBlock> features{};
+
+    template <typename Block>
+    Block& getFeatures() {
+        Block* known = std::get_if<Block>(&features);
+        return known ? *known : features.emplace<Block>();
+    }
+};
+
+}  // namespace ph

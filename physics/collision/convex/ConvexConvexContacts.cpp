@@ -1,0 +1,197 @@
+#include "physics/collision/ContactWriter.h"
+#include "physics/collision/LowContactCache.h"
+#include "physics/collision/convex/ConvexContacts.h"
+
+namespace ph {
+namespace {
+
+/// One solid of a pair, and how it sees the other.
+struct Side {
+    const LowConvexInterface& solid;
+    const LowConvexInterface& other;
+    const PhMat34& toWorld;
+    PhMat34 fromOther;
+    bool isFirst;
+};
+
+/// A direction out of one solid, in its frame, and how far the other has to move along it to be clear.
+struct FaceAxis {
+    PhVec3 direction;
+    float depth = kMaxFloat;
+    uint32_t polygon = 0;
+};
+
+struct EdgeAxis {
+    PhVec3 direction;
+    float depth = kMaxFloat;
+    const HullEdge* ownEdge = nullptr;
+    const HullEdge* otherEdge = nullptr;
+};
+
+class ConvexPair {
+public:
+    ConvexPair(const LowConvexInterface& a, const PhMat34& poseA, const LowConvexInterface& b, const PhMat34& poseB,
+               LowContactCallback& target, const LowContactMethodContext& context)
+        : first{a, b, poseA, poseA.inverseTimes(poseB), true},
+          second{b, a, poseB, first.fromOther.inverse(), false},
+          callback(target),
+          scratch(context.threadCache),
+          memory(context.pairCache.getFeatures<LowConvexCacheBlock>()) {}
+
+    bool isStillApart() const;
+    bool collide();
+
+private:
+    bool search(const PhPose& relativePose);
+    float overlapAlong(const Side& side, const PhVec3& direction) const;
+    FaceAxis LowTestFaces(const Side& side) const;
+    EdgeAxis LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& faceOfSecond) const;
+    bool clip(const LowConvexCacheBlock::Faces& faces) const;
+    bool clip(const EdgeAxis& edges) const;
+    bool clip(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction) const;
+
+    /// Remembers a direction in the first solid's frame along which the pair is apart.
+    bool separate(const PhVec3& axis) {
+        memory.separatingAxis = axis;
+        return false;
+    }
+
+    const Side first;
+    const Side second;
+    LowContactCallback& callback;
+    LowContactCache& scratch;
+    LowConvexCacheBlock& memory;
+};
+
+PhVec3 towardOther(const Side& side) {
+    return side.fromOther.transform(side.other.center) - side.solid.center;
+}
+
+PhVec3 directionOf(const Polyhedron& solid, const HullEdge& edge) {
+    return solid.vertices[edge.vertices[1]] - solid.vertices[edge.vertices[0]];
+}
+
+/// An edge that lies wholly in front of one of the other solid's polygons cannot touch that solid.
+void collectEdgesBehind(const Side& side, uint32_t polygonOfOther, LowArray<const HullEdge*>& edges) {
+    const PhPlane plane = side.other.polygons[polygonOfOther].plane.transformed(side.fromOther);
+    const auto isBehind = [&](uint8_t vertex) { return plane.distance(side.solid.vertices[vertex]) <= 0; };
+    edges.clear();
+    for (const HullEdge& edge : side.solid.edges) {
+        if (std::ranges::any_of(edge.vertices, isBehind)) edges.push_back(&edge);
+    }
+}
+
+float ConvexPair::overlapAlong(const Side& side, const PhVec3& direction) const {
+    return side.solid.project(direction, scratch.vertexStamps).max -
+           side.other.project(direction, side.fromOther, scratch.vertexStamps).min;
+}
+
+bool ConvexPair::isStillApart() const {
+    return overlapAlong(first, memory.separatingAxis.isZero() ? towardOther(first) : memory.separatingAxis) < 0;
+}
+
+/// The polygon that the other solid has sunk into least, or the first that it is clear of.
+FaceAxis ConvexPair::LowTestFaces(const Side& side) const {
+    const PhVec3 offset = towardOther(side);
+    FaceAxis best;
+    for (uint32_t index = 0; index < side.solid.polygons.size() && best.depth >= 0; ++index) {
+        const PhPlane& plane = side.solid.polygons[index].plane;
+        if (dot(plane.normal, offset) < 0) continue;
+        const float depth = -plane.d - side.other.project(plane.normal, side.fromOther, scratch.vertexStamps).min;
+        if (depth < best.depth) best = {plane.normal, depth, index};
+    }
+    return best;
+}
+
+/// The same for the axes across an edge of each solid, seen from the first.
+EdgeAxis ConvexPair::LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& faceOfSecond) const {
+    auto& [ownEdges, otherEdges] = scratch.nearEdges;
+    collectEdgesBehind(first, faceOfSecond.polygon, ownEdges);
+    collectEdgesBehind(second, faceOfFirst.polygon, otherEdges);
+
+    EdgeAxis best;
+    for (const HullEdge* otherEdge : otherEdges) {
+        const PhVec3 across = first.fromOther.rotate(directionOf(second.solid, *otherEdge));
+        for (const HullEdge* ownEdge : ownEdges) {
+            // Two edges can meet first only if each is on its solid's outline, and they face each other.
+            const auto outward = first.solid.outlineNormal(*ownEdge, across);
+            if (!outward) continue;
+            const auto opposed =
+                second.solid.outlineNormal(*otherEdge, second.fromOther.rotate(directionOf(first.solid, *ownEdge)));
+            if (!opposed || dot(*outward, first.fromOther.rotate(*opposed)) > 0) continue;
+
+            const float depth = overlapAlong(first, *outward);
+            if (depth < best.depth) best = {*outward, depth, ownEdge, otherEdge};
+            if (depth < 0) return best;
+        }
+    }
+    return best;
+}
+
+bool ConvexPair::clip(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction) const {
+    ContactWriter contacts(callback, side.toWorld);
+    const PhVec3 normal = side.isFirst ? -direction : direction;
+    scratch.clipper.setIncident(side.other, side.other.polygons[incident], side.fromOther);
+    scratch.clipper.LowContactPolygonPolygon(
+        side.solid, side.solid.polygons[reference], direction,
+        [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation); });
+    return contacts.wroteAny();
+}
+
+bool ConvexPair::clip(const LowConvexCacheBlock::Faces& faces) const {
+    const Side& side = faces.firstIsReference ? first : second;
+    return clip(side, faces.reference, faces.incident, side.solid.polygons[faces.reference].plane.normal);
+}
+
+bool ConvexPair::clip(const EdgeAxis& edges) const {
+    const PhVec3 opposed = second.fromOther.rotate(-edges.direction);
+    return clip(first, first.solid.selectPolygonAt(*edges.ownEdge, edges.direction),
+                second.solid.selectPolygonAt(*edges.otherEdge, opposed), edges.direction);
+}
+
+bool ConvexPair::search(const PhPose& relativePose) {
+    const FaceAxis faceOfFirst = LowTestFaces(first);
+    if (faceOfFirst.depth < 0) return separate(faceOfFirst.direction);
+    const FaceAxis faceOfSecond = LowTestFaces(second);
+    if (faceOfSecond.depth < 0) return separate(-first.fromOther.rotate(faceOfSecond.direction));
+
+    const Side& side = faceOfSecond.depth < faceOfFirst.depth ? second : first;
+    const FaceAxis& face = side.isFirst ? faceOfFirst : faceOfSecond;
+    const PhVec3 inward = side.fromOther.inverseRotate(-face.direction);
+
+    // When the deepest vertex has gone in through the polygon there is no need to ask the edges.
+    const PhVec3 tip = side.fromOther.transform(side.other.vertices[side.other.findSupportVertex(inward)]);
+    const bool isConclusive =
+        side.solid.contains(tip) && LowPointInConvexPolygon(tip, side.solid, side.solid.polygons[face.polygon]);
+    const EdgeAxis edges = isConclusive ? EdgeAxis() : LowTestEdges(faceOfFirst, faceOfSecond);
+    if (edges.depth < 0) return separate(edges.direction);
+
+    const LowConvexCacheBlock::Faces faces{relativePose, side.isFirst, static_cast<uint8_t>(face.polygon),
+                                           static_cast<uint8_t>(side.other.selectPolygon(inward))};
+    if (!isClearlyShallower(edges.depth, face.depth) && clip(faces)) {
+        memory.faces = faces;
+        return true;
+    }
+    return edges.ownEdge && clip(edges);
+}
+
+bool ConvexPair::collide() {
+    const PhPose relativePose = PhPose::fromMatrix(second.fromOther);
+    if (memory.faces && isNearlySamePose(memory.faces->relativePose, relativePose) && clip(*memory.faces)) return true;
+    memory = {};
+    return search(relativePose);
+}
+
+}  // namespace
+
+bool LowCollideConvexConvex(const LowConvexInterface& a, const PhMat34& poseA, const LowConvexInterface& b,
+                            const PhMat34& poseB, LowContactCallback& callback,
+                            const LowContactMethodContext& context) {
+    ConvexPair pair(a, poseA, b, poseB, callback, context);
+    uint32_t& wasTouching = context.pairCache.state;
+    if (!wasTouching && pair.isStillApart()) return false;
+    wasTouching = pair.collide();
+    return wasTouching;
+}
+
+}  // namespace ph

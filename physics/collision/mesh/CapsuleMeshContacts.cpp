@@ -1,0 +1,162 @@
+#include "physics/collision/mesh/CapsuleMeshContacts.h"
+
+#include "physics/collision/mesh/CandidateCache.h"
+#include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/mesh/TriangleFeatures.h"
+#include "physics/geo/RayTests.h"
+
+namespace ph {
+namespace {
+
+/// A segment this close to a triangle (squared) counts as cutting it: the closest points no longer give a direction.
+constexpr float kCuttingDistanceSquared = 0.001f;
+constexpr float kMinLength = 1e-6f;
+
+/// How far the capsule has to move along a unit axis to be clear of the triangle.
+float LowCapsuleTriangleAxisOverlap(const PhVec3& axis, const PhCapsule& capsule, const PhTriangle& triangle) {
+    const float top =
+        std::max({dot(triangle.verts[0], axis), dot(triangle.verts[1], axis), dot(triangle.verts[2], axis)});
+    return top + capsule.radius - std::min(dot(capsule.segment.p0, axis), dot(capsule.segment.p1, axis));
+}
+
+/// The shortest way out for a capsule whose segment cuts the triangle: through its front or over an active edge.
+PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& triangle,
+                                    PhFlags<TriangleEdgeFlag> flags) {
+    PhVec3 best = triangle.unitNormal();
+    float leastOverlap = LowCapsuleTriangleAxisOverlap(best, capsule, triangle);
+    for (int k = 0; k < 3; ++k) {
+        if (!isEdgeActive(flags, k)) continue;
+        const PhSegment edge = triangleEdge(triangle, k);
+        PhVec3 axis = cross(capsule.segment.direction().unit(), edge.direction());
+        if (axis.unitize() <= kMinLength) continue;
+        if (dot(edge.p0 - triangle.centroid(), axis) < 0) axis = -axis;
+        if (const float overlap = LowCapsuleTriangleAxisOverlap(axis, capsule, triangle); overlap < leastOverlap) {
+            leastOverlap = overlap;
+            best = axis;
+        }
+    }
+    return best;
+}
+
+class CapsuleOnTriangles {
+public:
+    CapsuleOnTriangles(const PhCapsule& localCapsule, ContactWriter& writer)
+        : capsule(localCapsule), ends{capsule.segment.p0, capsule.segment.p1}, contacts(writer) {}
+
+    void addTriangle(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags) {
+        const PhVec3 normal = chooseNormal(near, flags);
+        addEdgeCrossings(near, normal);
+        addEndCaps(near, normal);
+    }
+
+    /// A cap on an edge or a vertex, or over a slightly convex seam, may be above no triangle at all.
+    void addUnsupportedCaps(std::span<const NearTriangle> triangles) {
+        for (size_t cap = 0; cap < ends.size(); ++cap) {
+            if (!isSupported[cap]) addClosestTo(ends[cap], triangles);
+        }
+    }
+
+private:
+    PhVec3 chooseNormal(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags) const {
+        const TriangleDistance& closest = near.closest;
+        if (closest.distanceSquared <= kCuttingDistanceSquared) {
+            return LowCapsuleTriangleSeparation(capsule, near.shape, flags);
+        }
+        if (!isOnActiveEdge(closest, flags)) return near.shape.unitNormal();
+        return (capsule.segment.pointAt(closest.t) - barycentricPoint(near.shape, closest.u, closest.v)).unit();
+    }
+
+    void addEdgeCrossings(const NearTriangle& near, const PhVec3& normal) {
+        for (int k = 0; k < 3; ++k) {
+            const PhSegment edge = ExtendSegment(triangleEdge(near.shape, k), kEdgeExtension);
+            if (const auto above = LowSweepSegmentAgainstSegment(edge, normal, capsule.segment)) {
+                add(above->point, normal, above->distance, near);
+            } else if (const auto below = LowSweepSegmentAgainstSegment(edge, -normal, capsule.segment)) {
+                add(below->point, normal, -below->distance, near);
+            }
+        }
+    }
+
+    void addEndCaps(const NearTriangle& near, const PhVec3& normal) {
+        for (size_t cap = 0; cap < ends.size(); ++cap) {
+            const PhRay down{ends[cap], -normal};
+            if (const auto hit = PhIntersectRayWithTriangle(down, near.shape, TriangleSides::kFrontOnly)) {
+                isSupported[cap] |= add(down.pointAt(hit->distance), normal, hit->distance, near);
+            }
+        }
+    }
+
+    void addClosestTo(const PhVec3& end, std::span<const NearTriangle> triangles) {
+        const NearTriangle* best = nullptr;
+        TriangleDistance closest{square(capsule.radius), 0, 0, 0};
+        for (const NearTriangle& near : triangles) {
+            const TriangleDistance found = PointTriangleDistSq(end, near.shape);
+            if (found.distanceSquared < closest.distanceSquared) {
+                closest = found;
+                best = &near;
+            }
+        }
+        if (!best || !facesPoint(best->shape, end)) return;
+        const PhVec3 point = barycentricPoint(best->shape, closest.u, closest.v);
+        PhVec3 normal = end - point;
+        const float gap = normal.unitize();
+        add(point, gap > kMinLength ? normal : best->shape.unitNormal(), gap, *best);
+    }
+
+    /// `height` is that of the segment above the point. False when it is too great for a contact.
+    bool add(const PhVec3& point, const PhVec3& normal, float height, const NearTriangle& near) {
+        if (!(height < capsule.radius)) return false;
+        contacts.add(point, normal, height - capsule.radius, near.index);
+        return true;
+    }
+
+    const PhCapsule& capsule;
+    const std::array<PhVec3, 2> ends;
+    std::array<bool, 2> isSupported{};
+    ContactWriter& contacts;
+};
+
+}  // namespace
+
+bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriangleMesh& mesh, uint32_t triangle,
+                                  ContactWriter& contacts) {
+    const PhSphere around{capsule.segment.center(), capsule.radius + capsule.segment.direction().length() / 2};
+    if (!liesWellInside(around, mesh.getTriangle(triangle))) return false;
+    const PhPlane plane = ComputeTrianglePlane(mesh.getTriangle(triangle));
+    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
+        const float separation = plane.distance(end) - capsule.radius;
+        if (separation < 0) contacts.add(plane.project(end), plane.normal, separation, triangle);
+    }
+    return true;
+}
+
+void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMesh& mesh,
+                             std::span<const uint32_t> candidates, ContactWriter& contacts, MeshScratch& scratch) {
+    LowArray<NearTriangle>& triangles = scratch.nearTriangles;
+    triangles.clear();
+    for (const uint32_t index : candidates) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        const TriangleDistance closest = SegmentTriangleDistSq(capsule.segment, triangle);
+        if (closest.distanceSquared < square(capsule.radius)) triangles.push_back({index, triangle, closest});
+    }
+
+    if (triangles.size() == 1 && contactCapsuleSingleTriangle(capsule, mesh, triangles[0].index, contacts)) return;
+
+    const PhVec3 center = capsule.segment.center();
+    std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, center); });
+    CapsuleOnTriangles generator(capsule, contacts);
+    for (const NearTriangle& near : triangles) generator.addTriangle(near, mesh.getEdgeFlags(near.index));
+    generator.addUnsupportedCaps(triangles);
+}
+
+bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh& mesh, const PhMat34& pose,
+                           LowContactCallback& callback, const LowContactMethodContext& context) {
+    const PhCapsule local = capsule.transformed(pose.inverse());
+    LowContactCache& scratch = context.threadCache;
+    ContactWriter contacts(callback, pose);
+    contactCapsuleTriangles(local, mesh, findCandidates(local, mesh.getModel(), scratch.capsuleCollider, context),
+                            contacts, scratch.mesh);
+    return contacts.wroteAny();
+}
+
+}  // namespace ph

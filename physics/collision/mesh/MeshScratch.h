@@ -1,0 +1,41 @@
+#pragma once
+
+#include "physics/foundation/LowMemory.h"
+#include "physics/foundation/Primitives.h"
+#include "physics/geo/Distance.h"
+
+namespace ph {
+
+/// A triangle within the radius of a sphere or capsule.
+struct NearTriangle {
+    uint32_t index;
+    PhTriangle shape;
+    TriangleDistance closest;
+};
+
+/// A triangle that cuts a convex solid, in the solid's frame.
+struct CutTriangle {
+    uint32_t index;
+    PhTriangle shape;
+    PhPlane plane;
+    uint16_t convexPart = 0;
+    uint16_t flatPart = 0;
+};
+
+/// An active edge of a mesh that passes through a convex solid.
+struct SharpEdge {
+    std::array<uint32_t, 2> vertices;
+    PhVec3 direction;  ///< Of length 1, in the solid's frame.
+};
+
+/// The lists that the contact methods of triangle meshes fill during one call. They only grow.
+struct MeshScratch {
+    LowArray<uint32_t> candidates;
+    LowArray<NearTriangle> nearTriangles;
+    LowArray<CutTriangle> cutTriangles;
+    LowArray<SharpEdge> sharpEdges;
+    LowArray<PhVec3> edgeDirections;
+    LowArray<std::array<uint32_t, 2>> directedEdges;
+};
+
+}  // namespace ph

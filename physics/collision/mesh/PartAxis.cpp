@@ -1,0 +1,81 @@
+#include "physics/collision/mesh/PartAxis.h"
+
+namespace ph {
+namespace {
+
+constexpr float kParallelCosine = 0.9999f;
+/// A way out that runs against all triangles by more than this cosine leads through the back of the mesh.
+constexpr float kBackwardCosine = -0.7f;
+/// The normal of the mesh does not turn with the solid, so it is kept until another way out is this much shorter.
+constexpr float kFlatPreference = 0.95f;
+
+/// How far the triangles reach along an axis.
+float LowProjectTrianglesOnAxis(std::span<const CutTriangle> triangles, const PhVec3& axis) {
+    float reach = -kMaxFloat;
+    for (const CutTriangle& triangle : triangles) {
+        for (const PhVec3& vertex : triangle.shape.verts) reach = std::max(reach, dot(vertex, axis));
+    }
+    return reach;
+}
+
+bool leadsOut(std::span<const CutTriangle> part, const PhVec3& direction) {
+    return std::ranges::any_of(
+        part, [&](const CutTriangle& triangle) { return dot(triangle.plane.normal, direction) > kBackwardCosine; });
+}
+
+PartAxis LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part, VertexStamps& stamps) {
+    PartAxis best;
+    for (size_t index = 0; index < part.size(); ++index) {
+        if (index > 0 && part[index].flatPart == part[index - 1].flatPart) continue;
+        const PhVec3& normal = part[index].plane.normal;
+        const float depth = LowProjectTrianglesOnAxis(part, normal) - solid.project(normal, stamps).min;
+        if (depth < best.depth) best = {PartAxis::Kind::kTriangle, normal, depth};
+    }
+    return best;
+}
+
+PartAxis LowTestPolygonAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part) {
+    PartAxis best;
+    for (uint32_t index = 0; index < solid.polygons.size(); ++index) {
+        const PhPlane& plane = solid.polygons[index].plane;
+        if (!leadsOut(part, -plane.normal)) continue;
+        const float depth = LowProjectTrianglesOnAxis(part, -plane.normal) - plane.d;
+        if (depth < best.depth) best = {PartAxis::Kind::kPolygon, -plane.normal, depth, index};
+    }
+    return best;
+}
+
+PartAxis LowTestEdgeEdgeAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part,
+                             std::span<const PhVec3> edgeDirections) {
+    PartAxis best;
+    for (const PhVec3& across : edgeDirections) {
+        for (const HullEdge& edge : solid.edges) {
+            const std::optional<PhVec3> outward = solid.outlineNormal(edge, across);
+            if (!outward || !leadsOut(part, -*outward)) continue;
+            const float depth =
+                LowProjectTrianglesOnAxis(part, -*outward) + dot(solid.vertices[edge.vertices[0]], *outward);
+            if (depth < best.depth) {
+                best = {PartAxis::Kind::kEdges, -*outward, depth, solid.selectPolygonAt(edge, *outward)};
+            }
+        }
+    }
+    return best;
+}
+
+}  // namespace
+
+PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
+                      std::span<const PhVec3> edgeDirections, VertexStamps& stamps) {
+    const PartAxis flat = LowTestFlatPartAxes(solid, part, stamps);
+    const PartAxis polygon = LowTestPolygonAxes(solid, part);
+    const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
+    const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth) ? edges : polygon;
+    return isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference) ? ofSolid : flat;
+}
+
+void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction) {
+    const auto isParallel = [&](const PhVec3& known) { return std::fabs(dot(known, direction)) > kParallelCosine; };
+    if (std::ranges::none_of(directions, isParallel)) directions.push_back(direction);
+}
+
+}  // namespace ph

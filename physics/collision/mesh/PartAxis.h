@@ -1,0 +1,26 @@
+#pragma once
+
+#include "physics/collision/convex/LowConvexInterface.h"
+#include "physics/collision/mesh/MeshScratch.h"
+
+namespace ph {
+
+/// The shortest way for a convex solid to leave a convex part of a mesh, in the solid's frame.
+struct PartAxis {
+    enum class Kind { kTriangle, kPolygon, kEdges };
+
+    Kind kind = Kind::kTriangle;  ///< Whose normal the direction is.
+    PhVec3 direction{};
+    float depth = kMaxFloat;
+    uint32_t polygon = 0;  ///< The solid's polygon that meets the part, unless a triangle gives the direction.
+};
+
+/// Tries the normals of the triangles, those of the solid's polygons, and the axes across the solid's edges and the
+/// part's `edgeDirections`, in that order of preference.
+PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
+                      std::span<const PhVec3> edgeDirections, VertexStamps& stamps);
+
+/// Appends a unit vector unless the list has one that is nearly parallel to it.
+void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction);
+
+}  // namespace ph

@@ -1,0 +1,65 @@
+#include "physics/collision/ContactWriter.h"
+#include "physics/collision/mesh/CandidateCache.h"
+#include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/mesh/TriangleFeatures.h"
+#include "physics/geo/RayTests.h"
+
+namespace ph {
+namespace {
+
+/// Closer to a triangle than this, the centre gives no usable direction.
+constexpr float kMinGap = 1e-4f;
+
+void addAtClosestPoint(const PhSphere& sphere, const NearTriangle& near, ContactWriter& contacts) {
+    const PhVec3 point = barycentricPoint(near.shape, near.closest.u, near.closest.v);
+    PhVec3 normal = sphere.center - point;
+    const float gap = normal.unitize();
+    contacts.add(point, gap < kMinGap ? near.shape.unitNormal() : normal, gap - sphere.radius, near.index);
+}
+
+void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWriter& contacts) {
+    const PhRay down{sphere.center, -near.shape.unitNormal()};
+    const auto hit = PhIntersectRayWithTriangle(down, near.shape, TriangleSides::kFrontOnly);
+    if (hit && hit->distance < sphere.radius) {
+        contacts.add(down.pointAt(hit->distance), -down.dir, hit->distance - sphere.radius, near.index);
+    }
+}
+
+}  // namespace
+
+bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& mesh, const PhMat34& pose,
+                          LowContactCallback& callback, const LowContactMethodContext& context) {
+    const PhSphere local{pose.inverseTransform(sphere.center), sphere.radius};
+    LowArray<NearTriangle>& triangles = context.threadCache.mesh.nearTriangles;
+    triangles.clear();
+    for (const uint32_t index : findCandidates(local, mesh.getModel(), context.threadCache.sphereCollider, context)) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        const TriangleDistance closest = PointTriangleDistSq(local.center, triangle);
+        if (closest.distanceSquared < square(local.radius)) triangles.push_back({index, triangle, closest});
+    }
+
+    ContactWriter contacts(callback, pose);
+    if (triangles.size() == 1 && liesWellInside(local, triangles[0].shape)) {
+        // With nothing else near, even a sphere that has sunk past its centre can be brought back.
+        const PhPlane plane = ComputeTrianglePlane(triangles[0].shape);
+        contacts.add(local.center - plane.normal * local.radius, plane.normal,
+                     plane.distance(local.center) - local.radius, triangles[0].index);
+        return true;
+    }
+
+    std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, local.center); });
+    for (const NearTriangle& near : triangles) {
+        if (isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
+            addAtClosestPoint(local, near, contacts);
+        } else {
+            addUnderCenter(local, near, contacts);
+        }
+    }
+    // Over a slightly convex seam the centre is above neither of its triangles.
+    if (!contacts.wroteAny()) {
+        for (const NearTriangle& near : triangles) addAtClosestPoint(local, near, contacts);
+    }
+    return contacts.wroteAny();
+}
+
+}  // namespace ph

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "physics/geo/Distance.h"
+#include "physics/mesh/triangle/InternalTriangleMesh.h"
+
+// Edge k of a triangle runs from its vertex k to the next.
+
+namespace ph {
+
+constexpr PhSegment triangleEdge(const PhTriangle& triangle, int k) {
+    return {triangle.verts[k], triangle.verts[(k + 1) % 3]};
+}
+
+constexpr bool isEdgeActive(PhFlags<TriangleEdgeFlag> flags, int k) {
+    using enum TriangleEdgeFlag;
+    return flags.has(std::array{kActive01, kActive12, kActive20}[k]);
+}
+
+constexpr bool isEdgeOwned(PhFlags<TriangleEdgeFlag> flags, int k) {
+    using enum TriangleEdgeFlag;
+    return !flags.has(std::array{kNotOwned01, kNotOwned12, kNotOwned02}[k]);
+}
+
+/// Whether a closest point lies on an active edge of its triangle, or at the end of one.
+constexpr bool isOnActiveEdge(const TriangleDistance& closest, PhFlags<TriangleEdgeFlag> flags) {
+    constexpr float kNearlyOne = 0.9999f;
+    return (closest.v == 0 && isEdgeActive(flags, 0)) ||
+           (closest.u + closest.v >= kNearlyOne && isEdgeActive(flags, 1)) ||
+           (closest.u == 0 && isEdgeActive(flags, 2));
+}
+
+/// Whether the sphere, seen along the triangle's normal, lies wholly inside the triangle.
+bool liesWellInside(const PhSphere& sphere, const PhTriangle& triangle);
+
+}  // namespace ph
