@@ -7,6 +7,8 @@
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
+#include "physics/api/meshes/PhMeshShape.h"
+#include "tests/physics/support/CookedMeshes.h"
 
 namespace ph {
 namespace {
@@ -33,6 +35,12 @@ public:
         return *scene->createActor({.globalPose = {.t = position}, .body = &body, .shapes = {&shape}});
     }
 
+    void addTerrain() {
+        MemoryStream cooked = test::cookTriangles(test::terrain());
+        const PhTriangleMeshShapeDesc shape(sdk->createTriangleMesh(cooked));
+        scene->createActor({.shapes = {&shape}});
+    }
+
     void step() {
         scene->simulate(kStepSeconds);
         scene->fetchResults(PhSimulationStatus::kAllFinished, true);
@@ -43,6 +51,11 @@ public:
 };
 
 const SceneDescriptor kGroundAndGravity{.gravity = {0, -9.81f, 0}, .groundPlane = true};
+
+/// Places that are scattered over the middle of the terrain.
+PhVec3 spot(int i, float height) {
+    return {37 * i % 100 + 0.31f, height, 61 * i % 101 + 10.57f};
+}
 
 void pyramids(benchmark::State& state) {
     constexpr int kWalls = 20;
@@ -116,7 +129,7 @@ void moving_rays(benchmark::State& state) {
     for ([[maybe_unused]] auto iteration : state) {
         hits = boxHits = 0;
         for (int i = 0; i < kRays; ++i) {
-            const PhRay ray{{37 * i % 100 + 0.31f, 30, 61 * i % 101 + 10.57f}, {0.6f, -0.8f, 0}};
+            const PhRay ray{spot(i, 30), {0.6f, -0.8f, 0}};
             PhRaycastHit hit;
             hits += world.scene->raycastClosestShape(ray, hit, 100) != nullptr;
             boxHits += hit.point.y > 0.1f;
@@ -124,6 +137,23 @@ void moving_rays(benchmark::State& state) {
     }
     state.counters["box_hits"] = boxHits;
     if (hits != kRays || boxHits == 0) state.SkipWithError("a ray hit nothing");
+}
+
+/// The same rays onto the terrain.
+void mesh_rays(benchmark::State& state) {
+    constexpr int kRays = 1000;
+    World world({});
+    world.addTerrain();
+
+    int hits = 0;
+    for ([[maybe_unused]] auto iteration : state) {
+        hits = 0;
+        for (int i = 0; i < kRays; ++i) {
+            PhRaycastHit hit;
+            hits += world.scene->raycastClosestShape({spot(i, 30), {0.6f, -0.8f, 0}}, hit, 100) != nullptr;
+        }
+    }
+    if (hits != kRays) state.SkipWithError("a ray hit nothing");
 }
 
 struct TriggerCounter final : PhUserTriggerReport {
@@ -171,6 +201,7 @@ BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillise
 BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -126,9 +126,9 @@ public:
     /// Null on failure.
     std::unique_ptr<CollisionMesh> CreateCollisionMesh(CollisionMeshKind kind, const Matrix4x4f& matrix,
                                                        uint32_t scaleKind) const;
-    /// Unscaled and owned by the mesh; cooked on first request.
-    CollisionMesh* GetSharedTriangleMesh() { return GetSharedCollisionMesh(m_SharedTriangleMesh); }
-    CollisionMesh* GetSharedConvexMesh() { return GetSharedCollisionMesh(m_SharedConvexMesh); }
+    /// Unscaled, and cooked on first request. Loading the mesh again replaces them, but not for those who hold them.
+    std::shared_ptr<CollisionMesh> GetSharedTriangleMesh() { return GetSharedCollisionMesh(m_SharedTriangleMesh); }
+    std::shared_ptr<CollisionMesh> GetSharedConvexMesh() { return GetSharedCollisionMesh(m_SharedConvexMesh); }
     /// True once the mesh has changed since the shared ones were cooked; a collider then cooks its own.
     bool IsCollisionDirty() const { return m_IsCollisionDirty; }
 
@@ -139,7 +139,7 @@ private:
     struct SharedCollisionMesh {
         CollisionMeshKind kind;
         std::vector<uint8_t> stream{};  ///< Cooked on the loading thread, and waiting for the main thread.
-        std::unique_ptr<CollisionMesh> mesh{};
+        std::shared_ptr<CollisionMesh> mesh{};
     };
 
     template <class T>
@@ -154,7 +154,7 @@ private:
     void SetChannelsDirty(bool verticesChanged, bool indicesChanged);
     void NotifyUsers(const MessageIdentifier& message);
 
-    CollisionMesh* GetSharedCollisionMesh(SharedCollisionMesh& shared);
+    std::shared_ptr<CollisionMesh> GetSharedCollisionMesh(SharedCollisionMesh& shared);
     void CreatePrecookedCollisionMeshes();
     void MarkCollisionDirty();
 

@@ -58,9 +58,9 @@ std::unique_ptr<CollisionMesh> Mesh::CreateCollisionMesh(CollisionMeshKind kind,
     return CookCollisionMesh(kind, matrix, scaleKind, stream) ? gCooker->CreateMesh(kind, stream) : nullptr;
 }
 
-CollisionMesh* Mesh::GetSharedCollisionMesh(SharedCollisionMesh& shared) {
+std::shared_ptr<CollisionMesh> Mesh::GetSharedCollisionMesh(SharedCollisionMesh& shared) {
     if (!shared.mesh) shared.mesh = CreateCollisionMesh(shared.kind, Matrix4x4f::kIdentity, kScaleNone);
-    return shared.mesh.get();
+    return shared.mesh;
 }
 
 void Mesh::AwakeAfterThreadedLoad() {
@@ -74,7 +74,7 @@ void Mesh::AwakeAfterThreadedLoad() {
 void Mesh::CreatePrecookedCollisionMeshes() {
     for (SharedCollisionMesh* shared : {&m_SharedTriangleMesh, &m_SharedConvexMesh}) {
         const std::vector<uint8_t> stream = std::exchange(shared->stream, {});
-        if (!stream.empty()) shared->mesh = gCooker->CreateMesh(shared->kind, stream);
+        if (!stream.empty() && gCooker) shared->mesh = gCooker->CreateMesh(shared->kind, stream);
     }
 }
 

@@ -109,7 +109,9 @@ void Collider::Refresh() {
 void Collider::Recreate() {
     ReleaseShape();
     const Transform* transform = FindComponent<Transform>();
-    if (IsActive() && !m_IsBeingRemoved && transform) CreateShapeOfScale(Abs(transform->GetLossyScale()));
+    if (!IsActive() || m_IsBeingRemoved || !transform) return;
+    CreateShapeOfScale(Abs(transform->GetLossyScale()));
+    m_HasFailed = !m_Shape;
 }
 
 void Collider::CreateShape(ph::PhShapeDesc& desc) {
@@ -159,6 +161,7 @@ void Collider::UpdateShape() {
 }
 
 void Collider::ReleaseShape() {
+    m_HasFailed = false;
     if (!m_Shape) return;
     ph::PhActor& actor = m_Shape->getActor();
     if (!m_Body) {
@@ -218,6 +221,7 @@ void Collider::ApplyIgnored(const Collider& other, bool ignore) const {
 }
 
 void Collider::OnTransformChanged(int32_t changes) {
+    if (m_HasFailed && (changes & (kScaleChanged | kParentChanged))) GetPhysicsManager().QueueTransformRead(m_ReadNode);
     if (!m_Shape) return;
     // A shape moves with its body by itself.
     const bool movedWithBody =

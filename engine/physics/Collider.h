@@ -74,20 +74,21 @@ protected:
         if (setting == value) return;
         setting = value;
         CheckConsistency();
-        if (m_Shape) Refresh();
+        if (m_Shape || m_HasFailed) Refresh();
     }
 
     /// Completes a subclass's description and makes the shape from it.
     void CreateShape(ph::PhShapeDesc& desc);
     /// Replaces the shape with a new one, or with none if the collider cannot have one now.
     void Recreate();
+    void ReleaseShape();
 
 private:
     friend class PhysicsManager;
     friend class Rigidbody;
 
     /// Takes the size from half the side lengths of a local box.
-    virtual void FitSize(const Vector3f& extent) = 0;
+    virtual void FitSize(const Vector3f& /*extent*/) {}
     // `scale` is the transform's world scale, without signs.
     virtual void CreateShapeOfScale(const Vector3f& scale) = 0;
     /// False when the shape cannot follow the change, and a new one must be made.
@@ -100,7 +101,6 @@ private:
     /// Brings the shape, or its absence, in line with the collider, its transform and its game object.
     void Refresh();
     void UpdateShape();
-    void ReleaseShape();
     /// The shape is gone, or about to go with its actor.
     void ForgetShape();
     void WakeAffectedBodies();
@@ -119,6 +119,7 @@ private:
     bool m_IsTrigger = false;
 
     bool m_IsBeingRemoved = false;
+    bool m_HasFailed = false;  ///< It is active but got no shape. It tries again when a setting or its scale changes.
     uint32_t m_DeactivationCount = 0;
     ph::PhShape* m_Shape = nullptr;  ///< Of the body's actor, or of a static actor that the collider owns.
     Rigidbody* m_Body = nullptr;

@@ -8,6 +8,7 @@
 #include "engine/physics/ContactMessage.h"
 #include "engine/physics/ErrorStream.h"
 #include "engine/physics/PhysicsConversions.h"
+#include "engine/physics/PhysicsCooker.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/TriggerMessage.h"
 #include "engine/scene/TagManager.h"
@@ -45,6 +46,7 @@ PhysicsManager::PhysicsManager()
 PhysicsManager::~PhysicsManager() {
     if (!m_SDK) return;
     m_SDK->releaseScene(*m_Scene);
+    m_Cooker.reset();
     m_SDK->release();
 }
 
@@ -67,6 +69,7 @@ void PhysicsManager::AwakeAfterLoad(AwakeMode) {
     if (!m_SDK) {
         m_SDK = ph::PhysicsSDKCreate(ph::kPhSdkVersion, nullptr, &gErrorStream);
         m_SDK->setParameter(ph::PhParameter::kCompliantSprings, 0);
+        m_Cooker = std::make_unique<PhysicsCooker>(*m_SDK, gErrorStream);
         CreateScene();
     }
     ApplySettings();

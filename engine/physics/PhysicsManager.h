@@ -17,6 +17,7 @@ namespace vexil {
 
 class Collider;
 class ContactMessage;
+class PhysicsCooker;
 class Rigidbody;
 class TriggerMessage;
 
@@ -104,6 +105,7 @@ private:
 
     ph::PhPhysicsSDK* m_SDK = nullptr;  ///< Null until awake.
     ph::PhScene* m_Scene = nullptr;
+    std::unique_ptr<PhysicsCooker> m_Cooker;
     std::unique_ptr<TriggerMessage> m_TriggerMessage;
     std::unique_ptr<ContactMessage> m_ContactMessage;
 

@@ -14,7 +14,7 @@
 #include "engine/scene/Messages.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
-#include "physics/api/shapes/PhShape.h"
+#include "physics/api/meshes/PhMeshShape.h"
 
 namespace vexil {
 namespace {
@@ -39,6 +39,15 @@ void SetBodyFlag(ph::PhActor& actor, ph::PhBodyFlag flag, bool on) {
     } else {
         actor.clearBodyFlag(flag);
     }
+}
+
+bool IsSolid(const ph::PhShape* shape) {
+    return !shape->getFlag(ph::PhShapeFlag::kTrigger).any();
+}
+
+bool IsSolidWithoutVolume(const ph::PhShape* shape) {
+    const auto* mesh = shape->is<ph::PhTriangleMeshShape>();
+    return mesh && IsSolid(shape) && !(mesh->getTriangleMesh().getMassProperties().mass > 0);
 }
 
 }  // namespace
@@ -155,12 +164,12 @@ void Rigidbody::CollidersDidChange() {
 void Rigidbody::UpdateMass() {
     if (!m_MassNode.IsInList()) return;
     m_MassNode.RemoveFromList();
-    const auto isSolid = [](const ph::PhShape* shape) { return !shape->getFlag(ph::PhShapeFlag::kTrigger).any(); };
-    if (std::ranges::any_of(m_Actor->getShapes(), isSolid)) {
+    const auto shapes = m_Actor->getShapes();
+    if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
         return;
     }
-    // Triggers have no substance to take an inertia from.
+    // Triggers and open meshes have no substance to take an inertia from.
     m_Actor->setMass(m_Mass);
     m_Actor->setMassSpaceInertiaTensor(ph::PhVec3(m_Mass));
     m_Actor->setCMassOffsetLocalPose({});

@@ -20,7 +20,10 @@
 
 namespace ph {
 
+class PhConvexMesh;
 class PhScene;
+class PhStream;
+class PhTriangleMesh;
 struct SceneDescriptor;
 
 struct PhBuildInfo {
@@ -41,7 +44,7 @@ protected:
     ~PhInterfaceStats() = default;
 };
 
-/// The root of the library. There is one per process; it owns every scene.
+/// The root of the library. There is one per process; it owns every scene, and the meshes that they share.
 class PhPhysicsSDK {
 public:
     /// Drops one reference. The last one destroys the SDK and the scenes that are left; not from a callback.
@@ -62,6 +65,17 @@ public:
 
     /// Null for an index beyond the count.
     virtual PhScene* getScene(uint32_t index) = 0;
+
+    // Meshes are read from cooked streams; data that is not sound gives null. One that a shape uses cannot be released.
+    // With `PhParameter::kAsynchronousMeshCreation` these calls also work while another thread steps a scene.
+
+    virtual PhTriangleMesh* createTriangleMesh(PhStream& stream) = 0;
+    virtual void releaseTriangleMesh(PhTriangleMesh& mesh) = 0;
+    virtual uint32_t getNbTriangleMeshes() const = 0;
+
+    virtual PhConvexMesh* createConvexMesh(PhStream& stream) = 0;
+    virtual void releaseConvexMesh(PhConvexMesh& mesh) = 0;
+    virtual uint32_t getNbConvexMeshes() const = 0;
 
     virtual PhFoundationSDK& getFoundationSDK() const = 0;
     virtual PhBuildInfo getBuildInfo() const = 0;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <span>
+#include <vector>
 
 #include "physics/api/SceneDescriptor.h"
 #include "physics/scene/DebugGeometryBuffer.h"
@@ -246,6 +247,9 @@ public:
     /// Finds the shapes whose bounds are not wholly in front of one of at most 32 planes.
     virtual uint32_t cullShapes(std::span<const PhPlane> planes, const PhShapeResults& results,
                                 const PhQueryFilter& filter = {}) const = 0;
+
+    /// Appends the triangles of static triangle meshes that touch the bounds, and returns the size of the array.
+    virtual uint32_t overlapAABBTriangles(const PhBounds3& bounds, std::vector<PhTriangle>& triangles) const = 0;
 
     virtual bool checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter = {}) const = 0;
     virtual bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter = {}) const = 0;

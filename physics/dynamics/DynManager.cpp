@@ -60,6 +60,15 @@ void DynManagerSetFloat(DynHandle handle, DynManagerFloat property, float value)
     }
 }
 
+bool DynManagerMapPage(DynHandle handle, DynHandle) {
+    findManager(handle, __func__);
+    return false;
+}
+
+void DynManagerUnmapPage(DynHandle handle, DynHandle) {
+    findManager(handle, __func__);
+}
+
 uint32_t DynManagerGetConstraintCount(DynHandle handle) {
     const SimContactManager* manager = findManager(handle, __func__);
     return manager ? manager->getCallback().getConstraintCount() : 0;

@@ -47,6 +47,11 @@ enum class DynManagerFloat : uint32_t {
 
 void DynManagerSetFloat(DynHandle manager, DynManagerFloat property, float value);
 
+/// Offers the manager a page of its mesh, and takes it back. These managers see the whole of a mesh and take no pages,
+/// so mapping answers false.
+bool DynManagerMapPage(DynHandle manager, DynHandle pageInstance);
+void DynManagerUnmapPage(DynHandle manager, DynHandle pageInstance);
+
 uint32_t DynManagerGetConstraintCount(DynHandle manager);
 
 /// Writes one handle per contact, for the `DynContactConstraint` functions; valid until the next manager update.

@@ -71,6 +71,10 @@ void DynShapeSetInt(DynHandle handle, DynShapeInt property, uint32_t value) {
     }
 }
 
+void DynShapeSetMesh(DynHandle handle, const LowGeometry& mesh) {
+    if (SimShape* shape = findShape(handle, __func__)) shape->editGeometry() = mesh;
+}
+
 void DynBodyShapeSetPose(DynHandle handle, const PhPose& localPose) {
     if (SimBodyShape* bodyShape = DynBodyShapeLookup(handle, __func__)) bodyShape->setLocalPose(localPose);
 }

@@ -35,6 +35,9 @@ void DynShapeSetFloat(DynHandle shape, DynShapeFloat property, float value);
 void DynShapeSetVec(DynHandle shape, DynShapeVec property, const PhVec3& value);
 void DynShapeSetInt(DynHandle shape, DynShapeInt property, uint32_t value);
 
+/// Gives a convex or triangle mesh shape another mesh of its kind. Its contact managers must be made anew.
+void DynShapeSetMesh(DynHandle shape, const LowGeometry& mesh);
+
 void DynBodyShapeSetPose(DynHandle bodyShape, const PhPose& localPose);
 
 }  // namespace ph

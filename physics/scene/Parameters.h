@@ -34,6 +34,9 @@ enum class PhParameter : uint32_t {
     kVisualizeShapes = 39,
     kVisualizeShapeAxes = 40,
     kVisualizeCompoundBounds = 41,
+    kVisualizeVertexNormals = 42,
+    kVisualizeFaceNormals = 43,
+    kVisualizeActiveEdges = 44,
     kVisualizeShapeSpheres = 45,
     kShareForcesOverPairs = 68,  ///< Divides the forces on a supported body by its number of touching pairs.
     kFilterJointedPairs = 69,

@@ -41,10 +41,27 @@ enum class PhShapeFlag : uint32_t {
     kFeatureIndices = 0x20,  ///< Reported contact points carry feature indices.
     kDisableRaycasting = 0x40,
     kPointForces = 0x80,        ///< Reported contact points carry their force.
+    kFluidDrain = 0x100,        ///< Stored, and without effect.
     kDisableResponse = 0x1000,  ///< Contacts are found and reported, but not solved.
     kDisableSceneQueries = 0x4000,
 };
 using PhShapeFlags = PhFlags<PhShapeFlag>;
+
+enum class PhMeshShapeFlag : uint32_t {
+    kSmoothSphereCollisions = 0x1,  ///< Spheres and wheels feel the vertex normals instead of the facets.
+    kDoubleSided = 0x2,             ///< Triangle meshes: rays hit the backs of triangles too.
+};
+using PhMeshShapeFlags = PhFlags<PhMeshShapeFlag>;
+
+/// Who loads the pages of a mesh, and what a pair does while a page that it needs is missing.
+enum class PhMeshPagingMode : uint32_t {
+    kManual = 0,     ///< The user; the pair goes without the page.
+    kFallback = 1,   ///< The user; the pair hands its contacts to the core.
+    kAutomatic = 2,  ///< A page is loaded while a shape is near it or the user holds it.
+};
+
+/// In a capsule's flags: against a height-field mesh it touches only where a ray along its segment hits.
+inline constexpr uint32_t kPhCapsuleRayMode = 0x1;
 
 enum class PhActorFlag : uint32_t {
     kDisableCollision = 0x1,

@@ -26,6 +26,7 @@ Scene::Scene(const SceneDesc& desc, DynHandle lowLevelContext)
       gravity(desc.gravity),
       callbacks(desc.callbacks),
       perPointFriction(desc.perPointFriction),
+      hardwareScene(desc.hardwareScene),
       fwScene(lowLevelContext),
       materials(desc.defaultMaterial),
       pairFilter(fwScene, desc.collisionsEnabled),
@@ -65,6 +66,7 @@ Shape* Scene::createShape(RbActor& actor, const CoreShapeDesc& desc) {
     const std::lock_guard guard(mutex);
     std::unique_ptr<Shape> shape = makeShape(actor, desc);
     if (!shape->createLowLevel() || !broadPhase->registerShape(*shape)) {
+        broadPhase->removeShape(*shape);
         shape->releaseLowLevel();
         return nullptr;
     }

@@ -12,6 +12,7 @@
 #include "physics/scene/actors/Body.h"
 #include "physics/scene/graph/FwScene.h"
 #include "physics/scene/materials/Material.h"
+#include "physics/scene/meshes/PageUpdates.h"
 #include "physics/scene/pairs/PairFilter.h"
 #include "physics/scene/queries/SceneQueries.h"
 #include "physics/scene/reports/ReportBuffer.h"
@@ -49,6 +50,7 @@ public:
 
     void setSolverBatchSize(uint32_t bodies);
     bool usesPerPointFriction() const { return perPointFriction; }
+    bool isHardwareScene() const { return hardwareScene; }
 
     MaterialTable& getMaterials() { return materials; }
     const MaterialTable& getMaterials() const { return materials; }
@@ -122,6 +124,7 @@ public:
     FwScene& getFwScene() { return fwScene; }
     NPhaseCore& getNPhaseCore() { return *nphaseCore; }
     BroadPhaseBridge& getBroadPhase() { return *broadPhase; }
+    PageUpdates& getPageUpdates() { return pageUpdates; }
     float getInverseTimestep() const { return inverseTimestep; }
 
     /// Shapes stand at the published poses, as queries and the user's callbacks expect, except within a scope.
@@ -175,6 +178,7 @@ private:
     PhVec3 gravity;
     SceneCallbacks callbacks;
     bool perPointFriction;
+    bool hardwareScene;
     PhRecursiveMutex mutex;
     PoseView poseView = PoseView::kPublished;
 
@@ -183,6 +187,7 @@ private:
     PairFilter pairFilter;
     SceneQueries queries;
     ReportBuffer reports;
+    PageUpdates pageUpdates;
     std::unique_ptr<NPhaseCore> nphaseCore;
     std::unique_ptr<BroadPhaseBridge> broadPhase;
     std::unique_ptr<LowLevelTaskPool> taskPool;

@@ -33,6 +33,7 @@ struct SceneDesc {
     PhMaterialDesc defaultMaterial{};
     bool collisionsEnabled = true;
     bool perPointFriction = false;  ///< As if every actor had `PhActorFlag::kPerPointFriction`.
+    bool hardwareScene = false;     ///< Static triangle meshes are loaded page by page. No public scene is one.
 
     /// When given, contact generation and the solver hand their work to it in batches. The results are the same.
     PhUserScheduler* scheduler = nullptr;

@@ -87,6 +87,7 @@ void Scene::runSubstep(const SubstepTime& time) {
     afterDynamics(time);
 
     nphaseCore->fireContactReports();
+    pageUpdates.afterSubstep();
     stepStamp = static_cast<int32_t>((static_cast<uint32_t>(stepStamp) + 1) & kStampMask);
 }
 
@@ -110,6 +111,7 @@ void Scene::runBroadPhase() {
     broadPhase->prepare();
     finishTask(DynBroadPhaseUpdate(fwScene.getContext()), "BroadPhase");
     broadPhase->finish();
+    pageUpdates.afterBroadPhase();
 }
 
 void Scene::processWakePairs() {

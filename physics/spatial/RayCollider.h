@@ -46,4 +46,7 @@ private:
     ColliderCounters counters;
 };
 
+/// The first or the closest hit, as the query's mode says. It needs no collider.
+std::optional<MeshRayHit> CastForOneHit(const RayQuery& query, const BaseModel& model);
+
 }  // namespace ph::Spatial

@@ -117,6 +117,24 @@ void VolumeCollider<Volume>::walk(const Volume& volume, const BaseModel& model, 
     model.Walk(touchesNode, recordAndGoOn);
 }
 
+template <typename Volume>
+std::optional<uint32_t> FindTouchedTriangle(const Volume& volume, const BaseModel& model) {
+    std::optional<uint32_t> found;
+    const auto prepared = prepare(volume);
+    model.Walk([&](const NodeBox& box) { return prepared.touches(box); },
+               [&](uint32_t index) {
+                   if (touchesTriangle(volume, model.GetMesh()->GetTriangle(index))) found = index;
+                   return !found;
+               });
+    return found;
+}
+
+template std::optional<uint32_t> FindTouchedTriangle(const PhSphere&, const BaseModel&);
+template std::optional<uint32_t> FindTouchedTriangle(const PhBounds3&, const BaseModel&);
+template std::optional<uint32_t> FindTouchedTriangle(const PhBox&, const BaseModel&);
+template std::optional<uint32_t> FindTouchedTriangle(const PhCapsule&, const BaseModel&);
+template std::optional<uint32_t> FindTouchedTriangle(const PlaneSet&, const BaseModel&);
+
 template class VolumeCollider<PhSphere>;
 template class VolumeCollider<PhBounds3>;
 template class VolumeCollider<PhBox>;

@@ -43,6 +43,10 @@ private:
     ColliderCounters counters;
 };
 
+/// One triangle of the model that touches a volume of any of the kinds below, if there is one. It needs no collider.
+template <typename Volume>
+std::optional<uint32_t> FindTouchedTriangle(const Volume& volume, const BaseModel& model);
+
 using SphereCollider = VolumeCollider<PhSphere>;
 using AABBCollider = VolumeCollider<PhBounds3>;
 using OBBCollider = VolumeCollider<PhBox>;

@@ -1,6 +1,7 @@
 #include "physics/api/impl/ApiPhysicsSDK.h"
 
 #include "physics/api/impl/SDKWriteLockGuard.h"
+#include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/dynamics/DynContext.h"
 
@@ -20,6 +21,12 @@ DynHooks makeLowLevelHooks() {
     };
     hooks.report = [](int, const char* text) { PhFoundationReport(PhErrorCode::kInternalError, "%s", text); };
     return hooks;
+}
+
+template <class Mesh>
+std::unique_ptr<Mesh> loadMesh(const ApiPhysicsSDK& sdk, PhStream& stream) {
+    auto mesh = std::make_unique<Mesh>(sdk);
+    return mesh->getCoreMesh().load(stream) ? std::move(mesh) : nullptr;
 }
 
 }  // namespace
@@ -43,7 +50,8 @@ ApiPhysicsSDK& ApiPhysicsSDK::acquire(PhUserAllocator* allocator, PhUserOutputSt
     return *instance;
 }
 
-ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation) : foundation(foundation), serialNumber(++instancesMade) {}
+ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation)
+    : foundation(foundation), serialNumber(++instancesMade), triangleMeshes(*this), convexMeshes(*this) {}
 
 ApiPhysicsSDK::~ApiPhysicsSDK() = default;
 
@@ -115,6 +123,33 @@ uint32_t ApiPhysicsSDK::getNbScenes() const {
 
 PhScene* ApiPhysicsSDK::getScene(uint32_t index) {
     return index < scenes.size() ? scenes.allPublic()[index] : nullptr;
+}
+
+PhTriangleMesh* ApiPhysicsSDK::createTriangleMesh(PhStream& stream) {
+    return triangleMeshes.create("createTriangleMesh", [&] { return loadMesh<ApiTriangleMesh>(*this, stream); });
+}
+
+void ApiPhysicsSDK::releaseTriangleMesh(PhTriangleMesh& mesh) {
+    triangleMeshes.release("releaseTriangleMesh", mesh,
+                           {"instances of this mesh still exist!", "double deletion detected!"});
+}
+
+uint32_t ApiPhysicsSDK::getNbTriangleMeshes() const {
+    return triangleMeshes.size();
+}
+
+PhConvexMesh* ApiPhysicsSDK::createConvexMesh(PhStream& stream) {
+    return convexMeshes.create("createConvexMesh", [&] { return loadMesh<ApiConvexMesh>(*this, stream); });
+}
+
+void ApiPhysicsSDK::releaseConvexMesh(PhConvexMesh& mesh) {
+    convexMeshes.release(
+        "releaseConvexMesh", mesh,
+        {"instances of this mesh still exist!", "can't delete mesh: shape instances still exist or already deleted!"});
+}
+
+uint32_t ApiPhysicsSDK::getNbConvexMeshes() const {
+    return convexMeshes.size();
 }
 
 PhFoundationSDK& ApiPhysicsSDK::getFoundationSDK() const {

@@ -5,14 +5,17 @@
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/impl/ApiMemoryTags.h"
 #include "physics/api/impl/ObjectList.h"
+#include "physics/api/impl/ResourceList.h"
 #include "physics/foundation/Mutex.h"
 #include "physics/scene/PhysicsSDK.h"
 
 namespace ph {
 
+class ApiConvexMesh;
 class ApiScene;
+class ApiTriangleMesh;
 
-/// Starts and ends the layers below, and keeps the scenes.
+/// Starts and ends the layers below, and keeps the scenes and what they share.
 class ApiPhysicsSDK final : public PhPhysicsSDK,
                             public PhInterfaceStats,
                             public PhAllocateable<memoryTag::kApiPhysicsSdk> {
@@ -38,6 +41,12 @@ public:
     void releaseScene(PhScene& scene) override;
     uint32_t getNbScenes() const override;
     PhScene* getScene(uint32_t index) override;
+    PhTriangleMesh* createTriangleMesh(PhStream& stream) override;
+    void releaseTriangleMesh(PhTriangleMesh& mesh) override;
+    uint32_t getNbTriangleMeshes() const override;
+    PhConvexMesh* createConvexMesh(PhStream& stream) override;
+    void releaseConvexMesh(PhConvexMesh& mesh) override;
+    uint32_t getNbConvexMeshes() const override;
     PhFoundationSDK& getFoundationSDK() const override;
     PhBuildInfo getBuildInfo() const override { return {283, {1, 0, 0}}; }
     const PhInterfaceStats& getStatsInterface() const override { return *this; }
@@ -64,6 +73,8 @@ private:
     // Each of these uses those above it, and is destroyed before them.
     LowLevelLayer lowLevel;
     std::unique_ptr<PhysicsSDK> core = std::make_unique<PhysicsSDK>();
+    ResourceList<ApiTriangleMesh, PhTriangleMesh> triangleMeshes;
+    ResourceList<ApiConvexMesh, PhConvexMesh> convexMeshes;
     ObjectList<ApiScene, PhScene> scenes;
 };
 

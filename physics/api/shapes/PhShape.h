@@ -61,7 +61,9 @@ public:
     virtual float getSkinWidth() const = 0;
 
     // Tests against this shape alone, in world space. Like `getWorldBounds`, they wait for a running substep.
-    virtual bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const = 0;
+    // With `firstHit`, a mesh may answer a ray with any of its hits instead of the closest.
+    virtual bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
+                         bool firstHit = false) const = 0;
     virtual bool checkOverlapSphere(const PhSphere& sphere) const = 0;
     virtual bool checkOverlapOBB(const PhBox& box) const = 0;
     virtual bool checkOverlapAABB(const PhBounds3& bounds) const = 0;

@@ -58,9 +58,9 @@ public:
         : PhShapeDesc(PhShapeType::kCapsule), radius(radius), height(height) {}
     bool isValid() const override;
 
-    float radius;  ///< Positive.
-    float height;  ///< Between the centres of the two end spheres; positive.
-    uint32_t flags = 0;
+    float radius;        ///< Positive.
+    float height;        ///< Between the centres of the two end spheres; positive.
+    uint32_t flags = 0;  ///< See `kPhCapsuleRayMode`.
 };
 
 /// The half-space behind the points x with dot(normal, x) = d, in world space.

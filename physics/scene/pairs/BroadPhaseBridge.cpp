@@ -56,6 +56,7 @@ void BroadPhaseBridge::destroyVolume(FwVolume& volume) {
 bool BroadPhaseBridge::registerShape(Shape& shape) {
     const bool isStaticSolid = shape.getBody() == nullptr && !shape.isTrigger();
     const uint32_t group = isStaticSolid ? kStaticShapeGroup : groupOf(shape.getActor());
+    shape.onEnterBroadPhase();
     shape.hasExplicitBounds = shape.needsExplicitBounds();
     if (!shape.hasExplicitBounds) {
         return createVolume(shape,
@@ -72,6 +73,7 @@ void BroadPhaseBridge::removeShape(Shape& shape) {
     nphaseCore.releaseInteractions(shape);
     RawBoundsVolume::endOverlapsOf(shape);
     destroyVolume(shape);
+    shape.onLeaveBroadPhase();
 }
 
 void BroadPhaseBridge::queueShape(Shape& shape) {

@@ -3,7 +3,9 @@
 #include "physics/foundation/SwapRemove.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/CollisionMap.h"
+#include "physics/scene/pairs/NPhaseContext.h"
 
 namespace ph {
 namespace {
@@ -18,6 +20,15 @@ DynHandle atomOf(const Body* body) {
 }
 
 }  // namespace
+
+NPhaseCore::NPhaseCore(Scene& owningScene, ReportBuffer& reportBuffer) : scene(owningScene), reports(reportBuffer) {}
+
+NPhaseCore::~NPhaseCore() = default;
+
+NPhaseContext& NPhaseCore::getContext() {
+    if (!ownContext) ownContext = std::make_unique<NPhaseContext>();
+    return *ownContext;
+}
 
 void NPhaseCore::processDirtyInteractions(bool all) {
     if (all) {
@@ -90,6 +101,11 @@ void NPhaseCore::applyFilter(const FilterPair& pair, bool filteredByUser) {
         if (interaction != nullptr) releaseInteraction(*interaction);
         interaction = createInteraction(*pair.shape0, *pair.shape1, type);
         if (interaction == nullptr) return;
+
+        // The pages that the other shape was near already will not be reported again, unless they start anew.
+        if (type == InteractionType::kPagePair && pair.interaction != nullptr) {
+            scene.getBroadPhase().reregisterShape(static_cast<PageBoundsInteraction*>(interaction)->getMeshShape());
+        }
     }
     interaction->filteredByUser = filteredByUser;
     interaction->updateState();
@@ -97,7 +113,9 @@ void NPhaseCore::applyFilter(const FilterPair& pair, bool filteredByUser) {
 
 ElementInteraction* NPhaseCore::constructInteraction(Shape& a, Shape& b, InteractionType type) {
     switch (type) {
+        case InteractionType::kCorePair: return constructShapePair(pools.corePairs, a, b);
         case InteractionType::kLowLevelPair: return constructShapePair(pools.lowLevelPairs, a, b);
+        case InteractionType::kPagePair: return constructShapePair(pools.pagePairs, a, b);
         case InteractionType::kTrigger: return pools.triggers.construct(a, b);
         case InteractionType::kMarker: return pools.markers.construct(a, b);
         default: return nullptr;
@@ -192,6 +210,11 @@ void NPhaseCore::runNarrowPhase() {
     }
     // Before anybody else wakes, so that the awake actors are exactly those whose pairs were tested.
     triggerPairs.updateTriggerEvents(reports);
+
+    for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kCorePair)) {
+        generatedPairs.push_back(static_cast<ShapeInstancePairHL*>(interaction));
+    }
+    for (ShapeInstancePairHL* pair : generatedPairs) pair->generateContacts(getContext());
 }
 
 void NPhaseCore::setReportListed(ShapeInstancePair& pair, bool listed) {
@@ -216,6 +239,9 @@ void NPhaseCore::readTouchChanges() {
     for (size_t i = 0; i < touchScratch.size(); ++i) {
         static_cast<ShapeInstancePair*>(touchScratch[i].userData)->setTouching(i < counts.started);
     }
+
+    for (ShapeInstancePairHL* pair : generatedPairs) pair->updateTouch();
+    generatedPairs.clear();
 }
 
 void NPhaseCore::readForceThresholds() {

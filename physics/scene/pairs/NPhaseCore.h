@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "physics/dynamics/DynContext.h"
 #include "physics/scene/MemoryTags.h"
 #include "physics/scene/UserCallbacks.h"
@@ -11,7 +13,8 @@ namespace ph {
 /// that the filters call for, and turns their state into reports. All shapes must be gone before it is destroyed.
 class NPhaseCore : public PhAllocateable<memoryTag::kNPhaseCore> {
 public:
-    NPhaseCore(Scene& owningScene, ReportBuffer& reportBuffer) : scene(owningScene), reports(reportBuffer) {}
+    NPhaseCore(Scene& owningScene, ReportBuffer& reportBuffer);
+    ~NPhaseCore();
 
     // One substep, in the order of the calls.
 
@@ -21,7 +24,7 @@ public:
     void onOverlapCreated(Shape& a, Shape& b);
     /// Puts the substep's questions to the user in one call and creates the pairs that waited for the answer.
     void processUserActorPairFiltering();
-    /// Tests the active triggers and reports their events.
+    /// Tests the active triggers and reports their events, and generates the contacts that are the core's to find.
     void runNarrowPhase();
     /// Between contact generation and the solver.
     void processContacts();
@@ -46,6 +49,8 @@ public:
     void refilter(ElementInteraction& interaction, DirtyFlags dirty);
     void releaseInteraction(ElementInteraction& interaction);
     void setReportListed(ShapeInstancePair& pair, bool listed);
+    /// Made when it is first needed. Its user holds the scene's lock.
+    NPhaseContext& getContext();
     PhArray<DynHandle>& getContactScratch() { return contactScratch; }
 
 private:
@@ -88,6 +93,8 @@ private:
     PhArray<FilterPair> filterPairs;  ///< Parallel to `filterRequests`.
 
     PhArray<ShapeInstancePair*> pairScratch;
+    std::unique_ptr<NPhaseContext> ownContext;
+    PhArray<ShapeInstancePairHL*> generatedPairs;  ///< In this substep.
     PhArray<DynHandle> contactScratch;
     PhArray<DynTouchRecord> touchScratch;
     PhArray<DynAtomPair> atomPairScratch;

@@ -1,13 +1,46 @@
 #include "physics/scene/pairs/ShapeInstancePair.h"
 
+#include "physics/dynamics/DynContactConstraint.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/materials/MaterialCombination.h"
+#include "physics/scene/pairs/ContactModification.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
 namespace ph {
+namespace {
+
+void setFriction(DynHandle contact, const CombinedFriction& friction) {
+    DynContactConstraintSetFloat(contact, DynContactFloat::kStaticFriction, friction.staticFriction);
+    DynContactConstraintSetFloat(contact, DynContactFloat::kStaticFrictionV, friction.staticFrictionV);
+    DynContactConstraintSetFloat(contact, DynContactFloat::kDynamicFriction, friction.dynamicFriction);
+    DynContactConstraintSetFloat(contact, DynContactFloat::kDynamicFrictionV, friction.dynamicFrictionV);
+    DynContactConstraintSetInt(contact, DynContactInt::kAnisotropic, friction.flags.has(PhMaterialFlag::kAnisotropic));
+}
+
+}  // namespace
 
 Body* ShapeInstancePair::getBody(int side) const {
     return getShape(side).getBody();
+}
+
+bool ShapeInstancePair::isInSolver() const {
+    const auto takesPart = [](const Body* body) { return body == nullptr || body->isActive() || body->isKinematic(); };
+    return isActive() && takesPart(getBody(0)) && takesPart(getBody(1));
+}
+
+PhPose ShapeInstancePair::getBodyPose(int side) const {
+    const Body* body = getBody(side);
+    return body != nullptr ? body->getComPose() : PhPose{};
+}
+
+float ShapeInstancePair::getSkinWidthSum() const {
+    return getShape(0).getSkinWidth() + getShape(1).getSkinWidth();
+}
+
+PhConstraintDominance ShapeInstancePair::getDominance() const {
+    return getScene().getPairFilter().getDominanceGroupPair(getRbActor(0).getDominanceGroup(),
+                                                            getRbActor(1).getDominanceGroup());
 }
 
 void ShapeInstancePair::updateState() {
@@ -38,7 +71,8 @@ PairFlags ShapeInstancePair::computePairFlags() const {
     flags.set(kAnisotropic, materialFlags.has(PhMaterialFlag::kAnisotropic));
     flags.set(kDisableFriction, materialFlags.has(PhMaterialFlag::kDisableFriction));
     flags.set(kNoFrictionAnchors, materialFlags.has(PhMaterialFlag::kNoFrictionAnchors));
-    flags.set(kProcessContacts, flags.has({kModifyContacts, kAnisotropic, kNoFrictionAnchors}));
+    flags.set(kFeatureMaterials, getShape(0).hasFeatureMaterials() || getShape(1).hasFeatureMaterials());
+    flags.set(kProcessContacts, flags.has({kModifyContacts, kFeatureMaterials, kAnisotropic, kNoFrictionAnchors}));
     return flags;
 }
 
@@ -88,6 +122,68 @@ void ShapeInstancePair::separate() {
     for (Body* body : {getBody(0), getBody(1)}) {
         if (body != nullptr) body->wakeIfDynamic();
     }
+}
+
+void ShapeInstancePair::applyMaterials(DynHandle contact, const Features& features) const {
+    const MaterialTable& materials = getScene().getMaterials();
+    const Material& material0 = materials.resolve(getShape(0).getFeatureMaterial(features[0]));
+    const Material& material1 = materials.resolve(getShape(1).getFeatureMaterial(features[1]));
+    const PhMaterialFlags flags = material0.flags | material1.flags;
+
+    DynContactConstraintSetFloat(contact, DynContactFloat::kRestitution, combineRestitution(material0, material1));
+    if (flags.has(PhMaterialFlag::kDisableFriction)) {
+        setFriction(contact, {});
+    } else if (flags.has(PhMaterialFlag::kAnisotropic)) {
+        applyAnisotropicFriction(contact, material0, material1);
+    } else {
+        setFriction(contact, combineFriction(material0, material1));
+    }
+    if (flags.has(PhMaterialFlag::kNoFrictionAnchors)) {
+        const float separation = DynContactConstraintGetVec(contact, DynContactVec::kPositionError).x;
+        DynContactConstraintSetVec(contact, DynContactVec::kPositionError, {separation, 0, 0});
+    }
+}
+
+void ShapeInstancePair::applyAnisotropicFriction(DynHandle contact, const Material& material0,
+                                                 const Material& material1) const {
+    const PhQuat bodyRotation = getBodyPose(0).q;
+    PhPose frame = DynContactConstraintGetPose(contact, DynContactPose::kFrame0);
+    const PhQuat oldAxes = bodyRotation * frame.q;
+    const PhVec3 normal = oldAxes.rotate(kAxisX);
+    const ContactFriction friction = combineAnisotropicFriction({material0, getShape(0).getGlobalPose().M},
+                                                                {material1, getShape(1).getGlobalPose().M}, normal);
+
+    // Turn the contact frame about the normal onto the friction directions; the drift is measured along its axes.
+    const PhQuat newAxes = PhMat33::fromColumns(normal, friction.tangents.first, friction.tangents.second).toQuat();
+    const PhVec3 error = DynContactConstraintGetVec(contact, DynContactVec::kPositionError);
+    frame.q = bodyRotation.conjugate() * newAxes;
+    DynContactConstraintSetPose(contact, DynContactPose::kFrame0, frame);
+    DynContactConstraintSetVec(contact, DynContactVec::kPositionError, newAxes.inverseRotate(oldAxes.rotate(error)));
+    setFriction(contact, friction);
+}
+
+bool ShapeInstancePair::modifyContact(DynHandle contact) const {
+    PhUserContactModify* user = getScene().getCallbacks().contactModify;
+    return user == nullptr || !pairFlags.has(PairFlag::kModifyContacts) ||
+           invokeContactModify(contact, *user, getShape(0), getShape(1));
+}
+
+void ShapeInstancePair::writeContact(ActorPairReport& report, const SolvedContact& contact) const {
+    // Taking the skin off again leaves rounding noise on contacts that just touch.
+    constexpr float kSeparationNoise = 2e-6f;
+    const float separation = contact.positionError - getSkinWidthSum();
+    const float inverseTimestep = getScene().getInverseTimestep();
+    const float force = contact.normalImpulse * inverseTimestep;
+    report.contacts.addContact(contact.normal,
+                               {.position = contact.point,
+                                .separation = separation > 0 && separation < kSeparationNoise ? 0 : separation,
+                                .force = force,
+                                .featureIndices = {getShape(0).getOriginalFeature(contact.features[0]),
+                                                   getShape(1).getOriginalFeature(contact.features[1])}});
+
+    if (!pairFlags.has(PairFlag::kSumForces)) return;
+    report.normalForceSum += contact.normal * force;
+    report.frictionForceSum += contact.frictionImpulse * inverseTimestep;
 }
 
 void ShapeInstancePair::gatherContactReport() {

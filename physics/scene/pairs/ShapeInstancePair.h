@@ -1,14 +1,18 @@
 #pragma once
 
+#include "physics/dynamics/DynHandle.h"
+#include "physics/foundation/Pose.h"
 #include "physics/scene/pairs/ElementInteraction.h"
 #include "physics/scene/reports/ActorPair.h"
 
 namespace ph {
 
 class Body;
+class Material;
 
 /// What the settings of its two sides ask of a shape pair.
 enum class PairFlag : uint32_t {
+    kFeatureMaterials = 0x1,  ///< The material of one of the shapes may differ from contact to contact.
     kAnisotropic = 0x4,
     kDisableFriction = 0x8,
     kNoFrictionAnchors = 0x10,
@@ -55,6 +59,37 @@ protected:
     PairFlags getPairFlags() const { return pairFlags; }
     void onActorActivityChanged() override { updateBodyCount(); }
 
+    /// A contact may wander by this share of the skin widths and still be the same contact.
+    static constexpr float kPersistenceShare = 0.2f;
+
+    /// The touched part of each shape.
+    using Features = std::array<uint32_t, 2>;
+
+    /// Whether the solver will see both sides: one is awake, and the other is no sleeping dynamic body.
+    bool isInSolver() const;
+    /// The frame of a side's atom; that of the world without one.
+    PhPose getBodyPose(int side) const;
+    /// The depth at which the two shapes rest in each other.
+    float getSkinWidthSum() const;
+    PhConstraintDominance getDominance() const;
+
+    /// Gives a low-level contact the friction and the restitution of the materials that meet in it.
+    void applyMaterials(DynHandle contact, const Features& features) const;
+    /// Shows a low-level contact to the user, if the pair asks for that. False when its contacts are gone afterwards.
+    bool modifyContact(DynHandle contact) const;
+
+    /// A contact as a report wants it.
+    struct SolvedContact {
+        PhVec3 point;
+        PhVec3 normal;
+        float positionError;  ///< The separation plus both skins.
+        Features features;
+        float normalImpulse = 0;
+        PhVec3 frictionImpulse{};
+    };
+
+    void writeContact(ActorPairReport& report, const SolvedContact& contact) const;
+
 private:
     friend class NPhaseCore;
 
@@ -62,6 +97,8 @@ private:
 
     void onActivate() override { updateReportListing(true); }
     void onDeactivate() override { updateReportListing(false); }
+
+    void applyAnisotropicFriction(DynHandle contact, const Material& material0, const Material& material1) const;
 
     PairFlags computePairFlags() const;
     void updateReportListing(bool active);

@@ -38,6 +38,24 @@ struct PhRaycastHit {
     PhRaycastFlags flags{};
 };
 
+/// How the triangles of one shape are searched.
+enum class PhTriangleQueryFlag : uint32_t {
+    kWorldSpace = 0x1,    ///< Without it the bounds are in the shape's own frame.
+    kFirstContact = 0x2,  ///< One triangle is enough.
+};
+using PhTriangleQueryFlags = PhFlags<PhTriangleQueryFlag>;
+
+/// The edges of a triangle, by their corners. An edge is active when it is sharp enough to be hit before its faces.
+enum class PhTriangleFlag : uint32_t {
+    kActiveEdge01 = 0x1,
+    kActiveEdge12 = 0x2,
+    kActiveEdge20 = 0x4,
+    kBoundaryEdge01 = 0x10,
+    kBoundaryEdge12 = 0x20,
+    kBoundaryEdge20 = 0x40,
+};
+using PhTriangleFlags = PhFlags<PhTriangleFlag>;
+
 /// Selects the shapes that a query may find.
 struct PhQueryFilter {
     PhShapesType shapesType = PhShapesType::kAll;

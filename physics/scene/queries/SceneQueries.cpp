@@ -104,6 +104,7 @@ struct SceneQueries::RayQuery {
     bool boundsOnly = false;
     PhRaycastFlags hints{};
     Shape* cache = nullptr;
+    bool firstHit = false;
 };
 
 SceneQueries::SceneQueries(const SceneDesc& desc, const PairFilter& filter, PhRecursiveMutex& sceneMutex)
@@ -162,7 +163,7 @@ void SceneQueries::forEachRayHit(const RayQuery& query, FunctionRef<bool(Shape&,
         if (!isRayCandidate(shape, query.filter)) return true;
         PhRaycastHit hit;
         const bool found = query.boundsOnly ? raycastBounds(shape, query.ray, maxDistance, hit)
-                                            : shape.raycast(query.ray, maxDistance, query.hints, hit);
+                                            : shape.raycast(query.ray, maxDistance, query.hints, hit, query.firstHit);
         return !found || visit(shape, hit, maxDistance);
     };
 
@@ -224,7 +225,7 @@ bool SceneQueries::raycastAnyBounds(const PhRay& ray, float maxDistance, const P
 }
 
 bool SceneQueries::raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, Shape* cache) {
-    return raycastAny({.ray = ray, .maxDistance = maxDistance, .filter = filter, .cache = cache});
+    return raycastAny({.ray = ray, .maxDistance = maxDistance, .filter = filter, .cache = cache, .firstHit = true});
 }
 
 uint32_t SceneQueries::raycastAllBounds(const PhRay& ray, float maxDistance, const PhQueryFilter& filter,

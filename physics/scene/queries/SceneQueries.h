@@ -69,6 +69,8 @@ public:
     void setShapeListed(Shape& shape, bool listed);
     /// The shape moved or changed its size.
     void updateShape(Shape& shape);
+    /// For a shape that collects its features.
+    PhArray<uint32_t>& getFeatureScratch() { return featureScratch; }
     /// Rebuilds the pruners now rather than at the next query.
     void commit();
 
@@ -94,6 +96,8 @@ private:
     // shape that it takes out of the scene becomes null here.
     PhArray<PhShape*> pendingShapes;
     PhArray<PhRaycastHit> pendingHits;
+
+    PhArray<uint32_t> featureScratch;
 };
 
 }  // namespace ph

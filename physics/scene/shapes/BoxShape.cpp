@@ -18,14 +18,6 @@ PhBox BoxShape::getWorldOBB() const {
     return {pose.t, halfExtents, pose.M};
 }
 
-PhBounds3 BoxShape::getWorldBounds() const {
-    return getWorldOBB().bounds();
-}
-
-PhSphere BoxShape::computeWorldSphere() const {
-    return {getGlobalPose().t, halfExtents.length()};
-}
-
 bool BoxShape::checkOverlapSphere(const PhSphere& sphere) const {
     return SphereBoxOverlapTest(sphere, getWorldOBB());
 }
@@ -38,10 +30,10 @@ bool BoxShape::checkOverlapCapsule(const PhCapsule& capsule) const {
     return BoxCapsuleOverlapTest(getWorldOBB(), capsule);
 }
 
-std::optional<Shape::SurfaceHit> BoxShape::intersectRay(const PhRay& ray, float) const {
+std::optional<Shape::SurfaceHit> BoxShape::intersectRay(const RayCast& cast) const {
     const PhMat34& pose = getGlobalPose();
-    const PhRay localRay{pose.inverseTransform(ray.orig), pose.inverseRotate(ray.dir)};
-    const std::optional<BoxFaceHit> hit = PhRayAABBFaceHit(localRay, {-halfExtents, halfExtents});
+    const PhRay localRay{pose.inverseTransform(cast.ray.orig), pose.inverseRotate(cast.ray.dir)};
+    const std::optional<BoxFaceHit> hit = PhRayAABBFaceHit(localRay, computeLocalBounds());
     if (!hit) return std::nullopt;
     const PhVec3 axis = pose.M.column(hit->axis);
     return SurfaceHit{hit->distance, pose.transform(hit->point), hit->point[hit->axis] > 0 ? axis : -axis};

@@ -16,14 +16,14 @@ public:
 
     PhBox getWorldOBB() const;
 
-    PhBounds3 getWorldBounds() const override;
-    PhSphere computeWorldSphere() const override;
+    PhBounds3 computeLocalBounds() const override { return {-halfExtents, halfExtents}; }
+    PhSphere computeLocalSphere() const override { return {.radius = halfExtents.length()}; }
     bool checkOverlapSphere(const PhSphere& sphere) const override;
     bool checkOverlapOBB(const PhBox& box) const override;
     bool checkOverlapCapsule(const PhCapsule& capsule) const override;
 
 private:
-    std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const override;
+    std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
     LowGeometry getLowGeometry() const override { return LowGeometry::box(halfExtents); }
 

@@ -40,8 +40,8 @@ PhBounds3 CapsuleShape::getWorldBounds() const {
     return getWorldCapsule().bounds();
 }
 
-PhSphere CapsuleShape::computeWorldSphere() const {
-    return checked({getGlobalPose().t, radius + halfHeight});
+PhBounds3 CapsuleShape::computeLocalBounds() const {
+    return PhBounds3::fromCenterExtents({}, {radius, halfHeight + radius, radius});
 }
 
 bool CapsuleShape::checkOverlapSphere(const PhSphere& sphere) const {
@@ -56,13 +56,13 @@ bool CapsuleShape::checkOverlapCapsule(const PhCapsule& capsule) const {
     return CapsuleCapsuleOverlapTest(getWorldCapsule(), capsule);
 }
 
-std::optional<Shape::SurfaceHit> CapsuleShape::intersectRay(const PhRay& ray, float) const {
-    const CapsuleCrossings crossings = PhIntersectRayWithCapsule(ray, getWorldCapsule());
+std::optional<Shape::SurfaceHit> CapsuleShape::intersectRay(const RayCast& cast) const {
+    const CapsuleCrossings crossings = PhIntersectRayWithCapsule(cast.ray, getWorldCapsule());
     if (crossings.count == 0) return std::nullopt;
     const float distance = *std::min_element(crossings.distances, crossings.distances + crossings.count);
     if (distance < 0) return std::nullopt;
 
-    const PhVec3 point = ray.pointAt(distance);
+    const PhVec3 point = cast.ray.pointAt(distance);
     const PhMat34& pose = getGlobalPose();
     const float height = std::min(std::max(pose.inverseTransform(point).y, -halfHeight), halfHeight);
     return SurfaceHit{distance, point, (point - pose.transform({0, height, 0})).unit()};

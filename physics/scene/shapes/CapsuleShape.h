@@ -16,20 +16,21 @@ public:
     float getHeight() const { return 2 * halfHeight; }
     void setHeight(float value);
 
-    /// Kept for the user; they have no effect.
+    /// Only `kPhCapsuleRayMode` has an effect.
     uint32_t getCapsuleFlags() const { return capsuleFlags; }
     void setCapsuleFlags(uint32_t value) { capsuleFlags = value; }
 
     PhCapsule getWorldCapsule() const;
 
+    PhBounds3 computeLocalBounds() const override;
+    PhSphere computeLocalSphere() const override { return checked({.radius = radius + halfHeight}); }
     PhBounds3 getWorldBounds() const override;
-    PhSphere computeWorldSphere() const override;
     bool checkOverlapSphere(const PhSphere& sphere) const override;
     bool checkOverlapOBB(const PhBox& box) const override;
     bool checkOverlapCapsule(const PhCapsule& capsule) const override;
 
 private:
-    std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const override;
+    std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
     LowGeometry getLowGeometry() const override { return LowGeometry::capsule(radius, halfHeight); }
     PhPose getLowGeometryPose() const override;

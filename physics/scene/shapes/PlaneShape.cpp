@@ -56,10 +56,6 @@ PhBounds3 PlaneShape::getWorldBounds() const {
     return bounds;
 }
 
-PhSphere PlaneShape::computeWorldSphere() const {
-    return {.radius = kMaxFloat};
-}
-
 bool PlaneShape::checkOverlapSphere(const PhSphere& sphere) const {
     return PlaneSphereIntersect(getWorldPlane(), sphere);
 }
@@ -72,10 +68,10 @@ bool PlaneShape::checkOverlapCapsule(const PhCapsule& capsule) const {
     return PlaneCapsuleIntersect(getWorldPlane(), capsule);
 }
 
-std::optional<Shape::SurfaceHit> PlaneShape::intersectRay(const PhRay& ray, float) const {
+std::optional<Shape::SurfaceHit> PlaneShape::intersectRay(const RayCast& cast) const {
     const PhPlane world = getWorldPlane();
-    if (dot(ray.dir, world.normal) >= 0) return std::nullopt;
-    const std::optional<RayHit> hit = PhIntersectRayWithPlane(ray, world);
+    if (dot(cast.ray.dir, world.normal) >= 0) return std::nullopt;
+    const std::optional<RayHit> hit = PhIntersectRayWithPlane(cast.ray, world);
     if (!hit || hit->distance <= 0) return std::nullopt;
     return SurfaceHit{hit->distance, hit->point, world.normal};
 }

@@ -73,6 +73,7 @@ void Shape::setLocalPose(const PhPose& pose) {
     refreshGlobalPose();
     updateLowLevelPose();
     invalidateBounds();
+    onLocalPoseChanged();
 }
 
 const PhMat34& Shape::getGlobalPose() const {
@@ -116,7 +117,9 @@ void Shape::onOverlapRemoved(FwVolume& other) {
 
 void Shape::setFlags(PhShapeFlags value) {
     const PhShapeFlags newFlags = value.without(PhShapeFlag::kDisableSceneQueries);
+    const bool wasTrigger = isTrigger();
     if (std::exchange(flags, newFlags) != newFlags) markInteractions();
+    if (isTrigger() != wasTrigger) onTriggerChanged();
 }
 
 void Shape::setSceneQueryFlags(PhShapeFlags value) {
@@ -165,21 +168,31 @@ PhSphere Shape::checked(const PhSphere& sphere) {
     return sphere;
 }
 
-bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const {
+bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit, bool firstHit) const {
     using enum PhRaycastBit;
-    const std::optional<SurfaceHit> surface = intersectRay(ray, maxDistance);
+    const bool smoothNormal = hints.has(kNormal) && !hints.has(kFaceNormal);
+    const std::optional<SurfaceHit> surface = intersectRay({ray, maxDistance, firstHit, smoothNormal});
     if (!surface || surface->distance > maxDistance) return false;
 
     hit = {.shape = publicShape,
            .point = surface->point,
            .distance = surface->distance,
            .flags = {kShape, kPoint, kDistance}};
+    PhRaycastFlags normalKinds{kNormal, kFaceNormal};  // Without faces the two are the same.
+    if (const std::optional<FacePoint>& face = surface->face) {
+        hit.faceIndex = getOriginalFeature(face->feature);
+        hit.internalFaceIndex = face->feature;
+        hit.u = face->u;
+        hit.v = face->v;
+        hit.flags.set({kFaceIndex, kUv});
+        normalKinds = smoothNormal ? kNormal : kFaceNormal;
+    }
     if (hints.has({kNormal, kFaceNormal})) {
         hit.normal = surface->normal;
-        hit.flags.set({kNormal, kFaceNormal});
+        hit.flags.set(normalKinds);
     }
     if (hints.has(kMaterial)) {
-        hit.materialIndex = materialIndex;
+        hit.materialIndex = getFeatureMaterial(hit.internalFaceIndex);
         hit.flags.set(kMaterial);
     }
     return true;
@@ -188,9 +201,10 @@ bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, P
 void Shape::visualize(DebugGeometryBuffer& buffer) const {
     constexpr uint32_t kTriggerColor = 0xFFFF00FF;
     constexpr uint32_t kSolidColor = 0xFFFFFFFF;
-    if (flags.has(PhShapeFlag::kVisualization) && sdkParameters.isOn(PhParameter::kVisualizeShapes)) {
+    if (!flags.has(PhShapeFlag::kVisualization)) return;
+    if (sdkParameters.isOn(PhParameter::kVisualizeShapes))
         drawOutline(buffer, isTrigger() ? kTriggerColor : kSolidColor);
-    }
+    drawDetails(buffer);
 }
 
 }  // namespace ph

@@ -15,12 +15,14 @@
 namespace ph {
 
 class Body;
+class ConvexMesh;
 class DebugGeometryBuffer;
 class ElementInteraction;
 class Material;
 class RbActor;
 class Scene;
 struct RawBoundsElementOverlap;
+class TriangleMesh;
 
 struct SphereGeometry {
     float radius = 0;
@@ -37,8 +39,21 @@ struct CapsuleGeometry {
     uint32_t flags = 0;
 };
 
+/// The mesh must outlive the shape.
+struct ConvexGeometry {
+    const ConvexMesh* mesh = nullptr;
+    PhMeshShapeFlags flags{};
+};
+
+/// The mesh must outlive the shape.
+struct TriangleMeshGeometry {
+    const TriangleMesh* mesh = nullptr;
+    PhMeshShapeFlags flags{};
+    PhMeshPagingMode pagingMode = PhMeshPagingMode::kManual;
+};
+
 struct CoreShapeDesc {
-    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry> geometry;
+    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry, ConvexGeometry, TriangleMeshGeometry> geometry;
     PhShape* publicShape = nullptr;  ///< What reports and queries call the shape.
     PhPose localPose{};              ///< In the body's actor frame; in the world for a static actor.
     uint16_t group = 0;
@@ -104,12 +119,27 @@ public:
     uint32_t getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
     void setNonInteractingCompartmentTypes(uint32_t types) { nonInteractingCompartmentTypes = types; }
 
-    /// Exact: the skin is not included.
-    virtual PhBounds3 getWorldBounds() const = 0;
-    virtual PhSphere computeWorldSphere() const = 0;
+    /// None are set in a shape that is neither a mesh nor a height field.
+    virtual PhMeshShapeFlags getMeshFlags() const { return {}; }
 
-    /// Takes a world ray with a unit direction. A ray that starts inside the shape misses it.
-    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const;
+    // A shape made of triangles knows them, in hits and contacts, by its own numbers: the features.
+
+    /// Whether the material may differ from one feature to the next.
+    virtual bool hasFeatureMaterials() const { return false; }
+    /// These two take any number. The second gives the one that the user knows the feature by.
+    virtual uint16_t getFeatureMaterial(uint32_t /*feature*/) const { return materialIndex; }
+    virtual uint32_t getOriginalFeature(uint32_t feature) const { return feature; }
+
+    // The skin is not included.
+    virtual PhBounds3 computeLocalBounds() const = 0;
+    virtual PhSphere computeLocalSphere() const = 0;
+    virtual PhBounds3 getWorldBounds() const { return computeLocalBounds().transformed(getGlobalPose()); }
+    virtual PhSphere computeWorldSphere() const { return computeLocalSphere().transformed(getGlobalPose()); }
+
+    /// Takes a world ray with a unit direction. A ray that starts inside the shape misses it. With `firstHit`, a mesh
+    /// may answer with any of its hits instead of the closest.
+    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
+                 bool firstHit = false) const;
 
     // The volumes are in world space.
     virtual bool checkOverlapSphere(const PhSphere& sphere) const = 0;
@@ -117,7 +147,12 @@ public:
     virtual bool checkOverlapCapsule(const PhCapsule& capsule) const = 0;
     bool checkOverlapAABB(const PhBounds3& bounds) const { return checkOverlapOBB(PhBox::fromBounds(bounds)); }
 
-    /// Draws the outline, if the shape's flags and the parameters ask for it.
+    /// Reports the features that touch the bounds, and returns whether there were any.
+    virtual bool overlapAABBTriangles(const PhBounds3&, PhTriangleQueryFlags, PhUserEntityReport<uint32_t>&) const {
+        return false;
+    }
+
+    /// Draws what the shape's flags and the parameters ask for.
     void visualize(DebugGeometryBuffer& buffer) const;
 
     // The step's side.
@@ -133,10 +168,25 @@ public:
     void updateLowLevelPose();
 
 protected:
+    struct RayCast {
+        const PhRay& ray;
+        float maxDistance;
+        bool firstHit;
+        bool smoothNormal;  ///< A shape made of triangles gives the blend of its vertex normals, not that of the face.
+    };
+
+    /// A place on a triangle, by the weights of its second and third vertex.
+    struct FacePoint {
+        uint32_t feature;
+        float u;
+        float v;
+    };
+
     struct SurfaceHit {
         float distance;
         PhVec3 point;
         PhVec3 normal;
+        std::optional<FacePoint> face{};
     };
 
     Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc);
@@ -152,8 +202,10 @@ private:
     friend class RawBoundsVolume;
     friend class Scene;
 
-    virtual std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const = 0;
+    virtual std::optional<SurfaceHit> intersectRay(const RayCast& cast) const = 0;
     virtual void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const = 0;
+    /// Normals and whatever else has a parameter of its own.
+    virtual void drawDetails(DebugGeometryBuffer&) const {}
     virtual LowGeometry getLowGeometry() const = 0;
     /// Where the low-level geometry lies, in the frame of the local pose's parent.
     virtual PhPose getLowGeometryPose() const { return localPose; }
@@ -162,6 +214,12 @@ private:
     /// When the answer changes, the shape must be registered again.
     virtual bool needsExplicitBounds() const { return false; }
     virtual PhBounds3 getVolumeBounds() const { return getWorldBounds(); }
+
+    // For a shape that keeps further volumes beside its own. When it leaves, its interactions are gone already.
+    virtual void onEnterBroadPhase() {}
+    virtual void onLeaveBroadPhase() {}
+    virtual void onLocalPoseChanged() {}
+    virtual void onTriggerChanged() {}
 
     void onOverlapCreated(FwVolume& other) final;
     void onOverlapRemoved(FwVolume& other) final;

@@ -1,6 +1,8 @@
 #include "physics/scene/shapes/ShapeFactory.h"
 
 #include "physics/scene/MemoryTags.h"
+#include "physics/scene/meshes/ConvexShape.h"
+#include "physics/scene/meshes/TriangleMeshShape.h"
 #include "physics/scene/shapes/BoxShape.h"
 #include "physics/scene/shapes/CapsuleShape.h"
 #include "physics/scene/shapes/PlaneShape.h"
@@ -17,6 +19,11 @@ struct ShapeFactory {
     auto operator()(const SphereGeometry& sphere) const { return make<SphereShape>(memoryTag::kSphereShape, sphere); }
     auto operator()(const BoxGeometry& box) const { return make<BoxShape>(memoryTag::kBoxShape, box); }
     auto operator()(const CapsuleGeometry& pill) const { return make<CapsuleShape>(memoryTag::kCapsuleShape, pill); }
+    auto operator()(const ConvexGeometry& hull) const { return make<ConvexShape>(memoryTag::kConvexShape, hull); }
+
+    auto operator()(const TriangleMeshGeometry& mesh) const {
+        return make<TriangleMeshShape>(memoryTag::kTriangleMeshShape, mesh);
+    }
 
     template <typename Kind, typename Geometry>
     std::unique_ptr<Shape> make(PhMemoryTag tag, const Geometry& geometry) const {

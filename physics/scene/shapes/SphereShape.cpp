@@ -21,10 +21,6 @@ PhBounds3 SphereShape::getWorldBounds() const {
     return getWorldSphere().bounds();
 }
 
-PhSphere SphereShape::computeWorldSphere() const {
-    return checked(getWorldSphere());
-}
-
 bool SphereShape::checkOverlapSphere(const PhSphere& sphere) const {
     return SphereSphereOverlapTest(getWorldSphere(), sphere);
 }
@@ -37,9 +33,9 @@ bool SphereShape::checkOverlapCapsule(const PhCapsule& capsule) const {
     return SphereCapsuleOverlapTest(getWorldSphere(), capsule);
 }
 
-std::optional<Shape::SurfaceHit> SphereShape::intersectRay(const PhRay& ray, float maxDistance) const {
+std::optional<Shape::SurfaceHit> SphereShape::intersectRay(const RayCast& cast) const {
     const PhSphere sphere = getWorldSphere();
-    const std::optional<RayHit> hit = PhIntersectRayWithSphere(ray, maxDistance, sphere);
+    const std::optional<RayHit> hit = PhIntersectRayWithSphere(cast.ray, cast.maxDistance, sphere);
     if (!hit) return std::nullopt;
     return SurfaceHit{hit->distance, hit->point, (hit->point - sphere.center).unit()};
 }

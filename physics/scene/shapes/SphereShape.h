@@ -16,14 +16,15 @@ public:
 
     PhSphere getWorldSphere() const { return {getGlobalPose().t, radius}; }
 
+    PhBounds3 computeLocalBounds() const override { return {PhVec3(-radius), PhVec3(radius)}; }
+    PhSphere computeLocalSphere() const override { return checked({.radius = radius}); }
     PhBounds3 getWorldBounds() const override;
-    PhSphere computeWorldSphere() const override;
     bool checkOverlapSphere(const PhSphere& sphere) const override;
     bool checkOverlapOBB(const PhBox& box) const override;
     bool checkOverlapCapsule(const PhCapsule& capsule) const override;
 
 private:
-    std::optional<SurfaceHit> intersectRay(const PhRay& ray, float maxDistance) const override;
+    std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
     LowGeometry getLowGeometry() const override { return LowGeometry::sphere(radius); }
 

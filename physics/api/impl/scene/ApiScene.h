@@ -33,6 +33,9 @@ public:
     /// Shared by all objects of the scene. Only the step ever waits for it.
     PhRecursiveMutex& getWriteMutex() { return writeMutex; }
 
+    /// Where its shapes list the triangles that a user asked for.
+    PhArray<uint32_t>& getTriangleList() { return triangleList; }
+
     uint64_t getSimulateCount() const { return simulateCount; }
 
     /// True, after a report, for a callback of the running step: actors and shapes cannot come or go under its feet.
@@ -169,6 +172,7 @@ public:
                                   bool accurate) const override;
     uint32_t cullShapes(std::span<const PhPlane> planes, const PhShapeResults& results,
                         const PhQueryFilter& filter) const override;
+    uint32_t overlapAABBTriangles(const PhBounds3& bounds, std::vector<PhTriangle>& triangles) const override;
     bool checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter) const override;
     bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter) const override;
     bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter) const override;
@@ -207,6 +211,7 @@ private:
     StepClock::Substeps lastSubsteps;
     PhSyncEvent stepFinished;
     PhArray<PhActor*> notifiedActors;
+    PhArray<uint32_t> triangleList;
 
     DebugGeometryBuffer debugGeometry;
     PhDebugRenderable debugRenderable;

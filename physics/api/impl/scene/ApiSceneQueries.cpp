@@ -3,6 +3,7 @@
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/api/impl/shapes/ApiShape.h"
 #include "physics/foundation/Report.h"
+#include "physics/scene/meshes/StaticTriangles.h"
 
 namespace ph {
 namespace {
@@ -88,6 +89,11 @@ uint32_t ApiScene::cullShapes(std::span<const PhPlane> planes, const PhShapeResu
         PhFoundationReport(PhErrorCode::kWarning,
                            "PhScene::cullShapes: Results are undefined for more than 32 planes.");
     return core->getQueries().cullShapes(planes, filter, results);
+}
+
+uint32_t ApiScene::overlapAABBTriangles(const PhBounds3& bounds, std::vector<PhTriangle>& triangles) const {
+    appendStaticTriangles(*core, bounds, triangles);
+    return static_cast<uint32_t>(triangles.size());
 }
 
 bool ApiScene::checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter) const {

@@ -1,6 +1,7 @@
 #include "physics/api/impl/shapes/ApiPrimitiveShapes.h"
 
 #include "physics/api/impl/ApiMemoryTags.h"
+#include "physics/api/impl/meshes/ApiMeshShapes.h"
 #include "physics/scene/shapes/BoxShape.h"
 #include "physics/scene/shapes/CapsuleShape.h"
 #include "physics/scene/shapes/PlaneShape.h"
@@ -149,6 +150,8 @@ std::unique_ptr<ApiShape> makeApiShape(PhShapeType type, Actor& actor) {
         case PhShapeType::kSphere: return make<ApiSphereShape>(memoryTag::kApiSphereShape, actor);
         case PhShapeType::kBox: return make<ApiBoxShape>(memoryTag::kApiBoxShape, actor);
         case PhShapeType::kCapsule: return make<ApiCapsuleShape>(memoryTag::kApiCapsuleShape, actor);
+        case PhShapeType::kConvex: return makeApiConvexShape(actor);
+        case PhShapeType::kTriangleMesh: return makeApiTriangleMeshShape(actor);
         default: return nullptr;
     }
 }

@@ -1,5 +1,6 @@
 #include "physics/api/impl/shapes/ApiShape.h"
 
+#include "physics/api/impl/RefCountable.h"
 #include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/scene/Parameters.h"
@@ -8,6 +9,7 @@ namespace ph {
 
 ApiShape::~ApiShape() {
     if (core) core->release();
+    if (resource) resource->removeUse();
 }
 
 bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
@@ -27,7 +29,11 @@ bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
                                  .skinWidth = defaultSkin ? sdkParameters[PhParameter::kSkinWidth] : desc.skinWidth,
                                  .groupsMask = desc.groupsMask};
     core = actor.getCoreScene().createShape(actor.getCoreActor(), coreDesc);
-    return core != nullptr;
+    if (!core) return false;
+
+    resource = findResource(desc);
+    if (resource) resource->addUse();
+    return true;
 }
 
 void ApiShape::saveCommonFields(PhShapeDesc& desc) const {
@@ -182,9 +188,10 @@ float ApiShape::getSkinWidth() const {
     return core->getSkinWidth();
 }
 
-bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const {
+bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
+                       bool firstHit) const {
     const std::scoped_lock lock(core->getScene());
-    return core->raycast(ray, maxDistance, hints, hit);
+    return core->raycast(ray, maxDistance, hints, hit, firstHit);
 }
 
 bool ApiShape::checkOverlapSphere(const PhSphere& sphere) const {
@@ -205,6 +212,31 @@ bool ApiShape::checkOverlapAABB(const PhBounds3& bounds) const {
 bool ApiShape::checkOverlapCapsule(const PhCapsule& capsule) const {
     const std::scoped_lock lock(core->getScene());
     return core->checkOverlapCapsule(capsule);
+}
+
+bool ApiShape::reportAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags,
+                                   PhUserEntityReport<uint32_t>& report) const {
+    const SceneQueries::ReportScope scope(core->getScene().getQueries());
+    return core->overlapAABBTriangles(bounds, flags, report);
+}
+
+std::span<const uint32_t> ApiShape::emulateOverlapAABBTriangles(const PhBounds3& bounds,
+                                                                PhTriangleQueryFlags flags) const {
+    struct Collector final : PhUserEntityReport<uint32_t> {
+        explicit Collector(PhArray<uint32_t>& list) : found(list) { found.clear(); }
+
+        bool reportBatch(std::span<const uint32_t> batch) override {
+            found.insert(found.end(), batch.begin(), batch.end());
+            return true;
+        }
+
+        PhArray<uint32_t>& found;
+    };
+
+    const std::scoped_lock lock(core->getScene());
+    Collector collector(actor.getScene().getTriangleList());
+    core->overlapAABBTriangles(bounds, flags, collector);
+    return collector.found;
 }
 
 }  // namespace ph

@@ -10,6 +10,7 @@
 namespace ph {
 
 class Actor;
+class RefCountable;
 
 /// What the public shapes of every kind share. It owns its core shape.
 class ApiShape : public virtual PhShape, public PhAllocateable<> {
@@ -20,9 +21,10 @@ public:
     static const ApiShape& of(const PhShape& shape) { return dynamic_cast<const ApiShape&>(shape); }
 
     /// Makes the core shape; false when the scene has no room for it. Must succeed before anything else is called.
-    bool loadFromDesc(const PhShapeDesc& desc);
+    virtual bool loadFromDesc(const PhShapeDesc& desc);
 
     Shape& getCoreShape() const { return *core; }
+    bool uses(const RefCountable& shared) const { return resource == &shared; }
 
     /// The core shapes of a static actor are placed in the world, so they must be told when it has moved.
     void updateCorePose() { core->setLocalPose(computeCorePose()); }
@@ -58,7 +60,8 @@ public:
     void setSkinWidth(float width) override;
     float getSkinWidth() const override;
 
-    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit) const override;
+    bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
+                 bool firstHit) const override;
     bool checkOverlapSphere(const PhSphere& sphere) const override;
     bool checkOverlapOBB(const PhBox& box) const override;
     bool checkOverlapAABB(const PhBounds3& bounds) const override;
@@ -71,10 +74,20 @@ protected:
 
     WriteLockGuard lockForWriting(Operation operation) const;
     void saveCommonFields(PhShapeDesc& desc) const;
+    Actor& getOwner() const { return actor; }
+    /// What `findResource` gave.
+    RefCountable* getResource() const { return resource; }
+
+    // The triangles of the core shape that touch the bounds: for a report, or in the scene's one list for them.
+    bool reportAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags,
+                             PhUserEntityReport<uint32_t>& report) const;
+    std::span<const uint32_t> emulateOverlapAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags) const;
 
 private:
     /// `desc` is of the shape's own kind.
     virtual CoreGeometry getGeometry(const PhShapeDesc& desc) const = 0;
+    /// The shared mesh or field that the description names. The shape counts as a use of it while it has a core shape.
+    virtual RefCountable* findResource(const PhShapeDesc&) const { return nullptr; }
 
     /// At density 1, in the shape's own frame.
     virtual std::optional<MassProperties> getSolid() const = 0;
@@ -84,6 +97,7 @@ private:
 
     Actor& actor;
     Shape* core = nullptr;
+    RefCountable* resource = nullptr;
     PhMat34 localPose;
     const char* name = nullptr;
     float density = 0;

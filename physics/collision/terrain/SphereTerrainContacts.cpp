@@ -1,0 +1,136 @@
+#include "physics/collision/LowContactCache.h"
+#include "physics/collision/terrain/TerrainContacts.h"
+#include "physics/geo/Distance.h"
+#include "physics/mesh/triangle/TriangleMesh.h"
+
+namespace ph {
+namespace {
+
+/// Nearer than this, two points give no direction, and a point counts as lying in a plane.
+constexpr float kCoincident = 1e-4f;
+
+/// Finds the contacts of a sphere that is given in the mesh's frame.
+class SphereOnMesh {
+public:
+    SphereOnMesh(const PhSphere& localSphere, const TriangleMesh& source, const PhMat34& meshPose,
+                 LowContactCallback& contactCallback)
+        : sphere(localSphere), mesh(source), pose(meshPose), callback(contactCallback) {}
+
+    bool isTouching() const { return touching; }
+
+    void touchFromBelow(std::span<const uint32_t> triangles, int verticalAxis) {
+        for (const uint32_t index : triangles) {
+            const PhTriangle triangle = mesh.getTriangle(index);
+            if (facesPoint(triangle, sphere.center) || !PointInTriangle2D(sphere.center, triangle, verticalAxis))
+                continue;
+            const PhPlane plane = ComputeTrianglePlane(triangle);
+            return report(sphere.center, plane.normal, plane.distance(sphere.center), index);
+        }
+    }
+
+    void touchSmoothly(std::span<const uint32_t> triangles) {
+        for (const uint32_t index : triangles) {
+            const std::optional<Reach> reach = reachOf(index);
+            if (!reach) continue;
+            const PhTriangle normals = triangleAt(mesh.getTriangles()[index], mesh.getVertexNormals());
+            const PhVec3 normal = barycentricPoint(normals, reach->u, reach->v).unit();
+            if (!normal.isZero()) report(sphere.center - normal * sphere.radius, normal, reach->distance, index);
+        }
+    }
+
+    /// An edge or a vertex counts only where it stands out of the face that the sphere rests on. The seams of a flat
+    /// mesh do not, and would be bumps in the way of a sphere that has sunk in by its skin.
+    void touchFacets(std::span<const uint32_t> triangles) {
+        const std::optional<PhPlane> support = findSupport(triangles);
+        for (const uint32_t index : triangles) {
+            const std::optional<Reach> reach = reachOf(index);
+            if (!reach) continue;
+            if (reach->isOnFace()) {
+                report(reach->point, reach->plane.normal, reach->distance, index);
+            } else if (!support || support->distance(reach->point) > kCoincident) {
+                report(reach->point, (sphere.center - reach->point) / reach->distance, reach->distance, index);
+            }
+        }
+    }
+
+private:
+    /// The point of a triangle that is closest to the centre.
+    struct Reach {
+        PhVec3 point;
+        float u;
+        float v;
+        float distance;
+        PhPlane plane;
+        float height;  ///< Of the centre over the plane.
+
+        bool isOnFace() const {
+            return distance < kCoincident || square(distance) - square(height) < square(kOverEdge);
+        }
+    };
+
+    /// A centre this far beside a triangle still counts as over it, so that rounding loses no face at a seam.
+    static constexpr float kOverEdge = 1e-3f;
+
+    /// Nothing for a triangle that is out of reach or turns its back.
+    std::optional<Reach> reachOf(uint32_t index) const {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        if (!triangle.bounds().intersects(sphere.bounds())) return std::nullopt;
+        const PhPlane plane = ComputeTrianglePlane(triangle);
+        const float height = dot(plane.normal, sphere.center - triangle.verts[0]);
+        if (height < 0 || height >= sphere.radius || plane.normal.isZero()) return std::nullopt;
+
+        const TriangleDistance closest = PointTriangleDistSq(sphere.center, triangle);
+        if (closest.distanceSquared >= square(sphere.radius)) return std::nullopt;
+        return Reach{barycentricPoint(triangle, closest.u, closest.v),
+                     closest.u,
+                     closest.v,
+                     std::sqrt(closest.distanceSquared),
+                     plane,
+                     height};
+    }
+
+    /// The plane of the nearest face that the centre is over.
+    std::optional<PhPlane> findSupport(std::span<const uint32_t> triangles) const {
+        std::optional<Reach> nearest;
+        for (const uint32_t index : triangles) {
+            const std::optional<Reach> reach = reachOf(index);
+            if (reach && reach->isOnFace() && (!nearest || reach->distance < nearest->distance)) nearest = reach;
+        }
+        return nearest ? std::optional(nearest->plane) : std::nullopt;
+    }
+
+    void report(const PhVec3& point, const PhVec3& normal, float centerDistance, uint32_t triangle) {
+        callback.addContact({pose.transform(point), pose.rotate(normal), centerDistance - sphere.radius, 0, triangle});
+        touching = true;
+    }
+
+    PhSphere sphere;
+    const TriangleMesh& mesh;
+    const PhMat34& pose;
+    LowContactCallback& callback;
+    bool touching = false;
+};
+
+}  // namespace
+
+bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh, const PhMat34& meshPose, bool smooth,
+                               LowContactCallback& callback, LowContactCache& scratch) {
+    // The boxes of a height field's tree reach to its extent, so untested leaves hold the triangles above the centre.
+    const PhSphere local{meshPose.inverseTransform(sphere.center), sphere.radius};
+    const std::span<const uint32_t> triangles =
+        scratch.sphereCollider.Collide(local, mesh.getModel(), Spatial::ColliderFlag::kNoPrimitiveTests);
+
+    SphereOnMesh contacts(local, mesh, meshPose, callback);
+    if (const std::optional<HeightFieldMode>& mode = mesh.getHeightFieldMode()) {
+        contacts.touchFromBelow(triangles, mode->axis);
+        if (contacts.isTouching()) return true;
+    }
+    if (smooth) {
+        contacts.touchSmoothly(triangles);
+    } else {
+        contacts.touchFacets(triangles);
+    }
+    return contacts.isTouching();
+}
+
+}  // namespace ph

@@ -1,0 +1,112 @@
+#include "engine/physics/MeshCollider.h"
+
+#include <thread>
+
+#include "engine/mesh/Mesh.h"
+#include "engine/mesh/MeshFilter.h"
+#include "engine/scene/Destruction.h"
+#include "physics/api/PhPhysicsSDK.h"
+#include "physics/api/PhScene.h"
+#include "tests/engine/physics/PhysicsFixture.h"
+
+namespace vexil {
+namespace {
+
+class MeshColliders : public PhysicsFixture {
+protected:
+    /// An open pyramid: a square from -1 to 1 on the ground, and a tip at height 1.
+    MeshColliders() {
+        mesh.SetVertices(std::vector<Vector3f>{{0, 1, 0}, {-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}});
+        mesh.SetTriangles(std::vector<uint32_t>{0, 1, 2, 0, 2, 3, 0, 3, 4, 0, 4, 1});
+    }
+
+    Thing AddMesh(const Vector3f& position, Motion motion = Motion::kStatic) {
+        Thing thing = Add<MeshCollider>("Mesh", position, motion);
+        Of(thing).SetSharedMesh(&mesh);
+        return thing;
+    }
+
+    static MeshCollider& Of(const Thing& thing) { return static_cast<MeshCollider&>(thing.collider); }
+
+    /// -1 where a ray from above hits nothing.
+    static float HeightAt(float x) {
+        RaycastHit hit;
+        return GetPhysicsManager().Raycast({x, 10, 0}, {0, -1, 0}, 10, hit, ~0u) ? hit.point.y : -1;
+    }
+
+    static uint32_t CookedCount() {
+        const ph::PhPhysicsSDK& sdk = GetPhysicsManager().GetScene().getPhysicsSDK();
+        return sdk.getNbTriangleMeshes() + sdk.getNbConvexMeshes();
+    }
+
+    Mesh& mesh = CreateObject<Mesh>();
+};
+
+TEST_F(MeshColliders, TakeTheFiltersMeshAndShareWhatTheLoadingThreadCooked) {
+    mesh.SetMeshUsageFlags(kMeshCookTriangles);
+    std::thread([this] { mesh.AwakeAfterThreadedLoad(); }).join();
+    mesh.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
+    EXPECT_EQ(CookedCount(), 1u);
+
+    GameObject& shown = engine.CreateGameObject("Shown");
+    AddComponent<MeshFilter>(shown)->SetSharedMesh(&mesh);
+    AddComponent<MeshCollider>(shown);
+    AddMesh({5, 0, 0});
+    EXPECT_NEAR(HeightAt(0.25f), 0.75f, 1e-5f);
+    EXPECT_NEAR(HeightAt(5.5f), 0.5f, 1e-5f);
+    EXPECT_EQ(CookedCount(), 1u);
+}
+
+TEST_F(MeshColliders, FollowAnyScaleWithAMeshOfTheirOwn) {
+    const Thing thing = AddMesh({});
+    for (const bool convex : {false, true}) {
+        Of(thing).SetConvex(convex);
+        for (const Vector3f& scale : {Vector3f{2, 2, 2}, {4, 2, 1}, {-2, 3, 1}, {0, 0, 0}, {1, 1, 1}}) {
+            const CapturedLog cookingErrors;
+            thing.transform.SetLocalScale(scale);
+            const float expected = scale.x == 0 ? -1 : scale.y * (1 - 0.5f / std::fabs(scale.x));
+            EXPECT_NEAR(HeightAt(0.5f), expected, 1e-4f) << scale.x << ' ' << convex;
+            EXPECT_TRUE(scale.x == 0 || cookingErrors.Text().empty());
+        }
+    }
+    EXPECT_EQ(CookedCount(), 2u) << "only the two shared ones are left";
+}
+
+TEST_F(MeshColliders, AreNotCookedAgainForAMoveOrATurn) {
+    const Thing thing = AddMesh({});
+    thing.transform.SetLocalScale({30, 2, 1});
+    Step();
+    mesh.SetVertices(std::vector<Vector3f>{{0, 3, 0}, {-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}});
+    thing.transform.SetLocalTRS({7, 1, 0}, AxisAngleToQuaternionSafe({0, 1, 0}, 0.7f), {30, 2, 1});
+    EXPECT_NEAR(HeightAt(7), 3, 1e-3f);
+
+    Of(thing).SetSharedMesh(&mesh);
+    EXPECT_NEAR(HeightAt(7), 7, 1e-3f);
+}
+
+TEST_F(MeshColliders, GoWithTheirMesh) {
+    AddMesh({});
+    AddMesh({5, 0, 0}).transform.SetLocalScale({2, 2, 2});
+    Step();
+    DestroyObjectWithChecks(&mesh);
+    EXPECT_EQ(HeightAt(0.5f), -1);
+    EXPECT_EQ(HeightAt(5.5f), -1);
+    EXPECT_EQ(CookedCount(), 0u);
+}
+
+TEST_F(MeshColliders, AHullLandsOnAMovingSheetOfTriangles) {
+    Mesh& sheet = CreateObject<Mesh>();
+    sheet.SetVertices(std::vector<Vector3f>{{-9, 0, -9}, {0, 0, 9}, {9, 0, -9}});
+    sheet.SetTriangles(std::vector<uint32_t>{0, 1, 2});
+    const Thing platform = Add<MeshCollider>("Platform", {}, Motion::kKinematic);
+    Of(platform).SetSharedMesh(&sheet);
+
+    const Thing rock = AddMesh({0, 1, 0}, Motion::kDynamic);
+    Of(rock).SetConvex(true);
+    Step(100);
+    EXPECT_NEAR(rock.transform.GetPosition().y, -0.05f, 0.02f);
+    EXPECT_THAT(rock.witness.Take(), testing::ElementsAre("OnCollisionEnter Platform"));
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,258 @@
+#include "tests/physics/api/meshes/MeshTest.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+class MeshContacts : public MeshTest {
+protected:
+    const MeshData floor = gridMesh(16);
+};
+
+TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
+    const PhBoxShapeDesc plate({0.5f, 0.08f, 0.4f});
+    const PhCapsuleShapeDesc stick(0.1f, 1);
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.5f)));
+    const PhConvexShapeDesc shard(makeHull(boxMesh({0.5f, 0.08f, 0.3f})));
+    const PhShapeDesc* const shapes[] = {&kUnitBall, &kUnitBox, &plate, &stick, &rock, &shard};
+    const MeshData hills = gridMesh(60, 1, terrainHeight);
+
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(hills, kind));
+        RandomGeometry random;
+        std::vector<std::pair<PhActor*, float>> bodies;
+        for (int i = 0; i < 36; ++i) {
+            const float x = 17 + 5 * (i % 6) + random.between(0, 1);
+            const float z = 17 + 5 * (i / 6) + random.between(0, 1);
+            PhActor& body = addBody({x, terrainHeight(x, z) + 1, z}, *shapes[i % 6], {.angularDamping = 1});
+            body.setGlobalOrientation(random.rotation());
+            bodies.emplace_back(&body, body.getGlobalPosition().y);
+        }
+        for (int step = 0; step < 150; ++step) {
+            run(1);
+            for (size_t i = 0; i < bodies.size(); ++i) {
+                const auto [body, startHeight] = bodies[i];
+                const PhVec3 place = body->getGlobalPosition();
+                ASSERT_GT(place.y, terrainHeight(place.x, place.z) - 0.1f) << static_cast<int>(kind) << " body " << i;
+                ASSERT_LT(body->computeKineticEnergy() + kGravity * (place.y - startHeight), 0.1f)
+                    << static_cast<int>(kind) << " body " << i;
+            }
+        }
+    }
+}
+
+TEST_F(MeshContacts, TheSeamsOfAFlatMeshAreNoObstacle) {
+    PhCapsuleShapeDesc log(0.5f, 1);
+    log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+    const PhConvexShapeDesc block(makeHull(boxMesh(PhVec3(0.5f))));
+    for (const Ground kind : kGrounds) {
+        for (const PhShapeDesc* shape :
+             std::initializer_list<const PhShapeDesc*>{&kUnitBall, &kUnitBox, &log, &block}) {
+            SCOPED_TRACE(testing::Message()
+                         << static_cast<int>(kind) << " under " << static_cast<int>(shape->getType()));
+            startOn(describeGround(floor, kind));
+            scene->getMaterialFromIndex(0)->loadFromDesc({});
+            const PhVec3 velocity{5, 0, 3};
+            const PhActor& body = addBody({2, kRestHeight, 2.3f}, *shape, {.linearVelocity = velocity});
+            run(100);
+            EXPECT_THAT(body.getLinearVelocity(), IsNear(velocity, 0.05f));
+            EXPECT_NEAR(body.getGlobalPosition().y, kRestHeight, 0.02f);
+        }
+    }
+}
+
+TEST_F(MeshContacts, EachTriangleBringsItsOwnMaterial) {
+    // Ice where x < 8, rubber beyond.
+    std::vector<uint16_t> materials;
+    for (size_t i = 0; i < floor.triangles.size(); ++i) materials.push_back(floor.triangle(i).centroid().x < 8 ? 1 : 2);
+    for (const Ground kind : kGrounds) {
+        TriangleMeshCookDesc desc = describeGround(floor, kind);
+        desc.materialIndices = materials.data();
+        startOn(desc);
+        scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin});
+        scene->createMaterial({.dynamicFriction = 0.5f, .staticFriction = 0.5f, .restitution = 1});
+
+        const PhActor& crate = addBody({2, kRestHeight, 3.3f}, kUnitBox, {.linearVelocity = {3, 0, 0}});
+        const PhActor& onIce = addBody({4.3f, 5.5f, 12.6f}, kUnitBall);
+        const PhActor& onRubber = addBody({12.3f, 5.5f, 12.6f}, kUnitBall);
+        run(75);
+        EXPECT_NEAR(crate.getLinearVelocity().x, 3, 0.01f);
+        EXPECT_LT(onIce.getGlobalPosition().y, 0.6f);
+        EXPECT_GT(onRubber.getGlobalPosition().y, 1.3f);
+        run(100);
+        EXPECT_NEAR(crate.getLinearVelocity().x, 0, 0.01f);
+    }
+}
+
+TEST_F(MeshContacts, ReportsTellTheTouchItsForceAndTheTriangleAsTheUserNumberedIt) {
+    using enum PhContactPairFlag;
+    for (const Ground kind : kGrounds) {
+        for (const uint32_t face : {37u, 300u}) {
+            PhShape& ground = startOn(describeGround(floor, kind));
+            ground.setFlag(PhShapeFlag::kFeatureIndices, true);
+            PhActor& ball =
+                addBody(floor.triangle(face).centroid() + kAxisY * 0.3f, PhSphereShapeDesc(0.2f), {.mass = 3});
+            ball.setContactReportFlags({kStartTouch, kTouch, kEndTouch, kForces});
+
+            std::vector<PhContactPairFlags> events;
+            PhVec3 forceOnBall;
+            std::vector<uint32_t> faces;
+            listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags event) {
+                if (events.empty() || events.back() != event) events.push_back(event);
+                const int groundSide = pair.actors[0] == &ball ? 1 : 0;
+                forceOnBall = pair.normalForceSum * (groundSide == 1 ? 1 : -1);
+                faces.clear();
+                for (ContactStreamIterator contacts(pair.stream); contacts.nextPair();) {
+                    while (contacts.nextPatch()) {
+                        while (contacts.nextPoint()) faces.push_back(contacts.getPoint().featureIndices[groundSide]);
+                    }
+                }
+            };
+            run(20);
+            EXPECT_THAT(forceOnBall, IsNear(kAxisY * (3 * kGravity), 0.5f));
+            EXPECT_THAT(faces, testing::ElementsAre(face));
+
+            run(50);
+            ASSERT_TRUE(ball.isSleeping());
+            ball.setLinearVelocity(kAxisY * 5);
+            run(5);
+            EXPECT_THAT(events, testing::ElementsAre(kStartTouch, kTouch, kEndTouch));
+        }
+    }
+}
+
+TEST_F(MeshContacts, CorePairsObeyResponseDominanceAndModification) {
+    const PhTriangleMeshShapeDesc terrain(makeMesh(describeGround(floor, Ground::kHeightFieldMesh)));
+    const auto restsAfter = [&](const std::function<void(PhActor&)>& change) {
+        scene = sdk.createScene(describeSceneWithoutGround());
+        addKinematic({}, terrain).setDominanceGroup(1);
+        expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
+        PhActor& crate = addBody({5, kRestHeight, 5}, kUnitBox);
+        crate.setDominanceGroup(1);
+        run(5);
+        change(crate);
+        run(30);
+        return crate.getGlobalPosition().y > 0.4f;
+    };
+    EXPECT_TRUE(restsAfter([](PhActor&) {}));
+    EXPECT_FALSE(restsAfter([](PhActor& crate) { crate.raiseActorFlag(PhActorFlag::kDisableResponse); }));
+    EXPECT_FALSE(restsAfter([](PhActor& crate) { crate.setDominanceGroup(0); }));
+
+    int modifications = 0;
+    EXPECT_TRUE(restsAfter([&](PhActor& crate) {
+        crate.raiseActorFlag(PhActorFlag::kContactModification);
+        listener.onModify = [&] {
+            ++modifications;
+            crate.putToSleep();
+        };
+    }));
+    EXPECT_EQ(modifications, 1);
+}
+
+TEST_F(MeshContacts, FrictionHoldsACrateOnATiltedHeightFieldMeshWithoutCreep) {
+    const MeshData slope = gridMesh(16, 1, [](float x, float) { return 0.3f * x; });
+    startOn(describeGround(slope, Ground::kHeightFieldMesh));
+    const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, std::atan(0.3f)));
+    PhActor& crate = addBody(PhVec3(8.2f, 0.3f * 8.2f, 8.4f) + tilt * kAxisY * kRestHeight, kUnitBox);
+    crate.setGlobalOrientation(tilt);
+    crate.wakeUp(100);
+    run(20);
+    const PhVec3 settled = crate.getGlobalPosition();
+    const int blocks = allocator.allocations;
+    run(200);
+    EXPECT_THAT(crate.getGlobalPosition(), IsNear(settled, 2e-3f));
+    EXPECT_EQ(allocator.allocations, blocks);
+}
+
+TEST_F(MeshContacts, AHeightFieldMeshLiftsABuriedBallAndCarriesACapsuleOnItsRay) {
+    for (const PhMeshShapeFlags flags :
+         {PhMeshShapeFlags(), PhMeshShapeFlags(PhMeshShapeFlag::kSmoothSphereCollisions)}) {
+        startOn(describeGround(floor, Ground::kHeightFieldMesh), flags);
+        const PhActor& ball = addBody({3.2f, -2, 3.5f}, kUnitBall, {.linearDamping = 5});
+        PhCapsuleShapeDesc leg(0.4f, 2);
+        leg.flags = kPhCapsuleRayMode;
+        leg.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi));
+        leg.skinWidth = 0;
+        const PhActor& walker = addBody({8.2f, 1.02f, 8.5f}, leg, {.flags = PhBodyFlag::kFrozenRotation});
+        run(8);
+        EXPECT_LT(walker.getGlobalPosition().y, 1.02f) << "its cap is not felt";
+        run(150);
+        EXPECT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.02f);
+    }
+}
+
+TEST_F(MeshContacts, MovingMeshesRestOnAPlaneAndThroughTheirMapsOnEachOther) {
+    addStatic({}, PhPlaneShapeDesc());
+    const MeshData box = boxMesh(PhVec3(0.5f));
+    const PhActor& plain = addBody({0, 0.6f, 0}, PhTriangleMeshShapeDesc(makeMesh(box)));
+    const PhActor& solid =
+        addBody({5, 0.6f, 0}, PhTriangleMeshShapeDesc(makeMesh(describeGround(box, Ground::kHeightFieldMesh))),
+                {.massSpaceInertia = PhVec3(0.2f)});
+
+    const auto withMap = [&](const MeshData& data) {
+        PhTriangleMesh* mesh = makeMesh(data);
+        PhPMap map;
+        EXPECT_TRUE(PhCreatePMap(map, *mesh->getInternal(), 16));
+        EXPECT_TRUE(mesh->loadPMap(map) && mesh->hasPMap());
+        EXPECT_EQ(mesh->getPMapSize(), map.dataSize);
+        EXPECT_EQ(mesh->getPMapResolution(), 16u);
+        PhReleasePMap(map);
+        return mesh;
+    };
+    PhInitCooking(&allocator, &log);
+    addStatic({10, 1, 0}, PhTriangleMeshShapeDesc(withMap(boxMesh({2, 1, 2}))));
+    const PhActor& mapped = addBody({10, 2.6f, 0}, PhTriangleMeshShapeDesc(withMap(box)));
+    PhCloseCooking();
+    log.take();
+
+    run(100);
+    EXPECT_NEAR(plain.getGlobalPosition().y, kRestHeight, 0.02f);
+    EXPECT_NEAR(solid.getGlobalPosition().y, kRestHeight, 0.02f);
+    EXPECT_NEAR(mapped.getGlobalPosition().y, 2 + kRestHeight, 0.03f);
+
+    const PhActor& unmapped = addBody({11.2f, 2.4f, 1.2f}, PhTriangleMeshShapeDesc(makeMesh(box)));
+    log.take();
+    run(50);
+    EXPECT_NEAR(unmapped.getGlobalPosition().y, kRestHeight, 0.1f);
+    expectReport("Trying to collide two pmap-less, nonconvex, nonheightfield meshes: this is no longer supported!",
+                 PhErrorCode::kWarning);
+}
+
+TEST_F(MeshContacts, AHeapThatIsThinnedOutFromItsReportsFallsTheSameOnAnyNumberOfThreads) {
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.6f)));
+    const PhCapsuleShapeDesc pill(0.3f, 0.6f);
+    const PhShapeDesc* const shapes[] = {&rock, &kUnitBox, &kUnitBall, &pill};
+    const MeshData hills = gridMesh(12, 1, terrainHeight);
+
+    const auto simulateHeap = [&](uint32_t workers) {
+        SceneDescriptor desc = describeSceneWithoutGround();
+        desc.flags.set(PhSceneFlag::kParallelStep, workers != 0);
+        desc.internalThreadCount = workers;
+        desc.solverBatchSize = 4;
+        scene = sdk.createScene(desc);
+        addStatic({-12, 0, -6}, PhTriangleMeshShapeDesc(makeMesh(describeGround(hills, Ground::kPlainMesh))));
+        addStatic({0, 0, -6}, PhTriangleMeshShapeDesc(makeMesh(describeGround(hills, Ground::kHeightFieldMesh))));
+
+        RandomGeometry random(4);
+        const auto drop = [&] {
+            PhActor& body = addBody(random.point() + kAxisY * 6, *shapes[random.below(4)]);
+            body.setGlobalOrientation(random.rotation());
+            body.setContactReportFlags({PhContactPairFlag::kStartTouch, PhContactPairFlag::kEndTouch});
+        };
+        for (int i = 0; i < 100; ++i) drop();
+        listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags) {
+            if (random.below(20) != 0 || pair.actorDeleted[1] || !pair.actors[1]->isDynamic()) return;
+            scene->releaseActor(*pair.actors[1]);
+            drop();
+        };
+        run(80);
+        std::vector<PhMat34> poses;
+        for (const PhActor* actor : scene->getActors()) poses.push_back(actor->getGlobalPose());
+        sdk.releaseScene(*scene);
+        return poses;
+    };
+    EXPECT_EQ(simulateHeap(3), simulateHeap(0));
+}
+
+}  // namespace
+}  // namespace ph::test
