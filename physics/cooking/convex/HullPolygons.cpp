@@ -1,6 +1,7 @@
 #include "physics/cooking/convex/HullPolygons.h"
 
 #include "physics/cooking/convex/Outline.h"
+#include "physics/foundation/BoundingVolumes.h"
 #include "physics/mesh/topology/Adjacencies.h"
 
 namespace ph {
@@ -11,6 +12,18 @@ constexpr float kStraightSine = 0.001f;
 
 /// The corners of a triangle's edges, in the order of its links.
 constexpr std::array<std::array<size_t, 2>, 3> kEdgeCorners{{{0, 1}, {0, 2}, {1, 2}}};
+
+/// Merging flattens a polygon by its width times this angle. On a thin hull that must stay well below the thickness,
+/// or the two sides would pass through each other.
+float coplanarAngleOf(const IndexedMesh& surface) {
+    constexpr float kShareOfThickness = 0.1f;
+    float area = 0;
+    for (size_t index = 0; index < surface.triangles.size(); ++index) area += surfaceArea(surface.getTriangle(index));
+    const std::optional<SurfaceMass> solid = measureMass(surface.vertices, surface.triangles);
+    const float thickness = solid ? 2 * solid->properties.mass / area : 0;
+    const PhBounds3 bounds = PhPointsAABB(surface.vertices);
+    return std::min(kCoplanarAngle, kShareOfThickness * thickness / distance(bounds.min, bounds.max));
+}
 
 /// Visits the triangles that are joined to `seed` by inactive edges, and returns the active edges around them.
 GeoScratch<OutlineEdge> floodRegion(uint32_t seed, const IndexedMesh& surface, const Adjacencies& adjacencies,
@@ -46,7 +59,7 @@ bool isStraightAt(const DraftPolygon& polygon, size_t corner, std::span<const Ph
 
 std::optional<GeoScratch<DraftPolygon>> extractPolygons(const IndexedMesh& surface) {
     const std::optional<Adjacencies> adjacencies =
-        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, kCoplanarAngle);
+        Adjacencies::CreateDatabase(surface.triangles, surface.vertices, coplanarAngleOf(surface));
     if (!adjacencies) return std::nullopt;
     for (uint32_t face = 0; face < surface.triangles.size(); ++face) {
         if (!std::ranges::all_of(adjacencies->getFaceLinks(face), &Adjacencies::Link::hasNeighbour))

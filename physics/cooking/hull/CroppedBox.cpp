@@ -1,6 +1,7 @@
 #include "physics/cooking/hull/CroppedBox.h"
 
 #include "physics/geo/BoxGeometry.h"
+#include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
 namespace {
@@ -122,15 +123,6 @@ bool CroppedBox::isIntact() const {
     };
     return !edges.empty() && std::ranges::adjacent_find(edges) == edges.end() &&
            std::ranges::all_of(edges, hasOpposite);
-}
-
-IndexedMesh CroppedBox::triangulate() const {
-    IndexedMesh mesh{vertices};
-    for (const Facet& facet : facets) {
-        for (size_t k = 2; k < facet.loop.size(); ++k)
-            mesh.triangles.push_back({facet.loop[0], facet.loop[k - 1], facet.loop[k]});
-    }
-    return mesh;
 }
 
 }  // namespace ph

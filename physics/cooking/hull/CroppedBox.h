@@ -1,6 +1,9 @@
 #pragma once
 
-#include "physics/cooking/IndexedMesh.h"
+#include <span>
+
+#include "physics/foundation/Primitives.h"
+#include "physics/geo/GeoContainer.h"
 
 namespace ph {
 
@@ -20,7 +23,6 @@ public:
 
     std::span<const PhVec3> getVertices() const { return vertices; }
     std::span<const Facet> getFacets() const { return facets; }
-    IndexedMesh triangulate() const;
 
 private:
     class Cut;

@@ -1,6 +1,7 @@
 #include "physics/cooking/hull/InflatedHull.h"
 
 #include "physics/cooking/hull/CroppedBox.h"
+#include "physics/cooking/hull/IncrementalHull.h"
 #include "physics/foundation/BoundingVolumes.h"
 #include "physics/mesh/topology/EdgeList.h"
 
@@ -111,9 +112,10 @@ std::optional<IndexedMesh> inflateHull(const IndexedMesh& hull, float skinWidth)
         planes.erase(best);
     }
 
-    IndexedMesh inflated = solid.triangulate();
-    for (PhVec3& vertex : inflated.vertices) vertex += center;
-    return inflated;
+    // The facets are flat only to within the tolerance. Cut into fans, they could leave slivers that face anywhere.
+    GeoScratch<PhVec3> corners;
+    for (const PhVec3& vertex : solid.getVertices()) corners.push_back(vertex + center);
+    return IncrementalHull::compute(std::move(corners), 0);
 }
 
 }  // namespace ph
