@@ -9,13 +9,18 @@
 
 namespace ph {
 
+/// Whether a point is finite, and small enough for the squares of its distances to be so too.
+inline bool isCookable(const PhVec3& point) {
+    return PhBounds3::fromCenterExtents({}, PhVec3(1e18f)).contains(point);
+}
+
 /// A mesh on its way through cooking.
 struct IndexedMesh {
     GeoScratch<PhVec3> vertices{};
     GeoScratch<TriangleIndices> triangles{};
 
     /// Copies the user's vertices, and the triangles if there are any. Nothing, with a report, when a vertex is not
-    /// finite or a triangle names one that does not exist.
+    /// cookable or a triangle names one that does not exist.
     static std::optional<IndexedMesh> import(const PhSimpleTriangleMesh& source);
 
     PhTriangle getTriangle(size_t index) const { return triangleAt(triangles[index], vertices); }

@@ -1,5 +1,7 @@
 #include "physics/foundation/BoundingVolumes.h"
 
+#include <random>
+
 #include "physics/foundation/Allocator.h"
 
 namespace ph {
@@ -91,6 +93,8 @@ PhSphere PhApproximateSphere(std::span<const PhVec3> points) {
 
 PhSphere PhMinimalSphere(std::span<const PhVec3> points) {
     PhArray<PhVec3, PhMemoryTag::kPointScratch> order(points.begin(), points.end());
+    // The search takes linear time for points in random order, and far longer for the rows of a mesh.
+    std::ranges::shuffle(order, std::minstd_rand());
     return searchMinimalSphere(order, {});
 }
 

@@ -85,7 +85,7 @@ void ConvexMeshBuilder::computeMass() {
 }
 
 bool ConvexMeshBuilder::scale(float factor) {
-    if (!model) return false;
+    if (!model || !isCookable(getBounds().min * factor) || !isCookable(getBounds().max * factor)) return false;
     hull.center *= factor;
     for (PhVec3& vertex : hull.edit().vertices) vertex *= factor;
     for (HullPolygon& polygon : hull.edit().polygons) {
@@ -99,6 +99,7 @@ bool ConvexMeshBuilder::scale(float factor) {
     if (std::optional<MeshMass>& mass = measures.mass) {
         mass->centerOfMass *= factor;
         mass->inertia = mass->inertia * square(factor);
+        if (!mass->inertia.isFinite()) mass.reset();
     } else {
         computeMass();
     }

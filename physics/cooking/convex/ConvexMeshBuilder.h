@@ -14,7 +14,7 @@ public:
     /// Once for each builder. False, with a report, when the description cannot be cooked.
     bool loadFromDesc(const ConvexMeshCookDesc& desc);
 
-    /// Enlarges the mesh and keeps its mass. False for an empty mesh.
+    /// Enlarges the mesh and keeps its mass. False for an empty mesh, or one that would outgrow the floats.
     bool scale(float factor);
     void save(PhStream& stream, bool fullPrecisionNormals) const;
 

@@ -137,7 +137,6 @@ void IncrementalHull::addVertex(uint32_t vertex) {
     isVertex[vertex] = true;
     const auto firstNew = static_cast<uint32_t>(faces.size());
     for (uint32_t face = firstNew; face-- > 0 && !tangled;) {
-        if (faces[face].apex == vertex) faces[face].apex = kNone, faces[face].rise = 0;
         if (faces[face].alive && isInFront(points[vertex], faces[face])) extrude(face, vertex);
     }
 

@@ -1,0 +1,86 @@
+#include <gmock/gmock.h>
+
+#include "physics/cooking/cleaning/GeoMeshBuilder2.h"
+#include "physics/cooking/cleaning/MeshCleaning.h"
+#include "physics/cooking/cleaning/VertexReducer.h"
+#include "physics/mesh/topology/Adjacencies.h"
+#include "tests/physics/support/CookedMeshes.h"
+
+namespace ph::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::FieldsAre;
+using enum MeshBuilderOption;
+
+TEST(VertexReducer, MergesOnlyWhatIsEqualBitForBit) {
+    const PhVec3 vertices[] = {{1, 2, 3}, {0, 0, 0}, {1, 2, 3}, {-0.0f, 0, 0}};
+    const auto reduced = VertexReducer<PhVec3>::reduce(vertices);
+    EXPECT_EQ(reduced.unique.size(), 3u);
+    EXPECT_THAT(reduced.remap, ElementsAre(2, 0, 2, 1));
+}
+
+TEST(Consolidate, NumbersWhatIsLeftInTheOrderOfFirstUse) {
+    const IndexedMesh source{{PhVec3(9), kAxisX, kAxisY, kAxisZ, kAxisY, kAxisX * 2, kAxisX * 3},
+                             {{3, 3, 1}, {3, 2, 1}, {1, 5, 6}, {2, 4, 1}, {4, 5, 1}}};
+    const CleanMesh clean = consolidate(source).value();
+    EXPECT_THAT(clean.mesh.vertices, ElementsAre(kAxisZ, kAxisY, kAxisX, kAxisX * 2));
+    EXPECT_THAT(clean.mesh.triangles, ElementsAre(TriangleIndices{0, 1, 2}, TriangleIndices{1, 3, 2}));
+    EXPECT_THAT(clean.faceRemap, ElementsAre(1, 4));
+    EXPECT_TRUE(consolidate(clean.mesh)->faceRemap.empty());
+}
+
+TEST(SplitNonManifoldEdges, MovesSurplusTrianglesInPairsToVerticesThatStayApart) {
+    for (const auto& [count, addedVertices] : {std::pair{4u, 2u}, {9u, 8u}, {20u, 18u}}) {
+        IndexedMesh fan{{PhVec3(1), {1, 2, 1}}};
+        for (uint32_t blade = 0; blade < count; ++blade) {
+            fan.vertices.emplace_back(static_cast<float>(blade), 0, 5);
+            fan.triangles.push_back({0, 1, 2 + blade});
+        }
+        splitNonManifoldEdges(fan);
+        EXPECT_EQ(consolidate(fan)->mesh.vertices.size(), 2 + count + addedVertices);
+        EXPECT_TRUE(Adjacencies::CreateDatabase(fan.triangles));
+        EXPECT_LT(distance(fan.getTriangle(0).verts[0], PhVec3(1)), 1e-6f);
+        EXPECT_EQ(fan.triangles.back()[0], 0u);
+    }
+}
+
+TEST(MeshBuilder, SmoothsNormalsWithinSmoothingGroups) {
+    const MeshData box = boxMesh(PhVec3(1));
+    const auto build = [&](uint32_t groups) {
+        GeoMeshBuilder2 builder({.faceCount = 12, .positions = box.vertices, .options = {kVertexNormals, kWeightByAngle, kNormalInfo, kFaceNormals}});
+        for (uint32_t face = 0; face < 12; ++face) builder.addFace({.index = face, .positions = box.triangles[face], .smoothingGroups = groups});
+        return std::move(builder).build().value();
+    };
+
+    const MeshBuilderResult smooth = build(1);
+    ASSERT_EQ(smooth.vertexCount, 8u);
+    for (size_t vertex = 0; vertex < 8; ++vertex) EXPECT_LT(distance(smooth.vertexNormals[vertex], smooth.positions.values[vertex].unit()), 1e-6f);
+    EXPECT_EQ(smooth.normalInfo.size(), 8u + 36);
+
+    const MeshBuilderResult flat = build(0);
+    ASSERT_EQ(flat.vertexCount, 36u);
+    EXPECT_LT(distance(flat.vertexNormals[flat.topology[5][1]], flat.faceNormals[5]), 1e-6f);
+    EXPECT_THAT(std::span(flat.normalInfo).last(2), ElementsAre(1, 11));
+}
+
+TEST(MeshBuilder, GroupsFacesByMaterialAndSplitsVerticesAtSeams) {
+    const MeshData floor = gridMesh(1);
+    const PhVec3 texCoords[] = {{0, 0, 7}, {1, 0, 7}, {0, 0, 8}};
+    GeoMeshBuilder2 builder({3, floor.vertices, texCoords, {}, {kIndexedPositions, kRelativeIndices}});
+    EXPECT_FALSE(builder.addFace({0, {0, 1, 4}}));
+    EXPECT_TRUE(builder.addFace({.index = 0, .positions = {0, 1, 2}, .texCoords = {{0, 0, 0}}, .material = 9}));
+    EXPECT_TRUE(builder.addFace({.index = 1, .positions = {0, 2, 3}, .texCoords = {{0, 0, 0}}, .material = 5}));
+    EXPECT_TRUE(builder.addFace({.index = 2, .positions = {0, 1, 3}, .texCoords = {{2, 1, 1}}, .material = 5, .reversed = true}));
+    EXPECT_FALSE(builder.addFace({3, {0, 1, 2}})) << "full";
+
+    const MeshBuilderResult result = std::move(builder).build().value();
+    EXPECT_THAT(result.faceRemap, ElementsAre(1, 2, 0));
+    EXPECT_THAT(result.materials, ElementsAre(FieldsAre(5, 2, 5, 1), FieldsAre(9, 1, 3, 1)));
+    EXPECT_THAT(result.topology, ElementsAre(TriangleIndices{0, 1, 2}, TriangleIndices{0, 3, 4}, TriangleIndices{0, 1, 2}));
+    EXPECT_THAT(result.positions.indices, ElementsAre(0, 2, 3, 3, 1, 0, 1, 2));
+    EXPECT_EQ(result.texCoords.values[3], kAxisX);
+}
+
+}  // namespace
+}  // namespace ph::test
