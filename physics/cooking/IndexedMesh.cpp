@@ -15,7 +15,8 @@ std::optional<IndexedMesh> IndexedMesh::import(const PhSimpleTriangleMesh& sourc
     for (uint32_t index = 0; index < mesh.triangles.size(); ++index) mesh.triangles[index] = source.getIndices(index);
 
     if (!std::ranges::all_of(mesh.vertices, isCookable)) {
-        PhFoundationReport(PhErrorCode::kInvalidParameter, "Cooking failed: a vertex of the mesh is huge or not a number.");
+        PhFoundationReport(PhErrorCode::kInvalidParameter,
+                           "Cooking failed: a vertex of the mesh is huge or not a number.");
         return std::nullopt;
     }
     if (!allBelow(flatIndices(std::span(mesh.triangles)), mesh.vertices.size())) {

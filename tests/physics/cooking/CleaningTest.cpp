@@ -48,14 +48,18 @@ TEST(SplitNonManifoldEdges, MovesSurplusTrianglesInPairsToVerticesThatStayApart)
 TEST(MeshBuilder, SmoothsNormalsWithinSmoothingGroups) {
     const MeshData box = boxMesh(PhVec3(1));
     const auto build = [&](uint32_t groups) {
-        GeoMeshBuilder2 builder({.faceCount = 12, .positions = box.vertices, .options = {kVertexNormals, kWeightByAngle, kNormalInfo, kFaceNormals}});
-        for (uint32_t face = 0; face < 12; ++face) builder.addFace({.index = face, .positions = box.triangles[face], .smoothingGroups = groups});
+        GeoMeshBuilder2 builder({.faceCount = 12,
+                                 .positions = box.vertices,
+                                 .options = {kVertexNormals, kWeightByAngle, kNormalInfo, kFaceNormals}});
+        for (uint32_t face = 0; face < 12; ++face)
+            builder.addFace({.index = face, .positions = box.triangles[face], .smoothingGroups = groups});
         return std::move(builder).build().value();
     };
 
     const MeshBuilderResult smooth = build(1);
     ASSERT_EQ(smooth.vertexCount, 8u);
-    for (size_t vertex = 0; vertex < 8; ++vertex) EXPECT_LT(distance(smooth.vertexNormals[vertex], smooth.positions.values[vertex].unit()), 1e-6f);
+    for (size_t vertex = 0; vertex < 8; ++vertex)
+        EXPECT_LT(distance(smooth.vertexNormals[vertex], smooth.positions.values[vertex].unit()), 1e-6f);
     EXPECT_EQ(smooth.normalInfo.size(), 8u + 36);
 
     const MeshBuilderResult flat = build(0);
@@ -71,13 +75,15 @@ TEST(MeshBuilder, GroupsFacesByMaterialAndSplitsVerticesAtSeams) {
     EXPECT_FALSE(builder.addFace({0, {0, 1, 4}}));
     EXPECT_TRUE(builder.addFace({.index = 0, .positions = {0, 1, 2}, .texCoords = {{0, 0, 0}}, .material = 9}));
     EXPECT_TRUE(builder.addFace({.index = 1, .positions = {0, 2, 3}, .texCoords = {{0, 0, 0}}, .material = 5}));
-    EXPECT_TRUE(builder.addFace({.index = 2, .positions = {0, 1, 3}, .texCoords = {{2, 1, 1}}, .material = 5, .reversed = true}));
+    EXPECT_TRUE(builder.addFace(
+        {.index = 2, .positions = {0, 1, 3}, .texCoords = {{2, 1, 1}}, .material = 5, .reversed = true}));
     EXPECT_FALSE(builder.addFace({3, {0, 1, 2}})) << "full";
 
     const MeshBuilderResult result = std::move(builder).build().value();
     EXPECT_THAT(result.faceRemap, ElementsAre(1, 2, 0));
     EXPECT_THAT(result.materials, ElementsAre(FieldsAre(5, 2, 5, 1), FieldsAre(9, 1, 3, 1)));
-    EXPECT_THAT(result.topology, ElementsAre(TriangleIndices{0, 1, 2}, TriangleIndices{0, 3, 4}, TriangleIndices{0, 1, 2}));
+    EXPECT_THAT(result.topology,
+                ElementsAre(TriangleIndices{0, 1, 2}, TriangleIndices{0, 3, 4}, TriangleIndices{0, 1, 2}));
     EXPECT_THAT(result.positions.indices, ElementsAre(0, 2, 3, 3, 1, 0, 1, 2));
     EXPECT_EQ(result.texCoords.values[3], kAxisX);
 }

@@ -90,6 +90,16 @@ TEST_F(Cooking, RefusesBadTriangleMeshesAndStoresNothing) {
     EXPECT_THAT(stream.getBytes(), IsEmpty());
 }
 
+TEST_F(Cooking, RefusesMorePartsThanItCanNumber) {
+    MeshData confetti;
+    while (confetti.triangles.size() <= 65536) {
+        const PhVec3 place = kAxisY * static_cast<float>(confetti.triangles.size());
+        confetti.append({{place, place + kAxisZ, place + kAxisX}, {{0, 1, 2}}});
+    }
+    EXPECT_FALSE(CookTriangleMeshToStream(confetti.triangleDesc(), stream));
+    EXPECT_THAT(log.take().at(0).message, HasSubstr("more than 65536 convex parts"));
+}
+
 TEST_F(Cooking, RefusesBadConvexMeshesAndStoresNothing) {
     MeshData open = kBox;
     open.triangles.pop_back();

@@ -57,16 +57,24 @@ TEST(Hull, EnclosesAwkwardCloudsOfAnySizeAndThickness) {
         {"cube", [&] { return random.point(); }},
         {"sphere", [&] { return random.direction(); }},
         {"lattice", [&] { return PhVec3(step(4), step(4), step(4)); }},
-        {"cylinder", [&] { const float turn = step(24) * kPi / 12; return PhVec3(std::cos(turn), step(3), std::sin(turn)); }},
+        {"cylinder",
+         [&] {
+             const float turn = step(24) * kPi / 12;
+             return PhVec3(std::cos(turn), step(3), std::sin(turn));
+         }},
         {"rough box", [&] { return clamp(random.point() * 3, PhVec3(-1), PhVec3(1)) + random.point() * 1e-3f; }},
-        {"flat", [&] { return multiply(random.point(), {1, 0, 1}); }},
+        {"flat",
+         [&] {
+             return multiply(random.point(), {1, 0, 1});
+         }},
         {"line", [&] { return kAxisX * random.between(-1, 1); }},
     };
     for (const auto& [name, makePoint] : kinds) {
         for (const PhVec3& scale : {PhVec3(1), PhVec3(0.01f), PhVec3(300), PhVec3(1, 0.003f, 1), PhVec3(1, 2e-4f, 1)}) {
             SCOPED_TRACE(testing::Message() << name << " scaled " << scale.x << " " << scale.y);
             const PhMat34 pose = random.pose();
-            const Points points = cloudOf(4 + random.below(80), [&] { return pose.transform(multiply(makePoint(), scale)); });
+            const Points points =
+                cloudOf(4 + random.below(80), [&] { return pose.transform(multiply(makePoint(), scale)); });
             ConvexMeshCookDesc desc = hullDesc(points);
             expectHullOf(makeConvexMesh(desc)->getHull(), points);
             desc.flags |= PhConvexFlag::kInflateHull;
@@ -78,7 +86,8 @@ TEST(Hull, EnclosesAwkwardCloudsOfAnySizeAndThickness) {
 
 TEST(Hull, OfAFinelyDividedBoxIsABox) {
     Points points;
-    for (const float y : {0.0f, 2.5f, 5.0f}) std::ranges::copy(gridMesh(40).transformed({.t = kAxisY * y}).vertices, std::back_inserter(points));
+    for (const float y : {0.0f, 2.5f, 5.0f})
+        std::ranges::copy(gridMesh(40).transformed({.t = kAxisY * y}).vertices, std::back_inserter(points));
     const auto mesh = makeConvexMesh(MeshData{points}.transformed(RandomGeometry().pose()).vertices);
     EXPECT_EQ(mesh->getVertices().size(), 8u);
     EXPECT_EQ(mesh->getTriangles().size(), 12u);
@@ -113,8 +122,10 @@ TEST(PointCloudHull, HonoursItsLimitAndItsFlags) {
     EXPECT_EQ(plain.vertices.size(), 6u);
     EXPECT_EQ(plain.indices.size(), 3 * plain.faceCount);
 
-    const PointHullResult reversed = PointCloudHull({.points = points, .flags = PointHullFlag::kReverseWinding, .vertexLimit = 6}).value();
-    EXPECT_THAT(std::span(reversed.indices).first(4), ElementsAre(3, plain.indices[2], plain.indices[1], plain.indices[0]));
+    const PointHullResult reversed =
+        PointCloudHull({.points = points, .flags = PointHullFlag::kReverseWinding, .vertexLimit = 6}).value();
+    EXPECT_THAT(std::span(reversed.indices).first(4),
+                ElementsAre(3, plain.indices[2], plain.indices[1], plain.indices[0]));
 }
 
 TEST(PointCloudHull, WeldsNearPointsIntoTheOuterOne) {
@@ -159,7 +170,8 @@ TEST(ConvexHullBuilder, RepairsASurfaceAndKeepsOnlyItsCorners) {
 }
 
 TEST(ConvexHullBuilder, TakesGivenPolygonsIfTheyAreConvexEnough) {
-    const DraftPolygon sides[] = {{{0, 1, 2, 3}, 1}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}}, {{1, 2, 6, 5}}, {{2, 3, 7, 6}}, {{3, 0, 4, 7}}};
+    const DraftPolygon sides[] = {{{0, 1, 2, 3}, 1}, {{4, 5, 6, 7}}, {{0, 1, 5, 4}},
+                                  {{1, 2, 6, 5}},    {{2, 3, 7, 6}}, {{3, 0, 4, 7}}};
     for (const auto& [height, outcome] : {std::pair{1.01f, HullOutcome::kBuilt}, {1.03f, HullOutcome::kFailed}}) {
         const MeshData box = boxMesh(PhVec3(1));
         IndexedMesh surface = IndexedMesh::import(box.triangleDesc()).value();

@@ -9,11 +9,13 @@ namespace {
 
 class Walker {
 public:
-    Walker(const MemoryStream& stream, bool isBigEndian) : bytes(stream.getBytes().begin(), stream.getBytes().end()), bigEndian(isBigEndian) {}
+    Walker(const MemoryStream& stream, bool isBigEndian)
+        : bytes(stream.getBytes().begin(), stream.getBytes().end()), bigEndian(isBigEndian) {}
 
     uint32_t number(size_t size = 4) {
         uint32_t value = 0;
-        for (size_t i = 0; i < size; ++i) value |= std::to_integer<uint32_t>(bytes.at(position++)) << 8 * (bigEndian ? size - 1 - i : i);
+        for (size_t i = 0; i < size; ++i)
+            value |= std::to_integer<uint32_t>(bytes.at(position++)) << 8 * (bigEndian ? size - 1 - i : i);
         return value;
     }
 
@@ -78,7 +80,8 @@ TEST(StreamLayout, OfAConvexMesh) {
         uint32_t platform;
         bool fullPrecision;
     };
-    for (const auto [vertices, platform, fullPrecision] : {Case{32, 0, false}, {33, 5, true}, {33, 2, false}, {32, 9, true}}) {
+    for (const auto [vertices, platform, fullPrecision] :
+         {Case{32, 0, false}, {33, 5, true}, {33, 2, false}, {32, 9, true}}) {
         const MeshData data = sphereMesh(1, 2, vertices - 2);
         ConvexMeshCookDesc desc = data.convexDesc();
         desc.flags.set(PhConvexFlag::kFullPrecisionNormals, fullPrecision);
@@ -110,7 +113,8 @@ TEST(StreamLayout, OfAConvexMesh) {
         ASSERT_TRUE(loaded.load(stream));
         const auto native = makeConvexMesh(desc);
         EXPECT_TRUE(std::ranges::equal(loaded.getVertices(), native->getVertices()));
-        EXPECT_TRUE(std::ranges::equal(loaded.getHull().edges, native->getHull().edges, {}, &HullEdge::normal, &HullEdge::normal));
+        EXPECT_TRUE(std::ranges::equal(loaded.getHull().edges, native->getHull().edges, {}, &HullEdge::normal,
+                                       &HullEdge::normal));
     }
 }
 
@@ -151,7 +155,8 @@ TEST(StreamLayout, OfATriangleMeshHasIndicesAsNarrowAsTheLargestAllows) {
         MeshData data;
         for (uint32_t index = 0; index <= largestIndex; ++index) {
             data.vertices.emplace_back(static_cast<float>(index), 0, static_cast<float>(index % 3 == 1));
-            if (index % 3 == 2 || (index + 2 > largestIndex && index >= 2)) data.triangles.push_back({index - 2, index - 1, index});
+            if (index % 3 == 2 || (index + 2 > largestIndex && index >= 2))
+                data.triangles.push_back({index - 2, index - 1, index});
         }
         MemoryStream stream = cookTriangles(data.triangleDesc(), {.targetPlatform = platform});
         EXPECT_EQ(walkTriangleMesh(Walker(stream, platform != 0), data), indexSize);

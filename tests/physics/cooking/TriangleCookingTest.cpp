@@ -32,13 +32,19 @@ TEST(TriangleCooking, EveryStoredTriangleOfADirtyModelLeadsBackToItsOriginal) {
     size_t withArea = 0;
     for (size_t index = 0; index < source.triangles.size(); ++index) {
         const auto first = static_cast<uint16_t>(points.size());
-        faces.push_back({{first, static_cast<uint16_t>(first + 2), static_cast<uint16_t>(first + 1)}, static_cast<uint16_t>(1000 + index)});
+        faces.push_back({{first, static_cast<uint16_t>(first + 2), static_cast<uint16_t>(first + 1)},
+                         static_cast<uint16_t>(1000 + index)});
         for (const PhVec3& v : source.triangle(index).verts) points.push_back({v.x, v.y, v.z, NAN});
         points.push_back({1e6f, 0, 0, 0});
         withArea += !source.triangle(index).scaledNormal().isZero();
     }
-    TriangleMeshCookDesc desc{{static_cast<uint32_t>(points.size()), static_cast<uint32_t>(faces.size()), sizeof points[0], sizeof(Face),
-                               points.data(), faces.data(), {PhMeshFlag::k16BitIndices, PhMeshFlag::kFlipNormals}}};
+    TriangleMeshCookDesc desc{{static_cast<uint32_t>(points.size()),
+                               static_cast<uint32_t>(faces.size()),
+                               sizeof points[0],
+                               sizeof(Face),
+                               points.data(),
+                               faces.data(),
+                               {PhMeshFlag::k16BitIndices, PhMeshFlag::kFlipNormals}}};
     desc.materialIndices = &faces[0].material;
     desc.materialIndexStride = sizeof(Face);
 
@@ -48,7 +54,8 @@ TEST(TriangleCooking, EveryStoredTriangleOfADirtyModelLeadsBackToItsOriginal) {
         const uint32_t original = mesh->getOriginalIndex(triangle);
         originals.insert(original);
         EXPECT_EQ(mesh->getTriangleMaterial(triangle), 1000 + original);
-        for (int k = 0; k < 3; ++k) EXPECT_LT(distance(mesh->getTriangle(triangle).verts[k], source.triangle(original).verts[k]), 1e-5f);
+        for (int k = 0; k < 3; ++k)
+            EXPECT_LT(distance(mesh->getTriangle(triangle).verts[k], source.triangle(original).verts[k]), 1e-5f);
     }
     EXPECT_EQ(originals.size(), withArea);
     EXPECT_LT(mesh->getVertices().size(), 120u);
@@ -73,7 +80,8 @@ TEST(TriangleCooking, OnlyEdgesThatStandOutAreOwnedAndActive) {
         float ownedLength;  ///< Of all owned edges together; a diagonal would show.
         float activeLength;
     };
-    for (const auto& [data, ownedLength, activeLength] : {Case{boxMesh(PhVec3(1)), 24, 48}, {room, 0, 0}, {gridMesh(3), 12, 12}}) {
+    for (const auto& [data, ownedLength, activeLength] :
+         {Case{boxMesh(PhVec3(1)), 24, 48}, {room, 0, 0}, {gridMesh(3), 12, 12}}) {
         const auto mesh = makeTriangleMesh(data);
         float owned = 0;
         float active = 0;
@@ -99,7 +107,8 @@ TEST(TriangleCooking, AHeightFieldReachesToAnExtentOutsideItsHeights) {
         float top;
         std::optional<bool> solidAbove;
     };
-    for (const auto& [extent, bottom, top, solidAbove] : {Case{0, 0, 20, false}, {25, 10, 25, true}, {15, 10, 20, {}}}) {
+    for (const auto& [extent, bottom, top, solidAbove] :
+         {Case{0, 0, 20, false}, {25, 10, 25, true}, {15, 10, 20, {}}}) {
         TriangleMeshCookDesc desc = ramp.triangleDesc();
         desc.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
         desc.heightFieldVerticalExtent = extent;
@@ -112,7 +121,9 @@ TEST(TriangleCooking, AHeightFieldReachesToAnExtentOutsideItsHeights) {
 
         EXPECT_EQ(mesh->getHeightFieldMode()->solidAbove, *solidAbove);
         Spatial::SphereCollider collider;
-        EXPECT_FALSE(collider.Collide({{2, extent, 2}, 0.1f}, mesh->getModel(), Spatial::ColliderFlag::kNoPrimitiveTests).empty());
+        EXPECT_FALSE(
+            collider.Collide({{2, extent, 2}, 0.1f}, mesh->getModel(), Spatial::ColliderFlag::kNoPrimitiveTests)
+                .empty());
     }
 }
 
@@ -126,7 +137,13 @@ TEST(ConvexParts, OfSimpleShapes) {
     forked.triangles.erase(forked.triangles.begin() + 2, forked.triangles.begin() + 4);
 
     const std::tuple<MeshData, uint32_t, uint32_t> cases[] = {
-        {boxMesh(PhVec3(1)), 1, 6}, {twoBoxes, 2, 6}, {valley, 2, 1}, {ridge, 1, 2}, {forked, 1, 2}, {gridMesh(30), 1, 1}, {sphereMesh(1, 20, 20), 1, 400},
+        {boxMesh(PhVec3(1)), 1, 6},
+        {twoBoxes, 2, 6},
+        {valley, 2, 1},
+        {ridge, 1, 2},
+        {forked, 1, 2},
+        {gridMesh(30), 1, 1},
+        {sphereMesh(1, 20, 20), 1, 400},
     };
     for (const auto& [data, convexParts, flatParts] : cases) {
         const auto mesh = makeTriangleMesh(data);
@@ -138,10 +155,12 @@ TEST(ConvexParts, OfSimpleShapes) {
 TEST(ConvexParts, AreConvexAndTheirFlatPartsFlat) {
     // The second is a dome that turns into a bowl too gently for any one edge to be concave. Its parts are large.
     const auto gentle = [](float x, float z) { return 0.5f * std::sin(0.1f * x) * std::sin(0.1f * z); };
-    for (const auto& [data, leastSize] : {std::pair{gridMesh(12, 1, terrainHeight), 20u}, {gridMesh(36, 0.9f, gentle), 600u}}) {
+    for (const auto& [data, leastSize] :
+         {std::pair{gridMesh(12, 1, terrainHeight), 20u}, {gridMesh(36, 0.9f, gentle), 600u}}) {
         const auto mesh = makeTriangleMesh(data);
         std::map<uint16_t, std::vector<uint32_t>> parts;
-        for (uint32_t triangle = 0; triangle < mesh->getTriangleCount(); ++triangle) parts[mesh->getConvexPart(triangle)].push_back(triangle);
+        for (uint32_t triangle = 0; triangle < mesh->getTriangleCount(); ++triangle)
+            parts[mesh->getConvexPart(triangle)].push_back(triangle);
 
         float highest = 0;
         float leastAlignment = 1;
@@ -153,7 +172,8 @@ TEST(ConvexParts, AreConvexAndTheirFlatPartsFlat) {
                 for (const uint32_t b : members) {
                     const PhTriangle other = mesh->getTriangle(b);
                     for (const PhVec3& vertex : other.verts) highest = std::max(highest, plane.distance(vertex));
-                    if (mesh->getFlatPart(a) == mesh->getFlatPart(b)) leastAlignment = std::min(leastAlignment, dot(plane.normal, other.unitNormal()));
+                    if (mesh->getFlatPart(a) == mesh->getFlatPart(b))
+                        leastAlignment = std::min(leastAlignment, dot(plane.normal, other.unitNormal()));
                 }
             }
         }

@@ -12,8 +12,15 @@ TEST(GaussMap, FindsTheCellOfADirection) {
     const GaussMap map{16};
     const float nan = std::nanf("");
     const std::pair<PhVec3, uint32_t> cases[] = {
-        {kAxisX, 119},  {-kAxisX, 375},   {{0, -2, 1}, 3 * 256 + 11 * 16 + 7}, {{3, 0, -3}, 7 * 16},
-        {{0, 1, 1}, 2 * 256 + 15 * 16 + 7}, {{}, 0}, {{nan, 1, 0}, 0}, {{0, INFINITY, 0}, 0}, {{1e-44f, 0, 0}, 0},
+        {kAxisX, 119},
+        {-kAxisX, 375},
+        {{0, -2, 1}, 3 * 256 + 11 * 16 + 7},
+        {{3, 0, -3}, 7 * 16},
+        {{0, 1, 1}, 2 * 256 + 15 * 16 + 7},
+        {{}, 0},
+        {{nan, 1, 0}, 0},
+        {{0, INFINITY, 0}, 0},
+        {{1e-44f, 0, 0}, 0},
     };
     for (const auto& [direction, cell] : cases) EXPECT_EQ(map.getSampleIndex(direction), cell);
 }
@@ -75,12 +82,33 @@ TEST(ConvexMesh, DescribesItself) {
     EXPECT_EQ(makeConvexMesh(mesh->saveToDesc())->getBounds(), mesh->getBounds());
 }
 
+TEST(ConvexMesh, LoadsHullsFromBeforeThePrecisionSwitch) {
+    constexpr size_t kHullVersionAt = 36;
+    constexpr size_t kSwitchOfABoxAt = 200;
+    const MeshData box = boxMesh({1, 2, 3});
+    for (const auto& [version, fullPrecision] : {std::pair{4, false}, {3, true}}) {
+        ConvexMeshCookDesc desc = box.convexDesc();
+        desc.flags.set(PhConvexFlag::kFullPrecisionNormals, fullPrecision);
+        const MemoryStream current = cookConvex(desc);
+        std::vector<std::byte> bytes(current.getBytes().begin(), current.getBytes().end());
+        bytes[kHullVersionAt] = static_cast<std::byte>(version);
+        bytes.erase(bytes.begin() + kSwitchOfABoxAt, bytes.begin() + kSwitchOfABoxAt + 2);
+
+        MemoryStream older(bytes);
+        ConvexMesh mesh;
+        ASSERT_TRUE(mesh.load(older)) << version;
+        EXPECT_TRUE(
+            std::ranges::equal(mesh.getHull().getVertexNormals(), makeConvexMesh(desc)->getHull().getVertexNormals()));
+    }
+}
+
 TEST(CompressedNormal, ComesBackWithinTwoSteps) {
     EXPECT_EQ(decompressNormal(0x0004), kAxisZ);
     EXPECT_EQ(decompressNormal(0x0024), -kAxisZ);
 
     RandomGeometry random;
-    std::vector<PhVec3> normals{kAxisX, -kAxisY, PhVec3(1, 1, 0).unit(), PhVec3(0, -1, 1).unit(), PhVec3(-1, 2, 1).unit()};
+    std::vector<PhVec3> normals{kAxisX, -kAxisY, PhVec3(1, 1, 0).unit(), PhVec3(0, -1, 1).unit(),
+                                PhVec3(-1, 2, 1).unit()};
     while (normals.size() < 500) normals.push_back(random.direction());
     for (const PhVec3& normal : normals) EXPECT_LT(distance(decompressNormal(compressNormal(normal)), normal), 0.04f);
 }

@@ -24,10 +24,12 @@ void expectSound(const ConvexMesh& mesh) {
     const ConvexHull& hull = mesh.getHull();
     bool sound = true;
     for (const HullPolygon& polygon : hull.polygons) {
-        sound &= std::ranges::max(polygon.vertexRefs) < hull.vertices.size() && std::ranges::max(polygon.edgeRefs) < hull.edges.size();
+        sound &= std::ranges::max(polygon.vertexRefs) < hull.vertices.size() &&
+                 std::ranges::max(polygon.edgeRefs) < hull.edges.size();
     }
     for (const HullEdge& edge : hull.edges) {
-        sound &= std::ranges::max(edge.vertices) < hull.vertices.size() && std::ranges::max(edge.polygons) < hull.polygons.size();
+        sound &= std::ranges::max(edge.vertices) < hull.vertices.size() &&
+                 std::ranges::max(edge.polygons) < hull.polygons.size();
     }
     EXPECT_TRUE(sound);
     VertexStamps stamps;
@@ -40,7 +42,8 @@ void expectSound(const TriangleMesh& mesh) {
     bool sound = true;
     for (uint32_t triangle = 0; triangle < mesh.getTriangleCount(); ++triangle) {
         sound &= std::ranges::max(mesh.getTriangles()[triangle]) < mesh.getVertices().size();
-        sound &= !mesh.hasParts() || (mesh.getConvexPart(triangle) < mesh.getConvexPartCount() && mesh.getFlatPart(triangle) < mesh.getFlatPartCount());
+        sound &= !mesh.hasParts() || (mesh.getConvexPart(triangle) < mesh.getConvexPartCount() &&
+                                      mesh.getFlatPart(triangle) < mesh.getFlatPartCount());
         mesh.getEdgeFlags(triangle);
     }
     ASSERT_TRUE(sound);

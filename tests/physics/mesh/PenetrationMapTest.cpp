@@ -20,13 +20,15 @@ protected:
 
     static std::vector<GridPoint> gridOf(uint32_t density) {
         std::vector<GridPoint> points;
-        for (uint32_t i = 0; i < density * density * density; ++i) points.push_back({i % density, i / density % density, i / density / density});
+        for (uint32_t i = 0; i < density * density * density; ++i)
+            points.push_back({i % density, i / density % density, i / density / density});
         return points;
     }
 
     static void expectSameValues(const PenetrationMap& a, const PenetrationMap& b) {
         ASSERT_EQ(a.getDensity(), b.getDensity());
-        EXPECT_TRUE(std::ranges::all_of(gridOf(a.getDensity()), [&](const GridPoint& p) { return a.getValue(p) == b.getValue(p); }));
+        EXPECT_TRUE(std::ranges::all_of(gridOf(a.getDensity()),
+                                        [&](const GridPoint& p) { return a.getValue(p) == b.getValue(p); }));
     }
 
     float distanceTo(uint32_t triangle, const PhVec3& point) const {
@@ -44,7 +46,8 @@ TEST_F(PenetrationMapTest, KnowsTheSideAndTheClosestTriangleOfEachPoint) {
     for (const GridPoint& point : gridOf(12)) {
         const PhVec3 position = map->getPosition(point);
         float nearest = kMaxFloat;
-        for (uint32_t triangle = 0; triangle < 12; ++triangle) nearest = std::min(nearest, distanceTo(triangle, position));
+        for (uint32_t triangle = 0; triangle < 12; ++triangle)
+            nearest = std::min(nearest, distanceTo(triangle, position));
         if (nearest < 1e-4f) continue;
 
         const PenetrationMap::Value value = map->getValue(point);
@@ -73,7 +76,9 @@ TEST_F(PenetrationMapTest, SurvivesBeingStoredAndLoaded) {
         std::srand(density);
         ASSERT_TRUE(PhCreatePMap(pmap, *mesh, density));
         ASSERT_TRUE(mesh->loadPMap(pmap));
-        EXPECT_THAT(log.take(), testing::ElementsAre(Report{PhErrorCode::kWarning, "PhCreatePMap: PMaps are legacy objects and should not be used."}));
+        EXPECT_THAT(log.take(),
+                    testing::ElementsAre(Report{PhErrorCode::kWarning,
+                                                "PhCreatePMap: PMaps are legacy objects and should not be used."}));
         std::srand(density);
         expectSameValues(*mesh->getPenetrationMap(), *PenetrationMap::Create(*mesh, density));
 
@@ -91,9 +96,10 @@ TEST_F(PenetrationMapTest, ReadsAStreamWrittenByHand) {
         const uint32_t header[] = {0x50414d50, 4, density};
         stream.StoreBuffer(std::as_bytes(std::span(header)));
         const std::pair<uint32_t, int> fields[] = {
-            {0, 1}, {4, 32}, {2, 32}, {19, 5}, {30, 5}, {31, bits}, {7, bits},  // Triangle 4: a step, a jump in x and z.
-            {1, 1}, {1, 32}, {8, 5},                                            // The next triangle: x - 1, y + 1.
-            {0, 1}, {UINT32_MAX, 32}, {1, 1},                                   // Only the first point is inside.
+            {0, 1},  {4, 32},          {2, 32},   {19, 5},
+            {30, 5}, {31, bits},       {7, bits},  // Triangle 4: a step, a jump in x and z.
+            {1, 1},  {1, 32},          {8, 5},     // The next triangle: x - 1, y + 1.
+            {0, 1},  {UINT32_MAX, 32}, {1, 1},     // Only the first point is inside.
         };
         for (auto [value, count] : fields) {
             while (count-- > 0) stream.PushBit((value >> count & 1) != 0);

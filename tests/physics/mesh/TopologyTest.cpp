@@ -25,7 +25,8 @@ TEST(EdgeList, NumbersEdgesByTheirVerticesAndLinksThemBothWays) {
 }
 
 TEST(EdgeList, AnInnerEdgeIsActiveOnlyWhenConvexByMoreThanTheAngle) {
-    for (const auto& [angle, active] : {std::pair{0.0f, false}, {0.09f, false}, {0.11f, true}, {3.0f, true}, {-1.0f, false}}) {
+    for (const auto& [angle, active] :
+         {std::pair{0.0f, false}, {0.09f, false}, {0.11f, true}, {3.0f, true}, {-1.0f, false}}) {
         const MeshData mesh = hinge(angle);
         const EdgeList list = EdgeList::Build(mesh.triangles, mesh.vertices).value();
         EXPECT_EQ(bool{list.getFaceLinks(0)[1].edgeActive != 0}, active) << angle;
@@ -40,7 +41,8 @@ TEST(EdgeList, TheMiddleOfAFloorIsItsOnlyInactiveVertex) {
     const MeshData floor = gridMesh(2);
     const EdgeList list = EdgeList::Build(floor.triangles, floor.vertices).value();
     for (uint32_t face = 0; face < 8; ++face) {
-        for (size_t k = 0; k < 3; ++k) EXPECT_EQ(list.getFaceLinks(face)[k].vertexActive != 0, floor.triangles[face][k] != 4);
+        for (size_t k = 0; k < 3; ++k)
+            EXPECT_EQ(list.getFaceLinks(face)[k].vertexActive != 0, floor.triangles[face][k] != 4);
     }
 }
 
