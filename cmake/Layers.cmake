@@ -11,6 +11,7 @@ set(VEXIL_LAYERS
     physics/scene
     physics/api
     audio
+    transport
     platform
     engine/transfer
     engine/object

@@ -1,0 +1,160 @@
+// Real threads, real sockets and the real clock.
+
+#include <gmock/gmock.h>
+
+#include <ctime>
+#include <filesystem>
+#include <thread>
+
+#include "transport/NetPeerFactory.h"
+#include "transport/PluginInterface2.h"
+
+namespace vexil::net {
+namespace {
+
+constexpr uint8_t kMessage = ID_FIRST_FREE;
+
+/// Null after half a minute, which only a fault takes.
+PacketPtr Await(NetPeerInterface& peer, uint8_t id) {
+    for (const TimeMS start = GetTimeMS(); GetTimeMS() - start < 30'000; NetSleep(1)) {
+        while (PacketPtr packet = peer.Receive()) {
+            if (packet->data[0] == id) return packet;
+        }
+    }
+    return nullptr;
+}
+
+PeerPtr StartPeer(uint16_t maximumPeers) {
+    PeerPtr peer = NetPeerFactory::CreatePeer();
+    peer->SetIncomingConnectionLimit(maximumPeers);
+    EXPECT_TRUE(peer->Start(maximumPeers, {.host = "127.0.0.1"}));
+    return peer;
+}
+
+SystemAddress AddressOf(const PeerPtr& peer) {
+    return peer->GetSocket()->boundAddress;
+}
+
+bool Connect(const PeerPtr& client, const PeerPtr& server) {
+    return client->Connect("localhost", AddressOf(server).port) && Await(*client, ID_REQUEST_ACCEPTED) &&
+           Await(*server, ID_INCOMING_LINK);
+}
+
+ptrdiff_t CountEntries(const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
+    constexpr uint8_t kClients = 64, kMessages = 20;
+    const PeerPtr server = StartPeer(kClients);
+    std::vector<PeerPtr> clients;
+    for (int i = 0; i < kClients; ++i) {
+        ASSERT_TRUE(clients.emplace_back(StartPeer(1))->Connect("127.0.0.1", AddressOf(server).port));
+    }
+    for (uint8_t i = 0; i < kClients; ++i) {
+        ASSERT_TRUE(Await(*clients[i], ID_REQUEST_ACCEPTED));
+        for (uint8_t n = 0; n < kMessages; ++n) clients[i]->Send(std::array{kMessage, i, n}, {}, AddressOf(server));
+    }
+
+    for (int i = 0; i < kClients * kMessages; ++i) {
+        const PacketPtr packet = Await(*server, kMessage);
+        ASSERT_TRUE(packet);
+        server->Send(packet->data.Bits(), {}, packet->guid);
+    }
+    for (uint8_t i = 0; i < kClients; ++i) {
+        for (uint8_t n = 0; n < kMessages; ++n) {
+            const PacketPtr packet = Await(*clients[i], kMessage);
+            ASSERT_TRUE(packet);
+            ASSERT_THAT(ByteSpan(packet->data), testing::ElementsAre(kMessage, i, n));
+        }
+    }
+}
+
+TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
+    std::thread([] {}).join();  // A sanitizer starts a thread of its own with the first.
+    const ptrdiff_t files = CountEntries("/proc/self/fd"), threads = CountEntries("/proc/self/task");
+    const PeerPtr server = NetPeerFactory::CreatePeer(), client = NetPeerFactory::CreatePeer();
+    server->SetIncomingConnectionLimit(1);
+
+    for (int round = 0; round < 5; ++round) {
+        // No datagram to 127.0.0.1 would wake the second socket's thread.
+        ASSERT_TRUE(server->Start(1, std::vector<SocketBinding>{{.host = "127.0.0.1"}, {.host = "127.0.0.2"}}));
+        ASSERT_TRUE(client->Start(1, {.host = "127.0.0.1"}));
+        const uint16_t secondPort = server->GetSockets().at(1)->boundAddress.port;
+        ASSERT_TRUE(client->Connect("127.0.0.2", secondPort));
+        const PacketPtr arrival = Await(*server, ID_INCOMING_LINK);
+        ASSERT_TRUE(arrival);
+        EXPECT_EQ(arrival->localPort, secondPort);
+
+        client->Stop(30'000);
+        EXPECT_TRUE(Await(*server, ID_DISCONNECT_NOTICE));
+        server->Stop();
+    }
+    EXPECT_EQ(CountEntries("/proc/self/fd"), files);
+    // A joined thread leaves the kernel's list a moment later.
+    for (int tries = 0; tries < 5000 && CountEntries("/proc/self/task") > threads; ++tries) NetSleep(1);
+    EXPECT_LE(CountEntries("/proc/self/task"), threads);
+}
+
+TEST(Loopback, StartRefusesWhatItCannotDoAndKeepsNoSocket) {
+    const PeerPtr holder = StartPeer(1), peer = NetPeerFactory::CreatePeer();
+    const SocketBinding free{.host = "127.0.0.1"}, taken{AddressOf(holder).port, "127.0.0.1"};
+
+    EXPECT_FALSE(holder->Start(1, free));
+    EXPECT_FALSE(peer->Start(0, free));
+    EXPECT_FALSE(peer->Start(1, {.lobbyPort = 1}));
+    EXPECT_FALSE(peer->Start(1, std::vector{free, taken}));
+    EXPECT_FALSE(peer->IsRunning());
+    EXPECT_THAT(peer->GetSockets(), testing::IsEmpty());
+    EXPECT_EQ(peer->Send(BytesOf(kMessage), {}, AddressOf(holder)), 0u);
+    EXPECT_FALSE(peer->Connect("127.0.0.1", taken.port));
+}
+
+TEST(Loopback, OtherThreadsMaySendAndAskWhileConnectionsComeAndGo) {
+    struct Watcher : PluginInterface2 {
+        ~Watcher() override { Detach(); }
+        void OnAck(uint32_t, const SystemAddress& address, TimeMS) override { acks += GetPeer()->GetMTU(address) > 0; }
+        std::atomic<int> acks = 0;
+    } watcher;
+    const PeerPtr server = StartPeer(4);
+    server->AddPlugin(&watcher);
+    std::atomic<int> passes = 0;
+    server->SetUpdateCallback([&passes](NetPeerInterface&) { ++passes; });
+
+    std::jthread meddler([&server](std::stop_token stop) {
+        for (; !stop.stop_requested(); NetSleep(1)) {
+            const SystemAddress first = server->GetAddressFromIndex(0);
+            server->Send(BytesOf(kMessage), {SendPriority::Immediate}, UNASSIGNED_SYSTEM_ADDRESS, /*broadcast=*/true);
+            server->CallRPC("Nothing", {}, first);
+            server->GetStatistics();
+            server->GetAveragePing(first);
+        }
+    });
+    for (int round = 0; round < 4; ++round) {
+        const PeerPtr client = StartPeer(1);
+        ASSERT_TRUE(Connect(client, server));
+        EXPECT_TRUE(Await(*client, kMessage));
+        client->Stop(30'000);
+        EXPECT_TRUE(Await(*server, ID_DISCONNECT_NOTICE));
+    }
+    server->SetUpdateCallback(nullptr);
+    EXPECT_GT(watcher.acks, 0);
+    EXPECT_GT(passes, 0);
+}
+
+// Each pass costs a few microseconds, so their number is what an idle peer's load comes to.
+TEST(Loopback, AnIdleConnectionMakesAPassOnlyEveryTenMilliseconds) {
+    const PeerPtr server = StartPeer(1), client = StartPeer(1);
+    ASSERT_TRUE(Connect(client, server));
+
+    std::atomic<TimeMS> passes = 0;
+    const TimeMS start = GetTimeMS();
+    server->SetUpdateCallback([&passes](NetPeerInterface&) { ++passes; });
+    NetSleep(200);
+    server->SetUpdateCallback(nullptr);
+    constexpr TimeMS kForTheFirstPings = 20;
+    EXPECT_LE(passes, (GetTimeMS() - start) / 10 + kForTheFirstPings);
+}
+
+}  // namespace
+}  // namespace vexil::net

@@ -1,0 +1,43 @@
+#include "tests/transport/support/FaultyLink.h"
+
+#include <algorithm>
+
+namespace vexil::net {
+namespace {
+
+SystemAddress AddressOf(int descriptor) {
+    SystemAddress address = SocketLayer::GetSystemAddress(descriptor);
+    if (address.ip == 0) address.ip = SystemAddress::kLoopbackIp;
+    return address;
+}
+
+}  // namespace
+
+void FaultyLink::Send(Datagram datagram) {
+    if ((tap && !tap(datagram)) || Happens(faults.loss)) return;
+    for (int copies = Happens(faults.repetition) ? 2 : 1; copies > 0; --copies) {
+        m_UnderWay[datagram.to].emplace(GetTimeMS() + faults.delay + m_Random() % (faults.jitter + 1), datagram);
+    }
+}
+
+std::optional<Datagram> FaultyLink::Take(const SystemAddress& address) {
+    auto& underWay = m_UnderWay[address];
+    if (underWay.empty() || underWay.begin()->first > GetTimeMS()) return std::nullopt;
+    return std::move(underWay.extract(underWay.begin()).mapped());
+}
+
+bool FaultyLink::SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
+    Send({AddressOf(descriptor), {to.ip, to.port}, Bytes(datagram.begin(), datagram.end())});
+    return true;
+}
+
+bool FaultyLink::RecvFrom(int descriptor, ReceivedDatagram& datagram) {
+    const std::optional<Datagram> arrived = Take(AddressOf(descriptor));
+    if (!arrived) return false;
+    datagram.sender = arrived->from;
+    datagram.length = std::min(arrived->bytes.size(), datagram.buffer.size());
+    std::copy_n(arrived->bytes.begin(), datagram.length, datagram.buffer.begin());
+    return true;
+}
+
+}  // namespace vexil::net

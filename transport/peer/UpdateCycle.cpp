@@ -1,0 +1,193 @@
+#include "transport/peer/UpdateCycle.h"
+
+#include "transport/peer/handshake/UnconnectedHandler.h"
+#include "transport/rpc/RpcHeader.h"
+
+namespace vexil::net {
+namespace {
+
+constexpr TimeMS kHandshakeTimeout = 10'000;
+constexpr TimeMS kPingInterval = 5000;
+constexpr size_t kPingBytes = 9;
+constexpr size_t kPongBytes = 17;
+
+bool IsOneOf(uint8_t id, std::initializer_list<MessageID> ids) {
+    return std::ranges::find(ids, id) != ids.end();
+}
+
+/// The application trusts these to come from its own peer.
+bool IsLocalNotice(uint8_t id) {
+    return IsOneOf(id, {ID_CONNECT_FAILED, ID_LINK_LOST, ID_KEY_MISMATCH, ID_TAMPERED_MESSAGE, ID_SPLIT_PROGRESS,
+                        ID_NAT_PUNCHTHROUGH_FAILURE, ID_NAT_PUNCHTHROUGH_SUCCESS, ID_SEND_RECEIPT});
+}
+
+/// A damaged straggler of the handshake's first stage is no sign of tampering.
+bool MayBeStraggler(uint8_t firstByte) {
+    return IsOneOf(firstByte, {ID_OPEN_REQUEST, ID_OPEN_REPLY, ID_CONNECT_FAILED, ID_ADDRESS_BANNED,
+                               ID_PROTOCOL_MISMATCH, ID_RECONNECT_TOO_SOON});
+}
+
+bool HasEnded(const RemoteSystemRecord& remote, TimeMS now) {
+    const ReliabilityLayer& layer = remote.Layer();
+    if (layer.IsDeadConnection()) return true;
+    if (!remote.wasConnected && (HasElapsed(kHandshakeTimeout, remote.connectionTime, now) ||
+                                 remote.earlyBytes > RemoteSystemRecord::kMaxHeldBytesInHandshake)) {
+        return true;
+    }
+    if (remote.mode == ConnectMode::CloseWhenAcked) return !layer.AreAcksWaiting() || layer.IsTimedOut(now);
+    return remote.IsClosing() && !layer.IsOutgoingDataWaiting();
+}
+
+void HandlePong(RemoteSystemRecord& remote, ByteSpan pong) {
+    BitStream times(pong.subspan(1));
+    TimeMS sent, remoteTime;
+    if (pong.size() == kPongBytes && times.ReadUInt64(sent) && times.ReadUInt64(remoteTime)) {
+        remote.pings.Record(sent, remoteTime, GetTimeMS());
+    }
+}
+
+}  // namespace
+
+TimeUS UpdateCycle::RunUpdateCycle() {
+    if (TakeDatagramFromOverride()) return 0;
+    m_Datagrams.Drain([this](ReceivedDatagram& datagram) { HandleDatagram(datagram); });
+    m_Sender.RunCommands();
+
+    const TimeUS now = GetTimeUS();
+    m_Attempts.Update(now / kMicrosecondsPerMS);
+
+    TimeUS pause = kInterval;
+    for (RemoteSystemRecord& remote : m_State.remoteSystems) {
+        if (remote.IsActive()) UpdateConnection(remote, now);
+        // Budget that is not spent lapses, so messages that wait only for budget must not wait a whole interval.
+        if (remote.IsActive()) pause = std::min(pause, remote.Layer().GetTimeUntilSend().value_or(kInterval));
+    }
+    return std::max<TimeUS>(pause, 1);
+}
+
+bool UpdateCycle::TakeDatagramFromOverride() {
+    SocketOverride* carrier = SocketLayer::GetOverride();
+    if (!carrier) return false;
+
+    for (const SocketPtr& socket : m_State.sockets) {
+        ReceivedDatagram datagram{.receiveTime = GetTimeUS(), .descriptor = socket->descriptor};
+        if (!carrier->RecvFrom(socket->descriptor, datagram)) continue;
+        if (datagram.length > 0) HandleDatagram(datagram);
+        return true;
+    }
+    return false;
+}
+
+void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
+    const std::span<uint8_t> bytes = datagram.Bytes();
+    const auto socket = std::ranges::find(m_State.sockets, datagram.descriptor, &NetSocket::descriptor);
+    if (socket == m_State.sockets.end()) return;
+    if (UnconnectedHandler(m_State, m_Attempts, m_Handshake, *socket, bytes, datagram.sender)
+            .HandleUnconnectedDatagram()) {
+        return;
+    }
+
+    RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(datagram.sender);
+    if (!remote) return;
+    ConnectedHandshake::TryAgreedKey(*remote, bytes);
+
+    // A system that the application has never heard of cannot have its connection tampered with.
+    const bool isWorthReporting = !MayBeStraggler(bytes[0]) && (remote->wasConnected || remote->weInitiated);
+    if (!remote->Layer().ProcessIncomingDatagram(bytes, datagram.receiveTime) && isWorthReporting) {
+        m_State.receiveQueue.PushUnlessFlooded(remote->MakeNotice(ID_TAMPERED_MESSAGE));
+    }
+}
+
+void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
+    const TimeMS nowMS = now / kMicrosecondsPerMS;
+    KeepAlive(remote, nowMS);
+    remote.Layer().Update(now, m_State.settings.bandwidthLimit);
+    PingIfDue(remote, nowMS);
+
+    // The messages come before the end, so that a connection's last ones and their receipts are not lost with it.
+    while (std::optional<IncomingMessage> message = remote.Layer().PopIncomingMessage()) {
+        if (message->isLocal) {
+            Deliver(remote, std::move(message->data));
+        } else {
+            HandleMessage(remote, m_State.inputLayer.Decode(std::move(message->data)));
+        }
+        if (!remote.IsActive()) return;
+    }
+    if (HasEnded(remote, nowMS)) EndConnection(remote);
+}
+
+// Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
+void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
+    const bool isQuiet = HasElapsed(m_State.settings.defaultTimeout / 2, remote.lastReliableSend, now);
+    if (remote.IsConnected() && isQuiet && !remote.Layer().IsAwaitingAck()) {
+        m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
+    }
+}
+
+void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
+    const bool isWanted = m_State.settings.periodicPing || remote.pings.GetLowest() == PingHistory::kNoPing;
+    if (!remote.IsConnected() || !isWanted || remote.nextPingTime >= now) return;
+    remote.nextPingTime = now + kPingInterval;
+    m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
+}
+
+void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
+    if (remote.IsConnected()) {
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_LINK_LOST));
+    } else if (remote.IsClosing() && (remote.wasConnected || remote.weInitiated)) {
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
+    } else if (remote.IsClosing()) {
+        m_State.receiveQueue.PushUnlessFlooded(remote.MakeNotice(ID_DISCONNECT_NOTICE));
+    } else if (remote.weInitiated) {
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
+    }
+    m_State.remoteSystems.Release(remote);
+}
+
+void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
+    if (message.empty() || IsLocalNotice(GetMessageID(message))) return;
+    if (remote.mode == ConnectMode::Unverified && message[0] != ID_CONNECTION_REQUEST) return BanStranger(remote);
+
+    switch (message[0]) {
+        case ID_CONNECTION_REQUEST: return m_Handshake.HandleConnectionRequest(remote, message);
+        case ID_SECURE_CHALLENGE: return m_Handshake.AnswerSecureChallenge(remote, message);
+        case ID_SECURE_ANSWER: return m_Handshake.HandleSecureAnswer(remote, message);
+        case ID_REQUEST_ACCEPTED: return m_Handshake.HandleRequestAccepted(remote, std::move(message));
+        case ID_INCOMING_LINK: return m_Handshake.HandleIncomingLink(remote, std::move(message));
+        case ID_LINK_PING: return HandlePing(remote, message);
+        case ID_LINK_PONG: return HandlePong(remote, message);
+        case ID_RPC_INDEX_MAPPING: return ReadIndexMapping(message, remote.rpcMap);
+        case ID_DISCONNECT_NOTICE: remote.mode = ConnectMode::CloseWhenAcked; return;
+        default:
+            if (message[0] >= ID_RPC_CALL) Deliver(remote, std::move(message));
+    }
+}
+
+void UpdateCycle::HandlePing(RemoteSystemRecord& remote, ByteSpan ping) {
+    if (ping.size() != kPingBytes) return;
+    BitStream pong;
+    pong.WriteUInt8(ID_LINK_PONG);
+    pong.WriteBytes(ping.subspan(1));
+    pong.WriteUInt64(GetTimeMS());
+    m_Sender.Reply(remote, pong, Urgent(ReliabilityKind::Unreliable));
+}
+
+void UpdateCycle::BanStranger(RemoteSystemRecord& remote) {
+    m_State.bans.Ban(remote.address.ToString(false), remote.Layer().GetTimeoutTime());
+    m_State.remoteSystems.Release(remote);
+}
+
+void UpdateCycle::Deliver(RemoteSystemRecord& remote, Payload message) {
+    if (remote.wasConnected || (message[0] == ID_WRONG_PASSWORD && remote.weInitiated)) {
+        return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
+    }
+
+    // An honest message may overtake the handshake's last one. From a system that has not passed our checks, none may.
+    const bool awaitsOnlyAcceptance = remote.mode == ConnectMode::Requesting && !remote.IsAwaitingKey();
+    if (remote.IsAdmitted() || awaitsOnlyAcceptance) {
+        remote.earlyBytes += HeldBytes(message.size());
+        remote.earlyMessages.push_back(std::move(message));
+    }
+}
+
+}  // namespace vexil::net

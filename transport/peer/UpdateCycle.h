@@ -1,0 +1,43 @@
+#pragma once
+
+#include "transport/peer/handshake/ConnectedHandshake.h"
+#include "transport/peer/handshake/ConnectionAttempts.h"
+#include "transport/socket/DatagramReceiver.h"
+
+namespace vexil::net {
+
+/// The work of the update thread.
+class UpdateCycle {
+public:
+    /// The longest time between two passes.
+    static constexpr TimeUS kInterval = 10'000;
+
+    UpdateCycle(PeerState& state, DatagramReceiver& datagrams, SendPath& sender, ConnectionAttempts& attempts)
+        : m_State(state), m_Datagrams(datagrams), m_Sender(sender), m_Attempts(attempts), m_Handshake(state, sender) {}
+
+    /// One pass, under the peer's lock. Answers how long the next may wait if nothing wakes it; 0 only after a pass
+    /// that did no more than take a datagram from a socket override.
+    TimeUS RunUpdateCycle();
+
+private:
+    bool TakeDatagramFromOverride();
+    void HandleDatagram(ReceivedDatagram& datagram);
+
+    void UpdateConnection(RemoteSystemRecord& remote, TimeUS now);
+    void KeepAlive(RemoteSystemRecord& remote, TimeMS now);
+    void PingIfDue(RemoteSystemRecord& remote, TimeMS now);
+    void EndConnection(RemoteSystemRecord& remote);
+
+    void HandleMessage(RemoteSystemRecord& remote, Payload message);
+    void HandlePing(RemoteSystemRecord& remote, ByteSpan ping);
+    void BanStranger(RemoteSystemRecord& remote);
+    void Deliver(RemoteSystemRecord& remote, Payload message);
+
+    PeerState& m_State;
+    DatagramReceiver& m_Datagrams;
+    SendPath& m_Sender;
+    ConnectionAttempts& m_Attempts;
+    ConnectedHandshake m_Handshake;
+};
+
+}  // namespace vexil::net

@@ -1,0 +1,172 @@
+#include "transport/peer/handshake/ConnectedHandshake.h"
+
+#include "base/Log.h"
+
+namespace vexil::net {
+namespace {
+
+/// The identifier, the marker and the GUID.
+constexpr size_t kPasswordOffset = 25;
+constexpr size_t kMinAcceptanceBytes = 10;
+constexpr size_t kMinConfirmationBytes = 8;
+
+// Between these two ports the connection request is traced on the console.
+constexpr uint16_t kTracedRequesterPort = 60000;
+constexpr uint16_t kTracedResponderPort = 60001;
+
+}  // namespace
+
+void ConnectedHandshake::RequestConnection(RemoteSystemRecord& remote, const ConnectOptions& options) {
+    // The other side's own attempt has got further than ours, and will do for both.
+    if (remote.wasConnected || remote.isChallenged) return;
+
+    remote.weInitiated = true;
+    remote.mode = ConnectMode::Requesting;
+    if (options.timeout != 0) remote.Layer().SetTimeoutTime(options.timeout);
+
+    BitStream request;
+    request.WriteUInt8(ID_CONNECTION_REQUEST);
+    request.WriteBytes(OFFLINE_MESSAGE_MAGIC);
+    request.WriteGUID(m_State.identity.GetGUID());
+    request.WriteBytes(BytesOf(options.password));
+    Trace("Sending", kTracedRequesterPort, kTracedResponderPort, remote);
+    m_Sender.SendImmediate(remote, request, Urgent(ReliabilityKind::Reliable));
+}
+
+void ConnectedHandshake::HandleConnectionRequest(RemoteSystemRecord& remote, ByteSpan request) {
+    Trace("Got", kTracedResponderPort, kTracedRequesterPort, remote);
+    if (remote.mode == ConnectMode::Unverified || remote.mode == ConnectMode::Requesting) {
+        CheckPassword(remote, request);
+    } else if (remote.isAccepted || remote.wasConnected) {
+        SendConnectionAccepted(remote);
+    }
+}
+
+void ConnectedHandshake::CheckPassword(RemoteSystemRecord& remote, ByteSpan request) {
+    const ByteSpan password = BytesOf(m_State.settings.incomingPassword);
+    if (request.size() < kPasswordOffset || !std::ranges::equal(request.subspan(kPasswordOffset), password)) {
+        BitStream refusal;
+        refusal.WriteUInt8(ID_WRONG_PASSWORD);
+        refusal.WriteGUID(m_State.identity.GetGUID());
+        m_Sender.SendImmediate(remote, refusal, Urgent(ReliabilityKind::Reliable));
+        remote.mode = ConnectMode::CloseWhenSentQuietly;
+        return;
+    }
+
+    remote.mode = ConnectMode::AnsweringRequest;
+    if (m_State.keyExchange.IsEnabled() && !m_State.keyExchange.IsExempt(remote.address.ToString(false))) {
+        SendSecuredConnectionResponse(remote);
+    } else {
+        AcceptConnection(remote, std::nullopt);
+    }
+}
+
+void ConnectedHandshake::SendSecuredConnectionResponse(RemoteSystemRecord& remote) {
+    BitStream challenge;
+    m_State.keyExchange.WriteChallenge(remote.address, challenge);
+    m_Sender.SendImmediate(remote, challenge, Urgent(ReliabilityKind::Unreliable));
+    remote.isChallenged = true;
+}
+
+void ConnectedHandshake::AnswerSecureChallenge(RemoteSystemRecord& remote, ByteSpan challenge) {
+    // The link may repeat a challenge. A second answer would leave the two sides with different keys.
+    if (challenge.size() != KeyExchange::kChallengeBytes || remote.mode != ConnectMode::Requesting || remote.key)
+        return;
+
+    BitStream answer;
+    remote.key = m_State.keyExchange.AnswerChallenge(challenge, answer);
+    remote.earlyMessages.clear();
+    if (remote.key) {
+        m_Sender.SendImmediate(remote, answer, Urgent(ReliabilityKind::Unreliable));
+    } else {
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_KEY_MISMATCH));
+        remote.mode = ConnectMode::CloseWhenSentQuietly;
+    }
+}
+
+void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan answer) {
+    const bool isExpected = remote.isChallenged && remote.mode == ConnectMode::AnsweringRequest;
+    if (answer.size() != KeyExchange::kAnswerBytes || !isExpected) return;
+    if (const std::optional<ConnectionKey> key = m_State.keyExchange.ReadAnswer(remote.address, answer)) {
+        AcceptConnection(remote, key);
+    }
+}
+
+void ConnectedHandshake::TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram) {
+    if (remote.mode != ConnectMode::AwaitingEncryptedTraffic || remote.Layer().IsEncrypting()) return;
+
+    DatagramCipher cipher;
+    cipher.SetKey(*remote.key);
+    Vector<uint8_t> copy(datagram.begin(), datagram.end());
+    if (cipher.Decrypt(copy)) remote.Layer().SetEncryptionKey(remote.key);
+}
+
+void ConnectedHandshake::AcceptConnection(RemoteSystemRecord& remote, const std::optional<ConnectionKey>& key) {
+    SendConnectionAccepted(remote);
+    remote.isAccepted = true;
+    remote.key = key;
+    if (key) remote.mode = ConnectMode::AwaitingEncryptedTraffic;
+}
+
+void ConnectedHandshake::SendConnectionAccepted(RemoteSystemRecord& remote) {
+    m_Sender.Reply(remote, MakeAddressExchange(ID_REQUEST_ACCEPTED, remote), Urgent(ReliabilityKind::ReliableOrdered));
+}
+
+void ConnectedHandshake::HandleRequestAccepted(RemoteSystemRecord& remote, Payload acceptance) {
+    // When both sides connect at once, each has answered the other's request by now.
+    const bool isCrossed = remote.mode == ConnectMode::AnsweringRequest && !remote.IsAwaitingKey();
+    const bool isExpected = remote.mode == ConnectMode::Requesting || isCrossed ||
+                            (remote.IsConnected() && m_State.settings.allowAddressChange);
+    if (acceptance.size() < kMinAcceptanceBytes || !isExpected) return;
+
+    remote.Layer().SetEncryptionKey(remote.key);
+    BecomeConnected(remote, std::move(acceptance));
+    m_Sender.Reply(remote, MakeAddressExchange(ID_INCOMING_LINK, remote), Urgent(ReliabilityKind::ReliableOrdered));
+    if (!isCrossed) m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
+}
+
+void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation) {
+    if (confirmation.size() < kMinConfirmationBytes) return;
+
+    if (remote.wasConnected) {
+        m_State.receiveQueue.Push(remote.WrapPacket(std::move(confirmation)));
+    } else if (remote.IsConnecting() && !remote.IsAwaitingKey()) {
+        BecomeConnected(remote, std::move(confirmation));
+        m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
+    }
+}
+
+BitStream ConnectedHandshake::MakeAddressExchange(MessageID id, const RemoteSystemRecord& remote) const {
+    BitStream message;
+    message.WriteUInt8(id);
+    message.WriteSystemAddress(remote.address);
+    if (id == ID_REQUEST_ACCEPTED) message.WriteUInt16(remote.address.systemIndex);
+    for (const SystemAddress& address : m_State.identity.GetLocalAddresses()) message.WriteSystemAddress(address);
+    return message;
+}
+
+void ConnectedHandshake::BecomeConnected(RemoteSystemRecord& remote, Payload addressExchange) {
+    BitStream fields(ByteSpan(addressExchange).subspan(1));
+    fields.ReadSystemAddress(remote.myExternalAddress);
+    if (addressExchange[0] == ID_REQUEST_ACCEPTED) fields.IgnoreBytes(sizeof(SystemIndex));
+    for (SystemAddress& address : remote.internalAddresses) fields.ReadSystemAddress(address);
+    m_State.identity.SetExternalAddress(remote.myExternalAddress);
+
+    remote.mode = ConnectMode::Connected;
+    remote.wasConnected = true;
+    remote.Layer().SetMaxHeldBytes(ReliabilityLayer::kDefaultMaxHeldBytes);
+
+    m_State.receiveQueue.Push(remote.WrapPacket(std::move(addressExchange)));
+    for (Payload& message : std::exchange(remote.earlyMessages, {})) {
+        m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
+    }
+}
+
+void ConnectedHandshake::Trace(const char* step, uint16_t ownPort, uint16_t otherPort,
+                               const RemoteSystemRecord& remote) const {
+    if (remote.address.port == otherPort && m_State.identity.FirstLocalAddress().port == ownPort) {
+        PrintConsole("%s ID_CONNECTION_REQUEST\n", step);
+    }
+}
+
+}  // namespace vexil::net

@@ -1,0 +1,95 @@
+#include "transport/peer/handshake/UnconnectedHandler.h"
+
+namespace vexil::net {
+
+bool UnconnectedHandler::HandleUnconnectedDatagram() {
+    const bool isBanned = !m_State.bans.IsEmpty() && m_State.bans.IsBanned(m_Sender.ToString(false));
+    if (!isBanned && !IsUnconnectedDatagram(m_Datagram)) return false;
+    TellPlugins();
+
+    if (isBanned) {
+        // Two peers that have banned each other would otherwise tell each other so for ever.
+        const bool isBanItself = m_Datagram[0] == ID_ADDRESS_BANNED && IsUnconnectedDatagram(m_Datagram);
+        if (!isBanItself) Answer(MakeRejection(ID_ADDRESS_BANNED, m_State.identity.GetGUID()));
+        return true;
+    }
+    if (m_Datagram.size() <= 2) return true;
+
+    const UnconnectedMessage message(m_Datagram);
+    switch (message.id) {
+        case ID_OFFLINE_PING:
+        case ID_OFFLINE_PING_IF_OPEN: HandlePing(message); break;
+        case ID_OFFLINE_PONG: Deliver(m_Datagram.first(1 + sizeof message.time), message); break;
+        case ID_OUT_OF_BAND_MESSAGE: Deliver(BytesOf(message.versionOrSubId), message); break;
+        case ID_OPEN_REQUEST: HandleOpenRequest(message); break;
+        case ID_OPEN_REPLY: HandleOpenReply(message); break;
+        case ID_CONNECTION_REQUEST: break;  // It counts only inside a connection.
+        default:
+            // The rest are rejections.
+            if (m_Attempts.Take(m_Sender)) Report(message.id, message.guid);
+    }
+    return true;
+}
+
+void UnconnectedHandler::HandlePing(const UnconnectedMessage& ping) {
+    if (ping.id == ID_OFFLINE_PING_IF_OPEN && !m_State.HasIncomingCapacity()) return;
+    Answer(MakeOfflinePong(ping.time, m_State.identity.GetGUID(), m_State.settings.unconnectedPingReply));
+    Deliver(BytesOf(ping.id), ping);
+}
+
+void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
+    const NetGUID& ownGuid = m_State.identity.GetGUID();
+    if (request.versionOrSubId != kProtocolVersion) return Answer(MakeRejection(ID_PROTOCOL_MISMATCH, ownGuid));
+
+    TellPlugins();
+    const std::optional<MessageID> refusal = Admit(request.guid);
+    Answer(refusal ? MakeRejection(*refusal, request.guid) : MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()));
+}
+
+std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {
+    const RemoteSystemRecord* byAddress = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
+    const RemoteSystemRecord* byGuid = m_State.remoteSystems.FindRemoteByGUID(requester);
+    const bool isRepeat = byAddress && byAddress == byGuid && byAddress->mode == ConnectMode::Unverified;
+    if (isRepeat) return std::nullopt;
+
+    if (byAddress || byGuid) return ID_ALREADY_LINKED;
+    if (!m_State.HasIncomingCapacity()) return ID_SERVER_FULL;
+    if (m_State.HasConnectedRecently(m_Sender)) return ID_RECONNECT_TOO_SOON;
+    if (!m_State.AssignRemoteSlot(m_Sender, requester, m_Socket, GetMTU())) return ID_SERVER_FULL;
+    return std::nullopt;
+}
+
+void UnconnectedHandler::HandleOpenReply(const UnconnectedMessage& reply) {
+    TellPlugins();
+    const std::optional<PendingConnection> attempt = m_Attempts.Take(m_Sender);
+    if (!attempt) return;
+
+    // There is a record already when the other side is connecting to us at the same moment.
+    RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
+    if (!remote) {
+        if (m_State.HasConnectedRecently(m_Sender)) return Report(ID_RECONNECT_TOO_SOON, reply.guid);
+        remote = m_State.AssignRemoteSlot(m_Sender, reply.guid, attempt->socket, GetMTU());
+        if (!remote) return Report(ID_CONNECT_FAILED, reply.guid);
+    }
+    m_Handshake.RequestConnection(*remote, attempt->options);
+}
+
+void UnconnectedHandler::TellPlugins() const {
+    m_State.plugins.Notify(&PluginInterface2::OnDirectSocketReceive, BitSpan(m_Datagram), m_Sender);
+}
+
+void UnconnectedHandler::Deliver(ByteSpan head, const UnconnectedMessage& message) const {
+    if (message.payload.size() > kMaxUnconnectedPayloadBytes) return;
+
+    const RemoteSystemRecord* known = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
+    auto packet = std::make_unique<Packet>(Payload::Join({head, message.payload}), known ? known->address : m_Sender,
+                                           message.guid, m_Socket->boundAddress.port);
+    packet->isUnconnected = true;
+    m_State.receiveQueue.PushUnlessFlooded(std::move(packet));
+}
+
+void UnconnectedHandler::Report(MessageID id, const NetGUID& guid) const {
+    m_State.receiveQueue.Push(MakeNotice(id, m_Sender, guid, m_Socket->boundAddress.port));
+}
+
+}  // namespace vexil::net

@@ -1,0 +1,60 @@
+#include "transport/peer/state/PeerState.h"
+
+namespace vexil::net {
+namespace {
+
+constexpr TimeMS kMinConnectionInterval = 100;
+
+}  // namespace
+
+bool PeerState::IsSelf(const PeerTarget& target) {
+    if (target.guid.IsAssigned()) return target.guid == identity.GetGUID();
+    if (!identity.IsLoopbackAddress(target.address, /*comparePort=*/true)) return false;
+
+    // Our external address is only hearsay: one system must not get another's messages turned back by naming its
+    // address.
+    const auto lock = Lock();
+    return !remoteSystems.FindRemoteByAddress(target.address);
+}
+
+bool PeerState::HasIncomingCapacity() {
+    const auto isIncoming = [](const RemoteSystemRecord& remote) {
+        return remote.IsConnected() && !remote.weInitiated;
+    };
+    return std::ranges::count_if(remoteSystems, isIncoming) < settings.maximumIncoming;
+}
+
+bool PeerState::HasConnectedRecently(const SystemAddress& address) {
+    if (!settings.limitConnectionRate || identity.IsLoopbackAddress(address, /*comparePort=*/false)) return false;
+    return std::ranges::any_of(remoteSystems, [&, now = GetTimeMS()](const RemoteSystemRecord& remote) {
+        return remote.IsActive() && remote.address.ip == address.ip &&
+               now - remote.connectionTime < kMinConnectionInterval;
+    });
+}
+
+RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
+                                                size_t mtu) {
+    RemoteSystemRecord* remote = remoteSystems.Claim(address, guid);
+    if (!remote) return nullptr;
+
+    remote->mode = ConnectMode::Unverified;
+    remote->mtu = std::max(mtu, RemoteSystemRecord::kDefaultMTU);
+    remote->localPort = socket->boundAddress.port;
+    remote->socket = std::move(socket);
+    remote->connectionTime = remote->lastReliableSend = GetTimeMS();
+    remote->link = std::make_unique<RemoteLink>(*remote, plugins, cipherRandom);
+
+    ReliabilityLayer& layer = remote->Layer();
+    layer.SetTimeoutTime(settings.defaultTimeout);
+    layer.SetUnreliableTimeout(settings.unreliableTimeout);
+    layer.SetSplitMessageProgressInterval(settings.splitProgressInterval);
+    layer.SetMaxHeldBytes(RemoteSystemRecord::kMaxHeldBytesInHandshake);
+    return remote;
+}
+
+bool PeerState::SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const {
+    plugins.Notify(&PluginInterface2::OnDirectSocketSend, datagram.Bits(), to);
+    return socket.SendTo(datagram.Bytes(), to);
+}
+
+}  // namespace vexil::net

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "transport/peer/state/BanList.h"
+#include "transport/peer/state/CompressionLayer.h"
+#include "transport/peer/state/PluginList.h"
+#include "transport/peer/state/RemoteSystemTable.h"
+#include "transport/security/KeyExchange.h"
+#include "transport/system/Random.h"
+#include "transport/system/WakeEvent.h"
+
+namespace vexil::net {
+
+struct PeerSettings {
+    static constexpr size_t kMaxPasswordBytes = 255;
+
+    uint16_t maximumIncoming = 0;
+    String incomingPassword;
+    Vector<uint8_t> unconnectedPingReply;
+    TimeMS defaultTimeout = ReliabilityLayer::kDefaultTimeout;
+    TimeMS unreliableTimeout = 1000;
+    uint32_t splitProgressInterval = 0;
+    uint32_t bandwidthLimit = 0;  ///< In bits a second for each connection; 0 for none.
+    bool periodicPing = false;
+    bool limitConnectionRate = false;
+    bool allowAddressChange = false;
+    bool trackFrequency = false;
+};
+
+/// What the parts of a peer share.
+///
+/// One lock guards the connections and all that belongs with them, and the update thread holds it for a whole pass.
+/// It is recursive because plug-ins call the peer from inside a pass. Sending and receiving meet that thread only in
+/// queues with locks of their own, so neither waits for a pass.
+struct PeerState {
+    [[nodiscard]] std::unique_lock<std::recursive_mutex> Lock() const { return std::unique_lock(mutex); }
+
+    /// Whether a message to the target would come back to this peer. Takes the lock only when it might.
+    bool IsSelf(const PeerTarget& target);
+
+    // The rest of the functions need the lock.
+
+    bool HasIncomingCapacity();
+    /// The rate limit is on, and this ip was given a connection a moment ago.
+    bool HasConnectedRecently(const SystemAddress& address);
+    /// A new, unverified connection, or null when the table is full.
+    RemoteSystemRecord* AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
+                                         size_t mtu);
+    SocketPtr GetSocket(size_t userIndex) const { return userIndex < sockets.size() ? sockets[userIndex] : nullptr; }
+    /// Sends a datagram outside any connection.
+    bool SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
+
+    // Safe from any thread.
+    std::atomic<bool> isRunning = false;
+    LocalIdentity identity;
+    PluginList plugins;
+    PacketQueue receiveQueue;
+    WakeEvent updateEvent;
+
+    // Under the lock.
+    mutable std::recursive_mutex mutex;
+    PeerSettings settings;
+    Vector<SocketPtr> sockets;
+    RemoteSystemTable remoteSystems;
+    BanList bans;
+    KeyExchange keyExchange;
+    MersenneTwister cipherRandom;
+    CompressionLayer inputLayer, outputLayer;
+    FrequencyTable frequencyTable{};
+};
+
+}  // namespace vexil::net

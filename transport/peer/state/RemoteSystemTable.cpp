@@ -1,0 +1,62 @@
+#include "transport/peer/state/RemoteSystemTable.h"
+
+namespace vexil::net {
+namespace {
+
+constexpr size_t kBucketsPerRecord = 8;
+
+}  // namespace
+
+void RemoteSystemTable::Create(uint16_t maximumPeers) {
+    m_Records = Vector<RemoteSystemRecord>(maximumPeers);
+    m_Index = Index(maximumPeers * kBucketsPerRecord);
+}
+
+RemoteSystemRecord* RemoteSystemTable::FindRemoteByAddress(const SystemAddress& address, Include include) {
+    const auto found = m_Index.find(address);
+    if (found == m_Index.end() || !address.IsAssigned()) return nullptr;
+    RemoteSystemRecord& remote = m_Records[found->second];
+    return remote.IsActive() || include == Include::AlsoClosed ? &remote : nullptr;
+}
+
+RemoteSystemRecord* RemoteSystemTable::FindRemoteByGUID(const NetGUID& guid) {
+    if (!guid.IsAssigned()) return nullptr;
+    if (RemoteSystemRecord* hinted = At(guid.systemIndex); hinted && hinted->guid == guid) return hinted;
+    const auto found = std::ranges::find(m_Records, guid, &RemoteSystemRecord::guid);
+    return found != m_Records.end() ? &*found : nullptr;
+}
+
+RemoteSystemRecord* RemoteSystemTable::FindRemote(const PeerTarget& target, Include include) {
+    return target.guid.IsAssigned() ? FindRemoteByGUID(target.guid) : FindRemoteByAddress(target.address, include);
+}
+
+RemoteSystemRecord* RemoteSystemTable::Claim(const SystemAddress& address, const NetGUID& guid) {
+    const auto free = std::ranges::find_if_not(m_Records, &RemoteSystemRecord::IsActive);
+    if (free == m_Records.end()) return nullptr;
+
+    DereferenceRemoteSystem(*free);
+    *free = {.guid = {guid.value, IndexOf(*free)}};
+    ReferenceRemoteSystem(*free, address);
+    return &*free;
+}
+
+void RemoteSystemTable::ReferenceRemoteSystem(RemoteSystemRecord& remote, const SystemAddress& address) {
+    DereferenceRemoteSystem(remote);
+    remote.address = {address.ip, address.port, IndexOf(remote)};
+    m_Index[address] = IndexOf(remote);
+}
+
+void RemoteSystemTable::DereferenceRemoteSystem(const RemoteSystemRecord& remote) {
+    // The system may since have come back and been given another record.
+    if (FindRemoteByAddress(remote.address, Include::AlsoClosed) == &remote) m_Index.erase(remote.address);
+}
+
+void RemoteSystemTable::Release(RemoteSystemRecord& remote) {
+    remote.finalStatistics = remote.Layer().GetStatistics(GetTimeUS());
+    remote.link = nullptr;
+    remote.socket = nullptr;
+    remote.guid = UNASSIGNED_NET_GUID;
+    remote.earlyMessages = Vector<Payload>();
+}
+
+}  // namespace vexil::net

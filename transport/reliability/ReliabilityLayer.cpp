@@ -1,0 +1,259 @@
+#include "transport/reliability/ReliabilityLayer.h"
+
+#include "transport/socket/SocketLayer.h"
+
+// The layer's state and its sending side. ReliabilityLayerReceive.cpp has the rest.
+
+namespace vexil::net {
+namespace {
+
+/// What messages must leave free of a datagram, for its header and for the cipher.
+constexpr size_t kDatagramHeaderAllowance = 17;
+constexpr size_t kCipherAllowance = 15;
+/// What congestion control charges for a datagram, beyond its messages.
+constexpr size_t kDatagramOverhead = kDatagramHeaderAllowance + kUdpHeaderBytes;
+
+Delivery Sanitized(Delivery delivery) {
+    if (delivery.reliability > ReliabilityKind::ReliableOrderedWithReceipt) {
+        delivery.reliability = ReliabilityKind::Reliable;
+    }
+    if (delivery.priority > SendPriority::Low) delivery.priority = SendPriority::High;
+    if (delivery.channel >= NUMBER_OF_ORDERED_STREAMS) delivery.channel = 0;
+    return delivery;
+}
+
+/// One lost part would lose them all.
+ReliabilityKind MadeReliable(ReliabilityKind kind) {
+    using enum ReliabilityKind;
+    switch (kind) {
+        case Unreliable: return Reliable;
+        case UnreliableSequenced: return ReliableSequenced;
+        case UnreliableWithReceipt: return ReliableWithReceipt;
+        default: return kind;
+    }
+}
+
+}  // namespace
+
+ReliabilityLayer::ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, Uint24 firstNumber)
+    : m_Host(host),
+      m_LastUpdate(now),
+      m_LastArrival(now / kMicrosecondsPerMS),
+      m_Unacknowledged(firstNumber),
+      m_CongestionManager(mtu - kUdpHeaderBytes, firstNumber),
+      m_Datagram(kMaximumMTU),
+      m_Arrivals(firstNumber),
+      m_Receiver(firstNumber),
+      m_Statistics{.connectionStartTime = now} {
+    m_WriteIndices.fill({firstNumber, firstNumber});
+}
+
+void ReliabilityLayer::SetEncryptionKey(const std::optional<ConnectionKey>& key) {
+    if (key) {
+        m_Cipher.SetKey(*key);
+    } else {
+        m_Cipher.ClearKey();
+    }
+}
+
+size_t ReliabilityLayer::GetMaxDatagramPayloadBytes() const {
+    return m_CongestionManager.GetMTU() - kDatagramHeaderAllowance - (IsEncrypting() ? kCipherAllowance : 0);
+}
+
+std::optional<TimeUS> ReliabilityLayer::GetTimeUntilSend() const {
+    if (m_SendQueue.IsEmpty() || !m_Unacknowledged.HasRoom() || m_Statistics.isLimitedByBandwidthLimit) {
+        return std::nullopt;
+    }
+    return m_CongestionManager.GetTimeUntilBandwidth(m_Unacknowledged.GetUnacknowledgedBytes());
+}
+
+ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
+    ConnectionStatistics statistics = m_Statistics;
+    for (size_t metric = 0; metric < kMetricCount; ++metric) {
+        statistics.valueOverLastSecond[metric] = m_Metrics[metric].GetLastSecond(now);
+        statistics.runningTotal[metric] = m_Metrics[metric].GetTotal();
+    }
+    m_SendQueue.Report(statistics);
+    m_Unacknowledged.Report(statistics);
+    statistics.DerivePacketLoss();
+    return statistics;
+}
+
+bool ReliabilityLayer::Send(Payload data, Delivery delivery, TimeUS now, uint32_t sendReceipt) {
+    if (data.empty()) return false;
+    delivery = Sanitized(delivery);
+    m_Metrics[UserBytesPushed].Push(now, data.size());
+
+    auto message = std::make_unique<OutgoingMessage>();
+    message->data = data.Bits();
+    message->ownData = std::move(data);
+    message->reliability = delivery.reliability;
+    message->priority = delivery.priority;
+    message->sendReceipt = sendReceipt;
+    message->creationTime = now;
+    if (message->HasOrdering()) {
+        WriteIndices& indices = m_WriteIndices[delivery.channel];
+        message->orderingChannel = delivery.channel;
+        message->orderingIndex = IsOrdered(delivery.reliability) ? indices.ordered++ : indices.sequenced++;
+    }
+
+    const size_t partBytes = GetMaxDatagramPayloadBytes() - InternalPacket::kMaxHeaderBytes;
+    if (message->GetPayloadBytes() > partBytes) {
+        SplitMessage(*message, partBytes);
+    } else {
+        m_SendQueue.Push(std::move(message));
+    }
+    return true;
+}
+
+void ReliabilityLayer::SplitMessage(OutgoingMessage& message, size_t partBytes) {
+    const auto whole = MakeShared<Payload>(std::move(message.ownData));
+    message.reliability = MadeReliable(message.reliability);
+    message.splitPacketId = m_NextSplitId++;
+    message.splitPacketCount = static_cast<uint32_t>((whole->size() - 1) / partBytes + 1);
+
+    for (uint32_t index = 0; index < message.splitPacketCount; ++index) {
+        auto part = std::make_unique<OutgoingMessage>();
+        static_cast<InternalPacket&>(*part) = message;
+        const size_t offset = index * partBytes;
+        part->splitPacketIndex = index;
+        part->data = {whole->data() + offset, std::min(partBytes * 8, message.data.bits - offset * 8)};
+        part->wholeData = whole;
+        part->priority = message.priority;
+        part->sendReceipt = message.sendReceipt;
+        m_SendQueue.Push(std::move(part));
+    }
+}
+
+void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
+    const TimeUS before = std::exchange(m_LastUpdate, now);
+    if (now <= before) return;
+    const TimeUS elapsed = std::min(now - before, CongestionControl::kMaxElapsed);
+
+    CullUnreliable(now, elapsed);
+    m_IsDead |= IsAwaitingAck() && IsTimedOut(now / kMicrosecondsPerMS);
+    if (m_IsDead) return;
+
+    SendAcks(now);
+    if (!m_Naks.IsEmpty()) SendRanges({.isNak = true}, m_Naks, now);
+
+    m_IsContinuousSend = m_HadDataLeft;
+    m_Statistics.congestionLimit = m_CongestionManager.GetBytesPerSecondLimit();
+    if (!IsOverBandwidthLimit(now, bitsPerSecondLimit) && IsOutgoingDataWaiting()) SendMessages(now, elapsed);
+    m_HadDataLeft = !m_SendQueue.IsEmpty();
+}
+
+void ReliabilityLayer::CullUnreliable(TimeUS now, TimeUS elapsed) {
+    if (m_UnreliableTimeout == 0) return;
+    if (m_TimeToNextCull > elapsed) {
+        m_TimeToNextCull -= elapsed;
+    } else {
+        m_SendQueue.CullUnreliable(now, m_UnreliableTimeout);
+        m_TimeToNextCull = m_UnreliableTimeout / 2;
+    }
+}
+
+void ReliabilityLayer::SendAcks(TimeUS now) {
+    while (AreAcksWaiting()) {
+        const double rate = m_RemoteWantsArrivalRate ? m_Arrivals.OnSendAckGetArrivalRate(now) : 0;
+        const DatagramHeader header{.isAck = true,
+                                    .hasArrivalRate = rate != 0,
+                                    .sourceTime = m_RemoteSourceTime,
+                                    .arrivalRate = static_cast<float>(rate)};
+        SendRanges(header, m_Acks, now);
+    }
+}
+
+void ReliabilityLayer::SendRanges(const DatagramHeader& header, DS_RangeList& ranges, TimeUS now) {
+    header.Write(m_Datagram);
+    ranges.Serialize(m_Datagram, GetMaxDatagramPayloadBytes() * 8, /*removeWritten=*/true);
+    Transmit(now);
+}
+
+bool ReliabilityLayer::IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLimit) {
+    const uint64_t limit = m_Statistics.bandwidthLimit = BitsToBytes(bitsPerSecondLimit);
+    return m_Statistics.isLimitedByBandwidthLimit = limit != 0 && m_Metrics[ActualBytesSent].GetLastSecond(now) > limit;
+}
+
+// A datagram that is begun within the budget is filled, so the budget is usually overdrawn a little.
+void ReliabilityLayer::SendMessages(TimeUS now, TimeUS elapsed) {
+    const size_t forNew =
+        m_CongestionManager.GetTransmissionBandwidth(elapsed, m_Unacknowledged.GetUnacknowledgedBytes());
+    const size_t forResends = m_CongestionManager.GetRetransmissionBandwidth(elapsed);
+    m_Statistics.isLimitedByCongestionControl = forNew == 0 && forResends == 0;
+
+    const auto spend = [&](size_t budget, auto sendDatagram) {
+        size_t spent = 0;
+        while (spent < budget) {
+            const size_t bytes = (this->*sendDatagram)(now);
+            if (bytes == 0) break;
+            spent += bytes;
+        }
+        return spent;
+    };
+    const size_t resent = spend(forResends, &ReliabilityLayer::ResendOneDatagram);
+    if (resent < forNew) spend(forNew, &ReliabilityLayer::SendOneDatagram);
+}
+
+size_t ReliabilityLayer::ResendOneDatagram(TimeUS now) {
+    while (OutgoingMessage* message = m_Unacknowledged.GetOldest()) {
+        if (message->nextActionTime >= now || !FitsDatagram(*message)) break;
+        Place(*message, UserBytesResent, now);
+        m_Unacknowledged.MarkOldestAsResent();
+        m_CongestionManager.OnResend();
+    }
+    return CloseDatagram(now);
+}
+
+size_t ReliabilityLayer::SendOneDatagram(TimeUS now) {
+    while (!m_SendQueue.IsEmpty() && m_Unacknowledged.HasRoom() && FitsDatagram(m_SendQueue.Top())) {
+        OutgoingMessagePtr message = m_SendQueue.Pop();
+        Place(IsReliable(message->reliability) ? m_Unacknowledged.Add(std::move(message)) : *message, UserBytesSent,
+              now);
+    }
+    return CloseDatagram(now);
+}
+
+// A message that was cut to size before the key was set may be a little too long, but it must not block the queue.
+bool ReliabilityLayer::FitsDatagram(const OutgoingMessage& message) const {
+    return m_PlacedBytes == 0 || m_PlacedBytes + message.GetWireBytes() <= GetMaxDatagramPayloadBytes();
+}
+
+void ReliabilityLayer::Place(OutgoingMessage& message, Metric metric, TimeUS now) {
+    if (m_PlacedBytes == 0) {
+        const DatagramHeader header{.isContinuousSend = std::exchange(m_IsContinuousSend, true),
+                                    .needsArrivalRate = m_CongestionManager.IsInSlowStart(),
+                                    .sourceTime = GetTimeUS(),
+                                    .datagramNumber = m_CongestionManager.GetNextDatagramSequenceNumber()};
+        header.Write(m_Datagram);
+        m_PlacedNumbers = &m_History.Add(header.datagramNumber);
+    }
+
+    WriteInternalPacket(m_Datagram, message);
+    m_PlacedBytes += message.GetWireBytes();
+    if (IsReliable(message.reliability)) m_PlacedNumbers->push_back(message.messageNumber);
+    message.nextActionTime = now + CongestionControl::kRetransmissionTimeout;
+    m_Metrics[metric].Push(now, message.GetPayloadBytes());
+    m_Host.OnInternalPacket(message, message.messageNumber.Value(), now, /*isSend=*/true);
+}
+
+size_t ReliabilityLayer::CloseDatagram(TimeUS now) {
+    if (m_PlacedBytes != 0) {
+        m_CongestionManager.OnSendBytes(m_PlacedBytes + kDatagramOverhead);
+        Transmit(now);
+    }
+    return std::exchange(m_PlacedBytes, 0);
+}
+
+void ReliabilityLayer::Transmit(TimeUS now) {
+    ByteSpan datagram = m_Datagram.Bytes();
+    if (IsEncrypting()) {
+        m_Cipher.Encrypt(datagram, m_Enciphered, m_Host.GetRandom());
+        datagram = m_Enciphered;
+    }
+    m_Metrics[ActualBytesSent].Push(now, datagram.size());
+    m_Host.SendDatagram(datagram);
+    m_Datagram.Reset();
+}
+
+}  // namespace vexil::net

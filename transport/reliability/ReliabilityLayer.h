@@ -1,0 +1,143 @@
+#pragma once
+
+#include "transport/reliability/ArrivalMonitor.h"
+#include "transport/reliability/CongestionControl.h"
+#include "transport/reliability/DatagramHeader.h"
+#include "transport/reliability/DatagramHistory.h"
+#include "transport/reliability/MessageReceiver.h"
+#include "transport/reliability/ResendBuffer.h"
+#include "transport/reliability/SendQueue.h"
+#include "transport/security/DatagramCipher.h"
+
+namespace vexil::net {
+
+/// What a ReliabilityLayer needs of the connection that owns it.
+class ReliabilityHost {
+public:
+    virtual void SendDatagram(ByteSpan datagram) = 0;
+    /// For the cipher's fill bytes.
+    virtual MersenneTwister& GetRandom() = 0;
+
+    virtual void OnPacketError(const char* error, size_t datagramBits) = 0;
+    virtual void OnInternalPacket(const InternalPacket& packet, uint32_t number, TimeUS now, bool isSend) = 0;
+    virtual void OnAck(Uint24 messageNumber, TimeUS now) = 0;
+
+protected:
+    ~ReliabilityHost() = default;
+};
+
+/// One end of one connection: turns messages into datagrams and back, and makes good what the link loses, repeats and
+/// reorders. It knows no socket and takes no lock.
+///
+/// Datagrams are numbered and acknowledged; messages are what is resent. A reliable message goes out again, in a new
+/// datagram, when its old one is reported missing or has not been acknowledged for a second.
+class ReliabilityLayer : public HookAllocated {
+public:
+    static constexpr TimeMS kDefaultTimeout = 10'000;
+    /// Room for the longest message in the shortest parts, and plenty beside it.
+    static constexpr size_t kDefaultMaxHeldBytes = 2 * kMaxMessageBytes;
+
+    /// Both ends count everything from `firstNumber`, which is 0 in the protocol.
+    ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now, Uint24 firstNumber = 0);
+    ReliabilityLayer(const ReliabilityLayer&) = delete;
+    ReliabilityLayer& operator=(const ReliabilityLayer&) = delete;
+
+    /// The connection is dead when nothing has arrived for this long while an acknowledgement was due.
+    void SetTimeoutTime(TimeMS timeout) { m_Timeout = timeout; }
+    TimeMS GetTimeoutTime() const { return m_Timeout; }
+    /// Unreliable messages that have waited about this long are not sent at all; 0 keeps them.
+    void SetUnreliableTimeout(TimeMS timeout) { m_UnreliableTimeout = timeout * kMicrosecondsPerMS; }
+    void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
+    /// The connection is also dead when the other side has made us keep more than this in incomplete or early messages.
+    void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
+    void SetEncryptionKey(const std::optional<ConnectionKey>& key);
+    bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
+
+    /// Queues a message, in reliable parts if it does not fit a datagram. False for an empty one.
+    bool Send(Payload data, Delivery delivery, TimeUS now, uint32_t sendReceipt = 0);
+    /// Sends acknowledgements, resends and new messages, as far as the limits allow. A limit of 0 is none.
+    void Update(TimeUS now, uint32_t bitsPerSecondLimit = 0);
+    /// False when the datagram looks tampered with. It is deciphered in place.
+    bool ProcessIncomingDatagram(std::span<uint8_t> datagram, TimeUS now);
+    std::optional<IncomingMessage> PopIncomingMessage() { return m_Receiver.Pop(); }
+
+    bool IsDeadConnection() const { return m_IsDead; }
+    bool IsTimedOut(TimeMS now) const { return HasElapsed(m_Timeout, m_LastArrival, now); }
+    bool IsOutgoingDataWaiting() const { return !m_SendQueue.IsEmpty() || IsAwaitingAck(); }
+    bool IsAwaitingAck() const { return !m_Unacknowledged.IsEmpty(); }
+    bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
+    size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
+    /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
+    std::optional<TimeUS> GetTimeUntilSend() const;
+    TimeUS GetLastRoundTrip() const { return m_LastRoundTrip; }
+    size_t GetMaxDatagramPayloadBytes() const;
+    ConnectionStatistics GetStatistics(TimeUS now);
+
+private:
+    struct WriteIndices {
+        Uint24 ordered;
+        Uint24 sequenced;
+    };
+
+    // Sending.
+    void SplitMessage(OutgoingMessage& message, size_t partBytes);
+    void CullUnreliable(TimeUS now, TimeUS elapsed);
+    void SendAcks(TimeUS now);
+    void SendRanges(const DatagramHeader& header, DS_RangeList& ranges, TimeUS now);
+    bool IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLimit);
+    void SendMessages(TimeUS now, TimeUS elapsed);
+    size_t ResendOneDatagram(TimeUS now);
+    size_t SendOneDatagram(TimeUS now);
+    bool FitsDatagram(const OutgoingMessage& message) const;
+    void Place(OutgoingMessage& message, Metric metric, TimeUS now);
+    size_t CloseDatagram(TimeUS now);
+    void Transmit(TimeUS now);
+
+    // Receiving.
+    bool ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now);
+    bool ProcessNak(BitStream& body, TimeUS now);
+    void ProcessData(const DatagramHeader& header, BitStream& body, TimeUS now);
+    void ProcessMessage(const InternalPacket& packet, TimeUS now);
+    void AcknowledgeMessageNumber(Uint24 number, TimeUS now);
+    void ReportError(const char* error) { m_Host.OnPacketError(error, m_IncomingBits); }
+
+    ReliabilityHost& m_Host;
+    TimeMS m_Timeout = kDefaultTimeout;
+    TimeUS m_UnreliableTimeout = 0;
+    size_t m_MaxHeldBytes = kDefaultMaxHeldBytes;
+    bool m_IsDead = false;
+    TimeUS m_LastUpdate;
+    TimeMS m_LastArrival;
+    TimeUS m_TimeToNextCull = 0;
+    TimeUS m_LastRoundTrip = 0;
+    DatagramCipher m_Cipher;
+
+    std::array<WriteIndices, NUMBER_OF_ORDERED_STREAMS> m_WriteIndices;
+    uint16_t m_NextSplitId = 0;
+    SendQueue m_SendQueue;
+    ResendBuffer m_Unacknowledged;
+    DatagramHistory m_History;
+    CongestionControl m_CongestionManager;
+    double m_AcknowledgedBytesTotal = 0;
+    bool m_HadDataLeft = false;  ///< The last update left messages in the queue.
+
+    // The datagram being filled.
+    BitStream m_Datagram;
+    Vector<uint8_t> m_Enciphered;
+    DatagramHistory::MessageNumbers* m_PlacedNumbers = nullptr;
+    size_t m_PlacedBytes = 0;
+    bool m_IsContinuousSend = false;
+
+    ArrivalMonitor m_Arrivals;
+    MessageReceiver m_Receiver;
+    DS_RangeList m_Acks, m_Naks, m_IncomingRanges;
+    TimeUS m_RemoteSourceTime = 0;
+    bool m_RemoteWantsArrivalRate = false;
+    size_t m_IncomingBits = 0;  ///< Of the datagram being processed.
+    uint32_t m_DatagramsProcessed = 0;
+
+    std::array<MetricTracker, kMetricCount> m_Metrics;
+    ConnectionStatistics m_Statistics;
+};
+
+}  // namespace vexil::net

@@ -1,0 +1,126 @@
+#include "transport/reliability/ReliabilityLayer.h"
+#include "transport/wire/MessageIdentifiers.h"
+
+namespace vexil::net {
+namespace {
+
+constexpr size_t kMinDatagramBytes = 3;
+constexpr TimeUS kMaxBelievableRoundTrip = 10'000'000;
+/// Further gaps go unreported; the sender's own timer covers them.
+constexpr size_t kMaxNakRanges = 4096;
+
+}  // namespace
+
+bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, TimeUS now) {
+    m_Metrics[ActualBytesReceived].Push(now, datagram.size());
+    m_IncomingBits = datagram.size() * 8;
+    if (datagram.size() < kMinDatagramBytes) {
+        ReportError("length <= 2 || buffer == 0");
+        return true;
+    }
+    if (m_IsDead) return true;
+    m_LastArrival = now / kMicrosecondsPerMS;
+
+    const std::optional<ByteSpan> plain = IsEncrypting() ? m_Cipher.Decrypt(datagram) : datagram;
+    if (!plain) {
+        ReportError("Decryption failed");
+        return false;
+    }
+
+    BitStream body(*plain);
+    DatagramHeader header;
+    const bool isWhole = header.Read(body);
+    if (!header.isValid) {
+        ReportError("dhf.isValid==false");
+        return true;
+    }
+
+    if (header.isAck || header.isNak) {
+        const bool isRead = isWhole && (header.isAck ? ProcessAck(header, body, now) : ProcessNak(body, now));
+        if (!isRead) {
+            ReportError(header.isAck ? "incomingAcks.Deserialize failed" : "incomingNAKs.Deserialize failed");
+            return false;
+        }
+        ++m_DatagramsProcessed;
+    } else if (isWhole) {
+        ProcessData(header, body, now);
+    } else {
+        ReportError("CreateInternalPacketFromBitStream failed");
+    }
+    return true;
+}
+
+bool ReliabilityLayer::ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now) {
+    const TimeUS roundTrip = static_cast<uint32_t>(now) - header.sourceTime;
+    m_LastRoundTrip = roundTrip <= kMaxBelievableRoundTrip ? roundTrip : 0;
+    if (!m_IncomingRanges.Deserialize(body)) return false;
+
+    for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
+        m_History.ForEachIn(range, [&](Uint24 datagramNumber, DatagramHistory::MessageNumbers& messageNumbers) {
+            m_CongestionManager.OnAck(
+                {datagramNumber, m_LastRoundTrip, header.arrivalRate, m_AcknowledgedBytesTotal, m_HadDataLeft});
+            for (const Uint24 number : messageNumbers) AcknowledgeMessageNumber(number, now);
+            messageNumbers.clear();
+        });
+    }
+    return true;
+}
+
+void ReliabilityLayer::AcknowledgeMessageNumber(Uint24 number, TimeUS now) {
+    const OutgoingMessagePtr message = m_Unacknowledged.Remove(number);
+    if (!message) return;
+
+    m_Host.OnAck(number, now);
+    m_AcknowledgedBytesTotal += static_cast<double>(message->GetWireBytes());
+    if (WantsReceipt(message->reliability) && message->IsLastPart()) {
+        m_Receiver.PostLocal(Payload::Join({BytesOf(ID_SEND_RECEIPT), BytesOf(message->sendReceipt)}));
+    }
+}
+
+// The messages fall due at once but keep their places, so they go out when the ones before them have been settled.
+bool ReliabilityLayer::ProcessNak(BitStream& body, TimeUS now) {
+    if (!m_IncomingRanges.Deserialize(body)) return false;
+
+    for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
+        m_History.ForEachIn(range, [&](Uint24, const DatagramHistory::MessageNumbers& messageNumbers) {
+            m_CongestionManager.OnNak();
+            for (const Uint24 number : messageNumbers) {
+                if (OutgoingMessage* message = m_Unacknowledged.Find(number)) message->nextActionTime = now;
+            }
+        });
+    }
+    return true;
+}
+
+void ReliabilityLayer::ProcessData(const DatagramHeader& header, BitStream& body, TimeUS now) {
+    const std::optional<uint32_t> skipped =
+        m_Arrivals.OnGotPacket(header.datagramNumber, header.isContinuousSend, now, body.Bytes().size());
+    if (!skipped) return ReportError("congestionManager.OnGotPacket failed");
+
+    if (m_Naks.GetRanges().size() < kMaxNakRanges) m_Naks.Insert(header.datagramNumber.Value() - *skipped, *skipped);
+    m_Acks.Insert(header.datagramNumber);
+    m_RemoteWantsArrivalRate = header.needsArrivalRate;
+    m_RemoteSourceTime = header.sourceTime;
+
+    std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(body);
+    if (!packet) return ReportError("CreateInternalPacketFromBitStream failed");
+    for (; packet; packet = CreateInternalPacketFromBitStream(body)) ProcessMessage(*packet, now);
+
+    m_IsDead |= m_Receiver.GetHeldBytes() > m_MaxHeldBytes;
+    ++m_DatagramsProcessed;
+}
+
+void ReliabilityLayer::ProcessMessage(const InternalPacket& packet, TimeUS now) {
+    m_Host.OnInternalPacket(packet, m_DatagramsProcessed, now, /*isSend=*/false);
+
+    const MessageReceiver::Outcome outcome = m_Receiver.Accept(packet);
+    if (outcome.isTooFarAhead) ReportError("holeCount > 1000000");
+    if (outcome.ignoredBytes != 0) m_Metrics[UserBytesReceivedIgnored].Push(now, outcome.ignoredBytes);
+    if (outcome.processedBytes == 0) return;
+
+    m_Metrics[UserBytesReceivedProcessed].Push(now, outcome.processedBytes);
+    // The application may be busy with a long message for a while, so its sender hears of it first.
+    if (packet.IsSplit()) SendAcks(now);
+}
+
+}  // namespace vexil::net

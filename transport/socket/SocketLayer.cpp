@@ -1,0 +1,199 @@
+#include "transport/socket/SocketLayer.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <ifaddrs.h>
+#include <netdb.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+
+#include "base/Log.h"
+
+namespace vexil::net::SocketLayer {
+namespace {
+
+constexpr int kReceiveBufferBytes = 256 << 10;
+constexpr int kSendBufferBytes = 16 << 10;
+
+std::atomic<SocketOverride*> gOverride;
+
+sockaddr_in ToSocketAddress(const SystemAddress& address) {
+    return {.sin_family = AF_INET, .sin_port = htons(address.port), .sin_addr = {address.ip}};
+}
+
+SystemAddress FromSocketAddress(const sockaddr_in& address) {
+    return {address.sin_addr.s_addr, ntohs(address.sin_port)};
+}
+
+SystemAddress FromSocketAddress(const sockaddr* address) {
+    return FromSocketAddress(*reinterpret_cast<const sockaddr_in*>(address));
+}
+
+int OpenSocket() {
+    return socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+}
+
+void SetOption(int descriptor, int level, int option, int value) {
+    setsockopt(descriptor, level, option, &value, sizeof value);
+}
+
+bool Bind(int descriptor, uint16_t port, std::string_view host) {
+    const sockaddr_in address =
+        ToSocketAddress({host.empty() ? INADDR_ANY : inet_addr(std::string(host).c_str()), port});
+    return bind(descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+}
+
+const char* DescribeBindError(int error) {
+    switch (error) {
+        case EBADF: return "sockfd is not a valid descriptor.";
+        case ENOTSOCK: return "Argument is a descriptor for a file, not a socket.";
+        case EINVAL: return "The addrlen is wrong, or the socket was not in the AF_UNIX family.";
+        case EROFS: return "The socket inode would reside on a read-only file system.";
+        case EFAULT: return "my_addr points outside the user's accessible address space.";
+        case ENAMETOOLONG: return "my_addr is too long.";
+        case ENOENT: return "The file does not exist.";
+        case ENOMEM: return "Insufficient kernel memory was available.";
+        case ENOTDIR: return "A component of the path prefix is not a directory.";
+        case EACCES: return "Search permission is denied on a component of the path prefix.";
+        case ELOOP: return "Too many symbolic links were encountered in resolving my_addr.";
+        default: return nullptr;
+    }
+}
+
+void PrintBindError(int error) {
+    if (const char* description = DescribeBindError(error)) {
+        PrintConsole("bind(): %s\n", description);
+    } else {
+        PrintConsole("Unknown bind() error %i.\n", error);
+    }
+}
+
+}  // namespace
+
+void SetOverride(SocketOverride* carrier) {
+    gOverride = carrier;
+}
+
+SocketOverride* GetOverride() {
+    return gOverride;
+}
+
+int CreateBoundSocket(uint16_t port, std::string_view host) {
+    const int descriptor = OpenSocket();
+    if (descriptor == kNoSocket) return kNoSocket;
+
+    SetOption(descriptor, SOL_SOCKET, SO_RCVBUF, kReceiveBufferBytes);
+    SetOption(descriptor, SOL_SOCKET, SO_SNDBUF, kSendBufferBytes);
+    SetOption(descriptor, SOL_SOCKET, SO_BROADCAST, 1);
+    if (Bind(descriptor, port, host)) return descriptor;
+
+    PrintBindError(errno);
+    close(descriptor);
+    return kNoSocket;
+}
+
+int CreateNonblockingBoundSocket(std::string_view host) {
+    const int descriptor = CreateBoundSocket(0, host);
+    if (descriptor != kNoSocket) fcntl(descriptor, F_SETFL, O_NONBLOCK);
+    return descriptor;
+}
+
+bool IsPortInUse(uint16_t port, std::string_view host) {
+    const int descriptor = OpenSocket();
+    if (descriptor == kNoSocket) return true;
+    const bool isFree = Bind(descriptor, port, host);
+    close(descriptor);
+    return !isFree;
+}
+
+bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
+    if (SocketOverride* carrier = gOverride) return carrier->SendTo(descriptor, datagram, to);
+    if (descriptor == kNoSocket || datagram.empty()) return false;
+
+    const sockaddr_in address = ToSocketAddress(to);
+    ssize_t sent;
+    do {
+        sent = sendto(descriptor, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&address),
+                      sizeof address);
+    } while (sent == 0 || (sent < 0 && errno == EINTR));
+
+    if (sent < 0) {
+        PrintConsole("sendto failed with code %i for char %i and length %i.\n", static_cast<int>(sent), datagram[0],
+                     static_cast<int>(datagram.size()));
+    }
+    return sent > 0;
+}
+
+bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive) {
+    int usual = -1;  // Stands for the system's default.
+    socklen_t size = sizeof usual;
+    getsockopt(descriptor, IPPROTO_IP, IP_TTL, &usual, &size);
+
+    SetOption(descriptor, IPPROTO_IP, IP_TTL, timeToLive);
+    const bool isSent = SendTo(descriptor, datagram, to);
+    SetOption(descriptor, IPPROTO_IP, IP_TTL, usual);
+    return isSent;
+}
+
+bool RecvFrom(int descriptor, ReceivedDatagram& datagram) {
+    sockaddr_in sender{};
+    socklen_t size = sizeof sender;
+    const ssize_t length = recvfrom(descriptor, datagram.buffer.data(), datagram.buffer.size(), 0,
+                                    reinterpret_cast<sockaddr*>(&sender), &size);
+    if (length < 1) return false;
+
+    datagram.length = length;
+    datagram.sender = FromSocketAddress(sender);
+    datagram.receiveTime = GetTimeUS();
+    datagram.descriptor = descriptor;
+    return true;
+}
+
+void InterruptReceiving(int descriptor) {
+    // Linux reports that a datagram socket is not connected, but shuts it all the same and wakes its readers.
+    shutdown(descriptor, SHUT_RD);
+}
+
+SystemAddress GetSystemAddress(int descriptor) {
+    sockaddr_in address{};
+    socklen_t size = sizeof address;
+    if (getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size) != 0) return UNASSIGNED_SYSTEM_ADDRESS;
+    return FromSocketAddress(address);
+}
+
+uint16_t GetLocalPort(int descriptor) {
+    const SystemAddress address = GetSystemAddress(descriptor);
+    return address.IsAssigned() ? address.port : 0;
+}
+
+Vector<SystemAddress> GetMyIP() {
+    ifaddrs* interfaces;
+    if (getifaddrs(&interfaces) != 0) {
+        PrintConsole("Error getting interface list\n");
+        return {};
+    }
+
+    Vector<SystemAddress> addresses;
+    for (const ifaddrs* entry = interfaces; entry && addresses.size() < kMaxLocalAddresses; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET) continue;
+        addresses.push_back(FromSocketAddress(entry->ifa_addr));
+        PrintConsole("IP address: %s\n", addresses.back().ToString(false).c_str());
+    }
+    freeifaddrs(interfaces);
+    return addresses;
+}
+
+std::optional<std::string> DomainNameToIP(std::string_view name) {
+    const addrinfo wanted{.ai_family = AF_INET, .ai_socktype = SOCK_DGRAM};
+    addrinfo* found;
+    if (name.empty() || getaddrinfo(std::string(name).c_str(), nullptr, &wanted, &found) != 0) return std::nullopt;
+
+    const SystemAddress address = FromSocketAddress(found->ai_addr);
+    freeaddrinfo(found);
+    return address.ToString(false);
+}
+
+}  // namespace vexil::net::SocketLayer
