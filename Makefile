@@ -25,6 +25,11 @@ sanitize: packages ## Run the tests under the address and undefined-behaviour sa
 	cmake --build --preset sanitize -j $(JOBS)
 	ctest --preset sanitize -j $(JOBS)
 
+sanitize-threads: packages ## Run the tests of all that has threads under the thread sanitizer.
+	cmake --preset thread
+	cmake --build --preset thread -j $(JOBS)
+	ctest --preset thread -j $(JOBS)
+
 format: packages ## Format all C++ sources.
 	@tools/format.sh --all
 
