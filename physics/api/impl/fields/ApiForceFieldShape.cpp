@@ -21,10 +21,7 @@ PhForceField* ApiForceFieldShape::getForceField() const {
 
 template <class Value>
 void ApiForceFieldShape::change(Operation operation, Value& field, const Value& value) {
-    if (const auto guard = group.lockForWriting(operation)) {
-        field = value;
-        group.markChanged();
-    }
+    if (const auto guard = group.lockForWriting(operation)) field = value;
 }
 
 void ApiForceFieldShape::setPose(const PhMat34& value) {
@@ -32,7 +29,7 @@ void ApiForceFieldShape::setPose(const PhMat34& value) {
 }
 
 void ApiForceFieldShape::setName(const char* value) {
-    if (const auto guard = group.lockForWriting("setName"); guard && value) name = value;
+    if (value) change("setName", name, value);
 }
 
 void ApiForceFieldShape::saveCommonFields(PhForceFieldShapeDesc& desc) const {

@@ -37,7 +37,7 @@ public:
 protected:
     ApiForceFieldShape(ApiForceFieldShapeGroup& owner, const PhForceFieldShapeDesc& desc);
 
-    /// Stores a value under the write lock, and tells the group.
+    /// Stores a value under the write lock.
     template <class Value>
     void change(Operation operation, Value& field, const Value& value);
     void saveCommonFields(PhForceFieldShapeDesc& desc) const;

@@ -15,10 +15,7 @@ WriteLockGuard ApiForceFieldShapeGroup::lockForWriting(Operation operation) cons
     return WriteLockGuard(scene.getWriteMutex(), operation);
 }
 
-void ApiForceFieldShapeGroup::refreshShapes(const PhMat34& newFrame) {
-    if (isPlaced && frame == newFrame) return;
-    isPlaced = true;
-    frame = newFrame;
+void ApiForceFieldShapeGroup::refreshShapes(const PhMat34& frame) {
     bounds = {};
     for (const auto& shape : shapes.all()) {
         shape->refresh(frame);
@@ -72,17 +69,12 @@ PhForceFieldShape* ApiForceFieldShapeGroup::createShape(const PhForceFieldShapeD
         return nullptr;
     }
     std::unique_ptr<ApiForceFieldShape> shape = ApiForceFieldShape::create(*this, desc);
-    if (!shape) return nullptr;
-    markChanged();
-    return &shapes.add(std::move(shape));
+    return shape ? &shapes.add(std::move(shape)) : nullptr;
 }
 
 void ApiForceFieldShapeGroup::releaseShape(const PhForceFieldShape& shape) {
     const auto guard = lockForWriting("releaseShape");
-    if (ApiForceFieldShape* found = guard ? shapes.find(&shape) : nullptr) {
-        shapes.remove(*found);
-        markChanged();
-    }
+    if (ApiForceFieldShape* found = guard ? shapes.find(&shape) : nullptr) shapes.remove(*found);
 }
 
 PhForceFieldShape* ApiForceFieldShapeGroup::getShapeByIndex(uint32_t index) {

@@ -20,10 +20,9 @@ public:
 
     bool isExcludeGroup() const { return flags.has(PhForceFieldShapeGroupFlag::kExcludeGroup); }
     WriteLockGuard lockForWriting(Operation operation) const;
-    void markChanged() { isPlaced = false; }
 
-    /// Places the shapes in the world, for the functions below, unless they are there already.
-    void refreshShapes(const PhMat34& newFrame = {});
+    /// Places the shapes in the world, for the functions below.
+    void refreshShapes(const PhMat34& frame = {});
     /// Empty for a group without shapes, and for one that is a single point.
     const PhBounds3& getBounds() const { return bounds; }
     bool containsPoint(const PhVec3& point) const;
@@ -55,8 +54,6 @@ private:
     ObjectList<ApiForceFieldShape, PhForceFieldShape> shapes;
     ListCursor shapeCursor;
 
-    bool isPlaced = false;  ///< The shapes stand in `frame`, and `bounds` is theirs.
-    PhMat34 frame;
     PhBounds3 bounds;
     PhArray<std::unique_ptr<RawBoundsVolume>> volumes;  ///< By core scene.
 };
