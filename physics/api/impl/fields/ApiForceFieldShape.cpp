@@ -1,6 +1,7 @@
 #include "physics/api/impl/fields/ApiForceFieldShape.h"
 
 #include "physics/api/impl/fields/ApiForceFieldShapeGroup.h"
+#include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/geo/Distance.h"
 #include "physics/scene/DebugGeometryBuffer.h"
 
@@ -41,6 +42,7 @@ void ApiForceFieldShape::saveCommonFields(PhForceFieldShapeDesc& desc) const {
 namespace {
 
 constexpr uint32_t kPrimitiveColor = 0xFF8000FF;
+constexpr uint32_t kHullColor = 0xFF8040;
 
 class ApiSphereForceFieldShape final : public PhSphereForceFieldShape, public ApiForceFieldShape {
 public:
@@ -133,6 +135,37 @@ private:
     Size size;
 };
 
+class ApiConvexForceFieldShape final : public PhConvexForceFieldShape, public ApiForceFieldShape {
+public:
+    ApiConvexForceFieldShape(ApiForceFieldShapeGroup& owner, const PhConvexForceFieldShapeDesc& desc)
+        : ApiForceFieldShape(owner, desc), mesh(static_cast<ApiConvexMesh&>(*desc.meshData)) {
+        mesh.addUse();
+    }
+
+    ~ApiConvexForceFieldShape() override { mesh.removeUse(); }
+
+    void saveToDesc(PhConvexForceFieldShapeDesc& desc) const override {
+        saveCommonFields(desc);
+        desc.meshData = &mesh;
+    }
+
+    PhBounds3 getWorldBounds() const override { return mesh.getCoreMesh().getBounds().transformed(worldPose); }
+
+    bool contains(const PhVec3& point) const override { return hull().contains(worldPose.inverseTransform(point)); }
+
+    void visualize(DebugGeometryBuffer& buffer) const override {
+        const auto corner = [&](uint8_t index) { return worldPose.transform(hull().vertices[index]); };
+        for (const HullEdge& edge : hull().edges) {
+            buffer.addLine(corner(edge.vertices[0]), corner(edge.vertices[1]), kHullColor);
+        }
+    }
+
+private:
+    const Polyhedron& hull() const { return mesh.getCoreMesh().getHull(); }
+
+    ApiConvexMesh& mesh;
+};
+
 template <class Kind, class Desc>
 std::unique_ptr<ApiForceFieldShape> make(ApiForceFieldShapeGroup& group, const PhForceFieldShapeDesc& desc) {
     return std::make_unique<Kind>(group, static_cast<const Desc&>(desc));
@@ -146,6 +179,7 @@ std::unique_ptr<ApiForceFieldShape> ApiForceFieldShape::create(ApiForceFieldShap
         case PhShapeType::kSphere: return make<ApiSphereForceFieldShape, PhSphereForceFieldShapeDesc>(group, desc);
         case PhShapeType::kBox: return make<ApiBoxForceFieldShape, PhBoxForceFieldShapeDesc>(group, desc);
         case PhShapeType::kCapsule: return make<ApiCapsuleForceFieldShape, PhCapsuleForceFieldShapeDesc>(group, desc);
+        case PhShapeType::kConvex: return make<ApiConvexForceFieldShape, PhConvexForceFieldShapeDesc>(group, desc);
         default: return nullptr;
     }
 }

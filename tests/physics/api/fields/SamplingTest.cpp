@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "tests/physics/api/fields/FieldTest.h"
+#include "tests/physics/support/CookedMeshes.h"
 
 namespace ph::test {
 namespace {
@@ -70,12 +71,15 @@ TEST_F(FieldSamples, NoiseIsTheSameSequenceOnEveryThread) {
 }
 
 TEST_F(FieldSamples, ReachAsFarAsEachKindOfShapeOnItsMovingCarrier) {
+    MemoryStream cooked = cookConvex(boxMesh({1, 2, 3}).vertices);
+    PhConvexMesh& mesh = *sdk.createConvexMesh(cooked);
     const PhSphereForceFieldShapeDesc sphere(1);
     const PhBoxForceFieldShapeDesc box({1, 2, 3});
     const PhCapsuleForceFieldShapeDesc capsule(0.5f, 2);
+    const PhConvexForceFieldShapeDesc hull(&mesh);
     const std::pair<const PhForceFieldShapeDesc&, PhVec3> surfacePoints[] = {
         {sphere, {0.6f, 0, 0.8f}}, {box, {0.9f, 1.9f, 3}},   {box, {-1, 0, 0}},
-        {capsule, {0, 1.5f, 0}},   {capsule, {0.5f, -1, 0}},
+        {capsule, {0, 1.5f, 0}},   {capsule, {0.5f, -1, 0}}, {hull, {0.9f, -2, 2.9f}},
     };
     PhActor& carrier = addKinematic({}, kUnitBall);
     const PhMat34 offset{.t = {0, 10, 0}};
@@ -89,6 +93,10 @@ TEST_F(FieldSamples, ReachAsFarAsEachKindOfShapeOnItsMovingCarrier) {
             EXPECT_EQ(sample(field, world.transform(point * 1.01f)), PhVec3()) << point;
         }
     }
+
+    EXPECT_EQ(mesh.getReferenceCount(), 1u);
+    scene->releaseForceField(*scene->getForceFields().back());
+    EXPECT_EQ(mesh.getReferenceCount(), 0u);
 }
 
 TEST_F(FieldSamples, AreDrawnOnRequest) {
