@@ -9,7 +9,6 @@ namespace ph {
 namespace {
 
 constexpr double kParallelToPlane = 1e-7;
-constexpr float kMinTriangleDeterminant = 1e-6f;
 constexpr float kPolygonInflation = 0.02f;
 constexpr float kFaceRimTolerance = 1e-5f;
 constexpr float kParallelToAxisCosine = 0.9999999f;
@@ -117,26 +116,6 @@ CapsuleCrossings PhIntersectRayWithCapsule(const PhRay& ray, const PhCapsule& ca
         alongAxis ? crossAlongAxis(line, length, capsule.radius) : crossObliquely(line, length, capsule.radius);
     for (float& distance : crossings.distances) distance = (distance + approach) / speed;
     return crossings;
-}
-
-std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle, TriangleSides sides,
-                                                      float edgeTolerance) {
-    const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
-    const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];
-    const PhVec3 p = cross(ray.dir, edge2);
-    const float determinant = dot(edge1, p);
-    const float side = sides == TriangleSides::kBoth ? std::copysign(1.0f, determinant) : 1;
-    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance : 0;
-
-    // The weights stay multiplied by `whole` until the hit is certain.
-    const float whole = determinant * side;
-    const PhVec3 offset = ray.orig - triangle.verts[0];
-    const float u = dot(offset, p) * side;
-    if (whole < kMinTriangleDeterminant || u < -slack || u > whole + slack) return std::nullopt;
-    const PhVec3 q = cross(offset, edge1);
-    const float v = dot(ray.dir, q) * side;
-    if (v < -slack || u + v > whole + slack) return std::nullopt;
-    return TriangleHit{dot(edge2, q) / determinant, u / whole, v / whole};
 }
 
 std::optional<float> PhIntersectRayWithPolygonFan(const PhRay& ray, std::span<const PhVec3> vertices,

@@ -41,8 +41,26 @@ enum class TriangleSides { kBoth, kFrontOnly };
 
 /// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle;
 /// it is measured on the weights before they are divided by the determinant.
-std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle, TriangleSides sides,
-                                                      float edgeTolerance = 0);
+inline std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle, TriangleSides sides,
+                                                      float edgeTolerance = 0) {
+    constexpr float kMinDeterminant = 1e-6f;
+    const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
+    const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];
+    const PhVec3 p = cross(ray.dir, edge2);
+    const float determinant = dot(edge1, p);
+    const float side = sides == TriangleSides::kBoth ? std::copysign(1.0f, determinant) : 1;
+    const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance : 0;
+
+    // The weights stay multiplied by `whole` until the hit is certain.
+    const float whole = determinant * side;
+    const PhVec3 offset = ray.orig - triangle.verts[0];
+    const float u = dot(offset, p) * side;
+    if (whole < kMinDeterminant || u < -slack || u > whole + slack) return std::nullopt;
+    const PhVec3 q = cross(offset, edge1);
+    const float v = dot(ray.dir, q) * side;
+    if (v < -slack || u + v > whole + slack) return std::nullopt;
+    return TriangleHit{dot(edge2, q) / determinant, u / whole, v / whole};
+}
 
 /// The distance to a convex polygon, from either side and of any sign. The polygon is enlarged by two percent, so
 /// that no ray slips between neighbours.
