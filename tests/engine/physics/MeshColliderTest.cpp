@@ -2,8 +2,11 @@
 
 #include <thread>
 
+#include "engine/assets/BuiltinResources.h"
+#include "engine/graphics/material/Material.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
+#include "engine/render/Primitives.h"
 #include "engine/scene/Destruction.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
@@ -55,6 +58,14 @@ TEST_F(MeshColliders, TakeTheFiltersMeshAndShareWhatTheLoadingThreadCooked) {
     EXPECT_NEAR(HeightAt(0.25f), 0.75f, 1e-5f);
     EXPECT_NEAR(HeightAt(5.5f), 0.5f, 1e-5f);
     EXPECT_EQ(CookedCount(), 1u);
+}
+
+TEST_F(MeshColliders, ComeWithThePrimitivePlane) {
+    ProvideBuiltinResource("New-Plane.fbx", mesh);
+    ProvideBuiltinResource("Default-Diffuse.mat", CreateObject<Material>());
+    ASSERT_NE(CreatePrimitive(PrimitiveType::kPlane), nullptr);
+    CleanupBuiltinResources();
+    EXPECT_NEAR(HeightAt(0.25f), 0.75f, 1e-5f);
 }
 
 TEST_F(MeshColliders, FollowAnyScaleWithAMeshOfTheirOwn) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/graphics/material/Material.h"
 #include "engine/mesh/MeshClasses.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Collision.h"
@@ -14,6 +15,7 @@
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/SphereCollider.h"
+#include "engine/render/renderers/MeshRenderer.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 #include "tests/support/TestEngine.h"
@@ -122,7 +124,7 @@ protected:
     TestEngine engine{[] {
         UseMeshClasses();
         UsePhysicsClasses();
-        UseClass<Witness, ForceCutter>();
+        UseClass<Witness, ForceCutter, Material, MeshRenderer>();
     }};
 };
 

@@ -164,21 +164,33 @@ TEST_F(MeshContacts, FrictionHoldsACrateOnATiltedHeightFieldMeshWithoutCreep) {
     EXPECT_EQ(allocator.allocations, blocks);
 }
 
-TEST_F(MeshContacts, AHeightFieldMeshLiftsABuriedBallAndCarriesACapsuleOnItsRay) {
-    for (const PhMeshShapeFlags flags :
-         {PhMeshShapeFlags(), PhMeshShapeFlags(PhMeshShapeFlag::kSmoothSphereCollisions)}) {
+TEST_F(MeshContacts, AHeightFieldMeshLiftsABuriedBall) {
+    for (const PhMeshShapeFlags flags : {PhMeshShapeFlags(), PhMeshShapeFlags(PhMeshShapeFlag::kSmoothSphereCollisions)}) {
         startOn(describeGround(floor, Ground::kHeightFieldMesh), flags);
         const PhActor& ball = addBody({3.2f, -2, 3.5f}, kUnitBall, {.linearDamping = 5});
-        PhCapsuleShapeDesc leg(0.4f, 2);
-        leg.flags = kPhCapsuleRayMode;
-        leg.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi));
-        leg.skinWidth = 0;
-        const PhActor& walker = addBody({8.2f, 1.02f, 8.5f}, leg, {.flags = PhBodyFlag::kFrozenRotation});
-        run(8);
-        EXPECT_LT(walker.getGlobalPosition().y, 1.02f) << "its cap is not felt";
         run(150);
         EXPECT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.02f);
     }
+}
+
+TEST_F(MeshContacts, ACapsuleInRayModeTouchesOnlyWhereItsSegmentEnters) {
+    startOn(describeGround(floor, Ground::kHeightFieldMesh));
+    PhCapsuleShapeDesc leg(0.4f, 2);
+    leg.flags = kPhCapsuleRayMode;
+    leg.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi));
+    PhActor& walker = addBody({8.2f, 1.1f, 8.5f}, leg);
+    walker.setContactReportFlags(PhContactPairFlag::kStartTouch);
+
+    std::vector<PhVec3> points;
+    listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags) {
+        for (ContactStreamIterator contacts(pair.stream); contacts.nextPair() && contacts.nextPatch();) {
+            while (contacts.nextPoint()) points.push_back(contacts.getPoint().position);
+        }
+    };
+    run(3);
+    EXPECT_THAT(points, testing::IsEmpty()) << "its cap is in the ground already";
+    run(10);
+    EXPECT_THAT(points, testing::ElementsAre(IsNear({8.2f, 0, 8.5f}, 1e-4f)));
 }
 
 TEST_F(MeshContacts, MovingMeshesRestOnAPlaneAndThroughTheirMapsOnEachOther) {
