@@ -3,6 +3,7 @@
 #include <map>
 #include <thread>
 
+#include "physics/api/meshes/PhMesh.h"
 #include "tests/physics/api/fields/FieldTest.h"
 #include "tests/physics/support/CookedMeshes.h"
 

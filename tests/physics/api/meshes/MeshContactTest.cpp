@@ -165,7 +165,8 @@ TEST_F(MeshContacts, FrictionHoldsACrateOnATiltedHeightFieldMeshWithoutCreep) {
 }
 
 TEST_F(MeshContacts, AHeightFieldMeshLiftsABuriedBall) {
-    for (const PhMeshShapeFlags flags : {PhMeshShapeFlags(), PhMeshShapeFlags(PhMeshShapeFlag::kSmoothSphereCollisions)}) {
+    for (const PhMeshShapeFlags flags :
+         {PhMeshShapeFlags(), PhMeshShapeFlags(PhMeshShapeFlag::kSmoothSphereCollisions)}) {
         startOn(describeGround(floor, Ground::kHeightFieldMesh), flags);
         const PhActor& ball = addBody({3.2f, -2, 3.5f}, kUnitBall, {.linearDamping = 5});
         run(150);
