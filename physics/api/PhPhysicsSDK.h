@@ -21,9 +21,11 @@
 namespace ph {
 
 class PhConvexMesh;
+class PhHeightField;
 class PhScene;
 class PhStream;
 class PhTriangleMesh;
+struct PhHeightFieldDesc;
 struct SceneDescriptor;
 
 struct PhBuildInfo {
@@ -76,6 +78,11 @@ public:
     virtual PhConvexMesh* createConvexMesh(PhStream& stream) = 0;
     virtual void releaseConvexMesh(PhConvexMesh& mesh) = 0;
     virtual uint32_t getNbConvexMeshes() const = 0;
+
+    /// Copies the samples; an invalid description gives null. In all else a height field is treated as a mesh is.
+    virtual PhHeightField* createHeightField(const PhHeightFieldDesc& desc) = 0;
+    virtual void releaseHeightField(PhHeightField& field) = 0;
+    virtual uint32_t getNbHeightFields() const = 0;
 
     virtual PhFoundationSDK& getFoundationSDK() const = 0;
     virtual PhBuildInfo getBuildInfo() const = 0;

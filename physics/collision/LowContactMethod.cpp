@@ -1,6 +1,7 @@
 #include "physics/collision/LowContactMethod.h"
 
 #include "physics/collision/convex/ConvexContacts.h"
+#include "physics/collision/heightfield/HeightFieldContacts.h"
 #include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 
@@ -65,6 +66,17 @@ bool LowContactConvexMesh(const LowGeometry& g0, const LowGeometry& g1, const Lo
     return LowCollideConvexMesh(View(g0), t0.shape, *g1.triangleMesh, t1.shape, callback, context);
 }
 
+template <auto Place, auto Generate>
+bool onHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                   const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
+    return Generate(Place(g0, t0.shape), *g1.heightField, t1.shape, callback);
+}
+
+bool convexOnHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
+                         const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
+    return LowContactConvexHeightField(viewHull(g0), t0.shape, *g1.heightField, t1.shape, callback);
+}
+
 bool LowContactNone(const LowGeometry&, const LowGeometry&, const LowCachedTransform&, const LowCachedTransform&,
                     LowContactCallback&, const LowContactMethodContext&) {
     return false;
@@ -103,6 +115,13 @@ constexpr MethodEntry kMethods[] = {
     {kConvex, kConvex, LowContactConvexConvex<viewHull>},
     {kConvex, kTriangleMesh, LowContactConvexMesh<viewHull>},
     {kTriangleMesh, kTriangleMesh, LowContactNone},
+    {kSphere, kHeightField, onHeightField<placeSphere, LowContactSphereHeightField>},
+    {kPlane, kHeightField, LowContactNone},
+    {kCapsule, kHeightField, onHeightField<placeCapsule, LowContactCapsuleHeightField>},
+    {kBox, kHeightField, onHeightField<placeBox, LowContactBoxHeightField>},
+    {kConvex, kHeightField, convexOnHeightField},
+    {kTriangleMesh, kHeightField, LowContactNone},
+    {kHeightField, kHeightField, LowContactNone},
 };
 
 }  // namespace

@@ -49,6 +49,10 @@ struct LowGeometry {
     static constexpr LowGeometry triangles(const InternalTriangleMesh& mesh, bool meshFlag = false) {
         return {.type = LowGeometryType::kTriangleMesh, .triangleMesh = &mesh, .meshFlag = meshFlag};
     }
+
+    static constexpr LowGeometry heights(const LowHeightField& field) {
+        return {.type = LowGeometryType::kHeightField, .heightField = &field};
+    }
 };
 
 /// Where a shape is in this step, worked out once and shared by all of its pairs.

@@ -8,6 +8,7 @@ namespace ph {
 namespace {
 
 constexpr int kTextSize = 1024;
+constexpr int kInternalErrorCode = 3;
 
 std::atomic<LowReportCallback> installedCallback = nullptr;
 
@@ -27,6 +28,10 @@ void LowReportFormatted(int code, const char* format, ...) {
     std::vsnprintf(text, sizeof(text), format, arguments);
     va_end(arguments);
     callback(code, text);
+}
+
+void LowReportInternalError(const char* text) {
+    LowReportFormatted(kInternalErrorCode, "Internal error: %s: \n", text);
 }
 
 }  // namespace ph

@@ -11,4 +11,6 @@ void LowSetReportCallback(LowReportCallback callback);
 /// Formats as printf does, cuts the text to 1023 characters and hands it to the callback.
 [[gnu::format(printf, 2, 3)]] void LowReportFormatted(int code, const char* format, ...);
 
+void LowReportInternalError(const char* text);
+
 }  // namespace ph

@@ -14,6 +14,7 @@ inline constexpr PhMemoryTag kPlaneShape{42};
 inline constexpr PhMemoryTag kScene{43};
 inline constexpr PhMemoryTag kSphereShape{46};
 inline constexpr PhMemoryTag kTriangleMeshShape{50};
+inline constexpr PhMemoryTag kHeightFieldShape{52};
 inline constexpr PhMemoryTag kNPhaseCore{116};
 inline constexpr PhMemoryTag kBroadPhaseBridge{117};
 inline constexpr PhMemoryTag kTaskPool{122};

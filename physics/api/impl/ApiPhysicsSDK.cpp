@@ -1,8 +1,11 @@
 #include "physics/api/impl/ApiPhysicsSDK.h"
 
+#include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/SDKWriteLockGuard.h"
+#include "physics/api/impl/heightfield/ApiHeightField.h"
 #include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/api/impl/scene/ApiScene.h"
+#include "physics/api/impl/shapes/ApiShape.h"
 #include "physics/dynamics/DynContext.h"
 
 namespace ph {
@@ -51,7 +54,11 @@ ApiPhysicsSDK& ApiPhysicsSDK::acquire(PhUserAllocator* allocator, PhUserOutputSt
 }
 
 ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation)
-    : foundation(foundation), serialNumber(++instancesMade), triangleMeshes(*this), convexMeshes(*this) {}
+    : foundation(foundation),
+      serialNumber(++instancesMade),
+      triangleMeshes(*this),
+      convexMeshes(*this),
+      heightFields(*this) {}
 
 ApiPhysicsSDK::~ApiPhysicsSDK() = default;
 
@@ -150,6 +157,35 @@ void ApiPhysicsSDK::releaseConvexMesh(PhConvexMesh& mesh) {
 
 uint32_t ApiPhysicsSDK::getNbConvexMeshes() const {
     return convexMeshes.size();
+}
+
+PhHeightField* ApiPhysicsSDK::createHeightField(const PhHeightFieldDesc& desc) {
+    return heightFields.create("createHeightField", [&] {
+        auto field = std::make_unique<ApiHeightField>(*this);
+        return field->getCoreField().load(desc) ? std::move(field) : nullptr;
+    });
+}
+
+void ApiPhysicsSDK::releaseHeightField(PhHeightField& field) {
+    heightFields.release("releaseHeightField", field,
+                         {"instances of this heightfield still exist!",
+                          "can't delete heightfield: shape instances still exist or already deleted!"});
+}
+
+uint32_t ApiPhysicsSDK::getNbHeightFields() const {
+    return heightFields.size();
+}
+
+void ApiPhysicsSDK::refreshShapesUsing(const RefCountable& resource) const {
+    if (resource.getUseCount() == 0) return;
+    for (const auto& scene : getScenes()) {
+        for (const PhActor* actor : scene->getActors()) {
+            for (PhShape* listed : actor->getShapes()) {
+                const ApiShape& shape = ApiShape::of(*listed);
+                if (shape.uses(resource)) shape.getCoreShape().onMeshChanged();
+            }
+        }
+    }
 }
 
 PhFoundationSDK& ApiPhysicsSDK::getFoundationSDK() const {

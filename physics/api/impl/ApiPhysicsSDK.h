@@ -12,6 +12,7 @@
 namespace ph {
 
 class ApiConvexMesh;
+class ApiHeightField;
 class ApiScene;
 class ApiTriangleMesh;
 
@@ -32,6 +33,10 @@ public:
     /// The calling thread's state of the force fields' noise. With a new SDK, every thread's starts anew.
     uint32_t& getThreadSeed() const;
 
+    /// For a resource that was given other data: its shapes' bounds, and what their pairs remember, are those of the
+    /// former. The caller holds an `SDKWriteLockGuard`.
+    void refreshShapesUsing(const RefCountable& resource) const;
+
     void release() override;
     PhPhysicsSDK& addReference() override;
     uint32_t getReferenceCount() const override;
@@ -47,6 +52,9 @@ public:
     PhConvexMesh* createConvexMesh(PhStream& stream) override;
     void releaseConvexMesh(PhConvexMesh& mesh) override;
     uint32_t getNbConvexMeshes() const override;
+    PhHeightField* createHeightField(const PhHeightFieldDesc& desc) override;
+    void releaseHeightField(PhHeightField& field) override;
+    uint32_t getNbHeightFields() const override;
     PhFoundationSDK& getFoundationSDK() const override;
     PhBuildInfo getBuildInfo() const override { return {283, {1, 0, 0}}; }
     const PhInterfaceStats& getStatsInterface() const override { return *this; }
@@ -75,6 +83,7 @@ private:
     std::unique_ptr<PhysicsSDK> core = std::make_unique<PhysicsSDK>();
     ResourceList<ApiTriangleMesh, PhTriangleMesh> triangleMeshes;
     ResourceList<ApiConvexMesh, PhConvexMesh> convexMeshes;
+    ResourceList<ApiHeightField, PhHeightField> heightFields;
     ObjectList<ApiScene, PhScene> scenes;
 };
 

@@ -30,9 +30,18 @@ SimBounds placedBounds(const PhBounds3& local, const PhPose& pose) {
 
 }  // namespace
 
-void SimShape::init(const DynShapeDesc& desc) {
+bool SimShape::init(const DynShapeDesc& desc) {
     volumes.clear();
     editGeometry() = desc.geometry;
+    if (geometry.type != LowGeometryType::kHeightField) return true;
+    if (geometry.heightField == nullptr) return false;
+    try {
+        heightField = std::make_unique<LowHeightField>(*geometry.heightField);
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+    geometry.heightField = heightField.get();
+    return true;
 }
 
 LowGeometry& SimShape::editGeometry() {
@@ -45,6 +54,16 @@ LowGeometry& SimShape::editSurface() {
     return geometry;
 }
 
+LowHeightField& SimShape::editHeightField() {
+    editGeometry();
+    return *heightField;
+}
+
+LowHeightField& SimShape::editHeightFieldSurface() {
+    editSurface();
+    return *heightField;
+}
+
 SimBounds SimShape::computeBounds(const PhPose& pose) const {
     switch (geometry.type) {
         case LowGeometryType::kSphere: return {pose.p, PhVec3(geometry.radius)};
@@ -54,6 +73,7 @@ SimBounds SimShape::computeBounds(const PhPose& pose) const {
         case LowGeometryType::kBox: return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
         case LowGeometryType::kConvex: return placedBounds(geometry.convexMesh->getBounds(), pose);
         case LowGeometryType::kTriangleMesh: return placedBounds(geometry.triangleMesh->getBounds(), pose);
+        case LowGeometryType::kHeightField: return placedBounds(heightField->getBounds(), pose);
         default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.p, PhVec3(0)};
     }
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+
+#include "physics/collision/heightfield/LowHeightField.h"
 #include "physics/dynamics/DynShape.h"
 #include "physics/dynamics/broadphase/SimVolumeSet.h"
 #include "physics/dynamics/context/SimObject.h"
@@ -17,7 +20,10 @@ class SimShape : public SimObject<DynObjectType::kShape> {
 public:
     using SimObject::SimObject;
 
-    void init(const DynShapeDesc& desc);
+    /// False for a height field that is missing or cannot be copied.
+    bool init(const DynShapeDesc& desc);
+    /// Before the shape goes back to its pool, where it is not destroyed.
+    void release() { heightField.reset(); }
 
     const LowGeometry& getGeometry() const { return geometry; }
     SimStamp getStamp() const { return stamp; }
@@ -28,6 +34,11 @@ public:
     /// For a change that cannot move the bounds: has only the contacts refreshed.
     LowGeometry& editSurface();
 
+    // The same two for the height field of a shape that is one.
+    bool isHeightField() const { return heightField != nullptr; }
+    LowHeightField& editHeightField();
+    LowHeightField& editHeightFieldSurface();
+
     /// The tight world bounds of the shape at `pose`. Those of a plane are merely very large.
     SimBounds computeBounds(const PhPose& pose) const;
 
@@ -35,6 +46,7 @@ public:
 
 private:
     LowGeometry geometry;
+    std::unique_ptr<LowHeightField> heightField;  ///< What `geometry` points to.
     SimStamp stamp = 0;
 };
 

@@ -5,7 +5,7 @@
 namespace ph {
 namespace {
 
-enum ReportCode : int { kInvalidHandle = 1, kInternalError = 3, kUnsupported = 4, kInvalidContext = 5 };
+enum ReportCode : int { kInvalidHandle = 1, kUnsupported = 4, kInvalidContext = 5 };
 
 }  // namespace
 
@@ -18,7 +18,7 @@ void SimReportWrongHandleType(const char* function) {
 }
 
 void SimReportInternalError(const char* text) {
-    LowReportFormatted(kInternalError, "Internal error: %s: \n", text);
+    LowReportInternalError(text);
 }
 
 void SimReportUnimplemented(const char* function, const char* what) {

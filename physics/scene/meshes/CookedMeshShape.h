@@ -16,7 +16,7 @@ public:
     virtual const Spatial::BaseModel& getModel() const = 0;
 
     /// Call when the mesh's data was replaced. The shape's pairs start anew at the next substep.
-    void onMeshChanged();
+    void onMeshChanged() override;
 
     // Whether the volume touches one of the triangles.
     bool checkOverlapSphere(const PhSphere& sphere) const override;

@@ -122,20 +122,12 @@ bool TriangleMeshShape::overlapAABBTriangles(const PhBounds3& bounds, PhTriangle
                                              PhUserEntityReport<uint32_t>& report) const {
     const bool inWorld = queryFlags.has(PhTriangleQueryFlag::kWorldSpace);
     const PhBounds3 localBounds = inWorld ? bounds.transformed(getGlobalPose().inverse()) : bounds;
-
-    // Borrowed, since the report may ask again. It may also release this shape.
-    PhArray<uint32_t>& scratch = getScene().getQueries().getFeatureScratch();
-    PhArray<uint32_t> features = std::move(scratch);
-    features.clear();
-    forEachTouchedTriangle(*mesh, localBounds, [&](uint32_t feature) {
-        features.push_back(feature);
-        return !queryFlags.has(PhTriangleQueryFlag::kFirstContact);
+    return getScene().getQueries().reportFeatures(report, SIZE_MAX, [&](PhArray<uint32_t>& features) {
+        forEachTouchedTriangle(*mesh, localBounds, [&](uint32_t feature) {
+            features.push_back(feature);
+            return !queryFlags.has(PhTriangleQueryFlag::kFirstContact);
+        });
     });
-
-    const bool foundAny = !features.empty();
-    if (foundAny) report.reportBatch(features);
-    scratch = std::move(features);
-    return foundAny;
 }
 
 void TriangleMeshShape::appendWorldTriangles(const PhBounds3& worldBounds, std::vector<PhTriangle>& triangles) const {

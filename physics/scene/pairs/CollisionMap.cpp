@@ -4,32 +4,11 @@
 #include "physics/scene/meshes/MeshContactHandlers.h"
 #include "physics/scene/meshes/TriangleMeshShape.h"
 #include "physics/scene/pairs/ShapePairTable.h"
-#include "physics/scene/shapes/BoxShape.h"
-#include "physics/scene/shapes/CapsuleShape.h"
-#include "physics/scene/shapes/SphereShape.h"
 
 namespace ph {
 namespace {
 
 using enum PhShapeType;
-
-bool overlapSphere(const Shape& a, const Shape& b) {
-    return a.checkOverlapSphere(static_cast<const SphereShape&>(b).getWorldSphere());
-}
-
-bool overlapBox(const Shape& a, const Shape& b) {
-    return a.checkOverlapOBB(static_cast<const BoxShape&>(b).getWorldOBB());
-}
-
-bool overlapCapsule(const Shape& a, const Shape& b) {
-    return a.checkOverlapCapsule(static_cast<const CapsuleShape&>(b).getWorldCapsule());
-}
-
-constexpr ShapePairTable<bool(const Shape&, const Shape&)> kOverlapTests{
-    {kPlane, kSphere, overlapSphere},  {kPlane, kBox, overlapBox},       {kPlane, kCapsule, overlapCapsule},
-    {kSphere, kSphere, overlapSphere}, {kSphere, kBox, overlapBox},      {kSphere, kCapsule, overlapCapsule},
-    {kBox, kBox, overlapBox},          {kBox, kCapsule, overlapCapsule}, {kCapsule, kCapsule, overlapCapsule},
-};
 
 constexpr ShapePairTable<ContactHandler> kContactHandlers{
     {kPlane, kTriangleMesh, contactPlaneMesh},   {kSphere, kTriangleMesh, contactSphereMesh},
@@ -58,12 +37,6 @@ InteractionType CollisionMap::classifyPair(const Shape& a, const Shape& b) {
 void CollisionMap::generateContacts(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     if (a.getType() > b.getType()) return generateContacts(b, a, pair, context);
     if (const auto handler = kContactHandlers.find(a.getType(), b.getType())) handler(a, b, pair, context);
-}
-
-bool CollisionMap::overlap(const Shape& a, const Shape& b) {
-    if (a.getType() > b.getType()) return overlap(b, a);
-    const auto test = kOverlapTests.find(a.getType(), b.getType());
-    return test != nullptr && test(a, b);
 }
 
 }  // namespace ph

@@ -7,6 +7,7 @@ namespace ph {
 class Shape;
 class ShapeInstancePairHL;
 struct NPhaseContext;
+struct TriggerOverlapCache;
 
 /// Adds the contacts of two shapes, the one of the lower type first, to their pair.
 using ContactHandler = void(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context);
@@ -19,8 +20,9 @@ struct CollisionMap {
     /// Gives a core pair the contacts of its two shapes.
     static void generateContacts(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context);
 
-    /// Whether two shapes overlap. Kinds without a test, such as two planes, never do.
-    static bool overlap(const Shape& a, const Shape& b);
+    /// Whether two shapes overlap. Some kinds have no test and never do: two planes, a plane and a height field,
+    /// and a triangle mesh with a hull, another mesh or a height field. `cache` belongs to the pair.
+    static bool overlap(const Shape& a, const Shape& b, TriggerOverlapCache& cache, NPhaseContext& context);
 };
 
 }  // namespace ph

@@ -204,8 +204,8 @@ void NPhaseCore::onActorRemoved(const RbActor& actor) {
 }
 
 void NPhaseCore::runNarrowPhase() {
-    for (const FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kTrigger)) {
-        const auto pair = static_cast<const TriggerInteraction*>(interaction)->testTriggerPair();
+    for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kTrigger)) {
+        const auto pair = static_cast<TriggerInteraction*>(interaction)->testTriggerPair(getContext());
         if (pair) triggerPairs.addCurrent(*pair);
     }
     // Before anybody else wakes, so that the awake actors are exactly those whose pairs were tested.

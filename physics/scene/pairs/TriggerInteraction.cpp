@@ -7,12 +7,12 @@
 
 namespace ph {
 
-std::optional<TriggerPair> TriggerInteraction::testTriggerPair() const {
+std::optional<TriggerPair> TriggerInteraction::testTriggerPair(NPhaseContext& context) {
     Shape& a = getShape(0);
     Shape& b = getShape(1);
     const bool bothTriggers = a.isTrigger() && b.isTrigger();
     if (bothTriggers && !sdkParameters.isOn(PhParameter::kTriggerTriggerReports)) return std::nullopt;
-    if (!CollisionMap::overlap(a, b)) return std::nullopt;
+    if (!CollisionMap::overlap(a, b, cache, context)) return std::nullopt;
 
     const bool firstReports = bothTriggers ? a.getType() < b.getType() : a.isTrigger();
     return firstReports ? TriggerPair{&a, &b} : TriggerPair{&b, &a};

@@ -142,6 +142,22 @@ void SceneQueries::updateShape(Shape& shape) {
     pruners.UpdateObject(shape);
 }
 
+bool SceneQueries::reportFeatures(PhUserEntityReport<uint32_t>& report, size_t batchSize,
+                                  FunctionRef<void(PhArray<uint32_t>&)> collect) {
+    // Borrowed, since the report may ask again.
+    PhArray<uint32_t> features = std::move(featureScratch);
+    features.clear();
+    collect(features);
+
+    for (std::span<const uint32_t> rest = features; !rest.empty();) {
+        const size_t count = std::min(rest.size(), batchSize);
+        if (!report.reportBatch(rest.first(count))) break;
+        rest = rest.subspan(count);
+    }
+    featureScratch = std::move(features);
+    return !featureScratch.empty();
+}
+
 void SceneQueries::commit() {
     const std::lock_guard lock(mutex);
     pruners.Commit();

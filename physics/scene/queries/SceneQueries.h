@@ -69,8 +69,10 @@ public:
     void setShapeListed(Shape& shape, bool listed);
     /// The shape moved or changed its size.
     void updateShape(Shape& shape);
-    /// For a shape that collects its features.
-    PhArray<uint32_t>& getFeatureScratch() { return featureScratch; }
+    /// Lets a shape collect features, and only then hands them to the report, which may release that shape.
+    /// Returns whether there were any.
+    bool reportFeatures(PhUserEntityReport<uint32_t>& report, size_t batchSize,
+                        FunctionRef<void(PhArray<uint32_t>&)> collect);
     /// Rebuilds the pruners now rather than at the next query.
     void commit();
 

@@ -149,7 +149,7 @@ void Shape::setMaterial(uint16_t index) {
 }
 
 const Material& Shape::resolveMaterial() const {
-    return getScene().getMaterials().resolve(materialIndex);
+    return getScene().getMaterials().resolve(getPairMaterial());
 }
 
 void Shape::setSkinWidth(float width) {
@@ -184,7 +184,8 @@ bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, P
         hit.internalFaceIndex = face->feature;
         hit.u = face->u;
         hit.v = face->v;
-        hit.flags.set({kFaceIndex, kUv});
+        hit.flags.set(kFaceIndex);
+        hit.flags.set(kUv, face->hasWeights);
         normalKinds = smoothNormal ? kNormal : kFaceNormal;
     }
     if (hints.has({kNormal, kFaceNormal})) {

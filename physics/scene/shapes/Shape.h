@@ -18,6 +18,7 @@ class Body;
 class ConvexMesh;
 class DebugGeometryBuffer;
 class ElementInteraction;
+class HeightField;
 class Material;
 class RbActor;
 class Scene;
@@ -52,8 +53,21 @@ struct TriangleMeshGeometry {
     PhMeshPagingMode pagingMode = PhMeshPagingMode::kManual;
 };
 
+/// The field must outlive the shape.
+struct HeightFieldGeometry {
+    const HeightField* field = nullptr;
+    float heightScale = 1;
+    float rowScale = 1;
+    float columnScale = 1;
+    uint16_t materialIndexHighBits = 0;
+    uint16_t holeMaterial = 0;
+    PhMeshShapeFlags flags{};
+};
+
 struct CoreShapeDesc {
-    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry, ConvexGeometry, TriangleMeshGeometry> geometry;
+    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry, ConvexGeometry, TriangleMeshGeometry,
+                 HeightFieldGeometry>
+        geometry;
     PhShape* publicShape = nullptr;  ///< What reports and queries call the shape.
     PhPose localPose{};              ///< In the body's actor frame; in the world for a static actor.
     uint16_t group = 0;
@@ -167,6 +181,9 @@ public:
     void invalidateBounds();
     void updateLowLevelPose();
 
+    /// To be called when the mesh or the height field that the shape shares has been given other data.
+    virtual void onMeshChanged() {}
+
 protected:
     struct RayCast {
         const PhRay& ray;
@@ -178,8 +195,9 @@ protected:
     /// A place on a triangle, by the weights of its second and third vertex.
     struct FacePoint {
         uint32_t feature;
-        float u;
-        float v;
+        float u = 0;
+        float v = 0;
+        bool hasWeights = true;
     };
 
     struct SurfaceHit {
@@ -206,6 +224,8 @@ private:
     virtual void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const = 0;
     /// Normals and whatever else has a parameter of its own.
     virtual void drawDetails(DebugGeometryBuffer&) const {}
+    /// The material of the contacts for which `getFeatureMaterial` is not asked.
+    virtual uint16_t getPairMaterial() const { return materialIndex; }
     virtual LowGeometry getLowGeometry() const = 0;
     /// Where the low-level geometry lies, in the frame of the local pose's parent.
     virtual PhPose getLowGeometryPose() const { return localPose; }

@@ -1,6 +1,7 @@
 #include "physics/scene/shapes/ShapeFactory.h"
 
 #include "physics/scene/MemoryTags.h"
+#include "physics/scene/heightfield/HeightFieldShape.h"
 #include "physics/scene/meshes/ConvexShape.h"
 #include "physics/scene/meshes/TriangleMeshShape.h"
 #include "physics/scene/shapes/BoxShape.h"
@@ -23,6 +24,9 @@ struct ShapeFactory {
 
     auto operator()(const TriangleMeshGeometry& mesh) const {
         return make<TriangleMeshShape>(memoryTag::kTriangleMeshShape, mesh);
+    }
+    auto operator()(const HeightFieldGeometry& field) const {
+        return make<HeightFieldShape>(memoryTag::kHeightFieldShape, field);
     }
 
     template <typename Kind, typename Geometry>

@@ -1,28 +1,9 @@
 #include "physics/api/impl/meshes/ApiMeshes.h"
 
-#include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/ApiPhysicsSDK.h"
 #include "physics/api/impl/SDKWriteLockGuard.h"
-#include "physics/api/impl/scene/ApiScene.h"
-#include "physics/api/impl/shapes/ApiShape.h"
-#include "physics/scene/meshes/CookedMeshShape.h"
 
 namespace ph {
-namespace {
-
-/// Their bounds, and what their pairs remember of the mesh, are those of the former data.
-void refreshShapesUsing(const RefCountable& mesh, const ApiPhysicsSDK& sdk) {
-    for (const auto& scene : sdk.getScenes()) {
-        for (const PhActor* actor : scene->getActors()) {
-            for (PhShape* listed : actor->getShapes()) {
-                const ApiShape& shape = ApiShape::of(*listed);
-                if (shape.uses(mesh)) static_cast<CookedMeshShape&>(shape.getCoreShape()).onMeshChanged();
-            }
-        }
-    }
-}
-
-}  // namespace
 
 template <class Public, class Core>
 PhInternalArrayView ApiCookedMesh<Public, Core>::getArray(Operation operation, uint32_t submeshIndex,
@@ -58,7 +39,7 @@ template <class Public, class Core>
 bool ApiCookedMesh<Public, Core>::load(PhStream& stream) {
     const SDKWriteLockGuard guard(sdk, "load");
     if (!guard || !core->load(stream)) return false;
-    if (getUseCount() != 0) refreshShapesUsing(*this, sdk);
+    sdk.refreshShapesUsing(*this);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "physics/api/impl/shapes/ApiPrimitiveShapes.h"
 
 #include "physics/api/impl/ApiMemoryTags.h"
+#include "physics/api/impl/heightfield/ApiHeightFieldShape.h"
 #include "physics/api/impl/meshes/ApiMeshShapes.h"
 #include "physics/scene/shapes/BoxShape.h"
 #include "physics/scene/shapes/CapsuleShape.h"
@@ -152,6 +153,7 @@ std::unique_ptr<ApiShape> makeApiShape(PhShapeType type, Actor& actor) {
         case PhShapeType::kCapsule: return make<ApiCapsuleShape>(memoryTag::kApiCapsuleShape, actor);
         case PhShapeType::kConvex: return makeApiConvexShape(actor);
         case PhShapeType::kTriangleMesh: return makeApiTriangleMeshShape(actor);
+        case PhShapeType::kHeightField: return makeApiHeightFieldShape(actor);
         default: return nullptr;
     }
 }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "physics/collision/overlap/TriggerOverlapCache.h"
+
+namespace ph {
+
+class ConvexMesh;
+class LowConvexInterface;
+class VertexStamps;
+
+/// Whether a `PhSphere`, `PhBox` or `PhCapsule`, given in a hull's frame, touches the hull or lies in it. `cache`
+/// belongs to the pair and must be reset when the hull changes; `stamps` belongs to the calling thread.
+template <typename Solid>
+bool OverlapSolidConvex(const Solid& solid, const ConvexMesh& mesh, TriggerOverlapCache& cache, VertexStamps& stamps);
+
+/// Whether two convex solids have a point in common. `poseOfB` is seen from `a`.
+bool ConvexConvexOverlap(const LowConvexInterface& a, const LowConvexInterface& b, const PhMat34& poseOfB,
+                         VertexStamps& stamps);
+
+}  // namespace ph

@@ -1,0 +1,147 @@
+#include "physics/api/meshes/PhMeshShape.h"
+#include "tests/physics/api/heightfield/TerrainTest.h"
+#include "tests/physics/support/CookedMeshes.h"
+
+namespace ph::test {
+namespace {
+
+class HeightFieldDropTest : public TerrainTest {
+protected:
+    PhConvexShapeDesc describeHull(const MeshData& points) {
+        MemoryStream cooked = cookConvex(points.vertices);
+        return PhConvexShapeDesc(sdk.createConvexMesh(cooked));
+    }
+
+    /// A rough bowl of 16 x 16 cells with its middle at the origin, mirrored in x. With `up` = -1 it hangs upside down.
+    PhHeightFieldShape& addBowl(float up) {
+        RandomGeometry random;
+        HeightSamples samples = HeightSamples::rough(17, 17, random, 10);
+        for (uint32_t i = 0; i < samples.samples.size(); ++i) {
+            const float rise = 3 * (square(float(i / 17) - 8) + square(float(i % 17) - 8));
+            samples.samples[i].height += static_cast<int16_t>(up * rise);
+        }
+        PhHeightFieldShapeDesc desc = describeTerrain(samples, -up);
+        desc.rowScale = -1;
+        scene->setGravity(kAxisY * (-up * kGravity));
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+        return addTerrain(desc, {.t = {8, 0, -8}});
+    }
+
+    /// The height over the bowl of a point in the world.
+    static float clearance(const PhHeightFieldShape& bowl, const PhVec3& point) {
+        return point.y - bowl.getHeightAtShapePoint(point.x - 8, point.z + 8);
+    }
+
+    PhActor& drop(const PhShapeDesc& shape, const PhHeightFieldShape& bowl, float up, RandomGeometry& random) {
+        PhVec3 position = random.vector(-3, 3);
+        position.y += up * 1.5f - clearance(bowl, position);
+        PhActor& body = addBody(position, shape);
+        body.setGlobalOrientation(random.rotation());
+        return body;
+    }
+};
+
+TEST_F(HeightFieldDropTest, NothingFallsThroughOrGainsEnergy) {
+    const PhSphereShapeDesc pea(0.1f);
+    const PhCapsuleShapeDesc pill(0.3f, 0.8f);
+    const PhCapsuleShapeDesc rod(0.08f, 2);
+    const PhBoxShapeDesc plate({1, 0.06f, 0.7f});
+    const PhBoxShapeDesc beam({0.06f, 0.06f, 1.1f});
+    const PhConvexShapeDesc rock = describeHull(icosahedron(0.5f));
+    const PhConvexShapeDesc slab = describeHull(boxMesh({0.5f, 0.06f, 0.4f}));
+    const PhShapeDesc* shapes[] = {&kUnitBall, &pea, &pill, &rod, &kUnitBox, &plate, &beam, &rock, &slab};
+
+    RandomGeometry random;
+    for (const float up : {1.0f, -1.0f}) {
+        replaceScene();
+        const PhHeightFieldShape& bowl = addBowl(up);
+        const auto energyOf = [&](const PhActor& body) {
+            return body.computeKineticEnergy() + kGravity * up * body.getGlobalPosition().y;
+        };
+        for (size_t trial = 0; trial < 4 * std::size(shapes); ++trial) {
+            SCOPED_TRACE(testing::Message()
+                         << "shape " << trial % std::size(shapes) << ", trial " << trial << ", up " << up);
+            PhActor& body = drop(*shapes[trial % std::size(shapes)], bowl, up, random);
+            const float startEnergy = energyOf(body);
+            for (int step = 0; step < 150; ++step) {
+                run(1);
+                ASSERT_LT(energyOf(body), startEnergy + 0.01f) << step;
+            }
+            EXPECT_GT(up * clearance(bowl, body.getGlobalPosition()), -0.03f);
+            EXPECT_LT(body.getGlobalPosition().length(), 7);
+            scene->releaseActor(body);
+        }
+    }
+}
+
+TEST_F(HeightFieldDropTest, NothingCatchesOnTheInnerEdgesOfFlatGround) {
+    RandomGeometry random;
+    addTerrain(describeTerrain(HeightSamples::rough(12, 12, random, 0)));
+    const PhCapsuleShapeDesc pill(0.5f, 1);
+    const PhConvexShapeDesc cube = describeHull(boxMesh(PhVec3(0.5f)));
+    const PhShapeDesc* shapes[] = {&kUnitBall, &pill, &kUnitBox, &cube};
+
+    for (const PhShapeDesc* shape : shapes) {
+        for (const PhVec3 velocity : {PhVec3(4, 0, 0), PhVec3(3, 0, 3), PhVec3(1.3f, 0, 3.7f)}) {
+            PhActor& body = addBody({2, kRestHeight, 2}, *shape, {.linearVelocity = velocity});
+            body.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+            run(90);
+            EXPECT_THAT(body.getLinearVelocity(), IsNear(velocity, 0.01f)) << int(shape->getType());
+            EXPECT_NEAR(body.getGlobalPosition().y, kRestHeight, 0.005f);
+            scene->releaseActor(body);
+        }
+    }
+}
+
+TEST_F(HeightFieldDropTest, EachTriangleHasItsOwnMaterial) {
+    // The index of the sandpaper has a high bit, and that of the ice is the one before it.
+    PhMaterial* sandpaper = nullptr;
+    while (sandpaper == nullptr || sandpaper->getMaterialIndex() < 0x82) sandpaper = scene->createMaterial({});
+    sandpaper->loadFromDesc({.dynamicFriction = 2, .staticFriction = 2});
+
+    // A field of one material and holes needs no look at the triangles, but must give the same.
+    for (const uint8_t otherLane : {HeightSamples::kSoil, HeightSamples::kHole}) {
+        HeightSamples samples(12, 5);
+        for (uint32_t i = 0; i < 12 * 5; ++i) samples.setCellMaterial(i / 5, i % 5, i % 5 < 2 ? 2 : otherLane);
+        PhHeightFieldShapeDesc desc = describeTerrain(samples);
+        desc.materialIndexHighBits = 0x80;
+        PhActor& ground = addTerrain(desc).getActor();
+
+        PhActor& rough = addBody({1, kRestHeight, 1}, kUnitBox, {.linearVelocity = {2, 0, 0}});
+        PhActor& other = addBody({1, kRestHeight, 3}, kUnitBox, {.linearVelocity = {2, 0, 0}});
+        run(60);
+        EXPECT_LT(rough.getLinearVelocity().length(), 0.1f);
+        EXPECT_NEAR(other.getLinearVelocity().x, 2, 0.01f);
+        EXPECT_EQ(other.getGlobalPosition().y < -1, otherLane == HeightSamples::kHole);
+        for (PhActor* actor : {&ground, &rough, &other}) scene->releaseActor(*actor);
+    }
+}
+
+TEST_F(HeightFieldDropTest, APileIsTheSameOnAnyNumberOfThreadsAndThenAllocatesNothing) {
+    const PhCapsuleShapeDesc pill(0.3f, 0.8f);
+    const PhConvexShapeDesc rock = describeHull(icosahedron(0.5f));
+    const PhShapeDesc* shapes[] = {&kUnitBall, &pill, &kUnitBox, &rock};
+
+    const auto settle = [&](uint32_t workers) {
+        replaceScene(workers);
+        addBowl(1);
+        std::vector<PhActor*> bodies;
+        for (int i = 0; i < 16; ++i) {
+            const PhVec3 position(float(i / 4) * 1.7f - 2.5f, 1.5f, float(i % 4) * 1.7f - 2.5f);
+            bodies.push_back(&addBody(position, *shapes[i % 4], {.wakeUpCounter = 1000, .angularDamping = 5}));
+        }
+        run(250);
+        std::vector<PhMat34> poses;
+        for (const PhActor* body : bodies) poses.push_back(body->getGlobalPose());
+        return poses;
+    };
+    const std::vector<PhMat34> threaded = settle(3);
+    EXPECT_EQ(settle(0), threaded);
+
+    const int allocations = allocator.allocations;
+    run(10);
+    EXPECT_EQ(allocator.allocations, allocations);
+}
+
+}  // namespace
+}  // namespace ph::test
