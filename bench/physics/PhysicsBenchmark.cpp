@@ -140,6 +140,27 @@ void moving_rays(benchmark::State& state) {
 }
 
 /// The same rays onto the terrain.
+void hulls(benchmark::State& state) {
+    constexpr int kSide = 32;
+    World world({.gravity = {0, -9.81f, 0}});
+    world.addTerrain();
+    MemoryStream cooked = test::cookConvex(test::icosahedron(0.5f).vertices);
+    const PhConvexShapeDesc hull(world.sdk->createConvexMesh(cooked));
+    std::vector<const PhActor*> bodies;
+    for (int x = 0; x < kSide; ++x) {
+        for (int z = 0; z < kSide; ++z) {
+            bodies.push_back(&world.addBody({16.0f + 3 * x, 3.0f + (7 * x + 13 * z) % 5, 16.0f + 3 * z}, hull));
+        }
+    }
+
+    for ([[maybe_unused]] auto iteration : state) world.step();
+
+    for (const PhActor* body : bodies) {
+        const PhVec3 place = body->getGlobalPosition();
+        if (!(place.y > test::terrainHeight(place.x, place.z))) return state.SkipWithError("a hull fell through");
+    }
+}
+
 void mesh_rays(benchmark::State& state) {
     constexpr int kRays = 1000;
     World world({});
@@ -200,6 +221,7 @@ void triggers(benchmark::State& state) {
 BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);

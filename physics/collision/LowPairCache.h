@@ -39,7 +39,7 @@ struct LowConvexMeshCacheBlock {
 
         uint32_t triangle;
         uint8_t polygon;  ///< Of the solid, if that gives the normal. Otherwise the triangle does.
-        uint8_t seams;    ///< Bit k: the edge from vertex k on is shared with another entry in the same plane.
+        uint8_t walls;    ///< Of the triangle's prism: those that have contacts on them.
     };
 
     std::optional<PhPose> relativePose;  ///< Nothing when the entries do not tell the whole story.

@@ -49,6 +49,13 @@ inline bool any(Int4 comparison) {
     return (halves[0] | halves[1]) != 0;
 }
 
+/// Bit k is set if a comparison holds in lane k.
+inline uint8_t laneBits(Int4 comparison) {
+    const auto halves = std::bit_cast<std::array<uint64_t, 2>>(comparison & Int4{1, 2, 4, 8});
+    const uint64_t both = halves[0] | halves[1];
+    return static_cast<uint8_t>(both | both >> 32);
+}
+
 /// Four 3-vectors side by side, one in each lane.
 struct Vec3x4 {
     Float4 x;

@@ -84,16 +84,16 @@ uint32_t LowConvexInterface::selectPolygonAt(const HullEdge& edge, const PhVec3&
     return dot(polygons[first].plane.normal - polygons[second].plane.normal, direction) > 0 ? first : second;
 }
 
-Projection LowConvexInterface::clipLine(const PhRay& line, Projection range) const {
+Projection LowConvexInterface::clipLine(const PhRay& line, Projection range, float margin) const {
     for (const HullPolygon& polygon : polygons) {
-        clipBehindPlane(range, polygon.plane.distance(line.orig), dot(polygon.plane.normal, line.dir));
+        clipBehindPlane(range, polygon.plane.distance(line.orig) - margin, dot(polygon.plane.normal, line.dir));
         if (range.isEmpty()) break;
     }
     return range;
 }
 
-bool LowConvexInterface::touches(const PhSegment& segment) const {
-    return bounds.intersects(segment.bounds()) && !clipLine({segment.p0, segment.direction()}, {0, 1}).isEmpty();
+bool LowConvexInterface::touches(const PhSegment& segment, float margin) const {
+    return bounds.fattened(margin).intersects(segment.bounds()) && !clipLine({segment.p0, segment.direction()}, {0, 1}, margin).isEmpty();
 }
 
 std::optional<PhVec3> LowConvexInterface::outlineNormal(const HullEdge& edge, const PhVec3& direction) const {

@@ -49,9 +49,10 @@ public:
     uint32_t selectPolygon(const PhVec3& direction) const;
 
     /// The parameters, within `range`, of the stretch of a line that lies in the solid; empty when there is none.
-    Projection clipLine(const PhRay& line, Projection range) const;
+    /// `margin` moves the polygons outward.
+    Projection clipLine(const PhRay& line, Projection range, float margin = 0) const;
 
-    bool touches(const PhSegment& segment) const;
+    bool touches(const PhSegment& segment, float margin = 0) const;
 
     /// The unit vector that points out of an edge at right angles to `direction`, if the edge is on the solid's outline
     /// as seen along that. Only such an edge can be the first to meet another one that runs along `direction`.

@@ -22,14 +22,16 @@ float LowCapsuleTriangleAxisOverlap(const PhVec3& axis, const PhCapsule& capsule
 /// The shortest way out for a capsule whose segment cuts the triangle: through its front or over an active edge.
 PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& triangle,
                                     PhFlags<TriangleEdgeFlag> flags) {
-    PhVec3 best = triangle.unitNormal();
+    const PhVec3 normal = triangle.unitNormal();
+    PhVec3 best = normal;
     float leastOverlap = LowCapsuleTriangleAxisOverlap(best, capsule, triangle);
     for (int k = 0; k < 3; ++k) {
         if (!isEdgeActive(flags, k)) continue;
         const PhSegment edge = triangleEdge(triangle, k);
         PhVec3 axis = cross(capsule.segment.direction().unit(), edge.direction());
         if (axis.unitize() <= kMinLength) continue;
-        if (dot(edge.p0 - triangle.centroid(), axis) < 0) axis = -axis;
+        const PhVec3 outAndUp = wallOnEdge(edge.p0, edge.p1, normal).normal + normal;
+        if (dot(axis, outAndUp) < 0) axis = -axis;
         if (const float overlap = LowCapsuleTriangleAxisOverlap(axis, capsule, triangle); overlap < leastOverlap) {
             leastOverlap = overlap;
             best = axis;

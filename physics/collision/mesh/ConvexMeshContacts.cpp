@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/mesh/PartAxis.h"
@@ -14,33 +15,16 @@ using Triangles = std::span<const CutTriangle>;
 
 /// How far behind a surface the centre of a thin solid can get in one step and still be brought back.
 constexpr float kSinkAllowance = 0.1f;
-/// Triangles whose normals have a greater cosine belong to the same side of an object.
-constexpr float kSameSideCosine = 0.5f;
-/// Triangles whose normals have a greater cosine carry a solid together.
-constexpr float kSmoothCosine = 0.99f;
-constexpr float kCoplanarCosine = 0.99999f;
-constexpr float kCoplanarDistance = 1e-3f;
+/// Triangles whose normals have a smaller cosine are the two sides of a wall.
+constexpr float kOppositeCosine = -0.5f;
+/// An edge this close to the solid counts as passing through it, so that rounding cannot find a triangle cut at its
+/// very rim and the rim itself clear.
+constexpr float kRimMargin = 1e-3f;
+/// The sine of the bend at which a seam becomes a ridge that can carry a solid.
+constexpr float kMinRidgeSine = 1e-3f;
 
-/// Calls `visit(run)` for each run of triangles that agree in a member.
-template <typename Visit>
-void forEachRun(Triangles triangles, uint16_t CutTriangle::*part, Visit visit) {
-    while (!triangles.empty()) {
-        size_t count = 1;
-        while (count < triangles.size() && triangles[count].*part == triangles[0].*part) ++count;
-        visit(triangles.first(count));
-        triangles = triangles.subspan(count);
-    }
-}
-
-/// A flat part may bend a little at every edge, and so a lot under a large solid.
-bool areCoplanar(Triangles triangles) {
-    const auto isInPlane = [&](const PhVec3& vertex) {
-        return std::fabs(triangles[0].plane.distance(vertex)) < kCoplanarDistance;
-    };
-    return std::ranges::all_of(triangles, [&](const CutTriangle& triangle) {
-        return dot(triangle.plane.normal, triangles[0].plane.normal) > kCoplanarCosine &&
-               std::ranges::all_of(triangle.shape.verts, isInPlane);
-    });
+bool isSmooth(const PhVec3& normal, const PhVec3& otherNormal) {
+    return dot(normal, otherNormal) > TrianglePrism::kSmoothCosine;
 }
 
 /// One call's work, done in the solid's frame.
@@ -64,8 +48,9 @@ private:
     void dropBackFaces();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
     void contactPart(Triangles part);
-    void contactFlatPart(Triangles flatPart);
-    void contact(const CutTriangle& triangle, const Entry& entry);
+    void contactFaces();
+    bool needsContactsOnWall(const CutTriangle& triangle, int k) const;
+    Entry contact(const CutTriangle& triangle, Entry entry);
     void clip(const CutTriangle& triangle, uint32_t polygon, const PhVec3& normal);
     void contactAndRemember(const CutTriangle& triangle, const Entry& entry);
 
@@ -76,7 +61,7 @@ private:
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
 
-    /// The solid's vertices that have a contact with `reportedNormal`. One on a seam lies under two triangles.
+    /// The solid's vertices that have a contact with about `reportedNormal`. One on a seam lies under two triangles.
     TrianglePrism::VertexSet reported;
     PhVec3 reportedNormal;
 };
@@ -97,7 +82,12 @@ bool ConvexOnMesh::collide() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     std::ranges::sort(triangles, {},
                       [](const CutTriangle& t) { return std::tuple(t.convexPart, t.flatPart, t.index); });
-    forEachRun(triangles, &CutTriangle::convexPart, [&](Triangles part) { contactPart(part); });
+    thread.mesh.faces.clear();
+    for (auto first = triangles.begin(); first != triangles.end();) {
+        const auto end = std::ranges::upper_bound(triangles, first->convexPart, {}, &CutTriangle::convexPart);
+        contactPart({std::exchange(first, end), end});
+    }
+    contactFaces();
     return contacts.wroteAny();
 }
 
@@ -126,22 +116,24 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     const TriangleIndices& vertices = mesh.getTriangles()[triangle.index];
     for (int k = 0; k < 3; ++k) {
         const PhSegment edge = triangleEdge(triangle.shape, k);
-        if (isEdgeActive(mesh.getEdgeFlags(triangle.index), k) && solid.touches(edge)) {
+        if (isEdgeActive(mesh.getEdgeFlags(triangle.index), k) && solid.touches(edge, kRimMargin)) {
             thread.mesh.sharpEdges.push_back({{vertices[k], vertices[(k + 1) % 3]}, edge.direction().unit()});
         }
     }
 }
 
-/// Keeps the triangles that have the solid's centre in front, and those just above it on the side that it came from.
+/// Keeps the triangles that have the solid's centre in front, and those that it has only just sunk through.
 void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
-    if (triangles.empty()) return;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
-    const PhVec3 front = std::ranges::max_element(triangles, {}, heightOver)->plane.normal;
-    std::erase_if(triangles, [&](const CutTriangle& triangle) {
-        const bool isSameSide = dot(triangle.plane.normal, front) > kSameSideCosine;
-        return heightOver(triangle) <= (isSameSide ? -kSinkAllowance : 0);
-    });
+    for (CutTriangle& triangle : triangles) {
+        const float height = heightOver(triangle);
+        const auto isNearSideOfSameWall = [&](const CutTriangle& other) {
+            return dot(other.plane.normal, triangle.plane.normal) < kOppositeCosine && heightOver(other) > height;
+        };
+        triangle.pushes = height > 0 || (height > -kSinkAllowance && std::ranges::none_of(triangles, isNearSideOfSameWall));
+    }
+    std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; });
 }
 
 /// An edge of another part counts too if it ends on this one: the solid may be hanging over that corner.
@@ -159,18 +151,15 @@ std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
 }
 
 void ConvexOnMesh::contactPart(Triangles part) {
-    const std::span<const PhVec3> sharpDirections = sharpDirectionsOf(part);
-    if (sharpDirections.empty()) {
-        // The solid has come in through faces alone. Any other way out would be a snag on a seam.
-        return forEachRun(part, &CutTriangle::flatPart, [&](Triangles flatPart) { contactFlatPart(flatPart); });
-    }
-
-    const PartAxis axis = findPartAxis(solid, part, sharpDirections, thread.vertexStamps);
+    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), thread.vertexStamps);
     switch (axis.kind) {
+        case PartAxis::Kind::kEachTriangle:
+            for (const CutTriangle& triangle : part) thread.mesh.faces.push_back(&triangle);
+            break;
         case PartAxis::Kind::kTriangle:
-            forEachRun(part, &CutTriangle::flatPart, [&](Triangles flatPart) {
-                if (dot(flatPart[0].plane.normal, axis.direction) > kSmoothCosine) contactFlatPart(flatPart);
-            });
+            for (const CutTriangle& triangle : part) {
+                if (isSmooth(triangle.plane.normal, axis.direction)) thread.mesh.faces.push_back(&triangle);
+            }
             break;
         case PartAxis::Kind::kPolygon:
             for (const CutTriangle& triangle : part) {
@@ -185,44 +174,58 @@ void ConvexOnMesh::contactPart(Triangles part) {
     }
 }
 
-void ConvexOnMesh::contactFlatPart(Triangles flatPart) {
-    auto& edges = thread.mesh.directedEdges;
+void ConvexOnMesh::contactFaces() {
+    LowArray<DirectedEdge>& edges = thread.mesh.faceEdges;
     edges.clear();
-    if (flatPart.size() > 1 && areCoplanar(flatPart)) {
-        for (const CutTriangle& triangle : flatPart) {
-            const auto [a, b, c] = mesh.getTriangles()[triangle.index];
-            edges.insert(edges.end(), {{a, b}, {b, c}, {c, a}});
-        }
-        std::ranges::sort(edges);
+    for (const CutTriangle* triangle : thread.mesh.faces) {
+        const auto [a, b, c] = mesh.getTriangles()[triangle->index];
+        edges.insert(edges.end(), {{{a, b}, triangle}, {{b, c}, triangle}, {{c, a}, triangle}});
     }
+    std::ranges::sort(edges, {}, &DirectedEdge::vertices);
 
-    for (const CutTriangle& triangle : flatPart) {
-        const TriangleIndices& vertices = mesh.getTriangles()[triangle.index];
-        uint8_t seams = 0;
-        for (int k = 0; k < 3; ++k) {
-            seams |= std::ranges::binary_search(edges, std::array{vertices[(k + 1) % 3], vertices[k]}) << k;
-        }
-        contactAndRemember(triangle, {triangle.index, Entry::kNoPolygon, seams});
+    for (const CutTriangle* triangle : thread.mesh.faces) {
+        TrianglePrism::Walls walls = 0;
+        for (int k = 0; k < 3; ++k) walls |= needsContactsOnWall(*triangle, k) << k;
+        contactAndRemember(*triangle, {triangle->index, Entry::kNoPolygon, walls});
     }
 }
 
+/// Where the solid goes on under a smooth neighbour, the seam carries it only if that is a ridge, and one of the two
+/// triangles is enough to say so.
+bool ConvexOnMesh::needsContactsOnWall(const CutTriangle& triangle, int k) const {
+    const TriangleIndices& vertices = mesh.getTriangles()[triangle.index];
+    const std::array reversed{vertices[(k + 1) % 3], vertices[k]};
+    const auto twin = std::ranges::lower_bound(thread.mesh.faceEdges, reversed, {}, &DirectedEdge::vertices);
+    if (twin == thread.mesh.faceEdges.end() || twin->vertices != reversed) return true;
+
+    const PhVec3& neighbourNormal = twin->triangle->plane.normal;
+    if (!isSmooth(triangle.plane.normal, neighbourNormal)) return true;
+    const PhSegment edge = triangleEdge(triangle.shape, k);
+    return reversed[0] < reversed[1] &&
+           dot(wallOnEdge(edge.p0, edge.p1, triangle.plane.normal).normal, neighbourNormal) > kMinRidgeSine;
+}
+
 void ConvexOnMesh::contactAndRemember(const CutTriangle& triangle, const Entry& entry) {
-    contact(triangle, entry);
+    const Entry found = contact(triangle, entry);
     if (memory.count < memory.entries.size()) {
-        memory.entries[memory.count++] = entry;
+        memory.entries[memory.count++] = found;
     } else {
         memory.relativePose.reset();
     }
 }
 
-void ConvexOnMesh::contact(const CutTriangle& triangle, const Entry& entry) {
+/// Returns the entry without the walls that the solid does not reach.
+Entry ConvexOnMesh::contact(const CutTriangle& triangle, Entry entry) {
     if (entry.polygon != Entry::kNoPolygon) {
-        return clip(triangle, entry.polygon, -solid.polygons[entry.polygon].plane.normal);
+        clip(triangle, entry.polygon, -solid.polygons[entry.polygon].plane.normal);
+        return entry;
     }
-    if (dot(std::exchange(reportedNormal, triangle.plane.normal), triangle.plane.normal) < kCoplanarCosine) {
-        reported.reset();
-    }
-    TrianglePrism(triangle, solid).addContacts(entry.seams, reported, contacts);
+
+    const PhVec3& normal = triangle.plane.normal;
+    if (!isSmooth(std::exchange(reportedNormal, normal), normal)) reported.reset();
+    const auto report = [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation, triangle.index); };
+    entry.walls = TrianglePrism(triangle, solid).forEachCorner(entry.walls, reported, report);
+    return entry;
 }
 
 void ConvexOnMesh::clip(const CutTriangle& triangle, uint32_t polygon, const PhVec3& normal) {

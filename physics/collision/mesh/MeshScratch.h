@@ -20,12 +20,19 @@ struct CutTriangle {
     PhPlane plane;
     uint16_t convexPart = 0;
     uint16_t flatPart = 0;
+    bool pushes = true;  ///< Not if the solid is behind it.
 };
 
 /// An active edge of a mesh that passes through a convex solid.
 struct SharpEdge {
     std::array<uint32_t, 2> vertices;
     PhVec3 direction;  ///< Of length 1, in the solid's frame.
+};
+
+/// An edge of a triangle, in the direction of its winding.
+struct DirectedEdge {
+    std::array<uint32_t, 2> vertices;
+    const CutTriangle* triangle;
 };
 
 /// The lists that the contact methods of triangle meshes fill during one call. They only grow.
@@ -35,7 +42,8 @@ struct MeshScratch {
     LowArray<CutTriangle> cutTriangles;
     LowArray<SharpEdge> sharpEdges;
     LowArray<PhVec3> edgeDirections;
-    LowArray<std::array<uint32_t, 2>> directedEdges;
+    LowArray<const CutTriangle*> faces;  ///< Those of `cutTriangles` that push along their own normals.
+    LowArray<DirectedEdge> faceEdges;
 };
 
 }  // namespace ph

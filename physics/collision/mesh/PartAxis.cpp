@@ -1,11 +1,13 @@
 #include "physics/collision/mesh/PartAxis.h"
 
+#include "physics/collision/mesh/TrianglePrism.h"
+
 namespace ph {
 namespace {
 
 constexpr float kParallelCosine = 0.9999f;
 /// A way out that runs against all triangles by more than this cosine leads through the back of the mesh.
-constexpr float kBackwardCosine = -0.7f;
+constexpr float kBackwardCosine = -0.5f;
 /// The normal of the mesh does not turn with the solid, so it is kept until another way out is this much shorter.
 constexpr float kFlatPreference = 0.95f;
 
@@ -21,6 +23,12 @@ float LowProjectTrianglesOnAxis(std::span<const CutTriangle> triangles, const Ph
 bool leadsOut(std::span<const CutTriangle> part, const PhVec3& direction) {
     return std::ranges::any_of(
         part, [&](const CutTriangle& triangle) { return dot(triangle.plane.normal, direction) > kBackwardCosine; });
+}
+
+PartAxis testEachTriangle(const LowConvexInterface& solid, std::span<const CutTriangle> part) {
+    float depth = 0;
+    for (const CutTriangle& triangle : part) depth = std::max(depth, TrianglePrism(triangle, solid).measureDepth());
+    return {.depth = depth};
 }
 
 PartAxis LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part, VertexStamps& stamps) {
@@ -66,7 +74,10 @@ PartAxis LowTestEdgeEdgeAxes(const LowConvexInterface& solid, std::span<const Cu
 
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
                       std::span<const PhVec3> edgeDirections, VertexStamps& stamps) {
-    const PartAxis flat = LowTestFlatPartAxes(solid, part, stamps);
+    // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
+    if (edgeDirections.empty()) return {};
+
+    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part), LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
     const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth) ? edges : polygon;

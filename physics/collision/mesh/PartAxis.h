@@ -7,16 +7,21 @@ namespace ph {
 
 /// The shortest way for a convex solid to leave a convex part of a mesh, in the solid's frame.
 struct PartAxis {
-    enum class Kind { kTriangle, kPolygon, kEdges };
+    enum class Kind {
+        kEachTriangle,  ///< There is no one direction: every triangle pushes along its own normal.
+        kTriangle,
+        kPolygon,
+        kEdges,
+    };
 
-    Kind kind = Kind::kTriangle;  ///< Whose normal the direction is.
+    Kind kind = Kind::kEachTriangle;
     PhVec3 direction{};
     float depth = kMaxFloat;
     uint32_t polygon = 0;  ///< The solid's polygon that meets the part, unless a triangle gives the direction.
 };
 
 /// Tries the normals of the triangles, those of the solid's polygons, and the axes across the solid's edges and the
-/// part's `edgeDirections`, in that order of preference.
+/// part's `edgeDirections`, in that order of preference. Those are of the active edges that pass through the solid.
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
                       std::span<const PhVec3> edgeDirections, VertexStamps& stamps);
 

@@ -1,93 +1,117 @@
 #include "physics/collision/mesh/TrianglePrism.h"
 
-#include "physics/collision/convex/PolygonClipper.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 
 namespace ph {
 namespace {
 
+/// The lane, and the bit, of the triangle's own plane.
+constexpr int kHeight = 3;
+constexpr uint8_t kAbove = 1 << kHeight;
+
 /// Neighbouring prisms overlap by this much, so that rounding lets no point slip between them.
-constexpr Float4 kSlack{1e-4f, 1e-4f, 1e-4f, 0};
+constexpr float kSlack = 1e-4f;
+/// The tangent of half the greatest bend of a smooth surface.
+constexpr float kLean = 0.075f;
+/// Deeper than this the walls stop leaning, or they would reach under the far side of a ridge.
+constexpr float kLeanDepth = 0.1f;
 
-bool isInPrism(Float4 distances) {
-    return !any(distances > kSlack);
-}
+/// Where the way between points on either side of one of the prism's planes meets it.
+struct Crossing {
+    Crossing(Float4 from, Float4 to, int lane) : t(from[lane] / (from[lane] - to[lane])) {
+        const Float4 distances = from + (to - from) * t;
+        height = distances[kHeight];
+        outside = laneBits(distances > 0) & ~(1 << lane);
+    }
 
-bool hasBit(uint8_t mask, int bit) {
-    return (mask >> bit & 1) != 0;
-}
-
-/// The fraction of the way from one point to another at which the distance in a lane is zero, if that is inside the
-/// prism.
-std::optional<float> crossingInPrism(Float4 from, Float4 to, int lane) {
-    if ((from[lane] < 0) == (to[lane] < 0)) return std::nullopt;
-    const float t = from[lane] / (from[lane] - to[lane]);
-    Float4 crossing = from + (to - from) * t;
-    crossing[lane] = 0;
-    return isInPrism(crossing) ? std::optional(t) : std::nullopt;
-}
+    float t;
+    float height;
+    uint8_t outside;
+};
 
 }  // namespace
 
 TrianglePrism::TrianglePrism(const CutTriangle& cutTriangle, const LowConvexInterface& convex)
-    : triangle(cutTriangle), solid(convex), least(Float4{} + kMaxFloat) {
-    Vec3x4 normals{};
-    Float4 offsets{};
-    for (int lane = 0; lane <= kHeight; ++lane) {
-        const PhSegment edge = triangleEdge(triangle.shape, lane % 3);
-        const PhPlane plane = lane == kHeight ? triangle.plane : wallOnEdge(edge.p0, edge.p1, triangle.plane.normal);
-        normals.set(lane, plane.normal);
-        offsets[lane] = plane.d;
-    }
-    for (size_t vertex = 0; vertex < solid.vertices.size(); ++vertex) {
-        distances[vertex] = normals.dot(toFloat4(solid.vertices[vertex])) + offsets;
-        least = distances[vertex] < least ? distances[vertex] : least;
+    : triangle(cutTriangle), solid(convex) {
+    const auto& [a, b, c] = triangle.shape.verts;
+    const PhVec3& up = triangle.plane.normal;
+    const Vec3x4 starts{{a.x, b.x, c.x, a.x}, {a.y, b.y, c.y, a.y}, {a.z, b.z, c.z, a.z}};
+    Vec3x4 normals = Vec3x4{yzx(starts.x) - starts.x, yzx(starts.y) - starts.y, yzx(starts.z) - starts.z}.cross(up);
+    normals.set(kHeight, up);
+
+    wallScales = absolute(normals.x) + absolute(normals.y) + absolute(normals.z);
+    wallScales[kHeight] = 0;
+    const Float4 offsets = normals.x * starts.x + normals.y * starts.y + normals.z * starts.z + wallScales * kSlack;
+    for (size_t index = 0; const PhVec3& vertex : solid.vertices) {
+        distances[index] = normals.x * vertex.x + normals.y * vertex.y + normals.z * vertex.z - offsets;
+        outside[index] = laneBits(distances[index] > 0);
+        ++index;
     }
 }
 
 bool TrianglePrism::cutsSolid() const {
-    if (!isInPrism(least)) return false;
+    uint8_t allOutside = kAllWalls | kAbove;
+    for (const uint8_t bits : std::span(outside, solid.vertices.size())) allOutside &= bits;
+    if (allOutside != 0) return false;
+
     const auto pierces = [&](const HullEdge& edge) {
-        return crossingInPrism(distances[edge.vertices[0]], distances[edge.vertices[1]], kHeight).has_value();
+        const auto [from, to] = edge.vertices;
+        return ((outside[from] ^ outside[to]) & kAbove) && Crossing(distances[from], distances[to], kHeight).outside == 0;
     };
     const auto passesThrough = [&](int k) { return solid.touches(triangleEdge(triangle.shape, k)); };
     return std::ranges::any_of(solid.edges, pierces) || std::ranges::any_of(std::array{0, 1, 2}, passesThrough);
 }
 
-void TrianglePrism::addContacts(uint8_t seams, VertexSet& reported, ContactWriter& contacts) const {
-    for (size_t vertex = 0; vertex < solid.vertices.size(); ++vertex) {
-        if (!isInPrism(distances[vertex]) || reported[vertex]) continue;
-        reported[vertex] = true;
-        contacts.add(solid.vertices[vertex], triangle.plane.normal, distances[vertex][kHeight], triangle.index);
-    }
-    addEdgeCrossings(seams, contacts);
-    addTriangleVertices(seams, contacts);
+bool TrianglePrism::holdsVertex(size_t vertex, Walls uprightWalls) const {
+    if (outside[vertex] & (uprightWalls | kAbove)) return false;
+    return !any(distances[vertex] > wallScales * (kLean * std::min(-distances[vertex][kHeight], kLeanDepth)));
 }
 
-void TrianglePrism::addEdgeCrossings(uint8_t seams, ContactWriter& contacts) const {
-    const PhVec3& normal = triangle.plane.normal;
-    for (const HullEdge& edge : solid.edges) {
-        const Float4 from = distances[edge.vertices[0]];
-        const Float4 to = distances[edge.vertices[1]];
-        if (any((from > kSlack) & (to > kSlack))) continue;
-        if (dot(solid.polygons[solid.selectPolygonAt(edge, -normal)].plane.normal, normal) >= 0) continue;
+TrianglePrism::Walls TrianglePrism::forEachCorner(Walls walls, VertexSet& visited, Visitor visit) const {
+    for (size_t vertex = 0; vertex < solid.vertices.size(); ++vertex) {
+        if (!holdsVertex(vertex, walls) || visited[vertex]) continue;
+        visited[vertex] = true;
+        visit(solid.vertices[vertex], distances[vertex][kHeight]);
+    }
+    if (walls == 0) return 0;
 
-        for (int wall = 0; wall < 3; ++wall) {
-            const std::optional<float> t = hasBit(seams, wall) ? std::nullopt : crossingInPrism(from, to, wall);
-            if (!t) continue;
-            const PhVec3 point = lerp(solid.vertices[edge.vertices[0]], solid.vertices[edge.vertices[1]], *t);
-            contacts.add(point, normal, std::lerp(from[kHeight], to[kHeight], *t), triangle.index);
+    const Walls crossed = visitEdgeCrossings(walls, visit);
+    for (int k = 0; k < 3; ++k) {
+        const Walls meeting = 1 << k | 1 << (k + 2) % 3;
+        if ((crossed & meeting) == meeting && (walls & meeting)) visitTriangleVertex(k, visit);
+    }
+    return walls & crossed;
+}
+
+float TrianglePrism::measureDepth() const {
+    float depth = 0;
+    VertexSet visited;
+    forEachCorner(kAllWalls, visited, [&](const PhVec3&, float separation) { depth = std::max(depth, -separation); });
+    return depth;
+}
+
+TrianglePrism::Walls TrianglePrism::visitEdgeCrossings(Walls walls, Visitor visit) const {
+    Walls crossed = 0;
+    for (const HullEdge& edge : solid.edges) {
+        const auto [from, to] = edge.vertices;
+        unsigned straddled = outside[from] & outside[to] & kAbove ? 0 : (outside[from] ^ outside[to]) & kAllWalls;
+        for (; straddled != 0; straddled &= straddled - 1) {
+            const int wall = std::countr_zero(straddled);
+            const Crossing crossing(distances[from], distances[to], wall);
+            if (crossing.outside & kAbove) continue;
+            crossed |= 1 << wall;
+            if (crossing.outside == 0 && (walls >> wall & 1)) {
+                visit(lerp(solid.vertices[from], solid.vertices[to], crossing.t), crossing.height);
+            }
         }
     }
+    return crossed;
 }
 
-void TrianglePrism::addTriangleVertices(uint8_t seams, ContactWriter& contacts) const {
-    for (int k = 0; k < 3; ++k) {
-        if (hasBit(seams, k) && hasBit(seams, (k + 2) % 3)) continue;
-        const PhRay up{triangle.shape.verts[k], triangle.plane.normal};
-        const Projection inside = solid.clipLine(up, {least[kHeight], 0});
-        if (!inside.isEmpty()) contacts.add(up.orig, up.dir, inside.min, triangle.index);
-    }
+void TrianglePrism::visitTriangleVertex(int k, Visitor visit) const {
+    const PhRay up{triangle.shape.verts[k], triangle.plane.normal};
+    const Projection inside = solid.clipLine(up, {-kMaxFloat, 0});
+    if (!inside.isEmpty()) visit(up.orig, inside.min);
 }
 
 }  // namespace ph

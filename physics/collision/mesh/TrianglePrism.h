@@ -2,10 +2,10 @@
 
 #include <bitset>
 
-#include "physics/collision/ContactWriter.h"
 #include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/mesh/MeshScratch.h"
 #include "physics/foundation/Float4.h"
+#include "physics/foundation/FunctionRef.h"
 #include "physics/mesh/convex/ConvexHull.h"
 
 namespace ph {
@@ -14,28 +14,43 @@ namespace ph {
 class TrianglePrism {
 public:
     using VertexSet = std::bitset<kMaxHullVertices>;
+    using Visitor = FunctionRef<void(const PhVec3& point, float separation)>;
+
+    /// Bit k stands for the wall on the edge from the triangle's vertex k to the next.
+    using Walls = uint8_t;
+    static constexpr Walls kAllWalls = 7;
 
     TrianglePrism(const CutTriangle& triangle, const LowConvexInterface& solid);
 
     /// Whether the triangle and the solid have a point in common.
     bool cutsSolid() const;
 
-    /// Reports, with the triangle's normal, the corners of the piece of the solid that lies in the prism. Those on the
-    /// walls in `seams` (bit k for edge k) are left out, since the piece goes on in the next prism. So are the solid's
-    /// vertices in `reported`, to which the new ones are added.
-    void addContacts(uint8_t seams, VertexSet& reported, ContactWriter& contacts) const;
+    /// Triangles whose normals have a greater cosine form a smooth surface.
+    static constexpr float kSmoothCosine = 0.99f;
+
+    /// Visits the corners of the piece of the solid that lies in the prism: the solid's vertices, except those in
+    /// `visited`, to which it adds them, and the corners on `walls`. Returns those of `walls` that the solid reaches.
+    /// The other walls lean outward, far enough to close the gap to the next prism under a smooth hollow.
+    Walls forEachCorner(Walls walls, VertexSet& visited, Visitor visit) const;
+
+    /// How far the solid has to move along the triangle's normal to leave the prism.
+    float measureDepth() const;
 
 private:
-    /// The lanes of a point's distances: 0 to 2 from the walls on the edges, and then from the triangle's plane.
-    static constexpr int kHeight = 3;
+    bool holdsVertex(size_t vertex, Walls uprightWalls) const;
 
-    void addEdgeCrossings(uint8_t seams, ContactWriter& contacts) const;
-    void addTriangleVertices(uint8_t seams, ContactWriter& contacts) const;
+    /// Returns all walls whose planes the solid crosses behind the triangle.
+    Walls visitEdgeCrossings(Walls walls, Visitor visit) const;
+    void visitTriangleVertex(int k, Visitor visit) const;
 
     const CutTriangle& triangle;
     const LowConvexInterface& solid;
-    Float4 distances[kMaxHullVertices];  ///< Of each vertex of the solid; positive outside the prism.
-    Float4 least;
+    Float4 wallScales;  ///< Distances from a wall are stretched by about the length of its edge.
+
+    /// For each vertex of the solid its distances from the three walls and from the triangle, positive outside the
+    /// prism, and a bit for each of the four that it is outside of.
+    Float4 distances[kMaxHullVertices];
+    uint8_t outside[kMaxHullVertices];
 };
 
 }  // namespace ph

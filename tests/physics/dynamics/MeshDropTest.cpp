@@ -31,6 +31,25 @@ float furrows(float x, float) {
     return 0.7f * std::fabs(x - 2 * std::round(x / 2));
 }
 
+/// Steps that are 0.6 deep and 0.3 high, rising along x.
+MeshData stairs() {
+    MeshData mesh = gridMesh(48);
+    for (PhVec3& vertex : mesh.vertices) {
+        vertex = {0.6f * std::ceil(vertex.x / 2), 0.3f * std::floor(vertex.x / 2), vertex.z / 3};
+    }
+    return mesh;
+}
+
+/// A level floor with low blocks and thin fins on it.
+MeshData obstacles() {
+    MeshData mesh = gridMesh(4, 4);
+    for (float x = 5; x < 12; ++x) {
+        const MeshData obstacle = boxMesh({0.3f, 0.2f, std::fmod(x, 2) == 0 ? 0.3f : 0.03f});
+        for (float z = 5; z < 12; ++z) mesh.append(obstacle.transformed({.t = {x, 0.1f, z}}));
+    }
+    return mesh;
+}
+
 MeshData stretched(MeshData mesh, const PhVec3& factors) {
     for (PhVec3& vertex : mesh.vertices) vertex = multiply(vertex, factors);
     return mesh;
@@ -71,6 +90,8 @@ struct Shapes {
         {"level mesh", mesh(gridMesh(32, 0.5f)), {}, level},
         {"hills", mesh(gridMesh(24, 1, terrainHeight)), {}, terrainHeight},
         {"furrows", mesh(gridMesh(16, 1, furrows)), {}, furrows},
+        {"stairs", mesh(stairs()), {}, [](float x, float) { return 0.3f * std::floor(x / 0.6f); }},
+        {"obstacles", mesh(obstacles()), {}, [](float, float) { return 0.0f; }},
     };
 };
 
