@@ -93,7 +93,8 @@ Projection LowConvexInterface::clipLine(const PhRay& line, Projection range, flo
 }
 
 bool LowConvexInterface::touches(const PhSegment& segment, float margin) const {
-    return bounds.fattened(margin).intersects(segment.bounds()) && !clipLine({segment.p0, segment.direction()}, {0, 1}, margin).isEmpty();
+    return bounds.fattened(margin).intersects(segment.bounds()) &&
+           !clipLine({segment.p0, segment.direction()}, {0, 1}, margin).isEmpty();
 }
 
 std::optional<PhVec3> LowConvexInterface::outlineNormal(const HullEdge& edge, const PhVec3& direction) const {

@@ -131,7 +131,8 @@ void ConvexOnMesh::dropBackFaces() {
         const auto isNearSideOfSameWall = [&](const CutTriangle& other) {
             return dot(other.plane.normal, triangle.plane.normal) < kOppositeCosine && heightOver(other) > height;
         };
-        triangle.pushes = height > 0 || (height > -kSinkAllowance && std::ranges::none_of(triangles, isNearSideOfSameWall));
+        triangle.pushes =
+            height > 0 || (height > -kSinkAllowance && std::ranges::none_of(triangles, isNearSideOfSameWall));
     }
     std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; });
 }
@@ -223,7 +224,9 @@ Entry ConvexOnMesh::contact(const CutTriangle& triangle, Entry entry) {
 
     const PhVec3& normal = triangle.plane.normal;
     if (!isSmooth(std::exchange(reportedNormal, normal), normal)) reported.reset();
-    const auto report = [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation, triangle.index); };
+    const auto report = [&](const PhVec3& point, float separation) {
+        contacts.add(point, normal, separation, triangle.index);
+    };
     entry.walls = TrianglePrism(triangle, solid).forEachCorner(entry.walls, reported, report);
     return entry;
 }

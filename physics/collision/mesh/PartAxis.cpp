@@ -77,7 +77,8 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
     // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
     if (edgeDirections.empty()) return {};
 
-    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part), LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
+    const PartAxis flat =
+        std::ranges::min(testEachTriangle(solid, part), LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
     const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth) ? edges : polygon;

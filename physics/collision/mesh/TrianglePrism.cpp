@@ -56,7 +56,8 @@ bool TrianglePrism::cutsSolid() const {
 
     const auto pierces = [&](const HullEdge& edge) {
         const auto [from, to] = edge.vertices;
-        return ((outside[from] ^ outside[to]) & kAbove) && Crossing(distances[from], distances[to], kHeight).outside == 0;
+        return ((outside[from] ^ outside[to]) & kAbove) &&
+               Crossing(distances[from], distances[to], kHeight).outside == 0;
     };
     const auto passesThrough = [&](int k) { return solid.touches(triangleEdge(triangle.shape, k)); };
     return std::ranges::any_of(solid.edges, pierces) || std::ranges::any_of(std::array{0, 1, 2}, passesThrough);

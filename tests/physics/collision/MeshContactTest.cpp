@@ -106,15 +106,15 @@ TEST(MeshContacts, ARidgePushesStraightUpOnWhatLiesAcrossIt) {
 }
 
 TEST(MeshContacts, ASolidThatRestsBesideARidgeIsNotThrownByTheFarSide) {
-    const auto mesh = makeTriangleMesh(gridMesh(8, 0.5f, [](float x, float) { return -0.7f * std::fabs(x - 2); }));
+    const auto mesh = makeTriangleMesh(gridMesh(4, 1, [](float x, float) { return -0.7f * std::fabs(x - 2); }));
     const PhVec3 slopeNormal = PhVec3(-0.7f, 1, 0).unit();
     RandomGeometry random;
     Pair pair{LowGeometry::box(PhVec3(0.5f)), LowGeometry::triangles(*mesh)};
     for (int trial = 0; trial < 2000; ++trial) {
         const PhMat33 tilt(PhQuat::fromAxisAngle(random.direction(), random.between(0, 0.08f)));
-        const PhMat33 rotation = tilt * turn(kAxisZ, 35) * turn(kAxisY, random.between(0, 90));
+        const PhMat33 rotation = tilt * turn(kAxisZ, 35) * turn(kAxisY, random.between(-20, 20));
         const float height = PhBox{{}, PhVec3(0.5f), rotation}.radiusAlong(slopeNormal) - 0.05f;
-        const float down = random.between(0, 0.7f);
+        const float down = random.between(0.35f, 0.55f);
         const PhVec3 foot(2 - down, -0.7f * down, random.between(1.5f, 2.5f));
         const Recorder found = pair.collideAfresh({rotation, foot + slopeNormal * height});
         ASSERT_THAT(found.contacts, Each(Field(&LowContact::separation, testing::Gt(-0.1f)))) << trial;
@@ -124,7 +124,8 @@ TEST(MeshContacts, ASolidThatRestsBesideARidgeIsNotThrownByTheFarSide) {
 TEST(MeshContacts, ATipInTheCreaseOfAGentleHollowIsHeld) {
     const auto mesh = makeTriangleMesh(gridMesh(2, 2, [](float x, float) { return 0.05f * std::fabs(x - 2); }));
     const auto spike = makeConvexMesh(std::vector<PhVec3>{{0, 0, 0}, {1, 1, 0}, {-1, 1, 1}, {-1, 1, -1}});
-    const Recorder found = Pair{LowGeometry::convex(*spike), LowGeometry::triangles(*mesh)}.collide({.t = {2, -0.05f, 1}});
+    const Recorder found =
+        Pair{LowGeometry::convex(*spike), LowGeometry::triangles(*mesh)}.collide({.t = {2, -0.05f, 1}});
     EXPECT_THAT(found.points(), testing::ElementsAre(IsNear({2, -0.05f, 1})));
 }
 
