@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include <ctime>
 #include <filesystem>
 #include <thread>
 
+#include "tests/base/WaitUntil.h"
 #include "transport/NetPeerFactory.h"
 #include "transport/PluginInterface2.h"
 
@@ -14,14 +14,13 @@ namespace {
 
 constexpr uint8_t kMessage = ID_FIRST_FREE;
 
-/// Null after half a minute, which only a fault takes.
 PacketPtr Await(NetPeerInterface& peer, uint8_t id) {
-    for (const TimeMS start = GetTimeMS(); GetTimeMS() - start < 30'000; NetSleep(1)) {
-        while (PacketPtr packet = peer.Receive()) {
-            if (packet->data[0] == id) return packet;
-        }
-    }
-    return nullptr;
+    PacketPtr packet;
+    const bool hasCome = WaitUntil([&] {
+        while ((packet = peer.Receive()) && packet->data[0] != id) continue;
+        return packet != nullptr;
+    });
+    return hasCome ? std::move(packet) : nullptr;
 }
 
 PeerPtr StartPeer(uint16_t maximumPeers) {
@@ -92,8 +91,7 @@ TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
     }
     EXPECT_EQ(CountEntries("/proc/self/fd"), files);
     // A joined thread leaves the kernel's list a moment later.
-    for (int tries = 0; tries < 5000 && CountEntries("/proc/self/task") > threads; ++tries) NetSleep(1);
-    EXPECT_LE(CountEntries("/proc/self/task"), threads);
+    EXPECT_TRUE(WaitUntil([threads] { return CountEntries("/proc/self/task") <= threads; }));
 }
 
 TEST(Loopback, StartRefusesWhatItCannotDoAndKeepsNoSocket) {

@@ -27,7 +27,7 @@ std::optional<Datagram> FaultyLink::Take(const SystemAddress& address) {
 }
 
 bool FaultyLink::SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
-    Send({AddressOf(descriptor), {to.ip, to.port}, Bytes(datagram.begin(), datagram.end())});
+    Send({AddressOf(descriptor), {to.ip, to.port}, ToBytes(datagram)});
     return true;
 }
 

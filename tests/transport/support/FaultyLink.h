@@ -3,13 +3,11 @@
 #include <functional>
 #include <map>
 #include <random>
-#include <vector>
 
+#include "tests/transport/support/TestBytes.h"
 #include "transport/socket/SocketLayer.h"
 
 namespace vexil::net {
-
-using Bytes = std::vector<uint8_t>;
 
 struct Datagram {
     SystemAddress from;

@@ -1,0 +1,254 @@
+#include <gmock/gmock.h>
+
+#include "tests/transport/support/MemoryMeter.h"
+#include "tests/transport/support/RawPeer.h"
+
+namespace vexil::net {
+namespace {
+
+using enum ReliabilityKind;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+Bytes Receipt(uint32_t number) {
+    return Bytes{ID_SEND_RECEIPT} + LittleEndian(number, 4);
+}
+
+class Connection : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(network.Connect(client, server)); }
+
+    TestNetwork network;
+    TestPeer& server = network.AddPeer();
+    TestPeer& client = network.AddPeer();
+};
+
+TEST_F(Connection, PeersConnectAndTalkThroughABadLink) {
+    network.link.faults = {.loss = 0.2, .repetition = 0.1, .delay = 10, .jitter = 30};
+    TestPeer& far = network.AddPeer();
+    ASSERT_TRUE(network.Connect(far, server));
+
+    std::vector<Bytes> sent;
+    for (uint32_t i = 0; i < 2000; ++i) {
+        far->Send(sent.emplace_back(Bytes{200} + LittleEndian(i, 4) + Bytes(i % 500 ? 20 : 9000)), {}, server.Guid());
+    }
+    ASSERT_TRUE(network.clock.RunUntil([&] { return server.received.size() >= sent.size(); }, 120'000));
+    EXPECT_TRUE(server.TakeMessages() == sent);
+}
+
+TEST_F(Connection, AMessageKeepsItsLengthInBitsAndNamesItsSender) {
+    BitStream message;
+    message.WriteUInt8(200);
+    message.WriteOneBit();
+    client->SendStream(message, {}, server.Address());
+    network.clock.Run(5);
+
+    ASSERT_EQ(server.received.size(), 1u);
+    const Packet& packet = *server.received[0];
+    EXPECT_EQ(ToText(packet.data.Bits()), "110010001");
+    EXPECT_EQ(packet.systemAddress, client.Address());
+    EXPECT_EQ(packet.guid, client.Guid());
+    EXPECT_EQ(packet.localPort, server.Address().port);
+    EXPECT_FALSE(packet.isUnconnected);
+}
+
+TEST_F(Connection, AQuietOneLivesOnAndASilentOneIsLostOnceAfterTheTimeout) {
+    network.clock.Run(30'000);
+    EXPECT_THAT(server.received, IsEmpty());
+
+    client->Send(Bytes{200}, {}, server.Address());
+    network.clock.Run(3);
+    network.link.faults.loss = 1;
+    server.received.clear();
+    network.clock.Run(9990);
+    EXPECT_THAT(server.received, IsEmpty());
+    network.clock.Run(20);
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_LINK_LOST));
+    EXPECT_EQ(server->CountConnections(), 0);
+
+    network.link.faults.loss = 0;
+    EXPECT_TRUE(network.Connect(client, server));
+}
+
+TEST_F(Connection, ClosingWithNoticeDeliversWhatWasSentBeforeAndNothingAfter) {
+    const uint32_t receipt = client->Send(Bytes{200}, {.reliability = ReliableOrderedWithReceipt}, server.Address());
+    client->CloseConnection(server.Guid(), /*sendNotice=*/true);
+    client->Send(Bytes{201}, {}, server.Address());
+    network.clock.Run(10);
+    EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_DISCONNECT_NOTICE));
+    EXPECT_THAT(client.TakeMessages(), ElementsAre(Receipt(receipt), Bytes{ID_DISCONNECT_NOTICE}));
+    EXPECT_EQ(client->CountConnections() + server->CountConnections(), 0);
+}
+
+TEST_F(Connection, ClosingWithoutNoticeSendsNothing) {
+    int datagrams = 0;
+    network.link.tap = [&datagrams](Datagram&) { return ++datagrams > 0; };
+    client->CloseConnection(server.Address(), /*sendNotice=*/false);
+    network.clock.Run(100);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_LINK_LOST));
+    EXPECT_EQ(datagrams, 0);
+}
+
+TEST_F(Connection, StopWaitsForItsNoticeNoLongerThanItIsTold) {
+    for (const auto& [loss, least, most] : {std::tuple{0.0, 1u, 30u}, {1.0, 500u, 520u}}) {
+        TestPeer& leaver = network.AddPeer();
+        ASSERT_TRUE(network.Connect(leaver, server));
+        network.link.faults.loss = loss;
+        const TimeMS start = GetTimeMS();
+        leaver->Stop(500);
+        EXPECT_THAT(GetTimeMS() - start, testing::AllOf(testing::Ge(least), testing::Le(most)));
+        EXPECT_EQ(server.Find(ID_DISCONNECT_NOTICE) != nullptr, loss == 0);
+        EXPECT_EQ(leaver->GetMaximumPeers(), 0);
+    }
+}
+
+TEST_F(Connection, ABroadcastReachesAllButItsTarget) {
+    TestPeer& second = network.AddPeer();
+    ASSERT_TRUE(network.Connect(second, server));
+    server->Send(Bytes{200}, {}, client.Guid(), /*broadcast=*/true);
+    const Bytes head{201}, tail{1, 2};
+    server->SendGather(std::array<ByteSpan, 3>{head, {}, tail}, {}, {}, /*broadcast=*/true);
+    network.clock.Run(5);
+    EXPECT_THAT(client.TakeMessages(), ElementsAre(head + tail));
+    EXPECT_THAT(second.TakeMessages(), ElementsAre(Bytes{200}, head + tail));
+}
+
+TEST_F(Connection, APeerMaySendToItselfAndToStrangersThroughARouter) {
+    struct : Router {
+        void Send(BitSpan message, Delivery, const SystemAddress&) override { carried.push_back(ToBytes(message.Bytes())); }
+        std::vector<Bytes> carried;
+    } router;
+    client->SetRouter(&router);
+    EXPECT_EQ(client->Send(Bytes{200}, {.reliability = ReliableWithReceipt}, client.Address()), 1u);
+    EXPECT_EQ(client->Send(Bytes{201}, {}, client.Guid(), false, /*receipt=*/77), 77u);
+    EXPECT_EQ(client->Send(Bytes{202}, {}, SystemAddress{10, 1}), 2u);
+    client->Send(Bytes{203}, {}, server.Address());
+    client->RemoveRouter(&router);
+    client->Send(Bytes{204}, {}, SystemAddress{10, 1});
+    network.clock.Run(5);
+    EXPECT_THAT(client.TakeMessages(), ElementsAre(Bytes{200}, Receipt(1), Bytes{201}));
+    EXPECT_THAT(router.carried, ElementsAre(Bytes{202}));
+    EXPECT_THAT(server.TakeIds(), ElementsAre(203));
+}
+
+TEST_F(Connection, WhatCannotBeSentIsRefused) {
+    EXPECT_EQ(client->Send(Bytes{}, {}, server.Address()), 0u);
+    EXPECT_EQ(client->Send(Bytes{200}, {}, PeerTarget()), 0u);
+
+    MemoryMeter memory;
+    memory.largestAllowed = 100;
+    EXPECT_EQ(client->Send(Bytes(101, 200), {}, server.Address()), 0u);
+    EXPECT_FALSE(NetPeerFactory::CreatePeer());
+    EXPECT_EQ(memory.failures, 2);
+}
+
+TEST_F(Connection, TimeStampsArriveInTheReceiversClockByTheQuickestPing) {
+    RawPeer raw(network, server);
+    raw.Connect();
+    EXPECT_EQ(server->GetAveragePing(raw.address), -1);
+
+    // Its clock is a million ahead; the slow pongs also lie about that.
+    for (const auto& [ping, ahead] : {std::pair{100, 5}, {52, 1'000'000}, {1300, 7}}) {
+        const TimeMS arrival = GetTimeMS() + 1, sent = arrival - ping;
+        raw.Send(Hex("03") + BigEndian(sent, 8) + BigEndian(sent / 2 + arrival / 2 + ahead, 8));
+        network.clock.Run(1000);
+    }
+    EXPECT_EQ(server->GetAveragePing(raw.address), 76);
+    EXPECT_EQ(server->GetLastPing(raw.address), 52);
+    EXPECT_EQ(server->GetLowestPing(raw.address), 52);
+
+    raw.Send(Hex("1B") + BigEndian(1'000'123, 8) + Bytes{200});
+    ASSERT_EQ(server.received.size(), 1u);
+    server->RequeuePacket(std::move(std::exchange(server.received, {})[0]), /*atHead=*/true);
+    network.clock.Run(1);
+    EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(123, 8) + Bytes{200}));
+
+    raw.Send(Hex("00 0102030405060708"));
+    EXPECT_THAT(raw.TakeMessages(), ElementsAre(Hex("03 0102030405060708") + BigEndian(GetTimeMS() - 2, 8)));
+}
+
+TEST_F(Connection, PingsFollowTheLinkWhenAskedForOrPeriodic) {
+    const auto measure = [&](TimeMS delay, TimeMS duration) {
+        network.link.faults.delay = delay;
+        network.clock.Run(duration);
+        return client->GetLastPing(server.Guid());
+    };
+    client->PingConnected(server.Address(), /*immediately=*/true);
+    EXPECT_NEAR(measure(20, 100), 40, 3);
+    client->PingConnected(server.Address());
+    EXPECT_NEAR(measure(40, 100), 80, 3);
+    client->SetTimeout(60'000);
+    EXPECT_NEAR(measure(60, 6000), 80, 3);
+    client->SetPeriodicPing(true);
+    EXPECT_NEAR(measure(60, 200), 120, 3);
+}
+
+TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
+    TestPeer& second = network.AddPeer();
+    ASSERT_TRUE(network.Connect(second, server));
+    std::array<SystemAddress, 1> room;
+    EXPECT_EQ(server->GetConnectedAddresses(room), 2u);
+    EXPECT_EQ(room[0], client.Address());
+    EXPECT_EQ(server->GetIndexFromAddress(second.Address()), 1);
+    EXPECT_EQ(server->GetGUIDFromIndex(1), second.Guid());
+    EXPECT_EQ(server->GetAddressFromGUID(second.Guid()), second.Address());
+    EXPECT_EQ(server->GetSocket(second.Address()), server->GetSocket());
+    EXPECT_FALSE(server->GetAddressFromIndex(2).IsAssigned() || server->GetGUIDFromIndex(99).IsAssigned());
+    EXPECT_TRUE(server->IsLocalAddressText(server->GetLocalAddressText(server->CountLocalAddresses() - 1)));
+
+    const auto pushed = [](const std::optional<ConnectionStatistics>& s) { return s.value().runningTotal[UserBytesPushed]; };
+    const uint64_t first = pushed(server->GetStatistics(client.Address()));
+    EXPECT_GT(first, 69u);
+    EXPECT_EQ(pushed(server->GetStatistics()), first + pushed(server->GetStatisticsByIndex(1)));
+    EXPECT_FALSE(server->GetStatistics({10, 1}));
+
+    // A place that falls free is given out again, and its former owner forgotten.
+    server->CloseConnection(client.Address(), /*sendNotice=*/false);
+    network.clock.Run(1);
+    EXPECT_EQ(pushed(server->GetStatistics(client.Address())), first);
+    RawPeer raw(network, server);
+    raw.Connect();
+    EXPECT_EQ(server->GetIndexFromAddress(raw.address), 0);
+    EXPECT_EQ(server->GetIndexFromAddress(client.Address()), -1);
+}
+
+TEST_F(Connection, ItCanBeMovedToANewAddress) {
+    RawPeer moved(network, server);
+    server->ReassignAddress(client.Guid(), moved.address);
+    server->Send(Bytes{200}, {}, client.Guid());
+    network.clock.Run(2);
+    EXPECT_THAT(moved.TakeMessages(), ElementsAre(Bytes{200}));
+    EXPECT_FALSE(server->IsConnected(client.Address()));
+}
+
+TEST_F(Connection, CompressionFromCountedBytesShrinksMessagesAndLosesNone) {
+    const Bytes text = Bytes{200} + Bytes(3000, 'e');
+    client->SetFrequencyTableTracking(true);
+    client->Send(text, {}, server.Address());
+    EXPECT_FALSE(client->GetOutgoingFrequencyTable());
+    EXPECT_FALSE(client->CreateCompressionLayer({}, true));
+    client->Stop(100);
+    server->Stop();
+    const FrequencyTable counted = client->GetOutgoingFrequencyTable().value();
+    EXPECT_EQ(counted['e'], 3000u);
+
+    ASSERT_TRUE(client->CreateCompressionLayer(counted, /*isInputLayer=*/false));
+    ASSERT_TRUE(server->CreateCompressionLayer(counted, /*isInputLayer=*/true));
+    client->SetSplitProgressInterval(1);
+    ASSERT_TRUE(network.Connect(client.Start(), server.Start()));
+
+    // Some of these begin, once compressed, with the byte of a local notice.
+    std::vector<Bytes> sent = {text};
+    for (int id = 121; id < 256; ++id) sent.push_back(Bytes(3, id));
+    for (const Bytes& message : sent) client->Send(message, {}, server.Address());
+    client->Send(Bytes{ID_CONNECT_FAILED}, {}, server.Address());
+    server->Send(Bytes(2000, 200), {}, client.Address());
+    network.clock.Run(50);
+    EXPECT_EQ(server.TakeMessages(), sent);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_SPLIT_PROGRESS, 200));
+    EXPECT_LT(client->GetCompressionRatio(), 0.4f);
+    EXPECT_GT(server->GetDecompressionRatio(), 2.5f);
+}
+
+}  // namespace
+}  // namespace vexil::net

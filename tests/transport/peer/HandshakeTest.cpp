@@ -1,0 +1,243 @@
+#include <gmock/gmock.h>
+
+#include "tests/transport/support/RawPeer.h"
+
+namespace vexil::net {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Handshake : public testing::Test {
+protected:
+    Bytes ServerGuid() const { return BigEndian(server.Guid().value, 8); }
+
+    /// What a client's application hears of its attempt in the first 100 ms.
+    std::vector<int> Attempt(TestPeer& client, const ConnectOptions& options = {}) {
+        EXPECT_TRUE(client->Connect("127.0.0.1", server.Address().port, options));
+        network.clock.Run(100);
+        return client.TakeIds();
+    }
+
+    TestNetwork network;
+    TestPeer& server = network.AddPeer(2);
+    RawPeer raw{network, server};
+};
+
+TEST_F(Handshake, ARequesterWrittenFromTheByteLayoutsConnects) {
+    server->SetConnectionPassword("sesame");
+    Bytes reply = Hex("0A") + kMarker + ServerGuid() + Hex("F5FFFFFE 03E8");
+    reply.resize(1200);
+    raw.SendDatagram(raw.MakeOpenRequest(1200));
+    raw.SendDatagram(raw.MakeOpenRequest(1200));
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(reply, reply));
+    EXPECT_EQ(server->GetMTU(raw.address), 1228u);
+
+    raw.Send(raw.MakeRequest("sesame"));
+    Bytes acceptance = Hex("0E F5FFFFFE 03E8 0000");
+    for (size_t i = 0; i < 10; ++i) acceptance = acceptance + AddressBytes(server->GetInternalAddress({}, i));
+    ASSERT_EQ(acceptance.size(), 69u);
+    EXPECT_THAT(raw.TakeMessages(), ElementsAre(acceptance));
+    EXPECT_TRUE(server->IsConnectionPending(raw.address));
+
+    raw.Send(raw.MakeConfirmation({0x04030201, 5}));
+    ASSERT_EQ(server.received.size(), 1u);
+    EXPECT_EQ(server.received[0]->systemAddress, raw.address);
+    EXPECT_EQ(BigEndian(server.received[0]->guid.value, 8), raw.guid);
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK));
+    EXPECT_EQ(server->GetExternalAddress(raw.address).ToString(), "1.2.3.4:5");
+    EXPECT_EQ(server->GetInternalAddress(raw.address, 0), raw.address);
+}
+
+TEST_F(Handshake, AResponderWrittenFromTheByteLayoutsIsConnectedTo) {
+    TestPeer& client = server;
+    client->Connect("10.0.0.1", 1000, {.password = "pw", .timeout = 777});
+    network.clock.Run(2);
+    Bytes request = Hex("09 0B") + ServerGuid() + kMarker + AddressBytes(raw.address);
+    request.resize(1464);
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(request));
+
+    raw.SendDatagram(Hex("0A") + kMarker + raw.guid + AddressBytes(client.Address()) + Bytes(1464 - 31));
+    EXPECT_THAT(raw.TakeMessages(), ElementsAre(Hex("04") + kMarker + ServerGuid() + Hex("70 77")));
+
+    raw.Send({200});
+    raw.Send(Hex("0E") + AddressBytes(client.Address()) + Bytes(62));
+    const std::vector<Bytes> confirmation = raw.TakeMessages();
+    ASSERT_THAT(confirmation, ElementsAre(testing::SizeIs(67)));
+    EXPECT_EQ(ToBytes(ByteSpan(confirmation[0]).first(7)), Hex("11") + AddressBytes(raw.address));
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_REQUEST_ACCEPTED, 200));
+    EXPECT_EQ(client->GetTimeout(raw.address), 777u);
+    EXPECT_EQ(client->GetMTU(raw.address), 1492u);
+}
+
+TEST_F(Handshake, ASilentTargetGetsEverSmallerRequests) {
+    const std::pair<uint32_t, std::vector<size_t>> cases[] = {
+        {12, {1464, 1464, 1464, 1464, 1172, 1172, 1172, 1172, 548, 548, 548, 548, 548}}, {1, {1464, 1172}}};
+    for (const auto& [attemptCount, expected] : cases) {
+        ASSERT_TRUE(server->Connect("10.0.0.1", 1000, {.attemptCount = attemptCount}));
+        EXPECT_FALSE(server->Connect("10.0.0.1", 1000));
+        network.clock.Run(expected.size() * 500);
+        EXPECT_THAT(server.received, IsEmpty());
+        network.clock.Run(100);
+        EXPECT_THAT(server.TakeIds(), ElementsAre(ID_CONNECT_FAILED));
+
+        std::vector<size_t> sizes;
+        for (const Bytes& request : raw.TakeDatagrams()) sizes.push_back(request.size());
+        EXPECT_EQ(sizes, expected);
+    }
+
+    server->Connect("10.0.0.1", 1000);
+    server->CancelConnectionAttempt(raw.address);
+    network.clock.Run(10);
+    EXPECT_THAT(raw.TakeDatagrams(), IsEmpty());
+}
+
+TEST_F(Handshake, TheMTUIsTheLargestThatGetsThrough) {
+    network.link.tap = [](Datagram& datagram) { return datagram.bytes.size() <= 1300; };
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    EXPECT_EQ(client->GetMTU(server.Address()), 1200u);
+    EXPECT_EQ(server->GetMTU(client.Address()), 1200u);
+}
+
+TEST_F(Handshake, EachRejectionHasItsBytes) {
+    raw.SendDatagram(raw.MakeOpenRequest(548, 10));
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(Hex("18 0B") + kMarker + ServerGuid()));
+    EXPECT_EQ(server->CountConnections(), 0);
+
+    const auto expectAnswer = [](RawPeer requester, MessageID id) {
+        requester.SendDatagram(requester.MakeOpenRequest());
+        EXPECT_THAT(requester.TakeDatagrams(), ElementsAre(Bytes{id} + kMarker + requester.guid));
+    };
+    server->SetConnectionRateLimit(true);
+    raw.Connect();
+    expectAnswer(raw, ID_ALREADY_LINKED);
+    expectAnswer({network, server, 1, 1001}, ID_RECONNECT_TOO_SOON);
+
+    // A handshake that is never finished fills the table as well as a connection does.
+    network.clock.Run(100);
+    RawPeer(network, server, 1, 1002).Open();
+    expectAnswer({network, server, 3}, ID_SERVER_FULL);
+
+    server->BanAddress("10.0.*");
+    raw.Send({200});
+    raw.SendDatagram(Hex("16") + kMarker + raw.guid);
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(Hex("16") + kMarker + ServerGuid()));
+    EXPECT_THAT(server.received, IsEmpty());
+}
+
+TEST_F(Handshake, TheRequestersApplicationLearnsWhyItWasRefused) {
+    server->SetConnectionPassword("sesame");
+    EXPECT_THAT(Attempt(network.AddPeer(), {.password = "sesame!"}), ElementsAre(ID_WRONG_PASSWORD));
+
+    TestPeer& client = network.AddPeer();
+    server->BanAddress("127.*", 1000);
+    EXPECT_THAT(Attempt(client), ElementsAre(ID_ADDRESS_BANNED));
+    network.clock.Run(1000);
+    server->SetIncomingConnectionLimit(0);
+    EXPECT_THAT(Attempt(client), ElementsAre(ID_SERVER_FULL));
+    server->SetIncomingConnectionLimit(1);
+    EXPECT_THAT(Attempt(client, {.password = "sesame"}), ElementsAre(ID_REQUEST_ACCEPTED));
+    EXPECT_THAT(Attempt(network.AddPeer()), ElementsAre(ID_SERVER_FULL));
+}
+
+TEST_F(Handshake, AnUnfinishedOneEndsAfterTenSecondsAndOnlyTheRequesterHearsOfIt) {
+    TestPeer& client = network.AddPeer();
+    network.link.tap = [](Datagram& datagram) { return datagram.bytes[0] < 0x80; };
+    Attempt(client);
+    network.clock.Run(9800);
+    EXPECT_TRUE(client->IsConnected(server.Address(), /*includeInProgress=*/true));
+    network.clock.Run(200);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_CONNECT_FAILED));
+    EXPECT_THAT(server.received, IsEmpty());
+    EXPECT_EQ(server->CountConnections(), 0);
+}
+
+TEST_F(Handshake, TwoPeersMayConnectToEachOtherAtOnce) {
+    TestPeer& other = network.AddPeer();
+    for (const TimeMS headStart : {0, 3, 8, 14}) {
+        network.link.faults.delay = 5;
+        ASSERT_TRUE(server->Connect("127.0.0.1", other.Address().port));
+        network.clock.Run(headStart);
+        other->Connect("127.0.0.1", server.Address().port);
+        network.clock.Run(200);
+        EXPECT_TRUE(server->IsConnected(other.Address()) && other->IsConnected(server.Address())) << headStart;
+        server->CloseConnection(other.Address(), /*sendNotice=*/true);
+        network.clock.Run(200);
+    }
+}
+
+TEST_F(Handshake, WhoeverSaysAnythingButARequestFirstIsBanned) {
+    raw.Open();
+    raw.Send({200});
+    EXPECT_TRUE(server->IsAddressBanned("10.0.0.1"));
+    EXPECT_EQ(server->CountConnections(), 0);
+    network.clock.Run(10'000);
+    EXPECT_FALSE(server->IsAddressBanned("10.0.0.1"));
+    EXPECT_THAT(server.received, IsEmpty());
+}
+
+TEST_F(Handshake, AWrongPasswordOpensNoDoorAndHoldsNoPlace) {
+    server->SetConnectionPassword("sesame");
+    server->AllowResponseAddressChange(true);
+    raw.Open();
+    server->Send(Bytes{200}, {}, UNASSIGNED_SYSTEM_ADDRESS, /*broadcast=*/true);
+    raw.Send(raw.MakeRequest("guess"));
+    for (const Bytes& message : {Bytes{200}, raw.MakeConfirmation(), Hex("0E") + Bytes(68), Hex("06") + Bytes(84),
+                                 Hex("17") + raw.guid, raw.MakeRequest("sesame")}) {
+        raw.Send(message);
+    }
+    EXPECT_THAT(server.received, IsEmpty());
+    EXPECT_FALSE(server->IsConnected(raw.address));
+
+    // It never acknowledges the refusal, yet never falls silent.
+    for (int second = 0; second < 11; ++second) {
+        network.clock.Run(1000);
+        raw.Send({8});
+    }
+    EXPECT_EQ(server->CountConnections(), 0);
+    EXPECT_THAT(raw.TakeMessages(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(Hex("17") + ServerGuid())));
+}
+
+TEST_F(Handshake, MessagesThatOvertakeTheConfirmationWaitForIt) {
+    raw.Open();
+    for (const Bytes& message : {raw.MakeRequest(), Bytes{200}, Bytes{201}}) raw.Send(message);
+    EXPECT_THAT(server.received, IsEmpty());
+    raw.Send(raw.MakeConfirmation());
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 200, 201));
+}
+
+TEST_F(Handshake, PingsAreAnsweredWithoutAConnection) {
+    server->SetUnconnectedPingReply(BytesOf("hi"));
+    const Bytes time = Hex("0102030405060708");
+    raw.SendDatagram(Hex("02") + time + kMarker);
+    server->SetIncomingConnectionLimit(0);
+    raw.SendDatagram(Hex("02") + time + kMarker);
+    raw.SendDatagram(Hex("01") + time + kMarker + Bytes(1));
+    raw.SendDatagram(Hex("01") + time + kMarker);
+    const Bytes pong = Hex("1C") + time + ServerGuid() + kMarker + Hex("6869");
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(pong, pong));
+    EXPECT_THAT(server.TakeMessages(), ElementsAre(Bytes{2}, Bytes{1}));
+
+    TestPeer& asker = network.AddPeer();
+    const TimeMS asked = GetTimeMS();
+    EXPECT_TRUE(asker->PingHost("127.0.0.1", server.Address().port, false));
+    EXPECT_FALSE(asker->PingHost("127.0.0.1", server.Address().port, false, /*socketIndex=*/1));
+    network.clock.Run(5);
+    ASSERT_TRUE(asker.Find(ID_OFFLINE_PONG));
+    EXPECT_EQ(asker.Find(ID_OFFLINE_PONG)->guid, server.Guid());
+    EXPECT_THAT(asker.TakeMessages(), ElementsAre(Hex("1C") + BigEndian(asked, 8) + Hex("6869")));
+}
+
+TEST_F(Handshake, OutOfBandMessagesCarryUpTo399Bytes) {
+    EXPECT_TRUE(server->AnnounceTo("10.0.0.1", 1000, Bytes(399)));
+    EXPECT_FALSE(server->AnnounceTo("10.0.0.1", 1000, Bytes(400)));
+    server->SendWithTTL("10.0.0.1", 1000, 2);
+    EXPECT_THAT(raw.TakeDatagrams(), ElementsAre(Hex("0D 1D") + ServerGuid() + kMarker + Bytes(399), Hex("00 01")));
+
+    for (const size_t length : {399, 400, 0}) raw.SendDatagram(Hex("0D 1D") + raw.guid + kMarker + Bytes(length));
+    EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1D") + Bytes(399), Hex("1D")));
+}
+
+}  // namespace
+}  // namespace vexil::net

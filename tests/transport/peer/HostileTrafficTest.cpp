@@ -1,0 +1,159 @@
+#include <gmock/gmock.h>
+
+#include "tests/transport/support/MemoryMeter.h"
+#include "tests/transport/support/RawPeer.h"
+
+namespace vexil::net {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class HostileTraffic : public testing::Test {
+protected:
+    /// What a client sends in a session with a bit of everything.
+    std::vector<Bytes> RecordSession() {
+        std::vector<Bytes> recorded;
+        TestPeer& client = network.AddPeer();
+        network.link.tap = [&](Datagram& datagram) {
+            if (datagram.from == client.Address()) recorded.push_back(datagram.bytes);
+            return true;
+        };
+        client->PingHost("127.0.0.1", server.Address().port, true);
+        client->AnnounceTo("127.0.0.1", server.Address().port, Bytes(20));
+        EXPECT_TRUE(network.Connect(client, server));
+        for (uint8_t kind = 0; kind < 8; ++kind, network.clock.Run(2)) {
+            client->Send(Bytes(kind % 3 ? 9 : 1500, 200), {.reliability = ReliabilityKind{kind}, .channel = kind}, server.Address());
+            client->CallRPC("Call", BytesOf(kind), server.Address(), {.timeStamp = kind});
+        }
+        client->Stop(100);
+        network.link.tap = nullptr;
+        server.received.clear();
+        return recorded;
+    }
+
+    Bytes Mutate(Bytes bytes) {
+        if (random() % 4 == 0) bytes.resize(1 + random() % (bytes.size() + 8));
+        // The fields are at the front.
+        for (int changes = random() % 4; changes > 0; --changes) {
+            const uint8_t values[] = {0, 0xFF, uint8_t(random() % 34), uint8_t(random())};
+            bytes[random() % std::min<size_t>(bytes.size(), 48)] = values[random() % 4];
+        }
+        if (random() % 16 == 0) std::ranges::generate(bytes, [this] { return uint8_t(random()); });
+        return bytes;
+    }
+
+    void Bombard(const SystemAddress& from, const std::vector<Bytes>& session) {
+        for (int i = 0; i < 300; ++i) {
+            network.link.Send({from, server.Address(), Mutate(session[random() % session.size()])});
+            if (i % 10 == 0) network.clock.Run(1);
+        }
+        network.clock.Run(2);
+    }
+
+    void ExpectAnHonestClientIsServed() {
+        network.clock.Run(20'000);
+        EXPECT_EQ(server->CountConnections(), 0);
+        TestPeer& client = network.AddPeer();
+        ASSERT_TRUE(network.Connect(client, server, {.password = server->GetConnectionPassword()}));
+        client->Send(Bytes{200}, {}, server.Address());
+        network.clock.Run(5);
+        EXPECT_THAT(server.TakeIds(), ElementsAre(200));
+    }
+
+    MemoryMeter memory;
+    std::mt19937 random{1};
+    TestNetwork network;
+    TestPeer& server = network.AddPeer(64);
+};
+
+TEST_F(HostileTraffic, MutatedDatagramsOfStrangersNeverReachTheApplicationAsConnected) {
+    const std::vector<Bytes> session = RecordSession();
+    server->SetConnectionPassword("sesame");
+    server->RegisterRPC("Call", [](const RpcCallContext&) { FAIL(); });
+    server.onPacket = [](const Packet& packet) {
+        // The one thing that is said of a refused system is that it has gone.
+        EXPECT_TRUE(packet.isUnconnected || ToBytes(packet.data) == Bytes{ID_DISCONNECT_NOTICE}) << int{packet.data[0]};
+    };
+    for (uint8_t host = 1; host <= 60; ++host) {
+        RawPeer stranger(network, server, host);
+        if (host % 3 > 0) stranger.Open();
+        if (host % 3 > 1) stranger.Send(stranger.MakeRequest("guess"));
+        Bombard(stranger.address, session);
+    }
+    network.clock.Run(11'000);
+    server.onPacket = nullptr;
+    EXPECT_LT(memory.peak, 8 << 20);
+    ExpectAnHonestClientIsServed();
+}
+
+TEST_F(HostileTraffic, MutatedDatagramsOfConnectedSystemsDoNoHarm) {
+    const std::vector<Bytes> session = RecordSession();
+    int calls = 0;
+    server->RegisterRPC("Call", [&calls](const RpcCallContext&) { ++calls; });
+    server->SetSplitProgressInterval(1);
+    for (uint8_t host = 1; host <= 60; ++host) {
+        RawPeer attacker(network, server, host);
+        attacker.Connect();
+        for (int i = 0; i < 34; ++i) attacker.Send(Mutate(Bytes(std::array{1, 9, 17, 85, 89}[random() % 5], i == 19 ? 200 : i)));
+        Bombard(attacker.address, session);
+    }
+    EXPECT_GT(calls, 0);
+    EXPECT_LT(memory.peak, 64 << 20);
+    ExpectAnHonestClientIsServed();
+}
+
+TEST_F(HostileTraffic, LocalNoticesCannotBeForged) {
+    RawPeer forger(network, server);
+    forger.Connect();
+    for (const uint8_t id : {15, 20, 21, 26, 33, 73, 74, 120, 8, 200}) {
+        forger.Send({id, 0, 0, 0, 0});
+        if (id != 8) forger.Send(Hex("1B") + Bytes(8) + Bytes{id});
+    }
+    EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_TIME_STAMP));
+}
+
+TEST_F(HostileTraffic, ClaimingThatWeLiveAtAnotherClientsAddressDivertsNothing) {
+    TestPeer& victim = network.AddPeer();
+    ASSERT_TRUE(network.Connect(victim, server));
+    RawPeer liar(network, server);
+    liar.Open();
+    liar.Send(liar.MakeRequest());
+    liar.Send(liar.MakeConfirmation(victim.Address()));
+
+    server->Send(Bytes{200}, {}, victim.Address());
+    network.clock.Run(5);
+    EXPECT_THAT(victim.TakeIds(), ElementsAre(200));
+}
+
+TEST_F(HostileTraffic, FloodsThatNobodyReadsAreBounded) {
+    RawPeer flooder(network, server);
+    flooder.Connect();
+    network.link.tap = [&](Datagram& datagram) { return datagram.from == flooder.address; };
+    server.isReceiving = false;
+
+    // Each repeated request asks for a reliable answer, which is never acknowledged.
+    Bytes requests;
+    for (int i = 0; i < 300; ++i) requests = requests + Hex("00 0008 04");
+    for (int i = 0; i < 100; ++i) {
+        flooder.SendFramed(requests);
+        for (int n = 0; n < 200; ++n) network.link.Send({flooder.address, server.Address(), Hex("01") + Bytes(8) + kMarker});
+    }
+    network.clock.Run(1);
+    EXPECT_LT(server->GetStatistics()->messagesInSendBuffer[0], 10'000u);
+    EXPECT_LT(server->CountWaitingPackets(), 17'000u);
+}
+
+TEST_F(HostileTraffic, ASystemThatTalksWithoutFinishingItsHandshakeIsDropped) {
+    RawPeer talker(network, server);
+    talker.Open();
+    talker.Send(talker.MakeRequest());
+    Bytes chatter;
+    for (int i = 0; i < 300; ++i) chatter = chatter + Hex("00 0008 C8");
+    for (int i = 0; i < 200; ++i) talker.SendFramed(chatter);
+    EXPECT_EQ(server->CountConnections(), 0);
+    EXPECT_THAT(server.received, IsEmpty());
+}
+
+}  // namespace
+}  // namespace vexil::net

@@ -1,0 +1,339 @@
+#include "transport/reliability/ReliabilityLayer.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/transport/support/DrivenClock.h"
+#include "tests/transport/support/FaultyLink.h"
+#include "tests/transport/support/MemoryMeter.h"
+#include "transport/system/Random.h"
+
+namespace vexil::net {
+namespace {
+
+using enum ReliabilityKind;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// A layer on its own, with a record of what it sends and reports.
+struct End final : ReliabilityHost {
+    explicit End(Uint24 firstNumber = 0) : layer(*this, 576, GetTimeUS(), firstNumber) {}
+
+    void Send(const Bytes& message, ReliabilityKind kind, uint8_t channel = 0, SendPriority priority = SendPriority::High) {
+        layer.Send(Payload(ByteSpan(message)), {priority, kind, channel}, GetTimeUS(), /*sendReceipt=*/0x0A0B0C0D);
+    }
+    bool Receive(Bytes datagram) { return layer.ProcessIncomingDatagram(datagram, GetTimeUS()); }
+    /// In the next data datagram.
+    void ReceiveMessages(const Bytes& messages) { Receive(Hex("80") + Bytes(8) + LittleEndian(nextNumber++, 3) + messages); }
+    void ReceiveAck(uint32_t first, uint32_t last) {
+        Receive(Hex("C0") + Bytes(8) + Hex("0001 00") + LittleEndian(first, 3) + LittleEndian(last, 3));
+    }
+    /// What it sends in an update after that much time.
+    std::vector<Bytes> Update(TimeMS later = 1, uint32_t bitsPerSecond = 0) {
+        NetSleep(later);
+        layer.Update(GetTimeUS(), bitsPerSecond);
+        return std::exchange(sent, {});
+    }
+    std::vector<Bytes> Delivered() {
+        std::vector<Bytes> messages;
+        while (const auto message = layer.PopIncomingMessage()) messages.push_back(ToBytes(message->data));
+        return messages;
+    }
+    ConnectionStatistics Statistics() { return layer.GetStatistics(GetTimeUS()); }
+
+    void SendDatagram(ByteSpan datagram) override { sent.push_back(ToBytes(datagram)); }
+    MersenneTwister& GetRandom() override { return random; }
+    void OnPacketError(const char* error, size_t) override { errors.push_back(error); }
+    void OnInternalPacket(const InternalPacket& packet, uint32_t, TimeUS, bool isSend) override {
+        if (isSend) placed.push_back(packet), firstBytes.push_back(packet.data.data[0]);
+    }
+    void OnAck(Uint24, TimeUS) override {}
+
+    ReliabilityLayer layer;
+    MersenneTwister random;
+    uint32_t nextNumber = 0;
+    std::vector<Bytes> sent;
+    std::vector<std::string> errors;
+    std::vector<InternalPacket> placed;
+    Bytes firstBytes;
+};
+
+// One-byte messages, as the wire has them.
+Bytes Ordered(uint32_t number, uint32_t index, uint8_t channel, uint8_t byte) {
+    return Hex("60 0008") + LittleEndian(number, 3) + LittleEndian(index, 3) + Bytes{channel, byte};
+}
+
+Bytes Sequenced(uint8_t index) {
+    return Hex("20 0008") + LittleEndian(index, 3) + Bytes{0, index};
+}
+
+Bytes Part(uint32_t index, uint32_t count, const Bytes& payload, uint16_t id = 7) {
+    return Hex("10") + BigEndian(payload.size() * 8, 2) + BigEndian(count, 4) + BigEndian(id, 2) + BigEndian(index, 4) + payload;
+}
+
+class Reliability : public testing::Test {
+protected:
+    /// A millisecond of two ends talking through the link.
+    void Exchange(End& a, End& b) {
+        clock.Run(1);
+        for (const auto& [end, own, other] : {std::tuple{&a, 1u, 2u}, {&b, 2u, 1u}}) {
+            while (const std::optional<Datagram> datagram = link.Take({own, 0})) end->Receive(datagram->bytes);
+            for (const Bytes& datagram : end->Update(0)) link.Send({{own, 0}, {other, 0}, datagram});
+        }
+    }
+
+    void Settle(End& a, End& b) {
+        for (int i = 0; i < 600'000 && a.layer.IsOutgoingDataWaiting(); ++i) Exchange(a, b);
+        ASSERT_FALSE(a.layer.IsOutgoingDataWaiting());
+    }
+
+    DrivenClock clock;
+    FaultyLink link;
+    End end;
+};
+
+TEST_F(Reliability, DatagramsHaveTheirWireForms) {
+    End sender(0x0102);
+    sender.Send({0xAA}, Unreliable);
+    sender.Send({0xBB, 0xBB}, ReliableOrderedWithReceipt, 5);
+    sender.Send({0xCC}, static_cast<ReliabilityKind>(9));
+    sender.Send({0xDD}, UnreliableSequenced, 40);
+    EXPECT_THAT(sender.Update(), ElementsAre(Hex("84 00000000000F4628 020100  00 0008 AA  60 0010 020100 020100 05 BBBB"
+                                                 "40 0008 030100 CC  20 0008 020100 00 DD")));
+
+    for (const uint32_t number : {0, 1, 5, 3}) end.Receive(Hex("80 0000000011223344") + LittleEndian(number, 3) + Sequenced(1));
+    EXPECT_THAT(end.Update(), ElementsAre(Hex("C0 0000000011223344 0003 00 000000 010000 01 030000 01 050000"),
+                                          Hex("A0 0001 00 020000 040000")));
+}
+
+TEST_F(Reliability, ThousandsOfMessagesCrossABadLinkOnceAndInOrderAlsoAcrossTheWrap) {
+    link.faults = {.loss = 0.15, .repetition = 0.1, .delay = 5, .jitter = 20};
+    for (const uint32_t firstNumber : {0u, Uint24::kMax - 300}) {
+        End a(firstNumber), b(firstNumber);
+        std::array<std::vector<Bytes>, 4> sent, delivered;
+        for (uint32_t i = 0; i < 8000; ++i) {
+            const auto channel = static_cast<uint8_t>(i % 4);
+            sent[channel].push_back(Bytes{channel} + LittleEndian(i, 4) + Bytes(i % 101 == 0 ? 1500 : i % 40));
+            a.Send(sent[channel].back(), ReliableOrdered, channel, static_cast<SendPriority>(i % 3));
+        }
+
+        uint32_t mostUnacknowledged = 0;
+        for (int i = 0; i < 600'000 && a.layer.IsOutgoingDataWaiting(); ++i) {
+            Exchange(a, b);
+            mostUnacknowledged = std::max(mostUnacknowledged, a.Statistics().messagesInResendBuffer);
+        }
+        for (const Bytes& message : b.Delivered()) delivered.at(message[0]).push_back(message);
+        EXPECT_TRUE(delivered == sent);
+        EXPECT_LE(mostUnacknowledged, 512u);
+        EXPECT_THAT(a.errors, IsEmpty());
+        EXPECT_THAT(b.errors, IsEmpty());
+        EXPECT_GT(a.Statistics().packetLossTotal, 0.1f);
+        EXPECT_GT(b.Statistics().runningTotal[UserBytesReceivedIgnored], 0u);
+
+        clock.Run(100);
+        while (link.Take({1, 0}) || link.Take({2, 0})) continue;
+    }
+}
+
+TEST_F(Reliability, AMegabyteTravelsInReliablePartsAndGivesOneReceipt) {
+    link.faults = {.loss = 0.02, .jitter = 3};
+    End other;
+    Bytes large(1 << 20);
+    fillBufferMT(large);
+    end.Send(large, UnreliableWithReceipt);
+    Settle(end, other);
+
+    EXPECT_TRUE(other.Delivered() == std::vector<Bytes>{large});
+    EXPECT_EQ(end.placed[0].GetPayloadBytes(), 511u);
+    EXPECT_EQ(end.placed[0].splitPacketCount, 2053u);
+    EXPECT_THAT(end.Delivered(), ElementsAre(Hex("78 0D0C0B0A")));
+
+    end.layer.SetEncryptionKey(ConnectionKey{1});
+    end.Send(Bytes(497), Unreliable);
+    end.Update(100);
+    EXPECT_TRUE(std::ranges::any_of(end.placed, [](const auto& part) { return part.GetPayloadBytes() == 496; }));
+}
+
+TEST_F(Reliability, EachKindDeliversWhatItPromises) {
+    struct Case {
+        const char* name;
+        std::vector<Bytes> messages;
+        Bytes delivered;
+    };
+    const Case cases[] = {
+        {"in order", {Ordered(0, 0, 0, 10), Ordered(2, 2, 0, 12), Ordered(1, 1, 0, 11)}, {10, 11, 12}},
+        {"channels apart", {Ordered(0, 1, 0, 11), Ordered(1, 0, 1, 20)}, {20}},
+        {"once", {Ordered(1, 0, 0, 10), Ordered(1, 1, 0, 10), Ordered(0, 1, 0, 11), Ordered(0, 2, 0, 11)}, {10, 11}},
+        {"newest only", {Sequenced(5), Sequenced(3), Sequenced(5), Sequenced(6)}, {5, 6}},
+        {"unreliable", {Hex("00 0008 09"), Hex("00 0008 09"), Hex("E0 0008 07")}, {9, 9, 7}},
+        {"nonsense", {Hex("00 0000 09"), Ordered(0, 0, 32, 1), Part(2, 2, {1}), Hex("00 0010 09")}, {}}};
+    for (const Case& c : cases) {
+        End receiver;
+        Bytes delivered;
+        for (const Bytes& message : c.messages) receiver.ReceiveMessages(message);
+        for (const Bytes& message : receiver.Delivered()) delivered = delivered + message;
+        EXPECT_EQ(delivered, c.delivered) << c.name;
+    }
+}
+
+TEST_F(Reliability, PartsMakeAMessageOnlyIfTheyFitTogether) {
+    const Bytes two = {1, 2}, three = {3, 4, 5};
+    const std::pair<std::vector<Bytes>, std::vector<Bytes>> cases[] = {
+        {{Part(1, 2, two), Part(0, 2, three)}, {three + two}},
+        {{Part(1, 2, two), Part(1, 2, three), Part(0, 3, two), Part(0, 2, two)}, {two + two}},
+        {{Part(0, 2, two), Part(1, 2, three)}, {}},
+        {{Part(0, 3, three), Part(1, 3, two), Part(2, 3, two)}, {}}};
+    for (const auto& [parts, expected] : cases) {
+        End receiver;
+        for (const Bytes& part : parts) receiver.ReceiveMessages(part);
+        EXPECT_EQ(receiver.Delivered(), expected);
+    }
+}
+
+TEST_F(Reliability, ProgressIsReportedEverySoManyParts) {
+    end.layer.SetSplitMessageProgressInterval(3);
+    for (uint8_t i = 0; i < 10; ++i) end.ReceiveMessages(Part(i, 10, {i}));
+    EXPECT_THAT(end.Delivered(), ElementsAre(Hex("21 03000000 0A000000 01000000 00"), Hex("21 06000000 0A000000 01000000 00"),
+                                             Hex("21 09000000 0A000000 01000000 00"), Hex("00010203040506070809")));
+}
+
+TEST_F(Reliability, AnOvertakenSplitMessageLeavesNoPartsForTheNextWithItsId) {
+    const auto part = [](uint8_t sequence, uint32_t index) {
+        return Hex("30 0008") + LittleEndian(sequence, 3) + Hex("00 00000002 0007") + BigEndian(index, 4) + Bytes{sequence};
+    };
+    for (const Bytes& message : {part(1, 0), Sequenced(2), part(1, 1), part(3, 1), part(3, 0)}) end.ReceiveMessages(message);
+    EXPECT_THAT(end.Delivered(), ElementsAre(Bytes{2}, Bytes{3, 3}));
+}
+
+TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsBounded) {
+    const MemoryMeter memory;
+    for (const bool areParts : {true, false}) {
+        End receiver;
+        receiver.layer.SetMaxHeldBytes(100'000);
+        for (uint16_t i = 1; i < 5000; ++i) {
+            receiver.ReceiveMessages(areParts ? Part(0, UINT32_MAX, Bytes(400), i) : Ordered(i, i, 0, 1));
+        }
+        EXPECT_TRUE(receiver.layer.IsDeadConnection());
+    }
+    EXPECT_LT(memory.peak, 200'000);
+}
+
+TEST_F(Reliability, FaultyDatagramsAreReportedByName) {
+    struct Case {
+        Bytes datagram;
+        const char* error;
+        bool isAccepted;
+    };
+    const Bytes data = Hex("80") + Bytes(8);
+    const Case cases[] = {{Hex("80 00"), "length <= 2 || buffer == 0", true},
+                          {Hex("00 00 00"), "dhf.isValid==false", true},
+                          {Hex("C0") + Bytes(8) + Hex("0001 00 050000 040000"), "incomingAcks.Deserialize failed", false},
+                          {Hex("A0 0002 01 050000"), "incomingNAKs.Deserialize failed", false},
+                          {data + LittleEndian(50'001, 3) + Sequenced(1), "congestionManager.OnGotPacket failed", true},
+                          {data + Bytes(3) + Hex("00 00"), "CreateInternalPacketFromBitStream failed", true},
+                          {data + Bytes(3) + Ordered(1'000'001, 0, 0, 1), "holeCount > 1000000", true}};
+    for (const Case& c : cases) {
+        End receiver;
+        EXPECT_EQ(receiver.Receive(c.datagram), c.isAccepted) << c.error;
+        EXPECT_THAT(receiver.errors, ElementsAre(c.error));
+        EXPECT_THAT(receiver.Delivered(), IsEmpty());
+    }
+    end.layer.SetEncryptionKey(ConnectionKey{1});
+    EXPECT_FALSE(end.Receive(Bytes(32)));
+    EXPECT_THAT(end.errors, ElementsAre("Decryption failed"));
+}
+
+TEST_F(Reliability, AMessageIsResentAfterANakOrASecondUntilTheConnectionIsDead) {
+    end.Send({1}, Reliable);
+    EXPECT_EQ(end.Update().size(), 1u);
+    EXPECT_THAT(end.Update(1000), IsEmpty());
+    EXPECT_EQ(end.Update().size(), 1u);
+
+    end.Receive(Hex("A0 0001 01 010000"));
+    EXPECT_EQ(end.Update().size(), 1u);
+    EXPECT_FLOAT_EQ(end.Statistics().packetLossTotal, 2.0f / 3);
+
+    End idle;
+    end.Update(9999);
+    EXPECT_FALSE(end.layer.IsDeadConnection());
+    end.Update();
+    EXPECT_TRUE(end.layer.IsDeadConnection());
+    idle.Update(20'000);
+    EXPECT_FALSE(idle.layer.IsDeadConnection());
+}
+
+TEST_F(Reliability, TheWindowHolds512AndALateAckFreesNoNewerMessage) {
+    end.Send({1}, Reliable);
+    end.Update();
+    end.Update(1001);
+    end.ReceiveAck(1, 1);
+
+    // Number 1 stays missing; 512 takes the slot that number 0 had.
+    end.Send({2}, Reliable);
+    end.Update();
+    for (int i = 0; i < 600; ++i) end.Send({3}, Reliable);
+    for (int i = 0; i < 20; ++i) {
+        end.ReceiveAck(3, Uint24::kMax);
+        end.Update();
+        if (end.placed.back().messageNumber == 512) break;
+    }
+    const uint32_t unacknowledged = end.Statistics().messagesInResendBuffer;
+    end.ReceiveAck(0, 0);
+    EXPECT_EQ(end.Statistics().messagesInResendBuffer, unacknowledged);
+
+    end.ReceiveAck(3, Uint24::kMax);
+    EXPECT_THAT(end.Update(), IsEmpty());
+    EXPECT_EQ(end.placed.back().messageNumber.Value(), 512u);
+}
+
+TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {
+    Bytes ranges = BigEndian(200, 2);
+    for (int i = 0; i < 200; ++i) ranges = ranges + Hex("00 000000 FFFFFF");
+    end.Send({1}, Reliable);
+    end.Update();
+    for (int i = 0; i < 200; ++i) {
+        end.Receive(Hex("A0") + ranges);
+        end.Receive(Hex("C0") + Bytes(8) + ranges);
+    }
+    EXPECT_FALSE(end.layer.IsOutgoingDataWaiting());
+}
+
+TEST_F(Reliability, PrioritiesShareABusyLinkByWeight) {
+    for (int i = 0; i < 1000; ++i) {
+        for (const uint8_t priority : {0, 1, 2, 3}) end.Send({priority}, Unreliable, 0, static_cast<SendPriority>(priority));
+    }
+    while (end.firstBytes.size() < 910) end.Update();
+    end.firstBytes.resize(910);
+    for (const auto& [priority, share] : {std::pair{0, 700}, {1, 140}, {2, 50}, {3, 20}}) {
+        EXPECT_NEAR(std::ranges::count(end.firstBytes, priority), share, 3) << priority;
+    }
+}
+
+TEST_F(Reliability, TheBandwidthLimitHoldsMessagesBackAndStaleUnreliableOnesAreDropped) {
+    end.layer.SetUnreliableTimeout(100);
+    end.Send(Bytes(490, 1), Unreliable);
+    end.Send(Bytes(490, 1), Unreliable);
+    EXPECT_EQ(end.Update(1, 8000).size(), 2u);
+
+    end.Send({2}, Unreliable);
+    end.Send({3}, Reliable);
+    EXPECT_THAT(end.Update(1000, 8000), IsEmpty());
+    EXPECT_TRUE(end.Statistics().isLimitedByBandwidthLimit);
+    EXPECT_EQ(end.Statistics().bandwidthLimit, 1000u);
+    end.Update(1, 8000);
+    EXPECT_THAT(end.firstBytes, ElementsAre(1, 1, 3));
+}
+
+TEST(RangeList, MergesNeighboursButNeverAcrossTheWrapAndSpillsIntoFurtherDatagrams) {
+    using Range = DS_RangeList::Range;
+    DS_RangeList list;
+    for (const uint32_t number : {9, 5, 7, 5, 6}) list.Insert(number);
+    list.Insert(Uint24::kMax - 1, 4);
+    EXPECT_THAT(list.GetRanges(), ElementsAre(Range{0, 1}, Range{5, 7}, Range{9, 9}, Range{0xFFFFFE, 0xFFFFFF}));
+
+    BitStream stream;
+    EXPECT_EQ(list.Serialize(stream, 72 + 81, /*removeWritten=*/true), 16u + 72 + 72);
+    EXPECT_EQ(list.GetRanges().size(), 2u);
+}
+
+}  // namespace
+}  // namespace vexil::net
