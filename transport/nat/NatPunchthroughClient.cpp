@@ -280,8 +280,7 @@ void NatPunchthroughClient::PushResult(MessageID id) {
 }
 
 void NatPunchthroughClient::Log(const char* format, const NetGUID& guid, const std::string& detail) const {
-    if (m_Logger)
-        m_Logger->OnClientMessage(SharedString::Format(format, guid.ToString().c_str(), detail.c_str()).CStr());
+    if (m_Logger) m_Logger->WriteLine(SharedString::Format(format, guid.ToString().c_str(), detail.c_str()).CStr());
 }
 
 void NatPunchthroughClient::Log(const char* format) const {

@@ -23,7 +23,7 @@ struct PunchthroughSettings {
 class NatPunchthroughLogger {
 public:
     virtual ~NatPunchthroughLogger() = default;
-    virtual void OnClientMessage(const char* text) = 0;
+    virtual void WriteLine(const char* text) = 0;
 };
 
 /// Opens a direct path between two peers behind NAT routers. Both are connected to a facilitator, which tells each the

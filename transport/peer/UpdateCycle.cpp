@@ -96,12 +96,14 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     if (!remote->Layer().ProcessIncomingDatagram(bytes, datagram.receiveTime) && isWorthReporting) {
         m_State.receiveQueue.PushUnlessFlooded(remote->MakeNotice(ID_TAMPERED_MESSAGE));
     }
+    m_State.outgoing.Flush();
 }
 
 void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
     const TimeMS nowMS = now / kMicrosecondsPerMS;
     KeepAlive(remote, nowMS);
     remote.Layer().Update(now, m_State.settings.bandwidthLimit);
+    m_State.outgoing.Flush();
     PingIfDue(remote, nowMS);
 
     // The messages come before the end, so that a connection's last ones and their receipts are not lost with it.

@@ -8,24 +8,20 @@ constexpr uint8_t kSplitFlag = 0x10;
 
 }  // namespace
 
-size_t InternalPacket::GetMessageHeaderLengthBits() const {
-    return 24 + (IsReliable(reliability) ? 24 : 0) + (HasOrdering() ? 32 : 0) + (IsSplit() ? 80 : 0);
-}
-
 void WriteInternalPacket(BitStream& datagram, const InternalPacket& packet) {
     const auto kind = static_cast<uint8_t>(WithoutReceipt(packet.reliability));
     datagram.AlignWrite();
-    datagram.WriteUInt8(kind << kKindShift | (packet.IsSplit() ? kSplitFlag : 0));
-    datagram.WriteUInt16(static_cast<uint16_t>(packet.data.bits));
+    datagram.WriteAlignedUInt8(kind << kKindShift | (packet.IsSplit() ? kSplitFlag : 0));
+    datagram.WriteAlignedUInt16(static_cast<uint16_t>(packet.data.bits));
     if (IsReliable(packet.reliability)) datagram.WriteUInt24(packet.messageNumber);
     if (packet.HasOrdering()) {
         datagram.WriteUInt24(packet.orderingIndex);
-        datagram.WriteUInt8(packet.orderingChannel);
+        datagram.WriteAlignedUInt8(packet.orderingChannel);
     }
     if (packet.IsSplit()) {
-        datagram.WriteUInt32(packet.splitPacketCount);
-        datagram.WriteUInt16(packet.splitPacketId);
-        datagram.WriteUInt32(packet.splitPacketIndex);
+        datagram.WriteAlignedUInt32(packet.splitPacketCount);
+        datagram.WriteAlignedUInt16(packet.splitPacketId);
+        datagram.WriteAlignedUInt32(packet.splitPacketIndex);
     }
     datagram.WriteBytes(packet.data.Bytes());
 }
@@ -34,7 +30,8 @@ std::optional<InternalPacket> CreateInternalPacketFromBitStream(BitStream& datag
     uint8_t flags;
     uint16_t bitLength;
     datagram.AlignRead();
-    if (!datagram.ReadUInt8(flags) || !datagram.ReadUInt16(bitLength) || bitLength == 0) return std::nullopt;
+    if (!datagram.ReadAlignedUInt8(flags) || !datagram.ReadAlignedUInt16(bitLength) || bitLength == 0)
+        return std::nullopt;
 
     // The kinds with a receipt have no form of their own on the wire, so they come with no further fields.
     const auto kind = static_cast<ReliabilityKind>(flags >> kKindShift);
@@ -42,12 +39,14 @@ std::optional<InternalPacket> CreateInternalPacketFromBitStream(BitStream& datag
 
     if (IsReliable(packet.reliability) && !datagram.ReadUInt24(packet.messageNumber)) return std::nullopt;
     if (packet.HasOrdering()) {
-        const bool isRead = datagram.ReadUInt24(packet.orderingIndex) && datagram.ReadUInt8(packet.orderingChannel);
+        const bool isRead =
+            datagram.ReadUInt24(packet.orderingIndex) && datagram.ReadAlignedUInt8(packet.orderingChannel);
         if (!isRead || packet.orderingChannel >= NUMBER_OF_ORDERED_STREAMS) return std::nullopt;
     }
     if (flags & kSplitFlag) {
-        const bool isRead = datagram.ReadUInt32(packet.splitPacketCount) && datagram.ReadUInt16(packet.splitPacketId) &&
-                            datagram.ReadUInt32(packet.splitPacketIndex);
+        const bool isRead = datagram.ReadAlignedUInt32(packet.splitPacketCount) &&
+                            datagram.ReadAlignedUInt16(packet.splitPacketId) &&
+                            datagram.ReadAlignedUInt32(packet.splitPacketIndex);
         if (!isRead || packet.splitPacketIndex >= packet.splitPacketCount) return std::nullopt;
     }
 

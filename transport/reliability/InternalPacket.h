@@ -19,7 +19,9 @@ struct InternalPacket {
     bool IsSplit() const { return splitPacketCount != 0; }
     bool HasOrdering() const { return IsOrdered(reliability) || IsSequenced(reliability); }
 
-    size_t GetMessageHeaderLengthBits() const;
+    size_t GetMessageHeaderLengthBits() const {
+        return 24 + (IsReliable(reliability) ? 24 : 0) + (HasOrdering() ? 32 : 0) + (IsSplit() ? 80 : 0);
+    }
     size_t GetPayloadBytes() const { return BitsToBytes(data.bits); }
     size_t GetWireBytes() const { return GetMessageHeaderLengthBits() / 8 + GetPayloadBytes(); }
 

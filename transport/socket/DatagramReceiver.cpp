@@ -20,11 +20,14 @@ void DatagramReceiver::Stop() {
 }
 
 void DatagramReceiver::RecvFromLoop(int descriptor) {
+    ReceivedDatagram datagram;
     while (!m_IsStopping) {
-        ReceivedDatagram datagram;
-        if (!SocketLayer::RecvFrom(descriptor, datagram)) continue;
-        m_Received.Post(std::move(datagram));
-        m_Arrival.Signal();
+        // A burst is handed over together, so that it costs one pass and one acknowledgement.
+        size_t count = 0;
+        for (; count < kMaxBurst && SocketLayer::RecvFrom(descriptor, datagram, /*mayWait=*/count == 0); ++count) {
+            m_Received.Post(datagram);
+        }
+        if (count > 0) m_Arrival.Signal();
     }
 }
 

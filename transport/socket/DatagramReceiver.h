@@ -28,6 +28,7 @@ public:
 private:
     /// A flood beyond this is lost, as it would be in the socket's own buffer.
     static constexpr size_t kMaxWaitingDatagrams = 4096;
+    static constexpr size_t kMaxBurst = 16;
 
     struct Listener {
         SocketPtr socket;

@@ -4,11 +4,14 @@
 #include <fcntl.h>
 #include <ifaddrs.h>
 #include <netdb.h>
+#include <netinet/udp.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 
 #include "base/Log.h"
 
@@ -44,6 +47,21 @@ bool Bind(int descriptor, uint16_t port, std::string_view host) {
     const sockaddr_in address =
         ToSocketAddress({host.empty() ? INADDR_ANY : inet_addr(std::string(host).c_str()), port});
     return bind(descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+}
+
+/// Has the system do the cutting. Not every system, device and route can.
+bool SendSegmented(int descriptor, ByteSpan run, uint16_t datagramBytes, const SystemAddress& to) {
+    sockaddr_in address = ToSocketAddress(to);
+    iovec bytes{const_cast<uint8_t*>(run.data()), run.size()};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof datagramBytes)] = {};
+    const msghdr message{&address, sizeof address, &bytes, 1, control, sizeof control};
+
+    cmsghdr* option = CMSG_FIRSTHDR(&message);
+    option->cmsg_len = CMSG_LEN(sizeof datagramBytes);
+    option->cmsg_level = SOL_UDP;
+    option->cmsg_type = UDP_SEGMENT;
+    std::memcpy(CMSG_DATA(option), &datagramBytes, sizeof datagramBytes);
+    return sendmsg(descriptor, &message, 0) > 0;
 }
 
 const char* DescribeBindError(int error) {
@@ -127,6 +145,15 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
     return sent > 0;
 }
 
+void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to) {
+    const bool isWorthTrying = run.size() > datagramBytes && !gOverride;
+    if (isWorthTrying && SendSegmented(descriptor, run, static_cast<uint16_t>(datagramBytes), to)) return;
+
+    for (size_t at = 0; at < run.size(); at += datagramBytes) {
+        SendTo(descriptor, run.subspan(at, std::min(datagramBytes, run.size() - at)), to);
+    }
+}
+
 bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive) {
     int usual = -1;  // Stands for the system's default.
     socklen_t size = sizeof usual;
@@ -138,11 +165,11 @@ bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int t
     return isSent;
 }
 
-bool RecvFrom(int descriptor, ReceivedDatagram& datagram) {
+bool RecvFrom(int descriptor, ReceivedDatagram& datagram, bool mayWait) {
     sockaddr_in sender{};
     socklen_t size = sizeof sender;
-    const ssize_t length = recvfrom(descriptor, datagram.buffer.data(), datagram.buffer.size(), 0,
-                                    reinterpret_cast<sockaddr*>(&sender), &size);
+    const ssize_t length = recvfrom(descriptor, datagram.buffer.data(), datagram.buffer.size(),
+                                    mayWait ? 0 : MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size);
     if (length < 1) return false;
 
     datagram.length = length;

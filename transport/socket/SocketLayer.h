@@ -53,10 +53,12 @@ int CreateNonblockingBoundSocket(std::string_view host);
 bool IsPortInUse(uint16_t port, std::string_view host = {});
 
 bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to);
+/// Sends `run` cut into datagrams of `datagramBytes`, the last of which may be shorter.
+void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to);
 /// Sends a datagram that dies after `timeToLive` routers.
 bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive);
-/// Waits for a datagram. False for an error or an empty one.
-bool RecvFrom(int descriptor, ReceivedDatagram& datagram);
+/// False for an error or an empty datagram and, without `mayWait`, when none has come.
+bool RecvFrom(int descriptor, ReceivedDatagram& datagram, bool mayWait = true);
 /// Makes RecvFrom return at once, now and from now on.
 void InterruptReceiving(int descriptor);
 

@@ -15,9 +15,10 @@ public:
     explicit Mailbox(size_t capacity = std::numeric_limits<size_t>::max()) : m_Capacity(capacity) {}
 
     /// A full mailbox drops the item.
-    void Post(T&& item) {
+    template <class Item = T>
+    void Post(Item&& item) {
         const std::lock_guard lock(m_Mutex);
-        if (m_Posted.size() < m_Capacity) m_Posted.push_back(std::move(item));
+        if (m_Posted.size() < m_Capacity) m_Posted.push_back(std::forward<Item>(item));
     }
 
     /// Hands `handle` what has been posted so far, in order. What it posts itself waits for the next call.

@@ -86,6 +86,14 @@ public:
     bool ReadFloatBigEndian(float& value) { return ReadBigEndian(value); }
     bool ReadDoubleBigEndian(double& value) { return ReadBigEndian(value); }
 
+    // The same for headers, whose fields start on a byte and so are plain copies. They do not align the stream.
+    void WriteAlignedUInt8(uint8_t value) { WriteBigEndian(value); }
+    void WriteAlignedUInt16(uint16_t value) { WriteBigEndian(value); }
+    void WriteAlignedUInt32(uint32_t value) { WriteBigEndian(value); }
+    bool ReadAlignedUInt8(uint8_t& value) { return ReadBigEndian(value); }
+    bool ReadAlignedUInt16(uint16_t& value) { return ReadBigEndian(value); }
+    bool ReadAlignedUInt32(uint32_t& value) { return ReadBigEndian(value); }
+
     /// Sequence numbers start on a byte and go low byte first.
     void WriteUInt24(Uint24 value);
     bool ReadUInt24(Uint24& value);

@@ -20,7 +20,7 @@ public:
     explicit Payload(size_t bits, Caller where = Caller::current())
         : m_Data(bits ? static_cast<uint8_t*>(TryAllocate(BitsToBytes(bits), where)) : nullptr),
           m_Bits(m_Data ? bits : 0) {}
-    explicit Payload(BitSpan source, Caller where = Caller::current()) : Payload(source.bits, where) {
+    explicit Payload(BitSpan source, Caller where = Caller::current()) : Payload(source.data ? source.bits : 0, where) {
         if (m_Data) std::memcpy(m_Data, source.data, size());
     }
     Payload(Payload&& other) noexcept

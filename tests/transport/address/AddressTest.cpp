@@ -44,7 +44,8 @@ TEST(NetworkID, ComparesOwnersByGuidOrElseByAddress) {
 
 TEST(SuperFastHash, TreatsEveryLengthOfTailAsPublished) {
     const Bytes bytes = Hex("01 02 03 04 80 81 82");
-    for (const auto& [length, hash] : {std::pair{0, 0u}, {4, 0xB3EF7D13}, {5, 0x546D5476}, {6, 0x022A8D04}, {7, 0xE3E57E0C}}) {
+    for (const auto& [length, hash] :
+         {std::pair{0, 0u}, {4, 0xB3EF7D13}, {5, 0x546D5476}, {6, 0x022A8D04}, {7, 0xE3E57E0C}}) {
         EXPECT_EQ(SuperFastHashIncremental(ByteSpan(bytes).first(length), 4), hash) << length;
     }
 }

@@ -16,7 +16,7 @@ using testing::IsEmpty;
 using testing::StartsWith;
 
 struct Log : NatPunchthroughLogger {
-    void OnClientMessage(const char* text) override { lines.push_back(text); }
+    void WriteLine(const char* text) override { lines.push_back(text); }
     std::vector<std::string> lines;
 };
 
@@ -77,8 +77,9 @@ TEST_F(Nat, TwoPeersBehindRoutersFindEachOtherAndConnect) {
     EXPECT_THAT(target.TakeMessages(), ElementsAre(Bytes{74, 0}));
     EXPECT_EQ(probes.back().bytes, Hex("0D 0D") + BigEndian(asker.Guid().value, 8) + kMarker + Hex("01 0000") +
                                        BigEndian(target.Address().port, 2));
-    EXPECT_THAT(facilitator.TakeMessages(), testing::IsSupersetOf({Bytes{65} + BigEndian(target.Guid().value, 8),
-                                                                   Hex("43 0000") + BigEndian(asker.Address().port, 2), Bytes{68}}));
+    EXPECT_THAT(facilitator.TakeMessages(),
+                testing::IsSupersetOf({Bytes{65} + BigEndian(target.Guid().value, 8),
+                                       Hex("43 0000") + BigEndian(asker.Address().port, 2), Bytes{68}}));
 
     ASSERT_TRUE(network.Connect(asker, target));
     EXPECT_FALSE(askerNat.OpenNAT(target.Guid(), facilitator.Address()));
@@ -120,7 +121,8 @@ TEST_F(Nat, APathThatWorksOnlyOneWayIsAFailure) {
 
 TEST_F(Nat, WithRetriesOnlyTheSecondFailureIsReported) {
     askerNat.GetSettings().retryOnFailure = targetNat.GetSettings().retryOnFailure = true;
-    for (const auto& [blockedProbes, outcome, line] : {std::tuple{32u, 73, "Failed punchthrough twice."}, {16u, 74, "2nd attempt."}}) {
+    for (const auto& [blockedProbes, outcome, line] :
+         {std::tuple{32u, 73, "Failed punchthrough twice."}, {16u, 74, "2nd attempt."}}) {
         probes.clear();
         BlockProbes([this, limit = blockedProbes](const Datagram&) { return probes.size() <= limit; });
         Punch();
@@ -148,7 +150,8 @@ TEST_F(Nat, OrdersOfOtherSystemsAndCutOrdersAndProbesAreIgnored) {
     askerNat.SetFacilitator(facilitator.Address());
     BlockProbes([](const Datagram&) { return false; });
     const Bytes begin = ToBytes(FacilitatorDouble::MakeOrder(GetTimeMS(), 7, {10, 1}, {5}, true).Bytes());
-    for (const Bytes& order : {begin, Hex("43 0001"), Bytes{69} + Bytes(8), Bytes{71} + Bytes(10), Bytes{72} + Bytes(8)}) {
+    for (const Bytes& order :
+         {begin, Hex("43 0001"), Bytes{69} + Bytes(8), Bytes{71} + Bytes(10), Bytes{72} + Bytes(8)}) {
         Order(target, order);
         Order(facilitator, Bytes(order.begin(), order.end() - 1));
     }

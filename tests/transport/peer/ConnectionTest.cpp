@@ -115,7 +115,9 @@ TEST_F(Connection, ABroadcastReachesAllButItsTarget) {
 
 TEST_F(Connection, APeerMaySendToItselfAndToStrangersThroughARouter) {
     struct : Router {
-        void Send(BitSpan message, Delivery, const SystemAddress&) override { carried.push_back(ToBytes(message.Bytes())); }
+        void Send(BitSpan message, Delivery, const SystemAddress&) override {
+            carried.push_back(ToBytes(message.Bytes()));
+        }
         std::vector<Bytes> carried;
     } router;
     client->SetRouter(&router);
@@ -196,7 +198,9 @@ TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     EXPECT_FALSE(server->GetAddressFromIndex(2).IsAssigned() || server->GetGUIDFromIndex(99).IsAssigned());
     EXPECT_TRUE(server->IsLocalAddressText(server->GetLocalAddressText(server->CountLocalAddresses() - 1)));
 
-    const auto pushed = [](const std::optional<ConnectionStatistics>& s) { return s.value().runningTotal[UserBytesPushed]; };
+    const auto pushed = [](const std::optional<ConnectionStatistics>& s) {
+        return s.value().runningTotal[UserBytesPushed];
+    };
     const uint64_t first = pushed(server->GetStatistics(client.Address()));
     EXPECT_GT(first, 69u);
     EXPECT_EQ(pushed(server->GetStatistics()), first + pushed(server->GetStatisticsByIndex(1)));

@@ -23,7 +23,8 @@ protected:
         client->AnnounceTo("127.0.0.1", server.Address().port, Bytes(20));
         EXPECT_TRUE(network.Connect(client, server));
         for (uint8_t kind = 0; kind < 8; ++kind, network.clock.Run(2)) {
-            client->Send(Bytes(kind % 3 ? 9 : 1500, 200), {.reliability = ReliabilityKind{kind}, .channel = kind}, server.Address());
+            client->Send(Bytes(kind % 3 ? 9 : 1500, 200), {.reliability = ReliabilityKind{kind}, .channel = kind},
+                         server.Address());
             client->CallRPC("Call", BytesOf(kind), server.Address(), {.timeStamp = kind});
         }
         client->Stop(100);
@@ -95,7 +96,8 @@ TEST_F(HostileTraffic, MutatedDatagramsOfConnectedSystemsDoNoHarm) {
     for (uint8_t host = 1; host <= 60; ++host) {
         RawPeer attacker(network, server, host);
         attacker.Connect();
-        for (int i = 0; i < 34; ++i) attacker.Send(Mutate(Bytes(std::array{1, 9, 17, 85, 89}[random() % 5], i == 19 ? 200 : i)));
+        for (int i = 0; i < 34; ++i)
+            attacker.Send(Mutate(Bytes(std::array{1, 9, 17, 85, 89}[random() % 5], i == 19 ? 200 : i)));
         Bombard(attacker.address, session);
     }
     EXPECT_GT(calls, 0);
@@ -137,7 +139,8 @@ TEST_F(HostileTraffic, FloodsThatNobodyReadsAreBounded) {
     for (int i = 0; i < 300; ++i) requests = requests + Hex("00 0008 04");
     for (int i = 0; i < 100; ++i) {
         flooder.SendFramed(requests);
-        for (int n = 0; n < 200; ++n) network.link.Send({flooder.address, server.Address(), Hex("01") + Bytes(8) + kMarker});
+        for (int n = 0; n < 200; ++n)
+            network.link.Send({flooder.address, server.Address(), Hex("01") + Bytes(8) + kMarker});
     }
     network.clock.Run(1);
     EXPECT_LT(server->GetStatistics()->messagesInSendBuffer[0], 10'000u);

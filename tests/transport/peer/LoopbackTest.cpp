@@ -6,8 +6,10 @@
 #include <thread>
 
 #include "tests/base/WaitUntil.h"
+#include "tests/transport/support/TestBytes.h"
 #include "transport/NetPeerFactory.h"
 #include "transport/PluginInterface2.h"
+#include "transport/socket/DatagramBatch.h"
 
 namespace vexil::net {
 namespace {
@@ -66,6 +68,22 @@ TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
             ASSERT_TRUE(packet);
             ASSERT_THAT(ByteSpan(packet->data), testing::ElementsAre(kMessage, i, n));
         }
+    }
+}
+
+TEST(Loopback, ABatchArrivesAsTheDatagramsThatWentIntoIt) {
+    const NetSocket from(SocketLayer::CreateBoundSocket(0, "127.0.0.1")),
+        to(SocketLayer::CreateBoundSocket(0, "127.0.0.1"));
+    std::vector<size_t> lengths = {100, 100, 40, 100, 200, 200, 1464, 1464};
+    lengths.insert(lengths.end(), 40, 500);
+
+    DatagramBatch batch;
+    for (size_t i = 0; i < lengths.size(); ++i) batch.Add(from, Bytes(lengths[i], i), to.boundAddress);
+    batch.Flush();
+    for (size_t i = 0; i < lengths.size(); ++i) {
+        ReceivedDatagram datagram;
+        ASSERT_TRUE(WaitUntil([&] { return SocketLayer::RecvFrom(to.descriptor, datagram, /*mayWait=*/false); }));
+        ASSERT_EQ(ToBytes(datagram.Bytes()), Bytes(lengths[i], i));
     }
 }
 

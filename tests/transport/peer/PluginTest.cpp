@@ -17,14 +17,26 @@ struct Recorder : PluginInterface2 {
     void OnStartup() override { events.push_back("start"); }
     void OnShutdown() override { events.push_back("stop"); }
     void OnNewConnection(const SystemAddress&, const NetGUID&, bool isIncoming) override { Note("new ", isIncoming); }
-    void OnClosedConnection(const SystemAddress&, const NetGUID&, ClosedReason why) override { Note("closed ", int(why)); }
-    void OnFailedConnectionAttempt(const SystemAddress&, FailedAttemptReason why) override { Note("failed ", int(why)); }
-    ReceiveResult OnReceive(PacketPtr& packet) override { return onReceive ? onReceive(packet) : ReceiveResult::Continue; }
+    void OnClosedConnection(const SystemAddress&, const NetGUID&, ClosedReason why) override {
+        Note("closed ", int(why));
+    }
+    void OnFailedConnectionAttempt(const SystemAddress&, FailedAttemptReason why) override {
+        Note("failed ", int(why));
+    }
+    ReceiveResult OnReceive(PacketPtr& packet) override {
+        return onReceive ? onReceive(packet) : ReceiveResult::Continue;
+    }
 
-    void OnDirectSocketSend(BitSpan data, const SystemAddress&) override { traffic.push_back("sent " + std::to_string(data.data[0])); }
-    void OnDirectSocketReceive(BitSpan data, const SystemAddress&) override { traffic.push_back("got " + std::to_string(data.data[0])); }
+    void OnDirectSocketSend(BitSpan data, const SystemAddress&) override {
+        traffic.push_back("sent " + std::to_string(data.data[0]));
+    }
+    void OnDirectSocketReceive(BitSpan data, const SystemAddress&) override {
+        traffic.push_back("got " + std::to_string(data.data[0]));
+    }
     void OnPacketError(const char* error, size_t, const SystemAddress&) override { traffic.push_back(error); }
-    void OnAck(uint32_t number, const SystemAddress&, TimeMS) override { traffic.push_back("ack " + std::to_string(number)); }
+    void OnAck(uint32_t number, const SystemAddress&, TimeMS) override {
+        traffic.push_back("ack " + std::to_string(number));
+    }
 
     std::vector<std::string> events, traffic;
     std::function<ReceiveResult(PacketPtr&)> onReceive;
@@ -56,7 +68,8 @@ TEST_F(Plugin, HearsOfThePeersLifeAndItsConnections) {
 
     EXPECT_THAT(first.events, ElementsAre("attach", "start", "new 0", "closed 0", "closed 1", "failed 2", "new 1",
                                           "closed 2", "stop", "detach"));
-    EXPECT_THAT(first.traffic, IsSupersetOf({"sent 9", "got 10", "ack 0", "got 18", "got 9", "sent 10", "dhf.isValid==false"}));
+    EXPECT_THAT(first.traffic,
+                IsSupersetOf({"sent 9", "got 10", "ack 0", "got 18", "got 9", "sent 10", "dhf.isValid==false"}));
     EXPECT_EQ(first.SendUnified(BitStream(BytesOf("x")), {}, other.Address()), 0u);
 }
 
@@ -70,7 +83,9 @@ TEST_F(Plugin, MayConsumeOrKeepAPacketOrDestroyAnotherPlugin) {
         if (packet->data[0] == 203) second = nullptr;
         return ReceiveResult::Continue;
     };
-    second->onReceive = [&](PacketPtr& packet) { return seenBySecond.push_back(packet->data[0]), ReceiveResult::Continue; };
+    second->onReceive = [&](PacketPtr& packet) {
+        return seenBySecond.push_back(packet->data[0]), ReceiveResult::Continue;
+    };
     peer.Start()->AddPlugin(&first);
     peer->AddPlugin(second.get());
 

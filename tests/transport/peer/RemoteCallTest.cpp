@@ -105,9 +105,11 @@ TEST_F(RemoteCall, AMemberCallRunsOnTheObjectOrItsParent) {
     server->SetNetworkIDDirectory(&directory);
     const NetworkID byGuid{directory.GetOwnerGuid(), {}, 1}, byAddress{{}, server.Address(), 1}, unknown{{5}, {}, 1};
     ASSERT_TRUE(directory.Add(byGuid, whole) && directory.Add(byAddress, piece));
-    server->RegisterMemberRPC("Hit", [](NetworkIDObject& object, const RpcCallContext&) { ++static_cast<Thing&>(object).hits; });
+    server->RegisterMemberRPC(
+        "Hit", [](NetworkIDObject& object, const RpcCallContext&) { ++static_cast<Thing&>(object).hits; });
 
-    for (const NetworkID& id : {byGuid, byAddress, unknown}) client->CallRPC("Hit", {}, server.Address(), {.networkID = id});
+    for (const NetworkID& id : {byGuid, byAddress, unknown})
+        client->CallRPC("Hit", {}, server.Address(), {.networkID = id});
     network.clock.Run(5);
     EXPECT_EQ(whole.hits, 2);
     EXPECT_EQ(piece.hits, 0);
@@ -160,9 +162,11 @@ TEST_F(RemoteCall, ABlockingOneGivesUpAfterThreePingsIfUnreliableAndOtherwiseWit
     network.link.faults.loss = 1;
 
     BitStream reply;
-    for (const auto& [kind, result, waited] : {std::tuple{ReliabilityKind::Unreliable, true, 320}, {ReliabilityKind::Reliable, false, 9680}}) {
+    for (const auto& [kind, result, waited] :
+         {std::tuple{ReliabilityKind::Unreliable, true, 320}, {ReliabilityKind::Reliable, false, 9680}}) {
         const TimeMS start = GetTimeMS();
-        EXPECT_EQ(far->CallRPC("e", {}, server.Address(), {.delivery = {.reliability = kind}, .reply = &reply}), result);
+        EXPECT_EQ(far->CallRPC("e", {}, server.Address(), {.delivery = {.reliability = kind}, .reply = &reply}),
+                  result);
         EXPECT_NEAR(GetTimeMS() - start, waited, waited / 10);
     }
     EXPECT_EQ(reply.GetWriteOffset(), 0u);

@@ -100,7 +100,8 @@ TEST_F(SecureConnection, AChallengedRequesterGetsInOnlyByAValidAnswerAndAnEnciph
     EXPECT_EQ(challenge[0], Hex("05") + cookie + BigEndian(publicKey.exponent, 4) + WordsOnTheWire(publicKey.modulus));
 
     const auto tryShortcuts = [&] {
-        for (const Bytes& message : {raw.MakeConfirmation(), Hex("0E") + Bytes(68), Bytes{200}, Hex("06") + Bytes(84)}) {
+        for (const Bytes& message :
+             {raw.MakeConfirmation(), Hex("0E") + Bytes(68), Bytes{200}, Hex("06") + Bytes(84)}) {
             raw.Send(message);
         }
         server->Send(Bytes{201}, {}, UNASSIGNED_SYSTEM_ADDRESS, /*broadcast=*/true);
@@ -135,8 +136,11 @@ TEST_F(SecureConnection, AChallengedRequesterGetsInOnlyByAValidAnswerAndAnEnciph
 
 TEST(KeyExchange, AnUnusableKeyInAChallengeIsAMismatch) {
     const RSABlock large = {1, 0, 0, 0, 0, 0, 1}, even = {2, 0, 0, 0, 0, 0, 1};
-    for (const auto& [exponent, modulus, isUsable] :
-         {std::tuple{3, large, true}, {0, large, false}, {3, even, false}, {3, RSABlock{}, false}, {3, RSABlock{77}, false}}) {
+    for (const auto& [exponent, modulus, isUsable] : {std::tuple{3, large, true},
+                                                      {0, large, false},
+                                                      {3, even, false},
+                                                      {3, RSABlock{}, false},
+                                                      {3, RSABlock{77}, false}}) {
         BitStream answer;
         const Bytes challenge = Hex("05") + Bytes(20) + BigEndian(exponent, 4) + WordsOnTheWire(modulus);
         EXPECT_EQ(KeyExchange().AnswerChallenge(challenge, answer).has_value(), isUsable);

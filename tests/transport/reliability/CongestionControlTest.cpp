@@ -71,8 +71,12 @@ TEST(CongestionControl, EachBlockAdjustsThePeriodOnceByLossOrByTheTrendOfRoundTr
 
 TEST(ArrivalMonitor, ReportsGapsUpToALimit) {
     ArrivalMonitor monitor(Uint24::kMax - 1);
-    for (const auto& [number, skipped] : {std::pair<uint32_t, std::optional<uint32_t>>{2, 4}, {3, 0}, {1, 0}, {1005, 1000},
-                                          {51007, std::nullopt}, {1006, 0}}) {
+    for (const auto& [number, skipped] : {std::pair<uint32_t, std::optional<uint32_t>>{2, 4},
+                                          {3, 0},
+                                          {1, 0},
+                                          {1005, 1000},
+                                          {51007, std::nullopt},
+                                          {1006, 0}}) {
         EXPECT_EQ(monitor.OnGotPacket(number, false, 0, 10), skipped) << number;
     }
 }

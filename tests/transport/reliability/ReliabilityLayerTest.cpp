@@ -18,12 +18,15 @@ using testing::IsEmpty;
 struct End final : ReliabilityHost {
     explicit End(Uint24 firstNumber = 0) : layer(*this, 576, GetTimeUS(), firstNumber) {}
 
-    void Send(const Bytes& message, ReliabilityKind kind, uint8_t channel = 0, SendPriority priority = SendPriority::High) {
+    void Send(const Bytes& message, ReliabilityKind kind, uint8_t channel = 0,
+              SendPriority priority = SendPriority::High) {
         layer.Send(Payload(ByteSpan(message)), {priority, kind, channel}, GetTimeUS(), /*sendReceipt=*/0x0A0B0C0D);
     }
     bool Receive(Bytes datagram) { return layer.ProcessIncomingDatagram(datagram, GetTimeUS()); }
     /// In the next data datagram.
-    void ReceiveMessages(const Bytes& messages) { Receive(Hex("80") + Bytes(8) + LittleEndian(nextNumber++, 3) + messages); }
+    void ReceiveMessages(const Bytes& messages) {
+        Receive(Hex("80") + Bytes(8) + LittleEndian(nextNumber++, 3) + messages);
+    }
     void ReceiveAck(uint32_t first, uint32_t last) {
         Receive(Hex("C0") + Bytes(8) + Hex("0001 00") + LittleEndian(first, 3) + LittleEndian(last, 3));
     }
@@ -67,7 +70,8 @@ Bytes Sequenced(uint8_t index) {
 }
 
 Bytes Part(uint32_t index, uint32_t count, const Bytes& payload, uint16_t id = 7) {
-    return Hex("10") + BigEndian(payload.size() * 8, 2) + BigEndian(count, 4) + BigEndian(id, 2) + BigEndian(index, 4) + payload;
+    return Hex("10") + BigEndian(payload.size() * 8, 2) + BigEndian(count, 4) + BigEndian(id, 2) + BigEndian(index, 4) +
+           payload;
 }
 
 class Reliability : public testing::Test {
@@ -100,7 +104,8 @@ TEST_F(Reliability, DatagramsHaveTheirWireForms) {
     EXPECT_THAT(sender.Update(), ElementsAre(Hex("84 00000000000F4628 020100  00 0008 AA  60 0010 020100 020100 05 BBBB"
                                                  "40 0008 030100 CC  20 0008 020100 00 DD")));
 
-    for (const uint32_t number : {0, 1, 5, 3}) end.Receive(Hex("80 0000000011223344") + LittleEndian(number, 3) + Sequenced(1));
+    for (const uint32_t number : {0, 1, 5, 3})
+        end.Receive(Hex("80 0000000011223344") + LittleEndian(number, 3) + Sequenced(1));
     EXPECT_THAT(end.Update(), ElementsAre(Hex("C0 0000000011223344 0003 00 000000 010000 01 030000 01 050000"),
                                           Hex("A0 0001 00 020000 040000")));
 }
@@ -192,15 +197,18 @@ TEST_F(Reliability, PartsMakeAMessageOnlyIfTheyFitTogether) {
 TEST_F(Reliability, ProgressIsReportedEverySoManyParts) {
     end.layer.SetSplitMessageProgressInterval(3);
     for (uint8_t i = 0; i < 10; ++i) end.ReceiveMessages(Part(i, 10, {i}));
-    EXPECT_THAT(end.Delivered(), ElementsAre(Hex("21 03000000 0A000000 01000000 00"), Hex("21 06000000 0A000000 01000000 00"),
-                                             Hex("21 09000000 0A000000 01000000 00"), Hex("00010203040506070809")));
+    EXPECT_THAT(end.Delivered(),
+                ElementsAre(Hex("21 03000000 0A000000 01000000 00"), Hex("21 06000000 0A000000 01000000 00"),
+                            Hex("21 09000000 0A000000 01000000 00"), Hex("00010203040506070809")));
 }
 
 TEST_F(Reliability, AnOvertakenSplitMessageLeavesNoPartsForTheNextWithItsId) {
     const auto part = [](uint8_t sequence, uint32_t index) {
-        return Hex("30 0008") + LittleEndian(sequence, 3) + Hex("00 00000002 0007") + BigEndian(index, 4) + Bytes{sequence};
+        return Hex("30 0008") + LittleEndian(sequence, 3) + Hex("00 00000002 0007") + BigEndian(index, 4) +
+               Bytes{sequence};
     };
-    for (const Bytes& message : {part(1, 0), Sequenced(2), part(1, 1), part(3, 1), part(3, 0)}) end.ReceiveMessages(message);
+    for (const Bytes& message : {part(1, 0), Sequenced(2), part(1, 1), part(3, 1), part(3, 0)})
+        end.ReceiveMessages(message);
     EXPECT_THAT(end.Delivered(), ElementsAre(Bytes{2}, Bytes{3, 3}));
 }
 
@@ -224,13 +232,14 @@ TEST_F(Reliability, FaultyDatagramsAreReportedByName) {
         bool isAccepted;
     };
     const Bytes data = Hex("80") + Bytes(8);
-    const Case cases[] = {{Hex("80 00"), "length <= 2 || buffer == 0", true},
-                          {Hex("00 00 00"), "dhf.isValid==false", true},
-                          {Hex("C0") + Bytes(8) + Hex("0001 00 050000 040000"), "incomingAcks.Deserialize failed", false},
-                          {Hex("A0 0002 01 050000"), "incomingNAKs.Deserialize failed", false},
-                          {data + LittleEndian(50'001, 3) + Sequenced(1), "congestionManager.OnGotPacket failed", true},
-                          {data + Bytes(3) + Hex("00 00"), "CreateInternalPacketFromBitStream failed", true},
-                          {data + Bytes(3) + Ordered(1'000'001, 0, 0, 1), "holeCount > 1000000", true}};
+    const Case cases[] = {
+        {Hex("80 00"), "length <= 2 || buffer == 0", true},
+        {Hex("00 00 00"), "dhf.isValid==false", true},
+        {Hex("C0") + Bytes(8) + Hex("0001 00 050000 040000"), "incomingAcks.Deserialize failed", false},
+        {Hex("A0 0002 01 050000"), "incomingNAKs.Deserialize failed", false},
+        {data + LittleEndian(50'001, 3) + Sequenced(1), "congestionManager.OnGotPacket failed", true},
+        {data + Bytes(3) + Hex("00 00"), "CreateInternalPacketFromBitStream failed", true},
+        {data + Bytes(3) + Ordered(1'000'001, 0, 0, 1), "holeCount > 1000000", true}};
     for (const Case& c : cases) {
         End receiver;
         EXPECT_EQ(receiver.Receive(c.datagram), c.isAccepted) << c.error;
@@ -299,7 +308,8 @@ TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {
 
 TEST_F(Reliability, PrioritiesShareABusyLinkByWeight) {
     for (int i = 0; i < 1000; ++i) {
-        for (const uint8_t priority : {0, 1, 2, 3}) end.Send({priority}, Unreliable, 0, static_cast<SendPriority>(priority));
+        for (const uint8_t priority : {0, 1, 2, 3})
+            end.Send({priority}, Unreliable, 0, static_cast<SendPriority>(priority));
     }
     while (end.firstBytes.size() < 910) end.Update();
     end.firstBytes.resize(910);

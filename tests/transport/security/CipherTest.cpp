@@ -10,7 +10,8 @@
 namespace vexil::net {
 namespace {
 
-constexpr ConnectionKey kKey = {0x2B, 0x7E, 0x15, 0x16, 0x28, 0xAE, 0xD2, 0xA6, 0xAB, 0xF7, 0x15, 0x88, 0x09, 0xCF, 0x4F, 0x3C};
+constexpr ConnectionKey kKey = {0x2B, 0x7E, 0x15, 0x16, 0x28, 0xAE, 0xD2, 0xA6,
+                                0xAB, 0xF7, 0x15, 0x88, 0x09, 0xCF, 0x4F, 0x3C};
 
 Bytes Counting(size_t length, uint8_t first = 0) {
     Bytes bytes(length);
@@ -44,7 +45,8 @@ TEST(Sha1, MatchesKnownDigestsHoweverTheMessageIsCut) {
     };
     EXPECT_EQ(digest({}), Hex("da39a3ee5e6b4b0d3255bfef95601890afd80709"));
     EXPECT_EQ(digest({"abc"}), Hex("a9993e364706816aba3e25717850c26c9cd0d89d"));
-    EXPECT_EQ(digest({"abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq"}), Hex("84983e441c3bd26ebaae4aa1f95129e5e54670f1"));
+    EXPECT_EQ(digest({"abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq"}),
+              Hex("84983e441c3bd26ebaae4aa1f95129e5e54670f1"));
     EXPECT_EQ(digest({"a", std::string(63, 'a'), "", std::string(64, 'a'), std::string(65, 'a')}),
               Hex("8a3a12a43de5d50c9b65809e21f11912fd66a237"));
 }
@@ -59,8 +61,10 @@ TEST(BlockCipher, MatchesKnownAnswersInEveryModeAndKeySize) {
         {CipherMode::ECB, key, Hex("3243f6a8885a308d313198a2e0370734 99"), Hex("3925841d02dc09fbdc118597196a0b32 99")},
         {CipherMode::CBC, key, two, Hex("7649abac8119b246cee98e9b12e9197d 5086cb9b507219ee95db113a917678b2")},
         {CipherMode::CFB1, key, two, Hex("68b3a264f838f5f8c3101070d1ab4c2e 22e7f950383a0b71ade4fad0095cb188")},
-        {CipherMode::ECB, Counting(24, 1), two, Hex("9ff65d7b49b780fdbe6b591b58b507f6 2ad747d33f5f63664dff3901ce07cc16")},
-        {CipherMode::ECB, Counting(32, 1), two, Hex("6f96dd3b4febfcaa1ab73c91532cb109 e4b2add14e83214b0304198b47c542c7")}};
+        {CipherMode::ECB, Counting(24, 1), two,
+         Hex("9ff65d7b49b780fdbe6b591b58b507f6 2ad747d33f5f63664dff3901ce07cc16")},
+        {CipherMode::ECB, Counting(32, 1), two,
+         Hex("6f96dd3b4febfcaa1ab73c91532cb109 e4b2add14e83214b0304198b47c542c7")}};
     for (const Case& c : cases) {
         BlockCipher cipher;
         Bytes bytes = c.plain;
@@ -83,7 +87,8 @@ TEST(DatagramCipher, LaysOutAndChainsAsPeersExpect) {
     EXPECT_EQ(Encipher(kKey, Counting(10)).size(), 16u);
     EXPECT_EQ(Encipher(kKey, Counting(11)).size(), 32u);
     EXPECT_EQ(Encipher({1, 2, 0, 4, 5}, Counting(9)), Encipher({1, 2}, Counting(9)));
-    for (size_t length = 0; length < 60; ++length) EXPECT_EQ(Decipher(Encipher(kKey, Counting(length))), Counting(length));
+    for (size_t length = 0; length < 60; ++length)
+        EXPECT_EQ(Decipher(Encipher(kKey, Counting(length))), Counting(length));
 }
 
 TEST(DatagramCipher, RefusesFlippedBitsOddLengthsAndMoreFillThanBytes) {

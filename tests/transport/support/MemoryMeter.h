@@ -13,15 +13,15 @@ class MemoryMeter {
 public:
     MemoryMeter() {
         s_Current = this;
-        gMemoryHooks = {
-            .allocate = [](size_t size, const char*, unsigned) { return s_Current->Resize(nullptr, size); },
-            .reallocate = [](void* block, size_t size, const char*, unsigned) { return s_Current->Resize(block, size); },
-            .free =
-                [](void* block, const char*, unsigned) {
-                    s_Current->bytes -= SizeOf(block);
-                    std::free(block);
-                },
-            .notifyOutOfMemory = [](const char*, unsigned) { ++s_Current->failures; }};
+        gMemoryHooks = {.allocate = [](size_t size, const char*, unsigned) { return s_Current->Resize(nullptr, size); },
+                        .reallocate = [](void* block, size_t size, const char*,
+                                         unsigned) { return s_Current->Resize(block, size); },
+                        .free =
+                            [](void* block, const char*, unsigned) {
+                                s_Current->bytes -= SizeOf(block);
+                                std::free(block);
+                            },
+                        .notifyOutOfMemory = [](const char*, unsigned) { ++s_Current->failures; }};
     }
     ~MemoryMeter() { gMemoryHooks = m_Original; }
 

@@ -15,7 +15,8 @@ using Bytes = std::vector<uint8_t>;
 inline Bytes Hex(std::string_view text) {
     Bytes bytes;
     for (size_t at = 0; at < text.size(); ++at) {
-        if (text[at] != ' ') bytes.push_back(static_cast<uint8_t>(std::stoi(std::string(text.substr(at++, 2)), nullptr, 16)));
+        if (text[at] != ' ')
+            bytes.push_back(static_cast<uint8_t>(std::stoi(std::string(text.substr(at++, 2)), nullptr, 16)));
     }
     return bytes;
 }

@@ -108,7 +108,8 @@ TEST(DatabaseClient, RequestsHaveTheirWireForms) {
     const RemoteTable open{"e", "", server.Address()}, locked{"e", "t", server.Address()};
     client.QueryTable({2, 0, 0}, open);
     client.QueryTable({2, 0, 0}, locked, std::array{std::string("t")},
-                      std::array{TableFilter{"t", Type::Pointer, 6, value}, TableFilter{"t", Type::Pointer, 1, value}}, std::array{9u});
+                      std::array{TableFilter{"t", Type::Pointer, 6, value}, TableFilter{"t", Type::Pointer, 1, value}},
+                      std::array{9u});
     client.UpdateRow({2, 0, 0}, open, 1, 9, std::array{CellUpdate{"t", Type::Pointer, value}});
     client.RemoveRow(locked, 9);
     client.UpdateRow({2, 0, 0}, open, 1, 9, {});
@@ -119,9 +120,10 @@ TEST(DatabaseClient, RequestsHaveTheirWireForms) {
     for (const PacketPtr& packet : server.received) requests.push_back(ToText(packet->data.Bits()));
     const std::string five = "0" + Bits("00000005");
     EXPECT_THAT(requests, ElementsAre(Bits("4B 020000") + kE + "0" + Bits("000000"),
-                                      Bits("4B 020000") + kE + "1" + kT + Bits("01") + kT + Bits("02") + kT + Bits("0306") +
-                                          kT + Bits("0301") + five + Bits("01 00000009"),
-                                      Bits("4C 020000") + kE + "0" + Bits("01") + "1" + Bits("00000009 01") + kT + Bits("03") + five,
+                                      Bits("4B 020000") + kE + "1" + kT + Bits("01") + kT + Bits("02") + kT +
+                                          Bits("0306") + kT + Bits("0301") + five + Bits("01 00000009"),
+                                      Bits("4C 020000") + kE + "0" + Bits("01") + "1" + Bits("00000009 01") + kT +
+                                          Bits("03") + five,
                                       Bits("4D") + kE + "1" + kT + Bits("00000009")));
 }
 

@@ -31,7 +31,9 @@ TEST(StringCompressor, TextsComeBackCutToEitherSidesLimit) {
         std::string expected;
     };
     const StringCompressor::Reference compressor;
-    for (const Case& c : {Case{"", 9, 9, ""}, {"Z\xFF\x01 ~", 0, 99, "Z\xFF\x01 ~"}, {"0123456789", 5, 99, "0123"},
+    for (const Case& c : {Case{"", 9, 9, ""},
+                          {"Z\xFF\x01 ~", 0, 99, "Z\xFF\x01 ~"},
+                          {"0123456789", 5, 99, "0123"},
                           {"0123456789", 99, 5, "0123"}}) {
         BitStream stream;
         stream.WriteOneBit();

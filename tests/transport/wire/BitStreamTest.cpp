@@ -24,11 +24,25 @@ TEST(BitStream, FieldsHaveTheirWireForms) {
 }
 
 TEST(BitStream, CompressedNumbersSaveZerosAtTheLowEnd) {
-    for (const auto& [value, bits] : {std::pair{0u, "111" "1" "0000"},
-                                      {0x05000000, "111" "1" "0101"},
-                                      {0x50000000, "111" "0" "01010000"},
-                                      {0x00050000, "11" "0" "0000000000000101"},
-                                      {1, "0" "00000000000000000000000000000001"}}) {
+    for (const auto& [value, bits] : {std::pair{0u,
+                                                "111"
+                                                "1"
+                                                "0000"},
+                                      {0x05000000,
+                                       "111"
+                                       "1"
+                                       "0101"},
+                                      {0x50000000,
+                                       "111"
+                                       "0"
+                                       "01010000"},
+                                      {0x00050000,
+                                       "11"
+                                       "0"
+                                       "0000000000000101"},
+                                      {1,
+                                       "0"
+                                       "00000000000000000000000000000001"}}) {
         BitStream stream;
         stream.WriteCompressedUInt32(value);
         EXPECT_EQ(ToText(stream.Bits()), bits);

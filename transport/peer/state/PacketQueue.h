@@ -22,8 +22,9 @@ public:
 private:
     static constexpr size_t kFloodLevel = 16384;
 
-    LazyMutex m_Mutex;
-    Deque<PacketPtr> m_Packets;
+    // The two ends have a lock each and meet only when the head runs dry, so the threads seldom wait for each other.
+    LazyMutex m_HeadMutex, m_TailMutex;
+    Deque<PacketPtr> m_Head, m_Tail;
     std::atomic<size_t> m_Count = 0;  ///< So that polling an empty queue takes no lock.
 };
 

@@ -42,7 +42,7 @@ RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, co
     remote->localPort = socket->boundAddress.port;
     remote->socket = std::move(socket);
     remote->connectionTime = remote->lastReliableSend = GetTimeMS();
-    remote->link = std::make_unique<RemoteLink>(*remote, plugins, cipherRandom);
+    remote->link = std::make_unique<RemoteLink>(*remote, *this);
 
     ReliabilityLayer& layer = remote->Layer();
     layer.SetTimeoutTime(settings.defaultTimeout);

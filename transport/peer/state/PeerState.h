@@ -5,6 +5,7 @@
 #include "transport/peer/state/PluginList.h"
 #include "transport/peer/state/RemoteSystemTable.h"
 #include "transport/security/KeyExchange.h"
+#include "transport/socket/DatagramBatch.h"
 #include "transport/system/Random.h"
 #include "transport/system/WakeEvent.h"
 
@@ -61,6 +62,7 @@ struct PeerState {
     PeerSettings settings;
     Vector<SocketPtr> sockets;
     RemoteSystemTable remoteSystems;
+    DatagramBatch outgoing;  ///< Empty except while one connection is being worked on.
     BanList bans;
     KeyExchange keyExchange;
     MersenneTwister cipherRandom;

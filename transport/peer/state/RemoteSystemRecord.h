@@ -9,7 +9,7 @@
 
 namespace vexil::net {
 
-class PluginList;
+struct PeerState;
 struct RemoteSystemRecord;
 
 enum class ConnectMode {
@@ -27,20 +27,19 @@ enum class ConnectMode {
 /// A connection's reliability layer, joined to its socket and to the plug-ins.
 class RemoteLink final : private ReliabilityHost, public HookAllocated {
 public:
-    RemoteLink(const RemoteSystemRecord& remote, const PluginList& plugins, MersenneTwister& random);
+    RemoteLink(const RemoteSystemRecord& remote, PeerState& peer);
 
     ReliabilityLayer layer;
 
 private:
     void SendDatagram(ByteSpan datagram) override;
-    MersenneTwister& GetRandom() override { return m_Random; }
+    MersenneTwister& GetRandom() override;
     void OnPacketError(const char* error, size_t datagramBits) override;
     void OnInternalPacket(const InternalPacket& packet, uint32_t number, TimeUS now, bool isSend) override;
     void OnAck(Uint24 messageNumber, TimeUS now) override;
 
     const RemoteSystemRecord& m_Remote;
-    const PluginList& m_Plugins;
-    MersenneTwister& m_Random;
+    PeerState& m_Peer;
 };
 
 /// One place in a peer's table. When its connection ends it keeps the address, the pings and the statistics.
