@@ -41,8 +41,10 @@ enum class TriangleSides { kBoth, kFrontOnly };
 
 /// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle;
 /// it is measured on the weights before they are divided by the determinant.
-inline std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray, const PhTriangle& triangle,
-                                                             TriangleSides sides, float edgeTolerance = 0) {
+[[gnu::always_inline]] inline std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray,
+                                                                                    const PhTriangle& triangle,
+                                                                                    TriangleSides sides,
+                                                                                    float edgeTolerance = 0) {
     constexpr float kMinDeterminant = 1e-6f;
     const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
     const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];

@@ -174,10 +174,11 @@ bool Shape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, P
     const std::optional<SurfaceHit> surface = intersectRay({ray, maxDistance, firstHit, smoothNormal});
     if (!surface || surface->distance > maxDistance) return false;
 
-    hit = {.shape = publicShape,
-           .point = surface->point,
-           .distance = surface->distance,
-           .flags = {kShape, kPoint, kDistance}};
+    hit = {};
+    hit.shape = publicShape;
+    hit.point = surface->point;
+    hit.distance = surface->distance;
+    hit.flags = {kShape, kPoint, kDistance};
     PhRaycastFlags normalKinds{kNormal, kFaceNormal};  // Without faces the two are the same.
     if (const std::optional<FacePoint>& face = surface->face) {
         hit.faceIndex = getOriginalFeature(face->feature);
