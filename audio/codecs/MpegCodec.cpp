@@ -6,10 +6,13 @@
 #include <cstdio>
 #include <string_view>
 
+#include "audio/codecs/MpegFrames.h"
+
 namespace Chime {
 namespace {
 
 constexpr uint32_t kMaxReadSize = 16384;
+constexpr uint32_t kSearchedBytes = 72 * 1024;
 /// Enough for a layer III frame to find all the bits that it borrows from those before it.
 constexpr long kFramesDecodedBeforeSeekTarget = 10;
 
@@ -34,24 +37,26 @@ CHIME_CODEC_PLUGIN_DESC MpegCodec::getDescription() {
 
 MpegCodec::MpegCodec(File& file) : Codec(file), m_Decoder(nullptr, mpg123_delete) {}
 
-CHIME_RESULT MpegCodec::open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO&) {
-    CHIME_TRY(checkSignature(mode & kModeMpegSearch));
+CHIME_RESULT MpegCodec::open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info) {
+    // A file that is said to be something else is not searched.
+    constexpr SoundType kSearchedTypes[] = {SoundType::kUnknown, SoundType::kMpeg, SoundType::kAudioQueue};
+    CHIME_TRY(checkSignature((mode & kModeMpegSearch) && std::ranges::count(kSearchedTypes, info.suggestedType) > 0));
     CHIME_TRY(openDecoder());
-    return readWaveInfo();
+    return readWaveInfo(info.knownFrames);
 }
 
 CHIME_RESULT MpegCodec::checkSignature(bool maySearch) {
-    char start[4];
+    std::vector<uint8_t> start(std::min(m_File.getSize(), kSearchedBytes));
     CHIME_TRY(m_File.seek(0));
-    CHIME_TRY(m_File.readValue(start));
-    const std::string_view signature(start, sizeof start);
+    CHIME_TRY(m_File.read(start.data(), static_cast<uint32_t>(start.size())));
+    const std::string_view signature(reinterpret_cast<const char*>(start.data()), start.size());
 
-    // A search would find something like a frame header in the samples of any other container.
-    for (const char* container : {"RIFF", "FORM", "OggS"}) {
-        if (signature == container) return kUnsupportedFormat;
+    // These may hold real frames, but are not MPEG files.
+    for (const char* container : {"RIFF", "FORM", "OggS", "Extended Module: "}) {
+        if (signature.starts_with(container)) return kUnsupportedFormat;
     }
-    const bool startsWithFrame = start[0] == '\xFF' && (start[1] & 0xE0) == 0xE0;
-    return maySearch || startsWithFrame || signature.starts_with("ID3") ? m_File.seek(0) : kUnsupportedFormat;
+    const bool isMpeg = signature.starts_with("ID3") || startsWithMpegFrames(start) || (maySearch && holdsMpegFrames(start));
+    return isMpeg ? m_File.seek(0) : kUnsupportedFormat;
 }
 
 CHIME_RESULT MpegCodec::openDecoder() {
@@ -67,7 +72,7 @@ CHIME_RESULT MpegCodec::openDecoder() {
     return mpg123_open_handle(decoder, &m_File) == MPG123_OK ? kOk : kUnsupportedFormat;
 }
 
-CHIME_RESULT MpegCodec::readWaveInfo() {
+CHIME_RESULT MpegCodec::readWaveInfo(uint32_t knownFrames) {
     mpg123_handle* decoder = m_Decoder.get();
     long frequency = 0;
     int encoding = 0;
@@ -78,7 +83,8 @@ CHIME_RESULT MpegCodec::readWaveInfo() {
     mpg123_format(decoder, frequency, m_WaveInfo.channels, encoding);
 
     // Only counting the frames gives the exact length, without which a loop would have a gap.
-    const off_t frames = mpg123_scan(decoder) == MPG123_OK ? mpg123_length(decoder) : 0;
+    off_t frames = knownFrames;
+    if (frames == 0 && mpg123_scan(decoder) == MPG123_OK) frames = mpg123_length(decoder);
     if (frames <= 0 || frames >= CHIME_CODEC_WAVE_INFO::kEndless) return kUnsupportedFormat;
 
     m_WaveInfo.format = CHIME_SOUND_FORMAT::kPcm16;

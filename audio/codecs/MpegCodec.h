@@ -20,7 +20,7 @@ public:
 private:
     CHIME_RESULT checkSignature(bool maySearch);
     CHIME_RESULT openDecoder();
-    CHIME_RESULT readWaveInfo();
+    CHIME_RESULT readWaveInfo(uint32_t knownFrames);
     CHIME_RESULT setPosition(uint32_t frame) override;
 
     std::unique_ptr<mpg123_handle_struct, void (*)(mpg123_handle_struct*)> m_Decoder;

@@ -1,6 +1,7 @@
 #include "audio/core/Channel.h"
 
 #include <cmath>
+#include <optional>
 #include <type_traits>
 
 #include "audio/core/ChannelGroup.h"
@@ -82,21 +83,36 @@ CHIME_RESULT Channel::setDelay(uint64_t startClock) const {
 CHIME_RESULT Channel::setPosition(uint32_t position, TimeUnit unit) const {
     Sound* sound = nullptr;
     CHIME_TRY(withVoice([&](Voice& voice) { sound = voice.getSound(); }));
+    if (isTrackerUnit(unit)) {
+        CHIME_TRY(unit == kTimeOrder ? sound->prepareOrder(position) : kUnsupportedFormat);
+        return withVoice([&](Voice& voice) { voice.jumpTo(0); });
+    }
     const uint32_t frame = sound->toFrames(position, unit);
     if (frame != 0 && frame >= sound->getLength(kTimeFrames)) return kInvalidPosition;
     CHIME_TRY(sound->prepareSeek(frame));
     return withVoice([&](Voice& voice) { voice.jumpTo(frame); });
 }
 
-CHIME_RESULT Channel::getPosition(uint32_t& frame) const {
-    return withVoice([&](Voice& voice) { frame = voice.getPosition(); });
+CHIME_RESULT Channel::getPosition(uint32_t& position, TimeUnit unit) const {
+    return withVoice([&](Voice& voice) {
+        if (unit != kTimeFrames && !(isTrackerUnit(unit) && voice.getSound()->isMusic())) return kUnsupportedFormat;
+        position = unit == kTimeFrames ? voice.getPosition() : voice.getMusicPosition().get(unit);
+        return kOk;
+    });
 }
 
 CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
-    return withVoice([&](Voice& voice) {
+    std::optional<uint32_t> refillFrame;
+    CHIME_TRY(withVoice([&](Voice& voice) {
+        const CHIME_MODE oldMode = voice.getMode();
         voice.setMode(mode);
         m_Mixer->place(voice);
-    });
+        // A stream may already have decoded past the end of an inner loop, or round it.
+        const bool changesLoop = (oldMode ^ voice.getMode()) & kLoopModes;
+        if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly()) refillFrame = voice.getPosition();
+    }));
+    if (refillFrame) setPosition(*refillFrame, kTimeFrames);
+    return kOk;
 }
 
 CHIME_RESULT Channel::setChannelGroup(ChannelGroup& group) const {

@@ -34,8 +34,9 @@ public:
     CHIME_RESULT getPaused(bool& paused) const;
     /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame.
     CHIME_RESULT setDelay(uint64_t startClock) const;
+    /// Of the units of tracker music, only the order can be set.
     CHIME_RESULT setPosition(uint32_t position, TimeUnit unit) const;
-    CHIME_RESULT getPosition(uint32_t& frame) const;
+    CHIME_RESULT getPosition(uint32_t& position, TimeUnit unit = kTimeFrames) const;
     /// Changes the loop bits and the 2D or 3D bit, where `mode` has any.
     CHIME_RESULT setMode(CHIME_MODE mode) const;
     CHIME_RESULT setChannelGroup(ChannelGroup& group) const;

@@ -17,12 +17,13 @@ ChannelGroup::ChannelGroup(std::shared_ptr<Mixer> mixer, std::string name)
 ChannelGroup::~ChannelGroup() {
     const std::scoped_lock lock(*m_Mixer);
     m_SiblingNode.RemoveFromList();
+    const bool leavesNothing = m_Voices.empty() && m_Children.empty();
+    if (m_Parent && leavesNothing) m_Parent->m_FadeOut.add(m_Effects.empty() ? m_FadeOut.getLevel() : m_LastEffectOutput);
     m_Effects.clear();
 
     for (ChannelGroup& child : m_Children) child.m_Parent = m_Parent;
     (m_Parent ? m_Parent->m_Children : m_Mixer->getRootGroups()).append(m_Children);
-    if (m_Parent) m_Parent->m_Voices.append(m_Voices);
-    while (!m_Voices.empty()) m_Voices.front().stop();
+    while (!m_Voices.empty()) m_Parent ? m_Parent->addVoice(m_Voices.front()) : m_Voices.front().stop();
 }
 
 CHIME_RESULT ChannelGroup::setVolume(float volume) {
@@ -30,6 +31,16 @@ CHIME_RESULT ChannelGroup::setVolume(float volume) {
     const std::scoped_lock lock(*m_Mixer);
     m_Volume = vexil::Clamp01(volume);
     return kOk;
+}
+
+void ChannelGroup::setPaused(bool paused) {
+    const std::scoped_lock lock(*m_Mixer);
+    m_IsPaused = paused;
+}
+
+bool ChannelGroup::getPaused() const {
+    const std::scoped_lock lock(*m_Mixer);
+    return m_IsPaused;
 }
 
 CHIME_RESULT ChannelGroup::addGroup(ChannelGroup& child) {
@@ -51,6 +62,11 @@ CHIME_RESULT ChannelGroup::addDSP(DSP& effect) {
     return kOk;
 }
 
+void ChannelGroup::addVoice(Voice& voice) {
+    m_Voices.push_back(voice.groupNode);
+    voice.fadeOut = &m_FadeOut;
+}
+
 void ChannelGroup::mixInputs(MixTarget target, MixTarget reverb, uint32_t frames) {
     for (ChannelGroup& child : m_Children) child.mix(target, reverb, frames);
     // A voice leaves the list when its sound ends.
@@ -59,18 +75,21 @@ void ChannelGroup::mixInputs(MixTarget target, MixTarget reverb, uint32_t frames
         ++next;
         m_Mixer->mixVoice(voice, target, reverb, frames);
     }
+    m_FadeOut.mixInto(target.samples, frames);
 }
 
 void ChannelGroup::mix(MixTarget target, MixTarget reverb, uint32_t frames) {
     target.gain *= m_Volume;
+    target.isPaused |= m_IsPaused;
     if (m_Effects.empty()) return mixInputs(target, reverb, frames);
 
     // The voices' gains now leave out this group and those above it, which the reverb must still hear.
     const uint32_t sampleCount = frames * kMixChannels;
     std::fill_n(m_Block.data(), sampleCount, 0.0f);
-    mixInputs({m_Block.data(), 1}, {reverb.samples, reverb.gain * target.gain}, frames);
+    mixInputs({m_Block.data(), 1, target.isPaused}, {reverb.samples, reverb.gain * target.gain}, frames);
     for (DSP& effect : m_Effects) effect.process(m_Block.data(), frames, kMixChannels);
     for (uint32_t i = 0; i < sampleCount; ++i) target.samples[i] += m_Block[i] * target.gain;
+    m_LastEffectOutput = {m_Block[sampleCount - 2] * target.gain, m_Block[sampleCount - 1] * target.gain};
 }
 
 }  // namespace Chime

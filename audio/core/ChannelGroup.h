@@ -26,6 +26,9 @@ public:
 
     /// From 0 to 1.
     CHIME_RESULT setVolume(float volume);
+    /// Its channels and those of its children stand still, each keeping its own paused state. Effects ring on.
+    void setPaused(bool paused);
+    bool getPaused() const;
     /// Takes a group from its present parent.
     CHIME_RESULT addGroup(ChannelGroup& child);
     /// Takes an effect from wherever it is, and puts it behind those that the group has.
@@ -33,7 +36,7 @@ public:
 
     // For the mixer and channels, under the mixer's lock.
 
-    void addVoice(Voice& voice) { m_Voices.push_back(voice.groupNode); }
+    void addVoice(Voice& voice);
     void mix(MixTarget target, MixTarget reverb, uint32_t frames);
 
 private:
@@ -42,6 +45,9 @@ private:
     std::shared_ptr<Mixer> m_Mixer;
     std::string m_Name;
     float m_Volume = 1;
+    bool m_IsPaused = false;
+    FadeOut m_FadeOut;
+    StereoFrame m_LastEffectOutput{};
     ChannelGroup* m_Parent = nullptr;
     vexil::ListNode<ChannelGroup> m_SiblingNode{this};
     vexil::List<ChannelGroup> m_Children;

@@ -9,6 +9,7 @@
 namespace Chime {
 class Codec;
 class MemoryTracker;
+class Music;
 inline constexpr uint32_t kPluginVersion = 0x10100;
 }  // namespace Chime
 
@@ -18,6 +19,7 @@ struct CHIME_CODEC_PLUGIN_DESC {
     uint32_t version = Chime::kPluginVersion;
     Chime::SoundType type = Chime::SoundType::kUnknown;
     bool defaultAsStream = false;
+    bool readsAllAtOpen = false;  ///< It does not touch its file afterwards.
     bool onlyWhenSuggested = false;  ///< It is never offered a file of unknown type.
     std::unique_ptr<Chime::Codec> (*create)(Chime::File& file) = nullptr;
 };
@@ -39,13 +41,17 @@ public:
     Codec& operator=(const Codec&) = delete;
     virtual ~Codec() = default;
 
+    /// Before `open`, for a codec that makes its own sound. In hertz.
+    void setOutputRate(int rate) { m_OutputRate = rate; }
     /// Reads the header and goes to the first frame. `kUnsupportedFormat` passes the file on to the next codec.
     virtual CHIME_RESULT open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info) = 0;
 
     const CHIME_CODEC_WAVE_INFO& getWaveInfo() const { return m_WaveInfo; }
     const std::vector<SyncPoint>& getSyncPoints() const { return m_SyncPoints; }
     const std::vector<Tag>& getTags() const { return m_Tags; }
-    void getMemoryUsed(MemoryTracker& tracker) const;
+    virtual void getMemoryUsed(MemoryTracker& tracker) const;
+    /// Null unless it plays from a score.
+    virtual Music* getMusic() { return nullptr; }
 
     /// Fills `buffer` in the wave info's format. With `kEndOfFile` or another failure, part of it may be filled.
     CHIME_RESULT readBuffered(void* buffer, uint32_t size, uint32_t& bytesRead);
@@ -66,6 +72,7 @@ protected:
     CHIME_RESULT discard(uint32_t bytes);
 
     File& m_File;
+    int m_OutputRate = 44100;
     CHIME_CODEC_WAVE_INFO m_WaveInfo;
     std::vector<SyncPoint> m_SyncPoints;
 

@@ -15,7 +15,9 @@ std::string Effect::getParameterText(int index) const {
 DSP::DSP(std::shared_ptr<Mixer> mixer, const CHIME_DSP_PLUGIN_DESC& description)
     : m_Mixer(std::move(mixer)), m_Description(description), m_Effect(description.create(m_Mixer->getFormat())) {
     for (int index = 0; hasParameter(index); ++index) {
-        m_Effect->setParameter(index, description.parameters[index].defaultValue);
+        const float value = description.parameters[index].defaultValue;
+        m_Effect->m_Buffer.resize(m_Effect->getBufferSize(index, value));
+        m_Effect->setParameter(index, value);
     }
     m_Effect->start();
 }
@@ -36,8 +38,25 @@ CHIME_RESULT DSP::setParameter(int index, float value) {
     if (std::isnan(value)) return kInvalidFloat;
 
     const ParameterDescription& parameter = m_Description.parameters[index];
-    const std::scoped_lock lock(*m_Mixer);
-    m_Effect->setParameter(index, std::clamp(value, parameter.minimum, parameter.maximum));
+    value = std::clamp(value, parameter.minimum, parameter.maximum);
+
+    // Declared first, so that the old buffer is also freed outside the lock.
+    Effect::Buffer spare;
+    std::unique_lock lock(*m_Mixer);
+    for (size_t size; (size = m_Effect->getBufferSize(index, value)) != m_Effect->m_Buffer.size();) {
+        if (spare.size() == size) {
+            m_Effect->m_Buffer.swap(spare);
+            break;
+        }
+        lock.unlock();
+        try {
+            spare = Effect::Buffer(size);
+        } catch (const std::bad_alloc&) {
+            return kOutOfMemory;
+        }
+        lock.lock();
+    }
+    m_Effect->setParameter(index, value);
     m_Mixer->getUpdateRequests().push_back(m_RequestNode);
     return kOk;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <string>
@@ -7,7 +8,7 @@
 #include "audio/core/Codec.h"
 #include "base/containers/List.h"
 
-enum class CHIME_DSP_TYPE : int32_t { kUnknown = 0, kLowpass = 3, kSFXReverb = 18, kLowpassSimple = 19 };
+enum class CHIME_DSP_TYPE : int32_t { kUnknown = 0, kLowpass = 3, kHighpass = 5, kEcho = 6, kDistortion = 8, kChorus = 12, kReverb = 13, kITEcho = 16, kSFXReverb = 18, kLowpassSimple = 19, kDelay = 20, };
 
 namespace Chime {
 
@@ -15,8 +16,12 @@ class Effect;
 class Mixer;
 
 struct MixFormat {
+    /// Rounds down.
+    uint32_t toFrames(float milliseconds) const { return static_cast<uint32_t>(double{milliseconds} * rate / 1000); }
+
     int rate = 44100;             ///< In hertz.
     uint32_t blockFrames = 1024;  ///< The most that is mixed at a time.
+    int channels = kMixChannels;  ///< How many of a signal's channels a delay line has room for.
 };
 
 struct ParameterDescription {
@@ -46,9 +51,22 @@ using ChannelMask = uint16_t;
 inline constexpr int kMaxEffectChannels = 16;
 inline constexpr ChannelMask kAllChannels = 0xFFFF;
 
+constexpr bool hasChannel(ChannelMask mask, int channel) {
+    return mask >> channel & 1;
+}
+
+template <class Action>
+void forEachChannel(ChannelMask mask, int channels, Action action) {
+    for (int channel = 0; channel < channels; ++channel) {
+        if (hasChannel(mask, channel)) action(channel);
+    }
+}
+
 /// The signal processing of one `DSP`. The mixer's lock keeps all calls apart, so an effect needs none of its own.
 class Effect {
 public:
+    using Buffer = PoolVector<std::byte>;
+
     /// The factory for a subclass's description.
     template <class T>
     static std::unique_ptr<Effect> create(const MixFormat& format) {
@@ -57,6 +75,9 @@ public:
 
     virtual ~Effect() = default;
 
+    /// How many bytes `m_Buffer` must have once this parameter is set. The `DSP` sees to that, so that the mixer never
+    /// waits for an allocation.
+    virtual size_t getBufferSize(int /*index*/, float /*value*/) const { return 0; }
     /// The index and the value are within the description's limits.
     virtual void setParameter(int index, float value) = 0;
     virtual float getParameter(int index) const = 0;
@@ -71,7 +92,14 @@ public:
     /// Processes interleaved frames in place. Must not allocate.
     virtual void read(float* samples, uint32_t frames, int channels, ChannelMask mask) = 0;
     /// Bytes of delay lines and other buffers, which belong in the `MemoryPool`.
-    virtual size_t getMemoryUsed() const { return 0; }
+    virtual size_t getMemoryUsed() const { return m_Buffer.size(); }
+
+protected:
+    friend class DSP;
+
+    void clearBuffer() { std::ranges::fill(m_Buffer, std::byte{}); }
+
+    Buffer m_Buffer;
 };
 
 /// An effect as a node of the mixer: see `ChannelGroup::addDSP`.
@@ -86,7 +114,7 @@ public:
     bool belongsTo(const Mixer& mixer) const { return m_Mixer.get() == &mixer; }
     void getMemoryUsed(MemoryTracker& tracker) const;
 
-    /// Clamps the value to the parameter's range.
+    /// Clamps the value to the parameter's range. With `kOutOfMemory` the effect stays as it was.
     CHIME_RESULT setParameter(int index, float value);
     CHIME_RESULT getParameter(int index, float& value, std::string* text = nullptr) const;
     void setBypass(bool bypass);

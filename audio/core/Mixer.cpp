@@ -16,9 +16,9 @@ auto getClaim(const Voice& voice) {
 
 }  // namespace
 
-Mixer::Mixer(const MixFormat& format, int voiceCount, bool isMono)
+Mixer::Mixer(const MixFormat& format, int voiceCount, Destination destination)
     : m_Format(format),
-      m_IsMono(isMono),
+      m_Destination(destination),
       m_Voices(voiceCount),
       m_ReverbBlock(format.blockFrames * kMixChannels),
       m_Limiter(format.rate) {}
@@ -50,10 +50,10 @@ void Mixer::mixBlock(std::span<float> output) {
         m_Reverb->process(m_ReverbBlock.data(), frames, kMixChannels);
         for (size_t i = 0; i < output.size(); ++i) output[i] += m_ReverbBlock[i];
     }
-    if (m_IsMono) {
+    if (m_Destination == Destination::kMono) {
         for (size_t i = 0; i < output.size(); i += 2) output[i] = output[i + 1] = (output[i] + output[i + 1]) / 2;
     }
-    m_Limiter.process(output);
+    if (m_Destination != Destination::kNextMixer) m_Limiter.process(output);
     m_Clock += frames;
 }
 
@@ -82,11 +82,20 @@ CHIME_RESULT Mixer::play(Sound& sound, ChannelGroup& group, bool paused, Channel
     const std::scoped_lock lock(m_Mutex);
     Voice* voice = findVoice();
     if (!voice) return kNoFreeChannel;
-    voice->start(sound, ++m_LastSerial, paused);
-    group.addVoice(*voice);
-    place(*voice);
-    channel = Channel(shared_from_this(), *voice);
+    channel = start(*voice, sound, group, paused);
     return kOk;
+}
+
+Channel Mixer::playOn(int voiceIndex, Sound& sample, ChannelGroup& group) {
+    const std::scoped_lock lock(m_Mutex);
+    return start(m_Voices[voiceIndex], sample, group, true);
+}
+
+Channel Mixer::start(Voice& voice, Sound& sound, ChannelGroup& group, bool paused) {
+    voice.start(sound, ++m_LastSerial, paused);
+    group.addVoice(voice);
+    place(voice);
+    return Channel(shared_from_this(), voice);
 }
 
 void Mixer::stopVoicesOf(const Sound& sound) {

@@ -20,7 +20,13 @@ class ChannelGroup;
 /// The lock is held for a whole block. Nobody waits on a file while holding it.
 class Mixer : public std::enable_shared_from_this<Mixer> {
 public:
-    Mixer(const MixFormat& format, int voiceCount, bool isMono);
+    enum class Destination {
+        kStereo,
+        kMono,       ///< Both speakers get the mean of the two sides.
+        kNextMixer,  ///< The mix may exceed full scale.
+    };
+
+    Mixer(const MixFormat& format, int voiceCount, Destination destination);
 
     /// The lock is recursive.
     void lock() { m_Mutex.lock(); }
@@ -35,6 +41,8 @@ public:
 
     /// Starts a sound on a free voice, or else on the least important one, unless all are above the default priority.
     CHIME_RESULT play(Sound& sound, ChannelGroup& group, bool paused, Channel& channel);
+    /// Starts a sample, paused, on the voice with the given index, whatever that was playing.
+    Channel playOn(int voiceIndex, Sound& sample, ChannelGroup& group);
     void stopVoicesOf(const Sound& sound);
     void stopAllVoices();
     int countPlayingVoices();
@@ -59,11 +67,12 @@ public:
 
 private:
     Voice* findVoice();
+    Channel start(Voice& voice, Sound& sound, ChannelGroup& group, bool paused);
     void processConnectionRequests();
     void mixBlock(std::span<float> output);
 
     const MixFormat m_Format;
-    const bool m_IsMono;  ///< Both speakers get the mean of the two sides.
+    const Destination m_Destination;
 
     std::recursive_mutex m_Mutex;
     uint64_t m_Clock = 0;

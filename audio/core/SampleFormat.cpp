@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
+
+#include "base/math/Scalar.h"
 
 namespace Chime {
 namespace {
@@ -63,6 +66,19 @@ void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels,
         case CHIME_SOUND_FORMAT::kPcm32: return convert<IntegerSamples<int32_t>>(source, channels, frames, output);
         case CHIME_SOUND_FORMAT::kPcmFloat: return convert<FloatSamples>(source, channels, frames, output);
         default: std::fill_n(output, frames * std::min(channels, kMixChannels), 0.0f);
+    }
+}
+
+void convertFromFloat(const float* source, size_t samples, CHIME_SOUND_FORMAT format, void* output) {
+    if (format == CHIME_SOUND_FORMAT::kPcmFloat) {
+        std::copy_n(source, samples, static_cast<float*>(output));
+        return;
+    }
+    const uint32_t width = getBytesPerSample(format);
+    auto* bytes = static_cast<uint8_t*>(output);
+    for (const float sample : std::span(source, samples)) {
+        const auto value = vexil::SaturatingCast<int32_t>(sample * 0x1p31f);
+        for (uint32_t byte = sizeof value - width; byte < sizeof value; ++byte) *bytes++ = value >> 8 * byte;
     }
 }
 

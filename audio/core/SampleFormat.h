@@ -34,5 +34,7 @@ constexpr uint32_t getBytesPerSample(CHIME_SOUND_FORMAT format) {
 
 /// Converts PCM frames to floats from -1 to 1. More than two channels are folded to stereo, the even ones to the left.
 void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output);
+/// Converts floats to PCM. What exceeds the range of integers is cut off.
+void convertFromFloat(const float* source, size_t samples, CHIME_SOUND_FORMAT format, void* output);
 
 }  // namespace Chime

@@ -1,5 +1,7 @@
 #include "audio/core/Sound.h"
 
+#include <cmath>
+
 #include "audio/core/Mixer.h"
 
 namespace Chime {
@@ -46,6 +48,10 @@ int Sound::getBitsPerSample() const {
 }
 
 uint32_t Sound::getLength(TimeUnit unit) const {
+    if (isTrackerUnit(unit)) {
+        const auto [music, lock] = lockMusic();
+        return music ? music->getTrackerLength().get(unit) : 0;
+    }
     const uint64_t frames = m_Wave.lengthInFrames;
     if (frames == CHIME_CODEC_WAVE_INFO::kEndless) return UINT32_MAX;
     switch (unit) {
@@ -71,6 +77,38 @@ CHIME_RESULT Sound::setLoopPoints(uint32_t start, uint32_t end) {
     const std::scoped_lock lock(*m_Mixer);
     m_Wave.loopStart = start;
     m_Wave.loopEnd = end;
+    return kOk;
+}
+
+CHIME_RESULT Sound::getMusicChannelCount(int& count) const {
+    const auto [music, lock] = lockMusic();
+    if (!music) return kUnsupportedFormat;
+    count = music->getChannelCount();
+    return kOk;
+}
+
+CHIME_RESULT Sound::setMusicChannelVolume(int index, float volume) {
+    const auto [music, lock] = lockMusic();
+    return music ? music->setChannelVolume(index, volume) : kUnsupportedFormat;
+}
+
+CHIME_RESULT Sound::getMusicChannelVolume(int index, float& volume) const {
+    const auto [music, lock] = lockMusic();
+    return music ? music->getChannelVolume(index, volume) : kUnsupportedFormat;
+}
+
+CHIME_RESULT Sound::setMusicSpeed(float scale) {
+    if (!std::isfinite(scale)) return kInvalidFloat;
+    const auto [music, lock] = lockMusic();
+    if (!music) return kUnsupportedFormat;
+    music->setTempoScale(scale);
+    return kOk;
+}
+
+CHIME_RESULT Sound::getMusicSpeed(float& scale) const {
+    const auto [music, lock] = lockMusic();
+    if (!music) return kUnsupportedFormat;
+    scale = music->getTempoScale();
     return kOk;
 }
 

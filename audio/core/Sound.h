@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 #include <vector>
 
+#include "audio/core/Music.h"
 #include "audio/core/SoundTypes.h"
 
 namespace Chime {
@@ -19,6 +21,7 @@ struct Playhead {
     int64_t frame = 0;         ///< The next one to be read.
     bool isReversed = false;   ///< The voice's frequency is negative.
     bool isReturning = false;  ///< On the way back through a bidirectional loop.
+    MusicPosition music;  ///< In tracker music, to within a chunk of its stream.
 
     // Each voice has its own decoder for compressed samples.
     std::vector<int16_t> decodedBlock;
@@ -49,7 +52,7 @@ public:
     int getBitsPerSample() const;
     /// In hertz.
     float getDefaultFrequency() const { return static_cast<float>(m_Wave.frequency); }
-    /// `UINT32_MAX` for an endless stream.
+    /// `UINT32_MAX` for an endless stream, and 0 in a unit that the sound does not have.
     uint32_t getLength(TimeUnit unit) const;
     uint32_t toFrames(uint32_t time, TimeUnit unit) const;
     void* getUserData() const { return m_UserData; }
@@ -70,6 +73,15 @@ public:
     void addSyncPoint(SyncPoint point);
     const std::vector<SyncPoint>& getSyncPoints() const { return m_SyncPoints; }
 
+    // Tracker music; see `Music`. Any other sound answers `kUnsupportedFormat`. A change is heard once what was decoded
+    // ahead has played, within about a fifth of a second.
+
+    CHIME_RESULT getMusicChannelCount(int& count) const;
+    CHIME_RESULT setMusicChannelVolume(int index, float volume);
+    CHIME_RESULT getMusicChannelVolume(int index, float& volume) const;
+    CHIME_RESULT setMusicSpeed(float scale);
+    CHIME_RESULT getMusicSpeed(float& scale) const;
+
     // For voices.
 
     bool belongsTo(const Mixer& mixer) const { return m_Mixer.get() == &mixer; }
@@ -81,11 +93,22 @@ public:
     virtual void followMode(CHIME_MODE) {}
     /// Sees to it that reading goes on from `frame`. May wait on a file, so the mixer must not be locked.
     virtual CHIME_RESULT prepareSeek(uint32_t /*frame*/) { return kOk; }
+    /// The same for an entry of a piece's order list, whose frames count from 0.
+    virtual CHIME_RESULT prepareOrder(uint32_t /*order*/) { return kUnsupportedFormat; }
+    virtual bool isMusic() const { return false; }
+    bool loopsWholly() const { return m_Wave.loopStart == 0 && m_Wave.loopEnd + 1 == m_Wave.lengthInFrames; }
     /// Delivers the next frames and moves the playhead. Fewer than `frames` means that the sound is over.
     virtual uint32_t read(Playhead& playhead, float* output, uint32_t frames) = 0;
 
 protected:
+    struct LockedMusic {
+        Music* music = nullptr;
+        std::unique_lock<std::mutex> lock{};
+    };
+
     explicit Sound(Origin origin);
+
+    virtual LockedMusic lockMusic() const { return {}; }
 
     /// A subclass calls this first thing in its destructor, while the mixer can still read from it.
     void stopChannels();

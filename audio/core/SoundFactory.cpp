@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "audio/core/Mixer.h"
 #include "audio/core/Sample.h"
 #include "audio/core/Stream.h"
 
@@ -69,11 +70,12 @@ private:
         const bool insistsOnStream = description.defaultAsStream && !(m_Mode & (kModeSample | kModeStream));
         m_Codec.reset();
         // A creator who did not ask for a stream is free to release the bytes.
-        if (insistsOnStream && m_Memory) m_File = File::openMemory(m_Memory, m_Info.length, true);
+        if (m_Memory) m_File = File::openMemory(m_Memory, m_Info.length, insistsOnStream && !description.readsAllAtOpen);
 
         CHIME_MODE mode = m_Mode | (insistsOnStream ? kModeStream : CHIME_MODE{});
         if (mode & kModeStream) mode &= ~kModeCompressedSample;
         m_Codec = description.create(*m_File);
+        m_Codec->setOutputRate(m_Factory.mixer->getFormat().rate);
         CHIME_TRY(m_Codec->open(mode, m_Info));
         m_Type = description.type;
         m_Mode = mode;

@@ -64,7 +64,13 @@ enum class SoundType : int32_t {
     kAudioQueue = 24,  ///< Whatever the host's decoder reads.
 };
 
-enum TimeUnit : uint32_t { kTimeMilliseconds = 1, kTimeFrames = 2, kTimePcmBytes = 4, kTimeRawBytes = 8 };
+enum TimeUnit : uint32_t { kTimeMilliseconds = 1, kTimeFrames = 2, kTimePcmBytes = 4, kTimeRawBytes = 8,
+    // Of tracker music.
+    kTimeOrder = 0x100, kTimeRow = 0x200, kTimePattern = 0x400, };
+
+constexpr bool isTrackerUnit(TimeUnit unit) {
+    return unit == kTimeOrder || unit == kTimeRow || unit == kTimePattern;
+}
 
 /// Which of the host's decoders a sound may use.
 enum class DecoderPolicy : uint32_t { kHardwareWhenFree = 0, kSoftwareOnly = 1, kHardwareOnly = 2 };
@@ -103,6 +109,8 @@ struct CHIME_FILE_CALLBACKS {
 struct CHIME_CREATESOUNDEXINFO {
     uint32_t length = 0;      ///< In bytes. 0: the rest of the disk file, or an endless user stream.
     uint32_t fileOffset = 0;  ///< Where the sound starts within a disk file.
+
+    uint32_t knownFrames = 0;  ///< From an earlier sound of the same file. It spares a codec the counting.
 
     // The format of raw and user sounds.
     int channels = 0;

@@ -25,7 +25,9 @@ Stream::Stream(Origin origin, std::unique_ptr<File> file, std::unique_ptr<Codec>
       m_File(std::move(file)),
       m_Codec(std::move(codec)),
       m_PcmRead(info.pcmRead) {
-    const uint32_t chunkFrames = getChunkFrames(info.decodeBufferSize, m_Wave.getBytesPerFrame());
+    // Music waits on no file, and a short ring lets changes to it be heard sooner.
+    const uint32_t chunkFrames = isMusic() ? std::max(m_Mixer->getFormat().blockFrames / 2, kMinChunkFrames)
+                                           : getChunkFrames(info.decodeBufferSize, m_Wave.getBytesPerFrame());
     m_Pcm.resize(chunkFrames * m_Wave.getBytesPerFrame());
     for (Chunk& chunk : m_Ring) chunk.samples.resize(chunkFrames * getMixChannelCount());
     m_Feeder->add(*this);
@@ -75,6 +77,7 @@ bool Stream::decodeChunk() {
     Chunk& chunk = m_Ring[m_ChunksWritten % kChunkCount];
     chunk.firstFrame = m_DecodeFrame;
     chunk.frames = bytesRead / bytesPerFrame;
+    if (const Music* music = m_Codec->getMusic()) chunk.music = music->getTrackerPosition();
     convertToFloat(m_Pcm.data(), m_Wave.format, m_Wave.channels, chunk.frames, chunk.samples.data());
     m_DecodeFrame += chunk.frames;
     chunk.endsPass = m_DecodeFrame == passEnd || (result != kOk && result != kNotReady);
@@ -89,9 +92,8 @@ bool Stream::decodeChunk() {
 
 /// Seeking again would drop what a user stream's creator has already handed over.
 bool Stream::isAlreadyAt(uint32_t frame) const {
-    const bool loopsWholly = m_Wave.loopStart == 0 && m_Wave.loopEnd + 1 == m_Wave.lengthInFrames;
     const bool isUnread = m_ChunksRead == 0 && m_ChunksWritten > 0 && m_ReadOffset == 0;
-    return loopsWholly && isUnread && m_Ring[0].firstFrame == frame;
+    return loopsWholly() && isUnread && !m_CountsFromOrder && m_Ring[0].firstFrame == frame;
 }
 
 CHIME_RESULT Stream::prepareSeek(uint32_t frame) {
@@ -101,6 +103,20 @@ CHIME_RESULT Stream::prepareSeek(uint32_t frame) {
         if (isAlreadyAt(frame)) return kOk;
     }
     CHIME_TRY(m_Codec->seek(frame));
+    m_CountsFromOrder = false;
+    refill(frame);
+    return kOk;
+}
+
+CHIME_RESULT Stream::prepareOrder(uint32_t order) {
+    const auto [music, lock] = lockMusic();
+    CHIME_TRY(music ? music->setOrder(order) : kUnsupportedFormat);
+    m_CountsFromOrder = true;
+    refill(0);
+    return kOk;
+}
+
+void Stream::refill(uint32_t frame) {
     m_DecodeFrame = frame;
     m_IsActive = true;
     {
@@ -108,7 +124,6 @@ CHIME_RESULT Stream::prepareSeek(uint32_t frame) {
         m_ChunksWritten = m_ChunksRead = m_ReadOffset = 0;
     }
     for (int i = 0; i < kChunksAfterSeek; ++i) decodeChunk();
-    return kOk;
 }
 
 uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
@@ -121,6 +136,7 @@ uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
         done += count;
         m_ReadOffset += count;
         playhead.frame = chunk.firstFrame + m_ReadOffset;
+        playhead.music = chunk.music;
         if (m_ReadOffset < chunk.frames) break;
 
         if (chunk.isLast || (chunk.endsPass && !m_IsLooping)) return done;

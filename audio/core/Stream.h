@@ -30,6 +30,8 @@ public:
 
     void followMode(CHIME_MODE mode) override { m_IsLooping = (mode & (kModeLoop | kModeLoopBidirectional)) != 0; }
     CHIME_RESULT prepareSeek(uint32_t frame) override;
+    CHIME_RESULT prepareOrder(uint32_t order) override;
+    bool isMusic() const override { return m_Codec->getMusic() != nullptr; }
     uint32_t read(Playhead& playhead, float* output, uint32_t frames) override;
 
 private:
@@ -39,10 +41,14 @@ private:
         PoolVector<float> samples;
         uint32_t firstFrame = 0;
         uint32_t frames = 0;
+        MusicPosition music;
         bool endsPass = false;  ///< What follows is the start of the loop, for a channel that loops.
         bool isLast = false;    ///< Nothing can follow.
     };
 
+    LockedMusic lockMusic() const override { return {m_Codec->getMusic(), std::unique_lock(m_DecoderMutex)}; }
+    /// Drops what was decoded, for a codec that is now at `frame`.
+    void refill(uint32_t frame);
     /// False if there is no room or nothing to decode just now.
     bool decodeChunk();
     CHIME_RESULT readPcm(uint32_t size, uint32_t& bytesRead);
@@ -51,13 +57,14 @@ private:
     std::shared_ptr<StreamFeeder> m_Feeder;
     std::atomic<bool> m_IsLooping = false;
 
-    std::mutex m_DecoderMutex;  ///< Guards this group. Taken before the mixer's lock, and never by the mixer.
+    mutable std::mutex m_DecoderMutex;  ///< Guards this group. Taken before the mixer's lock, and never by the mixer.
     std::unique_ptr<File> m_File;
     std::unique_ptr<Codec> m_Codec;
     PCMReadCallback m_PcmRead;
     PoolVector<uint8_t> m_Pcm;
     uint32_t m_DecodeFrame = 0;
     bool m_IsActive = false;  ///< From a seek to the last chunk.
+    bool m_CountsFromOrder = false;  ///< Frame 0 is not the start of the piece.
 
     std::array<Chunk, kChunkCount> m_Ring;
     std::atomic<uint32_t> m_ChunksWritten = 0;

@@ -15,8 +15,9 @@ void StreamFeeder::add(Stream& stream) {
 }
 
 void StreamFeeder::remove(Stream& stream) {
-    const std::scoped_lock lock(m_Mutex);
+    std::unique_lock lock(m_Mutex);
     std::erase(m_Streams, &stream);
+    m_Filled.wait(lock, [&] { return m_Filling != &stream; });
 }
 
 void StreamFeeder::startThread() {
@@ -33,8 +34,16 @@ void StreamFeeder::stopThread() {
 }
 
 void StreamFeeder::fillAll() {
-    const std::scoped_lock lock(m_Mutex);
-    for (Stream* stream : m_Streams) stream->fill();
+    std::unique_lock lock(m_Mutex);
+    // From the back, so that a removal meanwhile can give a stream a second turn but never cost one its turn.
+    for (size_t left = m_Streams.size(); (left = std::min(left, m_Streams.size())) > 0;) {
+        Stream* stream = m_Filling = m_Streams[--left];
+        lock.unlock();
+        stream->fill();
+        lock.lock();
+        m_Filling = nullptr;
+        m_Filled.notify_all();
+    }
 }
 
 }  // namespace Chime

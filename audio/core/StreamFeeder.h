@@ -1,5 +1,6 @@
 #pragma once
 
+#include <condition_variable>
 #include <mutex>
 #include <vector>
 
@@ -14,7 +15,7 @@ class StreamFeeder {
 public:
     ~StreamFeeder() { stopThread(); }
 
-    /// Any thread may add and remove.
+    /// Any thread may add and remove. Removing waits only while that very stream is being filled.
     void add(Stream& stream);
     void remove(Stream& stream);
 
@@ -26,6 +27,8 @@ public:
 private:
     std::mutex m_Mutex;
     std::vector<Stream*> m_Streams;
+    Stream* m_Filling = nullptr;
+    std::condition_variable m_Filled;
     vexil::Thread m_Thread;
 };
 

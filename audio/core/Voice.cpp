@@ -51,7 +51,9 @@ void addPanned(const float* __restrict input, int frames, std::array<float, 4> f
 }  // namespace
 
 void Voice::start(Sound& sound, uint64_t serial, bool paused) {
+    fallSilent();
     m_Playhead.mode = sound.getMode();
+    m_Playhead.music = {};
     sound.attach(m_Playhead);
     m_Sound = &sound;
     m_Serial = serial;
@@ -63,7 +65,12 @@ void Voice::start(Sound& sound, uint64_t serial, bool paused) {
     jumpTo(0);
 }
 
+void Voice::fallSilent() {
+    if (m_Sound) fadeOut->add(std::exchange(m_LastOutput, {}));
+}
+
 void Voice::stop() {
+    fallSilent();
     m_Sound = nullptr;
     m_Serial = 0;
     groupNode.RemoveFromList();
@@ -143,7 +150,7 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
 void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, int outputRate, Scratch& scratch) {
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = getStep(outputRate);
-    if (settings.isPaused || step == 0 || settings.startClock >= clock + frames) return;
+    if (settings.isPaused || target.isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
     m_Playhead.isReversed = settings.frequency < 0;
 
     const Gains gains = getTargetGains(target.gain);
@@ -159,7 +166,11 @@ void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t cl
         if (feedsReverb) add(input, count, m_Gains, gains, reverb.gain, reverb.samples + done * kMixChannels);
         m_Gains = gains;
         done += count;
+
+        // A sound that runs out ends as it was made to.
+        m_LastOutput = {};
         if (!goesOn) return stop();
+        add(input + (count - 1) * m_Sound->getMixChannelCount(), 1, gains, gains, 1, m_LastOutput.data());
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "audio/core/FadeOut.h"
 #include "audio/core/Sound.h"
 #include "audio/core/Spatializer.h"
 #include "base/containers/List.h"
@@ -12,6 +13,7 @@ namespace Chime {
 struct MixTarget {
     float* samples = nullptr;
     float gain = 1;  ///< Of the groups between the voice and this block.
+    bool isPaused = false;  ///< Whether one of the groups above the voice is.
 };
 
 /// What is behind a `Channel`: resamples one sound and adds it to the mix. Guarded by the mixer's lock.
@@ -56,6 +58,7 @@ public:
     CHIME_MODE getMode() const { return m_Playhead.mode; }
     bool is3D() const { return (m_Playhead.mode & kMode3D) != 0; }
     uint32_t getPosition() const;
+    const MusicPosition& getMusicPosition() const { return m_Playhead.music; }
     /// From 0 to 1, before its groups.
     float getAudibility() const;
 
@@ -66,12 +69,14 @@ public:
     Settings settings;
     Placement placement;  ///< Follows from the emitter; used only in 3D.
     vexil::ListNode<Voice> groupNode{this};
+    FadeOut* fadeOut = nullptr;  ///< Its group's, which takes over when the voice is cut.
 
 private:
     /// What each channel of the sound gives to each speaker: left to left, left to right, right to left, right to
     /// right. A mono sound uses the first two.
     using Gains = std::array<float, 4>;
 
+    void fallSilent();
     Gains getTargetGains(float groupGain) const;
     /// In frames of the sound, as 32.32 fixed point.
     uint64_t getStep(int outputRate) const;
@@ -88,6 +93,7 @@ private:
     uint32_t m_Fraction = 0;  ///< How far the position is beyond the first frame in `m_Ahead`.
 
     Gains m_Gains{};
+    StereoFrame m_LastOutput{};
     bool m_HasSounded = false;  ///< From then on, changes of gain are ramped.
 };
 

@@ -1,6 +1,14 @@
 #pragma once
 
+#include <cmath>
+#include <limits>
+
 namespace Chime {
+
+/// For what a line feeds back into itself, so that a tail ends in true silence.
+inline float flushDenormal(float sample) {
+    return std::abs(sample) < std::numeric_limits<float>::min() ? 0 : sample;
+}
 
 /// An inaudible offset for a filter's input. Without it a fading signal sinks into denormal numbers, which are slow.
 class DenormalGuard {

@@ -16,10 +16,6 @@ constexpr ParameterDescription kParameters[] = {
 /// The d of each analog section 1 / (s² + d s + 1): 2 cos(3π/8) and 2 cos(π/8).
 constexpr double kButterworthDamping[] = {0.765367, 1.847759};
 
-float moveTowards(float value, float target, float step) {
-    return std::clamp(target, value - step, value + step);
-}
-
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC LowpassDSP::getDescription() {
@@ -54,8 +50,7 @@ void LowpassDSP::computeCoefficients() {
 
 void LowpassDSP::glide() {
     const double oldGain = m_Sections[1].gain;
-    m_Current.resonance = moveTowards(m_Current.resonance, m_Target.resonance, 1);
-    m_Current.cutoff = moveTowards(m_Current.cutoff, m_Target.cutoff, m_Current.cutoff / 100 + 10);
+    m_Current.glideTowards(m_Target);
     computeCoefficients();
 
     // The first section carries the signal scaled by the second's gain, so its memory must follow that gain.
@@ -68,7 +63,7 @@ void LowpassDSP::filterFrame(float* frame, int channels, ChannelMask mask) {
     const float offset = m_DenormalGuard.next();
     const double gain = m_Sections[0].gain * m_Sections[1].gain;
     for (int channel = 0; channel < channels; ++channel) {
-        if (!(mask >> channel & 1)) continue;
+        if (!hasChannel(mask, channel)) continue;
         double signal = (frame[channel] + offset) * gain;
         for (int index = 0; index < kSectionCount; ++index) {
             const Section& section = m_Sections[index];

@@ -4,11 +4,11 @@
 
 #include "audio/core/DSP.h"
 #include "audio/effects/DenormalGuard.h"
+#include "audio/effects/FilterTuning.h"
 
 namespace Chime {
 
-/// A resonant four-pole lowpass: at a resonance of 1, a Butterworth filter. Its settings glide to new values frame by
-/// frame, so a change never clicks.
+/// A resonant four-pole lowpass: at a resonance of 1, a Butterworth filter.
 class LowpassDSP final : public Effect {
 public:
     enum Parameter { kCutoff, kResonance };
@@ -27,13 +27,6 @@ public:
 private:
     static constexpr int kSectionCount = 2;
 
-    struct Tuning {
-        bool operator==(const Tuning&) const = default;
-
-        float cutoff = 0;  ///< In hertz.
-        float resonance = 1;
-    };
-
     /// Two poles, and two zeros at half the sample rate.
     struct Section {
         double gain = 1;
@@ -50,8 +43,8 @@ private:
 
     float m_Rate;
     float m_MaxCutoff;  ///< At this cutoff the signal passes untouched.
-    Tuning m_Current;
-    Tuning m_Target;
+    FilterTuning m_Current;
+    FilterTuning m_Target;
     std::array<Section, kSectionCount> m_Sections;
     std::array<std::array<History, kSectionCount>, kMaxEffectChannels> m_History{};
     DenormalGuard m_DenormalGuard;

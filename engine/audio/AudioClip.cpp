@@ -80,6 +80,8 @@ void AudioClip::ClearSource(const Settings& settings) {
     m_AudioData.clear();
     m_Resource = {};
     m_Download.reset();
+    m_HasMadeStream = false;
+    m_StreamFrames = 0;
     m_IsUserStream = false;
 }
 
@@ -138,6 +140,7 @@ CHIME_CREATESOUNDEXINFO AudioClip::FillCreateInfo() const {
     info.channels = m_Channels;
     info.length = m_Resource.path.empty() ? static_cast<uint32_t>(m_AudioData.size()) : m_Resource.size;
     info.fileOffset = m_Resource.offset;
+    info.knownFrames = m_StreamFrames;
     return info;
 }
 
@@ -174,7 +177,10 @@ std::unique_ptr<Chime::Sound> AudioClip::CreateSound() {
     const void* source =
         m_Resource.path.empty() ? static_cast<const void*>(m_AudioData.data()) : m_Resource.path.c_str();
     std::unique_ptr sound = GetAudioManager().CreateSound(source, GetMode(), FillCreateInfo(), m_Settings.useHardware);
-    if (sound && !IsStreamed()) m_AudioData = std::vector<uint8_t>();
+    if (!sound) return nullptr;
+    m_HasMadeStream = sound->getMode() & Chime::kModeStream;
+    m_StreamFrames = sound->getLength(Chime::kTimeFrames);
+    if (!m_HasMadeStream) m_AudioData = std::vector<uint8_t>();
     return sound;
 }
 
@@ -189,6 +195,7 @@ bool AudioClip::Reload() {
     if (!m_Instances.empty() && !HasCustomSource() && !IsStreamed()) return true;
 
     ReleaseSounds();
+    m_StreamFrames = 0;
     std::unique_ptr<Chime::Sound> sound = CreateSound();
     if (!sound) return false;
     ReadFormat(*sound);
@@ -234,8 +241,9 @@ Chime::Channel AudioClip::AcquireStreamChannel() {
 }
 
 float AudioClip::GetLength() const {
-    if (m_IsUserStream || m_Instances.empty()) return 0;
-    return static_cast<float>(m_Instances.front().sound->getLength(Chime::kTimeMilliseconds)) / 1000;
+    if (m_Instances.empty()) return 0;
+    const uint32_t milliseconds = m_Instances.front().sound->getLength(Chime::kTimeMilliseconds);
+    return m_IsUserStream || milliseconds == UINT32_MAX ? 0 : static_cast<float>(milliseconds) / 1000;
 }
 
 }  // namespace vexil

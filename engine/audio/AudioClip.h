@@ -64,7 +64,7 @@ public:
     /// A paused channel that plays the clip; an empty handle on failure.
     Chime::Channel CreateChannel();
 
-    /// In seconds; 0 for a user stream or without a sound.
+    /// In seconds; 0 without a sound, and for one without end: a user stream or tracker music.
     float GetLength() const;
     /// In hertz. This and the next two are 0 until there has been a sound.
     int GetFrequency() const { return m_Frequency; }
@@ -88,7 +88,8 @@ private:
     bool TransferStreamedResource(TransferFunction& transfer);
     void ClearSource(const Settings& settings);
     bool HasCustomSource() const { return m_Download || m_IsUserStream; }
-    bool IsStreamed() const { return !HasCustomSource() && (GetMode() & Chime::kModeStream); }
+    /// Its sound may be a stream although the clip did not ask for one: tracker music always is.
+    bool IsStreamed() const { return !HasCustomSource() && m_HasMadeStream; }
     CHIME_MODE GetSpaceMode() const { return Is3D() ? Chime::kMode3D : Chime::kMode2D; }
 
     CHIME_CREATESOUNDEXINFO FillCreateInfo() const;
@@ -108,6 +109,8 @@ private:
     std::mutex m_PCMQueueMutex;
     std::deque<int16_t> m_PCMQueue;
 
+    bool m_HasMadeStream = false;
+    uint32_t m_StreamFrames = 0;  ///< Spares further instances the counting.
     int m_Frequency = 0;
     int m_Channels = 0;
     int m_Bits = 0;

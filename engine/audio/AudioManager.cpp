@@ -199,9 +199,8 @@ void AudioManager::SetPause(PlayerState state) {
         auto current = next;
         ++next;
         if (state == PlayerState::kRunning) {
-            current->Play();
-        } else if (current->IsPlaying()) {
-            current->Pause();
+            current->ResumeWithPlayer();
+        } else if (current->PauseWithPlayer()) {
             m_PausedSources.push_back(current.GetNode());
         }
     }

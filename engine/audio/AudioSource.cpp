@@ -131,10 +131,19 @@ void AudioSource::ForEachChannel(Action action) {
     for (const OneShot& oneShot : m_OneShots) action(oneShot.channel);
 }
 
-void AudioSource::Adopt(const Channel& channel) {
-    channel.setUserData(reinterpret_cast<uintptr_t>(this));
+void AudioSource::Adopt(const Channel& channel, float frequency, float volumeScale) {
     AssignChannelGroups();
-    ApplyParameters();
+    const std::unique_lock lock = GetAudioManager().GetSystem().lockDSP();
+    channel.setUserData(reinterpret_cast<uintptr_t>(this));
+    channel.set3DConeSettings(m_Settings.cone);
+    channel.setPriority(m_Settings.priority);
+    channel.set3DDopplerLevel(m_Settings.dopplerLevel);
+    channel.set3DMinMaxDistance(GetMinDistance(), GetMaxDistance());
+    channel.setPan(m_Settings.pan);
+    channel.setFrequency(m_Settings.pitch * frequency);
+    channel.setVolume(m_Settings.volume * volumeScale);
+    channel.setMute(m_Settings.mute);
+    if (Chime::ChannelGroup* group = (m_Settings.bypassEffects ? m_DryGroup : m_WetGroup).get()) channel.setChannelGroup(*group);
 }
 
 void AudioSource::Play(uint64_t delay) {
@@ -142,7 +151,7 @@ void AudioSource::Play(uint64_t delay) {
     AudioClip* clip = GetAudioClip();
     if (!clip || !clip->EnsureLoaded()) return;
 
-    if (bool isPaused = false; m_Channel.getPaused(isPaused) == Chime::kOk && isPaused) {
+    if (m_Paused && m_Channel.isPlaying()) {
         ApplyParameters();
         m_Channel.setPaused(false);
         m_Paused = false;
@@ -153,7 +162,9 @@ void AudioSource::Play(uint64_t delay) {
     if (m_Channel) Stop();
     m_Channel = clip->CreateChannel();
     if (!m_Channel) return;
-    Adopt(m_Channel);
+    Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
+    SetPitch(m_Settings.pitch);
+    SetLoop(m_Settings.loop);
     Update3D();
 
     m_ScheduledDelay = delay;
@@ -171,8 +182,10 @@ void AudioSource::StartScheduled(uint64_t clock) {
 void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
+    // A silent source is not followed, so all the way since its last sound would count as one frame's motion.
+    if (m_OneShots.empty() && !IsPlaying()) TrackPosition();
     m_OneShots.push_back({channel, static_cast<float>(clip.GetFrequency()), volumeScale});
-    Adopt(channel);
+    Adopt(channel, m_OneShots.back().frequency, volumeScale);
     channel.set3DAttributes(GetWorldPosition(), nullptr);
     channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
@@ -181,6 +194,24 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
 void AudioSource::Pause() {
     m_Paused = true;
     ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
+}
+
+bool AudioSource::PauseWithPlayer() {
+    const auto sounds = [](const OneShot& oneShot) {
+        bool isPaused = true;
+        oneShot.channel.getPaused(isPaused);
+        return !isPaused;
+    };
+    m_ResumesOwnClip = IsPlaying();
+    if (!m_ResumesOwnClip && std::ranges::none_of(m_OneShots, sounds)) return false;
+    Pause();
+    return true;
+}
+
+void AudioSource::ResumeWithPlayer() {
+    if (m_ResumesOwnClip) return Play();
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);
+    GetAudioManager().AddSource(m_PlayingNode);
 }
 
 void AudioSource::Stop() {

@@ -90,6 +90,9 @@ public:
 
     /// Lets a channel that `Play` has prepared run, counting its delay from `clock`.
     void StartScheduled(uint64_t clock);
+    /// False if nothing sounds that would need resuming.
+    bool PauseWithPlayer();
+    void ResumeWithPlayer();
     /// Gives up all that it holds of the sound engine.
     void Cleanup();
 
@@ -124,8 +127,8 @@ private:
 
     template <class Action>
     void ForEachChannel(Action action);
-    /// Makes a new channel this source's.
-    void Adopt(const Chime::Channel& channel);
+    /// Makes a new channel this source's, and gives it the source's settings. `frequency` is its clip's.
+    void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
@@ -146,6 +149,7 @@ private:
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
     uint64_t m_ScheduledDelay = 0;  ///< In output frames.
     bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
+    bool m_ResumesOwnClip = false;  ///< After the player's pause; else only its one-shots.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

@@ -20,9 +20,9 @@ protected:
         system.init(kChannelCount);
     }
 
-    /// The sound replaces `sound`.
+    /// The sound replaces `sound`, which first fades out.
     CHIME_RESULT open(const std::string& file, CHIME_MODE mode = 0, CHIME_CREATESOUNDEXINFO info = {}) {
-        sound.reset();
+        if (std::exchange(sound, nullptr)) mix(FadeOut::kFrames);
         m_File = file;
         info.length = static_cast<uint32_t>(file.size());
         return system.createSound(m_File.data(), mode | kModeMemory, info, sound);

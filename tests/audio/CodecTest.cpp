@@ -245,5 +245,17 @@ TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
     EXPECT_EQ(toFrameNumbers(heard.right), (Signal{0, -1, -2, 0}));
 }
 
+TEST_F(CodecTest, OnlyARunOfFramesIsTakenForMpeg) {
+    std::mt19937 random(2);
+    for (int round = 0; round < 40; ++round) {
+        std::string noise(30000, 0);
+        for (char& byte : noise) byte = static_cast<char>(round % 2 ? random() : random() % 17 - 8);
+        EXPECT_EQ(open(noise, kModeMpegSearch), kUnsupportedFormat) << round;
+    }
+    const std::string late = std::string(999, 'x') + encodeMp3();
+    EXPECT_EQ(open(late, kModeMpegSearch), kOk);
+    EXPECT_EQ(open(late, kModeMpegSearch, {.suggestedType = SoundType::kMod}), kUnsupportedFormat);
+}
+
 }  // namespace
 }  // namespace Chime

@@ -5,6 +5,7 @@
 
 #include "audio/System.h"
 #include "tests/base/TemporaryFolder.h"
+#include "tests/support/TestModule.h"
 #include "tests/support/TestSounds.h"
 
 namespace Chime {
@@ -82,6 +83,23 @@ TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
     setenv("SDL_DISKAUDIOFILE", (folder / "missing/output").c_str(), true);
     ASSERT_EQ(system.init(4), kOk);
     EXPECT_NE(system.getNoSoundOutput(), nullptr);
+}
+
+TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
+    ASSERT_EQ(system.init(4), kOk);
+    const std::unique_ptr music = load(folder.Write("song.xm", vexil::TestModule{.patterns = {{"C-4 01"}}}.ToBytes()), 0);
+    std::unique_ptr<DSP> echo;
+    system.createDSPByType(CHIME_DSP_TYPE::kEcho, echo);
+    system.getMasterChannelGroup()->addDSP(*echo);
+    Channel channel;
+    system.playSound(*music, false, channel);
+
+    for (int round = 0; system.getDSPClock() < 40000; ++round) {
+        ASSERT_EQ(echo->setParameter(0, 1 + round % 50), kOk);
+        ASSERT_EQ(music->setMusicSpeed(1 + round % 3), kOk);
+        ASSERT_EQ(round % 20 == 0 ? channel.setPosition(0, kTimeOrder) : kOk, kOk);
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
 }
 
 }  // namespace

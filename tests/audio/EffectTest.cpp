@@ -1,6 +1,12 @@
 #include <cmath>
 
+#include "audio/effects/ChorusDSP.h"
+#include "audio/effects/DelayDSP.h"
+#include "audio/effects/EchoDSP.h"
+#include "audio/effects/HighpassDSP.h"
+#include "audio/effects/ITEchoDSP.h"
 #include "audio/effects/LowpassDSP.h"
+#include "audio/effects/ReverbDSP.h"
 #include "audio/effects/SFXReverbDSP.h"
 #include "tests/audio/ChimeTest.h"
 
@@ -29,6 +35,18 @@ protected:
         return ToDecibels(GetRms(mix(kTestSampleRate)) / GetRms(tone));
     }
 
+    using Echoes = std::vector<std::pair<size_t, float>>;
+
+    /// The response to an impulse on the left, or on both sides, is these frames and silence.
+    void expectEchoes(const Signal& response, const Echoes& echoes) {
+        Signal expected(response.size());
+        for (const auto& [frame, level] : echoes) expected[frame] = level * kImpulse;
+        const auto isNear = [](float a, float b) { return std::abs(a - b) < 1e-4f; };
+        const auto [wrong, wanted] = std::ranges::mismatch(response, expected, isNear);
+        EXPECT_TRUE(wrong == response.end()) << "frame " << wrong - response.begin() << ": " << *wrong << ", not " << *wanted;
+    }
+
+    static constexpr float kImpulse = 0.5f;
     std::unique_ptr<DSP> effect;
 };
 
@@ -125,6 +143,101 @@ TEST_F(EffectTest, TheReverbsRoomFiltersTakeAwayTheirOwnBand) {
         effect->setParameter(filter, -2000);
         EXPECT_NEAR(getResponse(frequency) - unfiltered, decibels, 0.3f) << frequency;
     }
+}
+
+TEST_F(EffectTest, EchoesAndDelaysReturnAnImpulseOnTime) {
+    using enum CHIME_DSP_TYPE;
+    const struct {
+        CHIME_DSP_TYPE type;
+        std::vector<std::pair<int, float>> parameters;
+        Echoes left, right;
+    } cases[] = {
+        {kEcho, {}, {{0, 1}, {22050, 1}, {44100, 0.5f}, {66150, 0.25f}}, {{0, 1}, {22050, 1}, {44100, 0.5f}, {66150, 0.25f}}},
+        {kEcho, {{EchoDSP::kDelay, 10}, {EchoDSP::kDecay, 0}, {EchoDSP::kDry, 0}, {EchoDSP::kMaxChannels, 6}}, {{441, 1}}, {{441, 1}}},
+        {kEcho, {{EchoDSP::kMaxChannels, 1}}, {{0, 1}}, {{0, 1}}},
+        {kITEcho, {{ITEchoDSP::kRightDelay, 1000}}, {{0, 0.5f}, {22050, 0.5f}, {44100, 0.25f}, {66150, 0.125f}}, {{0, 0.5f}, {44100, 0.5f}}},
+        {kDelay, {{1, 10}}, {{0, 1}}, {{441, 1}}},
+        {kDelay, {{0, 500}, {1, 50}, {DelayDSP::kMaxDelay, 100}}, {{4410, 1}}, {{2205, 1}}},
+        {kChorus, {{ChorusDSP::kDepth, 0}}, {{0, 0.5f}, {1764, 1.5f}}, {{0, 0.5f}, {1764, 1.5f}}},
+        {kDistortion, {}, {{0, 1.5f}}, {{0, 1.5f}}},
+    };
+    for (const auto& [type, parameters, left, right] : cases) {
+        use(type);
+        SCOPED_TRACE(effect->getDescription().name);
+        for (const auto& [index, value] : parameters) ASSERT_EQ(effect->setParameter(index, value), kOk);
+        play({kImpulse});
+        expectEchoes(mix(70000), left);
+        expectEchoes(heard.right, right);
+        effect.reset();
+    }
+}
+
+TEST_F(EffectTest, ALineFollowsItsMaskAndSurvivesARefusedAllocation) {
+    use(CHIME_DSP_TYPE::kITEcho, {{ITEchoDSP::kWetDryMix, 100}, {ITEchoDSP::kFeedback, 0}});
+    play({kImpulse});
+    mix(50);
+    MemoryPool::get().setLimit(MemoryPool::get().getBytesInUse());
+    EXPECT_EQ(effect->setParameter(ITEchoDSP::kLeftDelay, 2000), kOutOfMemory);
+    MemoryPool::get().setLimit(MemoryPool::kUnlimited);
+
+    effect->setChannelMask(0b01);
+    mix(50);
+    effect->setChannelMask(0b11);
+    expectEchoes(mix(30000), {{21950, 1}});
+    expectEchoes(heard.right, {});
+
+    float value = 0;
+    std::string text;
+    effect->getParameter(ITEchoDSP::kLeftDelay, value, &text);
+    EXPECT_EQ(text, "500.00");
+}
+
+TEST_F(EffectTest, TheChorusStillSwingsAfterManyTurns) {
+    use(CHIME_DSP_TYPE::kChorus, {{ChorusDSP::kDry, 0}, {ChorusDSP::kTap2, 0}, {ChorusDSP::kTap3, 0}, {ChorusDSP::kRate, 20}});
+    // As many turns as the default rate makes in 12 minutes.
+    mix(30 * kTestSampleRate);
+    effect->setParameter(ChorusDSP::kRate, 1);
+    play(MakeSine(1000, kTestSampleRate), kModeLoop);
+    mix(kTestSampleRate);
+
+    // The delay swings by 0.03 * 1764 frames, once a second.
+    const Signal swung = mix(kTestSampleRate);
+    Signal pitches;
+    for (size_t at = 0; at + 2205 <= swung.size(); at += 2205) pitches.push_back(vexil::GetFrequency(std::span(swung).subspan(at, 2205)));
+    EXPECT_NEAR(std::ranges::max(pitches), 1007.5f, 1);
+    EXPECT_NEAR(std::ranges::min(pitches), 992.5f, 1);
+}
+
+TEST_F(EffectTest, TheRoomAnswersAfterItsShortestCombsAndFreezes) {
+    use(CHIME_DSP_TYPE::kReverb);
+    play({kImpulse}).setPan(-1);
+    expectEchoes(mix(1188), {{0, 1.32f}, {1116, 0.01485f}});
+    expectEchoes(heard.right, {{1139, 0.01485f}});
+
+    effect->setParameter(ReverbDSP::kMode, 0.5f);
+    mix(kTestSampleRate);
+    const float held = GetRms(mix(kTestSampleRate));
+    mix(4 * kTestSampleRate);
+    EXPECT_NEAR(GetRms(mix(kTestSampleRate)) / held, 1, 0.1f);
+    effect->setParameter(ReverbDSP::kMode, 0.49f);
+    mix(3 * kTestSampleRate);
+    EXPECT_LT(GetRms(mix(kTestSampleRate)), held / 1000);
+}
+
+TEST_F(EffectTest, TheHighpassFallsByTwelveDecibelsAnOctave) {
+    use(CHIME_DSP_TYPE::kHighpass, {{HighpassDSP::kCutoff, 1000}});
+    for (const auto& [frequency, decibels] : {std::pair{50.0f, -52.06f}, {100, -39.99f}, {1000, 0}, {15000, 0}}) {
+        EXPECT_NEAR(getResponse(frequency), decibels, 0.03f) << frequency;
+    }
+    effect->setParameter(HighpassDSP::kResonance, 10);
+    EXPECT_NEAR(getResponse(1000), 20, 0.03f);
+
+    HighpassDSP shut({.rate = 32000});
+    shut.setParameter(HighpassDSP::kCutoff, 22000);
+    shut.start();
+    float frame[] = {1, 1};
+    shut.read(frame, 1, 2, 0b01);
+    EXPECT_THAT(frame, testing::ElementsAre(0, 1));
 }
 
 }  // namespace

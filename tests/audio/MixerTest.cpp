@@ -69,6 +69,7 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     EXPECT_EQ(vexil::FindOnset(mix(2000)), 1500u);
 
     channel.setPaused(true);
+    mix(FadeOut::kFrames);
     EXPECT_THAT(mix(100), Each(0));
     uint32_t position = 0;
     channel.getPosition(position);
@@ -238,6 +239,37 @@ TEST_F(MixerTest, WithoutADeviceTheClockFollowsTheTime) {
         system.update();
     }
     EXPECT_NEAR(system.getDSPClock(), 700 / 70.007 * 44100, 1);
+}
+
+TEST_F(MixerTest, ASoundThatIsCutFadesOut) {
+    std::unique_ptr<ChannelGroup> group;
+    Channel channel;
+    const std::function<void()> cuts[] = {
+        [&] { channel.stop(); },
+        [&] { channel.setPaused(true); },
+        [&] { group->setPaused(true); },
+        [&] { sound.reset(), group.reset(); },
+    };
+    for (const auto& cut : cuts) {
+        system.createChannelGroup("", group);
+        system.getMasterChannelGroup()->addGroup(*group);
+        channel = play(Signal(1000, 0.5f));
+        channel.setChannelGroup(*group);
+        mix(100);
+        cut();
+        mix(100);
+        for (int i = 0; i < 100; ++i) ASSERT_NEAR(heard.right[i], std::max(63 - i, 0) / 128.0f, 1e-6f) << &cut - cuts;
+    }
+}
+
+TEST_F(MixerTest, AStreamKeepsToAnInnerLoopFromTheMomentItIsSwitched) {
+    ASSERT_EQ(open(vexil::MakeWav(vexil::MakeRamp(20000)), kModeStream | kModeLoopOff), kOk);
+    sound->setLoopPoints(1000, 2999);
+    const Channel channel = play();
+    channel.setMode(kModeLoop);
+    EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(10000))), 3000);
+    channel.setMode(kModeLoopOff);
+    EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 20000);
 }
 
 }  // namespace

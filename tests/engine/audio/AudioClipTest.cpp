@@ -1,6 +1,7 @@
 #include "engine/audio/ClipDownload.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/engine/audio/AudioTest.h"
+#include "tests/support/TestModule.h"
 
 namespace vexil {
 namespace {
@@ -99,6 +100,33 @@ TEST_F(AudioClipTest, AUserStreamPlaysWhatIsQueuedOnceThereIsAWholePortion) {
     clip.QueuePCM(std::vector<int16_t>(48, 8192));
     EXPECT_EQ(std::ranges::count(Listen(10), 0.25f), 2 * 2048 - 1);
     EXPECT_TRUE(source.IsPlaying());
+}
+
+TEST_F(AudioClipTest, ModulesAndMpegStreamsPlayOnSeveralSourcesAtOnce) {
+    const TemporaryFolder folder;
+    folder.Write("in", MakeWav(MakeSine(261, kTestSampleRate, 0.25f)));
+    ASSERT_EQ(std::system(("cd " + folder.Path() + " && lame --quiet -b 128 in out").c_str()), 0);
+    std::string mp3;
+    ReadStringFromFile(mp3, folder / "out");
+    AudioClip& mpeg = CreateObject<AudioClip>();
+    // The host's decoder declines a file that starts with junk, and leaves it to the MPEG codec.
+    mpeg.SetStreamedResource({.type = SoundType::kMpeg, .is3D = false}, {0, static_cast<uint32_t>(mp3.size() + 4), folder.Write("late", "junk" + mp3)});
+    mpeg.AwakeAfterLoad(AwakeMode::kLoaded);
+
+    const std::string song = TestModule{.patterns = {{"C-4 01", "", "", ""}}, .sample = TestModule::MakeSineCycle()}.ToBytes();
+    AudioClip& module = CreateClip(song, {.type = SoundType::kXM, .is3D = false});
+    EXPECT_EQ(mpeg.GetLength(), 1);
+    EXPECT_EQ(module.GetLength(), 0);
+
+    for (AudioClip* clip : {&mpeg, &module}) {
+        AudioSource& source = AddSource(*clip);
+        source.Play();
+        source.PlayOneShot(*clip, 1);
+        EXPECT_NEAR(GetFrequency(Listen(20)), 261, 1);
+        EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2), 0.025f);
+        source.Stop();
+        Listen();
+    }
 }
 
 }  // namespace

@@ -8,6 +8,8 @@ namespace {
 using testing::Each;
 using AudioSourceTest = AudioTest;
 
+constexpr size_t kFade = Chime::FadeOut::kFrames;
+
 TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) {
     const Signal ramp = MakeRamp(1000);
     AudioSource& source = AddSource(CreateClip(MakeWav(ramp)));
@@ -16,7 +18,8 @@ TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) 
         source.Play();
         Listen(3);
         ASSERT_EQ(heard.left.size(), 3 * kFrameLength);
-        for (size_t i = 0; i < heard.left.size(); ++i) ASSERT_EQ(heard.left[i], ramp[i % ramp.size()]) << i;
+        // The first round fades out under the start of the second.
+        for (size_t i = round * kFade; i < heard.left.size(); ++i) ASSERT_EQ(heard.left[i], ramp[i % ramp.size()]) << i;
     }
     source.SetLoop(false);
     EXPECT_EQ(FindEnd(Listen(2)), 3000 - 3 * kFrameLength);
@@ -60,7 +63,7 @@ TEST_F(AudioSourceTest, OneShotsSoundBesideTheClipAndNeverLoop) {
     for (int i = 0; i < 3 * AudioManager::kChannelCount; ++i) source.PlayOneShot(shot);
     EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), AudioManager::kChannelCount);
     source.Stop();
-    EXPECT_THAT(Listen(), Each(0));
+    EXPECT_EQ(FindEnd(Listen()), kFade - 1);
 
     source.PlayOneShot(shot);
     Object::DeleteObject(&shot);
@@ -77,7 +80,7 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
     last->Pause();
 
     GetAudioManager().SetPause(PlayerState::kPaused);
-    EXPECT_THAT(Listen(3), Each(0));
+    EXPECT_LT(FindEnd(Listen(3)), kFade);
     GetAudioManager().SetPause(PlayerState::kRunning);
     EXPECT_EQ(Listen().front(), 3 * ramp[kFrameLength]);
     EXPECT_FALSE(last->IsPlaying());
@@ -91,7 +94,7 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     source.Deactivate(DeactivateOperation::kLevelLoad);
     EXPECT_THAT(Listen(), Each(0.25f));
     source.GetGameObject()->DeactivateComponents();
-    EXPECT_THAT(Listen(), Each(0));
+    EXPECT_LT(FindEnd(Listen()), kFade);
 }
 
 TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
@@ -109,6 +112,7 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
         EXPECT_THAT(Listen(), Each(0));
         EXPECT_THAT(heard.right, Each(testing::FloatEq(2 * 0.25f * gain))) << distance;
         source.Stop();
+        Listen();
     }
     EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
 }
@@ -203,6 +207,37 @@ TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     EXPECT_EQ(source.GetPitch(), -3);
     EXPECT_EQ(source.GetMaxDistance(), 7);
     EXPECT_EQ(source.GetSpreadCurve().Evaluate(0), 1);
+}
+
+TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {
+    AudioSource& source = AddSource(CreateClip(steady));
+    for (const auto& [first, second] : {std::pair{2000u, 0u}, {0, 2000}}) {
+        source.Play(first);
+        source.Play(second);
+        EXPECT_EQ(FindOnset(Listen(4)), second);
+        source.Stop();
+        Listen();
+    }
+}
+
+TEST_F(AudioTest, AOneShotOfASourceThatMovedInSilenceKeepsItsPitch) {
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {});
+    AudioSource& source = AddSource(tone, {0, 0, 50});
+    source.FindComponent<Transform>()->SetPosition({0, 0, 5});
+    Listen(5);
+    source.PlayOneShot(tone, 1);
+    EXPECT_NEAR(GetFrequency(Listen()), 441, 2);
+}
+
+TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
+    AudioSource& source = AddSource(CreateClip(steady));
+    source.PlayOneShot(*source.GetAudioClip(), 1);
+    Listen();
+    GetAudioManager().SetPause(PlayerState::kPaused);
+    EXPECT_EQ(Listen().back(), 0);
+    GetAudioManager().SetPause(PlayerState::kRunning);
+    EXPECT_EQ(Listen().back(), 0.25f);
+    EXPECT_FALSE(source.IsPlaying());
 }
 
 }  // namespace

@@ -68,5 +68,36 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
     for (const auto& [clip, isStream] : cases) Object::DeleteObject(&clip);
 }
 
+TEST_F(StoredClipTest, AFailedStartLeavesTheGameRunningInSilence) {
+    AudioSource& source = AddSource(CreateClip(steady, {.loadKind = AudioClip::LoadKind::kCompressedInMemory, .is3D = false}));
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(GetAudioManager(), bytes);
+    const int32_t hugeBlock = 1 << 20;
+    std::memcpy(&bytes[bytes.size() - sizeof hugeBlock], &hugeBlock, sizeof hugeBlock);
+    ReadObjectFromVector(GetAudioManager(), bytes);
+    ChangeSpeakerMode(Chime::SpeakerMode::kMono);
+    EXPECT_TRUE(engine.log.Contains("Chime failed to set DSP Buffer size ... "));
+
+    source.Play();
+    source.PlayOneShot(*source.GetAudioClip(), 1);
+    engine.RunFrames(2);
+    EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST_F(StoredClipTest, FilterAndZoneKeepTheirSettingsWhereFilesHaveThem) {
+    const auto expectStored = [](Component& component, const std::string& fields) {
+        std::vector<uint8_t> bytes;
+        WriteObjectToVector(component, bytes);
+        // After the game object and the enabled flag.
+        EXPECT_EQ(std::string(bytes.begin(), bytes.end()).find(fields), 12u);
+    };
+    AudioLowPassFilter& filter = CreateObject<AudioLowPassFilter>();
+    filter.Reset();
+    expectStored(filter, BytesOf(5000.0f) + BytesOf(1.0f));
+    AudioReverbZone& zone = CreateObject<AudioReverbZone>();
+    zone.Reset();
+    expectStored(zone, BytesOf(10.0f) + BytesOf(15.0f) + BytesOf(1));
+}
+
 }  // namespace
 }  // namespace vexil

@@ -1,17 +1,22 @@
 #include "tests/engine/audio/AudioTest.h"
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/ScriptTests.h"
+#include "tests/support/TestModule.h"
 
 namespace vexil {
 namespace {
 
-/// Has a game object "Speaker" whose source holds a clip of a tenth of a second.
+/// Has a game object "Speaker" whose source holds a clip of a tenth of a second, and one "Band" with a module.
 struct AudioScriptEngine : ScriptTestEngine {
     AudioScriptEngine() : ScriptTestEngine(UseAudioClasses) {
         AddAudioSteps(*this);
         AudioSource& source = Spawn<AudioSource>("Speaker");
         source.SetPlayOnAwake(false);
         source.SetAudioClip(&CreateClip(MakeWav(MakeRamp(kTestSampleRate / 10))));
+
+        AudioSource& band = Spawn<AudioSource>("Band");
+        band.SetPlayOnAwake(false);
+        band.SetAudioClip(&CreateClip(TestModule{.patterns = {{"C-4 01"}}}.ToBytes(), {.type = Chime::SoundType::kXM}));
     }
 };
 

@@ -16,6 +16,14 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(false, Speaker.isPlaying);
     }
 
+    public IEnumerator AModulePlaysOnThroughItsRestart()
+    {
+        AudioSource band = GameObject.Find("Band").audio;
+        band.Play();
+        yield return Frames(30);
+        Check.Equal(true, band.isPlaying);
+    }
+
     public IEnumerator LoopsUntilItsClipIsTakenAway()
     {
         Speaker.loop = true;

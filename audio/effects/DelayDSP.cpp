@@ -1,0 +1,62 @@
+#include "audio/effects/DelayDSP.h"
+
+#include <utility>
+
+#include "audio/effects/FrameRing.h"
+
+namespace Chime {
+namespace {
+
+#define CHANNEL_DELAY(n) {"Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0."}
+constexpr ParameterDescription kParameters[] = {
+CHANNEL_DELAY(0), CHANNEL_DELAY(1), CHANNEL_DELAY(2), CHANNEL_DELAY(3), CHANNEL_DELAY(4), CHANNEL_DELAY(5), CHANNEL_DELAY(6), CHANNEL_DELAY(7), CHANNEL_DELAY(8), CHANNEL_DELAY(9), CHANNEL_DELAY(10), CHANNEL_DELAY(11), CHANNEL_DELAY(12), CHANNEL_DELAY(13), CHANNEL_DELAY(14), CHANNEL_DELAY(15), 
+    {"Max delay", "ms", 1, 10000, 10, "Maximum delay in ms.  1  to 10000.  Default = 10."},
+};
+#undef CHANNEL_DELAY
+
+using Ring = FrameRing<float>;
+
+}  // namespace
+
+CHIME_DSP_PLUGIN_DESC DelayDSP::getDescription() {
+    return {.name = "Chime Delay", .type = CHIME_DSP_TYPE::kDelay, .parameters = kParameters, .create = create<DelayDSP>};
+}
+
+uint32_t DelayDSP::toNearestFrames(float milliseconds) const {
+    return static_cast<uint32_t>(double{milliseconds} * m_Format.rate / 1000 + 0.5);
+}
+
+size_t DelayDSP::getBufferSize(int index, float value) const {
+    return Ring::getSize(toNearestFrames(index == kMaxDelay ? value : m_Delays[kMaxDelay]) + 1, m_Format.channels);
+}
+
+void DelayDSP::setParameter(int index, float value) {
+    if (std::exchange(m_Delays[index], value) != value && index == kMaxDelay) reset();
+}
+
+void DelayDSP::update() {
+    for (float& delay : m_Delays) delay = std::min(delay, m_Delays[kMaxDelay]);
+}
+
+void DelayDSP::reset() {
+    m_Position = 0;
+    clearBuffer();
+}
+
+void DelayDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
+    const Ring ring(m_Buffer, m_Format.channels);
+    ring.followMask(m_LastMask, mask);
+    forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {
+        const uint32_t delay = std::min(toNearestFrames(m_Delays[channel]), ring.getLength() - 1);
+        uint32_t written = m_Position;
+        uint32_t heard = (m_Position + ring.getLength() - delay) % ring.getLength();
+        for (uint32_t frame = 0; frame < frames; ++frame, written = ring.next(written), heard = ring.next(heard)) {
+            float& sample = samples[frame * channels + channel];
+            ring[written][channel] = sample;
+            sample = ring[heard][channel];
+        }
+    });
+    m_Position = (m_Position + frames) % ring.getLength();
+}
+
+}  // namespace Chime

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <array>
+
+#include "audio/core/DSP.h"
+
+namespace Chime {
+
+/// A feedback echo on a 16-bit delay line. A new delay or number of channels loses the tail.
+class EchoDSP final : public Effect {
+public:
+    enum Parameter { kDelay, kDecay, kMaxChannels, kDry, kWet, kParameterCount };
+
+    static CHIME_DSP_PLUGIN_DESC getDescription();
+
+    explicit EchoDSP(const MixFormat& format) : m_Format(format) {}
+
+    size_t getBufferSize(int index, float value) const override;
+    void setParameter(int index, float value) override;
+    float getParameter(int index) const override { return m_Values[index]; }
+    std::string getParameterText(int index) const override;
+    void reset() override;
+    /// A signal with more channels than the line has passes untouched.
+    void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
+
+private:
+    int countChannels(float maxChannels) const;
+
+    MixFormat m_Format;
+    std::array<float, kParameterCount> m_Values{};
+    uint32_t m_Position = 0;
+    ChannelMask m_LastMask = kAllChannels;
+};
+
+}  // namespace Chime

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+
+#include "audio/core/DSP.h"
+
+namespace Chime {
+
+/// The echo of tracker modules: a feedback line for each of the first two channels, with a delay of its own. A new
+/// delay loses the tail of both. The pan delay is kept, and has no effect.
+class ITEchoDSP final : public Effect {
+public:
+    enum Parameter { kWetDryMix, kFeedback, kLeftDelay, kRightDelay, kPanDelay, kParameterCount };
+
+    static CHIME_DSP_PLUGIN_DESC getDescription();
+
+    explicit ITEchoDSP(const MixFormat& format) : m_Format(format) {}
+
+    size_t getBufferSize(int index, float value) const override;
+    void setParameter(int index, float value) override;
+    float getParameter(int index) const override { return m_Values[index]; }
+    std::string getParameterText(int index) const override;
+    void reset() override;
+    void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
+
+private:
+    using Values = std::array<float, kParameterCount>;
+
+    uint32_t getLineLength(const Values& values, int side) const;
+
+    MixFormat m_Format;
+    Values m_Values{};
+    std::array<uint32_t, 2> m_Positions{};  ///< The buffer holds the left line, then the right.
+    ChannelMask m_LastMask = kAllChannels;
+};
+
+}  // namespace Chime

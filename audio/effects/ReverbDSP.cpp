@@ -1,0 +1,44 @@
+#include "audio/effects/ReverbDSP.h"
+
+namespace Chime {
+namespace {
+
+constexpr ParameterDescription kParameters[] = {
+    {"Roomsize", "", 0, 1, 0.5f, "Roomsize.  0.0 to 1.0.  Default = 0.5"},
+    {"Damp", "", 0, 1, 0.5f, "Damp.  0.0 to 1.0.  Default = 0.5"},
+    {"Wet", "", 0, 1, 0.33f, "Wet mix.  0.0 to 1.0.  Default = 0.33"},
+    {"Dry", "", 0, 1, 0.66f, "Dry mix.  0.0 to 1.0.  Default = 0.66"},
+    {"Width", "", 0, 1, 1, "Width.  0.0 to 1.0.  Default = 1.0"},
+    {"Mode", "", 0, 1, 0, "Mode.  0, 1.  Default = 0"},
+};
+
+}  // namespace
+
+CHIME_DSP_PLUGIN_DESC ReverbDSP::getDescription() {
+    return {.name = "Chime Reverb", .type = CHIME_DSP_TYPE::kReverb, .parameters = kParameters, .create = create<ReverbDSP>};
+}
+
+void ReverbDSP::setParameter(int index, float value) {
+    m_Values[index] = index == kMode ? value >= 0.5f : value;
+    m_Model.settings = {
+        .roomSize = 0.7f + m_Values[kRoomSize] * 0.28f,
+        .damping = m_Values[kDamp] * 0.4f,
+        .wet = m_Values[kWet] * 3,
+        .dry = m_Values[kDry] * 2,
+        .width = m_Values[kWidth],
+        .isFrozen = m_Values[kMode] != 0,
+    };
+}
+
+std::string ReverbDSP::getParameterText(int index) const {
+    if (index == kMode) return m_Model.settings.isFrozen ? "FREEZE" : "NORMAL";
+    return Effect::getParameterText(index);
+}
+
+void ReverbDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
+    // A single channel goes into both sides of the room, and hears the left.
+    const bool isStereo = channels > 1;
+    m_Model.process(samples, samples + isStereo, frames, channels, hasChannel(mask, 0), isStereo && hasChannel(mask, 1));
+}
+
+}  // namespace Chime
