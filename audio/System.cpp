@@ -46,7 +46,8 @@ CHIME_RESULT System::init(int maxChannels, const AudioSession& session) {
 
     m_Session = session;
     const bool isMono = m_SpeakerMode == SpeakerMode::kMono;
-    m_Mixer = std::make_shared<Mixer>(m_Format, maxChannels, isMono ? Mixer::Destination::kMono : Mixer::Destination::kStereo);
+    m_Mixer = std::make_shared<Mixer>(m_Format, maxChannels,
+                                      isMono ? Mixer::Destination::kMono : Mixer::Destination::kStereo);
     m_Mixer->setSpace(m_Space, m_Rolloff);
     m_MasterGroup = std::make_unique<ChannelGroup>(m_Mixer, "Master");
 

@@ -9,8 +9,8 @@ namespace Chime {
 
 std::vector<CHIME_CODEC_PLUGIN_DESC> getBuiltinCodecs() {
     return {
-        WavCodec::getDescription(), XMCodec::getDescription(), MpegCodec::getDescription(),       AudioQueueCodec::getDescription(),
-        RawCodec::getDescription(), UserReaderCodec::getDescription(),
+        WavCodec::getDescription(),        XMCodec::getDescription(),  MpegCodec::getDescription(),
+        AudioQueueCodec::getDescription(), RawCodec::getDescription(), UserReaderCodec::getDescription(),
     };
 }
 

@@ -55,7 +55,8 @@ CHIME_RESULT MpegCodec::checkSignature(bool maySearch) {
     for (const char* container : {"RIFF", "FORM", "OggS", "Extended Module: "}) {
         if (signature.starts_with(container)) return kUnsupportedFormat;
     }
-    const bool isMpeg = signature.starts_with("ID3") || startsWithMpegFrames(start) || (maySearch && holdsMpegFrames(start));
+    const bool isMpeg =
+        signature.starts_with("ID3") || startsWithMpegFrames(start) || (maySearch && holdsMpegFrames(start));
     return isMpeg ? m_File.seek(0) : kUnsupportedFormat;
 }
 

@@ -109,7 +109,8 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
         m_Mixer->place(voice);
         // A stream may already have decoded past the end of an inner loop, or round it.
         const bool changesLoop = (oldMode ^ voice.getMode()) & kLoopModes;
-        if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly()) refillFrame = voice.getPosition();
+        if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly())
+            refillFrame = voice.getPosition();
     }));
     if (refillFrame) setPosition(*refillFrame, kTimeFrames);
     return kOk;

@@ -18,7 +18,8 @@ ChannelGroup::~ChannelGroup() {
     const std::scoped_lock lock(*m_Mixer);
     m_SiblingNode.RemoveFromList();
     const bool leavesNothing = m_Voices.empty() && m_Children.empty();
-    if (m_Parent && leavesNothing) m_Parent->m_FadeOut.add(m_Effects.empty() ? m_FadeOut.getLevel() : m_LastEffectOutput);
+    if (m_Parent && leavesNothing)
+        m_Parent->m_FadeOut.add(m_Effects.empty() ? m_FadeOut.getLevel() : m_LastEffectOutput);
     m_Effects.clear();
 
     for (ChannelGroup& child : m_Children) child.m_Parent = m_Parent;

@@ -19,7 +19,7 @@ struct CHIME_CODEC_PLUGIN_DESC {
     uint32_t version = Chime::kPluginVersion;
     Chime::SoundType type = Chime::SoundType::kUnknown;
     bool defaultAsStream = false;
-    bool readsAllAtOpen = false;  ///< It does not touch its file afterwards.
+    bool readsAllAtOpen = false;     ///< It does not touch its file afterwards.
     bool onlyWhenSuggested = false;  ///< It is never offered a file of unknown type.
     std::unique_ptr<Chime::Codec> (*create)(Chime::File& file) = nullptr;
 };

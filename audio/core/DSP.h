@@ -8,7 +8,19 @@
 #include "audio/core/Codec.h"
 #include "base/containers/List.h"
 
-enum class CHIME_DSP_TYPE : int32_t { kUnknown = 0, kLowpass = 3, kHighpass = 5, kEcho = 6, kDistortion = 8, kChorus = 12, kReverb = 13, kITEcho = 16, kSFXReverb = 18, kLowpassSimple = 19, kDelay = 20, };
+enum class CHIME_DSP_TYPE : int32_t {
+    kUnknown = 0,
+    kLowpass = 3,
+    kHighpass = 5,
+    kEcho = 6,
+    kDistortion = 8,
+    kChorus = 12,
+    kReverb = 13,
+    kITEcho = 16,
+    kSFXReverb = 18,
+    kLowpassSimple = 19,
+    kDelay = 20,
+};
 
 namespace Chime {
 

@@ -21,7 +21,7 @@ struct Playhead {
     int64_t frame = 0;         ///< The next one to be read.
     bool isReversed = false;   ///< The voice's frequency is negative.
     bool isReturning = false;  ///< On the way back through a bidirectional loop.
-    MusicPosition music;  ///< In tracker music, to within a chunk of its stream.
+    MusicPosition music;       ///< In tracker music, to within a chunk of its stream.
 
     // Each voice has its own decoder for compressed samples.
     std::vector<int16_t> decodedBlock;

@@ -70,7 +70,8 @@ private:
         const bool insistsOnStream = description.defaultAsStream && !(m_Mode & (kModeSample | kModeStream));
         m_Codec.reset();
         // A creator who did not ask for a stream is free to release the bytes.
-        if (m_Memory) m_File = File::openMemory(m_Memory, m_Info.length, insistsOnStream && !description.readsAllAtOpen);
+        if (m_Memory)
+            m_File = File::openMemory(m_Memory, m_Info.length, insistsOnStream && !description.readsAllAtOpen);
 
         CHIME_MODE mode = m_Mode | (insistsOnStream ? kModeStream : CHIME_MODE{});
         if (mode & kModeStream) mode &= ~kModeCompressedSample;

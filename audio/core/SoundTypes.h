@@ -64,9 +64,16 @@ enum class SoundType : int32_t {
     kAudioQueue = 24,  ///< Whatever the host's decoder reads.
 };
 
-enum TimeUnit : uint32_t { kTimeMilliseconds = 1, kTimeFrames = 2, kTimePcmBytes = 4, kTimeRawBytes = 8,
+enum TimeUnit : uint32_t {
+    kTimeMilliseconds = 1,
+    kTimeFrames = 2,
+    kTimePcmBytes = 4,
+    kTimeRawBytes = 8,
     // Of tracker music.
-    kTimeOrder = 0x100, kTimeRow = 0x200, kTimePattern = 0x400, };
+    kTimeOrder = 0x100,
+    kTimeRow = 0x200,
+    kTimePattern = 0x400,
+};
 
 constexpr bool isTrackerUnit(TimeUnit unit) {
     return unit == kTimeOrder || unit == kTimeRow || unit == kTimePattern;

@@ -63,7 +63,7 @@ private:
     PCMReadCallback m_PcmRead;
     PoolVector<uint8_t> m_Pcm;
     uint32_t m_DecodeFrame = 0;
-    bool m_IsActive = false;  ///< From a seek to the last chunk.
+    bool m_IsActive = false;         ///< From a seek to the last chunk.
     bool m_CountsFromOrder = false;  ///< Frame 0 is not the start of the piece.
 
     std::array<Chunk, kChunkCount> m_Ring;

@@ -12,7 +12,7 @@ namespace Chime {
 /// A block of interleaved stereo frames that voices add themselves to.
 struct MixTarget {
     float* samples = nullptr;
-    float gain = 1;  ///< Of the groups between the voice and this block.
+    float gain = 1;         ///< Of the groups between the voice and this block.
     bool isPaused = false;  ///< Whether one of the groups above the voice is.
 };
 

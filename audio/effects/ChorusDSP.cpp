@@ -12,12 +12,16 @@ namespace {
 constexpr ParameterDescription kParameters[] = {
     {"Dry mix", "", 0, 1, 0.5f, "Volume of original signal to pass to output.  0.0 to 1.0. Default = 0.5."},
     {"Wet mix tap 1", "", 0, 1, 0.5f, "Volume of 1st chorus tap.  0.0 to 1.0.  Default = 0.5."},
-    {"Wet mix tap 2", "", 0, 1, 0.5f, "Volume of 2nd chorus tap. This tap is 90 degrees out of phase of the first tap.  0.0 to 1.0.  Default = 0.5."},
-    {"Wet mix tap 3", "", 0, 1, 0.5f, "Volume of 3rd chorus tap. This tap is 90 degrees out of phase of the second tap.  0.0 to 1.0.  Default = 0.5."},
+    {"Wet mix tap 2", "", 0, 1, 0.5f,
+     "Volume of 2nd chorus tap. This tap is 90 degrees out of phase of the first tap.  0.0 to 1.0.  Default = 0.5."},
+    {"Wet mix tap 3", "", 0, 1, 0.5f,
+     "Volume of 3rd chorus tap. This tap is 90 degrees out of phase of the second tap.  0.0 to 1.0.  Default = 0.5."},
     {"Delay", "ms", 0, 100, 40, "Chorus delay in ms.  0.1 to 100.0.  Default = 40.0 ms."},
     {"Rate", "hz", 0, 20, 0.8f, "Chorus modulation rate in hz.  0.0 to 20.0.  Default = 0.8 hz."},
     {"Depth", "", 0, 1, 0.03f, "Chorus modulation depth.  0.0 to 1.0.  Default = 0.03."},
-    {"Feedback", "", 0, 1, 0, "Chorus feedback.  Controls how much of the wet signal gets fed back into the chorus buffer.  0.0 to 1.0.  Default = 0.0."},
+    {"Feedback", "", 0, 1, 0,
+     "Chorus feedback.  Controls how much of the wet signal gets fed back into the chorus buffer.  0.0 to 1.0.  "
+     "Default = 0.0."},
 };
 
 using Ring = FrameRing<int16_t>;
@@ -41,7 +45,10 @@ struct Tap {
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC ChorusDSP::getDescription() {
-    return {.name = "Chime Chorus", .type = CHIME_DSP_TYPE::kChorus, .parameters = kParameters, .create = create<ChorusDSP>};
+    return {.name = "Chime Chorus",
+            .type = CHIME_DSP_TYPE::kChorus,
+            .parameters = kParameters,
+            .create = create<ChorusDSP>};
 }
 
 size_t ChorusDSP::getBufferSize(int index, float value) const {

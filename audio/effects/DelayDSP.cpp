@@ -7,9 +7,25 @@
 namespace Chime {
 namespace {
 
-#define CHANNEL_DELAY(n) {"Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0."}
+#define CHANNEL_DELAY(n) \
+    { "Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0." }
 constexpr ParameterDescription kParameters[] = {
-CHANNEL_DELAY(0), CHANNEL_DELAY(1), CHANNEL_DELAY(2), CHANNEL_DELAY(3), CHANNEL_DELAY(4), CHANNEL_DELAY(5), CHANNEL_DELAY(6), CHANNEL_DELAY(7), CHANNEL_DELAY(8), CHANNEL_DELAY(9), CHANNEL_DELAY(10), CHANNEL_DELAY(11), CHANNEL_DELAY(12), CHANNEL_DELAY(13), CHANNEL_DELAY(14), CHANNEL_DELAY(15), 
+    CHANNEL_DELAY(0),
+    CHANNEL_DELAY(1),
+    CHANNEL_DELAY(2),
+    CHANNEL_DELAY(3),
+    CHANNEL_DELAY(4),
+    CHANNEL_DELAY(5),
+    CHANNEL_DELAY(6),
+    CHANNEL_DELAY(7),
+    CHANNEL_DELAY(8),
+    CHANNEL_DELAY(9),
+    CHANNEL_DELAY(10),
+    CHANNEL_DELAY(11),
+    CHANNEL_DELAY(12),
+    CHANNEL_DELAY(13),
+    CHANNEL_DELAY(14),
+    CHANNEL_DELAY(15),
     {"Max delay", "ms", 1, 10000, 10, "Maximum delay in ms.  1  to 10000.  Default = 10."},
 };
 #undef CHANNEL_DELAY
@@ -19,7 +35,8 @@ using Ring = FrameRing<float>;
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC DelayDSP::getDescription() {
-    return {.name = "Chime Delay", .type = CHIME_DSP_TYPE::kDelay, .parameters = kParameters, .create = create<DelayDSP>};
+    return {
+        .name = "Chime Delay", .type = CHIME_DSP_TYPE::kDelay, .parameters = kParameters, .create = create<DelayDSP>};
 }
 
 uint32_t DelayDSP::toNearestFrames(float milliseconds) const {

@@ -15,7 +15,10 @@ constexpr float kHardestDrive = 19994.682f;
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC DistortionDSP::getDescription() {
-    return {.name = "Chime Distortion", .type = CHIME_DSP_TYPE::kDistortion, .parameters = kParameters, .create = create<DistortionDSP>};
+    return {.name = "Chime Distortion",
+            .type = CHIME_DSP_TYPE::kDistortion,
+            .parameters = kParameters,
+            .create = create<DistortionDSP>};
 }
 
 void DistortionDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {

@@ -12,7 +12,9 @@ namespace {
 constexpr ParameterDescription kParameters[] = {
     {"Delay", "ms", 1, 5000, 500, "Echo delay in ms.  10  to 5000.  Default = 500."},
     {"Decay", "%", 0, 1, 0.5f, "Echo decay per delay.  0 to 1.  1.0 = No decay, 0.0 = total decay.  Default = 0.5."},
-    {"Max channels", "channels", 0, 16, 0, "Maximum channels supported.  0 to 16.  0 = same as Chime's default output polyphony, 1 = mono, 2 = stereo etc.  Default = 0.  It is suggested to leave at 0!"},
+    {"Max channels", "channels", 0, 16, 0,
+     "Maximum channels supported.  0 to 16.  0 = same as Chime's default output polyphony, 1 = mono, 2 = stereo etc.  "
+     "Default = 0.  It is suggested to leave at 0!"},
     {"Drymix", "%", 0, 1, 1, "Volume of original signal to pass to output.  0.0 to 1.0. Default = 1.0."},
     {"Wetmix", "%", 0, 1, 1, "Volume of echo delay signal to pass to output.  0.0 to 1.0. Default = 1.0."},
 };
@@ -44,7 +46,8 @@ void EchoDSP::setParameter(int index, float value) {
 
 std::string EchoDSP::getParameterText(int index) const {
     if (index == kDelay) return Effect::getParameterText(index);
-    return index == kMaxChannels ? vexil::Format("%.0f", m_Values[index]) : vexil::Format("%.1f", m_Values[index] * 100);
+    return index == kMaxChannels ? vexil::Format("%.0f", m_Values[index])
+                                 : vexil::Format("%.1f", m_Values[index] * 100);
 }
 
 void EchoDSP::reset() {

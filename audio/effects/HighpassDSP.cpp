@@ -14,7 +14,10 @@ constexpr ParameterDescription kParameters[] = {
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC HighpassDSP::getDescription() {
-    return {.name = "Chime Highpass", .type = CHIME_DSP_TYPE::kHighpass, .parameters = kParameters, .create = create<HighpassDSP>};
+    return {.name = "Chime Highpass",
+            .type = CHIME_DSP_TYPE::kHighpass,
+            .parameters = kParameters,
+            .create = create<HighpassDSP>};
 }
 
 HighpassDSP::HighpassDSP(const MixFormat& format)

@@ -10,17 +10,27 @@ namespace Chime {
 namespace {
 
 constexpr ParameterDescription kParameters[] = {
-    {"WetDryMix", "", 0, 100, 50, "Ratio of wet (processed) signal to dry (unprocessed) signal. Must be in the range from 0.0 through 100.0 (all wet). The default value is 50."},
-    {"Feedback", "%", 0, 100, 50, "Percentage of output fed back into input, in the range from 0.0 through 100.0. The default value is 50."},
-    {"LeftDelay", "ms", 1, 2000, 500, "Delay for left channel, in milliseconds, in the range from 1.0 through 2000.0. The default value is 500 ms."},
-    {"RightDelay", "ms", 1, 2000, 500, "Delay for right channel, in milliseconds, in the range from 1.0 through 2000.0. The default value is 500 ms."},
-    {"PanDelay", "", 0, 1, 0, "Value that specifies whether to swap left and right delays with each successive echo. The default value is zero, meaning no swap. Possible values are defined as 0.0 (equivalent to FALSE) and 1.0 (equivalent to TRUE)."},
+    {"WetDryMix", "", 0, 100, 50,
+     "Ratio of wet (processed) signal to dry (unprocessed) signal. Must be in the range from 0.0 through 100.0 (all "
+     "wet). The default value is 50."},
+    {"Feedback", "%", 0, 100, 50,
+     "Percentage of output fed back into input, in the range from 0.0 through 100.0. The default value is 50."},
+    {"LeftDelay", "ms", 1, 2000, 500,
+     "Delay for left channel, in milliseconds, in the range from 1.0 through 2000.0. The default value is 500 ms."},
+    {"RightDelay", "ms", 1, 2000, 500,
+     "Delay for right channel, in milliseconds, in the range from 1.0 through 2000.0. The default value is 500 ms."},
+    {"PanDelay", "", 0, 1, 0,
+     "Value that specifies whether to swap left and right delays with each successive echo. The default value is zero, "
+     "meaning no swap. Possible values are defined as 0.0 (equivalent to FALSE) and 1.0 (equivalent to TRUE)."},
 };
 
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC ITEchoDSP::getDescription() {
-    return {.name = "Chime IT Echo", .type = CHIME_DSP_TYPE::kITEcho, .parameters = kParameters, .create = create<ITEchoDSP>};
+    return {.name = "Chime IT Echo",
+            .type = CHIME_DSP_TYPE::kITEcho,
+            .parameters = kParameters,
+            .create = create<ITEchoDSP>};
 }
 
 uint32_t ITEchoDSP::getLineLength(const Values& values, int side) const {

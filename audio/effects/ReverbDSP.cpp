@@ -15,7 +15,10 @@ constexpr ParameterDescription kParameters[] = {
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC ReverbDSP::getDescription() {
-    return {.name = "Chime Reverb", .type = CHIME_DSP_TYPE::kReverb, .parameters = kParameters, .create = create<ReverbDSP>};
+    return {.name = "Chime Reverb",
+            .type = CHIME_DSP_TYPE::kReverb,
+            .parameters = kParameters,
+            .create = create<ReverbDSP>};
 }
 
 void ReverbDSP::setParameter(int index, float value) {
@@ -38,7 +41,8 @@ std::string ReverbDSP::getParameterText(int index) const {
 void ReverbDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     // A single channel goes into both sides of the room, and hears the left.
     const bool isStereo = channels > 1;
-    m_Model.process(samples, samples + isStereo, frames, channels, hasChannel(mask, 0), isStereo && hasChannel(mask, 1));
+    m_Model.process(samples, samples + isStereo, frames, channels, hasChannel(mask, 0),
+                    isStereo && hasChannel(mask, 1));
 }
 
 }  // namespace Chime

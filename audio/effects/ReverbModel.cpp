@@ -28,7 +28,8 @@ ReverbModel::ReverbModel() {
     for (Side* side : {&m_Left, &m_Right}) {
         const uint32_t extra = side == &m_Right ? kStereoSpread : 0;
         for (size_t i = 0; i < side->combs.size(); ++i) side->combs[i].samples.resize(kCombLengths[i] + extra);
-        for (size_t i = 0; i < side->allpasses.size(); ++i) side->allpasses[i].samples.resize(kAllpassLengths[i] + extra);
+        for (size_t i = 0; i < side->allpasses.size(); ++i)
+            side->allpasses[i].samples.resize(kAllpassLengths[i] + extra);
     }
 }
 

@@ -34,7 +34,7 @@ struct Pattern {
 struct TrackerSample {
     std::unique_ptr<Sample> sound;  ///< Null for a silent one.
     int volume = 0;
-    int pan = 0;  ///< From 0 to 255.
+    int pan = 0;           ///< From 0 to 255.
     uint32_t loopEnd = 0;  ///< One past the last frame of the loop, or of the sample.
     int relativeNote = 0;
     int storedFinetune = 0;  ///< In 128ths of a semitone.

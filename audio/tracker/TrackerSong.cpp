@@ -37,7 +37,8 @@ CHIME_RESULT TrackerSong::open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& i
 }
 
 void TrackerSong::describeOutput(CHIME_MODE mode, CHIME_SOUND_FORMAT wantedFormat) {
-    const CHIME_SOUND_FORMAT usualFormat = mode & kModeSoftware ? CHIME_SOUND_FORMAT::kPcmFloat : CHIME_SOUND_FORMAT::kPcm16;
+    const CHIME_SOUND_FORMAT usualFormat =
+        mode & kModeSoftware ? CHIME_SOUND_FORMAT::kPcmFloat : CHIME_SOUND_FORMAT::kPcm16;
     m_WaveInfo.name = module.name;
     m_WaveInfo.format = getBytesPerSample(wantedFormat) != 0 ? wantedFormat : usualFormat;
     m_WaveInfo.channels = kMixChannels;
@@ -52,7 +53,8 @@ uint32_t TrackerSong::calculateLength() {
     m_Visited.resize(module.orders.size());
     restart();
     for (int ticks = 0; m_IsPlaying && ticks < kMostTicksToWalk; ++ticks) tick(false);
-    return m_IsPlaying ? CHIME_CODEC_WAVE_INFO::kEndless : static_cast<uint32_t>(std::min<uint64_t>(m_EndOfTick, UINT32_MAX));
+    return m_IsPlaying ? CHIME_CODEC_WAVE_INFO::kEndless
+                       : static_cast<uint32_t>(std::min<uint64_t>(m_EndOfTick, UINT32_MAX));
 }
 
 void TrackerSong::getMemoryUsed(MemoryTracker& tracker) const {
@@ -168,7 +170,8 @@ void TrackerSong::render(std::span<float> samples) {
     while (!samples.empty() && m_TempoScale != 0) {
         if (m_FramesLeftInTick == 0) tick(true);
         // A song that has stopped has only the fading of its last notes to give.
-        const size_t frames = std::min<size_t>(samples.size() / kMixChannels, m_IsPlaying ? m_FramesLeftInTick : SIZE_MAX);
+        const size_t frames =
+            std::min<size_t>(samples.size() / kMixChannels, m_IsPlaying ? m_FramesLeftInTick : SIZE_MAX);
         m_Mixer->mix(samples.first(frames * kMixChannels));
         samples = samples.subspan(frames * kMixChannels);
         if (m_IsPlaying) m_FramesLeftInTick -= static_cast<uint32_t>(frames);
@@ -245,7 +248,8 @@ TrackerSongChannel TrackerSong::getSongChannel() {
 }
 
 int TrackerSong::finetuneToRate(uint8_t finetune) {
-    constexpr int kRates[] = {8363, 8413, 8463, 8529, 8581, 8651, 8723, 8757, 7895, 7941, 7985, 8046, 8107, 8169, 8232, 8280};
+    constexpr int kRates[] = {8363, 8413, 8463, 8529, 8581, 8651, 8723, 8757,
+                              7895, 7941, 7985, 8046, 8107, 8169, 8232, 8280};
     return kRates[finetune < std::size(kRates) ? finetune : 0];
 }
 

@@ -35,7 +35,8 @@ void XMChannelStep::playRow() {
     selectSample();
 
     const std::tuple before(m_Voice->volume, m_Voice->period, m_Voice->pan);
-    const bool endsTremolo = xm::Effect(m_Channel.lastEffect) == xm::Effect::kTremolo && m_Effect != xm::Effect::kTremolo;
+    const bool endsTremolo =
+        xm::Effect(m_Channel.lastEffect) == xm::Effect::kTremolo && m_Effect != xm::Effect::kTremolo;
     if (endsTremolo) m_Voice->volume += m_Voice->tremoloDelta;
     m_Channel.lastEffect = m_Note.effect;
     m_Voice->tremoloDelta = 0;

@@ -6,7 +6,11 @@
 namespace Chime {
 
 CHIME_CODEC_PLUGIN_DESC XMCodec::getDescription() {
-    return {.name = "Chime XM Codec", .type = SoundType::kXM, .defaultAsStream = true, .readsAllAtOpen = true, .create = create<XMCodec>};
+    return {.name = "Chime XM Codec",
+            .type = SoundType::kXM,
+            .defaultAsStream = true,
+            .readsAllAtOpen = true,
+            .create = create<XMCodec>};
 }
 
 CHIME_RESULT XMCodec::load(const std::shared_ptr<Mixer>& mixer) {

@@ -167,7 +167,9 @@ void XMChannelStep::effectTick() {
     switch (m_Effect) {
         using enum xm::Effect;
         case kArpeggio: return arpeggio();
-        case kPortaUp: m_Voice->period = std::max(m_Voice->period - kSlideUnit * m_Memory.portaUp, kShortestSlidPeriod); return;
+        case kPortaUp:
+            m_Voice->period = std::max(m_Voice->period - kSlideUnit * m_Memory.portaUp, kShortestSlidPeriod);
+            return;
         case kPortaDown: return changePeriod(kSlideUnit * m_Memory.portaDown);
         case kTonePorta: return tonePortamento();
         case kVibrato: return vibrato();
@@ -177,7 +179,8 @@ void XMChannelStep::effectTick() {
         case kVolumeSlide: return changeVolume(getSlide(m_Memory.volumeSlide));
         case kExtended: return extendedTick();
         case kGlobalVolumeSlide:
-            m_State.globalVolume = std::clamp(m_State.globalVolume + getSlide(m_State.globalVolumeSlide), 0, kFullVolume);
+            m_State.globalVolume =
+                std::clamp(m_State.globalVolume + getSlide(m_State.globalVolumeSlide), 0, kFullVolume);
             return;
         case kPanSlide: return changePan(getSlide(m_Memory.panSlide));
         case kMultiRetrigger: return retriggerWithVolume();

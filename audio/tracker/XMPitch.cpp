@@ -71,7 +71,8 @@ int getAutoVibrato(const Instrument::Vibrato& vibrato, uint8_t position) {
     enum Shape { kSine, kSquare, kRampDown, kRampUp };
     if (vibrato.depth == 0) return 0;
     switch (vibrato.type) {
-        case kSine: return vibrato.depth * static_cast<int>(std::lround(64 * std::sin(position * std::numbers::pi / 128)));
+        case kSine:
+            return vibrato.depth * static_cast<int>(std::lround(64 * std::sin(position * std::numbers::pi / 128)));
         case kSquare: return vibrato.depth * (position < 128 ? 64 : -64);
         case kRampDown: return vibrato.depth * ((128 - (position + 128) % 256) >> 1);
         case kRampUp: return vibrato.depth * ((128 - (384 - position) % 256) >> 1);

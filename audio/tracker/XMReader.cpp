@@ -223,7 +223,10 @@ private:
     }
 
     CHIME_RESULT readSample(const SampleHeader& header, TrackerSample& sample) {
-        sample = {.volume = header.volume, .pan = header.pan, .relativeNote = header.relativeNote, .storedFinetune = header.finetune};
+        sample = {.volume = header.volume,
+                  .pan = header.pan,
+                  .relativeNote = header.relativeNote,
+                  .storedFinetune = header.finetune};
         const uint64_t end = uint64_t{m_File.tell()} + header.size;
         const uint32_t width = header.type & SampleHeader::k16Bit ? 2 : 1;
         const uint32_t frames = std::min(uint32_t{header.size}, m_File.getBytesLeft()) / width;
@@ -234,8 +237,11 @@ private:
 
     CHIME_RESULT readSound(uint32_t frames, uint32_t width, std::unique_ptr<Sample>& sound) {
         const CHIME_CODEC_WAVE_INFO wave{.format = width == 2 ? CHIME_SOUND_FORMAT::kPcm16 : CHIME_SOUND_FORMAT::kPcm8,
-                                         .channels = 1, .frequency = 44100, .lengthInFrames = frames};
-        sound = std::make_unique<Sample>(Sound::Origin{.mixer = m_Mixer, .type = SoundType::kUser, .mode = kMode2D | kModeLoopOff, .wave = wave});
+                                         .channels = 1,
+                                         .frequency = 44100,
+                                         .lengthInFrames = frames};
+        sound = std::make_unique<Sample>(
+            Sound::Origin{.mixer = m_Mixer, .type = SoundType::kUser, .mode = kMode2D | kModeLoopOff, .wave = wave});
         sound->allocate();
 
         std::span<uint8_t> bytes;

@@ -143,7 +143,8 @@ void AudioSource::Adopt(const Channel& channel, float frequency, float volumeSca
     channel.setFrequency(m_Settings.pitch * frequency);
     channel.setVolume(m_Settings.volume * volumeScale);
     channel.setMute(m_Settings.mute);
-    if (Chime::ChannelGroup* group = (m_Settings.bypassEffects ? m_DryGroup : m_WetGroup).get()) channel.setChannelGroup(*group);
+    if (Chime::ChannelGroup* group = (m_Settings.bypassEffects ? m_DryGroup : m_WetGroup).get())
+        channel.setChannelGroup(*group);
 }
 
 void AudioSource::Play(uint64_t delay) {

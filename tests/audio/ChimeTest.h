@@ -22,7 +22,7 @@ protected:
 
     /// The sound replaces `sound`, which first fades out.
     CHIME_RESULT open(const std::string& file, CHIME_MODE mode = 0, CHIME_CREATESOUNDEXINFO info = {}) {
-        if (std::exchange(sound, nullptr)) mix(FadeOut::kFrames);
+        if (std::exchange(sound, nullptr)) system.getNoSoundOutput()->advance(FadeOut::kFrames);
         m_File = file;
         info.length = static_cast<uint32_t>(file.size());
         return system.createSound(m_File.data(), mode | kModeMemory, info, sound);

@@ -87,7 +87,8 @@ TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
 
 TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
     ASSERT_EQ(system.init(4), kOk);
-    const std::unique_ptr music = load(folder.Write("song.xm", vexil::TestModule{.patterns = {{"C-4 01"}}}.ToBytes()), 0);
+    const std::unique_ptr music =
+        load(folder.Write("song.xm", vexil::TestModule{.patterns = {{"C-4 01"}}}.ToBytes()), 0);
     std::unique_ptr<DSP> echo;
     system.createDSPByType(CHIME_DSP_TYPE::kEcho, echo);
     system.getMasterChannelGroup()->addDSP(*echo);

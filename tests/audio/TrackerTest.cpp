@@ -90,7 +90,8 @@ TEST_F(TrackerTest, VolumeCommandsTickByTick) {
         {{"C-4 01 .. F02", "... .. 20 EE1", "... .. 30"}, {64, 64, 16, 16, 16, 16, 32}},
     };
     for (const auto& [rows, volumes] : cases) {
-        EXPECT_THAT(hearVolumes({.patterns = {rows}}, volumes.size()), Pointwise(FloatNear(0.01f), volumes)) << rows.back();
+        EXPECT_THAT(hearVolumes({.patterns = {rows}}, volumes.size()), Pointwise(FloatNear(0.01f), volumes))
+            << rows.back();
     }
 }
 
@@ -115,9 +116,12 @@ TEST_F(TrackerTest, PitchCommandsTickByTick) {
     }
 
     EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}}, 1)[0], 8363, 0.3f);
-    EXPECT_THAT(hearRates({.patterns = {{"C-4 01 .. 0C0"}}, .hasLinearPeriods = false}, 2), Pointwise(FloatNear(0.3f), Signal{8362, 16725}));
-    EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}, .hasLinearPeriods = false, .finetune = -64}, 1)[0], 14317056 / 1762, 0.3f);
-    EXPECT_THAT(hearPitches({.patterns = {{"C-4 01"}}, .vibrato = {1, 2, 8, 64}}, 5), Pointwise(FloatNear(0.5f), Signal{0, -4, 8, 8, -8}));
+    EXPECT_THAT(hearRates({.patterns = {{"C-4 01 .. 0C0"}}, .hasLinearPeriods = false}, 2),
+                Pointwise(FloatNear(0.3f), Signal{8362, 16725}));
+    EXPECT_NEAR(hearRates({.patterns = {{"C-4 01"}}, .hasLinearPeriods = false, .finetune = -64}, 1)[0],
+                14317056 / 1762, 0.3f);
+    EXPECT_THAT(hearPitches({.patterns = {{"C-4 01"}}, .vibrato = {1, 2, 8, 64}}, 5),
+                Pointwise(FloatNear(0.5f), Signal{0, -4, 8, 8, -8}));
 }
 
 TEST_F(TrackerTest, PanCommandsFadeTheFarSide) {
@@ -162,7 +166,8 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
     EXPECT_NEAR(toFrame(heard.left[2 * kRow + kTick]), 4 * kFramesPerTick, 0.1f) << "a glide does not restart";
 
     // The lowest C plays 522 frames a second.
-    const std::pair<uint8_t, Signal> loops[] = {{0, {1, 2, 3, 4, 0, 0}}, {1, {1, 2, 3, 4, 1, 2}}, {2, {1, 2, 3, 4, 4, 3}}};
+    const std::pair<uint8_t, Signal> loops[] = {
+        {0, {1, 2, 3, 4, 0, 0}}, {1, {1, 2, 3, 4, 1, 2}}, {2, {1, 2, 3, 4, 4, 3}}};
     for (const auto& [type, values] : loops) {
         start({.patterns = {{"C-0 01"}}, .sample = {256, 512, 768, 1024}, .sampleType = type});
         mix(kTick);
@@ -179,7 +184,8 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
         {{.patterns = {{"", "... .. .. E60", "... .. .. E62", ""}}}, 8 * kRow},
         {{.patterns = {{"... .. .. D02", ""}, Rows(4)}, .orders = {0, 1}}, 3 * kRow},
         {{.patterns = {{"... .. .. D09", ""}, Rows(4)}, .orders = {0, 1}}, 5 * kRow},
-        {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, Rows(4)}, .orders = {0, 0, 1}, .channelCount = 2}, 4 * kRow},
+        {{.patterns = {{"... .. .. B02|... .. .. D01", ""}, Rows(4)}, .orders = {0, 0, 1}, .channelCount = 2},
+         4 * kRow},
         {{.patterns = {{"", "... .. .. B09", ""}}}, 2 * kRow},
         {{.patterns = {{"... .. .. FFA", "... .. .. F03"}}}, 9 * 441},
         {{.patterns = {{"... .. .. E61", "... .. .. E61"}}, .bpm = 65535}, UINT32_MAX},
@@ -198,11 +204,15 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
     start(tone);
     EXPECT_EQ(sound->getLength(kTimeMilliseconds), UINT32_MAX);
     EXPECT_NEAR(mix(10 * kRow).back(), 0.25f, 1e-6f);
-    EXPECT_EQ(open(TestModule{.patterns = {Rows(256)}, .orders = std::vector<uint8_t>(256)}.ToBytes(), kModeSample), kOutOfMemory);
+    EXPECT_EQ(open(TestModule{.patterns = {Rows(256)}, .orders = std::vector<uint8_t>(256)}.ToBytes(), kModeSample),
+              kOutOfMemory);
 }
 
 TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
-    const TestModule module{.patterns = {{"C-4 01 20|C-4 01 20", "... .. 28"}, {"C-4 01 30", "", ""}}, .orders = {0, 0, 1}, .restartOrder = 2, .channelCount = 2};
+    const TestModule module{.patterns = {{"C-4 01 20|C-4 01 20", "... .. 28"}, {"C-4 01 30", "", ""}},
+                            .orders = {0, 0, 1},
+                            .restartOrder = 2,
+                            .channelCount = 2};
     const Channel channel = start(module);
     const auto hear = [&](uint32_t frames) { return mix(frames).back() * 256; };
     EXPECT_EQ(sound->getTags().size(), 2u);
@@ -267,16 +277,20 @@ TEST(TrackerSongChannel, PausesQuietensAndStopsTheWholeSong) {
 }
 
 TEST_F(TrackerTest, SloppyModulesPlayAndImpossibleOnesAreRefused) {
-    const TestModule module{.patterns = {{"C-4 01", ""}}, .restartOrder = 9, .volumeEnvelope = {7, {0, 64, 0, 64}, 50, 60, 70}};
+    const TestModule module{
+        .patterns = {{"C-4 01", ""}}, .restartOrder = 9, .volumeEnvelope = {7, {0, 64, 0, 64}, 50, 60, 70}};
     const std::string bytes = module.ToBytes();
     ASSERT_EQ(open(bytes.substr(0, bytes.size() - 21), kModeSoftware), kOk) << "a short last sample";
     play();
     EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
 
     // The byte after the name, the counts of orders, channels and instruments, and a pattern's rows.
-    const std::pair<size_t, int16_t> damages[] = {{37, 0}, {64, 0}, {64, 257}, {68, 65}, {68, -1}, {72, -1}, {341, 0}, {341, 257}};
+    const std::pair<size_t, int16_t> damages[] = {{37, 0},  {64, 0},  {64, 257}, {68, 65},
+                                                  {68, -1}, {72, -1}, {341, 0},  {341, 257}};
     for (const auto& [offset, value] : damages) {
-        EXPECT_EQ(open(std::string(bytes).replace(offset, 2, vexil::BytesOf(value)), kModeMpegSearch), kUnsupportedFormat) << offset;
+        EXPECT_EQ(open(std::string(bytes).replace(offset, 2, vexil::BytesOf(value)), kModeMpegSearch),
+                  kUnsupportedFormat)
+            << offset;
     }
 }
 
@@ -284,12 +298,18 @@ TEST_F(TrackerTest, RandomCommandsAndDamageGiveFiniteSound) {
     std::mt19937 random(4);
     int played = 0;
     for (int round = 0; round < 150; ++round) {
-        TestModule module{.orders = {0, 1, 0}, .channelCount = 4, .hasLinearPeriods = round % 2 == 0, .speed = 3, .bpm = 255,
-                          .sample = TestModule::MakeSineCycle(), .volumeEnvelope = {7, {0, 0, 2, 64, 4, 32, 6, 0}, 1, 1, 3}};
+        TestModule module{.orders = {0, 1, 0},
+                          .channelCount = 4,
+                          .hasLinearPeriods = round % 2 == 0,
+                          .speed = 3,
+                          .bpm = 255,
+                          .sample = TestModule::MakeSineCycle(),
+                          .volumeEnvelope = {7, {0, 0, 2, 64, 4, 32, 6, 0}, 1, 1, 3}};
         module.patterns.assign(2, Rows(8, "C-4 01 40 101|C-4 01 40 101|C-4 01 40 101|C-4 01 40 101"));
         std::string bytes = module.ToBytes();
         for (size_t note = 345; note < 345 + 160; note += 5) {
-            for (const auto& [field, range] : {std::pair{0, 128}, {1, 3}, {2, 256}, {3, 36}, {4, 256}}) bytes[note + field] = random() % range;
+            for (const auto& [field, range] : {std::pair{0, 128}, {1, 3}, {2, 256}, {3, 36}, {4, 256}})
+                bytes[note + field] = random() % range;
         }
         for (int i = 0; i < round % 12; ++i) bytes[60 + random() % (bytes.size() - 60)] = random();
 

@@ -28,8 +28,9 @@ uint8_t ParseNote(const std::string& name) {
 /// A full note is stored plainly, any other packed.
 void PutNote(std::string& bytes, const std::string& text) {
     const std::string cell = Padded(text, 13, '.');
-    const uint8_t fields[] = {ParseNote(cell.substr(0, 3)), ParseDigits(cell.substr(4, 2), 16), ParseDigits(cell.substr(7, 2), 16),
-                              ParseDigits(cell.substr(10, 1), 36), ParseDigits(cell.substr(11, 2), 16)};
+    const uint8_t fields[] = {ParseNote(cell.substr(0, 3)), ParseDigits(cell.substr(4, 2), 16),
+                              ParseDigits(cell.substr(7, 2), 16), ParseDigits(cell.substr(10, 1), 36),
+                              ParseDigits(cell.substr(11, 2), 16)};
     uint8_t present = 0x80;
     for (int i = 0; i < 5; ++i) present |= (fields[i] != 0) << i;
     if (present != 0x9F) Put(bytes, present);

@@ -110,10 +110,12 @@ TEST_F(AudioClipTest, ModulesAndMpegStreamsPlayOnSeveralSourcesAtOnce) {
     ReadStringFromFile(mp3, folder / "out");
     AudioClip& mpeg = CreateObject<AudioClip>();
     // The host's decoder declines a file that starts with junk, and leaves it to the MPEG codec.
-    mpeg.SetStreamedResource({.type = SoundType::kMpeg, .is3D = false}, {0, static_cast<uint32_t>(mp3.size() + 4), folder.Write("late", "junk" + mp3)});
+    mpeg.SetStreamedResource({.type = SoundType::kMpeg, .is3D = false},
+                             {0, static_cast<uint32_t>(mp3.size() + 4), folder.Write("late", "junk" + mp3)});
     mpeg.AwakeAfterLoad(AwakeMode::kLoaded);
 
-    const std::string song = TestModule{.patterns = {{"C-4 01", "", "", ""}}, .sample = TestModule::MakeSineCycle()}.ToBytes();
+    const std::string song =
+        TestModule{.patterns = {{"C-4 01", "", "", ""}}, .sample = TestModule::MakeSineCycle()}.ToBytes();
     AudioClip& module = CreateClip(song, {.type = SoundType::kXM, .is3D = false});
     EXPECT_EQ(mpeg.GetLength(), 1);
     EXPECT_EQ(module.GetLength(), 0);

@@ -69,7 +69,8 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
 }
 
 TEST_F(StoredClipTest, AFailedStartLeavesTheGameRunningInSilence) {
-    AudioSource& source = AddSource(CreateClip(steady, {.loadKind = AudioClip::LoadKind::kCompressedInMemory, .is3D = false}));
+    AudioSource& source =
+        AddSource(CreateClip(steady, {.loadKind = AudioClip::LoadKind::kCompressedInMemory, .is3D = false}));
     std::vector<uint8_t> bytes;
     WriteObjectToVector(GetAudioManager(), bytes);
     const int32_t hugeBlock = 1 << 20;
