@@ -11,16 +11,21 @@
 
 namespace ph {
 
+class PhEffector;
 class PhForceField;
 class PhForceFieldLinearKernel;
 class PhForceFieldShapeGroup;
 class PhPhysicsSDK;
 class PhProfileData;
+class PhSpringAndDamperEffector;
 struct PhActorDesc;
+struct PhEffectorDesc;
 struct PhForceFieldDesc;
 struct PhForceFieldLinearKernelDesc;
 struct PhForceFieldShapeGroupDesc;
+struct PhJointDesc;
 struct PhMaterialDesc;
+struct PhSpringAndDamperEffectorDesc;
 
 /// What to wait for at the end of a step.
 enum class PhSimulationStatus : uint32_t {
@@ -44,6 +49,7 @@ struct PhSceneTiming {
 struct PhSceneStats : SceneStats {
     PeakCounter actors;
     PeakCounter dynamicActors;
+    PeakCounter joints;
 };
 
 /// One simulated world. It owns its actors and materials. See `SceneDescriptor` for the settings.
@@ -82,6 +88,23 @@ public:
     /// Like every function with an `iterator`, which starts at 0: copies what fits, advances the iterator and returns
     /// the number copied.
     virtual uint32_t getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) = 0;
+
+    // Joints and effectors. The iterators go from the newest to the oldest, as long as none has been released, and end
+    // with null; creating or releasing one starts them again.
+
+    virtual PhJoint* createJoint(const PhJointDesc& desc) = 0;
+    virtual void releaseJoint(PhJoint& joint) = 0;
+    /// Like the iterator, leaves out the joints that have lost an actor. Those still have to be released.
+    virtual uint32_t getNbJoints() const = 0;
+    virtual void resetJointIterator() = 0;
+    virtual PhJoint* getNextJoint() = 0;
+
+    virtual PhEffector* createEffector(const PhEffectorDesc& desc) = 0;
+    virtual PhSpringAndDamperEffector* createSpringAndDamperEffector(const PhSpringAndDamperEffectorDesc& desc) = 0;
+    virtual void releaseEffector(PhEffector& effector) = 0;
+    virtual uint32_t getNbEffectors() const = 0;
+    virtual void resetEffectorIterator() = 0;
+    virtual PhEffector* getNextEffector() = 0;
 
     // Materials. Index 0 is the default material, which cannot be released.
 
@@ -132,7 +155,7 @@ public:
     virtual void simulate(float elapsed) = 0;
     /// Whether the step has got that far. False when none was started.
     virtual bool checkResults(PhSimulationStatuses status, bool block = false) = 0;
-    /// Once it has: reports triggers and then contacts, publishes the new poses and velocities, and reports who fell
+    /// Once it has: reports broken joints, triggers and contacts, publishes the new poses and velocities, and reports who fell
     /// asleep and who woke, all on the calling thread. `errorState` receives 0 unless a part of a step ever failed.
     virtual bool fetchResults(PhSimulationStatuses status, bool block = false, uint32_t* errorState = nullptr) = 0;
     /// Drops the time that fixed stepping has carried over, and frees what was released since the last step.

@@ -12,6 +12,7 @@ namespace ph {
 
 // The core only carries pointers to the public objects; it never looks inside them.
 class PhActor;
+class PhJoint;
 class PhMaterial;
 class PhScene;
 class PhShape;

@@ -10,7 +10,9 @@
 #include "physics/scene/SceneDesc.h"
 #include "physics/scene/SceneStats.h"
 #include "physics/scene/actors/Body.h"
+#include "physics/scene/effectors/Effector.h"
 #include "physics/scene/graph/FwScene.h"
+#include "physics/scene/joints/JointSet.h"
 #include "physics/scene/materials/Material.h"
 #include "physics/scene/meshes/PageUpdates.h"
 #include "physics/scene/pairs/PairFilter.h"
@@ -57,6 +59,8 @@ public:
     PairFilter& getPairFilter() { return pairFilter; }
     const PairFilter& getPairFilter() const { return pairFilter; }
     SceneQueries& getQueries() { return queries; }
+    JointSet& getJoints() { return joints; }
+    EffectorList& getEffectors() { return effectors; }
 
     /// Held by queries, substeps and whatever changes the pruners. Take it to run several queries as one.
     void lock() { mutex.lock(); }
@@ -188,6 +192,8 @@ private:
     SceneQueries queries;
     ReportBuffer reports;
     PageUpdates pageUpdates;
+    JointSet joints{*this};
+    EffectorList effectors;
     std::unique_ptr<NPhaseCore> nphaseCore;
     std::unique_ptr<BroadPhaseBridge> broadPhase;
     std::unique_ptr<LowLevelTaskPool> taskPool;

@@ -66,6 +66,7 @@ void Scene::runSubstep(const SubstepTime& time) {
 
     // What the user changed.
     releaseDeferred();
+    effectors.update(time.dt);
     sendMovedBodies(time);
     refreshAllPairs |= pairFilter.takeRulesChanged();
     nphaseCore->processDirtyInteractions(std::exchange(refreshAllPairs, false));
@@ -82,9 +83,12 @@ void Scene::runSubstep(const SubstepTime& time) {
     finishTask(DynContextUpdateManagers(context), "Manager");
     nphaseCore->processContacts();
 
-    // Motion.
+    // Motion. The joints come only now, when no callback can wake or change their bodies any more.
+    joints.updateLowLevel();
     finishTask(DynDynamicsUpdate(context, time.dt), "Dynamics");
     afterDynamics(time);
+    joints.project();
+    joints.checkBreaks();
 
     nphaseCore->fireContactReports();
     pageUpdates.afterSubstep();
@@ -158,6 +162,7 @@ void Scene::visualize() {
     if (!sdkParameters.isOn(PhParameter::kVisualizationScale)) return;
     const std::lock_guard guard(mutex);
     const PoseViewScope view(*this, PoseView::kStep);
+    joints.visualize(debugRenderable);
     nphaseCore->visualizeContacts(debugRenderable);
     for (const FwActor* actor : fwScene.getActors()) drawActor(debugRenderable, static_cast<const RbActor&>(*actor));
 }

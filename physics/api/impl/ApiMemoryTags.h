@@ -22,6 +22,7 @@ inline constexpr PhMemoryTag kApiConvexMesh{63};
 inline constexpr PhMemoryTag kApiHeightField{64};
 inline constexpr PhMemoryTag kApiPhysicsSdk{65};
 inline constexpr PhMemoryTag kThread{66};
+inline constexpr PhMemoryTag kApiEffector{79};
 inline constexpr PhMemoryTag kApiForceField{80};
 inline constexpr PhMemoryTag kApiForceFieldKernel{81};
 inline constexpr PhMemoryTag kApiForceFieldShapeGroup{82};

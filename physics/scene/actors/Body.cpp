@@ -70,6 +70,10 @@ void Body::placeActor(const PhPose& pose) {
     getScene().movedBodies.add(*this);
 }
 
+void Body::moveComPose(const PhPose& pose) {
+    if (pose != step.comPose) placeActor(pose * massLocalPose.inverse());
+}
+
 void Body::moveGlobalPose(const PhPose& pose) {
     moveGlobalPosition(pose.p);
     moveGlobalOrientation(pose.q);
@@ -144,6 +148,7 @@ void Body::setInverseInertia(const PhVec3& value) {
 
 void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
+    ++massPoseStamp;
     placeActor(step.actorPose);
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }
@@ -375,7 +380,7 @@ void Body::runEnergySleepTest(const PhPose& previousComPose, float dt) {
         if (inverseInertia != 0) angularTerm += square(energySleepMotion.angular[axis]) / inverseInertia;
     }
     const float energy = 0.5f * (energySleepMotion.linear.lengthSquared() + inverseMass.mass * angularTerm);
-    const auto pairs = static_cast<float>(1 + getNbShapePairs());
+    const auto pairs = static_cast<float>(1 + getNbShapePairs() + getNbInteractions(InteractionType::kJoint));
     const float threshold = pairs * sleep.energyThreshold;
     if (energy <= threshold) return;
 

@@ -135,6 +135,16 @@ public:
         return view == PoseView::kStep ? step.poseStamp : published.poseStamp;
     }
 
+    /// Changes whenever `getMassLocalPose` does.
+    uint32_t getMassPoseStamp() const { return massPoseStamp; }
+
+    PhVec3 getStepPointVelocity(const PhVec3& point) const {
+        return step.velocity.linear + cross(step.velocity.angular, point - step.comPose.p);
+    }
+
+    /// Corrects where the step has put the body. Its velocity stays.
+    void moveComPose(const PhPose& pose);
+
     /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
     void wakeUp(float counter = kWakeInterval);
     void wakeIfDynamic();
@@ -203,6 +213,7 @@ private:
     // What a step reads and writes comes first.
     DynHandle atom;
     PhBodyFlags bodyFlags;
+    uint32_t massPoseStamp = 0;
     StepState step;
     PhPose massLocalPose;
     DynAcceleration sentAcceleration;

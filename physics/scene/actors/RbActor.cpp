@@ -19,6 +19,7 @@ RbActor::~RbActor() {
 void RbActor::release() {
     if (!isInScene()) return;
     markBeingReleased();
+    observable.notifyObservers(ObserverEvent::kReleased);
     while (!shapes.empty()) shapes.back()->release();
     while (!getInteractions().empty()) static_cast<CoreInteraction*>(getInteractions().back())->release();
     removeFromScene();

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "physics/foundation/Observable.h"
 #include "physics/foundation/Primitives.h"
 #include "physics/scene/PublicTypes.h"
 #include "physics/scene/graph/CoreInteraction.h"
@@ -34,6 +35,9 @@ public:
 
     Scene& getScene() const { return scene; }
     PhActor* getOwner() const { return settings.publicActor; }
+
+    /// Its observers are told of `release`, and must leave then.
+    Observable& getObservable() { return observable; }
 
     /// Null for a static actor.
     Body* getBody();
@@ -83,6 +87,7 @@ private:
     bool beingReleased = false;
     PhArray<std::unique_ptr<Shape>> shapes;
     PhArray<PhShape*> publicShapes;  ///< Parallel to `shapes`.
+    Observable observable;
 };
 
 /// An actor that never moves by itself. It has no pose: its shapes are placed in the world.

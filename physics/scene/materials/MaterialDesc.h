@@ -4,6 +4,7 @@
 
 #include "physics/foundation/Flags.h"
 #include "physics/foundation/Vec3.h"
+#include "physics/scene/SpringDesc.h"
 
 namespace ph {
 
@@ -16,12 +17,6 @@ enum class PhMaterialFlag : uint32_t {
     kNoFrictionAnchors = 0x20,  ///< Friction does not pull a contact back to where it first stuck.
 };
 using PhMaterialFlags = PhFlags<PhMaterialFlag>;
-
-struct PhSpringDesc {
-    float spring = 0;
-    float damper = 0;
-    float targetValue = 0;
-};
 
 /// The properties of a surface.
 struct PhMaterialDesc {

@@ -1,7 +1,9 @@
 #include "physics/scene/pairs/PairFilter.h"
 
+#include "physics/scene/Parameters.h"
 #include "physics/scene/actors/Body.h"
 #include "physics/scene/graph/FwScene.h"
+#include "physics/scene/joints/JointSet.h"
 #include "physics/scene/shapes/Shape.h"
 
 namespace ph {
@@ -55,6 +57,11 @@ bool reactsToOthers(const Shape& shape) {
     return shape.isTrigger() || (shape.getBody() != nullptr && !shape.getBody()->isKinematic());
 }
 
+bool areJointedApart(const Shape& a, const Shape& b) {
+    return a.getBody() != nullptr && b.getBody() != nullptr && sdkParameters.isOn(PhParameter::kFilterJointedPairs) &&
+           jointDisablesCollision(*a.getBody(), *b.getBody());
+}
+
 }  // namespace
 
 PairFilter::PairFilter(const FwScene& scene, bool collisionsEnabled) : fwScene(scene), enabled(collisionsEnabled) {
@@ -69,6 +76,7 @@ bool PairFilter::shouldCollide(const Shape& a, const Shape& b) const {
     if (!getGroupCollisionFlag(a.getGroup(), b.getGroup())) return false;
     if (!reactsToOthers(a) && !reactsToOthers(b)) return false;
     if (!filterGroupsMasks(a.getGroupsMask(), b.getGroupsMask())) return false;
+    if (areJointedApart(a, b)) return false;
     return !(getPairFlags(a, b) | getPairFlags(a.getActor(), b.getActor())).has(PhContactPairFlag::kIgnorePair);
 }
 

@@ -39,6 +39,7 @@ struct Listener final : PhUserTriggerReport,
 
     std::function<void(PhShape&, PhShape&, PhTriggerStatus)> onTrigger = [](auto&&...) {};
     std::function<void(const PhContactPair&, PhContactPairFlags)> onContact = [](auto&&...) {};
+    std::function<bool(float, PhJoint&)> onBreak = [](auto&&...) { return false; };
     std::function<void(Actors)> onSleep = [](Actors) {};
     std::function<void(Actors)> onWake = [](Actors) {};
     std::function<void()> onFilter = [] {};
@@ -47,6 +48,7 @@ struct Listener final : PhUserTriggerReport,
 
     void reportTrigger(PhShape& trigger, PhShape& other, PhTriggerStatus s) override { onTrigger(trigger, other, s); }
     void reportContactPair(const PhContactPair& pair, PhContactPairFlags events) override { onContact(pair, events); }
+    bool jointBroken(float impulse, PhJoint& joint) override { return onBreak(impulse, joint); }
     void actorsSleeping(Actors actors) override { onSleep(actors); }
     void actorsWoken(Actors actors) override { onWake(actors); }
     void filterActorPairs(std::span<PhActorPairFilter>) override { onFilter(); }

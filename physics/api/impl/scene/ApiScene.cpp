@@ -96,7 +96,7 @@ PhVec3 ApiScene::getGravity() const {
 
 PhSceneStats ApiScene::getStats() {
     const WriteLockGuard guard(writeMutex, "getStats");
-    return guard ? PhSceneStats{core->getStats(), actors.getCount(), actors.getDynamicCount()} : PhSceneStats();
+    return guard ? PhSceneStats{core->getStats(), actors.getCount(), actors.getDynamicCount(), joints.getCount()} : PhSceneStats();
 }
 
 PhSceneLimits ApiScene::getLimits() const {
@@ -109,6 +109,7 @@ const PhDebugRenderable* ApiScene::getDebugRenderable() {
     debugGeometry.clear();
     if (sdkParameters.isOn(PhParameter::kVisualizationScale)) {
         actors.visualize(debugGeometry);
+        joints.visualize(debugGeometry);
         debugGeometry.addAxes({}, PhVec3(sdkParameters[PhParameter::kVisualizeWorldAxes]), 1, kDebugAxisColors);
         forceFields.visualize(debugGeometry);
         debugGeometry.append(core->getDebugRenderableBuffer());

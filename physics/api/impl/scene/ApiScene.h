@@ -6,6 +6,8 @@
 #include "physics/api/impl/WriteLockGuard.h"
 #include "physics/api/impl/actors/SceneActors.h"
 #include "physics/api/impl/fields/ForceFieldManager.h"
+#include "physics/api/impl/effectors/SceneEffectors.h"
+#include "physics/api/impl/joints/SceneJoints.h"
 #include "physics/api/impl/scene/StepClock.h"
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
 #include "physics/api/impl/threads/PhysicsThread.h"
@@ -40,6 +42,8 @@ public:
 
     /// True, after a report, for a callback of the running step: actors and shapes cannot come or go under its feet.
     /// Needs the write lock.
+    bool refusesDuringStep() const;
+    /// The same, also for the report of a broken joint.
     bool refusesReentry() const;
     /// The same, also for the callbacks of `fetchResults` and of queries, which need the scene itself to stay.
     bool refusesRelease();
@@ -67,6 +71,19 @@ public:
     uint32_t getNbDynamicShapes() const override;
     uint32_t getIslandActorCount(PhActor& actor) override;
     uint32_t getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) override;
+
+    PhJoint* createJoint(const PhJointDesc& desc) override;
+    void releaseJoint(PhJoint& joint) override;
+    uint32_t getNbJoints() const override;
+    void resetJointIterator() override { joints.resetIterator(); }
+    PhJoint* getNextJoint() override { return joints.next(); }
+
+    PhEffector* createEffector(const PhEffectorDesc& desc) override;
+    PhSpringAndDamperEffector* createSpringAndDamperEffector(const PhSpringAndDamperEffectorDesc& desc) override;
+    void releaseEffector(PhEffector& effector) override;
+    uint32_t getNbEffectors() const override { return effectors.size(); }
+    void resetEffectorIterator() override { effectors.resetIterator(); }
+    PhEffector* getNextEffector() override { return effectors.next(); }
 
     PhMaterial* createMaterial(const PhMaterialDesc& desc) override;
     void releaseMaterial(PhMaterial& material) override;
@@ -222,6 +239,8 @@ private:
     ObjectList<ApiMaterial, PhMaterial> materials;
     SceneActors actors{*this};
     ForceFieldManager forceFields{*this};
+    SceneJoints joints{*this};
+    SceneEffectors effectors{*this};
     std::unique_ptr<PhysicsThread> simulationThread;
 };
 

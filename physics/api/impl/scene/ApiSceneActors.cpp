@@ -19,7 +19,7 @@ PhActor* ApiScene::createActor(const PhActorDesc& desc) {
 
 void ApiScene::releaseActor(PhActor& actor) {
     const WriteLockGuard guard(writeMutex, "releaseActor");
-    if (!guard || refusesReentry()) return;
+    if (!guard || refusesDuringStep()) return;
     ApiActor* found = actors.find(actor);
     if (!found)
         return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::releaseActor: double deletion detected!");

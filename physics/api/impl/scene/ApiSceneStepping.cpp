@@ -17,8 +17,12 @@ bool reportReentryIf(bool isInCallback) {
 
 }  // namespace
 
-bool ApiScene::refusesReentry() const {
+bool ApiScene::refusesDuringStep() const {
     return reportReentryIf(isStepping);
+}
+
+bool ApiScene::refusesReentry() const {
+    return reportReentryIf(isStepping || joints.isReportingBreak());
 }
 
 bool ApiScene::refusesRelease() {
@@ -92,6 +96,7 @@ bool ApiScene::fetchResults(PhSimulationStatuses status, bool block, uint32_t* e
 }
 
 void ApiScene::deliverResults(uint32_t* errorState) {
+    joints.fireJointBreaks(*core, settings.userNotify);
     core->deliverReports();
     const uint32_t firstError = core->syncResults();
     if (errorState) *errorState = firstError;

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+#include <utility>
+
+#include "physics/dynamics/DynCustomConstraint.h"
+
+namespace ph {
+
+class Body;
+class Scene;
+
+/// A side of a joint is a body, or null for the world.
+using BodyPair = std::array<Body*, 2>;
+
+/// What one row is to do in this substep, in world space. The error and the velocity are those of side 0 relative to
+/// side 1, along or about the directions.
+struct JointRowDesc {
+    DynCustomKind kind;
+    std::array<PhVec3, 2> points{};
+    std::array<PhVec3, 2> directions{};
+    float error = 0;
+    float targetVelocity = 0;
+    float minImpulse = 0;
+    float maxImpulse = 0;
+    float spring = kMaxFloat;
+    float damping = 0;
+    bool canBreak = true;
+};
+
+/// One custom constraint of a joint, which exists only while it is needed.
+class JointRow {
+public:
+    JointRow() = default;
+    JointRow(JointRow&& other) noexcept : handle(std::exchange(other.handle, kDynNoHandle)) {}
+    ~JointRow() { release(); }
+
+    /// Creates the constraint or brings it up to date. The bodies, the kind and the spring stay as they were created.
+    void set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc);
+    void release();
+
+    bool exists() const { return handle != kDynNoHandle; }
+    bool isAngular() const { return DynCustomConstraintGetKind(handle) == DynCustomKind::kAngular; }
+    /// The size of what it applied in the last substep; 0 if it cannot break.
+    float getLoad() const { return std::fabs(DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse)); }
+
+private:
+    DynHandle handle = kDynNoHandle;
+};
+
+}  // namespace ph

@@ -1,0 +1,82 @@
+#include "physics/scene/joints/kinds/RevoluteJoint.h"
+
+#include "physics/scene/joints/kinds/AnchorProjection.h"
+
+namespace ph {
+namespace {
+
+constexpr size_t kDriveRow = 0;
+
+}  // namespace
+
+float RevoluteJoint::getAngle(PoseView view) const {
+    const JointFrame frame0 = getWorldFrame(0, view);
+    const PhVec3 normal1 = getWorldFrame(1, view).normal;
+    return std::atan2(dot(normal1, frame0.binormal), dot(normal1, frame0.normal));
+}
+
+void RevoluteJoint::createLowLevel() {
+    if (!getD6()) createHinge();
+    if (settings.flags.has(PhRevoluteFlag::kMotor) && settings.motor.maxForce != 0) {
+        updateMotor();
+    } else if (settings.flags.has(PhRevoluteFlag::kSpring) && (settings.spring.spring != 0 || settings.spring.damper != 0)) {
+        updateSpring();
+    }
+}
+
+void RevoluteJoint::createHinge() {
+    using enum DynD6Motion;
+    DynD6JointDesc desc{.frame0 = getD6Frame(0),
+                        .frame1 = getD6Frame(1),
+                        .motions = {kLocked, kLocked, kLocked, kFree, kLocked, kLocked}};
+    if (settings.flags.has(PhRevoluteFlag::kLimit)) {
+        // The twist is measured from the middle of the range, which may then reach past half a turn. It runs against
+        // the joint's angle.
+        const auto& [low, high] = settings.limit;
+        const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
+        desc.frame0.q = desc.frame0.q * PhQuat::fromAxisAngle(kAxisX, -(low.value + halfRange));
+        desc.motions[desc.kTwist] = halfRange > 0 ? kLimited : kLocked;
+        desc.limits[desc.kTwistUpperLimit] = {halfRange, low.restitution};
+        desc.limits[desc.kTwistLowerLimit] = {-halfRange, high.restitution};
+    }
+    createD6(desc);
+}
+
+void RevoluteJoint::updateMotor() {
+    const auto& [velocity, maxForce, freeSpin] = settings.motor;
+    const PhVec3 axis = getWorldFrame(0).axis;
+    setRow(kDriveRow, {.kind = DynCustomKind::kAngular,
+                       .directions = {axis, axis},
+                       .targetVelocity = velocity,
+                       .minImpulse = freeSpin && velocity > 0 ? 0 : -maxForce,
+                       .maxImpulse = freeSpin && velocity < 0 ? 0 : maxForce,
+                       .canBreak = false});
+}
+
+void RevoluteJoint::updateSpring() {
+    const PhVec3 axis = getWorldFrame(0).axis;
+    setRow(kDriveRow, {.kind = DynCustomKind::kAngular,
+                       .directions = {axis, axis},
+                       .error = std::remainder(getAngle(PoseView::kStep) - settings.spring.targetValue, 2 * kPi),
+                       .minImpulse = -kMaxFloat,
+                       .maxImpulse = kMaxFloat,
+                       .spring = settings.spring.spring,
+                       .damping = settings.spring.damper});
+}
+
+void RevoluteJoint::project(Body& body) const {
+    const int side = getBodies()[0] == &body ? 0 : 1;
+    const JointFrame own = getWorldFrame(side);
+    const PhVec3 otherAxis = getWorldFrame(1 - side).axis;
+
+    PhPose pose = body.getComPose();
+    PhVec3 tiltAxis = cross(own.axis, otherAxis);
+    const float excess = std::atan2(tiltAxis.unitize(), dot(own.axis, otherAxis)) - settings.projectionAngle;
+    if (settings.projectionMode == PhProjectionMode::kPose && excess > 0 && !tiltAxis.isZero()) {
+        const PhQuat turn = PhQuat::fromAxisAngle(tiltAxis, excess);
+        pose = {(turn * pose.q).unit(), own.anchor + turn.rotate(pose.p - own.anchor)};
+    }
+    body.moveComPose({pose.q, pose.p + anchorCorrection(*this, body, settings.projectionDistance)});
+}
+
+}  // namespace ph

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "physics/scene/joints/Joint.h"
+
+namespace ph {
+
+/// A hinge: a D6 joint that leaves only the twist, and one row for the motor or the spring.
+class RevoluteJoint final : public JointKind<PhJointType::kRevolute, RevoluteSettings> {
+public:
+    using JointKind::JointKind;
+
+    /// From -pi to pi; 0 where the two normals meet.
+    float getAngle(PoseView view = PoseView::kPublished) const;
+
+    void project(Body& body) const override;
+
+private:
+    void createLowLevel() override;
+    void createHinge();
+    void updateMotor();
+    void updateSpring();
+};
+
+}  // namespace ph

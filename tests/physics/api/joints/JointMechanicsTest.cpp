@@ -1,0 +1,406 @@
+#include "tests/physics/api/joints/JointFixture.h"
+#include "tests/physics/support/Oscillation.h"
+
+namespace ph::test {
+namespace {
+
+class HingeTest : public JointTest {
+protected:
+    PhActor& door = addBox({1, 0, 0});
+    PhRevoluteJointDesc desc = describe<PhRevoluteJointDesc>(&door, nullptr);
+};
+
+TEST_F(JointTest, AHingePendulumSwingsWithItsPeriodAndGainsNoEnergy) {
+    constexpr float kArm = 2;
+    constexpr float kInertiaAboutPivot = 1.0f / 6 + kArm * kArm;
+    const PhVec3 start = PhQuat::fromAxisAngle(kAxisZ, 0.1f).rotate({0, -kArm, 0});
+    PhActor& bob = addBox(start);
+    scene->createJoint(describe<PhRevoluteJointDesc>(&bob, nullptr));
+
+    float highest = -kArm;
+    const float period = measurePeriod(kDt, [&] {
+        run(1);
+        highest = std::max(highest, offsetOf(bob).y);
+        return offsetOf(bob).x;
+    });
+    EXPECT_NEAR(period, 2 * kPi * std::sqrt(kInertiaAboutPivot / (kGravity * kArm)), 0.02f);
+    EXPECT_LE(highest, start.y + 1e-3f);
+}
+
+TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    // The door's weight turns it backwards about z.
+    for (const auto& [low, high] : {std::pair{-0.4f, 1.0f}, {-1.0f, 3.5f}, {0.3f, 0.3f}}) {
+        hinge.setLimits({{low}, {high}});
+        run(100);
+        EXPECT_NEAR(hinge.getAngle(), low, 0.01f);
+        EXPECT_THAT(offsetOf(door), IsNear({std::cos(low), std::sin(low), 0}, 0.02f));
+    }
+    hinge.setFlags({});
+    run(30);
+    EXPECT_LT(hinge.getAngle(), -0.5f);
+}
+
+TEST_F(HingeTest, AMotorReachesItsSpeedAsFarAsItMay) {
+    scene->setGravity({});
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    const struct {
+        PhMotorDesc motor;
+        float speed;
+    } stages[] = {{{2, 10}, 2}, {{1, 10, true}, 2}, {{-1, 10}, -1}, {{kMaxFloat, 0.02f * 7 / 6}, 0}};
+    for (const auto& [motor, speed] : stages) {
+        hinge.setMotor(motor);
+        run(50);
+        EXPECT_NEAR(hinge.getVelocity(), speed, 0.1f) << motor.velTarget;
+        EXPECT_NEAR(door.getAngularVelocity().z, speed, 0.1f);
+    }
+}
+
+TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
+    scene->setGravity({});
+    desc.spring = {50, 10, -3};
+    desc.motor = {1, 10};
+    desc.flags = {PhRevoluteFlag::kMotor, PhRevoluteFlag::kSpring};
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    run(140);
+    ASSERT_GT(hinge.getAngle(), 2.5f);
+
+    hinge.setFlags(PhRevoluteFlag::kSpring);
+    for (int step = 0; step < 200; ++step) {
+        run(1);
+        ASSERT_GT(std::fabs(hinge.getAngle()), 2.5f);
+    }
+    EXPECT_NEAR(hinge.getAngle(), -3, 0.01f);
+}
+
+TEST_F(HingeTest, FollowsANewAnchorAndAxis) {
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    door.setAngularDamping(5);
+    door.setLinearDamping(5);
+    scene->setGravity({});
+    run(2);
+    hinge.setGlobalAnchor(kPivot + PhVec3(1, 0, 2));
+    hinge.setGlobalAxis({2, 0, 0});
+    EXPECT_THAT(hinge.getGlobalAnchor(), IsNear(kPivot + PhVec3(1, 0, 2)));
+    EXPECT_THAT(hinge.getGlobalAxis(), IsNear(kAxisX));
+
+    scene->setGravity({0, -kGravity, 0});
+    run(400);
+    EXPECT_THAT(offsetOf(door), IsNear({1, -2, 2}, 0.02f));
+}
+
+TEST_F(JointTest, EachKindLeavesOnlyItsOwnFreedoms) {
+    // With the joint's axis along z, which components of a velocity and of a spin survive.
+    const auto expectFreedoms = [&](auto desc, const PhVec3& slides, const PhVec3& turns) {
+        for (const int side : {0, 1}) {
+            PhActor& box = addBox({});
+            box.setCMassOffsetLocalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 1)));
+            desc.actor = {};
+            desc.actor[side] = &box;
+            DynJointDescAnchorFromWorld(desc, kPivot);
+            PhJoint& joint = *scene->createJoint(desc);
+            box.setLinearVelocity(PhVec3(0.1f));
+            box.setAngularVelocity(PhVec3(0.1f));
+            run(1);
+            EXPECT_THAT(box.getLinearVelocity(), IsNear(slides * 0.1f, 2e-3f)) << static_cast<int>(desc.getType());
+            EXPECT_THAT(box.getAngularVelocity(), IsNear(turns * 0.1f, 2e-3f)) << static_cast<int>(desc.getType());
+            scene->releaseJoint(joint);
+            scene->releaseActor(box);
+        }
+    };
+    scene->setGravity({});
+    const PhVec3 all(1);
+    expectFreedoms(PhFixedJointDesc(), {}, {});
+    expectFreedoms(PhPrismaticJointDesc(), kAxisZ, {});
+    expectFreedoms(PhRevoluteJointDesc(), {}, kAxisZ);
+    expectFreedoms(PhCylindricalJointDesc(), kAxisZ, kAxisZ);
+    expectFreedoms(PhSphericalJointDesc(), {}, all);
+    expectFreedoms(PhPointOnLineJointDesc(), kAxisZ, all);
+    expectFreedoms(PhPointInPlaneJointDesc(), {1, 1, 0}, all);
+    expectFreedoms(PhDistanceJointDesc(), all, all);
+
+    PhD6JointDesc d6;
+    d6.xMotion = d6.zMotion = d6.swing1Motion = PhD6Motion::kLocked;
+    expectFreedoms(d6, kAxisX, {0, 1, 1});
+}
+
+TEST_F(JointTest, EachKindHoldsALoadForLongAndThroughAChangeOfMass) {
+    PhActor& box = addBox({1, 0, 0});
+    scene->setGravity({kGravity, 0, 0});
+    forEachKind(nullptr, &box, [&](const auto& desc) {
+        if (desc.getType() == PhJointType::kPulley) return;
+        PhJoint& joint = *scene->createJoint(desc);
+        run(100);
+        box.setCMassOffsetLocalPose({PhMat33(PhQuat::fromAxisAngle(kAxisY, 1)), {0.3f, 0, 0}});
+        run(100);
+        EXPECT_THAT(offsetOf(box), IsNear({1, 0, 0}, 0.03f)) << static_cast<int>(desc.getType());
+        EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(), 0.05f)) << static_cast<int>(desc.getType());
+        EXPECT_EQ(joint.getState(), PhJointState::kSimulating);
+
+        scene->releaseJoint(joint);
+        box.setCMassOffsetLocalPose({});
+        box.setGlobalPose({.t = kPivot + kAxisX});
+        box.setLinearVelocity({});
+        box.setAngularVelocity({});
+    });
+}
+
+TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
+    scene->setGravity({});
+    const std::array bodies{&addBox({-1, 0, 0}), &addBox({1, 0, 0})};
+    bodies[1]->setMass(3);
+    const auto sum = [&](auto term) { return term(*bodies[0]) + term(*bodies[1]); };
+    const auto momentum = [](const PhActor& body) { return body.getLinearMomentumVal(); };
+    const auto spin = [](const PhActor& b) { return b.getAngularMomentumVal() + cross(offsetOf(b), b.getLinearMomentumVal()); };
+    const auto energy = [](const PhActor& body) { return body.computeKineticEnergy(); };
+
+    forEachKind(bodies[0], bodies[1], [&](const auto& desc) {
+        if (desc.getType() == PhJointType::kPulley) return;
+        for (const int side : {0, 1}) {
+            bodies[side]->setGlobalPose({.t = kPivot + kAxisX * (side == 0 ? -1 : 1)});
+            bodies[side]->setLinearVelocity(side == 0 ? PhVec3(-0.5f, 0.3f, 0.1f) : PhVec3(0.1f, -0.1f, 0));
+            bodies[side]->setAngularVelocity({0.3f * static_cast<float>(side), 0, 0.2f});
+        }
+        const std::tuple before(sum(momentum), sum(spin), sum(energy));
+        PhJoint& joint = *scene->createJoint(desc);
+        run(100);
+        SCOPED_TRACE(static_cast<int>(desc.getType()));
+        EXPECT_THAT(sum(momentum), IsNear(std::get<0>(before), 2e-3f));
+        EXPECT_THAT(sum(spin), IsNear(std::get<1>(before), 0.02f));
+        EXPECT_LT(sum(energy), std::get<2>(before));
+        scene->releaseJoint(joint);
+    });
+}
+
+TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
+    PhActor& box = addBox({1, 0, 0});
+    box.setAngularDamping(5);
+    auto desc = describe<PhSphericalJointDesc>(nullptr, &box, {}, kAxisX);
+    desc.swingLimit.value = 0.5f;
+    desc.twistLimit = {{-0.2f}, {0.6f}};
+    desc.flags = {PhSphericalFlag::kSwingLimit, PhSphericalFlag::kTwistLimit};
+    auto& joint = create<PhSphericalJoint>(desc);
+    run(100);
+    EXPECT_THAT(offsetOf(box), IsNear({std::cos(0.5f), -std::sin(0.5f), 0}, 0.02f));
+
+    // The cone leans 0.3 towards the normal, which is z here, and closes.
+    scene->setGravity({});
+    desc.swingAxis = {std::sin(0.3f), 0, std::cos(0.3f)};
+    desc.swingLimit.value = 0;
+    joint.loadFromDesc(desc);
+    for (int step = 0; step < 100; ++step) {
+        box.addLocalTorque(kAxisX);
+        run(1);
+    }
+    const PhQuat expected = PhQuat::fromAxisAngle(kAxisY, -0.3f) * PhQuat::fromAxisAngle(kAxisX, 0.2f);
+    EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(expected), 0.03f));
+}
+
+TEST_F(JointTest, TheSpringsOfABallJointPullItToRest) {
+    PhActor& box = addBox({});
+    auto desc = describe<PhSphericalJointDesc>(nullptr, &box);
+    desc.jointSpring = {100, 10};
+    desc.swingSpring = {20, 3};
+    desc.twistSpring = {20, 3, 0.4f};
+    auto& joint = create<PhSphericalJoint>(desc);
+    using enum PhSphericalFlag;
+    joint.setFlags({kJointSpring, kSidewaysSpring, kSwingSpring, kTwistSpring});
+    box.setAngularVelocity({3, 2, 0});
+    box.setLinearVelocity(kAxisX);
+    run(300);
+    EXPECT_THAT(offsetOf(box), IsNear({0, -kGravity / 70, 0}, 5e-3f));
+    EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.4f)), 0.01f));
+}
+
+TEST_F(JointTest, ADistanceJointGivesByTheSkinWidth) {
+    using enum PhDistanceFlag;
+    const struct {
+        float startY;
+        DistanceSettings settings;
+        float restY;
+    } cases[] = {
+        {-1, {2, 0, {}, kMaximum}, -2.025f},
+        {3, {0, 1, {}, kMinimum}, 0.975f},
+        {-3, {2, 2, {}, {kMaximum, kMinimum}}, -2.025f},
+        {-2, {2, 0, {100, 10}, {kMaximum, kSpring}}, -2.025f - kGravity / 70},
+    };
+    for (const auto& [startY, settings, restY] : cases) {
+        PhActor& box = addBox({0, startY, 0});
+        auto desc = describe<PhDistanceJointDesc>(nullptr, &box);
+        desc.localAnchor[1] = {};
+        static_cast<DistanceSettings&>(desc) = settings;
+        scene->createJoint(desc);
+        run(200);
+        EXPECT_NEAR(offsetOf(box).y, restY, 2e-3f) << startY;
+        scene->releaseActor(box);
+    }
+}
+
+class PulleyTest : public JointTest {
+protected:
+    PhPulleyJoint& hang(float mass0, float mass1, float ratio) {
+        left.setMass(mass0);
+        right.setMass(mass1);
+        PhPulleyJointDesc desc;
+        desc.actor = {&left, &right};
+        desc.pulley = {kPivot + PhVec3(-2, 10, 0), kPivot + PhVec3(2, 10, 0)};
+        desc.distance = 10 + 10 * ratio;
+        desc.ratio = ratio;
+        return create<PhPulleyJoint>(desc);
+    }
+
+    PhActor& left = addBox({-2, 0, 0});
+    PhActor& right = addBox({2, 0, 0});
+};
+
+TEST_F(PulleyTest, AcceleratesByTheDifferenceOfTheWeights) {
+    hang(3, 1, 1);
+    run(50);
+    // Weighed by mass, because the rope is slack for a step now and then.
+    EXPECT_NEAR((right.getLinearVelocity().y - 3 * left.getLinearVelocity().y) / 4, kGravity / 2, 0.01f);
+    EXPECT_NEAR(offsetOf(left).y, -kGravity / 4, 0.1f);
+    EXPECT_NEAR(offsetOf(left).y + offsetOf(right).y, 0, 0.02f);
+}
+
+TEST_F(PulleyTest, ARatioTradesForceForTravel) {
+    hang(1, 2, 2);
+    left.setLinearVelocity({0, -1, 0});
+    right.setLinearVelocity({0, 0.5f, 0});
+    run(100);
+    EXPECT_NEAR(offsetOf(left).y, -2, 0.02f);
+    EXPECT_NEAR(offsetOf(right).y, 1, 0.02f);
+}
+
+TEST_F(PulleyTest, AMotorWindsTheHeavierSideUp) {
+    hang(3, 1, 1).setMotor({1, 100});
+    run(50);
+    EXPECT_NEAR(offsetOf(left).y, 1, 0.02f);
+    EXPECT_NEAR(offsetOf(right).y, -1, 0.02f);
+}
+
+TEST_F(JointTest, TheDrivesOfAD6JointFollowTheirTargets) {
+    scene->setGravity({});
+    PhActor& box = addBox({});
+    auto desc = describe<PhD6JointDesc>(nullptr, &box, {}, kAxisX);
+    desc.localNormal = {kAxisY, kAxisY};
+    desc.xDrive = desc.orientationDrive = {PhDriveType::kPosition, 100, 20};
+    desc.yDrive = {PhDriveType::kVelocity};
+    desc.flags = PhD6Flag::kSlerpDrive;
+    auto& joint = create<PhD6Joint>(desc);
+    run(1);
+
+    const PhQuat turn = PhQuat::fromAxisAngle(PhVec3(1, 1, 0).unit(), 1);
+    joint.setDrivePosition({2, 0, 0});
+    joint.setDriveOrientation(turn);
+    joint.setDriveLinearVelocity({0, 0.5f, 0});
+    run(200);
+    EXPECT_THAT(offsetOf(box), IsNear({2, 2, 0}, 0.02f));
+    EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(turn), 0.02f));
+}
+
+TEST_F(JointTest, LimitPlanesEndASlidersTravel) {
+    for (const bool pointIsOnActor1 : {true, false}) {
+        PhActor& box = addBox({});
+        PhActor* const world = nullptr;
+        PhJoint& slider = *scene->createJoint(
+            describe<PhPrismaticJointDesc>(pointIsOnActor1 ? world : &box, pointIsOnActor1 ? &box : world, {}, kAxisY));
+        slider.setLimitPoint(kPivot, pointIsOnActor1);
+        slider.addLimitPlane(kAxisY * 2, kPivot - kAxisY, 0.5f);
+        slider.addLimitPlane(-kAxisY, kPivot + kAxisY);
+
+        float fastestRise = 0;
+        for (int step = 0; step < 150; ++step) {
+            run(1);
+            fastestRise = std::max(fastestRise, box.getLinearVelocity().y);
+        }
+        EXPECT_NEAR(fastestRise, std::sqrt(2 * kGravity) / 2, 0.15f);
+        EXPECT_NEAR(offsetOf(box).y, -1.025f, 0.01f);
+
+        PhVec3 normal;
+        float d = 0;
+        slider.resetLimitPlaneIterator();
+        EXPECT_TRUE(slider.getNextLimitPlane(normal, d));
+        EXPECT_FALSE(slider.getNextLimitPlane(normal, d));
+        EXPECT_THAT(normal, IsNear(kAxisY));
+        EXPECT_NEAR(d, 1 - kPivot.y, 1e-4f);
+        EXPECT_FALSE(slider.hasMoreLimitPlanes() || slider.getNextLimitPlane(normal, d));
+        expectReport("Joint::getNextLimitPlane: you didn't call resetLimitPlaneIterator first!",
+                     PhErrorCode::kInvalidOperation);
+
+        slider.purgeLimitPlanes();
+        run(20);
+        EXPECT_LT(offsetOf(box).y, -1.5f);
+        scene->releaseActor(box);
+    }
+}
+
+TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
+    constexpr float kAllowedGap = 0.1f;
+    const auto stretchAndStep = [&](auto desc) {
+        desc.projectionDistance = kAllowedGap;
+        desc.projectionMode = PhProjectionMode::kPosition;
+        // The free end is made first, and the middle joint has its sides exchanged.
+        const std::array links{&addBox({5, 0, 0}, {}), &addBox({3, 0, 0}, {}), &addBox({1, 0, 0}, {})};
+        const std::array<std::array<PhActor*, 2>, 3> sides{{{links[1], links[0]}, {links[1], links[2]}, {nullptr, links[2]}}};
+        std::vector<decltype(desc)> joints;
+        for (int i = 0; i < 3; ++i) {
+            desc.actor = sides[i];
+            DynJointDescAnchorFromWorld(desc, kPivot + kAxisX * static_cast<float>(4 - 2 * i));
+            scene->createJoint(joints.emplace_back(desc));
+        }
+        for (PhActor* link : links) link->setGlobalPosition(kPivot + offsetOf(*link) * 5);
+        run(1);
+
+        for (const auto& joint : joints) {
+            const auto anchor = [&](int side) {
+                return (joint.actor[side] ? joint.actor[side]->getGlobalPose() : PhMat34()).transform(joint.localAnchor[side]);
+            };
+            EXPECT_NEAR(distance(anchor(0), anchor(1)), kAllowedGap, 1e-3f) << static_cast<int>(desc.getType());
+        }
+        for (PhActor* link : links) scene->releaseActor(*link);
+    };
+    scene->setGravity({});
+    stretchAndStep(PhSphericalJointDesc());
+    stretchAndStep(PhRevoluteJointDesc());
+    PhD6JointDesc d6;
+    d6.xMotion = d6.yMotion = d6.zMotion = PhD6Motion::kLocked;
+    stretchAndStep(d6);
+}
+
+TEST_F(JointTest, ProjectionTurnsABodyBackToItsProjectionAngle) {
+    const auto angleAfterStep = [&](auto desc, const PhVec3& axis) {
+        PhActor& box = addBox({});
+        desc.actor = {nullptr, &box};
+        desc.projectionMode = PhProjectionMode::kPose;
+        desc.projectionAngle = 0.05f;
+        DynJointDescAnchorFromWorld(desc, kPivot);
+        scene->createJoint(desc);
+        box.setGlobalOrientationQuat(PhQuat::fromAxisAngle(axis, 1.5f));
+        run(1);
+        const PhQuat q = box.getGlobalOrientationQuat();
+        scene->releaseActor(box);
+        return 2 * std::atan2(dot(q.vector(), axis), q.w);
+    };
+    EXPECT_NEAR(angleAfterStep(PhRevoluteJointDesc(), kAxisX), 0.05f, 1e-3f);
+    EXPECT_NEAR(angleAfterStep(PhRevoluteJointDesc(), kAxisZ), 1.5f, 1e-3f);
+
+    using enum PhD6Motion;
+    const struct {
+        PhD6Motion twist, swing1, swing2;
+        PhVec3 axis;
+        float angle;
+    } cases[] = {{kLocked, kFree, kFree, kAxisZ, 0.05f},      {kLimited, kFree, kFree, -kAxisZ, 0.15f},
+                 {kFree, kLocked, kLocked, kAxisX, 0.05f},    {kFree, kLimited, kLocked, kAxisX, 0.25f},
+                 {kFree, kLimited, kLimited, kAxisY, 0.35f}, {kLocked, kFree, kLocked, kAxisX, 1.5f}};
+    for (const auto& [twist, swing1, swing2, axis, angle] : cases) {
+        PhD6JointDesc d6;
+        std::tie(d6.twistMotion, d6.swing1Motion, d6.swing2Motion) = std::tie(twist, swing1, swing2);
+        d6.twistLimit = {{-0.1f}, {0.4f}};
+        d6.swing1Limit.value = 0.2f;
+        d6.swing2Limit.value = 0.3f;
+        EXPECT_NEAR(angleAfterStep(d6, axis), angle, 1e-3f) << axis;
+    }
+}
+
+}  // namespace
+}  // namespace ph::test
