@@ -7,6 +7,7 @@
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
+#include "physics/api/joints/PhJoint.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "tests/physics/support/CookedMeshes.h"
 
@@ -177,6 +178,40 @@ void mesh_rays(benchmark::State& state) {
     if (hits != kRays) state.SkipWithError("a ray hit nothing");
 }
 
+/// Chains that start out level and swing down from one end.
+void chains(benchmark::State& state) {
+    constexpr int kChains = 100;
+    constexpr int kLinks = 20;
+    constexpr float kSpacing = 0.5f;
+
+    World world(kGroundAndGravity);
+    const PhSphereShapeDesc sphere(0.2f);
+    std::vector<PhSphericalJointDesc> joints;
+    for (int chain = 0; chain < kChains; ++chain) {
+        PhSphericalJointDesc joint;
+        for (int link = 0; link < kLinks; ++link) {
+            const PhVec3 position(kSpacing * link, 20, 2.0f * chain);
+            joint.actor = {joint.actor[1], &world.addBody(position, sphere)};
+            DynJointDescAnchorFromWorld(joint, position - kAxisX * (kSpacing / 2));
+            world.scene->createJoint(joints.emplace_back(joint));
+        }
+    }
+
+    for ([[maybe_unused]] auto iteration : state) world.step();
+
+    float widestGap = 0;
+    for (const PhJointDesc& joint : joints) {
+        const auto anchor = [&](int side) {
+            return (joint.actor[side] ? joint.actor[side]->getGlobalPose() : PhMat34())
+                .transform(joint.localAnchor[side]);
+        };
+        const float gap = distance(anchor(0), anchor(1));
+        widestGap = std::max(widestGap, std::isnan(gap) ? kMaxFloat : gap);
+    }
+    state.counters["widest_gap"] = widestGap;
+    if (!(widestGap < kSpacing / 2)) state.SkipWithError("a chain came apart");
+}
+
 struct TriggerCounter final : PhUserTriggerReport {
     void reportTrigger(PhShape&, PhShape&, PhTriggerStatus) override { ++events; }
 
@@ -224,6 +259,7 @@ BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecon
 BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(chains)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "engine/object/UseClass.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/ConstantForce.h"
+#include "engine/physics/HingeJoint.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
@@ -11,7 +12,7 @@
 namespace vexil {
 
 void UsePhysicsClasses() {
-    UseClass<PhysicsManager, Rigidbody, BoxCollider, SphereCollider, MeshCollider, ConstantForce>();
+    UseClass<PhysicsManager, Rigidbody, BoxCollider, SphereCollider, MeshCollider, ConstantForce, HingeJoint>();
 }
 
 }  // namespace vexil

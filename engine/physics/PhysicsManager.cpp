@@ -1,10 +1,12 @@
 #include "engine/physics/PhysicsManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/SurfaceHit.h"
+#include "engine/physics/BrokenJointMessage.h"
 #include "engine/physics/ContactMessage.h"
 #include "engine/physics/ErrorStream.h"
 #include "engine/physics/PhysicsConversions.h"
@@ -40,6 +42,7 @@ public:
 
 PhysicsManager::PhysicsManager()
     : m_LayerCollisionMatrix(kLayerCount, ph::kAllGroups),
+      m_BrokenJointMessage(std::make_unique<BrokenJointMessage>()),
       m_TriggerMessage(std::make_unique<TriggerMessage>()),
       m_ContactMessage(std::make_unique<ContactMessage>()) {}
 
@@ -81,6 +84,7 @@ void PhysicsManager::CreateScene() {
     desc.timeStepMethod = ph::PhTimeStepMethod::kVariable;
     desc.flags.clear(ph::PhSceneFlag::kSimulationThread);
     desc.flags.set(ph::PhSceneFlag::kActiveTransforms);
+    desc.userNotify = m_BrokenJointMessage.get();
     desc.userTriggerReport = m_TriggerMessage.get();
     desc.userContactReport = m_ContactMessage.get();
 
@@ -101,7 +105,7 @@ void PhysicsManager::ApplySettings() {
 }
 
 void PhysicsManager::AfterWorldDestroyed() {
-    if (m_Scene->getNbActors() != 0) return;
+    if (m_Scene->getNbActors() != 0 || m_Scene->getNbJoints() != 0) return;
     m_SDK->releaseScene(*m_Scene);
     CreateScene();
     ApplySettings();
@@ -147,6 +151,7 @@ void PhysicsManager::FixedStep() {
     WriteTransforms(1);
 
     const NoImmediateDestruction guard;
+    m_BrokenJointMessage->SendMessages(m_JointStepSeconds);
     m_TriggerMessage->SendMessages();
     m_ContactMessage->SendMessages();
 }
@@ -154,6 +159,7 @@ void PhysicsManager::FixedStep() {
 void PhysicsManager::Simulate(float seconds) {
     ReadMovedTransforms();
     while (!m_BodiesToWeigh.empty()) m_BodiesToWeigh.front().UpdateMass();
+    if (seconds > 0) RefreshJoints(seconds);
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);
 }
@@ -177,6 +183,16 @@ void PhysicsManager::BeforeRendererUpdate() {
 void PhysicsManager::ReadMovedTransforms() {
     while (!m_BodiesToRead.empty()) m_BodiesToRead.front().ReadTransform();
     while (!m_CollidersToRead.empty()) m_CollidersToRead.front().Refresh();
+}
+
+void PhysicsManager::RefreshJoints(float stepSeconds) {
+    if (std::exchange(m_JointStepSeconds, stepSeconds) != stepSeconds) {
+        m_Scene->resetJointIterator();
+        while (const ph::PhJoint* joint = m_Scene->getNextJoint()) {
+            if (Joint* component = Joint::FromPhysicsJoint(*joint)) component->QueueRefresh();
+        }
+    }
+    while (!m_JointsToRefresh.empty()) m_JointsToRefresh.front().Refresh(stepSeconds);
 }
 
 void PhysicsManager::WriteTransforms(float fraction) {

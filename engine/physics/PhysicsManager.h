@@ -15,8 +15,10 @@ struct PhBounds3;
 
 namespace vexil {
 
+class BrokenJointMessage;
 class Collider;
 class ContactMessage;
+class Joint;
 class PhysicsCooker;
 class Rigidbody;
 class TriggerMessage;
@@ -83,6 +85,7 @@ public:
     void QueueTransformRead(ListNode<Rigidbody>& node) { m_BodiesToRead.push_back(node); }
     void QueueTransformRead(ListNode<Collider>& node) { m_CollidersToRead.push_back(node); }
     void QueueMassUpdate(ListNode<Rigidbody>& node) { m_BodiesToWeigh.push_back(node); }
+    void QueueJointRefresh(ListNode<Joint>& node) { m_JointsToRefresh.push_back(node); }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
 
@@ -97,6 +100,7 @@ private:
     void ApplySettings();
     void Simulate(float seconds);
     void ReadMovedTransforms();
+    void RefreshJoints(float stepSeconds);
     void WriteTransforms(float fraction);
 
     Vector3f m_Gravity{0, -9.81f, 0};
@@ -106,6 +110,7 @@ private:
     ph::PhPhysicsSDK* m_SDK = nullptr;  ///< Null until awake.
     ph::PhScene* m_Scene = nullptr;
     std::unique_ptr<PhysicsCooker> m_Cooker;
+    std::unique_ptr<BrokenJointMessage> m_BrokenJointMessage;
     std::unique_ptr<TriggerMessage> m_TriggerMessage;
     std::unique_ptr<ContactMessage> m_ContactMessage;
 
@@ -114,6 +119,8 @@ private:
     List<Rigidbody> m_BodiesToWeigh;
     List<Rigidbody> m_BodiesToWrite;
     List<Rigidbody> m_InterpolatedBodies;
+    List<Joint> m_JointsToRefresh;
+    float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.
     bool m_IsWritingTransforms = false;
     float m_SmoothedDeltaTime = 0;
 };

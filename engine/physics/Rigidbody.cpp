@@ -8,6 +8,7 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/ContactMessage.h"
+#include "engine/physics/Joint.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/MessageHandler.h"
@@ -123,11 +124,13 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
          .userData = this,
          .name = kActorName,
          .type = ph::PhActorDescType::kShapeless});
+    for (Joint& joint : m_Joints) joint.QueueRefresh();
     return m_Actor;
 }
 
 void Rigidbody::ReleaseActor() {
     if (!m_Actor) return;
+    for (Joint& joint : m_Joints) joint.ReleasePhysicsJoint();
     while (!m_Colliders.empty()) m_Colliders.front().ForgetShape();
     m_Actor->getScene().releaseActor(*m_Actor);
     m_Actor = nullptr;

@@ -10,6 +10,7 @@ class PhActor;
 namespace vexil {
 
 class Collider;
+class Joint;
 
 /// Puts a game object under the control of physics or, when kinematic, lets physics follow it.
 ///
@@ -78,6 +79,7 @@ public:
 
 private:
     friend class Collider;
+    friend class Joint;
     friend class PhysicsManager;
 
     /// In world space.
@@ -136,6 +138,7 @@ private:
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
+    List<Joint> m_Joints;  ///< Its own, and those that are connected to it.
     Pose m_TransformPose;  ///< As it was last read or written.
     Pose m_PreviousPose;   ///< In physics, before the last step.
 

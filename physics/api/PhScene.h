@@ -155,8 +155,9 @@ public:
     virtual void simulate(float elapsed) = 0;
     /// Whether the step has got that far. False when none was started.
     virtual bool checkResults(PhSimulationStatuses status, bool block = false) = 0;
-    /// Once it has: reports broken joints, triggers and contacts, publishes the new poses and velocities, and reports who fell
-    /// asleep and who woke, all on the calling thread. `errorState` receives 0 unless a part of a step ever failed.
+    /// Once it has: reports broken joints, triggers and contacts, publishes the new poses and velocities, and reports
+    /// who fell asleep and who woke, all on the calling thread. `errorState` receives 0 unless a part of a step ever
+    /// failed.
     virtual bool fetchResults(PhSimulationStatuses status, bool block = false, uint32_t* errorState = nullptr) = 0;
     /// Drops the time that fixed stepping has carried over, and frees what was released since the last step.
     virtual void flushPending() = 0;

@@ -38,8 +38,8 @@ enum class PhParameter : uint32_t {
     kVisualizeFaceNormals = 43,
     kVisualizeActiveEdges = 44,
     kVisualizeShapeSpheres = 45,
-    kShareForcesOverPairs = 68,  ///< Divides the forces on a supported body by its number of touching pairs.
-    kFilterJointedPairs = 69,  ///< Bodies that a joint ties together do not collide, unless it says so.
+    kShareForcesOverPairs = 68,   ///< Divides the forces on a supported body by its number of touching pairs.
+    kFilterJointedPairs = 69,     ///< Bodies that a joint ties together do not collide, unless it says so.
     kTriggerTriggerReports = 70,  ///< Whether two triggers report each other.
     kContinuousCollisionEpsilon = 73,
     kDefaultSleepEnergy = 77,

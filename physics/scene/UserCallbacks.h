@@ -39,8 +39,8 @@ class PhUserNotify {
 public:
     virtual ~PhUserNotify() = default;
 
-    /// Comes before all other reports. Returning true releases the joint. No actor or shape can be created, and no shape
-    /// released, from inside the call.
+    /// Comes before all other reports. Returning true releases the joint. No actor or shape can be created, and no
+    /// shape released, from inside the call.
     virtual bool jointBroken(float breakingImpulse, PhJoint& joint) = 0;
 
     virtual void actorsWoken(std::span<PhActor* const> actors) = 0;

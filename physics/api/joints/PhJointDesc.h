@@ -7,7 +7,7 @@ namespace ph {
 
 /// What the descriptors of all kinds of joint share. Each side has a frame, given in that of its actor or in the world.
 struct PhJointDesc : CommonJointSettings {
-    std::array<PhActor*, 2> actor{};  ///< Different, and dynamic or kinematic; null is the world.
+    std::array<PhActor*, 2> actor{};                    ///< Different, and dynamic or kinematic; null is the world.
     std::array<PhVec3, 2> localNormal{kAxisX, kAxisX};  ///< Unit vectors at right angles to the axes.
     std::array<PhVec3, 2> localAxis{kAxisZ, kAxisZ};
     std::array<PhVec3, 2> localAnchor{};

@@ -42,7 +42,8 @@ void SpringAndDamperEffector::updateEffector(float dt) {
     const std::array points{ends[0].getWorldPoint(PoseView::kStep), ends[1].getWorldPoint(PoseView::kStep)};
     PhVec3 apart = points[1] - points[0];
     const float length = apart.unitize();
-    const float speed = dot(pointVelocityOf(ends[1].getBody(), points[1]) - pointVelocityOf(ends[0].getBody(), points[0]), apart);
+    const float speed =
+        dot(pointVelocityOf(ends[1].getBody(), points[1]) - pointVelocityOf(ends[0].getBody(), points[0]), apart);
     const PhVec3 impulse = apart * ((springForce(spring, length) + damperForce(damper, length * speed)) * dt);
 
     for (const int side : {0, 1}) {

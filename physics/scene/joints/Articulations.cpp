@@ -52,7 +52,8 @@ void Articulations::project(std::span<Joint* const> joints) {
         ArticulationSet& set = findOrBuildSet(*bodies[BodyIsFixed(bodies[0]) ? 1 : 0]);
         if (std::exchange(set.projectedInPass, pass) == pass) continue;
         for (const ArticulationNode& node : set.nodes) {
-            if (projects(node.joint) && node.body->isActive() && !node.body->isKinematic()) node.joint->project(*node.body);
+            if (projects(node.joint) && node.body->isActive() && !node.body->isKinematic())
+                node.joint->project(*node.body);
         }
     }
 }
@@ -116,7 +117,8 @@ void Articulations::visualize(DebugGeometryBuffer& buffer) const {
     for (const ArticulationSet& set : sets) {
         if (set.nodes.empty() || !set.nodes.front().body->getBodyFlags().has(PhBodyFlag::kDrawDebug)) continue;
         const PhPose& root = set.nodes.front().body->getComPose();
-        for (int axis = 0; axis < 3; ++axis) buffer.addLine(root.p, root.transform(PhVec3::unitAxis(axis) * size), kRootColor);
+        for (int axis = 0; axis < 3; ++axis)
+            buffer.addLine(root.p, root.transform(PhVec3::unitAxis(axis) * size), kRootColor);
         for (const ArticulationNode& node : std::span(set.nodes).subspan(1)) {
             buffer.addLine(node.body->getComPose().p, node.parent->getComPose().p, kLinkColor);
         }

@@ -172,13 +172,16 @@ std::optional<float> Joint::findOverload() const {
     if (d6Handle && DynD6JointGetInt(d6Handle, DynD6Int::kBroken)) {
         // A row stops exactly at its threshold, and its direction has length 1 only up to rounding.
         constexpr float kRounding = 0.9999f;
-        const auto reached = [](const PhVec3& load, float limit) { return load.length() >= limit * kRounding ? limit : 0; };
+        const auto reached = [](const PhVec3& load, float limit) {
+            return load.length() >= limit * kRounding ? limit : 0;
+        };
         const auto [force, torque] = DynD6JointGetVecPair(d6Handle, DynD6VecPair::kForceAndTorque);
         return std::max(reached(force, common.maxForce), reached(torque, common.maxTorque));
     }
 
     for (const JointRow& row : rows) {
-        if (row.exists() && row.getLoad() >= (row.isAngular() ? common.maxTorque : common.maxForce)) return row.getLoad();
+        if (row.exists() && row.getLoad() >= (row.isAngular() ? common.maxTorque : common.maxForce))
+            return row.getLoad();
     }
     return std::nullopt;
 }

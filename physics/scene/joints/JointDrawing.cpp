@@ -5,7 +5,8 @@ namespace ph {
 void drawJointFrames(DebugGeometryBuffer& buffer, const std::array<JointFrame, 2>& frames, float size) {
     for (const int side : {0, 1}) {
         const auto& [anchor, normal, binormal, axis] = frames[side];
-        buffer.addAxes({PhMat33::fromColumns(normal, binormal, axis), anchor}, PhVec3(1), size, kJointFrameColors[side]);
+        buffer.addAxes({PhMat33::fromColumns(normal, binormal, axis), anchor}, PhVec3(1), size,
+                       kJointFrameColors[side]);
     }
     buffer.addLine(frames[0].anchor, frames[1].anchor, kJointGapColor);
 }
@@ -22,8 +23,8 @@ void drawCrossAndAxis(DebugGeometryBuffer& buffer, const PhVec3& center, const P
     buffer.addLine(center - axis * (size * back), center + axis * size, kJointAxisColor);
 }
 
-void drawLimitArc(DebugGeometryBuffer& buffer, const JointFrame& frame, float radius, float low, float high, float angle,
-                  int segments) {
+void drawLimitArc(DebugGeometryBuffer& buffer, const JointFrame& frame, float radius, float low, float high,
+                  float angle, int segments) {
     const auto pointAt = [&](int step) {
         const float turn = std::lerp(low, high, static_cast<float>(step) / static_cast<float>(segments));
         return frame.anchor + (frame.normal * std::cos(turn) + frame.binormal * std::sin(turn)) * radius;

@@ -30,7 +30,7 @@ void drawCross(DebugGeometryBuffer& buffer, const PhVec3& center, float size,
 void drawCrossAndAxis(DebugGeometryBuffer& buffer, const PhVec3& center, const PhVec3& axis, float size, float back);
 
 /// The arc between two angles about a frame's axis, with a spoke at each end that lights up if `angle` is beyond it.
-void drawLimitArc(DebugGeometryBuffer& buffer, const JointFrame& frame, float radius, float low, float high, float angle,
-                  int segments = 12);
+void drawLimitArc(DebugGeometryBuffer& buffer, const JointFrame& frame, float radius, float low, float high,
+                  float angle, int segments = 12);
 
 }  // namespace ph

@@ -20,7 +20,8 @@ void JointSet::updateLowLevel() {
     for (const FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kJoint)) {
         Joint& joint = jointOf(*interaction);
         joint.updateLowLevel();
-        if (joint.getProjectionMode() != PhProjectionMode::kNone && joint.isEffective()) projectingJoints.push_back(&joint);
+        if (joint.getProjectionMode() != PhProjectionMode::kNone && joint.isEffective())
+            projectingJoints.push_back(&joint);
         if (joint.isBreakable()) breakableJoints.push_back(&joint);
     }
 }
@@ -58,7 +59,8 @@ void JointSet::visualize(DebugGeometryBuffer& buffer) const {
 }
 
 bool jointDisablesCollision(const Body& a, const Body& b) {
-    if (a.getNbInteractions(InteractionType::kJoint) == 0 || b.getNbInteractions(InteractionType::kJoint) == 0) return false;
+    if (a.getNbInteractions(InteractionType::kJoint) == 0 || b.getNbInteractions(InteractionType::kJoint) == 0)
+        return false;
     if (a.getInteractions().size() > b.getInteractions().size()) return jointDisablesCollision(b, a);
 
     for (const FwInteraction* interaction : a.getInteractions()) {

@@ -77,6 +77,19 @@ public class PhysicsTests : ScriptTest
         }
     }
 
+    public IEnumerator AnOverloadedHingeTellsItsScriptsAndIsGone()
+    {
+        GameObject lamp = GameObject.Find("Lamp");
+        lamp.AddComponent<JointWitness>();
+        yield return Frames(5);
+        CheckNotes("");
+
+        GameObject.Find("Hook").rigidbody.MovePosition(Vector3.up);
+        yield return Frames(3);
+        CheckNotes("broke:15:True");
+        Check.True(lamp.hingeJoint == null);
+    }
+
     private void Awake()
     {
         hero = GameObject.Find("Hero");
@@ -100,4 +113,10 @@ public class ContactWitness : MonoBehaviour
 public class BoxWitness : MonoBehaviour
 {
     private void OnTriggerEnter(BoxCollider other) => ScriptTest.Note("box");
+}
+
+public class JointWitness : MonoBehaviour
+{
+    private void OnJointBreak(float force) =>
+        ScriptTest.Note("broke:" + Math.Round(force) + ":" + (gameObject.hingeJoint != null));
 }

@@ -1,3 +1,4 @@
+#include "engine/physics/HingeJoint.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/SphereCollider.h"
@@ -7,7 +8,8 @@
 namespace vexil {
 namespace {
 
-/// Scripts cannot make triggers or kinematic bodies, so two such wait for them, far from each other.
+/// Scripts cannot make triggers or kinematic bodies, so two such wait for them, far from each other. So does a
+/// lamp on a hook, whose hinge holds its weight and little more.
 struct PhysicsScriptEngine : ScriptTestEngine {
     PhysicsScriptEngine() : ScriptTestEngine(UsePhysicsClasses) {
         for (const auto& [name, x] : {std::pair{"Hero", 100.0f}, {"Shot", 200.0f}}) {
@@ -16,6 +18,11 @@ struct PhysicsScriptEngine : ScriptTestEngine {
             body.FindComponent<Transform>()->SetPosition({x, 0, 0});
             AddComponent<SphereCollider>(*body.GetGameObject())->SetTrigger(true);
         }
+        HingeJoint& lamp = Spawn<HingeJoint>("Lamp");
+        Rigidbody& hook = Spawn<Rigidbody>("Hook");
+        hook.SetKinematic(true);
+        lamp.SetConnectedBody(&hook);
+        lamp.SetBreakForce(15);
     }
 };
 

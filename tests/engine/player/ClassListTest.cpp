@@ -21,7 +21,7 @@ TEST_F(ClassListTest, HoldsExactlyTheseClasses) {
         {"EditorExtension", "GameObject 1, Component 2, NamedObject* 130"},
         {"Component",
          "Transform 4, Behaviour* 8, ParticleAnimator 12, Renderer* 25, MeshFilter 33, Rigidbody 54, Collider* 56, "
-         "ParticleEmitter* 88"},
+         "Joint* 57, ParticleEmitter* 88"},
         {"Behaviour",
          "Camera 20, RenderLayer* 67, ConstantForce 75, Light 108, Animation 111, MonoBehaviour 114, GUIElement* 133, "
          "AudioBehaviour* 180"},
@@ -30,7 +30,8 @@ TEST_F(ClassListTest, HoldsExactlyTheseClasses) {
         {"AudioBehaviour", "AudioListener 81, AudioSource 82"},
         {"Renderer",
          "MeshRenderer 23, ParticleRenderer 26, TrailRenderer 96, LineRenderer 120, SkinnedMeshRenderer 137"},
-        {"Collider", "BoxCollider 65, SphereCollider 135"},
+        {"Collider", "MeshCollider 64, BoxCollider 65, SphereCollider 135"},
+        {"Joint", "HingeJoint 59"},
         {"ParticleEmitter", "EllipsoidParticleEmitter 15"},
         {"NamedObject",
          "Material 21, Texture* 27, Mesh 43, TextAsset 49, AnimationClip 74, AudioClip 83, Font 128, AssetBundle 142, "

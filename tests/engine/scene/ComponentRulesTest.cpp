@@ -7,14 +7,6 @@ class Rigidbody : public Component {
     VEXIL_CLASS(Rigidbody, Component)
 };
 
-class Joint : public Component {
-    VEXIL_ABSTRACT_CLASS(Joint, Component)
-};
-
-class HingeJoint : public Joint {
-    VEXIL_CLASS(HingeJoint, Joint)
-};
-
 class AudioBehaviour : public Component {
     VEXIL_ABSTRACT_CLASS(AudioBehaviour, Component)
 
@@ -53,32 +45,26 @@ protected:
         return names;
     }
 
-    TestEngine m_Engine{UseClass<Probe, Rigidbody, HingeJoint, AudioListener, AudioSource, AudioEchoFilter>};
+    TestEngine m_Engine{UseClass<Probe, Rigidbody, AudioListener, AudioSource, AudioEchoFilter>};
     GameObject& m_Box = CreateGameObjectWithComponents("Box", {});
 };
 
-TEST_F(ComponentRulesTest, RequirementsComeFirstAndCannotLeaveBeforeTheirDependants) {
-    HingeJoint* first = AddComponent<HingeJoint>(m_Box);
-    Component* second = AddComponentByName(m_Box, "VexilEngine.HingeJoint");
-    EXPECT_THAT(ListComponents(), ElementsAre("Transform", "Rigidbody", "HingeJoint", "HingeJoint"));
-
-    EXPECT_TRUE(DestroyObjectWithChecks(first));
-    EXPECT_FALSE(DestroyObjectWithChecks(m_Box.FindComponent<Rigidbody>()));
-    EXPECT_TRUE(m_Engine.log.Contains("Can't remove Rigidbody because HingeJoint depends on it"));
+TEST_F(ComponentRulesTest, TheTransformNeverLeavesAndNothingDoesWhileDestructionIsDisabled) {
+    Rigidbody* body = AddComponent<Rigidbody>(m_Box);
     EXPECT_FALSE(DestroyObjectWithChecks(m_Box.FindComponent<Transform>()));
 
     SetDisableImmediateDestruction(true);
-    EXPECT_FALSE(DestroyObjectWithChecks(second));
+    EXPECT_FALSE(DestroyObjectWithChecks(body));
     SetDisableImmediateDestruction(false);
-    EXPECT_TRUE(DestroyObjectWithChecks(m_Box.FindComponent<Rigidbody>(), true));
-    EXPECT_THAT(ListComponents(), ElementsAre("Transform", "HingeJoint"));
+    EXPECT_TRUE(DestroyObjectWithChecks(body));
+    EXPECT_THAT(ListComponents(), ElementsAre("Transform"));
 }
 
 TEST_F(ComponentRulesTest, EachRefusalSaysWhy) {
     AddComponent<Rigidbody>(m_Box);
     const std::pair<const char*, const char*> cases[] = {
         {"Rigidbody", "Can't add component 'Rigidbody' to Box because such a component is already added"},
-        {"Joint", "Cannot add component of type 'Joint' because it is abstract"},
+        {"AudioBehaviour", "Cannot add component of type 'AudioBehaviour' because it is abstract"},
         {"TextAsset", "'TextAsset' is not derived from Component"},
         {"Teapot", "class 'Teapot' doesn't exist!"},
     };

@@ -41,7 +41,8 @@ void ApiSpringAndDamperEffector::setBodies(PhActor* body1, const PhVec3& pos1, P
 bool ApiSpringAndDamperEffector::attach(PhActor* body1, const PhVec3& pos1, PhActor* body2, const PhVec3& pos2) {
     const auto coreActorOf = [](PhActor* actor) { return actor ? &ApiActor::coreOf(*actor).getCoreActor() : nullptr; };
     const std::array actors{coreActorOf(body1), coreActorOf(body2)};
-    if (std::ranges::any_of(actors, [this](RbActor* actor) { return actor && &actor->getScene() != &core->getScene(); })) {
+    if (std::ranges::any_of(actors,
+                            [this](RbActor* actor) { return actor && &actor->getScene() != &core->getScene(); })) {
         reportRefusal("SpringAndDamperEffector", "setBodies", "the actors must be in the effector's scene!");
         return false;
     }

@@ -11,7 +11,8 @@ namespace ph {
 class ApiScene;
 
 /// Locks the calls on an effector, and owns its core side.
-class ApiSpringAndDamperEffector final : public PhSpringAndDamperEffector, public PhAllocateable<memoryTag::kApiEffector> {
+class ApiSpringAndDamperEffector final : public PhSpringAndDamperEffector,
+                                         public PhAllocateable<memoryTag::kApiEffector> {
 public:
     explicit ApiSpringAndDamperEffector(ApiScene& owner);
 

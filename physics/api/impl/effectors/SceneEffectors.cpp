@@ -20,7 +20,8 @@ PhSpringAndDamperEffector* SceneEffectors::create(const PhSpringAndDamperEffecto
 void SceneEffectors::release(PhEffector& effector) {
     ApiSpringAndDamperEffector* found = effectors.find(&effector);
     if (!found) {
-        return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::removeEffector: effector is not in the scene.");
+        return PhFoundationReport(PhErrorCode::kInvalidOperation,
+                                  "Scene::removeEffector: effector is not in the scene.");
     }
     effectors.remove(*found);
     resetIterator();

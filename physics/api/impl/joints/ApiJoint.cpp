@@ -120,7 +120,8 @@ void ApiJoint::setGlobalAxis(const PhVec3& direction) {
 void ApiJoint::setBreakable(float maxForce, float maxTorque) {
     const auto guard = lockForWriting("setBreakable");
     if (!guard || refusesBroken("Joint", "setBreakable")) return;
-    if (!(maxForce >= 0 && maxTorque >= 0)) return reportRefusal("Joint", "setBreakable", "maxForce should be nonnegative!");
+    if (!(maxForce >= 0 && maxTorque >= 0))
+        return reportRefusal("Joint", "setBreakable", "maxForce should be nonnegative!");
     coreJoint->setBreakable(maxForce, maxTorque);
     wakeActors();
 }

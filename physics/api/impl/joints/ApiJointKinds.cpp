@@ -37,7 +37,8 @@ void drawAnchorCross(DebugGeometryBuffer& buffer, const ApiJoint& joint) {
 
 template <int kSizesBack>
 void drawGuide(DebugGeometryBuffer& buffer, const ApiJoint& joint) {
-    if (axisSize() != 0) drawCrossAndAxis(buffer, joint.getGlobalAnchor(), joint.getGlobalAxis(), axisSize(), kSizesBack);
+    if (axisSize() != 0)
+        drawCrossAndAxis(buffer, joint.getGlobalAnchor(), joint.getGlobalAxis(), axisSize(), kSizesBack);
 }
 
 void drawTether(DebugGeometryBuffer& buffer, const ApiJoint& joint) {
@@ -70,13 +71,15 @@ public:
 
     void setLimits(const PhJointLimitPairDesc& limits) override {
         const auto guard = lockForWriting("setLimits");
-        if (!guard || refusesBroken("PhRevoluteJoint", "setLimits", "Joint is broken. Broken joints can't be saved!")) return;
+        if (!guard || refusesBroken("PhRevoluteJoint", "setLimits", "Joint is broken. Broken joints can't be saved!"))
+            return;
         switchOn(PhRevoluteFlag::kLimit, &Settings::limit, limits);
     }
 
     void setMotor(const PhMotorDesc& motor) override {
         const auto guard = lockForWriting("setMotor");
-        if (guard && !refusesBroken("RevoluteJoint", "setMotor")) switchOn(PhRevoluteFlag::kMotor, &Settings::motor, motor);
+        if (guard && !refusesBroken("RevoluteJoint", "setMotor"))
+            switchOn(PhRevoluteFlag::kMotor, &Settings::motor, motor);
     }
 
     void setSpring(const PhSpringDesc& spring) override {
@@ -113,7 +116,8 @@ public:
         std::array frames{core().getWorldFrame(0, PoseView::kPublished), core().getWorldFrame(1, PoseView::kPublished)};
         if (const float size = sdkParameters.getDrawingSize(PhParameter::kVisualizeJointFrames); size != 0) {
             drawJointFrames(buffer, frames, size);
-            buffer.addLine(frames[0].anchor + frames[0].axis * size, frames[1].anchor + frames[1].axis * size, kJointGapColor);
+            buffer.addLine(frames[0].anchor + frames[0].axis * size, frames[1].anchor + frames[1].axis * size,
+                           kJointGapColor);
         }
 
         const auto& [low, high] = settings().limit;
@@ -147,7 +151,8 @@ public:
 
     void setMotor(const PhMotorDesc& motor) override {
         const auto guard = lockForWriting("setMotor");
-        if (guard && !refusesBroken("ApiPulleyJoint", "setMotor")) switchOn(PhPulleyFlag::kMotor, &Settings::motor, motor);
+        if (guard && !refusesBroken("ApiPulleyJoint", "setMotor"))
+            switchOn(PhPulleyFlag::kMotor, &Settings::motor, motor);
     }
 
     void setFlags(PhPulleyFlags flags) override {

@@ -37,7 +37,8 @@ PhJoint* SceneJoints::create(const PhJointDesc& desc) {
 
 void SceneJoints::release(PhJoint& joint) {
     ApiJoint* found = joints.find(&joint);
-    if (!found) return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::removeJoint: joint is not in the scene.");
+    if (!found)
+        return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::removeJoint: joint is not in the scene.");
     if (&joint == reportedJoint) reportedJoint = nullptr;
     joints.remove(*found);
     count.add(-1);
@@ -66,7 +67,8 @@ void SceneJoints::fireJointBreaks(Scene& coreScene, PhUserNotify* notify) {
 void SceneJoints::visualize(DebugGeometryBuffer& buffer) const {
     for (const auto& joint : joints.all()) {
         const Joint& core = joint->getCoreJoint();
-        if (core.isInScene() && core.getCommonSettings().jointFlags.has(PhJointFlag::kVisualization)) joint->visualize(buffer);
+        if (core.isInScene() && core.getCommonSettings().jointFlags.has(PhJointFlag::kVisualization))
+            joint->visualize(buffer);
     }
 }
 

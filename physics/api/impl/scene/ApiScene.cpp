@@ -96,7 +96,8 @@ PhVec3 ApiScene::getGravity() const {
 
 PhSceneStats ApiScene::getStats() {
     const WriteLockGuard guard(writeMutex, "getStats");
-    return guard ? PhSceneStats{core->getStats(), actors.getCount(), actors.getDynamicCount(), joints.getCount()} : PhSceneStats();
+    return guard ? PhSceneStats{core->getStats(), actors.getCount(), actors.getDynamicCount(), joints.getCount()}
+                 : PhSceneStats();
 }
 
 PhSceneLimits ApiScene::getLimits() const {

@@ -52,9 +52,9 @@ void D6Joint::setDriveVelocity(const PhVec3& linear, const PhVec3& angular) {
 std::array<PhPose, 2> D6Joint::getFrames() const {
     std::array frames{getD6Frame(0), getD6Frame(1)};
     const D6Settings& s = settings;
-    const bool isWeld = std::ranges::all_of(
-        std::array{s.xMotion, s.yMotion, s.zMotion, s.twistMotion, s.swing1Motion, s.swing2Motion},
-        [](PhD6Motion motion) { return motion == kLocked; });
+    const bool isWeld =
+        std::ranges::all_of(std::array{s.xMotion, s.yMotion, s.zMotion, s.twistMotion, s.swing1Motion, s.swing2Motion},
+                            [](PhD6Motion motion) { return motion == kLocked; });
     if (isWeld && getBodies()[0] && getBodies()[1]) {
         // A weld may sit anywhere, and is solved best at a centre of mass.
         frames[0].p = (frames[0] * frames[1].inverse()).p;
@@ -67,18 +67,17 @@ void D6Joint::createLowLevel() {
     if (getD6()) return;
     const D6Settings& s = settings;
     const auto [frame0, frame1] = getFrames();
-    DynD6JointDesc desc{
-        .frame0 = frame0,
-        .frame1 = frame1,
-        .motions = {toLowLevel(s.xMotion), toLowLevel(s.yMotion), toLowLevel(s.zMotion), toLowLevel(s.twistMotion),
-                    toLowLevel(s.swing1Motion), toLowLevel(s.swing2Motion)},
-        .gearRatio = s.flags.has(PhD6Flag::kGear) ? s.ratio : 0,
-        .limits = {s.linearLimit, s.swing1Limit, s.swing2Limit, s.twistLimit.high, s.twistLimit.low},
-        .drives = {s.xDrive, s.yDrive, s.zDrive, s.twistDrive, s.swingDrive,
-                   s.flags.has(PhD6Flag::kSlerpDrive) ? s.orientationDrive : PhDriveDesc()},
-        .drivePose = {s.driveOrientation, s.drivePosition},
-        .driveLinearVelocity = s.driveLinearVelocity,
-        .driveAngularVelocity = s.driveAngularVelocity};
+    DynD6JointDesc desc{.frame0 = frame0,
+                        .frame1 = frame1,
+                        .motions = {toLowLevel(s.xMotion), toLowLevel(s.yMotion), toLowLevel(s.zMotion),
+                                    toLowLevel(s.twistMotion), toLowLevel(s.swing1Motion), toLowLevel(s.swing2Motion)},
+                        .gearRatio = s.flags.has(PhD6Flag::kGear) ? s.ratio : 0,
+                        .limits = {s.linearLimit, s.swing1Limit, s.swing2Limit, s.twistLimit.high, s.twistLimit.low},
+                        .drives = {s.xDrive, s.yDrive, s.zDrive, s.twistDrive, s.swingDrive,
+                                   s.flags.has(PhD6Flag::kSlerpDrive) ? s.orientationDrive : PhDriveDesc()},
+                        .drivePose = {s.driveOrientation, s.drivePosition},
+                        .driveLinearVelocity = s.driveLinearVelocity,
+                        .driveAngularVelocity = s.driveAngularVelocity};
     createD6(desc);
 }
 
@@ -121,7 +120,8 @@ PhQuat D6Joint::projectTwist(const PhQuat& twist) const {
         return quarterTangent(limit.value + sign * settings.projectionAngle);
     };
     const float tangent = quarterTangents(twist).x;
-    const float allowed = std::min(std::max(tangent, boundOf(settings.twistLimit.low, -1)), boundOf(settings.twistLimit.high, 1));
+    const float allowed =
+        std::min(std::max(tangent, boundOf(settings.twistLimit.low, -1)), boundOf(settings.twistLimit.high, 1));
     return allowed == tangent ? twist : fromQuarterTangents({allowed, 0, 0});
 }
 
@@ -135,7 +135,8 @@ PhQuat D6Joint::projectSwing(const PhQuat& swing) const {
     PhVec3 allowed = tangents;
     if (hard1 != hard2) {
         float& limited = allowed[hard1 ? 1 : 2];
-        const float bound = std::fabs(quarterTangent((hard1 ? s.swing1Limit : s.swing2Limit).value + s.projectionAngle));
+        const float bound =
+            std::fabs(quarterTangent((hard1 ? s.swing1Limit : s.swing2Limit).value + s.projectionAngle));
         limited = std::clamp(limited, -bound, bound);
     } else {
         const PhVec3 axis = tangents.unit();
@@ -201,8 +202,10 @@ void D6Joint::drawAngularLimits(DebugGeometryBuffer& buffer, const PhMat34& fram
     }
 
     const auto rimAt = [&](int step) {
-        const PhVec3 axis = PhQuat::fromAxisAngle(kAxisX, 2 * kPi * static_cast<float>(step) / kSegments).rotate(kAxisY);
-        const float tangent = blendAroundCone(axis, quarterTangent(s.swing1Limit.value), quarterTangent(s.swing2Limit.value));
+        const PhVec3 axis =
+            PhQuat::fromAxisAngle(kAxisX, 2 * kPi * static_cast<float>(step) / kSegments).rotate(kAxisY);
+        const float tangent =
+            blendAroundCone(axis, quarterTangent(s.swing1Limit.value), quarterTangent(s.swing2Limit.value));
         return frame.transform(fromQuarterTangents(axis * tangent).rotate(kAxisX * size));
     };
     for (int step = 0; step < kSegments; ++step) {

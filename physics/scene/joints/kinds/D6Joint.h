@@ -20,7 +20,9 @@ private:
     void onLoaded() override;
     void createLowLevel() override;
 
-    std::array<PhD6Motion, 3> getLinearMotions() const { return {settings.xMotion, settings.yMotion, settings.zMotion}; }
+    std::array<PhD6Motion, 3> getLinearMotions() const {
+        return {settings.xMotion, settings.yMotion, settings.zMotion};
+    }
     /// In the mass frames.
     std::array<PhPose, 2> getFrames() const;
 

@@ -19,7 +19,8 @@ void RevoluteJoint::createLowLevel() {
     if (!getD6()) createHinge();
     if (settings.flags.has(PhRevoluteFlag::kMotor) && settings.motor.maxForce != 0) {
         updateMotor();
-    } else if (settings.flags.has(PhRevoluteFlag::kSpring) && (settings.spring.spring != 0 || settings.spring.damper != 0)) {
+    } else if (settings.flags.has(PhRevoluteFlag::kSpring) &&
+               (settings.spring.spring != 0 || settings.spring.damper != 0)) {
         updateSpring();
     }
 }

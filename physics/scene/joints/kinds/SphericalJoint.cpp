@@ -55,7 +55,8 @@ void SphericalJoint::describeSprings(DynD6JointDesc& desc) const {
     };
     if (settings.flags.has(kJointSpring)) {
         std::fill_n(desc.motions.begin(), 3, kLimited);
-        desc.limits[desc.kLinearLimit] = {.spring = settings.jointSpring.spring, .damping = settings.jointSpring.damper};
+        desc.limits[desc.kLinearLimit] = {.spring = settings.jointSpring.spring,
+                                          .damping = settings.jointSpring.damper};
     }
     desc.sphericalLinearLimit = settings.flags.has(kSidewaysSpring);
     if (settings.flags.has(kSwingSpring)) desc.drives[desc.kSwingDrive] = driveOf(settings.swingSpring);
@@ -78,7 +79,8 @@ void SphericalJoint::visualize(DebugGeometryBuffer& buffer) const {
 
     const float size = sdkParameters.getDrawingSize(PhParameter::kVisualizeJointLimits);
     if (size == 0) return;
-    const PhVec3 coneAxis = (PhMat33::fromColumns(frame0.normal, frame0.binormal, frame0.axis) * settings.swingAxis).unit();
+    const PhVec3 coneAxis =
+        (PhMat33::fromColumns(frame0.normal, frame0.binormal, frame0.axis) * settings.swingAxis).unit();
     if (settings.flags.has(kTwistLimit)) drawTwistLimit(buffer, coneAxis, size);
     if (settings.flags.has(kSwingLimit)) drawSwingLimit(buffer, coneAxis, size);
 }
@@ -104,9 +106,12 @@ void SphericalJoint::drawSwingLimit(DebugGeometryBuffer& buffer, const PhVec3& c
     buffer.addArrow(apex, axis1, 1, size, kJointPointerColor);
 
     const float cosine = std::cos(settings.swingLimit.value);
-    const PhVec3 firstSpoke = coneAxis * cosine + PhBuildPerpendicularAxes(coneAxis).first * std::sin(settings.swingLimit.value);
+    const PhVec3 firstSpoke =
+        coneAxis * cosine + PhBuildPerpendicularAxes(coneAxis).first * std::sin(settings.swingLimit.value);
     const auto rimAt = [&](int step) {
-        return apex + PhQuat::fromAxisAngle(coneAxis, 2 * kPi * static_cast<float>(step) / kSegments).rotate(firstSpoke) * size;
+        return apex +
+               PhQuat::fromAxisAngle(coneAxis, 2 * kPi * static_cast<float>(step) / kSegments).rotate(firstSpoke) *
+                   size;
     };
     const uint32_t spokeColor = dot(axis1, coneAxis) < cosine ? kJointExceededColor : kJointLimitColor;
     for (int step = 0; step < kSegments; ++step) {

@@ -15,14 +15,16 @@ protected:
         desc.pos2 = second.getGlobalPosition();
         static_cast<PhLinearSpring&>(desc) = {1, 2, 3, 100, 100};
         PhEffector* effector = scene->createEffector(desc);
-        expectReport("PhScene::createSpringAndDamperEffector: spring/damper effector is deprecated!", PhErrorCode::kWarning);
+        expectReport("PhScene::createSpringAndDamperEffector: spring/damper effector is deprecated!",
+                     PhErrorCode::kWarning);
         return static_cast<PhSpringAndDamperEffector&>(*effector);
     }
 };
 
 TEST_F(EffectorTest, PushesAndPullsBothEndsUpToItsMaximum) {
     scene->setGravity({});
-    for (const auto& [length, force] : {std::pair{0.5f, 100.0f}, {1.5f, 50.0f}, {2.0f, 0.0f}, {2.25f, -25.0f}, {9.0f, -100.0f}}) {
+    for (const auto& [length, force] :
+         {std::pair{0.5f, 100.0f}, {1.5f, 50.0f}, {2.0f, 0.0f}, {2.25f, -25.0f}, {9.0f, -100.0f}}) {
         const PhSphereShapeDesc bead(0.1f);
         PhActor& first = addBody(kPivot, bead);
         PhActor& second = addBody(kPivot + kAxisX * length, bead);

@@ -19,6 +19,12 @@ protected:
 
     static PhVec3 offsetOf(const PhActor& actor) { return actor.getGlobalPosition() - kPivot; }
 
+    static void putAtRest(PhActor& actor, const PhVec3& offset) {
+        actor.setGlobalPose({.t = kPivot + offset});
+        actor.setLinearVelocity({});
+        actor.setAngularVelocity({});
+    }
+
     /// With both frames at `offset` from the pivot.
     template <class Desc>
     static Desc describe(PhActor* actor0, PhActor* actor1, const PhVec3& offset = {}, const PhVec3& axis = kAxisZ) {

@@ -19,9 +19,6 @@ TEST_F(JointTest, EachKindBreaksOnceWhenAStepNeedsMoreThanItsLimit) {
 
     forEachKind(&hook, &box, [&](const auto& desc) {
         SCOPED_TRACE(static_cast<int>(desc.getType()));
-        box.setGlobalPose({.t = kPivot + kAxisX});
-        box.setLinearVelocity({});
-        box.setAngularVelocity({});
         PhJoint& joint = *scene->createJoint(desc);
         joint.setBreakable(10 * kWeightPerStep, kMaxFloat);
         run(30);
@@ -33,6 +30,7 @@ TEST_F(JointTest, EachKindBreaksOnceWhenAStepNeedsMoreThanItsLimit) {
         EXPECT_EQ(joint.getState(), PhJointState::kBroken);
         EXPECT_GT(offsetOf(box).x, 2);
         scene->releaseJoint(joint);
+        putAtRest(box, kAxisX);
     });
 }
 
@@ -183,10 +181,16 @@ TEST_F(JointTest, InvalidDescriptorsAreRefused) {
     using Desc = PhRevoluteJointDesc;
     const std::function<void(Desc&)> faults[] = {
         [](Desc& d) { d.actor = {}; },
-        [&](Desc& d) { d.actor = {&box, &box}; },
+        [&](Desc& d) {
+            d.actor = {&box, &box};
+        },
         [&](Desc& d) { d.actor[1] = &wall; },
-        [](Desc& d) { d.localNormal[1] = {1, 0, 0.17f}; },
-        [](Desc& d) { d.localAxis[0] = {0, 0, 0.9f}; },
+        [](Desc& d) {
+            d.localNormal[1] = {1, 0, 0.17f};
+        },
+        [](Desc& d) {
+            d.localAxis[0] = {0, 0, 0.9f};
+        },
         [](Desc& d) { d.localAnchor[0].x = NAN; },
         [](Desc& d) { d.maxForce = 0; },
         [](Desc& d) { d.solverExtrapolationFactor = 2.1f; },
@@ -270,14 +274,16 @@ TEST_F(JointTest, JointsDrawWhatTheParametersAskFor) {
     forEachKind(nullptr, &box, [&]<class Desc>(Desc desc) {
         if constexpr (std::is_same_v<Desc, PhSphericalJointDesc>) desc.flags = desc.flags.fromBits(3);
         if constexpr (std::is_same_v<Desc, PhD6JointDesc>) {
-            desc.yMotion = desc.zMotion = desc.swing1Motion = desc.swing2Motion = desc.twistMotion = PhD6Motion::kLimited;
+            desc.yMotion = desc.zMotion = desc.swing1Motion = desc.swing2Motion = desc.twistMotion =
+                PhD6Motion::kLimited;
             desc.swing1Limit.value = desc.swing2Limit.value = desc.twistLimit.high.value = 1;
         }
         PhJoint& joint = *scene->createJoint(desc);
         run(1);
         const auto lines = scene->getDebugRenderable()->lines;
         EXPECT_EQ(lines.empty(), desc.getType() == PhJointType::kFixed);
-        for (const PhDebugLine& line : lines) EXPECT_LT(std::max(distance(line.p0, kPivot), distance(line.p1, kPivot)), 5.1f);
+        for (const PhDebugLine& line : lines)
+            EXPECT_LT(std::max(distance(line.p0, kPivot), distance(line.p1, kPivot)), 5.1f);
         scene->releaseJoint(joint);
     });
 
@@ -384,7 +390,8 @@ TEST_F(JointTest, SurvivesRandomChangesBetweenStepsAndInCallbacks) {
     };
     for (int step = 0; step < 400; ++step) {
         if (bodies.size() < 12) {
-            PhActor& body = *bodies.emplace_back(&addBody(PhVec3(random() % 4, 1 + random() % 3, random() % 4), kUnitBall));
+            PhActor& body =
+                *bodies.emplace_back(&addBody(PhVec3(random() % 4, 1 + random() % 3, random() % 4), kUnitBall));
             body.raiseActorFlag(PhActorFlag::kContactModification);
             body.setContactReportFlags(PhContactPairFlag::kStartTouch);
         }

@@ -139,9 +139,7 @@ TEST_F(JointTest, EachKindHoldsALoadForLongAndThroughAChangeOfMass) {
 
         scene->releaseJoint(joint);
         box.setCMassOffsetLocalPose({});
-        box.setGlobalPose({.t = kPivot + kAxisX});
-        box.setLinearVelocity({});
-        box.setAngularVelocity({});
+        putAtRest(box, kAxisX);
     });
 }
 
@@ -151,13 +149,14 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
     bodies[1]->setMass(3);
     const auto sum = [&](auto term) { return term(*bodies[0]) + term(*bodies[1]); };
     const auto momentum = [](const PhActor& body) { return body.getLinearMomentumVal(); };
-    const auto spin = [](const PhActor& b) { return b.getAngularMomentumVal() + cross(offsetOf(b), b.getLinearMomentumVal()); };
+    const auto spin = [](const PhActor& b) {
+        return b.getAngularMomentumVal() + cross(offsetOf(b), b.getLinearMomentumVal());
+    };
     const auto energy = [](const PhActor& body) { return body.computeKineticEnergy(); };
 
     forEachKind(bodies[0], bodies[1], [&](const auto& desc) {
         if (desc.getType() == PhJointType::kPulley) return;
         for (const int side : {0, 1}) {
-            bodies[side]->setGlobalPose({.t = kPivot + kAxisX * (side == 0 ? -1 : 1)});
             bodies[side]->setLinearVelocity(side == 0 ? PhVec3(-0.5f, 0.3f, 0.1f) : PhVec3(0.1f, -0.1f, 0));
             bodies[side]->setAngularVelocity({0.3f * static_cast<float>(side), 0, 0.2f});
         }
@@ -169,6 +168,8 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
         EXPECT_THAT(sum(spin), IsNear(std::get<1>(before), 0.02f));
         EXPECT_LT(sum(energy), std::get<2>(before));
         scene->releaseJoint(joint);
+        putAtRest(*bodies[0], -kAxisX);
+        putAtRest(*bodies[1], kAxisX);
     });
 }
 
@@ -341,7 +342,8 @@ TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
         desc.projectionMode = PhProjectionMode::kPosition;
         // The free end is made first, and the middle joint has its sides exchanged.
         const std::array links{&addBox({5, 0, 0}, {}), &addBox({3, 0, 0}, {}), &addBox({1, 0, 0}, {})};
-        const std::array<std::array<PhActor*, 2>, 3> sides{{{links[1], links[0]}, {links[1], links[2]}, {nullptr, links[2]}}};
+        const std::array<std::array<PhActor*, 2>, 3> sides{
+            {{links[1], links[0]}, {links[1], links[2]}, {nullptr, links[2]}}};
         std::vector<decltype(desc)> joints;
         for (int i = 0; i < 3; ++i) {
             desc.actor = sides[i];
@@ -353,7 +355,8 @@ TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
 
         for (const auto& joint : joints) {
             const auto anchor = [&](int side) {
-                return (joint.actor[side] ? joint.actor[side]->getGlobalPose() : PhMat34()).transform(joint.localAnchor[side]);
+                return (joint.actor[side] ? joint.actor[side]->getGlobalPose() : PhMat34())
+                    .transform(joint.localAnchor[side]);
             };
             EXPECT_NEAR(distance(anchor(0), anchor(1)), kAllowedGap, 1e-3f) << static_cast<int>(desc.getType());
         }
@@ -389,8 +392,8 @@ TEST_F(JointTest, ProjectionTurnsABodyBackToItsProjectionAngle) {
         PhD6Motion twist, swing1, swing2;
         PhVec3 axis;
         float angle;
-    } cases[] = {{kLocked, kFree, kFree, kAxisZ, 0.05f},      {kLimited, kFree, kFree, -kAxisZ, 0.15f},
-                 {kFree, kLocked, kLocked, kAxisX, 0.05f},    {kFree, kLimited, kLocked, kAxisX, 0.25f},
+    } cases[] = {{kLocked, kFree, kFree, kAxisZ, 0.05f},     {kLimited, kFree, kFree, -kAxisZ, 0.15f},
+                 {kFree, kLocked, kLocked, kAxisX, 0.05f},   {kFree, kLimited, kLocked, kAxisX, 0.25f},
                  {kFree, kLimited, kLimited, kAxisY, 0.35f}, {kLocked, kFree, kLocked, kAxisX, 1.5f}};
     for (const auto& [twist, swing1, swing2, axis, angle] : cases) {
         PhD6JointDesc d6;

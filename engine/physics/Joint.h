@@ -1,0 +1,107 @@
+#pragma once
+
+#include <limits>
+
+#include "base/containers/List.h"
+#include "base/math/Vector3.h"
+#include "engine/scene/Component.h"
+
+namespace ph {
+class PhJoint;
+struct PhJointDesc;
+}  // namespace ph
+
+namespace vexil {
+
+class Rigidbody;
+
+/// Ties the `Rigidbody` beside it to another one, or to the world.
+///
+/// It is in the physics scene while it and both bodies are active. It is made just before the next step, with the
+/// bodies as they then stand for its position of rest. When it breaks it sends "OnJointBreak" and is destroyed.
+class Joint : public Component {
+    VEXIL_ABSTRACT_CLASS(Joint, Component)
+    VEXIL_DECLARE_TRANSFER()
+public:
+    static constexpr float kUnbreakable = std::numeric_limits<float>::infinity();
+
+    /// The component that made a joint of the physics scene; null for a joint that none made.
+    static Joint* FromPhysicsJoint(const ph::PhJoint& joint);
+
+    ~Joint() override;
+
+    /// Puts the anchor in the middle of the top of what the game object shows.
+    void ResetWithContext() override;
+    void CheckConsistency() override;
+    void AwakeAfterLoad(AwakeMode mode) override;
+    void Deactivate(DeactivateOperation operation) override;
+
+    // Setting one of these three makes the joint anew.
+
+    /// Null for the world.
+    Rigidbody* GetConnectedBody() const;
+    void SetConnectedBody(Rigidbody* body);
+    /// In the space of the transform.
+    const Vector3f& GetAnchor() const { return m_Anchor; }
+    void SetAnchor(const Vector3f& anchor);
+    const Vector3f& GetAxis() const { return m_Axis; }
+    void SetAxis(const Vector3f& axis);
+
+    /// In newtons and newton-metres.
+    float GetBreakForce() const { return m_BreakForce; }
+    void SetBreakForce(float force) { Change(m_BreakForce, force); }
+    float GetBreakTorque() const { return m_BreakTorque; }
+    void SetBreakTorque(float torque) { Change(m_BreakTorque, torque); }
+
+protected:
+    template <class T>
+    void Change(T& setting, const T& value) {
+        setting = value;
+        CheckConsistency();
+        QueueRefresh();
+    }
+
+    /// Null while it is not in the scene.
+    ph::PhJoint* GetPhysicsJoint() const { return m_Joint; }
+
+    /// What a force comes to over one step, which is what physics limits.
+    static float ToImpulse(float force, float stepSeconds);
+
+    /// Fills in what all kinds share. Both bodies are in the scene.
+    void Describe(ph::PhJointDesc& desc) const;
+
+private:
+    friend class BrokenJointMessage;
+    friend class PhysicsManager;
+    friend class Rigidbody;
+
+    /// Makes a joint from `Describe`; null if physics refuses.
+    virtual ph::PhJoint* CreatePhysicsJoint() const = 0;
+    /// Gives the joint of the scene the settings of the kind.
+    virtual void ApplySettings(float stepSeconds) = 0;
+
+    void QueueRefresh();
+    /// Brings the joint of the scene up to date, if there can be one.
+    void Refresh(float stepSeconds);
+    bool FindBodies();
+    /// Leaves the scene until the next refresh.
+    void Recreate();
+    void ReleasePhysicsJoint();
+    /// Physics releases the joint by itself.
+    void DidBreak();
+
+    PPtr<Rigidbody> m_ConnectedBody;
+    Vector3f m_Anchor;
+    Vector3f m_Axis = Vector3f::kXAxis;
+    float m_BreakForce = kUnbreakable;
+    float m_BreakTorque = kUnbreakable;
+
+    ph::PhJoint* m_Joint = nullptr;
+    bool m_IsAwake = false;
+    bool m_IsBroken = false;
+    ListNode<Joint> m_RefreshNode{this};
+    ListNode<Joint> m_OwnBodyNode{this};  ///< These two let the bodies say when their actors come and go.
+    ListNode<Joint> m_ConnectedBodyNode{this};
+};
+
+}  // namespace vexil

@@ -1,0 +1,124 @@
+#include "engine/physics/HingeJoint.h"
+
+#include "engine/mesh/Mesh.h"
+#include "engine/mesh/MeshFilter.h"
+#include "engine/scene/Destruction.h"
+#include "engine/scene/TimeManager.h"
+#include "physics/api/PhScene.h"
+#include "tests/engine/physics/PhysicsFixture.h"
+
+namespace vexil {
+namespace {
+
+class HingeJointTest : public PhysicsFixture {
+protected:
+    HingeJointTest() { door.transform.SetLocalScale({2, 2, 1}); }
+
+    /// About z, at the left side.
+    static HingeJoint& AddHinge(const Thing& thing) {
+        HingeJoint& hinge = *AddComponent<HingeJoint>(thing.gameObject);
+        hinge.SetAnchor({-0.5f, 0, 0});
+        hinge.SetAxis(Vector3f::kZAxis);
+        return hinge;
+    }
+
+    static uint32_t CountPhysicsJoints() { return GetPhysicsManager().GetScene().getNbJoints(); }
+
+    Thing door = Add<BoxCollider>("Door", {1, 0, 0}, Motion::kDynamic);
+};
+
+TEST_F(HingeJointTest, TurnsItsTransformAsItsLimitsMotorAndSpringSay) {
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetLimits({-30, 90});
+    hinge.SetUseLimits(true);
+    Step(60);
+    EXPECT_NEAR(hinge.GetAngle(), -30, 0.5f);
+    EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(0.866f, -0.5f, 0)), 0.02f);
+
+    // Lifting the door takes up to 9.81 newton-metres.
+    hinge.SetUseMotor(true);
+    for (const auto& [torque, speed] : {std::pair{5.0f, 0.0f}, {30.0f, 45.0f}}) {
+        hinge.SetMotor({45, torque});
+        Step(25);
+        EXPECT_NEAR(hinge.GetVelocity(), speed, 3);
+    }
+
+    door.body->SetUseGravity(false);
+    hinge.SetUseMotor(false);
+    hinge.SetSpring({30, 5, 60});
+    hinge.SetUseSpring(true);
+    Step(100);
+    EXPECT_NEAR(hinge.GetAngle(), 60, 2);
+}
+
+TEST_F(HingeJointTest, ComesAndGoesWithEitherBody) {
+    Thing frame = Add("Frame", {-1, 0, 0}, Motion::kKinematic);
+    AddHinge(door).SetConnectedBody(frame.body);
+    for (GameObject* side : {&frame.gameObject, &door.gameObject}) {
+        Step();
+        EXPECT_EQ(CountPhysicsJoints(), 1u);
+        side->DeactivateComponents();
+        Step();
+        EXPECT_EQ(GetPhysicsManager().GetScene().getStats().joints.current, 0);
+        side->Activate();
+    }
+
+    Step();
+    frame.body->MovePosition({-1, 0, 0.1f});
+    Step(10);
+    EXPECT_NEAR(door.transform.GetPosition().z, 0.1f, 0.01f);
+
+    DestroyObjectWithChecks(&frame.gameObject);
+    Step(50);
+    EXPECT_EQ(CountPhysicsJoints(), 0u);
+    EXPECT_LT(door.transform.GetPosition().y, -4);
+}
+
+TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
+    HingeJoint& hinge = *AddComponent<HingeJoint>(door.gameObject);
+    hinge.SetBreakForce(11);
+    for (const float step : {0.02f, 0.04f}) {
+        GetTimeManager().SetFixedDeltaTime(step);
+        Step(5);
+        ASSERT_NE(door.gameObject.FindComponent<HingeJoint>(), nullptr);
+    }
+    hinge.SetBreakForce(9);
+    Step();
+    EXPECT_EQ(door.gameObject.FindComponent<HingeJoint>(), nullptr);
+    EXPECT_EQ(GetPhysicsManager().GetScene().getStats().joints.current, 0);
+    EXPECT_FALSE(GetDisableImmediateDestruction());
+}
+
+TEST_F(HingeJointTest, ANewOneHangsItsMeshByTheTop) {
+    Mesh& mesh = CreateObject<Mesh>();
+    mesh.SetBounds({{1, 5, 0}, {1, 3, 2}});
+    AddComponent<MeshFilter>(door.gameObject)->SetSharedMesh(&mesh);
+    EXPECT_EQ(AddComponent<HingeJoint>(door.gameObject)->GetAnchor(), Vector3f(1, 8, 0));
+}
+
+TEST_F(HingeJointTest, ItsBodyComesFirstAndCannotLeaveBeforeIt) {
+    GameObject& box = engine.CreateGameObject("Box");
+    std::string error;
+    EXPECT_EQ(AddComponentByName(box, "Joint", &error), nullptr);
+    EXPECT_THAT(error, testing::HasSubstr("Cannot add component of type 'Joint' because it is abstract"));
+
+    HingeJoint* first = AddComponent<HingeJoint>(box);
+    Component* second = AddComponentByName(box, "VexilEngine.HingeJoint");
+    ASSERT_EQ(box.GetComponentCount(), 4u);
+    EXPECT_EQ(box.GetComponentAtIndex(1), box.FindComponent<Rigidbody>());
+    Step();
+
+    EXPECT_TRUE(DestroyObjectWithChecks(first));
+    EXPECT_FALSE(DestroyObjectWithChecks(box.FindComponent<Rigidbody>()));
+    EXPECT_TRUE(engine.log.Contains("Can't remove Rigidbody because HingeJoint depends on it"));
+    engine.log.Clear();
+    EXPECT_EQ(CountPhysicsJoints(), 1u);
+
+    EXPECT_TRUE(DestroyObjectWithChecks(box.FindComponent<Rigidbody>(), true));
+    Step();
+    EXPECT_EQ(CountPhysicsJoints(), 0u);
+    EXPECT_EQ(box.GetComponentAtIndex(1), second);
+}
+
+}  // namespace
+}  // namespace vexil
