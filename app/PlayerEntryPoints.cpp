@@ -4,10 +4,14 @@
 #include <memory>
 #include <set>
 
+#include "app/FramePacer.h"
+#include "base/Clock.h"
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/text/PathNames.h"
+#include "engine/assets/ResourceManager.h"
 #include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/texture/Texture2D.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
@@ -64,6 +68,17 @@ bool StartGraphicsDevice() {
     return true;
 }
 
+/// A game's icon is the readable RGBA32 texture that its resources list as "WindowIcon".
+void ShowWindowIcon() {
+    for (const PPtr<Object>& resource : GetResourceManager().FindResourcesByPath("WindowIcon")) {
+        Texture2D* icon = PPtr<Texture2D>(resource.GetInstanceID()).Dereference();
+        const ImageView image = icon ? icon->GetImageView() : ImageView();
+        if (!image.GetData() || image.GetFormat() != TextureFormat::kRGBA32) continue;
+        const auto count = static_cast<size_t>(image.GetWidth()) * image.GetHeight();
+        gWindow->SetIcon({reinterpret_cast<const ColorRGBA32*>(image.GetData()), count}, image.GetWidth());
+    }
+}
+
 bool FailStage(const char* stage) {
     PrintConsole("   %s intialization failed\n", stage);
     PlayerQuit();
@@ -82,6 +97,7 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath) {
     InputInit();
     if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
+    ShowWindowIcon();
     gWindow->Show();
     return true;
 }
@@ -95,7 +111,9 @@ void PlayerFrameStep() {
     gWindow->SetOrientation(GetScreenManager().GetScreenOrientation());
     gWindow->RequestSampleCount(GetMSAASampleCount());
     if (IsRunning()) {
+        const double start = TimeSinceLaunch();
         PlayerLoop();
+        gWindow->NoteFrameLoad((TimeSinceLaunch() - start) / FramePacer::kFramePeriod);
     } else {
         gWindow->Refresh();
     }

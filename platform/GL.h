@@ -50,8 +50,8 @@ GLuint ReserveTextureName();
 
 GLint GetGLInteger(GLenum name, GLint fallback = 0);
 
-/// Gives the bound texture no filtering and no repetition, which any size of texture allows.
-void SampleBoundTextureSharply();
+/// Gives the bound texture one filter, GL_NEAREST or GL_LINEAR, and no repetition, which any size of texture allows.
+void SampleBoundTexture(GLint filter);
 
 /// Binds a framebuffer and replaces its attachments.
 void BindFramebufferTarget(const GLFramebufferTarget& target);

@@ -22,6 +22,8 @@ public:
     /// In pixels, whatever the screen orientation.
     virtual int GetWidth() const = 0;
     virtual int GetHeight() const = 0;
+    /// The framebuffer has this many pixels along a side of each that is counted above. Only `Present` changes it.
+    virtual int GetSharpness() const { return 1; }
     /// The GL internal format of the colour buffer.
     virtual uint32_t GetColorFormat() const = 0;
 

@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 
 #include <chrono>
+#include <cstdlib>
 
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/TestApp.h"
@@ -19,7 +20,8 @@ double GetPeakResidentMegabytes() {
 
 /// One iteration is a drawn frame of Rush.cs, with the hero firing all around. The counters give the time from the
 /// launch to the first frames, and the memory. They mean most in the first repetition.
-void rush(benchmark::State& state) {
+void Rush(benchmark::State& state, const char* sharpness) {
+    setenv("VEXIL_SHARPNESS", sharpness, true);
     const auto launched = std::chrono::steady_clock::now();
     [[maybe_unused]] static const bool isRuntimeUp =
         (StartTestRuntime({"Assembly-CSharp-firstpass", "Game", "BenchGame"}), true);
@@ -46,7 +48,13 @@ void rush(benchmark::State& state) {
     state.counters["peak_MB"] = GetPeakResidentMegabytes();
     if (app.log.Text().find("Exception") != std::string::npos) state.SkipWithError(app.log.Text().c_str());
 }
-BENCHMARK(rush)->Iterations(60 * kFramesPerSecond)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void PlayOneMinute(benchmark::internal::Benchmark* run) {
+    run->Iterations(60 * kFramesPerSecond)->UseRealTime()->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK_CAPTURE(Rush, plain, "1")->Name("rush")->Apply(PlayOneMinute);
+BENCHMARK_CAPTURE(Rush, sharp, "2")->Name("rush_sharp")->Apply(PlayOneMinute);
 
 }  // namespace
 }  // namespace vexil

@@ -84,6 +84,7 @@ void SetGUITextureOnSheet(ShaderLang::PropertySheet& sheet, Texture& texture) {
     };
     slot.SetTextureRaw(texture.GetTextureID(), {getUsedShare(texture.GetDataWidth(), texture.GetGLWidth()),
                                                 getUsedShare(texture.GetDataHeight(), texture.GetGLHeight())});
+    slot.SetMipBias(texture.GetSettings().m_MipBias);
 }
 
 }  // namespace

@@ -17,8 +17,15 @@ ColorRGBA32 Mix(ColorRGBA32 from, ColorRGBA32 to, float weight) {
 
 }  // namespace
 
-Canvas::Canvas(int width, int height)
-    : m_Width(width), m_Height(height), m_Pixels(static_cast<size_t>(width) * height) {}
+Canvas::Canvas(int width, int height, int sharpness)
+    : m_Sharpness(sharpness),
+      m_Width(width * sharpness),
+      m_Height(height * sharpness),
+      m_Pixels(static_cast<size_t>(m_Width) * m_Height) {}
+
+Rectf Canvas::ToPixels(const Rectf& area) const {
+    return {area.x * m_Sharpness, area.y * m_Sharpness, area.width * m_Sharpness, area.height * m_Sharpness};
+}
 
 void Canvas::Paint(int x, int y, ColorRGBA32 color, float coverage) {
     if (x < 0 || x >= m_Width || y < 0 || y >= m_Height) return;
@@ -26,11 +33,12 @@ void Canvas::Paint(int x, int y, ColorRGBA32 color, float coverage) {
     pixel = Mix(pixel, color, coverage);
 }
 
-void Canvas::Fill(const Rectf& area, const Shade& shade, float lean) {
+void Canvas::Fill(const Rectf& box, const Shade& shade, float lean) {
+    const Rectf area = ToPixels(box);
     for (int y = FloorToInt(area.y); y < FloorToInt(area.GetYMax()); ++y) {
         const float down = Clamp01((y + 0.5f - area.y) / area.height);
         const ColorRGBA32 color = Mix(shade.top, shade.bottom, down);
-        const float left = area.x + lean * (1 - down);
+        const float left = area.x + lean * m_Sharpness * (1 - down);
         const float right = left + area.width;
         for (int x = FloorToInt(left); x < right; ++x) {
             Paint(x, y, color, std::min<float>(x + 1, right) - std::max<float>(x, left));
@@ -50,9 +58,11 @@ ColorRGBA32 Canvas::Sample(float x, float y) const {
     return Mix(sampleRow(top), sampleRow(std::min(top + 1, m_Height - 1)), y - top);
 }
 
-void Canvas::DrawPicture(const Canvas& picture, const Rectf& area, Rectf clip) {
-    clip.Clip(area);
+void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip) {
+    clip.Clip(box);
     clip.Clip({0, 0, GetSize().x, GetSize().y});
+    clip = ToPixels(clip);
+    const Rectf area = ToPixels(box);
     const Vector2f step{picture.m_Width / area.width, picture.m_Height / area.height};
     for (int y = RoundToInt(clip.y); y < RoundToInt(clip.GetYMax()); ++y) {
         for (int x = RoundToInt(clip.x); x < RoundToInt(clip.GetXMax()); ++x) {
@@ -64,16 +74,18 @@ void Canvas::DrawPicture(const Canvas& picture, const Rectf& area, Rectf clip) {
 }
 
 void Canvas::DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip) {
+    const Rectf visible = ToPixels(clip);
+    pen = pen * m_Sharpness;
     for (const std::string_view character : SplitCharacters(text)) {
-        const SystemGlyph& glyph = GetSystemGlyph(character, style.size);
+        const SystemGlyph& glyph = GetSystemGlyph(character, style.size * m_Sharpness);
         for (int row = 0; row < glyph.height; ++row) {
             for (int column = 0; column < glyph.width; ++column) {
                 const Vector2f point{pen.x + glyph.left + column, pen.y - glyph.ascent + row};
                 const float coverage = glyph.coverage[row * glyph.width + column] / 255.0f;
-                if (clip.Contains(point)) Paint(FloorToInt(point.x), FloorToInt(point.y), style.color, coverage);
+                if (visible.Contains(point)) Paint(FloorToInt(point.x), FloorToInt(point.y), style.color, coverage);
             }
         }
-        pen.x += glyph.advance;
+        pen.x += GetSystemGlyph(character, style.size).advance * m_Sharpness;
     }
 }
 

@@ -19,26 +19,32 @@ struct TextStyle {
     ColorRGBA32 color;
 };
 
-/// A picture that overlays paint in software: one pixel to a point, rows from the top, transparent at first.
-/// Painting replaces what was there; the alpha only says how much of the game shows through.
+/// A picture that overlays paint in software, in rows from the top and transparent at first. Places and sizes are
+/// in points. Painting replaces what was there; the alpha only says how much of the game shows through.
 class Canvas {
 public:
     enum class Align { kLeft, kCenter, kRight };
 
-    Canvas(int width, int height);
+    /// `sharpness` is in pixels to a point.
+    Canvas(int width, int height, int sharpness = 1);
 
+    Vector2f GetSize() const {
+        return Vector2f{static_cast<float>(m_Width), static_cast<float>(m_Height)} / m_Sharpness;
+    }
+    int GetSharpness() const { return m_Sharpness; }
+
+    /// In pixels.
     int GetWidth() const { return m_Width; }
     int GetHeight() const { return m_Height; }
-    Vector2f GetSize() const { return {static_cast<float>(m_Width), static_cast<float>(m_Height)}; }
     const std::vector<ColorRGBA32>& GetPixels() const { return m_Pixels; }
     ColorRGBA32* GetRow(int y) { return &m_Pixels[static_cast<size_t>(y) * m_Width]; }
 
-    void Fill(const Rectf& area, ColorRGBA32 color) { Fill(area, {color, color}); }
-    /// With a `lean`, the top edge lies that many points to the right of `area`.
-    void Fill(const Rectf& area, const Shade& shade, float lean = 0);
+    void Fill(const Rectf& box, ColorRGBA32 color) { Fill(box, {color, color}); }
+    /// With a `lean`, the top edge lies that many points to the right of `box`.
+    void Fill(const Rectf& box, const Shade& shade, float lean = 0);
 
-    /// Stretches a picture over `area`, cut off at `clip`. Its alpha says how much of it covers what was there.
-    void DrawPicture(const Canvas& picture, const Rectf& area, Rectf clip);
+    /// Stretches a picture over `box`, cut off at `clip`. Its alpha says how much of it covers what was there.
+    void DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip);
 
     /// One line of UTF-8 text that starts at `pen` on its baseline, cut off at `clip`.
     void DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip);
@@ -50,11 +56,13 @@ public:
     void DrawButton(std::string_view title, const Rectf& box);
 
 private:
+    Rectf ToPixels(const Rectf& area) const;
     /// `coverage` runs from 0 to 1. A pixel outside the canvas is ignored.
     void Paint(int x, int y, ColorRGBA32 color, float coverage);
     /// Between the four nearest pixels, whose centres lie at whole numbers.
     ColorRGBA32 Sample(float x, float y) const;
 
+    int m_Sharpness;
     int m_Width;
     int m_Height;
     std::vector<ColorRGBA32> m_Pixels;

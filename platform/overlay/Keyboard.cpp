@@ -25,7 +25,7 @@ constexpr float kLineHeight = 22;
 std::vector<std::string> WrapText(std::string_view text, float width) {
     std::vector<std::string> lines(1);
     for (const std::string_view character : SplitCharacters(text)) {
-        const int widthWithIt = MeasureText(lines.back(), kViewText.size) + MeasureText(character, kViewText.size);
+        const float widthWithIt = MeasureText(lines.back(), kViewText.size) + MeasureText(character, kViewText.size);
         if (character == "\n" || widthWithIt > width) lines.emplace_back();
         if (character != "\n") lines.back() += character;
     }
@@ -72,6 +72,7 @@ public:
     }
 
     void HandleKey(OverlayKey key) override {
+        Invalidate();
         std::string& text = m_Editing->text;
         if (key == OverlayKey::kBackspace && !text.empty()) {
             text.resize(text.size() - SplitCharacters(text).back().size());
@@ -82,7 +83,11 @@ public:
         }
     }
 
-    void HandleText(std::string_view typed) override { m_Editing->text += typed; }
+    void HandleText(std::string_view typed) override {
+        m_Editing->text += typed;
+        Invalidate();
+    }
+
     bool WantsText() const override { return true; }
 
 private:

@@ -68,6 +68,7 @@ void ListView::Close() {
 }
 
 void ListView::Back() {
+    Invalidate();
     m_Pages.size() > 1 ? m_Pages.pop_back() : Close();
 }
 
@@ -75,12 +76,14 @@ void ListView::MoveCursor(int rows) {
     OpenPage& page = m_Pages.back();
     const int last = std::max(static_cast<int>(page.rows.size()) - 1, 0);
     page.cursor = std::clamp(static_cast<int>(page.cursor) + rows, 0, last);
+    Invalidate();
 }
 
 void ListView::Activate(size_t row) {
     OpenPage& page = m_Pages.back();
     if (row >= page.rows.size()) return;
     page.cursor = row;
+    Invalidate();
     // A copy runs, because the action may close its own page.
     if (const std::function<void()> action = page.rows[row].action) action();
 }

@@ -21,8 +21,9 @@ void Notice::Update() {
 
 void Notice::Draw(Canvas& canvas) const {
     using namespace overlay_style;
+    const Vector2f screen = canvas.GetSize();
     const float width = MeasureText(m_Text, kSmallSize) + 2 * kNoticeHeight;
-    const Rectf box{(canvas.GetWidth() - width) / 2, 0, width, kNoticeHeight};
+    const Rectf box{(screen.x - width) / 2, screen.y - kNoticeHeight, width, kNoticeHeight};
     canvas.DrawPlate(box, false);
     canvas.DrawLabel(m_Text, box, Canvas::Align::kCenter, {kSmallSize, kText});
 }

@@ -6,7 +6,7 @@
 
 namespace vexil {
 
-/// One line at the top of the screen that goes away by itself and takes no input.
+/// One line at the bottom of the screen that goes away by itself and takes no input.
 class Notice final : public Overlay {
 public:
     /// Replaces any that is showing.

@@ -5,6 +5,8 @@
 namespace vexil {
 namespace {
 
+uint64_t gRevision = 0;
+
 std::vector<Overlay*>& GetStack() {
     // Never destroyed: static overlays withdraw from it at exit.
     static auto* const stack = new std::vector<Overlay*>;
@@ -23,6 +25,10 @@ Overlay* Overlay::GetKeyFocus() {
     return found == GetStack().rend() ? nullptr : *found;
 }
 
+uint64_t Overlay::GetRevision() {
+    return gRevision;
+}
+
 bool Overlay::IsPresented() const {
     return std::ranges::count(GetStack(), this) > 0;
 }
@@ -30,10 +36,16 @@ bool Overlay::IsPresented() const {
 void Overlay::Present() {
     Withdraw();
     GetStack().push_back(this);
+    Invalidate();
 }
 
 void Overlay::Withdraw() {
+    Invalidate();
     std::erase(GetStack(), this);
+}
+
+void Overlay::Invalidate() const {
+    if (IsPresented()) ++gRevision;
 }
 
 }  // namespace vexil

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 
@@ -27,9 +28,13 @@ public:
     static const std::vector<Overlay*>& GetPresented();
     /// The foremost one that wants keys; null while they go to the game.
     static Overlay* GetKeyFocus();
+    /// Grows whenever those on screen would paint something else than before.
+    static uint64_t GetRevision();
     bool IsPresented() const;
 
     virtual void Draw(Canvas& canvas) const = 0;
+    /// One that changes in every frame is painted with one pixel to a point, since more would take too long.
+    virtual bool IsAnimated() const { return false; }
     /// False lets the touch through to what lies behind.
     virtual bool HandleTap(Vector2f point, Vector2f screen) = 0;
     virtual void HandleKey(OverlayKey) {}
@@ -41,6 +46,8 @@ protected:
     /// Puts it in front of all others.
     void Present();
     void Withdraw();
+    /// Has it painted again.
+    void Invalidate() const;
 };
 
 }  // namespace vexil

@@ -13,8 +13,11 @@
 namespace vexil {
 namespace {
 
-/// FreeType measures in sixty-fourths of a pixel.
-constexpr int kUnitsPerPixel = 64;
+/// FreeType gives unhinted advances as 16.16 fixed-point numbers. Sixty-fourths of a pixel add up exactly in a float.
+float ToAdvance(FT_Fixed advance) {
+    return static_cast<float>(advance >> 10) / 64;
+}
+
 constexpr char16_t kReplacementCharacter = u'\uFFFD';
 
 /// Renders each glyph the first time it is asked for. Without its file, all glyphs are empty.
@@ -46,7 +49,7 @@ private:
                           .ascent = slot.bitmap_top,
                           .width = static_cast<int>(slot.bitmap.width),
                           .height = static_cast<int>(slot.bitmap.rows),
-                          .advance = static_cast<int>(slot.advance.x / kUnitsPerPixel),
+                          .advance = ToAdvance(slot.linearHoriAdvance),
                           .coverage = {}};
         for (int y = 0; y < glyph.height; ++y) {
             const uint8_t* row = slot.bitmap.buffer + y * slot.bitmap.pitch;
@@ -84,8 +87,8 @@ const SystemGlyph& GetSystemGlyph(std::string_view character, int size) {
     return cache.Get(isOneUnit ? units.front() : kReplacementCharacter, size);
 }
 
-int MeasureText(std::string_view text, int size) {
-    int width = 0;
+float MeasureText(std::string_view text, int size) {
+    float width = 0;
     for (const std::string_view character : SplitCharacters(text)) width += GetSystemGlyph(character, size).advance;
     return width;
 }

@@ -15,7 +15,7 @@ struct SystemGlyph {
     int ascent = 0;  ///< From the baseline up to the first row.
     int width = 0;
     int height = 0;
-    int advance = 0;
+    float advance = 0;              ///< Not a whole number, so that a line has the same shape at every size.
     std::vector<uint8_t> coverage;  ///< Rows from the top.
 };
 
@@ -25,6 +25,6 @@ std::vector<std::string_view> SplitCharacters(std::string_view text);
 /// A box for a character that the font lacks. Valid for the life of the process.
 const SystemGlyph& GetSystemGlyph(std::string_view character, int size);
 
-int MeasureText(std::string_view text, int size);
+float MeasureText(std::string_view text, int size);
 
 }  // namespace vexil

@@ -2,16 +2,27 @@
 
 #include <SDL.h>
 
+#include <utility>
+
 #include "platform/storage/SettingsFile.h"
 
 namespace vexil {
 namespace {
 
 constexpr Vector2f kStickDirections[] = {{0, 1}, {-1, 0}, {0, -1}, {1, 0}};
+/// Farther off than anything that a game parks beside the screen.
+constexpr Vector2f kBesideTheScreen = {0, 2000};
+
+/// The mouse's buttons are numbered after the keys.
+constexpr int GetKeyOfButton(int button) {
+    return SDL_NUM_SCANCODES + button;
+}
 
 int ReadKey(std::istream& values) {
     std::string name;
     values >> name;
+    if (name == "Mouse_Middle") return GetKeyOfButton(SDL_BUTTON_MIDDLE);
+    if (name == "Mouse_Right") return GetKeyOfButton(SDL_BUTTON_RIGHT);
     std::ranges::replace(name, '_', ' ');
     const SDL_Scancode key = SDL_GetScancodeFromName(name.c_str());
     if (key == SDL_SCANCODE_UNKNOWN) values.setstate(std::ios::failbit);
@@ -31,10 +42,12 @@ bool KeyMap::ReadControl(const std::string& keyword, std::istream& values) {
     if (keyword == "stick") {
         for (const Vector2f direction : kStickDirections) control.pulls.emplace_back(ReadKey(values), direction);
         values >> control.center.x >> control.center.y >> control.reach;
-    } else if (keyword == "tap") {
+    } else if (keyword == "tap" || keyword == "slide" || keyword == "aim") {
         control.pulls.emplace_back(ReadKey(values), Vector2f{});
         values >> control.center.x >> control.center.y;
+        if (keyword == "aim") values >> control.reach >> control.cursorStretch.emplace();
     }
+    control.slidesIn = keyword != "tap";
     if (!values || control.pulls.empty()) return false;
     m_Controls.push_back(std::move(control));
     return true;
@@ -49,6 +62,10 @@ void KeyMap::SetKey(int key, bool down) {
     }
 }
 
+void KeyMap::SetMouseButton(int button, bool down) {
+    SetKey(GetKeyOfButton(button), down);
+}
+
 void KeyMap::ReleaseAllKeys() {
     m_Held.clear();
     m_Pressed.clear();
@@ -56,14 +73,14 @@ void KeyMap::ReleaseAllKeys() {
 
 void KeyMap::Update(Fingers& fingers) {
     FingerID finger{FingerID::Source::kKeys};
-    for (const Control& control : m_Controls) {
+    for (Control& control : m_Controls) {
         UpdateControl(control, finger, fingers);
         ++finger.number;
     }
     m_Pressed.clear();
 }
 
-void KeyMap::UpdateControl(const Control& control, FingerID finger, Fingers& fingers) const {
+std::optional<Vector2f> KeyMap::FindPlace(const Control& control, Vector2f screen) const {
     bool isWorked = false;
     Vector2f pull;
     for (const auto& [key, direction] : control.pulls) {
@@ -71,16 +88,23 @@ void KeyMap::UpdateControl(const Control& control, FingerID finger, Fingers& fin
         isWorked = true;
         pull += direction;
     }
+    if (!isWorked) return std::nullopt;
 
-    const auto toPicture = [&](Vector2f point) {
-        return Vector2f{point.x, fingers.GetPicture().GetSize().y - point.y};
-    };
-    if (!isWorked) {
+    if (control.cursorStretch) pull = {m_Cursor.x - screen.x / 2, (screen.y / 2 - m_Cursor.y) * *control.cursorStretch};
+    const Vector2f place = control.center + pull * (control.reach / std::max(Magnitude(pull), 1.0f));
+    return Vector2f{place.x, screen.y - place.y};
+}
+
+void KeyMap::UpdateControl(Control& control, FingerID finger, Fingers& fingers) const {
+    const std::optional<Vector2f> place = FindPlace(control, fingers.GetPicture().GetSize());
+    const std::optional<Vector2f> landing = std::exchange(control.landing, std::nullopt);
+    if (!place && !landing) {
         fingers.Release(finger);
-    } else if (!fingers.IsDown(finger)) {
-        fingers.Press(finger, toPicture(control.center));
+    } else if (!place || fingers.IsDown(finger)) {
+        fingers.Move(finger, place ? *place : *landing);
     } else {
-        fingers.Move(finger, toPicture(control.center + pull * (control.reach / std::max(Magnitude(pull), 1.0f))));
+        fingers.Press(finger, control.slidesIn ? kBesideTheScreen : *place);
+        if (control.slidesIn) control.landing = place;
     }
 }
 

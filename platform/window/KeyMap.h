@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -8,13 +9,19 @@
 
 namespace vexil {
 
-/// Lets keys stand in for fingers, so that a game made for two thumbs can be played at a desk. The map is a text file:
+/// Lets keys and mouse buttons stand in for fingers, so that a game made for two thumbs can be played at a desk. The
+/// map is a text file:
 ///
-///     stick W A S D  70 60  40    # up, left, down, right: drag a finger 40 points away from (70, 60)
-///     tap Left_Shift  240 30      # hold a finger on (240, 30)
+///     tap Left_Shift  240 30            # hold a finger on (240, 30)
+///     slide Tab  240 30                 # the same, with a finger that slides in
+///     stick W A S D  70 60  40          # up, left, down, right: slide a finger to 40 points away from (70, 60)
+///     aim Mouse_Right  400 60  40  1.5  # the same, toward where the cursor is from the middle of the screen, with
+///                                       # its height counted 1.5 times
+///
+/// A finger that slides in comes down beside the screen and arrives a frame later, so it presses no button.
 ///
 /// Keys go by their place on the keyboard and SDL's name for it, with "_" for a blank. Points are counted as scripts
-/// count them, from the bottom left.
+/// count them, from the bottom left, and may lie outside the screen.
 class KeyMap {
 public:
     /// Logs the lines it cannot read.
@@ -22,10 +29,13 @@ public:
 
     /// `key` is an SDL scan code.
     void SetKey(int key, bool down);
+    /// `button` is SDL's number.
+    void SetMouseButton(int button, bool down);
+    /// `point` is one of the picture.
+    void SetCursor(Vector2f point) { m_Cursor = point; }
     void ReleaseAllKeys();
 
-    /// Moves the fingers; once before each frame. A stick's finger comes down on its centre and leaves it a frame
-    /// later.
+    /// Moves the fingers; once before each frame.
     void Update(Fingers& fingers);
 
 private:
@@ -34,11 +44,17 @@ private:
         Vector2f center;
         std::vector<std::pair<int, Vector2f>> pulls;  ///< Each key, and the direction it drags in.
         float reach = 0;
+        bool slidesIn = false;
+        std::optional<float> cursorStretch;  ///< Present if the cursor gives the direction.
+        std::optional<Vector2f> landing;     ///< Where a finger that has just come down beside the screen is bound.
     };
 
     bool ReadControl(const std::string& keyword, std::istream& values);
-    void UpdateControl(const Control& control, FingerID finger, Fingers& fingers) const;
+    /// Where the control's finger belongs; nowhere while none of its keys is worked.
+    std::optional<Vector2f> FindPlace(const Control& control, Vector2f screen) const;
+    void UpdateControl(Control& control, FingerID finger, Fingers& fingers) const;
 
+    Vector2f m_Cursor;
     std::vector<Control> m_Controls;
     std::set<int> m_Held;
     std::set<int> m_Pressed;  ///< Since the last update, so that even the briefest press counts.

@@ -7,13 +7,11 @@
 #include "base/Log.h"
 #include "platform/Device.h"
 #include "platform/GL.h"
-#include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
 
 namespace vexil {
 namespace {
 
-constexpr int kMaxMagnification = 3;
 constexpr int kTitleBarAllowance = 40;
 
 /// Top left, top right, bottom left, bottom right.
@@ -42,13 +40,16 @@ bool StartVideo() {
 Vector2f ChooseWindowSize(const Picture& picture) {
     const Vector2f size = picture.GetSize();
     SDL_Rect desktop;
-    if (IsOffscreen() || SDL_GetDisplayUsableBounds(0, &desktop) != 0) return size;
+    if (IsOffscreen() || SDL_GetDisplayUsableBounds(0, &desktop) != 0)
+        return size * Sharpness::GetSetting().value_or(1);
     const int fitting = FloorToInt(std::min(desktop.w / size.x, (desktop.h - kTitleBarAllowance) / size.y));
-    return size * std::clamp(fitting, 1, kMaxMagnification);
+    return size * std::clamp(fitting, 1, Sharpness::kHighest);
 }
 
-void FillViewport(const Corners& textureCorners) {
+/// With the bound texture.
+void FillViewport(const Corners& textureCorners, GLint filter) {
     static constexpr Corners kViewportCorners = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
+    SampleBoundTexture(filter);
     glEnable(GL_TEXTURE_2D);
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
     glEnableClientState(GL_VERTEX_ARRAY);
@@ -117,6 +118,7 @@ bool Window::CreateContexts(const char* title) {
         GLContext::Create(title, RoundToInt(size.x), RoundToInt(size.y), SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE);
     if (!m_EngineContext) return false;
 
+    LimitSize();
     SDL_Window* window = m_EngineContext->GetWindow();
     const SDL_GLContext engineContext = SDL_GL_GetCurrentContext();
     SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
@@ -129,8 +131,10 @@ bool Window::CreateContexts(const char* title) {
 }
 
 bool Window::CreateSurface(int contentScale) {
-    m_OverlayTexture = ReserveTextureName();
-    m_Surface.emplace(kScreenShortSide * contentScale, kScreenLongSide * contentScale,
+    m_ContentScale = contentScale;
+    m_Sharpness = m_SharpnessChoice.Choose(GetFittingMultiple() / contentScale);
+    const int pixelsPerPoint = contentScale * m_Sharpness;
+    m_Surface.emplace(kScreenShortSide * pixelsPerPoint, kScreenLongSide * pixelsPerPoint,
                       WindowSurface::Extensions::Probe());
     if (!m_Surface->IsComplete()) SDL_SetError("the driver cannot draw to an RGB565 texture");
     return m_Surface->IsComplete();
@@ -144,12 +148,29 @@ void Window::Show() {
     SDL_ShowWindow(m_EngineContext->GetWindow());
 }
 
+void Window::SetIcon(std::span<const ColorRGBA32> pixels, int width) {
+    const int height = static_cast<int>(pixels.size()) / width;
+    SDL_Surface* icon = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_RGBA32);
+    if (!icon) return;
+    auto* rows = static_cast<ColorRGBA32*>(icon->pixels);
+    for (int y = 0; y < height; ++y)
+        std::ranges::copy(pixels.subspan(y * width, width), &rows[(height - 1 - y) * width]);
+    SDL_SetWindowIcon(m_EngineContext->GetWindow(), icon);
+    SDL_FreeSurface(icon);
+}
+
+void Window::LimitSize() {
+    const Vector2f smallest = m_Picture.GetSize();
+    SDL_SetWindowMinimumSize(m_EngineContext->GetWindow(), RoundToInt(smallest.x), RoundToInt(smallest.y));
+}
+
 void Window::SetOrientation(ScreenOrientation orientation) {
     const bool changesShape = IsLandscape(orientation) != IsLandscape(m_Picture.orientation);
     m_Picture = {orientation};
     // An offscreen window keeps the pixels it was made with, whatever size it is given.
     if (!changesShape || IsOffscreen()) return;
 
+    LimitSize();
     const Vector2f size = ChooseWindowSize(m_Picture);
     SDL_SetWindowSize(m_EngineContext->GetWindow(), RoundToInt(size.x), RoundToInt(size.y));
 }
@@ -161,37 +182,43 @@ Vector2f Window::GetSize() const {
     return {static_cast<float>(width), static_cast<float>(height)};
 }
 
+int Window::GetFittingMultiple() const {
+    return std::max(FloorToInt(m_Picture.FitInto(GetSize()).width / m_Picture.GetSize().x), 1);
+}
+
+void Window::AdaptSurface() {
+    m_Sharpness = m_SharpnessChoice.Choose(GetFittingMultiple() / m_ContentScale);
+    const int pixelsPerPoint = m_ContentScale * m_Sharpness;
+    m_Surface->Resize(kScreenShortSide * pixelsPerPoint, kScreenLongSide * pixelsPerPoint);
+    // A sharp picture is read back to be copied, and a multisampled one cannot be.
+    m_Surface->SetSampleCount(m_Sharpness == 1 ? m_WantedSampleCount : 0);
+}
+
 void Window::Compose() {
     const Rectf area = m_Picture.FitInto(GetSize());
     glViewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width),
                RoundToInt(area.height));
     glClear(GL_COLOR_BUFFER_BIT);
 
+    // Filtering costs a software rasteriser dearly, and changes nothing where the pixels match.
+    const bool isExact = area.width == m_Picture.GetSize().x * m_ContentScale * m_Sharpness;
     glBindTexture(GL_TEXTURE_2D, m_Surface->GetColorTexture());
-    FillViewport(GetSurfaceCorners(m_Picture));
-    if (!Overlay::GetPresented().empty()) DrawOverlays();
+    FillViewport(GetSurfaceCorners(m_Picture), isExact ? GL_NEAREST : GL_LINEAR);
+
+    if (!Overlay::GetPresented().empty()) {
+        m_Overlays.Bind(m_Picture.GetSize(), std::min(GetFittingMultiple(), Sharpness::kHighest));
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        FillViewport(kUnitCorners, GL_LINEAR);
+        glDisable(GL_BLEND);
+    }
     CheckGLError("PresentSurface");
-}
-
-void Window::DrawOverlays() const {
-    const Vector2f size = m_Picture.GetSize();
-    Canvas canvas(RoundToInt(size.x), RoundToInt(size.y));
-    for (const Overlay* overlay : Overlay::GetPresented()) overlay->Draw(canvas);
-
-    glBindTexture(GL_TEXTURE_2D, m_OverlayTexture);
-    SampleBoundTextureSharply();
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 canvas.GetPixels().data());
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    FillViewport(kUnitCorners);
-    glDisable(GL_BLEND);
 }
 
 void Window::Present() {
     m_Surface->FinishFrame();
     Swap();
-    m_Surface->SetSampleCount(m_WantedSampleCount);
+    AdaptSurface();
 }
 
 void Window::Swap() {
@@ -200,12 +227,12 @@ void Window::Swap() {
     SDL_ClearError();
     SDL_GL_SwapWindow(m_EngineContext->GetWindow());
     if (*SDL_GetError()) PrintConsole("Failed to %s. Called from %s\n", "swap renderbuffer", "PresentSurface");
-    // An overlay may change or leave at any moment.
-    m_IsStale = !Overlay::GetPresented().empty();
+    m_IsStale = false;
+    m_ShownOverlayRevision = Overlay::GetRevision();
 }
 
 void Window::Refresh() {
-    if (m_IsStale || !Overlay::GetPresented().empty()) Swap();
+    if (m_IsStale || m_ShownOverlayRevision != Overlay::GetRevision()) Swap();
 }
 
 std::vector<ColorRGBA32> Window::Capture() {

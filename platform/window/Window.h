@@ -2,28 +2,34 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/math/Color.h"
 #include "platform/GLContext.h"
 #include "platform/GLSurface.h"
+#include "platform/window/OverlayLayer.h"
 #include "platform/window/Picture.h"
+#include "platform/window/Sharpness.h"
 #include "platform/window/WindowSurface.h"
 
 namespace vexil {
 
 /// The application's window, and the upright surface that the engine draws on.
 ///
-/// Presenting turns and magnifies the surface into the window and puts the overlays on top. That is done in a second
-/// GL context, which shares only the surface's texture, so the engine's context never sees its state change.
+/// The surface has a whole multiple of the pixels that the engine counts; see `Sharpness`. Presenting turns it, scales
+/// it the rest of the way and puts the overlays on top. That is done in a second GL context, which shares only the
+/// surface's texture, so the engine's context never sees its state change.
 class Window final : public GLSurface {
 public:
-    /// Opens it hidden, with the engine's context current and the surface bound. `contentScale` is in surface pixels
-    /// per point. Null, with one line on the console, on failure.
+    /// Opens it hidden, with the engine's context current and the surface bound. `contentScale` is in the engine's
+    /// pixels per point. Null, with one line on the console, on failure.
     static std::unique_ptr<Window> Create(const char* title, ScreenOrientation orientation, int contentScale);
     ~Window() override;
 
     void Show();
+    /// The rows run from the bottom.
+    void SetIcon(std::span<const ColorRGBA32> pixels, int width);
 
     const Picture& GetPicture() const { return m_Picture; }
     /// The window takes the new shape.
@@ -31,8 +37,10 @@ public:
     /// In pixels.
     Vector2f GetSize() const;
 
-    /// Anti-aliasing, where the driver has it. Takes effect after the next `Present`.
+    /// Anti-aliasing, where the driver has it and the sharpness is 1. Takes effect after the next `Present`.
     void RequestSampleCount(int count) { m_WantedSampleCount = count; }
+    /// `load` is the share of its period that a drawn frame took.
+    void NoteFrameLoad(double load) { m_SharpnessChoice.NoteFrame(load); }
 
     /// Notes that the window's contents were lost.
     void Invalidate() { m_IsStale = true; }
@@ -43,8 +51,9 @@ public:
     std::vector<ColorRGBA32> Capture();
 
     uint32_t GetFramebuffer() const override { return m_Surface->GetFramebuffer(); }
-    int GetWidth() const override { return m_Surface->GetWidth(); }
-    int GetHeight() const override { return m_Surface->GetHeight(); }
+    int GetWidth() const override { return m_Surface->GetWidth() / m_Sharpness; }
+    int GetHeight() const override { return m_Surface->GetHeight() / m_Sharpness; }
+    int GetSharpness() const override { return m_Sharpness; }
     uint32_t GetColorFormat() const override;
     void Present() override;
     bool ResolveMSAARenderTarget(const GLFramebufferTarget& target) override {
@@ -58,18 +67,24 @@ private:
 
     bool CreateContexts(const char* title);
     bool CreateSurface(int contentScale);
+    void LimitSize();
+    int GetFittingMultiple() const;
+    void AdaptSurface();
     void Swap();
     void Compose();
-    void DrawOverlays() const;
 
     std::unique_ptr<GLContext> m_EngineContext;
     void* m_PresentContext = nullptr;
     Picture m_Picture;
     bool m_IsStale = true;
+    uint64_t m_ShownOverlayRevision = 0;
 
     std::optional<WindowSurface> m_Surface;
     int m_WantedSampleCount = 0;
-    uint32_t m_OverlayTexture = 0;
+    int m_ContentScale = 1;
+    int m_Sharpness = 1;
+    Sharpness m_SharpnessChoice;
+    OverlayLayer m_Overlays;
 };
 
 }  // namespace vexil

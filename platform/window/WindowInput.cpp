@@ -48,20 +48,28 @@ void WindowInput::HandleEvent(const SDL_Event& event) {
         case SDL_FINGERDOWN: return m_Fingers.Press(finger(), fingerPoint());
         case SDL_FINGERMOTION: return m_Fingers.Move(finger(), fingerPoint());
         case SDL_FINGERUP: return m_Fingers.Release(finger());
-        case SDL_MOUSEMOTION: return m_Fingers.Move(kMouse, ToPicture(event.motion.x, event.motion.y));
+        case SDL_MOUSEMOTION: return MoveCursor(ToPicture(event.motion.x, event.motion.y));
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT)
-                m_Fingers.Press(kMouse, ToPicture(event.button.x, event.button.y));
-            return;
         case SDL_MOUSEBUTTONUP:
-            if (event.button.button == SDL_BUTTON_LEFT) m_Fingers.Release(kMouse);
-            return;
+            return HandleButton(event.button.button, event.type == SDL_MOUSEBUTTONDOWN,
+                                ToPicture(event.button.x, event.button.y));
         case SDL_KEYDOWN:
         case SDL_KEYUP: return HandleKey(event.key.keysym.scancode, event.type == SDL_KEYDOWN, event.key.repeat != 0);
         case SDL_TEXTINPUT:
             if (Overlay* focus = Overlay::GetKeyFocus()) focus->HandleText(event.text.text);
             return;
     }
+}
+
+void WindowInput::MoveCursor(Vector2f point) {
+    m_Fingers.Move(kMouse, point);
+    m_KeyMap.SetCursor(point);
+}
+
+void WindowInput::HandleButton(int button, bool down, Vector2f point) {
+    m_KeyMap.SetCursor(point);
+    if (button != SDL_BUTTON_LEFT) return m_KeyMap.SetMouseButton(button, down);
+    down ? m_Fingers.Press(kMouse, point) : m_Fingers.Release(kMouse);
 }
 
 void WindowInput::HandleKey(int key, bool down, bool isRepeat) {

@@ -10,7 +10,7 @@ namespace vexil {
 class Window;
 
 /// Takes the window's input to the overlays first, and to the game as touches: those of a touch screen, the left
-/// mouse button as one finger, and the keys of the key map as more. The game never sees a key.
+/// mouse button as one finger, and the keys and buttons of the key map as more. The game never sees a key.
 class WindowInput {
 public:
     WindowInput(const Window& window, Fingers::Listener listener);
@@ -26,6 +26,8 @@ public:
     KeyMap& GetKeyMap() { return m_KeyMap; }
 
 private:
+    void MoveCursor(Vector2f point);
+    void HandleButton(int button, bool down, Vector2f point);
     void HandleKey(int key, bool down, bool isRepeat);
     Vector2f ToPicture(float x, float y) const;
 

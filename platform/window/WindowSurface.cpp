@@ -26,11 +26,7 @@ WindowSurface::Extensions WindowSurface::Extensions::Probe() {
 
 WindowSurface::WindowSurface(int width, int height, Extensions extensions)
     : m_Width(width), m_Height(height), m_Extensions(extensions), m_ColorTexture(ReserveTextureName()) {
-    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
-    SampleBoundTextureSharply();
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, width, height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
-    glBindTexture(GL_TEXTURE_2D, 0);
-
+    AllocateColorTexture();
     glExt.GenFramebuffers(1, &m_Framebuffer);
     CreateMultisampleAndDepthBuffers();
     m_IsComplete = glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
@@ -49,12 +45,31 @@ WindowSurface::~WindowSurface() {
 
 void WindowSurface::SetSampleCount(int count) {
     if (count < kFewestSamples || !m_Extensions.multisample) count = 0;
-    if (count == m_SampleCount) return;
+    if (count != m_SampleCount) RebuildBuffers(count);
+}
 
+void WindowSurface::Resize(int width, int height) {
+    if (width == m_Width && height == m_Height) return;
+    m_Width = width;
+    m_Height = height;
+    AllocateColorTexture();
+    RebuildBuffers(m_SampleCount);
+}
+
+// The graphics device relies on the binding that it made last.
+void WindowSurface::AllocateColorTexture() const {
+    const GLint bound = GetGLInteger(GL_TEXTURE_BINDING_2D);
+    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
+    SampleBoundTexture(GL_NEAREST);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, m_Width, m_Height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
+    glBindTexture(GL_TEXTURE_2D, bound);
+}
+
+void WindowSurface::RebuildBuffers(int sampleCount) {
     const GLuint bound = GetBoundFramebuffer();
     const bool isDrawingElsewhere = bound != GetFramebuffer();
     DestroyMultisampleAndDepthBuffers();
-    m_SampleCount = count;
+    m_SampleCount = sampleCount;
     CreateMultisampleAndDepthBuffers();
     if (isDrawingElsewhere) glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
 }

@@ -38,6 +38,8 @@ public:
     /// Loses what has been drawn since `FinishFrame`. Below two samples, or without the extension, there is no
     /// multisampling.
     void SetSampleCount(int count);
+    /// A new size loses the picture.
+    void Resize(int width, int height);
 
     /// Brings the picture into the colour texture, and tells the driver that all else need not be kept.
     void FinishFrame();
@@ -46,6 +48,8 @@ public:
 
 private:
     bool IsMultisampled() const { return m_SampleCount > 0; }
+    void AllocateColorTexture() const;
+    void RebuildBuffers(int sampleCount);
     void CreateMultisampleAndDepthBuffers();
     void DestroyMultisampleAndDepthBuffers();
     uint32_t CreateMultisampleRenderbuffer(uint32_t format) const;

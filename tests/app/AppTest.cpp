@@ -9,6 +9,8 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/ScriptMessageQueue.h"
 #include "platform/GL.h"
+#include "platform/overlay/Canvas.h"
+#include "platform/overlay/Overlay.h"
 #include "platform/window/Window.h"
 #include "tests/app/ScriptedApp.h"
 
@@ -78,6 +80,39 @@ TEST(Window, HasFourPixelsToAPointAtScaleTwo) {
     EXPECT_EQ(PlayerPrefs::GetString("touches"), "Began 20,40 x1;");
 }
 
+TEST(Window, ASharpScreenIsCutAndReadInTheEnginesPixels) {
+    setenv("VEXIL_SHARPNESS", "3", true);
+    const ScriptedApp app(0);
+    unsetenv("VEXIL_SHARPNESS");
+    GfxDevice& device = GetGfxDevice();
+
+    device.Clear(kClearAll, ColorRGBAf::kBlack);
+    device.SetScissorEnabled(true);
+    device.SetScissorRect({10, 20, 1, 1});
+    device.Clear(kClearAll, {1, 0, 0, 1});
+    glScissor(33, 60, 1, 3);
+    device.Clear(kClearAll, {1, 0, 0, 1});
+
+    ColorRGBA32 row[4];
+    device.ReadPixels({9, 20, 4, 1}, &row[0].r);
+    EXPECT_EQ((std::vector{row[0].r, row[1].r, row[2].r, row[3].r}), (std::vector<uint8_t>{0, 255, 85, 0}));
+}
+
+TEST(Window, PaintsAnOverlayOnlyWhenItHasChanged) {
+    struct Dot final : Overlay {
+        Dot() { Present(); }
+        void Draw(Canvas& canvas) const override { canvas.Fill({0, 319, 1, 1}, ColorRGBA32{0, ++paintings, 0, 255}); }
+        bool HandleTap(Vector2f, Vector2f) override { return Invalidate(), true; }
+        mutable uint8_t paintings = 0;
+    };
+    ScriptedApp app;
+    const Dot dot;
+    app.RunFrames(5);
+    app.Tap({1, 1});
+    app.RunFrames(5);
+    EXPECT_EQ(GetMainWindow().Capture().front().g, 2);
+}
+
 TEST(FramePacer, RestsForWhatIsLeftOfTheFrame) {
     EXPECT_NEAR(FramePacer::GetRestAfter(0.010), 0.02333, 1e-5);
     EXPECT_EQ(FramePacer::GetRestAfter(0.0338), 0);
@@ -96,9 +131,9 @@ protected:
     ScriptedApp m_App;
 };
 
-TEST_F(AppTest, KeysAreFingersThatDragFromACentre) {
+TEST_F(AppTest, KeysAreFingersThatSlideInOrTap) {
     m_App.SetKey("W", true);
-    EXPECT_EQ(NextTouches(), "Began 70,60 x1;");
+    EXPECT_EQ(NextTouches(), "Began 0,-1680 x1;");
     EXPECT_EQ(NextTouches(), "Moved 70,100 x1;");
 
     m_App.SetKey("D", true);
@@ -112,6 +147,26 @@ TEST_F(AppTest, KeysAreFingersThatDragFromACentre) {
     m_App.SetFocus(true);
     EXPECT_EQ(NextTouches(), "Canceled 98,88 x1;Canceled 240,30 x2;");
     EXPECT_EQ(NextTouches(), "");
+}
+
+TEST_F(AppTest, AMouseButtonPullsItsFingerTowardTheCursor) {
+    const auto send = [&](uint32_t type, int x, int y) {
+        SDL_Event event{.button = {.type = type, .button = SDL_BUTTON_RIGHT, .x = x, .y = y}};
+        if (type == SDL_MOUSEMOTION) event.motion = {.type = type, .x = x, .y = y};
+        m_App.GetController().HandleEvent(event);
+    };
+    send(SDL_MOUSEBUTTONDOWN, 240 + 60, 160 - 40);
+    m_App.RunFrames();
+    EXPECT_EQ(NextTouches(), "Moved 430,100 x1;");
+    send(SDL_MOUSEMOTION, 10, 160);
+    EXPECT_EQ(NextTouches(), "Moved 350,60 x1;");
+    send(SDL_MOUSEBUTTONUP, 10, 160);
+    EXPECT_EQ(NextTouches(), "Ended 350,60 x1;");
+
+    send(SDL_MOUSEBUTTONDOWN, 240, 300);
+    send(SDL_MOUSEBUTTONUP, 240, 300);
+    m_App.RunFrames();
+    EXPECT_EQ(NextTouches(), "Moved 400,10 x1;") << "the briefest click arrives, too";
 }
 
 TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {

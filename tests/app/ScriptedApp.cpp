@@ -19,7 +19,10 @@ ScriptedBundle::ScriptedBundle(int orientationSetting)
               {"VexilEngine.Testing.dll", "Assembly-CSharp-firstpass.dll", "app_test_scripts.dll"});
           author.managers[kMonoManagerIndex] = &scripts;
       }) {
-    WriteFileAtomically(bundle.GetDataFolder() + "/keymap.txt", "stick W A S D 70 60 40\ntap Left_Shift 240 30\n");
+    WriteFileAtomically(bundle.GetDataFolder() + "/keymap.txt", R"(
+        stick W A S D 70 60 40
+        tap Left_Shift 240 30
+        aim Mouse_Right 400 60 50 2)");
     WriteFileAtomically(bundle.GetDataFolder() + "/social.txt", R"(
         leaderboard 55 Normal | The usual game.
         achievement 77 Joyrider | Board five vehicles in one game.

@@ -15,8 +15,22 @@ namespace {
 constexpr int kGap = 1;  ///< Keeps filtering from reading a neighbouring glyph.
 constexpr ColorRGBA32 kClear{255, 255, 255, 0};
 
-int ToPixels(FT_Pos sixtyFourths) {
-    return static_cast<int>((sixtyFourths + 32) >> 6);
+int ToPixels(FT_Pos sixtyFourths, int sharpness) {
+    return RoundToInt(static_cast<float>(sixtyFourths) / 64 / sharpness);
+}
+
+/// The whole pixels that enclose a rendered glyph, since text is laid out on those.
+BakedFont::Glyph Enclose(char32_t character, const FT_GlyphSlotRec& slot, int sharpness) {
+    const auto roundDown = [=](int texels) { return FloorToInt(static_cast<float>(texels) / sharpness); };
+    const auto roundUp = [=](int texels) { return -roundDown(-texels); };
+    const int left = roundDown(slot.bitmap_left);
+    const int top = roundUp(slot.bitmap_top);
+    return {.character = character,
+            .width = roundUp(slot.bitmap_left + static_cast<int>(slot.bitmap.width)) - left,
+            .height = top - roundDown(slot.bitmap_top - static_cast<int>(slot.bitmap.rows)),
+            .left = left,
+            .top = top,
+            .advance = ToPixels(slot.advance.x, sharpness)};
 }
 
 bool IsPrintable(char32_t character) {
@@ -28,8 +42,9 @@ class ShelfPacker {
 public:
     explicit ShelfPacker(Picture& atlas) : m_Atlas(atlas) {}
 
-    void Place(const FT_Bitmap& bitmap, BakedFont::Glyph& glyph) {
-        if (m_X + glyph.width + kGap > m_Atlas.width) {
+    void Place(const FT_GlyphSlotRec& slot, BakedFont::Glyph& glyph) {
+        const int sharpness = m_Atlas.sharpness;
+        if ((m_X + glyph.width + kGap) * sharpness > m_Atlas.width) {
             m_X = kGap;
             m_Y = m_NextShelf;
         }
@@ -38,12 +53,15 @@ public:
         m_X += glyph.width + kGap;
         m_NextShelf = std::max(m_NextShelf, m_Y + glyph.height + kGap);
 
-        m_Atlas.height = static_cast<int>(std::bit_ceil(static_cast<unsigned>(m_NextShelf)));
+        m_Atlas.height = static_cast<int>(std::bit_ceil(static_cast<unsigned>(m_NextShelf * sharpness)));
         m_Atlas.pixels.resize(static_cast<size_t>(m_Atlas.width) * m_Atlas.height, kClear);
-        for (int row = 0; row < glyph.height; ++row) {
-            for (int column = 0; column < glyph.width; ++column) {
-                m_Atlas.At(glyph.x + column, glyph.y + glyph.height - 1 - row).a =
-                    bitmap.buffer[row * bitmap.pitch + column];
+
+        const FT_Bitmap& bitmap = slot.bitmap;
+        const int left = (glyph.x - glyph.left) * sharpness + slot.bitmap_left;
+        const int top = (glyph.y + glyph.height - glyph.top) * sharpness + slot.bitmap_top;
+        for (int row = 0; row < static_cast<int>(bitmap.rows); ++row) {
+            for (int column = 0; column < static_cast<int>(bitmap.width); ++column) {
+                m_Atlas.At(left + column, top - 1 - row).a = bitmap.buffer[row * bitmap.pitch + column];
             }
         }
     }
@@ -57,32 +75,28 @@ private:
 
 }  // namespace
 
-BakedFont BakeFont(const SourceNode& file, int size) {
+BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
     FT_Library library = nullptr;
     FT_Init_FreeType(&library);
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType);
 
     FT_Face face = nullptr;
-    if (size <= 0 || FT_New_Face(library, file.Text().c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size)) {
+    if (size <= 0 || sharpness <= 0 || FT_New_Face(library, file.Text().c_str(), 0, &face) ||
+        FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
         file.Fail("'" + file.Text() + "' cannot be loaded as a font of size " + std::to_string(size));
     }
 
-    BakedFont font{.ascent = ToPixels(face->size->metrics.ascender),
-                   .lineHeight = ToPixels(face->size->metrics.height)};
+    BakedFont font{.ascent = ToPixels(face->size->metrics.ascender, sharpness),
+                   .lineHeight = ToPixels(face->size->metrics.height, sharpness)};
     constexpr unsigned kEmsPerRow = 10;
-    font.atlas.width = static_cast<int>(std::bit_ceil(kEmsPerRow * size));
+    font.atlas.width = static_cast<int>(std::bit_ceil(kEmsPerRow * size * sharpness));
+    font.atlas.sharpness = sharpness;
     ShelfPacker packer(font.atlas);
 
     for (char32_t character = 0; character <= 0xFF; ++character) {
         if (!IsPrintable(character) || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) continue;
-        const FT_GlyphSlotRec& slot = *face->glyph;
-        BakedFont::Glyph glyph{.character = character,
-                               .width = static_cast<int>(slot.bitmap.width),
-                               .height = static_cast<int>(slot.bitmap.rows),
-                               .left = slot.bitmap_left,
-                               .top = slot.bitmap_top,
-                               .advance = ToPixels(slot.advance.x)};
-        packer.Place(slot.bitmap, glyph);
+        BakedFont::Glyph glyph = Enclose(character, *face->glyph, sharpness);
+        packer.Place(*face->glyph, glyph);
         font.glyphs.push_back(glyph);
     }
     return font;

@@ -8,7 +8,8 @@ namespace vexil {
 
 class SourceNode;
 
-/// A type face drawn at one size into one picture. All measures are in pixels.
+/// A type face drawn at one size into one picture. All measures are in the engine's pixels, each of which is
+/// `atlas.sharpness` pixels of the picture wide.
 struct BakedFont {
     struct Glyph {
         char32_t character;
@@ -26,6 +27,6 @@ struct BakedFont {
 
 /// Bakes the printable characters of Latin-1 from the TrueType file that a source names, `size` pixels to the em.
 /// Throws a SourceError.
-BakedFont BakeFont(const SourceNode& file, int size);
+BakedFont BakeFont(const SourceNode& file, int size, int sharpness);
 
 }  // namespace vexil

@@ -39,6 +39,12 @@ std::vector<Symbol> FindSymbols(const std::string& svg) {
     return symbols;
 }
 
+int FindSharpness(const std::string& svg) {
+    static const std::regex pattern(R"re(\sdata-sharpness="([1-9])")re");
+    std::smatch match;
+    return std::regex_search(svg, match, pattern) ? StringToInt(match[1]) : 1;
+}
+
 /// The ids that a file defines, itself or in the files that it includes.
 std::set<std::string> CollectIDs(const std::string& file) {
     static const std::regex pattern(R"re(\sid="([^"]+)"|<xi:include\s+href="([^"]+)")re");
@@ -66,13 +72,13 @@ void CheckReferences(const std::string& svg, const std::string& file) {
 }
 
 /// A document that keeps all of `svg` as definitions and shows only the one symbol.
-std::string ShowOnly(const std::string& svg, const std::string& id, const std::string& file) {
+std::string ShowOnly(const std::string& svg, const std::string& id, int sharpness, const std::string& file) {
     const std::vector<Symbol> symbols = FindSymbols(svg);
     const auto symbol = std::ranges::find(symbols, id, &Symbol::id);
     if (symbol == symbols.end()) throw SourceError(file + ": no <symbol id=\"" + id + "\" viewBox=...>");
 
-    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d"><defs>)", symbol->width,
-                  symbol->height) +
+    return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d"><defs>)", symbol->width * sharpness,
+                  symbol->height * sharpness) +
            svg.substr(svg.find("<svg")) + R"(</defs><use href="#)" + id + R"("/></svg>)";
 }
 
@@ -118,11 +124,13 @@ void BleedColors(Picture& picture) {
 }  // namespace
 
 Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
-    const auto handle = ParseSvg(ShowOnly(ReadSource(file), symbol, file), file);
+    const std::string svg = ReadSource(file);
+    const int sharpness = FindSharpness(svg);
+    const auto handle = ParseSvg(ShowOnly(svg, symbol, sharpness, file), file);
 
     RsvgRectangle view{};
     rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height);
-    Picture picture{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height)};
+    Picture picture{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height), {}, sharpness};
     std::vector<uint32_t> argb(static_cast<size_t>(picture.width) * picture.height);
     {
         const Owned<cairo_surface_t, cairo_surface_destroy> surface(
@@ -139,6 +147,30 @@ Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
     }
     BleedColors(picture);
     return picture;
+}
+
+// Colours are weighted by alpha, so that what is transparent does not darken the edges.
+Picture Halve(const Picture& source) {
+    Picture half{std::max(source.width / 2, 1), std::max(source.height / 2, 1), {}};
+    for (int y = 0; y < half.height; ++y) {
+        for (int x = 0; x < half.width; ++x) {
+            int red = 0, green = 0, blue = 0, alpha = 0, weights = 0;
+            for (const auto& [dx, dy] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
+                const ColorRGBA32 pixel =
+                    source.At(std::min(2 * x + dx, source.width - 1), std::min(2 * y + dy, source.height - 1));
+                const int weight = pixel.a + 1;
+                red += pixel.r * weight;
+                green += pixel.g * weight;
+                blue += pixel.b * weight;
+                alpha += pixel.a;
+                weights += weight;
+            }
+            half.pixels.push_back(
+                {uint8_t(red / weights), uint8_t(green / weights), uint8_t(blue / weights), uint8_t(alpha / 4)});
+        }
+    }
+    BleedColors(half);
+    return half;
 }
 
 std::vector<std::string> ListSvgSymbols(const std::string& file) {

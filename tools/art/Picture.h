@@ -12,14 +12,18 @@ struct Picture {
     int width = 0;
     int height = 0;
     std::vector<ColorRGBA32> pixels;
+    int sharpness = 1;  ///< Pixels to a unit of its source.
 
     ColorRGBA32& At(int x, int y) { return pixels[y * width + x]; }
     const ColorRGBA32& At(int x, int y) const { return pixels[y * width + x]; }
 };
 
-/// Draws the <symbol> with that id at the size of its viewBox. One file can so hold a whole screen's pictures and the
-/// shapes they share. Throws a SourceError.
+/// Draws the <symbol> with that id at the size of its viewBox, times the file's `data-sharpness` if it has one. One
+/// file can so hold a whole screen's pictures and the shapes they share. Throws a SourceError.
 Picture RasterizeSvg(const std::string& file, const std::string& symbol);
+
+/// The next mip level.
+Picture Halve(const Picture& source);
 
 /// The ids of the symbols of an SVG file that have a viewBox, in the file's order. Throws a SourceError if the
 /// file refers to an id that nothing has.

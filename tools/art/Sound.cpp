@@ -17,34 +17,42 @@ size_t ToSamples(float seconds) {
 /// The sound being made. In a loop, what rings past the end is heard at the start, so there is no seam.
 class Tape {
 public:
-    Tape(float seconds, bool loops) : m_Samples(ToSamples(seconds)), m_Loops(loops) {}
+    Tape(float seconds, int channels, bool loops)
+        : m_Length(ToSamples(seconds)), m_Channels(channels), m_Loops(loops), m_Samples(m_Length * channels) {}
 
-    void Mix(const std::vector<float>& sound, float startSeconds, float gain) {
+    /// `pan` runs from -1, left, to 1. The sound has the same power wherever it is.
+    void Mix(const std::vector<float>& sound, float startSeconds, float gain, float pan) {
+        const float gains[] = {gain * std::sqrt(1 - pan), gain * std::sqrt(1 + pan)};
         size_t at = ToSamples(startSeconds);
         for (const float sample : sound) {
-            if (at >= m_Samples.size()) {
+            if (at >= m_Length) {
                 if (!m_Loops) return;
-                at %= m_Samples.size();
+                at %= m_Length;
             }
-            m_Samples[at++] += sample * gain;
+            for (int channel = 0; channel < m_Channels; ++channel) {
+                m_Samples[at * m_Channels + channel] += sample * gains[channel];
+            }
+            ++at;
         }
     }
 
     /// Scales the loudest sample to `peak`, and fades a sound that ends so that it does not click.
-    std::vector<float> Finish(float peak) && {
+    SynthesizedSound Finish(float peak) && {
         float loudest = 1e-6f;
         for (const float sample : m_Samples) loudest = std::max(loudest, std::abs(sample));
         const auto fade = static_cast<float>(ToSamples(0.02f));
         for (size_t i = 0; i < m_Samples.size(); ++i) {
-            const auto left = static_cast<float>(m_Samples.size() - 1 - i);
-            m_Samples[i] *= peak / loudest * (m_Loops ? 1 : std::min(1.0f, left / fade));
+            const auto toGo = static_cast<float>(m_Length - 1 - i / m_Channels);
+            m_Samples[i] *= peak / loudest * (m_Loops ? 1 : std::min(1.0f, toGo / fade));
         }
-        return std::move(m_Samples);
+        return {m_Channels, std::move(m_Samples)};
     }
 
 private:
-    std::vector<float> m_Samples;
+    size_t m_Length;  ///< In samples of one channel.
+    int m_Channels;
     bool m_Loops;
+    std::vector<float> m_Samples;
 };
 
 struct Note {
@@ -103,12 +111,14 @@ std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
 
 void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
     voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
-                     "decay", "release", "volume", "echo", "at", "step", "notes", "repeats"});
+                     "decay", "release", "volume", "echo", "pan", "at", "step", "notes", "repeats"});
     Instrument instrument(voice);
     const Phrase phrase(voice);
     const float step = voice.Number("step", defaultStep);
     const std::vector<float> echo = voice.Find("echo") ? voice["echo"].Numbers(2) : std::vector{0.0f, 0.0f};
     if (echo[1] >= 1) voice.Fail("an echo must die away");
+    const float pan = voice.Number("pan", 0);
+    if (std::abs(pan) > 1) voice.Fail("'pan' runs from -1 to 1");
 
     float phraseStart = voice.Number("at", 0);
     for (const std::optional<float>& shift : ReadRepeats(voice)) {
@@ -117,7 +127,9 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
                 instrument.Play(note.semitones + *shift, static_cast<float>(note.steps) * step);
             float start = phraseStart + static_cast<float>(note.step) * step;
             constexpr float kInaudible = 0.01f;
-            for (float gain = 1; gain > kInaudible; gain *= echo[1], start += echo[0]) tape.Mix(sound, start, gain);
+            for (float gain = 1, side = pan; gain > kInaudible; gain *= echo[1], start += echo[0], side = -side) {
+                tape.Mix(sound, start, gain, side);
+            }
         }
         phraseStart += static_cast<float>(phrase.steps) * step;
     }
@@ -125,17 +137,21 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
 
 }  // namespace
 
-std::vector<float> SynthesizeSound(const SourceNode& recipe) {
+SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     recipe.AllowKeys({"length", "loop", "peak", "step", "voices"});
     const float length = recipe["length"].Number();
     if (ToSamples(length) == 0) recipe.Fail("a sound's length must be above 0");
 
-    Tape tape(length, recipe.Flag("loop", false));
-    for (const SourceNode& voice : recipe["voices"].Items()) PlayVoice(voice, recipe.Number("step", length), tape);
+    const std::vector<SourceNode> voices = recipe["voices"].Items();
+    const bool isStereo =
+        std::ranges::any_of(voices, [](const SourceNode& voice) { return voice.Find("pan").has_value(); });
+    Tape tape(length, isStereo ? 2 : 1, recipe.Flag("loop", false));
+    for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape);
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 
-std::vector<uint8_t> EncodeWav(const std::vector<float>& samples) {
+std::vector<uint8_t> EncodeWav(const SynthesizedSound& sound) {
+    const auto& [channels, samples] = sound;
     std::vector<uint8_t> bytes;
     const auto tag = [&](std::string_view text) {
         for (const char c : text) bytes.push_back(c);
@@ -144,16 +160,16 @@ std::vector<uint8_t> EncodeWav(const std::vector<float>& samples) {
         for (int i = 0; i < size; ++i) bytes.push_back(static_cast<uint8_t>(value >> 8 * i));
     };
 
-    constexpr int kHeaderAfterSize = 36, kFormatSize = 16, kPcm = 1, kChannels = 1, kSampleSize = 2;
+    constexpr int kHeaderAfterSize = 36, kFormatSize = 16, kPcm = 1, kSampleSize = 2;
     tag("RIFF");
     put(kHeaderAfterSize + samples.size() * kSampleSize, 4);
     tag("WAVEfmt ");
     put(kFormatSize, 4);
     put(kPcm, 2);
-    put(kChannels, 2);
+    put(channels, 2);
     put(kSoundSampleRate, 4);
-    put(kSoundSampleRate * kSampleSize, 4);
-    put(kSampleSize, 2);
+    put(kSoundSampleRate * channels * kSampleSize, 4);
+    put(channels * kSampleSize, 2);
     put(kSampleSize * 8, 2);
     tag("data");
     put(samples.size() * kSampleSize, 4);

@@ -9,11 +9,16 @@ class SourceNode;
 
 inline constexpr int kSoundSampleRate = 44100;
 
-/// Plays a recipe, of one effect or a whole piece of music, into mono samples from -1 to 1. The same recipe always
-/// gives the same samples. docs/art.md describes recipes. Throws a SourceError.
-std::vector<float> SynthesizeSound(const SourceNode& recipe);
+struct SynthesizedSound {
+    int channels = 1;
+    std::vector<float> samples;  ///< From -1 to 1; in stereo, left and right in turn.
+};
 
-/// The bytes of a 16-bit mono WAV file.
-std::vector<uint8_t> EncodeWav(const std::vector<float>& samples);
+/// Plays a recipe, of one effect or a whole piece of music. The same recipe always gives the same samples. docs/art.md
+/// describes recipes. Throws a SourceError.
+SynthesizedSound SynthesizeSound(const SourceNode& recipe);
+
+/// The bytes of a 16-bit WAV file.
+std::vector<uint8_t> EncodeWav(const SynthesizedSound& sound);
 
 }  // namespace vexil

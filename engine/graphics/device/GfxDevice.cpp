@@ -84,6 +84,22 @@ const State* Intern(const State& state) {
     return &*states.insert(state).first;
 }
 
+/// Writes the mean of each `side` x `side` block of an RGBA32 image as one pixel.
+void AverageBlocks(const ImageView& image, int side, uint8_t* rgba) {
+    constexpr int kChannels = 4;
+    const int count = side * side;
+    for (int y = 0; y < image.GetHeight(); y += side) {
+        for (int x = 0; x < image.GetWidth(); x += side) {
+            int sums[kChannels] = {};
+            for (int row = 0; row < side; ++row) {
+                const uint8_t* bytes = image.GetPixel(x, y + row);
+                for (int i = 0; i < side * kChannels; ++i) sums[i % kChannels] += bytes[i];
+            }
+            for (const int sum : sums) *rgba++ = static_cast<uint8_t>((sum + count / 2) / count);
+        }
+    }
+}
+
 ColorRGBAf Opaque(ColorRGBAf color) {
     color.a = 1;
     return color;
@@ -129,7 +145,9 @@ void GfxDevice::InvalidateState() {
 }
 
 void GfxDevice::PresentFrame() {
+    const int sharpness = GetTargetSharpness();
     m_Screen.Present();
+    FollowSharpness(sharpness);
 }
 
 void GfxDevice::SetViewMatrix(const Matrix4x4f& matrix) {
@@ -166,11 +184,20 @@ void GfxDevice::SetWorldTransformFlags(NormalizationMode normalization, bool mir
 
 void GfxDevice::SetViewport(const PixelRect& rect) {
     m_Cache.viewport = rect;
-    glViewport(rect.x, rect.y, rect.width, rect.height);
+    const auto [x, y, width, height] = rect.Scaled(GetTargetSharpness());
+    glViewport(x, y, width, height);
 }
 
 void GfxDevice::SetScissorRect(const PixelRect& rect) {
-    glScissor(rect.x, rect.y, rect.width, rect.height);
+    m_Cache.scissorRect = rect;
+    const auto [x, y, width, height] = rect.Scaled(GetTargetSharpness());
+    glScissor(x, y, width, height);
+}
+
+void GfxDevice::FollowSharpness(int previous) {
+    if (GetTargetSharpness() == previous) return;
+    SetViewport(m_Cache.viewport);
+    SetScissorRect(m_Cache.scissorRect);
 }
 
 void GfxDevice::SetScissorEnabled(bool enabled) {
@@ -200,7 +227,14 @@ void GfxDevice::Clear(uint32_t flags, const ColorRGBAf& color, float depth, int 
 
 bool GfxDevice::ReadPixels(const PixelRect& rect, uint8_t* rgba) {
     if (!rgba || !TargetHasColor()) return false;
-    glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    const int sharpness = GetTargetSharpness();
+    if (sharpness == 1) {
+        glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    } else if (const auto [x, y, width, height] = rect.Scaled(sharpness); width > 0 && height > 0) {
+        const ImageBuffer sharp(width, height, TextureFormat::kRGBA32);
+        glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, sharp.GetData());
+        AverageBlocks(sharp, sharpness, rgba);
+    }
     return true;
 }
 

@@ -88,7 +88,8 @@ public:
     /// How the picture lies on the current target; render textures are always upright.
     ScreenOrientation GetTargetOrientation() const;
 
-    // The target's pixels. Rectangles are on the upright surface.
+    // The target's pixels. Rectangles are on the upright surface. A sharp screen has several pixels for each of them,
+    // which no caller notices: they are drawn all and read as their mean.
 
     void SetViewport(const PixelRect& rect);
     const PixelRect& GetViewport() const { return m_Cache.viewport; }
@@ -203,6 +204,9 @@ private:
     void ApplyTextureMatrices();
     Matrix4x4f ComputeTextureMatrix(const TextureUnitCache& unit) const;
 
+    int GetTargetSharpness() const;
+    /// Sends the viewport and the scissor anew if the target's sharpness is not what it was.
+    void FollowSharpness(int previous);
     bool TargetHasColor() const;
     uint32_t GetFramebuffer();
     void DeleteFramebuffer();

@@ -87,8 +87,10 @@ bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface
         glExt.GenerateMipmap(GL_TEXTURE_2D);
     }
 
+    const int sharpness = GetTargetSharpness();
     m_ActiveColor = color;
     m_ActiveDepth = depth;
+    FollowSharpness(sharpness);
     m_Cache.blendState = nullptr;  // Its colour mask depends on whether the target has colour.
     ++m_Stats.renderTargetSwitches;
     return true;
@@ -100,8 +102,8 @@ void GfxDevice::GrabIntoRenderSurface(const RenderSurface& color, const RenderSu
     if (target.colorTexture == 0) return;
 
     const ScreenOrientation orientation = GetTargetOrientation();
-    if (orientation != ScreenOrientation::kPortrait) {
-        // GL cannot turn what it copies.
+    if (orientation != ScreenOrientation::kPortrait || GetTargetSharpness() > 1) {
+        // GL can neither turn nor shrink what it copies.
         const ImageBuffer picture = ReadPicture(IsLandscape(orientation) ? rect.Transposed() : rect);
         UploadTextureSubData2D(target.colorTexture, 0, {0, 0, rect.width, rect.height}, picture.GetFormat(),
                                picture.GetData());
@@ -124,6 +126,10 @@ RenderTextureFormat GfxDevice::GetCurrentTargetFormat() const {
 PixelRect GfxDevice::GetTargetRect() const {
     if (m_ActiveColor) return {0, 0, m_ActiveColor->width, m_ActiveColor->height};
     return {0, 0, m_Screen.GetWidth(), m_Screen.GetHeight()};
+}
+
+int GfxDevice::GetTargetSharpness() const {
+    return m_ActiveColor ? 1 : m_Screen.GetSharpness();
 }
 
 bool GfxDevice::TargetHasColor() const {

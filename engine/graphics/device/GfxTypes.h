@@ -141,6 +141,7 @@ struct PixelRect {
 
     /// With the axes swapped.
     PixelRect Transposed() const { return {y, x, height, width}; }
+    PixelRect Scaled(int factor) const { return {x * factor, y * factor, width * factor, height * factor}; }
     bool operator==(const PixelRect&) const = default;
 };
 

@@ -89,6 +89,7 @@ GraphicsCaps GraphicsCaps::Probe() {
     caps.maxRenderTextureSize = GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, caps.maxRenderTextureSize);
     caps.hasAnisotropicFiltering = IsGLExtensionSupported("GL_EXT_texture_filter_anisotropic");
     if (caps.hasAnisotropicFiltering) caps.maxAnisotropy = GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1);
+    caps.hasNonPowerOfTwoMipMaps = IsGLExtensionSupported("GL_OES_texture_npot");
     caps.hasMipBias = IsGLExtensionSupported("GL_EXT_texture_lod_bias");
     caps.hasMaxMipLevel = IsGLExtensionSupported("GL_APPLE_texture_max_level");
     caps.hasVertexArrayObjects =

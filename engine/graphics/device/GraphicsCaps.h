@@ -25,6 +25,7 @@ struct GraphicsCaps {
     int maxTextureSize = 1024;
     int maxAnisotropy = 1;
     bool hasAnisotropicFiltering = false;
+    bool hasNonPowerOfTwoMipMaps = false;
     bool hasMipBias = false;
     bool hasMaxMipLevel = false;
     bool hasCubeMaps = false;

@@ -17,7 +17,7 @@ GLenum GetPixelType(RenderTextureFormat format) {
 }  // namespace
 
 size_t AllocateColorTexture(RenderTextureFormat format, int width, int height) {
-    SampleBoundTextureSharply();
+    SampleBoundTexture(GL_NEAREST);
 
     const GLint channels = format == RenderTextureFormat::kRGB565 ? GL_RGB : GL_RGBA;
     const GLenum type = GetPixelType(format);

@@ -53,7 +53,7 @@ struct StateCache {
     Matrix4x4f view, world, projection;
     Cached<NormalizationMode> normalization;
     Cached<bool> mirrored;
-    PixelRect viewport;
+    PixelRect viewport, scissorRect;
     Cached<bool> scissorEnabled;
 
     // The state objects applied last spare the comparison of the values below them.

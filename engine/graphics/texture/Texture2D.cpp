@@ -9,6 +9,7 @@
 #include "base/threads/Thread.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/image/CompressedImage.h"
 #include "engine/object/DefineTransfer.h"
 
@@ -224,7 +225,9 @@ void Texture2D::UploadTexture() {
     if (!gGfxDevice) return;
     if (m_TextureDimension == TextureDimension::k1D) m_TextureDimension = TextureDimension::k2D;
 
-    if (m_Width == GetGLWidth() && m_Height == GetGLHeight()) {
+    const bool fitsAsItIs =
+        m_MipMap && gGraphicsCaps.hasNonPowerOfTwoMipMaps && !IsCompressedTextureFormat(m_TextureFormat);
+    if (fitsAsItIs || (m_Width == GetGLWidth() && m_Height == GetGLHeight())) {
         const TextureImage image{m_ImageData.data(), m_Width, m_Height, m_TextureFormat,
                                  GetMipCount(m_Width, m_Height)};
         gGfxDevice->UploadTexture2D(GetMainTextureID(), m_TextureDimension, image, GetMasterTextureLimit());

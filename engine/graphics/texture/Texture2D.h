@@ -10,7 +10,8 @@ namespace vexil {
 /// A picture, with or without mip levels, and its copy in the graphics device.
 ///
 /// The device takes only sides that are powers of two. Any other picture gets two copies of the next such size: one
-/// stretched, for materials, and one padded, for pixel-exact drawing.
+/// stretched, for materials, and one padded, for pixel-exact drawing. A picture with mip levels, which is seldom
+/// small, is spared that where the driver takes it as it is.
 class Texture2D : public Texture {
     VEXIL_CLASS(Texture2D, Texture)
     VEXIL_DECLARE_TRANSFER()

@@ -47,10 +47,9 @@ public partial class TPHud
     [Serializable]
     public class Notice
     {
-        /// Drawn at its own size.
         public Texture2D picture;
-        /// Of its lower edge, in pixels.
-        public float y;
+        /// In pixels; `y` is its lower edge.
+        public float y, width, height;
         /// It comes with a sound and a banner of its own.
         public bool alert;
     }
@@ -124,7 +123,7 @@ public partial class TPHud
         noticeBanner.pixelInset = BannerPlace;
         noticeBanner.SetWidth(BannerPlace.width * share);
         noticeBanner.color = TPPictures.Opacity(bannerAlpha);
-        noticeText.pixelInset = new Rect(NoticeTextX, notice.y, notice.picture.width * share, notice.picture.height);
+        noticeText.pixelInset = new Rect(NoticeTextX, notice.y, notice.width * share, notice.height);
         noticeText.color = TPPictures.Opacity(0.6f * share);
     }
 

@@ -44,7 +44,10 @@ MoviePlayer::State MoviePlayer::Update() {
     const double now = TimeSinceLaunch();
     m_Position = std::min(m_Position + now - m_LastUpdateTime.value_or(now), progress.decodedUntil);
     m_LastUpdateTime = now;
-    if (std::optional frame = m_Decoder.TakeFrame(m_Position)) m_Frame = std::move(frame);
+    if (std::optional frame = m_Decoder.TakeFrame(m_Position)) {
+        m_Frame = std::move(frame);
+        Invalidate();
+    }
     PlaySound(m_Decoder.TakeSound(m_Position + kSoundLead));
 
     // A damaged movie plays as far as it is sound.

@@ -26,6 +26,7 @@ public:
     std::string GetError() const { return m_Decoder.GetProgress().error; }
 
     void Draw(Canvas& canvas) const override;
+    bool IsAnimated() const override { return true; }
     bool HandleTap(Vector2f, Vector2f) override { return true; }
 
 private:

@@ -54,7 +54,7 @@ void PagePainter::delete_font(Handle font) {
 }
 
 int PagePainter::text_width(Text text, Handle font) {
-    return MeasureText(text, AsFont(font).size);
+    return RoundToInt(MeasureText(text, AsFont(font).size));
 }
 
 int PagePainter::pt_to_px(int points) const {

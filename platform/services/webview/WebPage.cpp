@@ -69,17 +69,23 @@ void WebPage::LayOut(Vector2f viewSize) {
     Scroll(0);
 }
 
-const Canvas& WebPage::GetPicture(Vector2f viewSize) {
+const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
     if (!m_Layout || m_Layout->viewSize != viewSize || m_Layout->resourceCount != m_Resources.CountFinished()) {
         LayOut(viewSize);
     }
-    if (!m_Picture) {
+    // A page that is scaled down has pixels to spare already.
+    sharpness = std::max(RoundToInt(sharpness / m_Layout->pixelsPerPoint), 1);
+    if (!m_Picture || m_Picture->GetSharpness() != sharpness) {
         const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
-        Canvas& picture = m_Picture.emplace(visible.width, visible.height);
+        Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
         picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
         m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -m_ScrollOffset, &visible);
     }
     return *m_Picture;
+}
+
+bool WebPage::HasChanged() const {
+    return !m_Picture || m_Layout->resourceCount != m_Resources.CountFinished();
 }
 
 void WebPage::Scroll(float distance) {

@@ -15,7 +15,9 @@ public:
     ~WebPage();
 
     /// Follows the size of the view and the resources that have arrived.
-    const Canvas& GetPicture(Vector2f viewSize);
+    const Canvas& GetPicture(Vector2f viewSize, int sharpness);
+    /// Whether the picture would now be another, for the same view.
+    bool HasChanged() const;
     bool IsLoading() const { return m_Resources.IsLoading(); }
 
     void Scroll(float distance);

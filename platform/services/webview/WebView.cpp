@@ -37,7 +37,9 @@ void WebView::Load(const std::string& url) {
 }
 
 void WebView::Poll() {
+    if (m_Page && m_Page->HasChanged()) Invalidate();
     if (!m_Request || !m_Request->received.finished) return;
+    Invalidate();
     const std::unique_ptr request = std::move(m_Request);
     const ConnectionDelegate& received = request->received;
     if (received.error.empty()) {
@@ -61,8 +63,10 @@ void WebView::Draw(Canvas& canvas) const {
     canvas.Fill(layout.statusBar, kBar);
     canvas.DrawLabel(m_Address, layout.statusBar, Canvas::Align::kCenter, {kSmallSize, kFaintText});
     canvas.Fill(layout.page, kPageColor);
-    if (m_Page)
-        canvas.DrawPicture(m_Page->GetPicture({layout.page.width, layout.page.height}), layout.page, layout.page);
+    if (m_Page) {
+        const Canvas& page = m_Page->GetPicture({layout.page.width, layout.page.height}, canvas.GetSharpness());
+        canvas.DrawPicture(page, layout.page, layout.page);
+    }
     canvas.Fill(layout.closeButton, kBar);
     canvas.DrawButton("Close", layout.closeButton);
 }
@@ -82,6 +86,7 @@ void WebView::HandleKey(OverlayKey key) {
     if (key == OverlayKey::kEscape) return Close();
     if (m_Page && key == OverlayKey::kUp) m_Page->Scroll(-kScrollStep);
     if (m_Page && key == OverlayKey::kDown) m_Page->Scroll(kScrollStep);
+    Invalidate();
 }
 
 }  // namespace vexil

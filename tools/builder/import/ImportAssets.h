@@ -8,7 +8,7 @@
 namespace vexil {
 
 /// pictures/*.svg: a texture for each symbol.
-/// Those whose names match one of `mipMapped` get mip maps.
+/// The sharp ones, and those whose names match one of `mipMapped`, get mip maps.
 void ImportPictures(const ContentFolder& folder, const std::vector<std::string>& mipMapped, AssetLibrary& assets);
 
 /// fonts/*.yaml: a font, its texture and its material, all of one name. Needs the built-in shaders.

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 
 #include "base/math/Rect.h"
 #include "engine/graphics/device/GfxTypes.h"
@@ -10,28 +9,9 @@
 namespace vexil {
 namespace {
 
-/// Half the size. Colours are weighted by alpha, so that what is transparent does not darken the edges.
-Picture Halve(const Picture& source) {
-    Picture half{std::max(source.width / 2, 1), std::max(source.height / 2, 1), {}};
-    for (int y = 0; y < half.height; ++y) {
-        for (int x = 0; x < half.width; ++x) {
-            int red = 0, green = 0, blue = 0, alpha = 0, weights = 0;
-            for (const auto& [dx, dy] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
-                const ColorRGBA32 pixel =
-                    source.At(std::min(2 * x + dx, source.width - 1), std::min(2 * y + dy, source.height - 1));
-                const int weight = pixel.a + 1;
-                red += pixel.r * weight;
-                green += pixel.g * weight;
-                blue += pixel.b * weight;
-                alpha += pixel.a;
-                weights += weight;
-            }
-            half.pixels.push_back(
-                {uint8_t(red / weights), uint8_t(green / weights), uint8_t(blue / weights), uint8_t(alpha / 4)});
-        }
-    }
-    return half;
-}
+/// The device takes the mip level whose size is nearest to the screen's. Leaning toward the larger one keeps a picture
+/// of sharpness 3 crisp at 2 and at 1.
+constexpr float kSharpMipBias = -0.25f;
 
 void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint8_t>& bytes) {
     for (const ColorRGBA32 pixel : picture.pixels) {
@@ -41,6 +21,10 @@ void AppendPixels(const Picture& picture, TextureFormat format, std::vector<uint
 }
 
 void StorePicture(Draft& texture, Picture picture, TextureFormat format, bool hasMipMaps) {
+    if (picture.sharpness > 1) {
+        hasMipMaps = true;
+        texture["m_TextureSettings.m_MipBias"].Set(kSharpMipBias);
+    }
     texture["m_Width"].Set(picture.width);
     texture["m_Height"].Set(picture.height);
     texture["m_TextureFormat"].Set(format);
@@ -64,17 +48,14 @@ void AddTexture(AssetLibrary& assets, const std::string& name, const std::string
                 const std::vector<std::string>& mipMapped) {
     const bool hasMipMaps =
         std::ranges::any_of(mipMapped, [&](auto& pattern) { return MatchesPattern(name, pattern); });
-    if (hasMipMaps && !std::has_single_bit(picture.pixels.size())) {
-        throw SourceError(file + ": the sides of '" + name + "' must be powers of two for mip maps");
-    }
     StorePicture(assets.Add(ClassID::kTexture2D, name, file), std::move(picture), TextureFormat::kRGBA32, hasMipMaps);
 }
 
 /// The pen stands at the top of the line.
 void StoreGlyph(Field& record, const BakedFont::Glyph& glyph, const BakedFont& font) {
     const auto rect = [](auto... measures) { return Rectf{static_cast<float>(measures)...}; };
-    const double atlasWidth = font.atlas.width;
-    const double atlasHeight = font.atlas.height;
+    const double atlasWidth = static_cast<double>(font.atlas.width) / font.atlas.sharpness;
+    const double atlasHeight = static_cast<double>(font.atlas.height) / font.atlas.sharpness;
     record["index"].Set(uint32_t{glyph.character});
     record["uv"].Set(
         rect(glyph.x / atlasWidth, glyph.y / atlasHeight, glyph.width / atlasWidth, glyph.height / atlasHeight));
@@ -104,9 +85,9 @@ void ImportPictures(const ContentFolder& folder, const std::vector<std::string>&
 
 void ImportFonts(const ContentFolder& folder, AssetLibrary& assets) {
     for (const auto& [name, source] : folder.LoadDefinitions("fonts")) {
-        source.AllowKeys({"file", "size"});
+        source.AllowKeys({"file", "size", "sharpness"});
         const int size = source["size"].Integer();
-        const BakedFont baked = BakeFont(source["file"], size);
+        const BakedFont baked = BakeFont(source["file"], size, RoundToInt(source.Number("sharpness", 1)));
 
         Draft& texture = assets.Add(ClassID::kTexture2D, name, source.GetPlace());
         StorePicture(texture, baked.atlas, TextureFormat::kAlpha8, /*hasMipMaps=*/false);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+
+namespace vexil {
+
+/// Chooses how many pixels are rasterised along a side of each of the engine's: as many as the window has room for,
+/// and fewer while the machine cannot draw those in time.
+class Sharpness {
+public:
+    static constexpr int kHighest = 4;
+    /// Frames are judged a second's worth at a time.
+    static constexpr int kFramesPerBatch = 30;
+
+    /// What VEXIL_SHARPNESS asks for, if anything. That holds whatever the window and the machine.
+    static std::optional<int> GetSetting();
+
+    /// `fitting` is the most that the window has room for.
+    int Choose(int fitting);
+
+    /// `load` is the share of its period that a frame took.
+    void NoteFrame(double load);
+
+private:
+    void JudgeBatch();
+
+    std::optional<int> m_Setting = GetSetting();
+    int m_Fitting = 1;
+    int m_Affordable = kHighest;
+
+    int m_Frames = 0;
+    int m_LateFrames = 0;
+    int m_EasyFrames = 0;
+    int m_EasyBatches = 0;  ///< In a row.
+    int m_Patience = 2;     ///< Easy batches before a sharper picture is tried. It doubles with every retreat.
+};
+
+}  // namespace vexil
