@@ -26,11 +26,6 @@ float level(float, float) {
     return 0;
 }
 
-/// Ridges and valleys along z with slopes of 35 degrees, on a grid of 1.
-float furrows(float x, float) {
-    return 0.7f * std::fabs(x - 2 * std::round(x / 2));
-}
-
 /// Steps that are 0.6 deep and 0.3 high, rising along x.
 MeshData stairs() {
     MeshData mesh = gridMesh(48);
@@ -89,7 +84,7 @@ struct Shapes {
         {"closed mesh", mesh(boxMesh({9, 1, 9})), underSlab, level},
         {"level mesh", mesh(gridMesh(32, 0.5f)), {}, level},
         {"hills", mesh(gridMesh(24, 1, terrainHeight)), {}, terrainHeight},
-        {"furrows", mesh(gridMesh(16, 1, furrows)), {}, furrows},
+        {"furrows", mesh(gridMesh(16, 1, furrowHeight)), {}, furrowHeight},
         {"stairs", mesh(stairs()), {}, [](float x, float) { return 0.3f * std::floor(x / 0.6f); }},
         {"obstacles", mesh(obstacles()), {}, [](float, float) { return 0.0f; }},
     };

@@ -114,6 +114,10 @@ float terrainHeight(float x, float z) {
     return std::sin(0.3f * x) * std::cos(0.3f * z);
 }
 
+float furrowHeight(float x, float) {
+    return 0.7f * std::fabs(x - 2 * std::round(x / 2));
+}
+
 ConvexMeshCookDesc hullDesc(std::span<const PhVec3> points) {
     return {.numVertices = static_cast<uint32_t>(points.size()),
             .points = points.data(),

@@ -38,6 +38,9 @@ MeshData gridMesh(uint32_t cells, float cellSize = 1, const std::function<float(
 MeshData terrain();
 float terrainHeight(float x, float z);
 
+/// Sharp ridges and valleys along z, one to each unit of x, with slopes of 35 degrees.
+float furrowHeight(float x, float z);
+
 /// Asks for the hull of the points.
 ConvexMeshCookDesc hullDesc(std::span<const PhVec3> points);
 

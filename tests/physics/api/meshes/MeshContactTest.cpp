@@ -15,16 +15,19 @@ TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
     const PhConvexShapeDesc rock(makeHull(icosahedron(0.5f)));
     const PhConvexShapeDesc shard(makeHull(boxMesh({0.5f, 0.08f, 0.3f})));
     const PhShapeDesc* const shapes[] = {&kUnitBall, &kUnitBox, &plate, &stick, &rock, &shard};
-    const MeshData hills = gridMesh(60, 1, terrainHeight);
+    const std::pair<Ground, float (*)(float, float)> grounds[] = {{Ground::kPlainMesh, terrainHeight},
+                                                                  {Ground::kHeightFieldMesh, terrainHeight},
+                                                                  {Ground::kHeightFieldMesh, furrowHeight}};
 
-    for (const Ground kind : kGrounds) {
+    for (const auto& [kind, heightAt] : grounds) {
+        const MeshData hills = gridMesh(60, 1, heightAt);
         startOn(describeGround(hills, kind));
         RandomGeometry random;
         std::vector<std::pair<PhActor*, float>> bodies;
         for (int i = 0; i < 36; ++i) {
             const float x = 17 + 5 * (i % 6) + random.between(0, 1);
             const float z = 17 + 5 * (i / 6) + random.between(0, 1);
-            PhActor& body = addBody({x, terrainHeight(x, z) + 1, z}, *shapes[i % 6], {.angularDamping = 1});
+            PhActor& body = addBody({x, heightAt(x, z) + 1, z}, *shapes[i % 6], {.angularDamping = 1});
             body.setGlobalOrientation(random.rotation());
             bodies.emplace_back(&body, body.getGlobalPosition().y);
         }
@@ -33,7 +36,7 @@ TEST_F(MeshContacts, NothingFallsThroughHillsOrGainsEnergyOnThem) {
             for (size_t i = 0; i < bodies.size(); ++i) {
                 const auto [body, startHeight] = bodies[i];
                 const PhVec3 place = body->getGlobalPosition();
-                ASSERT_GT(place.y, terrainHeight(place.x, place.z) - 0.1f) << static_cast<int>(kind) << " body " << i;
+                ASSERT_GT(place.y, heightAt(place.x, place.z) - 0.1f) << static_cast<int>(kind) << " body " << i;
                 ASSERT_LT(body->computeKineticEnergy() + kGravity * (place.y - startHeight), 0.1f)
                     << static_cast<int>(kind) << " body " << i;
             }
