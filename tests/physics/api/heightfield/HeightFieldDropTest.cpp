@@ -74,6 +74,26 @@ TEST_F(HeightFieldDropTest, NothingFallsThroughOrGainsEnergy) {
     }
 }
 
+TEST_F(HeightFieldDropTest, BodiesThatCoverHundredsOfCellsComeToRest) {
+    RandomGeometry random;
+    PhHeightFieldShapeDesc gravel = describeTerrain(HeightSamples::rough(60, 60, random, 3));
+    gravel.rowScale = gravel.columnScale = 0.1f;
+    addTerrain(gravel, {.t = {-3, 0, -3}});
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+
+    const PhBoxShapeDesc crate({1.5f, 0.5f, 1.5f});
+    const PhConvexShapeDesc block = describeHull(boxMesh(crate.dimensions));
+    const PhCapsuleShapeDesc trunk(0.5f, 3);
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &block, &trunk}) {
+        PhActor& body = addBody({0, 0.8f, 0}, *shape);
+        if (shape == &trunk) body.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+        run(100);
+        EXPECT_TRUE(body.isSleeping()) << int(shape->getType());
+        EXPECT_THAT(body.getGlobalPosition(), IsNear({0, 0.48f, 0}, 0.06f)) << int(shape->getType());
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(HeightFieldDropTest, NothingCatchesOnTheInnerEdgesOfFlatGround) {
     RandomGeometry random;
     addTerrain(describeTerrain(HeightSamples::rough(12, 12, random, 0)));
