@@ -18,7 +18,8 @@ void expectAgreementWithTriangles(const Make& makeAt, const Test& overlaps) {
             const TestTerrain terrain(HeightSamples::rough(6, 5, random, 60), scales, thickness);
             for (int i = 0; i < 120; ++i) {
                 PhVec3 center = terrain.surface.getBounds().center() + random.vector(-0.3f, 0.3f);
-                center.y = terrain.surface.getSurfaceHeight(center) + random.between(0, thickness > 0 ? -1.0f : 1.0f);
+                center.y =
+                    terrain.surface.getSurfaceHeight(center) + random.between(0, 1) * (thickness > 0 ? -1.0f : 1.0f);
                 const auto solid = makeAt(center, random);
                 const bool expected = std::ranges::any_of(
                     terrain.faces, [&](const auto& face) { return Spatial::touchesTriangle(solid, face.triangle); });
