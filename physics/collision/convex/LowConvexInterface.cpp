@@ -52,6 +52,13 @@ Projection LowConvexInterface::project(const PhVec3& axis, const PhMat34& pose, 
     return {local.min + offset, local.max + offset};
 }
 
+PhBounds3 LowConvexInterface::computeBounds(const PhMat34& pose, VertexStamps& stamps) const {
+    const Projection x = project(pose.M.rows[0], stamps);
+    const Projection y = project(pose.M.rows[1], stamps);
+    const Projection z = project(pose.M.rows[2], stamps);
+    return {pose.t + PhVec3(x.min, y.min, z.min), pose.t + PhVec3(x.max, y.max, z.max)};
+}
+
 uint32_t LowConvexInterface::findSupportVertex(const PhVec3& direction) const {
     uint32_t best = 0;
     float bestReach = -kMaxFloat;

@@ -41,6 +41,9 @@ public:
     /// The shadow of the solid, placed at `pose`, on a world axis.
     Projection project(const PhVec3& axis, const PhMat34& pose, VertexStamps& stamps) const;
 
+    /// The tight bounds of the solid placed at `pose`.
+    PhBounds3 computeBounds(const PhMat34& pose, VertexStamps& stamps) const;
+
     /// The first of the vertices that lie farthest along `direction`.
     uint32_t findSupportVertex(const PhVec3& direction) const;
 

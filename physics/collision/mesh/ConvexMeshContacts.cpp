@@ -93,20 +93,22 @@ bool ConvexOnMesh::collide() {
 
 CutTriangle ConvexOnMesh::place(uint32_t index, PhTriangle triangle) const {
     for (PhVec3& vertex : triangle.verts) vertex = toMesh.inverseTransform(vertex);
-    return {index, triangle, ComputeTrianglePlane(triangle), mesh.getConvexPart(index), mesh.getFlatPart(index)};
+    return {index, triangle, ComputeTrianglePlane(triangle)};
 }
 
 void ConvexOnMesh::findCutTriangles() {
     thread.mesh.cutTriangles.clear();
     thread.mesh.sharpEdges.clear();
     const PhBox box = PhBox::fromBounds(solid.getLocalBounds()).transformed(toMesh);
-    const PhBounds3 bounds = box.bounds();
+    const PhBounds3 bounds = solid.computeBounds(toMesh, thread.vertexStamps);
     for (const uint32_t index :
          thread.boxCollider.Collide(box, mesh.getModel(), Spatial::ColliderFlag::kNoPrimitiveTests)) {
         const PhTriangle shape = mesh.getTriangle(index);
         if (!bounds.intersects(shape.bounds())) continue;
-        const CutTriangle triangle = place(index, shape);
+        CutTriangle triangle = place(index, shape);
         if (triangle.plane.normal.isZero() || !TrianglePrism(triangle, solid).cutsSolid()) continue;
+        triangle.convexPart = mesh.getConvexPart(index);
+        triangle.flatPart = mesh.getFlatPart(index);
         thread.mesh.cutTriangles.push_back(triangle);
         findSharpEdges(triangle);
     }
