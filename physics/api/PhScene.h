@@ -7,7 +7,7 @@
 #include "physics/api/SceneDescriptor.h"
 #include "physics/scene/DebugGeometryBuffer.h"
 #include "physics/scene/SceneStats.h"
-#include "physics/scene/queries/QueryTypes.h"
+#include "physics/scene/sweeps/SweepTypes.h"
 
 namespace ph {
 
@@ -17,6 +17,7 @@ class PhForceFieldLinearKernel;
 class PhForceFieldShapeGroup;
 class PhPhysicsSDK;
 class PhProfileData;
+class PhSceneQuery;
 class PhSpringAndDamperEffector;
 struct PhActorDesc;
 struct PhEffectorDesc;
@@ -25,6 +26,7 @@ struct PhForceFieldLinearKernelDesc;
 struct PhForceFieldShapeGroupDesc;
 struct PhJointDesc;
 struct PhMaterialDesc;
+struct PhSceneQueryDesc;
 struct PhSpringAndDamperEffectorDesc;
 
 /// What to wait for at the end of a step.
@@ -279,6 +281,24 @@ public:
     virtual bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter = {}) const = 0;
     virtual bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter = {}) const = 0;
     virtual bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {}) const = 0;
+
+    // Sweeps: where a volume that is moved by `motion` first touches a shape. They return the number of hits, pass
+    // through triggers and wheels, and as a rule through what the volume overlaps at the start.
+
+    virtual uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                                    uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
+    virtual uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                                    uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
+
+    /// For `PhActor::linearSweep`.
+    virtual PhSweepCache* createSweepCache() = 0;
+    virtual void releaseSweepCache(PhSweepCache& cache) = 0;
+    /// For those who keep what they found: it changes whenever a static shape is added, moved, resized or released.
+    virtual uint32_t getStaticShapeStamp() const = 0;
+
+    virtual PhSceneQuery* createSceneQuery(const PhSceneQueryDesc& desc) = 0;
+    /// Waits for a batch that is under way.
+    virtual void releaseSceneQuery(PhSceneQuery& query) = 0;
 
     /// Queries may come from any thread, and wait for a running substep. Between these two calls none starts.
     virtual void lockQueries() = 0;

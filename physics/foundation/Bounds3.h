@@ -34,6 +34,11 @@ struct PhBounds3 {
         return {min - PhVec3(margin), max + PhVec3(margin)};
     }
 
+    /// The bounds of all that this box passes through in a straight motion.
+    [[nodiscard]] constexpr PhBounds3 swept(const PhVec3& motion) const {
+        return {min + minimum(motion, {}), max + maximum(motion, {})};
+    }
+
     /// The bounds of this box after a rigid transform.
     [[nodiscard]] PhBounds3 transformed(const PhMat34& pose) const {
         return fromCenterExtents(pose.transform(center()), absolute(pose.M) * extents());

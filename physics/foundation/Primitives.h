@@ -117,6 +117,10 @@ struct PhTriangle {
     constexpr PhBounds3 bounds() const {
         return {minimum(minimum(verts[0], verts[1]), verts[2]), maximum(maximum(verts[0], verts[1]), verts[2])};
     }
+
+    [[nodiscard]] constexpr PhTriangle transformed(const PhMat34& pose) const {
+        return {{pose.transform(verts[0]), pose.transform(verts[1]), pose.transform(verts[2])}};
+    }
 };
 
 /// Three indices into an array of vertices.

@@ -42,6 +42,7 @@ enum class PhParameter : uint32_t {
     kFilterJointedPairs = 69,     ///< Bodies that a joint ties together do not collide, unless it says so.
     kTriggerTriggerReports = 70,  ///< Whether two triggers report each other.
     kContinuousCollisionEpsilon = 73,
+    kSweepCacheMargin = 76,  ///< How far around an actor its sweep cache reaches.
     kDefaultSleepEnergy = 77,
     kVisualizeForceFields = 91,
     kAsynchronousMeshCreation = 96,

@@ -78,14 +78,14 @@ private:
     PreparedBounds reach;
 };
 
-/// Tests the segment against the box grown by the radius.
-class PreparedCapsule {
+/// An axis-aligned box in a straight motion. It tests the way of the centre against the box grown by the extents.
+class PreparedSweep {
 public:
-    explicit PreparedCapsule(const PhCapsule& capsule)
-        : reach(capsule.bounds()),
-          middle(toFloat4(capsule.segment.center())),
-          across(capsule.segment.direction().unit()),
-          ownRadii(across.radii(toFloat4(PhVec3(capsule.radius)))) {}
+    PreparedSweep(const PhBounds3& start, const PhVec3& motion)
+        : reach(start.swept(motion)),
+          middle(toFloat4(start.center() + motion * 0.5f)),
+          across(motion.unit()),
+          ownRadii(across.radii(toFloat4(start.extents()))) {}
 
     bool touches(const NodeBox& box) const {
         return !any(reach.gaps(box) | (across.distances(middle - box.center) > across.radii(box.extents) + ownRadii));
@@ -140,8 +140,8 @@ inline PreparedSphere prepare(const PhSphere& sphere) {
     return PreparedSphere(sphere);
 }
 
-inline PreparedCapsule prepare(const PhCapsule& capsule) {
-    return PreparedCapsule(capsule);
+inline PreparedSweep prepare(const PhCapsule& capsule) {
+    return {PhSphere{capsule.segment.p0, capsule.radius}.bounds(), capsule.segment.direction()};
 }
 
 inline PreparedBox prepare(const PhBox& box) {

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "physics/api/actors/PhActorDesc.h"
+#include "physics/scene/sweeps/SweepTypes.h"
 
 namespace ph {
 
@@ -168,6 +169,11 @@ public:
     virtual float getContactReportThreshold() const = 0;
     /// Puts the actor's pairs to the `PhUserActorPairFiltering` again.
     virtual void resetUserActorPairFiltering() = 0;
+
+    /// Sweeps the actor's spheres, boxes and capsules, each against what its group and its mask collide with; see
+    /// `PhScene::linearOBBSweep`. Hits that `kEveryHit` hands to a report are not counted.
+    virtual uint32_t linearSweep(const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                                 PhSweepCache* cache = nullptr, void* hitData = nullptr) const = 0;
 
     void* userData = nullptr;
 

@@ -107,9 +107,7 @@ public:
 
 private:
     bool mayReach(const PhTriangle& triangle, float limit) const {
-        PhBounds3 reach = bounds;
-        reach.include({bounds.min + path.direction * limit, bounds.max + path.direction * limit});
-        return reach.fattened(kEdgeExtension).intersects(triangle.bounds());
+        return bounds.swept(path.direction * limit).fattened(kEdgeExtension).intersects(triangle.bounds());
     }
 
     void sweepCorners(const PhTriangle& triangle, bool doubleSided, NearestHit& nearest) const {

@@ -61,11 +61,7 @@ public:
     }
 
 private:
-    PhBounds3 boundsUpTo(float distance) const {
-        const PhBounds3 start = capsule.bounds();
-        const PhVec3 motion = path.direction * distance;
-        return {start.min + minimum(motion, {}), start.max + maximum(motion, {})};
-    }
+    PhBounds3 boundsUpTo(float distance) const { return capsule.bounds().swept(path.direction * distance); }
 
     /// Returns the triangle if its face is missed, but its sides may not be.
     std::optional<Candidate> testFace(uint32_t index) {

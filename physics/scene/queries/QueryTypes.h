@@ -82,11 +82,13 @@ public:
     virtual bool reportBatch(std::span<const Entity> entities) = 0;
 };
 
-/// Where an overlap query puts the shapes it finds. The buffer goes to the report each time it is full and at the end;
+/// Where a query puts what it finds. The buffer goes to the report each time it is full and at the end;
 /// without a report the query stops when the buffer is full. An empty buffer means batches of 64.
-struct PhShapeResults {
-    std::span<PhShape*> buffer{};
-    PhUserEntityReport<PhShape*>* report = nullptr;
+template <typename Entity>
+struct PhQueryResults {
+    std::span<Entity> buffer{};
+    PhUserEntityReport<Entity>* report = nullptr;
 };
+using PhShapeResults = PhQueryResults<PhShape*>;
 
 }  // namespace ph

@@ -62,37 +62,8 @@ struct ExactOverlapTest {
     bool operator()(const PhCapsule& capsule) const { return shape.checkOverlapCapsule(capsule); }
 };
 
-/// The results that one query adds to a list. A report may start further queries, which add theirs behind these.
-template <typename T>
-class PendingResults {
-public:
-    explicit PendingResults(PhArray<T>& sharedList) : list(sharedList), start(list.size()), next(start) {}
-    ~PendingResults() { list.resize(start); }
-
-    void add(const T& result) { list.push_back(result); }
-    bool empty() const { return next == list.size(); }
-    T take() { return list[next++]; }
-
-private:
-    PhArray<T>& list;
-    size_t start;
-    size_t next;
-};
-
-/// Fills the caller's buffer, and passes it to the report each time it is full. Returns the number of shapes taken.
 uint32_t deliverShapes(PendingResults<PhShape*>& found, const PhShapeResults& results) {
-    std::array<PhShape*, 64> ownBuffer;
-    const std::span<PhShape*> buffer = results.buffer.empty() ? ownBuffer : results.buffer;
-    uint32_t total = 0;
-    while (true) {
-        uint32_t filled = 0;
-        while (filled < buffer.size() && !found.empty()) {
-            if (PhShape* shape = found.take()) buffer[filled++] = shape;
-        }
-        total += filled;
-        if (filled == 0 || results.report == nullptr || !results.report->reportBatch(buffer.first(filled)))
-            return total;
-    }
+    return found.deliver(results, [](const PhShape* shape) { return shape != nullptr; });
 }
 
 }  // namespace
@@ -129,6 +100,7 @@ void SceneQueries::setShapeListed(Shape& shape, bool listed) {
         return;
     }
     pruners.RemoveObject(shape);
+    sweeps.forget(shape);
     for (PhShape*& pending : pendingShapes) {
         if (pending == shape.getPublicShape()) pending = nullptr;
     }
@@ -156,6 +128,11 @@ bool SceneQueries::reportFeatures(PhUserEntityReport<uint32_t>& report, size_t b
     }
     featureScratch = std::move(features);
     return !featureScratch.empty();
+}
+
+uint32_t SceneQueries::getStaticShapeStamp() const {
+    const std::lock_guard lock(mutex);
+    return pruners.GetChangeCount(Spatial::PrunerSlot::kStatic);
 }
 
 void SceneQueries::commit() {

@@ -2,6 +2,7 @@
 
 #include "physics/foundation/Mutex.h"
 #include "physics/scene/queries/QueryTypes.h"
+#include "physics/scene/sweeps/SceneSweeps.h"
 #include "physics/spatial/pruning/PruningEngine.h"
 
 namespace ph {
@@ -46,6 +47,9 @@ public:
 
     /// Finds the shapes whose bounds are not wholly in front of one of the planes, of which the first 32 count.
     uint32_t cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter, const PhShapeResults& results);
+
+    SceneSweeps& getSweeps() { return sweeps; }
+    uint32_t getStaticShapeStamp() const;
 
     /// Whether the caller is inside a query's report. It does not wait for the queries of other threads.
     bool isReportingOnThisThread() const;
@@ -92,6 +96,7 @@ private:
     const PairFilter& pairFilter;
     PhRecursiveMutex& mutex;
     Spatial::PruningEngine pruners;
+    SceneSweeps sweeps{pruners, pairFilter, mutex};
     uint32_t reportDepth = 0;
 
     // Found and not yet reported. A search ends before its first report, so that the report may change the scene; a

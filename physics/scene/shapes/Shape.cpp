@@ -119,7 +119,10 @@ void Shape::setFlags(PhShapeFlags value) {
     const PhShapeFlags newFlags = value.without(PhShapeFlag::kDisableSceneQueries);
     const bool wasTrigger = isTrigger();
     if (std::exchange(flags, newFlags) != newFlags) markInteractions();
-    if (isTrigger() != wasTrigger) onTriggerChanged();
+    if (isTrigger() == wasTrigger) return;
+    // The caches of sweeps leave triggers out.
+    getScene().getQueries().updateShape(*this);
+    onTriggerChanged();
 }
 
 void Shape::setSceneQueryFlags(PhShapeFlags value) {

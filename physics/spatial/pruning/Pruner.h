@@ -50,6 +50,7 @@ public:
     virtual bool Raycast(const RaySlabs& ray, const float& maxDistance, Visitor visit) = 0;
     virtual void Cull(const PlaneSet& planes, CullVisitor visit) = 0;
 
+    uint32_t GetChangeCount() const { return signature.GetChangeCount(); }
     PruningPool& GetPool() { return pool; }
 
 protected:

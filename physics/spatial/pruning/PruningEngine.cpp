@@ -58,6 +58,11 @@ const PhBounds3& PruningEngine::GetObjectBox(Prunable& object) {
     return prunerOf(object)->GetPool().GetObjectBox(object);
 }
 
+uint32_t PruningEngine::GetChangeCount(PrunerSlot slot) const {
+    const std::unique_ptr<Pruner>& pruner = slot == PrunerSlot::kStatic ? staticPruner : dynamicPruner;
+    return pruner ? pruner->GetChangeCount() : 0;
+}
+
 void PruningEngine::Commit() {
     if (staticPruner) staticPruner->Commit();
     if (dynamicPruner) dynamicPruner->Commit();

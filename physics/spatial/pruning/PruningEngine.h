@@ -40,6 +40,9 @@ public:
     /// The cached bounds of an inserted object.
     const PhBounds3& GetObjectBox(Prunable& object);
 
+    /// Rises whenever one of the slot's objects is added, moved or removed.
+    uint32_t GetChangeCount(PrunerSlot slot) const;
+
     /// Brings both pruners up to date; called once after a step's updates.
     void Commit();
 

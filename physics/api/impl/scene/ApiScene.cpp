@@ -4,6 +4,7 @@
 
 #include "physics/api/actors/PhActorDesc.h"
 #include "physics/api/impl/ApiPhysicsSDK.h"
+#include "physics/api/impl/queries/SceneQuery.h"
 #include "physics/api/impl/scene/ApiMaterial.h"
 
 namespace ph {

@@ -17,6 +17,7 @@ namespace ph {
 
 class ApiMaterial;
 class ApiPhysicsSDK;
+class SceneQuery;
 
 /// Locks and checks the calls on a scene and runs its steps. Each feature keeps its state and its work in one member,
 /// such as `actors`, and has its calls defined in one file, such as ApiSceneActors.cpp.
@@ -47,6 +48,13 @@ public:
     bool refusesReentry() const;
     /// The same, also for the callbacks of `fetchResults` and of queries, which need the scene itself to stay.
     bool refusesRelease();
+
+    // The checks and the lock around each kind of sweep.
+    uint32_t linearSweep(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups, const PhGroupsMask* groupsMask) const;
+    uint32_t linearSweep(const RbActor& actor, const SweepRequest& request, const PhSweepCache* cache) const;
+
+    /// Null when no thread would run a background task.
+    PhUserScheduler* getBackgroundScheduler();
 
     /// Does the work of the last `simulate` call, on whichever thread steps the scene.
     void runStep();
@@ -194,6 +202,15 @@ public:
     bool checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter) const override;
     bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter) const override;
     bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter) const override;
+    uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                                    uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const override;
+    uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                                    uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const override;
+    PhSweepCache* createSweepCache() override;
+    void releaseSweepCache(PhSweepCache& cache) override;
+    uint32_t getStaticShapeStamp() const override;
+    PhSceneQuery* createSceneQuery(const PhSceneQueryDesc& desc) override;
+    void releaseSceneQuery(PhSceneQuery& query) override;
     void lockQueries() override;
     void unlockQueries() override;
     void forceBroadPhaseUpdate() override;
@@ -242,6 +259,7 @@ private:
     SceneJoints joints{*this};
     SceneEffectors effectors{*this};
     std::unique_ptr<PhysicsThread> simulationThread;
+    ObjectList<SceneQuery, PhSceneQuery> sceneQueries;
 };
 
 }  // namespace ph

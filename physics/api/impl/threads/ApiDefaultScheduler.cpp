@@ -72,6 +72,11 @@ void ApiDefaultScheduler::shutdown() {
     setOpen(backgroundTasks, false);
 }
 
+bool ApiDefaultScheduler::isShutDown() {
+    const Lock lock(mutex);
+    return quitting;
+}
+
 void ApiDefaultScheduler::add(Queue& queue, PhTask& task) {
     const Lock lock(mutex);
     queue.tasks.push_back(&task);

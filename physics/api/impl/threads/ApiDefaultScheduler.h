@@ -33,6 +33,7 @@ public:
 
     /// Finishes what is queued and sends all pollers home, for good.
     void shutdown();
+    bool isShutDown();
 
 private:
     using Lock = std::unique_lock<std::mutex>;

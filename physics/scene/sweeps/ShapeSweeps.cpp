@@ -1,0 +1,88 @@
+#include "physics/scene/sweeps/ShapeSweeps.h"
+
+#include "physics/collision/heightfield/HeightFieldQueries.h"
+#include "physics/collision/sweeps/SweepTable.h"
+#include "physics/collision/sweeps/CapsuleTriangleSweeps.h"
+#include "physics/geo/BoxGeometry.h"
+#include "physics/geo/SweptBox.h"
+#include "physics/scene/heightfield/HeightFieldShape.h"
+#include "physics/scene/meshes/CookedMeshShape.h"
+#include "physics/scene/shapes/BoxShape.h"
+#include "physics/scene/shapes/CapsuleShape.h"
+#include "physics/scene/shapes/PlaneShape.h"
+#include "physics/scene/shapes/SphereShape.h"
+#include "physics/spatial/PreparedQueries.h"
+
+namespace ph {
+
+PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
+    const PhBox* box = std::get_if<PhBox>(&volume);
+    return ComputeSweepOBB(box ? *box : CapsuleBoundingOBB(std::get<PhCapsule>(volume)), path.direction, path.length);
+}
+
+std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path) {
+    return std::visit([&](const auto& solid) { return sweepVolume(solid, shape, path); }, volume);
+}
+
+template <class Volume>
+std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, const Shape& shape, const SweepPath& path) {
+    const auto against = [&](const auto& solid) -> std::optional<ShapeSweepHit> {
+        const auto hit = SweepAgainst(volume, solid, path);
+        return hit ? std::optional(ShapeSweepHit{*hit}) : std::nullopt;
+    };
+    switch (shape.getType()) {
+        case PhShapeType::kPlane: return against(static_cast<const PlaneShape&>(shape).getWorldPlane());
+        case PhShapeType::kSphere: return against(static_cast<const SphereShape&>(shape).getWorldSphere());
+        case PhShapeType::kBox: return against(static_cast<const BoxShape&>(shape).getWorldOBB());
+        case PhShapeType::kCapsule: return against(static_cast<const CapsuleShape&>(shape).getWorldCapsule());
+        case PhShapeType::kWheel: return std::nullopt;
+        case PhShapeType::kConvex:
+        case PhShapeType::kTriangleMesh:
+        case PhShapeType::kHeightField: break;
+    }
+
+    const PhMat34& pose = shape.getGlobalPose();
+    const Volume local = volume.transformed(pose.inverse());
+    const SweepPath localPath{pose.inverseRotate(path.direction), path.length};
+    gatherTriangles(shape, local.bounds(), localPath);
+    const std::optional<TriangleSweepHit> hit = sweepGathered(local, localPath);
+    if (!hit) return std::nullopt;
+
+    const uint32_t feature = features[hit->triangle];
+    const bool isHull = shape.getType() == PhShapeType::kConvex;
+    return ShapeSweepHit{hit->transformed(pose), feature, isHull ? PhSweepQueryHit::kNoFace : shape.getOriginalFeature(feature)};
+}
+
+void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path) {
+    triangles.clear();
+    features.clear();
+    const auto add = [&](uint32_t feature, const PhTriangle& triangle) {
+        triangles.push_back(triangle);
+        features.push_back(feature);
+        return true;
+    };
+
+    if (shape.getType() == PhShapeType::kHeightField) {
+        const LowHeightField& field = static_cast<const HeightFieldShape&>(shape).getSurface();
+        VisitHeightFieldTriangles(field, volume.swept(path.motion()),
+                                  [&](uint32_t feature) { return add(feature, GetHeightFieldFace(field, feature).triangle); });
+        return;
+    }
+    const Spatial::BaseModel& model = static_cast<const CookedMeshShape&>(shape).getModel();
+    const Spatial::PreparedSweep way(volume, path.motion());
+    model.Walk([&](const Spatial::NodeBox& box) { return way.touches(box); },
+               [&](uint32_t feature) { return add(feature, model.GetMesh()->GetTriangle(feature)); });
+}
+
+std::optional<TriangleSweepHit> ShapeSweeper::sweepGathered(const PhBox& box, const SweepPath& path) {
+    const PhMat34 toBox = box.pose().inverse();
+    for (PhTriangle& triangle : triangles) triangle = triangle.transformed(toBox);
+    const auto hit = SweepBoxVsTriangles(box.localBounds(), triangles, {}, {}, {toBox.rotate(path.direction), path.length});
+    return hit ? std::optional(TriangleSweepHit{hit->transformed(box.pose()), hit->triangle}) : std::nullopt;
+}
+
+std::optional<TriangleSweepHit> ShapeSweeper::sweepGathered(const PhCapsule& capsule, const SweepPath& path) const {
+    return SweepCapsuleVsTriangles(capsule, triangles, path);
+}
+
+}  // namespace ph
