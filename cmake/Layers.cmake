@@ -10,6 +10,7 @@ set(VEXIL_LAYERS
     physics/dynamics
     physics/scene
     physics/api
+    physics/controller
     audio
     transport
     platform

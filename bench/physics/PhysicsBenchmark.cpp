@@ -9,6 +9,7 @@
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/joints/PhJoint.h"
 #include "physics/api/meshes/PhMeshShape.h"
+#include "physics/controller/PhControllerManager.h"
 #include "tests/physics/support/CookedMeshes.h"
 
 namespace ph {
@@ -212,6 +213,55 @@ void chains(benchmark::State& state) {
     if (!(widestGap < kSpacing / 2)) state.SkipWithError("a chain came apart");
 }
 
+constexpr float kWalkerRadius = 0.4f;
+constexpr float kWalkerHeight = 1;
+
+void sweeps(benchmark::State& state) {
+    constexpr uint32_t kSweeps = 1000;
+    World world({});
+    world.addTerrain();
+
+    const PhVec3 halfAxis(0, kWalkerHeight / 2, 0);
+    uint32_t hits = 0;
+    for ([[maybe_unused]] auto iteration : state) {
+        hits = 0;
+        for (uint32_t i = 0; i < kSweeps; ++i) {
+            const PhCapsule capsule{{spot(i, 3) - halfAxis, spot(i, 3) + halfAxis}, kWalkerRadius};
+            PhSweepQueryHit hit;
+            hits += world.scene->linearCapsuleSweep(capsule, {3, -4, 0}, PhSweepFlag::kAllShapes, {{&hit, 1}});
+        }
+    }
+    if (hits != kSweeps) state.SkipWithError("a sweep hit nothing");
+}
+
+void walkers(benchmark::State& state) {
+    constexpr int kWalkers = 100;
+    constexpr PhVec3 kStride(0.08f, -0.1f, 0);
+    World world({});
+    world.addTerrain();
+    PhUserAllocatorDefault allocator;
+    PhControllerManager& manager = *createControllerManager(&allocator);
+    PhCapsuleControllerDesc desc(kWalkerRadius, kWalkerHeight);
+    for (int i = 0; i < kWalkers; ++i) {
+        desc.position = PhVec3d::fromFloat(spot(i, 2.2f));
+        manager.createController(*world.scene, desc);
+    }
+
+    for ([[maybe_unused]] auto iteration : state) {
+        for (int i = 0; i < kWalkers; ++i) manager.getController(i)->move(kStride);
+        manager.updateControllers();
+    }
+
+    for (int i = 0; i < kWalkers; ++i) {
+        const PhVec3 end = manager.getController(i)->getPosition().toFloat();
+        const float clearance = end.y - kWalkerHeight / 2 - kWalkerRadius - test::terrainHeight(end.x, end.z);
+        if (std::fabs(clearance - desc.skinWidth) > 0.06f || end.x - spot(i, 0).x < 0.95f * kSteps * kStride.x) {
+            state.SkipWithError("a walker got stuck or left the ground");
+        }
+    }
+    releaseControllerManager(manager);
+}
+
 struct TriggerCounter final : PhUserTriggerReport {
     void reportTrigger(PhShape&, PhShape&, PhTriggerStatus) override { ++events; }
 
@@ -260,6 +310,8 @@ BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecon
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(chains)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(sweeps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(walkers)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(triggers)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

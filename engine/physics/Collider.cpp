@@ -19,6 +19,8 @@ namespace {
 
 /// Its address marks the shapes whose user data is a collider. Others keep anything there, even a plain number.
 constexpr char kShapeName[] = "Collider";
+/// The same for the shapes whose actor's user data is one.
+constexpr char kAdoptedShapeName[] = "Adopted collider";
 
 }  // namespace
 
@@ -29,6 +31,7 @@ void Collider::InitializeClass() {
 }
 
 Collider* Collider::FromShape(const ph::PhShape& shape) {
+    if (shape.getName() == kAdoptedShapeName) return static_cast<Collider*>(shape.getActor().userData);
     return shape.getName() == kShapeName ? static_cast<Collider*>(shape.userData) : nullptr;
 }
 
@@ -90,6 +93,7 @@ void Collider::ReattachSubtree(const Transform& root) {
 }
 
 Rigidbody* Collider::FindBody() const {
+    if (!CanJoinBody()) return nullptr;
     for (const Transform* transform = FindComponent<Transform>(); transform; transform = transform->GetParent()) {
         Rigidbody* body = transform->FindComponent<Rigidbody>();
         if (body && body->CanHoldColliders()) return body;
@@ -140,6 +144,14 @@ void Collider::CreateShape(ph::PhShapeDesc& desc) {
     WakeAffectedBodies();
 }
 
+void Collider::AdoptShape(ph::PhShape& shape) {
+    m_Shape = &shape;
+    shape.setName(kAdoptedShapeName);
+    shape.getActor().userData = this;
+    SupportedMessagesDidChange(GetGameObject()->GetSupportedMessages());
+    for (const Collider* other : m_Ignored) ApplyIgnored(*other, true);
+}
+
 void Collider::UpdateShape() {
     const Transform& transform = *FindComponent<Transform>();
     const ph::PhPose worldPose = GetWorldPose(transform);
@@ -165,12 +177,16 @@ void Collider::ReleaseShape() {
     if (!m_Shape) return;
     ph::PhActor& actor = m_Shape->getActor();
     if (!m_Body) {
-        actor.getScene().releaseActor(actor);
+        ReleaseOwnActor(actor);
     } else {
         actor.releaseShape(*m_Shape);
         m_Body->CollidersDidChange();
     }
     ForgetShape();
+}
+
+void Collider::ReleaseOwnActor(ph::PhActor& actor) {
+    actor.getScene().releaseActor(actor);
 }
 
 void Collider::ForgetShape() {

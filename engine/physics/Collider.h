@@ -7,6 +7,7 @@
 #include "engine/scene/Component.h"
 
 namespace ph {
+class PhActor;
 class PhShape;
 class PhShapeDesc;
 struct PhMat34;
@@ -83,6 +84,9 @@ protected:
     void Recreate();
     void ReleaseShape();
 
+    /// In place of `CreateShape`, for a shape that the subclass has made and whose user data is taken.
+    void AdoptShape(ph::PhShape& shape);
+
 private:
     friend class PhysicsManager;
     friend class Rigidbody;
@@ -95,12 +99,16 @@ private:
     virtual bool CanResizeShape(const Vector3f& /*scale*/) const { return true; }
     virtual void ResizeShape(ph::PhShape& shape, const Vector3f& scale) const = 0;
 
+    // For a collider that is neither static nor a part of a body.
+    virtual bool CanJoinBody() const { return true; }
+    virtual void ReleaseOwnActor(ph::PhActor& actor);
+    virtual void UpdateShape();
+
     /// Lets the active colliders at and below `root` find their body again.
     static void ReattachSubtree(const Transform& root);
 
     /// Brings the shape, or its absence, in line with the collider, its transform and its game object.
     void Refresh();
-    void UpdateShape();
     /// The shape is gone, or about to go with its actor.
     void ForgetShape();
     void WakeAffectedBodies();

@@ -2,6 +2,7 @@
 
 #include "engine/object/UseClass.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/CharacterController.h"
 #include "engine/physics/ConstantForce.h"
 #include "engine/physics/HingeJoint.h"
 #include "engine/physics/MeshCollider.h"
@@ -12,7 +13,8 @@
 namespace vexil {
 
 void UsePhysicsClasses() {
-    UseClass<PhysicsManager, Rigidbody, BoxCollider, SphereCollider, MeshCollider, ConstantForce, HingeJoint>();
+    UseClass<PhysicsManager, Rigidbody, BoxCollider, SphereCollider, MeshCollider, CharacterController, ConstantForce,
+             HingeJoint>();
 }
 
 }  // namespace vexil

@@ -7,7 +7,9 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/SurfaceHit.h"
 #include "engine/physics/BrokenJointMessage.h"
+#include "engine/physics/CharacterController.h"
 #include "engine/physics/ContactMessage.h"
+#include "engine/physics/ControllerHitReport.h"
 #include "engine/physics/ErrorStream.h"
 #include "engine/physics/PhysicsConversions.h"
 #include "engine/physics/PhysicsCooker.h"
@@ -19,6 +21,7 @@
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/shapes/PhShape.h"
+#include "physics/controller/PhControllerManager.h"
 
 namespace vexil {
 namespace {
@@ -26,6 +29,7 @@ namespace {
 constexpr float kDefaultFriction = 0.4f;
 
 ErrorStream gErrorStream;
+ph::PhUserAllocatorDefault gControllerManagerAllocator;
 
 bool IsLayer(int layer) {
     return layer >= 0 && layer < kLayerCount;
@@ -44,10 +48,12 @@ PhysicsManager::PhysicsManager()
     : m_LayerCollisionMatrix(kLayerCount, ph::kAllGroups),
       m_BrokenJointMessage(std::make_unique<BrokenJointMessage>()),
       m_TriggerMessage(std::make_unique<TriggerMessage>()),
-      m_ContactMessage(std::make_unique<ContactMessage>()) {}
+      m_ContactMessage(std::make_unique<ContactMessage>()),
+      m_ControllerHitReport(std::make_unique<ControllerHitReport>()) {}
 
 PhysicsManager::~PhysicsManager() {
     if (!m_SDK) return;
+    ph::releaseControllerManager(*m_ControllerManager);
     m_SDK->releaseScene(*m_Scene);
     m_Cooker.reset();
     m_SDK->release();
@@ -73,6 +79,7 @@ void PhysicsManager::AwakeAfterLoad(AwakeMode) {
         m_SDK = ph::PhysicsSDKCreate(ph::kPhSdkVersion, nullptr, &gErrorStream);
         m_SDK->setParameter(ph::PhParameter::kCompliantSprings, 0);
         m_Cooker = std::make_unique<PhysicsCooker>(*m_SDK, gErrorStream);
+        m_ControllerManager = ph::createControllerManager(&gControllerManagerAllocator);
         CreateScene();
     }
     ApplySettings();
@@ -139,6 +146,7 @@ void PhysicsManager::SetRaycastsHitTriggers(bool hit) {
 
 void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
     if (&a != &b) a.SetIgnored(b, ignore);
+    for (CharacterController& character : m_Characters) character.ForgetObstacles();
 }
 
 void PhysicsManager::FixedStep() {
@@ -172,6 +180,15 @@ void PhysicsManager::AfterFixedSteps() {
     const TimeManager& time = GetTimeManager();
     const auto sinceStep = static_cast<float>(time.GetFrameTime() - time.GetFixedTime());
     WriteTransforms(std::clamp(sinceStep / time.GetFixedDeltaTime(), 0.0f, 1.0f));
+}
+
+void PhysicsManager::UpdateAfterAnimation() {
+    if (m_Characters.empty()) return;
+    ReadMovedTransforms();
+    for (CharacterController& character : m_Characters) character.FollowTransform();
+    m_ControllerManager->updateControllers();
+    for (CharacterController& character : m_Characters) character.WriteTransform();
+    m_ControllerHitReport->SendMessages();
 }
 
 void PhysicsManager::BeforeRendererUpdate() {

@@ -8,6 +8,7 @@
 #include "engine/object/ManagerTable.h"
 
 namespace ph {
+class PhControllerManager;
 class PhPhysicsSDK;
 class PhScene;
 struct PhBounds3;
@@ -16,8 +17,10 @@ struct PhBounds3;
 namespace vexil {
 
 class BrokenJointMessage;
+class CharacterController;
 class Collider;
 class ContactMessage;
+class ControllerHitReport;
 class Joint;
 class PhysicsCooker;
 class Rigidbody;
@@ -49,6 +52,8 @@ public:
     void BeforeFirstFixedStep() override { ReadMovedTransforms(); }
     void FixedStep() override;
     void AfterFixedSteps() override;
+    /// Moves the characters.
+    void UpdateAfterAnimation() override;
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;
@@ -81,6 +86,9 @@ public:
     // For the physics components.
 
     ph::PhScene& GetScene() const { return *m_Scene; }
+    ph::PhControllerManager& GetControllerManager() const { return *m_ControllerManager; }
+    ControllerHitReport& GetControllerHitReport() const { return *m_ControllerHitReport; }
+    void AddCharacter(ListNode<CharacterController>& node) { m_Characters.push_back(node); }
 
     void QueueTransformRead(ListNode<Rigidbody>& node) { m_BodiesToRead.push_back(node); }
     void QueueTransformRead(ListNode<Collider>& node) { m_CollidersToRead.push_back(node); }
@@ -109,16 +117,19 @@ private:
 
     ph::PhPhysicsSDK* m_SDK = nullptr;  ///< Null until awake.
     ph::PhScene* m_Scene = nullptr;
+    ph::PhControllerManager* m_ControllerManager = nullptr;
     std::unique_ptr<PhysicsCooker> m_Cooker;
     std::unique_ptr<BrokenJointMessage> m_BrokenJointMessage;
     std::unique_ptr<TriggerMessage> m_TriggerMessage;
     std::unique_ptr<ContactMessage> m_ContactMessage;
+    std::unique_ptr<ControllerHitReport> m_ControllerHitReport;
 
     List<Rigidbody> m_BodiesToRead;
     List<Collider> m_CollidersToRead;
     List<Rigidbody> m_BodiesToWeigh;
     List<Rigidbody> m_BodiesToWrite;
     List<Rigidbody> m_InterpolatedBodies;
+    List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
     float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.
     bool m_IsWritingTransforms = false;

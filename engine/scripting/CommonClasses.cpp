@@ -57,6 +57,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
 
         .collision = required("Collision"),
         .contactPoint = required("ContactPoint"),
+        .controllerColliderHit = required("ControllerColliderHit"),
 
         .bitStream = optional("BitStream"),
         .networkMessageInfo = optional("NetworkMessageInfo"),

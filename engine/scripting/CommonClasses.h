@@ -51,6 +51,7 @@ struct CommonClasses {
 
     MonoClass* collision;
     MonoClass* contactPoint;
+    MonoClass* controllerColliderHit;
 
     // The API may lack these.
     MonoClass* bitStream;

@@ -1,6 +1,6 @@
 #include "engine/scripting/ScriptCollision.h"
 
-#include "engine/physics/Collider.h"
+#include "engine/physics/CharacterController.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scripting/CommonClasses.h"
 #include "engine/scripting/ManagedArray.h"
@@ -40,6 +40,18 @@ ManagedObject* CreateScriptCollision(const Collision& collision) {
     StoreWrapper(result, "rigidbody", collider ? collider->GetAttachedRigidbody() : nullptr);
     FieldNamed<Vector3f>(result, "relativeVelocity") = collision.relativeVelocity;
     StoreReference(FieldNamed<MonoArray*>(result, "contacts"), contacts);
+    return result;
+}
+
+ManagedObject* CreateScriptControllerHit(const ControllerColliderHit& hit) {
+    if (!GetCommonClasses().controllerColliderHit) return nullptr;
+    MonoObject* result = AllocateObject(GetCommonClasses().controllerColliderHit);
+    StoreWrapper(result, "controller", &hit.controller);
+    StoreWrapper(result, "collider", &hit.collider);
+    FieldNamed<Vector3f>(result, "point") = hit.point;
+    FieldNamed<Vector3f>(result, "normal") = hit.normal;
+    FieldNamed<Vector3f>(result, "moveDirection") = hit.moveDirection;
+    FieldNamed<float>(result, "moveLength") = hit.moveLength;
     return result;
 }
 

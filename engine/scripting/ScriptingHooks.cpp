@@ -12,6 +12,7 @@
 #include "engine/scripting/MonoManager.h"
 #include "engine/scripting/MonoRuntime.h"
 #include "engine/scripting/ScriptAnimation.h"
+#include "engine/scripting/ScriptCollision.h"
 #include "engine/scripting/ScriptWrapper.h"
 
 namespace vexil {
@@ -113,6 +114,7 @@ ComponentPolicy gComponentPolicy;
 void ConnectScriptingHooks() {
     SetScriptWrapperHandles(&gWrapperHandles);
     ConnectAnimatedScripts();
+    gControllerHitConverter = CreateScriptControllerHit;
     SetScriptHeap(&gHeap);
     SetScriptComponentPolicy(&gComponentPolicy);
     GetPreloadHooks().attachLoadingThread = AttachThreadToMonoRuntime;

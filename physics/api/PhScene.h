@@ -285,10 +285,12 @@ public:
     // Sweeps: where a volume that is moved by `motion` first touches a shape. They return the number of hits, pass
     // through triggers and wheels, and as a rule through what the volume overlaps at the start.
 
-    virtual uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                    uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
-    virtual uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                    uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
+    virtual uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags,
+                                    const PhSweepResults& results, uint32_t groups = kAllGroups,
+                                    const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
+    virtual uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags,
+                                        const PhSweepResults& results, uint32_t groups = kAllGroups,
+                                        const PhGroupsMask* groupsMask = nullptr, void* hitData = nullptr) const = 0;
 
     /// For `PhActor::linearSweep`.
     virtual PhSweepCache* createSweepCache() = 0;

@@ -47,27 +47,37 @@ public:
     virtual void raycastAnyShape(const PhRay& ray, float maxDistance = kMaxFloat, const PhQueryFilter& filter = {},
                                  PhShape* cache = nullptr, void* userData = nullptr) = 0;
     virtual void raycastClosestShape(const PhRay& ray, float maxDistance = kMaxFloat, const PhQueryFilter& filter = {},
-                                     PhRaycastFlags hints = PhRaycastBit::kAll, PhShape* cache = nullptr, void* userData = nullptr) = 0;
+                                     PhRaycastFlags hints = PhRaycastBit::kAll, PhShape* cache = nullptr,
+                                     void* userData = nullptr) = 0;
     virtual void raycastAllShapes(const PhRay& ray, float maxDistance = kMaxFloat, const PhQueryFilter& filter = {},
                                   PhRaycastFlags hints = PhRaycastBit::kAll, void* userData = nullptr) = 0;
 
-    virtual void checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
-    virtual void checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
+    virtual void checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter = {},
+                                    void* userData = nullptr) = 0;
+    virtual void checkOverlapAABB(const PhBounds3& bounds, const PhQueryFilter& filter = {},
+                                  void* userData = nullptr) = 0;
     virtual void checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
-    virtual void checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
+    virtual void checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter = {},
+                                     void* userData = nullptr) = 0;
 
     // Always accurate.
-    virtual void overlapSphereShapes(const PhSphere& sphere, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
-    virtual void overlapAABBShapes(const PhBounds3& bounds, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
+    virtual void overlapSphereShapes(const PhSphere& sphere, const PhQueryFilter& filter = {},
+                                     void* userData = nullptr) = 0;
+    virtual void overlapAABBShapes(const PhBounds3& bounds, const PhQueryFilter& filter = {},
+                                   void* userData = nullptr) = 0;
     virtual void overlapOBBShapes(const PhBox& box, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
-    virtual void overlapCapsuleShapes(const PhCapsule& capsule, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
+    virtual void overlapCapsuleShapes(const PhCapsule& capsule, const PhQueryFilter& filter = {},
+                                      void* userData = nullptr) = 0;
 
-    virtual void cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter = {}, void* userData = nullptr) = 0;
+    virtual void cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter = {},
+                            void* userData = nullptr) = 0;
 
-    virtual void linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, uint32_t groups = kAllGroups,
-                                const PhGroupsMask* groupsMask = nullptr, void* userData = nullptr) = 0;
-    virtual void linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, uint32_t groups = kAllGroups,
-                                    const PhGroupsMask* groupsMask = nullptr, void* userData = nullptr) = 0;
+    virtual void linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags,
+                                uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr,
+                                void* userData = nullptr) = 0;
+    virtual void linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags,
+                                    uint32_t groups = kAllGroups, const PhGroupsMask* groupsMask = nullptr,
+                                    void* userData = nullptr) = 0;
 
 protected:
     ~PhSceneQuery() = default;

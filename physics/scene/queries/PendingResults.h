@@ -34,7 +34,8 @@ public:
                 if (const T result = take(); valid(result)) results.buffer[filled++] = result;
             }
             total += filled;
-            if (filled == 0 || results.report == nullptr || !results.report->reportBatch(results.buffer.first(filled))) return total;
+            if (filled == 0 || results.report == nullptr || !results.report->reportBatch(results.buffer.first(filled)))
+                return total;
         }
     }
 

@@ -18,7 +18,8 @@ void ObjectCache::setVolume(const PhBox& box) {
 
 void ObjectCache::updateSweepCache(const PhBox& box) {
     if (!automatic) return;
-    const bool staticDirty = !cachedBox || !isEnclosedBy(box, *cachedBox) || staticStamp != pruners.GetChangeCount(kStatic);
+    const bool staticDirty =
+        !cachedBox || !isEnclosedBy(box, *cachedBox) || staticStamp != pruners.GetChangeCount(kStatic);
     if (staticDirty) {
         cachedBox = {box.center, box.extents + PhVec3(sdkParameters[PhParameter::kSweepCacheMargin]), box.rot};
         fillSweepCache(kStatic);

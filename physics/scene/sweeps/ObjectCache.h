@@ -14,7 +14,8 @@ class Shape;
 /// The shapes of a scene, triggers aside, that touch a box. Only `setVolume` takes the scene's lock itself.
 class ObjectCache final : public PhSweepCache, public PhAllocateable<> {
 public:
-    ObjectCache(Spatial::PruningEngine& scenePruners, PhRecursiveMutex& sceneMutex) : pruners(scenePruners), mutex(sceneMutex) {}
+    ObjectCache(Spatial::PruningEngine& scenePruners, PhRecursiveMutex& sceneMutex)
+        : pruners(scenePruners), mutex(sceneMutex) {}
 
     void setVolume(const PhBox& box) override;
 

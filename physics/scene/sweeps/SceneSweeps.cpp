@@ -25,7 +25,8 @@ std::optional<SDK_SweptVolume> volumeOf(const Shape& shape) {
 
 bool boundsTouch(const Shape& shape, const PhBox& box) {
     // The bounds of a plane are too large to calculate with.
-    return shape.getType() == PhShapeType::kPlane || PhBoxBoxOverlapTest(box, PhBox::fromBounds(shape.getWorldBounds()));
+    return shape.getType() == PhShapeType::kPlane ||
+           PhBoxBoxOverlapTest(box, PhBox::fromBounds(shape.getWorldBounds()));
 }
 
 uint32_t deliverHits(PendingResults<PhSweepQueryHit>& hits, const PhSweepResults& results) {
@@ -43,15 +44,21 @@ uint32_t SceneSweeps::sweepVolume(const SDK_SweptVolume& volume, const SweepRequ
 
 uint32_t SceneSweeps::sweepActor(const RbActor& actor, const SweepRequest& request, ObjectCache* cache) {
     if (actor.getShapes().empty()) return 0;
-    if (cache) cache->updateSweepCache(ComputeSweptBoxOBB(PhBox::fromBounds(actor.getWorldBounds()), SweepPath::fromMotion(request.motion)));
+    if (cache)
+        cache->updateSweepCache(
+            ComputeSweptBoxOBB(PhBox::fromBounds(actor.getWorldBounds()), SweepPath::fromMotion(request.motion)));
 
     Hits hits(pendingHits);
     for (const std::unique_ptr<Shape>& shape : actor.getShapes()) {
         if (shape->isTrigger() || shape->getSceneQueryFlags().any()) continue;
         if (const auto volume = volumeOf(*shape)) {
-            findHits({*volume, pairFilter.getGroupCollisionRow(shape->getGroup()), &shape->getGroupsMask(), shape.get(), cache}, request, hits);
+            findHits({*volume, pairFilter.getGroupCollisionRow(shape->getGroup()), &shape->getGroupsMask(), shape.get(),
+                      cache},
+                     request, hits);
         } else if (request.flags.has(PhSweepFlag::kEveryHit)) {
-            PhFoundationReport(PhErrorCode::kWarning, "PhActor::linearSweep: only spheres, boxes and capsules are supported for actor sweeps!");
+            PhFoundationReport(
+                PhErrorCode::kWarning,
+                "PhActor::linearSweep: only spheres, boxes and capsules are supported for actor sweeps!");
         }
     }
     return deliverHits(hits, request.results);
@@ -64,7 +71,9 @@ void SceneSweeps::findHits(const Sweep& sweep, const SweepRequest& request, Hits
 
     SweepPath path = whole;
     for (const Shape* shape : candidates) {
-        if (request.flags.has(PhSweepFlag::kCheckBounds) && !boundsTouch(*shape, ComputeSweptBoxOBB(sweep.volume, path))) continue;
+        if (request.flags.has(PhSweepFlag::kCheckBounds) &&
+            !boundsTouch(*shape, ComputeSweptBoxOBB(sweep.volume, path)))
+            continue;
         const std::optional<ShapeSweepHit> found = sweeper.sweep(sweep.volume, *shape, path);
         if (!found) continue;
 
@@ -107,8 +116,9 @@ void SceneSweeps::gatherCandidates(const Sweep& sweep, const SweepPath& path, Ph
 }
 
 bool SceneSweeps::mayHit(const Sweep& sweep, const Shape& shape, PhSweepFlags flags) const {
-    return flags.has(shape.getBody() ? PhSweepFlag::kDynamic : PhSweepFlag::kStatic) && shape.MatchesGroups(sweep.groups) &&
-           !shape.isTrigger() && !shape.getActor().getActorFlags().has(PhActorFlag::kDisableCollision) &&
+    return flags.has(shape.getBody() ? PhSweepFlag::kDynamic : PhSweepFlag::kStatic) &&
+           shape.MatchesGroups(sweep.groups) && !shape.isTrigger() &&
+           !shape.getActor().getActorFlags().has(PhActorFlag::kDisableCollision) &&
            !(sweep.ownShape && &sweep.ownShape->getActor() == &shape.getActor()) &&
            (!sweep.groupsMask || pairFilter.filterGroupsMasks(*sweep.groupsMask, shape.getGroupsMask()));
 }

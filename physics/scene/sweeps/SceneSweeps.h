@@ -26,7 +26,8 @@ public:
     SceneSweeps(Spatial::PruningEngine& scenePruners, const PairFilter& filter, PhRecursiveMutex& sceneMutex)
         : pruners(scenePruners), pairFilter(filter), mutex(sceneMutex) {}
 
-    uint32_t sweepVolume(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups, const PhGroupsMask* groupsMask);
+    uint32_t sweepVolume(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups,
+                         const PhGroupsMask* groupsMask);
 
     /// Sweeps the actor's spheres, boxes and capsules, each against the shapes of other actors that its group and its
     /// mask collide with.

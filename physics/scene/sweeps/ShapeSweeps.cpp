@@ -1,8 +1,8 @@
 #include "physics/scene/sweeps/ShapeSweeps.h"
 
 #include "physics/collision/heightfield/HeightFieldQueries.h"
-#include "physics/collision/sweeps/SweepTable.h"
 #include "physics/collision/sweeps/CapsuleTriangleSweeps.h"
+#include "physics/collision/sweeps/SweepTable.h"
 #include "physics/geo/BoxGeometry.h"
 #include "physics/geo/SweptBox.h"
 #include "physics/scene/heightfield/HeightFieldShape.h"
@@ -20,12 +20,14 @@ PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
     return ComputeSweepOBB(box ? *box : CapsuleBoundingOBB(std::get<PhCapsule>(volume)), path.direction, path.length);
 }
 
-std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape, const SweepPath& path) {
+std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape,
+                                                 const SweepPath& path) {
     return std::visit([&](const auto& solid) { return sweepVolume(solid, shape, path); }, volume);
 }
 
 template <class Volume>
-std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, const Shape& shape, const SweepPath& path) {
+std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, const Shape& shape,
+                                                       const SweepPath& path) {
     const auto against = [&](const auto& solid) -> std::optional<ShapeSweepHit> {
         const auto hit = SweepAgainst(volume, solid, path);
         return hit ? std::optional(ShapeSweepHit{*hit}) : std::nullopt;
@@ -50,7 +52,8 @@ std::optional<ShapeSweepHit> ShapeSweeper::sweepVolume(const Volume& volume, con
 
     const uint32_t feature = features[hit->triangle];
     const bool isHull = shape.getType() == PhShapeType::kConvex;
-    return ShapeSweepHit{hit->transformed(pose), feature, isHull ? PhSweepQueryHit::kNoFace : shape.getOriginalFeature(feature)};
+    return ShapeSweepHit{hit->transformed(pose), feature,
+                         isHull ? PhSweepQueryHit::kNoFace : shape.getOriginalFeature(feature)};
 }
 
 void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, const SweepPath& path) {
@@ -64,8 +67,9 @@ void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, 
 
     if (shape.getType() == PhShapeType::kHeightField) {
         const LowHeightField& field = static_cast<const HeightFieldShape&>(shape).getSurface();
-        VisitHeightFieldTriangles(field, volume.swept(path.motion()),
-                                  [&](uint32_t feature) { return add(feature, GetHeightFieldFace(field, feature).triangle); });
+        VisitHeightFieldTriangles(field, volume.swept(path.motion()), [&](uint32_t feature) {
+            return add(feature, GetHeightFieldFace(field, feature).triangle);
+        });
         return;
     }
     const Spatial::BaseModel& model = static_cast<const CookedMeshShape&>(shape).getModel();
@@ -77,7 +81,8 @@ void ShapeSweeper::gatherTriangles(const Shape& shape, const PhBounds3& volume, 
 std::optional<TriangleSweepHit> ShapeSweeper::sweepGathered(const PhBox& box, const SweepPath& path) {
     const PhMat34 toBox = box.pose().inverse();
     for (PhTriangle& triangle : triangles) triangle = triangle.transformed(toBox);
-    const auto hit = SweepBoxVsTriangles(box.localBounds(), triangles, {}, {}, {toBox.rotate(path.direction), path.length});
+    const auto hit =
+        SweepBoxVsTriangles(box.localBounds(), triangles, {}, {}, {toBox.rotate(path.direction), path.length});
     return hit ? std::optional(TriangleSweepHit{hit->transformed(box.pose()), hit->triangle}) : std::nullopt;
 }
 

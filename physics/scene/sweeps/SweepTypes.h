@@ -24,8 +24,8 @@ struct PhSweepQueryHit {
 
     float fraction = 0;  ///< Of the motion, from 0 to 1.
     PhShape* hitShape = nullptr;
-    PhShape* sweepShape = nullptr;  ///< In the sweep of an actor, its shape that made the contact.
-    void* userData = nullptr;       ///< As given to the sweep.
+    PhShape* sweepShape = nullptr;         ///< In the sweep of an actor, its shape that made the contact.
+    void* userData = nullptr;              ///< As given to the sweep.
     uint32_t internalFaceIndex = kNoFace;  ///< The triangle, by the mesh's own number.
     uint32_t faceIndex = kNoFace;          ///< By the number that it was cooked from. A convex mesh has none.
     PhVec3 point{};

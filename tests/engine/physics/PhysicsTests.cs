@@ -90,6 +90,27 @@ public class PhysicsTests : ScriptTest
         Check.True(lamp.hingeJoint == null);
     }
 
+    public IEnumerator ACharacterIsStoppedByTheFloorAndTellsWhatItHit()
+    {
+        BoxCollider ground = Spawn<BoxCollider>();
+        ground.size = new Vector3(10, 2, 10);
+        ground.center = Vector3.up * -3;
+        CharacterController character = Spawn<CharacterController>();
+        ContactWitness witness = character.gameObject.AddComponent<ContactWitness>();
+        yield return Frames(2);
+
+        character.transform.position += Vector3.up * -50;
+        yield return Frames(2);
+        GC.Collect();
+        ControllerColliderHit hit = witness.hit;
+        Check.Near(-0.92f, character.transform.position.y, 0.001f);
+        Check.True(hit.controller == character && hit.collider == ground);
+        Check.Near(Vector3.up * -2, hit.point);
+        Check.Near(Vector3.up, hit.normal);
+        Check.Near(-Vector3.up, hit.moveDirection);
+        Check.Near(50, hit.moveLength, 0.001f);
+    }
+
     private void Awake()
     {
         hero = GameObject.Find("Hero");
@@ -103,11 +124,16 @@ public class ContactWitness : MonoBehaviour
     [NonSerialized]
     public Collision landing;
 
+    [NonSerialized]
+    public ControllerColliderHit hit;
+
     private void OnTriggerEnter(Collider other) => ScriptTest.Note("enter:" + other.name);
 
     private void OnTriggerExit(Collider other) => ScriptTest.Note("exit:" + other.name);
 
     private void OnCollisionEnter(Collision collision) => landing = collision;
+
+    private void OnControllerColliderHit(ControllerColliderHit value) => hit = value;
 }
 
 public class BoxWitness : MonoBehaviour

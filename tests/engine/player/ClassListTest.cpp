@@ -30,7 +30,7 @@ TEST_F(ClassListTest, HoldsExactlyTheseClasses) {
         {"AudioBehaviour", "AudioListener 81, AudioSource 82"},
         {"Renderer",
          "MeshRenderer 23, ParticleRenderer 26, TrailRenderer 96, LineRenderer 120, SkinnedMeshRenderer 137"},
-        {"Collider", "MeshCollider 64, BoxCollider 65, SphereCollider 135"},
+        {"Collider", "MeshCollider 64, BoxCollider 65, SphereCollider 135, CharacterController 143"},
         {"Joint", "HingeJoint 59"},
         {"ParticleEmitter", "EllipsoidParticleEmitter 15"},
         {"NamedObject",

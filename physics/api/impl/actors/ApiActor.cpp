@@ -239,7 +239,8 @@ void ApiActor::resetUserActorPairFiltering() {
         actor.getCoreActor().resetUserActorPairFiltering();
 }
 
-uint32_t ApiActor::linearSweep(const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results, PhSweepCache* cache, void* hitData) const {
+uint32_t ApiActor::linearSweep(const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
+                               PhSweepCache* cache, void* hitData) const {
     const uint32_t count = actor.getScene().linearSweep(actor.getCoreActor(), {motion, flags, results, hitData}, cache);
     return flags.has(PhSweepFlag::kEveryHit) && results.report ? 0 : count;
 }

@@ -130,7 +130,8 @@ public:
     float getContactReportThreshold() const override;
     void resetUserActorPairFiltering() override;
 
-    uint32_t linearSweep(const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results, PhSweepCache* cache, void* hitData) const override;
+    uint32_t linearSweep(const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results, PhSweepCache* cache,
+                         void* hitData) const override;
 
 private:
     /// What kind of actor an operation is for. The first two differ only in the wording of the refusal.

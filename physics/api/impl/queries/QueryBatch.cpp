@@ -5,7 +5,9 @@
 namespace ph {
 
 /// Puts one command to the scene, and passes what the scene reports on to the user.
-class QueryBatch::Runner final : PhUserRaycastReport, PhUserEntityReport<PhShape*>, PhUserEntityReport<PhSweepQueryHit> {
+class QueryBatch::Runner final : PhUserRaycastReport,
+                                 PhUserEntityReport<PhShape*>,
+                                 PhUserEntityReport<PhSweepQueryHit> {
 public:
     Runner(ApiScene& scene, PhQueryReport& report, const Command& command, std::span<const PhPlane> planes)
         : scene(scene),
@@ -17,22 +19,31 @@ public:
     PhQueryReportResult getStatus() const { return status; }
 
     void operator()(const AnyRay& query) {
-        status = report.reportBoolean(userData, scene.raycastAnyShape(query.ray, query.maxDistance, filter, query.cache));
+        status =
+            report.reportBoolean(userData, scene.raycastAnyShape(query.ray, query.maxDistance, filter, query.cache));
     }
 
     void operator()(const ClosestRay& query) {
         PhRaycastHit hit;
-        const bool found = scene.raycastClosestShape(query.ray, hit, query.maxDistance, filter, query.hints, query.cache);
+        const bool found =
+            scene.raycastClosestShape(query.ray, hit, query.maxDistance, filter, query.hints, query.cache);
         status = report.reportRaycastHits(userData, found ? std::span(&hit, 1) : std::span<PhRaycastHit>());
     }
 
-    void operator()(const AllRay& query) { scene.raycastAllShapes(query.ray, *this, query.maxDistance, filter, query.hints); }
-    void operator()(const Check& query) { status = report.reportBoolean(userData, queries().checkOverlap(query.volume, filter)); }
+    void operator()(const AllRay& query) {
+        scene.raycastAllShapes(query.ray, *this, query.maxDistance, filter, query.hints);
+    }
+    void operator()(const Check& query) {
+        status = report.reportBoolean(userData, queries().checkOverlap(query.volume, filter));
+    }
     void operator()(const Overlap& query) { queries().overlapShapes(query.volume, filter, {.report = this}, true); }
-    void operator()(const Cull& query) { scene.cullShapes(planes.subspan(query.firstPlane, query.planeCount), {.report = this}, filter); }
+    void operator()(const Cull& query) {
+        scene.cullShapes(planes.subspan(query.firstPlane, query.planeCount), {.report = this}, filter);
+    }
 
     void operator()(const Sweep& query) {
-        scene.linearSweep(query.volume, {query.motion, query.flags, {.report = this}, userData}, filter.groups, filter.groupsMask);
+        scene.linearSweep(query.volume, {query.motion, query.flags, {.report = this}, userData}, filter.groups,
+                          filter.groupsMask);
     }
 
 private:
@@ -44,8 +55,12 @@ private:
     }
 
     bool reportHit(const PhRaycastHit& hit) override { return goesOn(report.reportRaycastHits(userData, {&hit, 1})); }
-    bool reportBatch(std::span<PhShape* const> shapes) override { return goesOn(report.reportShapes(userData, shapes)); }
-    bool reportBatch(std::span<const PhSweepQueryHit> hits) override { return goesOn(report.reportSweepHits(userData, hits)); }
+    bool reportBatch(std::span<PhShape* const> shapes) override {
+        return goesOn(report.reportShapes(userData, shapes));
+    }
+    bool reportBatch(std::span<const PhSweepQueryHit> hits) override {
+        return goesOn(report.reportSweepHits(userData, hits));
+    }
 
     ApiScene& scene;
     PhQueryReport& report;
@@ -56,7 +71,8 @@ private:
 };
 
 void QueryBatch::add(const Query& query, const PhQueryFilter& filter, void* userData) {
-    commands.push_back({query, userData, filter.shapesType, filter.groups, filter.groupsMask ? std::optional(*filter.groupsMask) : std::nullopt});
+    commands.push_back({query, userData, filter.shapesType, filter.groups,
+                        filter.groupsMask ? std::optional(*filter.groupsMask) : std::nullopt});
 }
 
 void QueryBatch::addCull(std::span<const PhPlane> cullPlanes, const PhQueryFilter& filter, void* userData) {

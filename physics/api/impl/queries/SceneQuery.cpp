@@ -12,10 +12,11 @@ void SceneQuery::execute() {
 
     PhUserScheduler* scheduler = scene.getBackgroundScheduler();
     if (scheduler == nullptr) {
-        PhFoundationReport(PhErrorCode::kWarning,
-                           "No background thread available. PH_SQE_ASYNCHRONOUS mode is only possible when at least one "
-                           "background thread has been created. The queries will be processed in PH_SQE_SYNCHRONOUS "
-                           "mode instead.");
+        PhFoundationReport(
+            PhErrorCode::kWarning,
+            "No background thread available. PH_SQE_ASYNCHRONOUS mode is only possible when at least one "
+            "background thread has been created. The queries will be processed in PH_SQE_SYNCHRONOUS "
+            "mode instead.");
         return runBatch();
     }
     task.done.reset();

@@ -23,13 +23,16 @@ public:
     void execute() override;
     bool finish(bool block) override;
 
-    void raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhShape* cache, void* userData) override {
+    void raycastAnyShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhShape* cache,
+                         void* userData) override {
         record(QueryBatch::AnyRay{ray, maxDistance, cache}, filter, userData);
     }
-    void raycastClosestShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhRaycastFlags hints, PhShape* cache, void* userData) override {
+    void raycastClosestShape(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhRaycastFlags hints,
+                             PhShape* cache, void* userData) override {
         record(QueryBatch::ClosestRay{ray, maxDistance, hints, cache}, filter, userData);
     }
-    void raycastAllShapes(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhRaycastFlags hints, void* userData) override {
+    void raycastAllShapes(const PhRay& ray, float maxDistance, const PhQueryFilter& filter, PhRaycastFlags hints,
+                          void* userData) override {
         record(QueryBatch::AllRay{ray, maxDistance, hints}, filter, userData);
     }
     void checkOverlapSphere(const PhSphere& sphere, const PhQueryFilter& filter, void* userData) override {
@@ -59,10 +62,12 @@ public:
     void cullShapes(std::span<const PhPlane> planes, const PhQueryFilter& filter, void* userData) override {
         if (!isPending) recorded.addCull(planes, filter, userData);
     }
-    void linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, uint32_t groups, const PhGroupsMask* groupsMask, void* userData) override {
+    void linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, uint32_t groups,
+                        const PhGroupsMask* groupsMask, void* userData) override {
         record(QueryBatch::Sweep{box, motion, flags}, {.groups = groups, .groupsMask = groupsMask}, userData);
     }
-    void linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, uint32_t groups, const PhGroupsMask* groupsMask, void* userData) override {
+    void linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, uint32_t groups,
+                            const PhGroupsMask* groupsMask, void* userData) override {
         record(QueryBatch::Sweep{capsule, motion, flags}, {.groups = groups, .groupsMask = groupsMask}, userData);
     }
 

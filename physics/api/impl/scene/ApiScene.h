@@ -50,7 +50,8 @@ public:
     bool refusesRelease();
 
     // The checks and the lock around each kind of sweep.
-    uint32_t linearSweep(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups, const PhGroupsMask* groupsMask) const;
+    uint32_t linearSweep(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups,
+                         const PhGroupsMask* groupsMask) const;
     uint32_t linearSweep(const RbActor& actor, const SweepRequest& request, const PhSweepCache* cache) const;
 
     /// Null when no thread would run a background task.
@@ -203,9 +204,10 @@ public:
     bool checkOverlapOBB(const PhBox& box, const PhQueryFilter& filter) const override;
     bool checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter& filter) const override;
     uint32_t linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                    uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const override;
-    uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                    uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const override;
+                            uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const override;
+    uint32_t linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags,
+                                const PhSweepResults& results, uint32_t groups, const PhGroupsMask* groupsMask,
+                                void* hitData) const override;
     PhSweepCache* createSweepCache() override;
     void releaseSweepCache(PhSweepCache& cache) override;
     uint32_t getStaticShapeStamp() const override;

@@ -10,7 +10,8 @@ namespace {
 /// Whether there is anything to sweep.
 bool acceptsSweep(const char* classWord, Operation operation, const SweepRequest& request) {
     if (request.flags.has(PhSweepFlag::kAsync)) {
-        PhFoundationReport(PhErrorCode::kWarning, "%s: PH_SF_ASYNC not supported! Sweep will be synchronous.", operation.name);
+        PhFoundationReport(PhErrorCode::kWarning, "%s: PH_SF_ASYNC not supported! Sweep will be synchronous.",
+                           operation.name);
     }
     const float lengthSquared = request.motion.lengthSquared();
     if (!std::isfinite(lengthSquared)) reportRefusal(classWord, operation, "The motion must be finite!");
@@ -19,19 +20,23 @@ bool acceptsSweep(const char* classWord, Operation operation, const SweepRequest
 
 }  // namespace
 
-uint32_t ApiScene::linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                  uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const {
+uint32_t ApiScene::linearOBBSweep(const PhBox& box, const PhVec3& motion, PhSweepFlags flags,
+                                  const PhSweepResults& results, uint32_t groups, const PhGroupsMask* groupsMask,
+                                  void* hitData) const {
     return linearSweep(box, {motion, flags, results, hitData}, groups, groupsMask);
 }
 
-uint32_t ApiScene::linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags, const PhSweepResults& results,
-                                      uint32_t groups, const PhGroupsMask* groupsMask, void* hitData) const {
+uint32_t ApiScene::linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& motion, PhSweepFlags flags,
+                                      const PhSweepResults& results, uint32_t groups, const PhGroupsMask* groupsMask,
+                                      void* hitData) const {
     return linearSweep(capsule, {motion, flags, results, hitData}, groups, groupsMask);
 }
 
 uint32_t ApiScene::linearSweep(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups,
                                const PhGroupsMask* groupsMask) const {
-    if (!acceptsSweep("Scene", std::holds_alternative<PhBox>(volume) ? "linearOBBSweep" : "linearCapsuleSweep", request)) return 0;
+    if (!acceptsSweep("Scene", std::holds_alternative<PhBox>(volume) ? "linearOBBSweep" : "linearCapsuleSweep",
+                      request))
+        return 0;
     const SceneQueries::ReportScope scope(core->getQueries());
     return core->getQueries().getSweeps().sweepVolume(volume, request, groups, groupsMask);
 }
@@ -75,7 +80,8 @@ void ApiScene::releaseSceneQuery(PhSceneQuery& query) {
     if (!guard) return;
     SceneQuery* found = sceneQueries.find(&query);
     if (!found) return reportRefusal("Scene", "releaseSceneQuery", "The query is not one of this scene!");
-    if (found->isReportingOnThisThread()) return reportRefusal("Scene", "releaseSceneQuery", "A query cannot be released by its own report!");
+    if (found->isReportingOnThisThread())
+        return reportRefusal("Scene", "releaseSceneQuery", "A query cannot be released by its own report!");
     released = sceneQueries.remove(*found);
 }
 

@@ -83,14 +83,15 @@ TEST_F(BatchedQueryTest, RunsEveryKindOfQueryInBothModes) {
         query.overlapCapsuleShapes(overA, {}, number(12));
         query.cullShapes(std::vector<PhPlane>{{kAxisX, -4}}, {}, number(13));
         query.cullShapes(std::vector<PhPlane>{{-kAxisX, 4}}, {}, number(14));
-        query.linearOBBSweep({kAlongX.orig, PhVec3(1)}, {9, 0, 0}, {PhSweepFlag::kAllShapes, PhSweepFlag::kEveryHit}, kAllGroups, nullptr, number(15));
+        query.linearOBBSweep({kAlongX.orig, PhVec3(1)}, {9, 0, 0}, {PhSweepFlag::kAllShapes, PhSweepFlag::kEveryHit},
+                             kAllGroups, nullptr, number(15));
         query.linearCapsuleSweep(overA, {9, 0, 0}, PhSweepFlag::kDynamic, kAllGroups, nullptr, number(16));
         query.execute();
         run(3);
         EXPECT_TRUE(query.finish(false));
 
-        EXPECT_THAT(transcript.take(), ElementsAre("1 no", "2 a", "3 none", "4 b", "5 yes", "6 no", "7 yes", "8 no", "10 ab", "11 b", "12 a",
-                                                   "13 a", "14 b", "15 2 hits", "16 b"));
+        EXPECT_THAT(transcript.take(), ElementsAre("1 no", "2 a", "3 none", "4 b", "5 yes", "6 no", "7 yes", "8 no",
+                                                   "10 ab", "11 b", "12 a", "13 a", "14 b", "15 2 hits", "16 b"));
         EXPECT_EQ(transcript.thread == std::this_thread::get_id(), mode == kSynchronous);
     }
 }
@@ -139,8 +140,10 @@ TEST_F(BatchedQueryTest, WithoutABackgroundThreadABatchRunsAtOnce) {
         query.raycastAnyShape(kAlongX);
         query.execute();
         EXPECT_EQ(transcript.take().size(), 1u);
-        expectReport("No background thread available. PH_SQE_ASYNCHRONOUS mode is only possible when at least one background "
-                     "thread has been created. The queries will be processed in PH_SQE_SYNCHRONOUS mode instead.", PhErrorCode::kWarning);
+        expectReport(
+            "No background thread available. PH_SQE_ASYNCHRONOUS mode is only possible when at least one background "
+            "thread has been created. The queries will be processed in PH_SQE_SYNCHRONOUS mode instead.",
+            PhErrorCode::kWarning);
     }
 }
 
@@ -154,9 +157,10 @@ TEST_F(BatchedQueryTest, AReportMayRecordTheNextBatchButNotReleaseItsQuery) {
     };
     query.raycastAnyShape(kAlongX);
     const std::string refusal = "Scene::releaseSceneQuery: A query cannot be released by its own report!";
-    expectRefusals({{[&] { query.execute(); }, refusal},
-                    {[&] { query.execute(); }, refusal},
-                    {[&] { EXPECT_FALSE(scene->createSceneQuery({})); }, "Scene::createSceneQuery: desc.isValid() fails!"}});
+    expectRefusals(
+        {{[&] { query.execute(); }, refusal},
+         {[&] { query.execute(); }, refusal},
+         {[&] { EXPECT_FALSE(scene->createSceneQuery({})); }, "Scene::createSceneQuery: desc.isValid() fails!"}});
 }
 
 }  // namespace

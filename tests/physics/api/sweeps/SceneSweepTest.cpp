@@ -25,7 +25,9 @@ struct HitReport final : PhUserEntityReport<PhSweepQueryHit> {
 
 class SceneSweepTest : public MeshTest {
 protected:
-    PhShape* addWall(float x, const PhShapeDesc& shape = kUnitBox) { return addStatic({x, 0, 0}, shape).getShapes()[0]; }
+    PhShape* addWall(float x, const PhShapeDesc& shape = kUnitBox) {
+        return addStatic({x, 0, 0}, shape).getShapes()[0];
+    }
 
     static std::vector<PhShape*> shapesOf(const std::vector<PhSweepQueryHit>& hits) {
         std::vector<PhShape*> shapes;
@@ -33,14 +35,16 @@ protected:
         return shapes;
     }
 
-    std::vector<PhShape*> sweepBall(PhSweepFlags flags, uint32_t groups = kAllGroups, const PhGroupsMask* mask = nullptr) {
+    std::vector<PhShape*> sweepBall(PhSweepFlags flags, uint32_t groups = kAllGroups,
+                                    const PhGroupsMask* mask = nullptr) {
         HitReport report;
         const uint32_t count = scene->linearCapsuleSweep(kBall, {20, 0, 0}, flags, {.report = &report}, groups, mask);
         EXPECT_EQ(count, report.hits.size());
         return shapesOf(report.hits);
     }
 
-    static std::vector<PhSweepQueryHit> sweepActor(const PhActor& actor, const PhVec3& motion, PhSweepFlags flags, PhSweepCache* cache = nullptr) {
+    static std::vector<PhSweepQueryHit> sweepActor(const PhActor& actor, const PhVec3& motion, PhSweepFlags flags,
+                                                   PhSweepCache* cache = nullptr) {
         std::vector<PhSweepQueryHit> hits(200);
         hits.resize(actor.linearSweep(motion, flags, {hits}, cache));
         return hits;
@@ -61,7 +65,8 @@ TEST_F(SceneSweepTest, EveryKindOfShapeIsHitWhereAnOverlapBegins) {
     const PhTriangleMeshShapeDesc mesh(makeMesh(hills));
 
     RandomGeometry random(1);
-    for (const PhShapeDesc* desc : std::initializer_list<const PhShapeDesc*>{&plane, &kUnitBall, &kUnitBox, &capsule, &hull, &mesh, &field}) {
+    for (const PhShapeDesc* desc :
+         std::initializer_list<const PhShapeDesc*>{&plane, &kUnitBall, &kUnitBox, &capsule, &hull, &mesh, &field}) {
         SCOPED_TRACE(static_cast<int>(desc->getType()));
         const PhMat34 pose = desc == &plane ? PhMat34() : random.pose();
         PhShape& shape = addStaticShape(pose, *desc);
@@ -70,26 +75,36 @@ TEST_F(SceneSweepTest, EveryKindOfShapeIsHitWhereAnOverlapBegins) {
         // The motion is searched in steps; a hit must lie between the last free one and the first that is not.
         const auto check = [&](const auto& volume, const PhVec3& motion, auto sweep, auto overlaps, float slack) {
             PhSweepQueryHit hit;
-            const bool found = std::invoke(sweep, scene, volume, motion, kAllShapes, PhSweepResults{{&hit, 1}}, kAllGroups, nullptr, &hits);
-            const auto touchesAt = [&](float t) { return std::invoke(overlaps, shape, volume.transformed({.t = motion * t})); };
+            const bool found = std::invoke(sweep, scene, volume, motion, kAllShapes, PhSweepResults{{&hit, 1}},
+                                           kAllGroups, nullptr, &hits);
+            const auto touchesAt = [&](float t) {
+                return std::invoke(overlaps, shape, volume.transformed({.t = motion * t}));
+            };
             for (float t = 0; t < (found ? hit.fraction - 1e-4f : 1); t += 0.02f) ASSERT_FALSE(touchesAt(t));
             if (!found) return;
             ++hits;
             EXPECT_LE(hit.fraction, 1);
             EXPECT_FALSE(touchesAt(hit.fraction - 1e-3f));
-            EXPECT_TRUE(std::invoke(overlaps, shape, volume.transformed({.t = motion * hit.fraction - hit.normal * slack})));
+            EXPECT_TRUE(
+                std::invoke(overlaps, shape, volume.transformed({.t = motion * hit.fraction - hit.normal * slack})));
             EXPECT_TRUE(shape.checkOverlapSphere({hit.point, slack}));
             EXPECT_EQ(hit.hitShape, &shape);
             EXPECT_EQ(hit.userData, &hits);
             EXPECT_EQ(hit.internalFaceIndex != PhSweepQueryHit::kNoFace, desc->getType() >= PhShapeType::kConvex);
             EXPECT_EQ(hit.faceIndex != PhSweepQueryHit::kNoFace, desc->getType() > PhShapeType::kConvex);
-            if (desc == &mesh) { EXPECT_TRUE(hills.triangle(hit.faceIndex).bounds().fattened(slack).contains(pose.inverseTransform(hit.point))); }
-            if (desc == &field) { EXPECT_EQ(hit.faceIndex, hit.internalFaceIndex); }
+            if (desc == &mesh) {
+                EXPECT_TRUE(
+                    hills.triangle(hit.faceIndex).bounds().fattened(slack).contains(pose.inverseTransform(hit.point)));
+            }
+            if (desc == &field) {
+                EXPECT_EQ(hit.faceIndex, hit.internalFaceIndex);
+            }
         };
         for (int i = 0; i < 40; ++i) {
             const PhMat34 above = pose * PhMat34{.t = {0, 6, 0}};
             const PhVec3 motion = pose.rotate(PhVec3(0, -random.between(3, 8), 0) + random.vector(-1, 1));
-            check(random.capsule().transformed(above), motion, &PhScene::linearCapsuleSweep, &PhShape::checkOverlapCapsule, 0.015f);
+            check(random.capsule().transformed(above), motion, &PhScene::linearCapsuleSweep,
+                  &PhShape::checkOverlapCapsule, 0.015f);
             check(random.box().transformed(above), motion, &PhScene::linearOBBSweep, &PhShape::checkOverlapOBB, 0.04f);
         }
         EXPECT_GT(hits, 20);
@@ -128,7 +143,9 @@ TEST_F(SceneSweepTest, FindsTheClosestOrEveryShapeThatTheFiltersPass) {
 TEST_F(SceneSweepTest, ReportsComeInBatchesAndMayStopTheSweepOrReleaseWhatIsStillToCome) {
     for (int i = 1; i <= 5; ++i) addWall(2.0f * i);
     std::array<PhSweepQueryHit, 2> buffer;
-    const auto sweep = [&](HitReport* report) { return scene->linearCapsuleSweep(kBall, {20, 0, 0}, kAllHits, {buffer, report}); };
+    const auto sweep = [&](HitReport* report) {
+        return scene->linearCapsuleSweep(kBall, {20, 0, 0}, kAllHits, {buffer, report});
+    };
     HitReport report;
     EXPECT_EQ(sweep(nullptr), 2u);
     EXPECT_EQ(sweep(&report), 5u);
@@ -154,12 +171,14 @@ TEST_F(SceneSweepTest, OddRequestsAreReported) {
     EXPECT_EQ(actor.linearSweep({5, 0, 0}, kAtOnce, {}), 1u);
     expectReport("linearSweep" + unsupported, PhErrorCode::kWarning);
     EXPECT_EQ(actor.linearSweep({5, 0, 0}, kAllHits, {}), 1u);
-    expectReport("PhActor::linearSweep: only spheres, boxes and capsules are supported for actor sweeps!", PhErrorCode::kWarning);
+    expectReport("PhActor::linearSweep: only spheres, boxes and capsules are supported for actor sweeps!",
+                 PhErrorCode::kWarning);
 
     PhSweepCache& cache = *scene->createSweepCache();
     scene->releaseSweepCache(cache);
-    expectRefusals({{[&] { scene->releaseSweepCache(cache); }, "Scene::releaseSweepCache: The cache is not one of this scene!"},
-                    {[&] { actor.linearSweep(PhVec3(NAN), kStatic, {}); }, "Actor::linearSweep: The motion must be finite!"}});
+    expectRefusals(
+        {{[&] { scene->releaseSweepCache(cache); }, "Scene::releaseSweepCache: The cache is not one of this scene!"},
+         {[&] { actor.linearSweep(PhVec3(NAN), kStatic, {}); }, "Actor::linearSweep: The motion must be finite!"}});
 }
 
 TEST_F(SceneSweepTest, AnActorSweepsItsSolidShapesByTheirGroupsAndNeverHitsItself) {
@@ -188,7 +207,8 @@ TEST_F(SceneSweepTest, ACacheChangesNoHitWhileTheActorAndTheSceneChange) {
     RandomGeometry random(6);
     std::vector<PhActor*> others;
     const auto addOther = [&] {
-        others.push_back(random.below(2) ? &addStatic(random.point(), kUnitBox) : &addKinematic(random.point(), kUnitBall));
+        others.push_back(random.below(2) ? &addStatic(random.point(), kUnitBox)
+                                         : &addKinematic(random.point(), kUnitBall));
         others.back()->getShapes()[0]->setGroup(random.below(4) == 0);
     };
     for (int i = 0; i < 100; ++i) addOther();
@@ -205,11 +225,16 @@ TEST_F(SceneSweepTest, ACacheChangesNoHitWhileTheActorAndTheSceneChange) {
             case 1: actor.setGlobalPosition(actor.getGlobalPosition() + random.direction()); break;
             case 2: other->setGlobalPosition(actor.getGlobalPosition() + random.direction() * 2); break;
             case 3: shape.setFlag(PhShapeFlag::kTrigger, !shape.getFlag(PhShapeFlag::kTrigger).any()); break;
-            case 4: scene->releaseActor(*std::exchange(other, others.back())); others.pop_back(); addOther(); break;
+            case 4:
+                scene->releaseActor(*std::exchange(other, others.back()));
+                others.pop_back();
+                addOther();
+                break;
         }
         const PhVec3 motion = random.direction() * random.between(1, 6);
         const auto expected = shapesOf(sweepActor(actor, motion, kAllHits));
-        ASSERT_THAT(shapesOf(sweepActor(actor, motion, kAllHits, cache)), testing::UnorderedElementsAreArray(expected)) << i;
+        ASSERT_THAT(shapesOf(sweepActor(actor, motion, kAllHits, cache)), testing::UnorderedElementsAreArray(expected))
+            << i;
         found += expected.size();
     }
     EXPECT_GT(found, 200u);

@@ -1,0 +1,9 @@
+namespace VexilEngine
+{
+    /// <summary>An upright capsule that cannot be moved through other colliders. Move its transform in Update; by
+    /// LateUpdate it has climbed the steps, slid along the walls and stopped at the floor on its way.</summary>
+    public sealed class CharacterController : Collider
+    {
+        private CharacterController() { }
+    }
+}

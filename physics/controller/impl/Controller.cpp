@@ -1,0 +1,144 @@
+#include "physics/controller/impl/Controller.h"
+
+#include <utility>
+
+#include "physics/api/PhScene.h"
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/impl/Refusals.h"
+#include "physics/api/shapes/PhShape.h"
+#include "physics/controller/impl/CharacterControllerManager.h"
+
+namespace ph {
+namespace {
+
+constexpr float kActorDensity = 10;
+
+double smoothUpCoordinate(double value, double previous, double share) {
+    return (1 - share) * previous + share * value;
+}
+
+}  // namespace
+
+Controller::Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc)
+    : volume{desc.getType(), static_cast<int>(desc.upDirection), desc.position},
+      manager(owner),
+      scene(world),
+      rules{desc.slopeLimit, desc.skinWidth, desc.stepOffset},
+      interaction(desc.interaction),
+      callback(desc.callback),
+      userData(desc.userData),
+      filteredPosition(desc.position),
+      publishedPosition(desc.position),
+      geometry(owner.getMemory()) {}
+
+void Controller::createActor(PhShapeDesc& shape, const PhMat33& orientation) {
+    shape.userData = reinterpret_cast<void*>(kControllerShapeMark);
+    const BodyDescriptor body{.flags = PhBodyFlag::kKinematic};
+    actor = scene.createActor({.globalPose = {orientation, volume.position.toFloat()},
+                               .body = &body,
+                               .density = kActorDensity,
+                               .shapes = {&shape}});
+}
+
+void Controller::retire() {
+    callback = nullptr;
+    if (actor) scene.releaseActor(*std::exchange(actor, nullptr));
+}
+
+PhShape* Controller::getOwnShape() const {
+    return actor && !actor->getShapes().empty() ? actor->getShapes().front() : nullptr;
+}
+
+ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t groups, float minDistance,
+                                          float sharpness, const PhGroupsMask* mask) {
+    if (isMoving || !std::isfinite(displacement.lengthSquared())) {
+        reportRefusal("Controller", "move",
+                      isMoving ? "The controller is moving already!" : "The displacement must be finite!");
+        return {};
+    }
+    // Its end may be the end of this controller too, if a report released it.
+    const CharacterControllerManager::MoveScope scope(manager, isMoving);
+    activeGroups = groups;
+    groupsMask = mask;
+
+    CharacterSweeper sweeper(*this, geometry, rules, volume, minDistance);
+    const ControllerCollisionFlags flags = sweeper.move(displacement);
+    arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));
+    return flags;
+}
+
+void Controller::arriveAt(const PhVec3d& position, float sharpness) {
+    if (actor && position != volume.position) actor->moveGlobalPosition(position.toFloat());
+    volume.position = position;
+
+    const int up = volume.upAxis;
+    const double previous = std::exchange(filteredPosition, position)[up];
+    if (sharpness < 1) filteredPosition[up] = smoothUpCoordinate(position[up], previous, sharpness);
+}
+
+bool Controller::setPosition(const PhVec3d& position) {
+    if (!position.toFloat().isFinite()) {
+        reportRefusal("Controller", "setPosition", "The position must be finite!");
+        return false;
+    }
+    volume.position = filteredPosition = publishedPosition = position;
+    if (actor) actor->moveGlobalPosition(position.toFloat());
+    return true;
+}
+
+void Controller::setCollision(bool enabled) {
+    if (!actor) return;
+    if (enabled) {
+        actor->clearActorFlag(PhActorFlag::kDisableCollision);
+    } else {
+        actor->raiseActorFlag(PhActorFlag::kDisableCollision);
+    }
+}
+
+void Controller::setStepOffset(float offset) {
+    if (offset != 0 && !SweptVolume::isSize(offset))
+        return reportRefusal("Controller", "setStepOffset", "The offset must not be negative!");
+    rules.stepOffset = offset;
+}
+
+bool Controller::ignoresPairWith(const PhShape& shape) const {
+    const PhShape* own = getOwnShape();
+    return own && (own == &shape || scene.getShapePairFlags(*own, shape).has(PhContactPairFlag::kIgnorePair));
+}
+
+bool Controller::isStoppedBy(const PhShape& shape) const {
+    return reinterpret_cast<uintptr_t>(shape.userData) != kControllerShapeMark &&
+           !shape.getFlag({PhShapeFlag::kTrigger, PhShapeFlag::kDisableCollision}).any() && !ignoresPairWith(shape);
+}
+
+bool Controller::isStoppedBy(const Controller& other) const {
+    if (&other == this || &other.scene != &scene || other.interaction == PhControllerInteraction::kExclude)
+        return false;
+    const PhShape* shape = other.getOwnShape();
+    const bool isInActiveGroup =
+        shape && shape->getGroup() < kGroupCount && (activeGroups >> shape->getGroup() & 1) != 0;
+    if (other.interaction == PhControllerInteraction::kUseFilter && !isInActiveGroup) return false;
+    return !shape || !ignoresPairWith(*shape);
+}
+
+void Controller::visitControllers(const PhBounds3d& box, ControllerVisitor visit) const {
+    for (Controller* other : manager.getControllers()) {
+        if (box.intersects(other->volume.getWorldBox()) && isStoppedBy(*other)) visit(*other, other->volume);
+    }
+}
+
+DebugGeometryBuffer* Controller::getDebugBuffer() const {
+    return manager.getDebugBuffer();
+}
+
+bool Controller::reportHit(const SweptContact& contact, const SweepPath& path) {
+    if (!callback) return false;
+    if (contact.controller) {
+        callback->onControllerHit({this, contact.controller});
+    } else {
+        callback->onShapeHit({this, contact.shape, contact.point, contact.normal, path.direction, path.length});
+    }
+    return true;
+}
+
+}  // namespace ph

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "physics/controller/movement/CharacterSweeper.h"
+
+namespace ph {
+
+class CharacterControllerManager;
+class PhShapeDesc;
+
+/// What the two kinds of controller share: the positions, the actor, and the world as their moves see it.
+class Controller : public virtual PhController, private Surroundings {
+public:
+    ~Controller() override { retire(); }
+
+    /// Takes it out of the scene. A move that is under way ends without further reports.
+    void retire();
+    void publishPosition() { publishedPosition = filteredPosition; }
+
+    ControllerCollisionFlags move(const PhVec3& displacement, uint32_t groups, float minDistance, float sharpness,
+                                  const PhGroupsMask* mask) override;
+    bool setPosition(const PhVec3d& position) override;
+    const PhVec3d& getPublishedPosition() const override { return publishedPosition; }
+    const PhVec3d& getRawPosition() const override { return volume.position; }
+    PhActor* getActor() const override { return actor; }
+    void setCollision(bool enabled) override;
+    void setStepOffset(float offset) override;
+    void setInteraction(PhControllerInteraction value) override { interaction = value; }
+    PhControllerInteraction getInteraction() const override { return interaction; }
+    void invalidateCache() override { geometry.invalidate(); }
+    void* getUserData() const override { return userData; }
+    PhControllerType getType() const override { return volume.kind; }
+
+protected:
+    /// The actor is smaller than the volume, so that it does not rub on what the character stands against.
+    static constexpr float kActorScale = 0.8f;
+
+    Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc);
+
+    void createActor(PhShapeDesc& shape, const PhMat33& orientation);
+    /// The shape of the actor; null without one.
+    PhShape* getOwnShape() const;
+
+    SweptVolume volume;
+
+private:
+    PhScene& getScene() const override { return scene; }
+    bool isStoppedBy(const PhShape& shape) const override;
+    void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const override;
+    DebugGeometryBuffer* getDebugBuffer() const override;
+    bool reportHit(const SweptContact& contact, const SweepPath& path) override;
+
+    bool ignoresPairWith(const PhShape& shape) const;
+    bool isStoppedBy(const Controller& other) const;
+    void arriveAt(const PhVec3d& position, float sharpness);
+
+    CharacterControllerManager& manager;
+    PhScene& scene;
+    PhActor* actor = nullptr;
+    WalkingRules rules;
+    PhControllerInteraction interaction;
+    PhUserControllerHitReport* callback;
+    void* userData;
+
+    PhVec3d filteredPosition;  ///< With the height smoothed.
+    PhVec3d publishedPosition;
+    bool isMoving = false;
+    TouchedGeometry geometry;
+};
+
+}  // namespace ph

@@ -1,0 +1,61 @@
+#include "physics/controller/impl/ControllerKinds.h"
+
+#include "physics/api/impl/Refusals.h"
+#include "physics/api/shapes/PhShape.h"
+
+namespace ph {
+namespace {
+
+/// A capsule shape runs along y. These quarter turns stand it on each axis.
+constexpr PhMat33 kUprightOn[] = {PhMat33::fromColumns(-kAxisY, kAxisX, kAxisZ), PhMat33(),
+                                  PhMat33::fromColumns(kAxisX, kAxisZ, -kAxisY)};
+
+bool requireSize(Operation operation, bool isSize) {
+    if (!isSize) reportRefusal("Controller", operation, "The size must be positive!");
+    return isSize;
+}
+
+}  // namespace
+
+BoxController::BoxController(CharacterControllerManager& owner, PhScene& world, const PhBoxControllerDesc& desc)
+    : Controller(owner, world, desc) {
+    volume.extents = desc.extents;
+    PhBoxShapeDesc shape(desc.extents * kActorScale);
+    createActor(shape, {});
+}
+
+bool BoxController::setExtents(const PhVec3& extents) {
+    if (!requireSize("setExtents", SweptVolume::isSize(extents))) return false;
+    volume.extents = extents;
+    if (PhShape* shape = getOwnShape()) shape->is<PhBoxShape>()->setDimensions(extents * kActorScale);
+    return true;
+}
+
+CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene& world,
+                                     const PhCapsuleControllerDesc& desc)
+    : Controller(owner, world, desc), climbingMode(desc.climbingMode) {
+    volume.radius = desc.radius;
+    volume.height = desc.height;
+    PhCapsuleShapeDesc shape(desc.radius * kActorScale, desc.height * kActorScale);
+    createActor(shape, kUprightOn[volume.upAxis]);
+}
+
+bool CapsuleController::resize(const char* operation, float radius, float height) {
+    if (!requireSize(operation, SweptVolume::isSize(radius) && SweptVolume::isSize(height))) return false;
+    volume.radius = radius;
+    volume.height = height;
+    if (PhShape* shape = getOwnShape())
+        shape->is<PhCapsuleShape>()->setDimensions(radius * kActorScale, height * kActorScale);
+    return true;
+}
+
+bool CapsuleController::setClimbingMode(PhClimbingMode mode) {
+    if (mode > PhClimbingMode::kConstrained) {
+        reportRefusal("Controller", "setClimbingMode", "Unknown mode!");
+        return false;
+    }
+    climbingMode = mode;
+    return true;
+}
+
+}  // namespace ph

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "physics/controller/impl/Controller.h"
+
+namespace ph {
+
+class BoxController final : public PhBoxController, public Controller {
+public:
+    BoxController(CharacterControllerManager& owner, PhScene& world, const PhBoxControllerDesc& desc);
+
+    PhVec3 getExtents() const override { return volume.extents; }
+    bool setExtents(const PhVec3& extents) override;
+};
+
+class CapsuleController final : public PhCapsuleController, public Controller {
+public:
+    CapsuleController(CharacterControllerManager& owner, PhScene& world, const PhCapsuleControllerDesc& desc);
+
+    float getRadius() const override { return volume.radius; }
+    bool setRadius(float radius) override { return resize("setRadius", radius, volume.height); }
+    float getHeight() const override { return volume.height; }
+    bool setHeight(float height) override { return resize("setHeight", volume.radius, height); }
+    PhClimbingMode getClimbingMode() const override { return climbingMode; }
+    bool setClimbingMode(PhClimbingMode mode) override;
+
+private:
+    bool resize(const char* operation, float radius, float height);
+
+    PhClimbingMode climbingMode;
+};
+
+}  // namespace ph

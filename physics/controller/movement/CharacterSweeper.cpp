@@ -1,0 +1,128 @@
+#include "physics/controller/movement/CharacterSweeper.h"
+
+#include <utility>
+
+namespace ph {
+namespace {
+
+constexpr uint32_t kSlideIterations = 10;
+
+/// The upward part of a normal below which a surface is a wall, not a slope. It only absorbs rounding.
+constexpr float kWallTolerance = 1e-4f;
+
+/// The direction in which a blocked motion goes on, shortened to its share along the surface.
+PhVec3 slideResponse(const PhVec3& direction, const PhVec3& normal) {
+    return direction - normal * dot(direction, normal);
+}
+
+}  // namespace
+
+ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement) {
+    geometry.noteWorldMayHaveChanged();
+    const PhVec3d start = volume.position;
+    if (const auto flags = runPasses(displacement)) return *flags;
+    volume.position = start;
+    secondTry = true;
+    return *runPasses(displacement);
+}
+
+std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3& displacement) {
+    const int up = volume.upAxis;
+    const PhVec3d start = volume.position;
+    const auto climbed = [&] { return (volume.position - start)[up]; };
+
+    const float rise = std::max(displacement[up], 0.0f);
+    const float fall = std::max(-displacement[up], 0.0f);
+    const PhVec3 side = level(displacement);
+    float step = rise > 0 || secondTry || side.isZero() ? 0 : rules.stepOffset;
+    const bool looksAhead = step > 0 && !volume.isBox();
+    const bool handleSlope = rules.slopeLimit != 0 && rise == 0;
+    prefetch(PhSegment{upBy(-fall), upBy(rise + step) + side}.bounds());
+
+    ControllerCollisionFlags flags;
+    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = true}).collided) {
+        flags |= ControllerCollisionFlag::kAbove;
+        step = std::min(step, climbed());
+    }
+
+    const PassResult sideways =
+        sweepPass({.motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations, .notifyHits = !secondTry});
+    flags.set(ControllerCollisionFlag::kSides, sideways.collided);
+    const bool steepSide = handleSlope && metSteepGround(sideways);
+
+    const PhVec3d beforeFall = volume.position;
+    const PassResult downward = sweepPass(
+        {.motion = upBy(-fall - step), .slot = Slot::kDown, .notifyHits = !secondTry, .slidesOffControllers = true});
+    flags.set(ControllerCollisionFlag::kBelow, downward.collided);
+
+    // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the ground ahead.
+    bool steepBelow = handleSlope && metSteepGround(downward);
+    if (steepBelow && !steepSide && looksAhead) {
+        const PhVec3d landed = std::exchange(volume.position, beforeFall);
+        steepBelow = !findsFootingAhead(side.unit() * volume.radius, step);
+        volume.position = landed;
+    }
+
+    if (!secondTry) return steepSide || steepBelow ? std::nullopt : std::optional(flags);
+    if (steepBelow) {
+        volume.position = beforeFall;
+        slideDown(fall);
+    }
+    return flags;
+}
+
+bool CharacterSweeper::findsFootingAhead(const PhVec3& stepAhead, float step) {
+    const PassResult ahead = sweepPass({.motion = stepAhead, .slot = Slot::kSide});
+    if (!ahead.swept || ahead.collided) return false;
+    const PassResult below = sweepPass({.motion = upBy(-step), .slot = Slot::kSide});
+    return below.swept && (!below.shapeNormal || (*below.shapeNormal)[volume.upAxis] >= rules.slopeLimit);
+}
+
+void CharacterSweeper::slideDown(float fall) {
+    sweepPass({.motion = upBy(-fall), .slot = Slot::kDown, .maxIterations = kSlideIterations, .fullSlide = true},
+              fall < minDistance ? fall / kSlideIterations : minDistance);
+}
+
+bool CharacterSweeper::metSteepGround(const PassResult& result) const {
+    if (!result.shapeNormal) return false;
+    const float upward = (*result.shapeNormal)[volume.upAxis];
+    return upward > kWallTolerance && upward < rules.slopeLimit;
+}
+
+void CharacterSweeper::prefetch(const PhBounds3& offsets) {
+    geometry.refreshCache(world, volume, volume.computeTemporalBox(offsets, rules.skinWidth));
+}
+
+CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float shortestMotion) {
+    PassResult result;
+    PhVec3 motion = pass.motion;
+    uint32_t maxIterations = pass.maxIterations;
+    for (uint32_t iteration = 0; iteration < maxIterations; ++iteration) {
+        // A slide that turns against the wish would make the character tremble in a corner.
+        const SweepPath path = SweepPath::fromMotion(motion);
+        if (path.length < shortestMotion || dot(path.direction, pass.motion) <= 0) break;
+
+        result.swept = true;
+        prefetch(PhSegment{{}, motion}.bounds());
+        const auto contact = geometry.sweepAll(volume, {path.direction, path.length + rules.skinWidth}, pass.slot);
+        if (!contact) {
+            volume.position = volume.position + motion;
+            break;
+        }
+
+        if (contact->shape) result.shapeNormal = contact->normal;
+        if (contact->controller && pass.slidesOffControllers && !result.collided) maxIterations = kSlideIterations;
+        result.collided = true;
+        if (pass.notifyHits && world.reportHit(*contact, path)) geometry.noteWorldMayHaveChanged();
+
+        const float advance = std::max(contact->distance - rules.skinWidth, 0.0f);
+        volume.position = volume.position + path.direction * advance;
+
+        const PhVec3 normal = secondTry && !pass.fullSlide ? level(contact->normal).unit() : contact->normal;
+        const PhVec3 slide = slideResponse(path.direction, normal);
+        motion = (pass.fullSlide ? slide.unit() : slide) * (path.length - advance);
+    }
+    return result;
+}
+
+}  // namespace ph

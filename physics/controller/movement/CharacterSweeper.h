@@ -1,0 +1,64 @@
+#pragma once
+
+#include "physics/controller/movement/TouchedGeometry.h"
+
+namespace ph {
+
+struct WalkingRules {
+    float slopeLimit;
+    float skinWidth;
+    float stepOffset;
+};
+
+/// Carries out one move by collide and slide. The volume is lifted by the step offset, moved sideways and let down
+/// again, which takes it over low obstacles. If that leads onto ground that is too steep, the move is made once more
+/// without the lift, and with every slope as a wall.
+class CharacterSweeper {
+public:
+    CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
+                     const SweptVolume& volume, float minDistance)
+        : world(world), geometry(geometry), rules(rules), volume(volume), minDistance(minDistance) {}
+
+    ControllerCollisionFlags move(const PhVec3& displacement);
+    const PhVec3d& getPosition() const { return volume.position; }
+
+private:
+    using Slot = TouchedGeometry::Slot;
+
+    /// One stretch of a move: along a vector, and from each contact on along the surface that was met.
+    struct Pass {
+        PhVec3 motion;
+        Slot slot;
+        uint32_t maxIterations = 1;
+        bool notifyHits = false;
+        bool slidesOffControllers = false;
+        bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
+    };
+
+    struct PassResult {
+        bool swept = false;  ///< False when the motion was too short to try.
+        bool collided = false;
+        std::optional<PhVec3> shapeNormal;  ///< Of the last contact that was not with a controller.
+    };
+
+    /// Nothing when the first try met steep ground.
+    std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
+    bool findsFootingAhead(const PhVec3& stepAhead, float step);
+    void slideDown(float fall);
+    PassResult sweepPass(const Pass& pass, float shortestMotion);
+    PassResult sweepPass(const Pass& pass) { return sweepPass(pass, minDistance); }
+    void prefetch(const PhBounds3& offsets);
+
+    bool metSteepGround(const PassResult& result) const;
+    PhVec3 upBy(float height) const { return PhVec3::unitAxis(volume.upAxis) * height; }
+    PhVec3 level(const PhVec3& v) const { return v - upBy(v[volume.upAxis]); }
+
+    Surroundings& world;
+    TouchedGeometry& geometry;
+    const WalkingRules rules;
+    SweptVolume volume;
+    const float minDistance;
+    bool secondTry = false;
+};
+
+}  // namespace ph

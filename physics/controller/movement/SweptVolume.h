@@ -1,0 +1,39 @@
+#pragma once
+
+#include "physics/collision/sweeps/CapsuleTriangleSweeps.h"
+#include "physics/controller/PhControllerDesc.h"
+
+namespace ph {
+
+/// The solid that a controller moves: an axis-aligned box or an upright capsule.
+struct SweptVolume {
+    static bool isSize(float value) { return value > 0 && std::isfinite(value); }
+    static bool isSize(const PhVec3& v) { return isSize(v.x) && isSize(v.y) && isSize(v.z); }
+
+    PhControllerType kind;
+    int upAxis;
+    PhVec3d position;
+    PhVec3 extents{};  ///< Of a box.
+    float radius = 0;  ///< Of a capsule, like the height.
+    float height = 0;
+
+    bool isBox() const { return kind == PhControllerType::kBox; }
+    PhVec3 halfSize() const { return isBox() ? extents : PhVec3(radius) + PhVec3::unitAxis(upAxis) * (height / 2); }
+    PhBounds3d getWorldBox() const { return {position, halfSize()}; }
+
+    /// Covers it, with a skin, wherever within `offsets` it is moved.
+    PhBounds3d computeTemporalBox(const PhBounds3& offsets, float skinWidth) const {
+        return PhBounds3d::around(position,
+                                  PhBounds3{offsets.min - halfSize(), offsets.max + halfSize()}.fattened(skinWidth));
+    }
+
+    // As seen from `origin`, with the surface moved inward by `inset`.
+    PhBox asBox(const PhVec3d& origin, float inset = 0) const {
+        return {position - origin, extents - PhVec3(inset), {}};
+    }
+    UprightCapsule asCapsule(const PhVec3d& origin, float inset = 0) const {
+        return {upAxis, position - origin, radius - inset, height};
+    }
+};
+
+}  // namespace ph

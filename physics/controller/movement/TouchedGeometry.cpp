@@ -1,0 +1,165 @@
+// How the obstacles are gathered. TouchedGeometrySweeps.cpp sweeps against them.
+
+#include "physics/controller/movement/TouchedGeometry.h"
+
+#include "physics/api/PhScene.h"
+#include "physics/api/heightfield/PhHeightFieldShape.h"
+#include "physics/api/meshes/PhMeshShape.h"
+#include "physics/collision/sweeps/BoxSweeps.h"
+#include "physics/geo/TriangleGeometry.h"
+
+namespace ph {
+namespace {
+
+/// How much larger than needed the box is made, so that it serves the next few moves too.
+constexpr float kBoxGrowth = 1.5f;
+
+constexpr uint32_t kRebuiltColor = 0xFFFF0000;
+constexpr uint32_t kReusedColor = 0xFF00FF00;
+constexpr uint32_t kTemporalColor = 0xFFFFFF00;
+
+/// Hands each result of a query to a function.
+template <class Entity, class Visit>
+class EachEntity final : public PhUserEntityReport<Entity> {
+public:
+    explicit EachEntity(Visit function) : visit(function) {}
+
+    bool reportBatch(std::span<const Entity> entities) override {
+        std::ranges::for_each(entities, visit);
+        return true;
+    }
+
+private:
+    Visit visit;
+};
+
+template <class Entity, class Visit>
+EachEntity<Entity, Visit> reportEach(Visit visit) {
+    return EachEntity<Entity, Visit>(visit);
+}
+
+/// Whether the mesh is a terrain whose solid side is the upper one.
+bool hangsFromAbove(const PhTriangleMeshShape& shape) {
+    TriangleMeshCookDesc desc;
+    shape.getTriangleMesh().saveToDesc(desc);
+    return desc.heightFieldVerticalAxis != PhHeightFieldAxis::kNone && desc.heightFieldVerticalExtent > 0;
+}
+
+}  // namespace
+
+TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
+    : records(&memory), triangles(&memory), edgeNormals(&memory), edgeFlags(&memory) {}
+
+TouchedGeometry::StaticKey TouchedGeometry::staticKeyOf(const Surroundings& world) {
+    return {world.getScene().getStaticShapeStamp(), world.activeGroups,
+            world.groupsMask ? std::optional(*world.groupsMask) : std::nullopt};
+}
+
+void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume& volume,
+                                   const PhBounds3d& temporalBox) {
+    const bool rebuild = !cachedBox.contains(temporalBox) || (refreshDynamic && staticKey != staticKeyOf(world));
+    if (rebuild) {
+        cachedBox = {temporalBox.center, temporalBox.extents * kBoxGrowth};
+        staticKey = staticKeyOf(world);
+        keepsEdges = volume.isBox();
+        cachedTriangles = {};
+        truncate(0, 0);
+        gatherSceneGeometry(world, PhShapesType::kStatic);
+        staticRecords = records.size();
+        staticTriangles = triangles.size();
+    }
+    if (rebuild || refreshDynamic) {
+        truncate(staticRecords, staticTriangles);
+        gatherSceneGeometry(world, PhShapesType::kDynamic);
+        gatherOtherControllers(world);
+        refreshDynamic = false;
+    }
+    if (DebugGeometryBuffer* buffer = world.getDebugBuffer()) {
+        buffer->addAABB(cachedBox.toFloat(), rebuild ? kRebuiltColor : kReusedColor);
+        buffer->addAABB(temporalBox.toFloat(), kTemporalColor);
+    }
+}
+
+void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
+    records.resize(recordCount);
+    triangles.resize(triangleCount);
+    if (!keepsEdges) return;
+    edgeNormals.resize(triangleCount);
+    edgeFlags.resize(triangleCount);
+}
+
+void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType) {
+    auto report = reportEach<PhShape*>([&](PhShape* shape) {
+        if (world.isStoppedBy(*shape)) addShape(*shape);
+    });
+    world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
+                                       {shapesType, world.activeGroups, world.groupsMask}, false);
+}
+
+void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
+    world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume) {
+        if (volume.isBox()) {
+            records.push_back({.solid = volume.asBox(cachedBox.center), .controller = &other});
+        } else {
+            records.push_back({.solid = volume.asCapsule(cachedBox.center).toCapsule(), .controller = &other});
+        }
+    });
+}
+
+void TouchedGeometry::addShape(PhShape& shape) {
+    const size_t first = triangles.size();
+    switch (shape.getType()) {
+        case PhShapeType::kPlane:
+        case PhShapeType::kWheel: return;
+        case PhShapeType::kSphere:
+            return records.push_back({toCache(shape.is<PhSphereShape>()->getWorldSphere()), &shape});
+        case PhShapeType::kBox: return records.push_back({toCache(shape.is<PhBoxShape>()->getWorldOBB()), &shape});
+        case PhShapeType::kCapsule:
+            return records.push_back({toCache(shape.is<PhCapsuleShape>()->getWorldCapsule()), &shape});
+        case PhShapeType::kConvex: addHull(*shape.is<PhConvexShape>()); break;
+        case PhShapeType::kTriangleMesh: {
+            const PhTriangleMeshShape& mesh = *shape.is<PhTriangleMeshShape>();
+            addTriangles(mesh, hangsFromAbove(mesh));
+            break;
+        }
+        case PhShapeType::kHeightField: addTriangles(*shape.is<PhHeightFieldShape>(), false); break;
+    }
+    if (triangles.size() > first) records.push_back({TouchedMesh{first, triangles.size() - first}, &shape});
+}
+
+void TouchedGeometry::addHull(const PhConvexShape& convex) {
+    ConvexMeshCookDesc desc;
+    convex.getConvexMesh().saveToDesc(desc);
+    const PhSimpleTriangleMesh hull = desc.asTriangleMesh();
+    const PhMat34 pose{convex.getGlobalOrientation(), toCache(convex.getGlobalPosition())};
+    for (uint32_t i = 0; i < hull.numTriangles; ++i) {
+        addTriangle(hull.getTriangle(i).transformed(pose), {}, TriangleRim::kAllEdgesActive);
+    }
+}
+
+template <class MeshShape>
+void TouchedGeometry::addTriangles(const MeshShape& shape, bool turnOver) {
+    // What a mesh knows of its edges holds for the side that its triangles face.
+    const bool asksForEdges = keepsEdges && !turnOver;
+    const PhVec3 offset = toCache(shape.getGlobalPosition());
+    auto report = reportEach<uint32_t>([&](uint32_t index) {
+        PhTriangle triangle;
+        PhTriangle normals{};
+        auto flags = PhTriangleFlags::fromBits(TriangleRim::kAllEdgesActive);
+        shape.getTriangle(triangle, asksForEdges ? &normals : nullptr, asksForEdges ? &flags : nullptr, index, false,
+                          true);
+        if (turnOver) swapWinding(triangle);
+        for (PhVec3& vertex : triangle.verts) vertex += offset;
+        addTriangle(triangle, normals, flags.bits());
+    });
+    shape.overlapAABBTriangles(cachedBox.toFloat(), PhTriangleQueryFlag::kWorldSpace, report);
+}
+
+void TouchedGeometry::addTriangle(const PhTriangle& triangle, const PhTriangle& normals, uint32_t flags) {
+    triangles.push_back(triangle);
+    if (!keepsEdges) return;
+    edgeNormals.push_back(normals);
+    edgeFlags.push_back(flags);
+}
+
+}  // namespace ph

@@ -1,0 +1,90 @@
+#include "engine/physics/CharacterController.h"
+
+#include "tests/engine/physics/PhysicsFixture.h"
+
+namespace vexil {
+namespace {
+
+using testing::ElementsAre;
+
+class CharacterControllerTest : public PhysicsFixture {
+protected:
+    CharacterControllerTest() { engine.RunFrames(1); }
+
+    Thing AddBlock(const Vector3f& center, const Vector3f& size) {
+        Thing block = Add<BoxCollider>("Block", center, Motion::kStatic);
+        block.transform.SetLocalScale(size);
+        return block;
+    }
+
+    /// Moves the transform in strides of 0.1 along x, as a script would, and returns where it ends.
+    Vector3f Walk(int strides) {
+        for (int i = 0; i < strides; ++i) {
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(0.1f, -0.1f, 0));
+            engine.RunFrames(1);
+        }
+        return hero.transform.GetPosition();
+    }
+
+    Thing ground = AddGround();
+    Thing hero = Add<CharacterController>("Hero", {0, 1.08f, 0}, Motion::kStatic);
+    CharacterController& character = static_cast<CharacterController&>(hero.collider);
+};
+
+TEST_F(CharacterControllerTest, WalksToWhereItsTransformWasPutWithTheSizeThatItsScaleGives) {
+    AddBlock({3, 0.1f, 0}, {4, 0.2f, 4});
+    AddBlock({5, 2, 0}, {2, 4, 4});
+    Vector3f end = Walk(60);
+    EXPECT_NEAR(end.x, 4 - 0.58f, 1e-3f);
+    EXPECT_NEAR(end.y, 0.2f + 1.08f, 1e-3f);
+    EXPECT_EQ(character.GetCollisionFlags().bits(), 5u);
+
+    hero.transform.SetLocalScale({0.5f, 0.5f, 0.5f});
+    character.SetSkinWidth(0.02f);
+    character.SetCenter({0, 1, 0});
+    end = Walk(20);
+    EXPECT_NEAR(end.x, 4 - 0.27f, 1e-3f);
+    EXPECT_NEAR(end.y, 0.22f, 1e-3f);
+}
+
+TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
+    AddBlock({3, 2, 0}, {1, 4, 4});
+    character.Teleport({6, 1.08f, 0});
+    EXPECT_NEAR(Walk(1).x, 6.1f, 1e-4f);
+
+    hero.gameObject.DeactivateComponents();
+    hero.gameObject.Activate();
+    hero.transform.SetPosition({0, 1.08f, 0});
+    EXPECT_NEAR(Walk(2).x, 0.2f, 1e-4f);
+}
+
+TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOtherCharacters) {
+    const Thing ignored = AddBlock({1.2f, 2, 0}, {1, 4, 4});
+    AddBlock({3, 2, 0}, {1, 4, 4}).gameObject.SetLayer(9);
+    GetPhysicsManager().SetLayersCollide(0, 9, false);
+    Add<CharacterController>("Other", {7, 1.08f, 0}, Motion::kStatic);
+    EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
+    GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
+    EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
+}
+
+TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
+    AddComponent<Rigidbody>(hero.gameObject)->SetKinematic(true);
+    const Thing gate = AddTrigger("Gate", {2, 1, 0}, Motion::kStatic);
+    Walk(20);
+    Step(2);
+    EXPECT_THAT(gate.witness.Take(), ElementsAre("OnTriggerEnter Hero"));
+    RaycastHit hit;
+    ASSERT_TRUE(GetPhysicsManager().Raycast({2, 5, 0}, {0, -1, 0}, 10, hit, ~0u));
+    EXPECT_EQ(hit.collider, &character);
+    EXPECT_EQ(character.GetAttachedRigidbody(), nullptr);
+
+    character.SetDetectCollisions(false);
+    const Thing unaware = AddTrigger("Unaware", {4, 1, 0}, Motion::kStatic);
+    Walk(20);
+    Step(2);
+    EXPECT_THAT(unaware.witness.Take(), ElementsAre());
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,250 @@
+#include "tests/physics/controller/ControllerTest.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr PhVec3 kStart{0, 1, 0};
+
+TEST_F(ControllerTest, PositionsArePublishedOnRequestAndTheHeightSmoothed) {
+    addFloor();
+    PhController& character = addCharacter(kCapsule, {0, 2, 0});
+    EXPECT_EQ(character.move({3, -5, 0}, kAllGroups, 0.001f, -1), kBelow);
+    EXPECT_THAT(positionOf(character), IsNear({0, 2, 0})) << "a negative sharpness only tries";
+
+    for (const float height : {1.5f, 1.25f}) {
+        const PhVec3d before = character.getPosition();
+        character.move({1, -5, 0}, kAllGroups, 0.001f, 0.5f);
+        EXPECT_EQ(character.getPosition(), before);
+        manager->updateControllers();
+        EXPECT_THAT(character.getPosition().toFloat(), IsNear({positionOf(character).x, height, 0}));
+    }
+    run(1);
+    EXPECT_THAT(character.getActor()->getGlobalPosition(), IsNear({2, 1, 0}));
+
+    character.setPosition({1e9, 0, 0});
+    character.move({0.25f, 0, 0});
+    EXPECT_EQ(character.getRawPosition().x, 1e9 + 0.25);
+}
+
+TEST_F(ControllerTest, TheActorIsFourFifthsOfTheVolumeAndStandsAlongTheUpAxis) {
+    for (uint32_t up = 0; up < 3; ++up) {
+        auto& capsule =
+            *addCharacter(kCapsule, {}, [&](auto& desc) { desc.upDirection = up; }).is<PhCapsuleController>();
+        capsule.setRadius(0.5f);
+        capsule.setHeight(5);
+        const PhShape& shape = *capsule.getActor()->getShapes()[0];
+        EXPECT_THAT(shape.getWorldBounds().max, IsNear(PhVec3(0.4f) + PhVec3::unitAxis(static_cast<int>(up)) * 2));
+    }
+    auto& box = *addCharacter(kBox, {}).is<PhBoxController>();
+    box.setExtents({1, 2, 3});
+    EXPECT_THAT(box.getActor()->getShapes()[0]->getWorldBounds().max, IsNear({0.8f, 1.6f, 2.4f}));
+    box.setCollision(false);
+    EXPECT_TRUE(box.getActor()->readActorFlag(PhActorFlag::kDisableCollision));
+}
+
+TEST_F(ControllerTest, HitsAreReportedOnceWithThePointOfContact) {
+    PhShape& floor = addFloor();
+    PhShape& wall = addBlock({{2, 0, -5}, {3, 1.2f, 5}});
+    std::vector<ControllerShapeHit> hits;
+    onShape = [&](const ControllerShapeHit& hit) { hits.push_back(hit); };
+    PhController& character = addCharacter(kCapsule, kStart);
+    character.move({3, -1, 0});
+
+    ASSERT_EQ(hits.size(), 2u);
+    EXPECT_EQ(hits[0].controller, &character);
+    EXPECT_EQ(hits[0].shape, &wall);
+    EXPECT_NEAR(hits[0].worldPos.x, 2, 1e-4);
+    EXPECT_THAT(hits[0].worldNormal, IsNear(-kAxisX));
+    EXPECT_EQ(hits[0].dir, kAxisX);
+    EXPECT_EQ(hits[0].length, 3);
+    EXPECT_EQ(hits[1].shape, &floor);
+    EXPECT_THAT(hits[1].worldPos.toFloat(), IsNear({1.5f, 0, 0}));
+}
+
+TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
+    PhController& character = addCharacter(kCapsule, kStart);
+    // Short enough for the cache to serve every try.
+    const auto isBlocked = [&](uint32_t groups = kAllGroups) {
+        return character.move({0.2f, 0, 0}, groups, 0.001f, -1).any();
+    };
+    const auto addWall = [&]() -> PhShape& { return addBlock({{0.55f, 0, -1}, {1, 3, 1}}); };
+    addStatic({}, PhPlaneShapeDesc(-kAxisX, -0.55f));
+    EXPECT_FALSE(isBlocked());
+
+    PhShape* wall = &addWall();
+    EXPECT_TRUE(isBlocked());
+    EXPECT_FALSE(isBlocked(~1u));
+    EXPECT_TRUE(isBlocked());
+    wall->getActor().setGlobalPosition({9, 0, 0});
+    expectReport("Static actor moved", PhErrorCode::kWarning);
+    EXPECT_FALSE(isBlocked());
+    wall = &addWall();
+    EXPECT_TRUE(isBlocked());
+    scene->releaseActor(wall->getActor());
+    EXPECT_FALSE(isBlocked());
+
+    addWall().setFlag(PhShapeFlag::kTrigger, true);
+    addWall().setFlag(PhShapeFlag::kDisableCollision, true);
+    addBlock({{-1, 0, -1}, {0.6f, 3, 1}});  // The character stands inside this one.
+    wall = &addWall();
+    EXPECT_TRUE(isBlocked());
+    scene->setShapePairFlags(*wall, *character.getActor()->getShapes()[0], PhContactPairFlag::kIgnorePair);
+    character.invalidateCache();
+    EXPECT_FALSE(isBlocked());
+
+    PhActor& door = addKinematic({1.05f, 1.5f, 0}, kUnitBox);
+    EXPECT_TRUE(isBlocked());
+    door.setGlobalPosition({9, 0, 0});
+    EXPECT_FALSE(isBlocked());
+}
+
+TEST_F(ControllerTest, CharactersStopEachOtherAsTheirInteractionSays) {
+    using enum PhControllerInteraction;
+    for (const PhControllerType moverKind : kKinds) {
+        for (const PhControllerType otherKind : kKinds) {
+            PhController& mover = addCharacter(moverKind, kStart);
+            PhController& other = addCharacter(otherKind, {2, 1, 0});
+            other.getActor()->getShapes()[0]->setGroup(4);
+            PhController* met = nullptr;
+            onController = [&](const ControllersHit& hit) { met = hit.other; };
+            for (const auto& [interaction, groups, stops] : {std::tuple{kInclude, 0u, true},
+                                                             {kExclude, kAllGroups, false},
+                                                             {kUseFilter, 1u << 4, true},
+                                                             {kUseFilter, 1u, false}}) {
+                met = nullptr;
+                other.setInteraction(interaction);
+                mover.setPosition(PhVec3d::fromFloat(kStart));
+                mover.move({4, 0, 0}, groups);
+                EXPECT_NEAR(positionOf(mover).x, stops ? 1.1f : 4, 0.011f);
+                EXPECT_EQ(met, stops ? &other : nullptr);
+            }
+            manager->releaseAllControllers();
+        }
+    }
+
+    addCharacter(kCapsule, kStart);
+    PhController& jumper = addCharacter(kCapsule, {0.3f, 3, 0});
+    walk(jumper, -kAxisY, 6);
+    EXPECT_LT(positionOf(jumper).y, 0) << "nobody comes to rest on another's head";
+}
+
+TEST_F(ControllerTest, ACharacterWithoutAnActorStillMovesAndStopsOthers) {
+    addFloor();
+    addBody({0, 0.4f, 9}, kUnitBall).raiseActorFlag(PhActorFlag::kFilterActorPairs);
+    scene->setUserActorPairFiltering(&listener);
+    PhController* orphan = nullptr;
+    listener.onFilter = [&] { orphan = &addCharacter(kCapsule, {2, 3, 0}); };
+    run(1);
+    EXPECT_EQ(log.take().size(), 1u) << "the scene makes no actor inside its step";
+    ASSERT_EQ(orphan->getActor(), nullptr);
+
+    orphan->is<PhCapsuleController>()->setRadius(0.5f);
+    orphan->setCollision(false);
+    EXPECT_EQ(orphan->move({0, -9, 0}), kBelow);
+    PhController& other = addCharacter(kBox, kStart);
+    EXPECT_TRUE(other.move({1.5f, 0, 0}).has(kSides));
+    orphan->setInteraction(PhControllerInteraction::kUseFilter);
+    EXPECT_FALSE(other.move({1.5f, 0, 0}).has(kSides));
+}
+
+TEST_F(ControllerTest, ReportsMayCreateMoveAndReleaseAnything) {
+    RandomGeometry random(2);
+    addFloor();
+    std::vector<PhActor*> clutter;
+    const auto anyCharacter = [&] { return manager->getController(random.below(manager->getControllerCount() + 1)); };
+    const auto refill = [&] {
+        while (manager->getControllerCount() < 5) addCharacter(kKinds[random.below(2)], random.point() + kAxisY * 3);
+        while (clutter.size() < 5)
+            clutter.push_back(random.below(2) ? &addStatic(random.point(), kUnitBox)
+                                              : &addKinematic(random.point(), kUnitBall));
+    };
+    int reports = 0;
+    const auto meddle = [&] {
+        ++reports;
+        PhController* character = anyCharacter();
+        if (character && random.below(3) == 0) manager->releaseController(*std::exchange(character, nullptr));
+        if (character && random.below(3) == 0) character->move(random.direction());
+        std::swap(clutter[random.below(clutter.size())], clutter.back());
+        scene->releaseActor(*clutter.back());
+        clutter.pop_back();
+        refill();
+        scene->flushPending();
+    };
+    onShape = [&](const ControllerShapeHit& hit) {
+        EXPECT_FALSE(hit.shape->getWorldBounds().isEmpty());
+        meddle();
+    };
+    onController = [&](const ControllersHit& hit) {
+        EXPECT_NE(hit.other->getActor(), nullptr);
+        meddle();
+    };
+    refill();
+    for (int i = 0; i < 500; ++i) {
+        if (PhController* character = anyCharacter()) character->move(random.point() - positionOf(*character));
+    }
+    EXPECT_GT(reports, 200);
+    EXPECT_THAT(log.take(), testing::Each(Report{PhErrorCode::kInvalidParameter,
+                                                 "Controller::move: The controller is moving already!"}));
+
+    onShape = [&](auto&) { releaseControllerManager(*std::exchange(manager, nullptr)); };
+    EXPECT_EQ(addCharacter(kCapsule, {15, 2, 0}).move({0, -9, 0}), kBelow);
+    EXPECT_EQ(scene->getNbActors(), 1 + clutter.size());
+}
+
+TEST_F(ControllerTest, InvalidDescriptionsAndCallsChangeNothing) {
+    EXPECT_EQ(createControllerManager(nullptr), nullptr);
+    const std::function<void(PhCapsuleControllerDesc&)> faults[] = {
+        [](auto& desc) { desc.radius = 0; }, [](auto& desc) { desc.height = 0; },
+        [](auto& desc) { desc.skinWidth = -1; }, [](auto& desc) { desc.upDirection = 3; },
+        [](auto& desc) { desc.position.y = NAN; }};
+    for (const auto& fault : faults) {
+        PhCapsuleControllerDesc desc(1, 1);
+        fault(desc);
+        EXPECT_EQ(manager->createController(*scene, desc), nullptr);
+    }
+
+    PhController& first = addCharacter(kBox, {});
+    PhController& second = addCharacter(kBox, {});
+    auto& third = *addCharacter(kCapsule, kStart).is<PhCapsuleController>();
+    manager->releaseController(first);
+    expectRefusals({
+        {[&] { manager->releaseController(first); },
+         "ControllerManager::releaseController: The controller is not one of this manager!"},
+        {[&] { third.move(PhVec3(NAN)); }, "Controller::move: The displacement must be finite!"},
+        {[&] {
+             third.setPosition({NAN, 0, 0});
+         },
+         "Controller::setPosition: The position must be finite!"},
+        {[&] { third.setRadius(-1); }, "Controller::setRadius: The size must be positive!"},
+        {[&] { third.setClimbingMode(PhClimbingMode{2}); }, "Controller::setClimbingMode: Unknown mode!"},
+    });
+    EXPECT_EQ(positionOf(third), kStart);
+    EXPECT_THAT((std::array{manager->getController(0), manager->getController(1), manager->getController(2)}),
+                ElementsAre(&third, &second, nullptr));
+}
+
+TEST_F(ControllerTest, ShortMovesReuseTheCacheAndASteadyWalkAllocatesNothing) {
+    addStatic({-10, 0, -10}, PhTriangleMeshShapeDesc(makeMesh(gridMesh(20))));
+    PhController& character = addCharacter(kCapsule, kStart);
+    const auto roundTrip = [&] {
+        for (const float x : {0.1f, -0.1f}) walk(character, {x, -0.1f, 0}, 40);
+    };
+    roundTrip();
+    const int before = allocator.allocations + controllerMemory.allocations;
+    roundTrip();
+    EXPECT_EQ(allocator.allocations + controllerMemory.allocations, before);
+
+    EXPECT_TRUE(manager->getDebugData().lines.empty());
+    character.invalidateCache();
+    for (const uint32_t color : {0xFFFF0000, 0xFF00FF00}) {
+        character.move({0.01f, -0.01f, 0});
+        EXPECT_EQ(manager->getDebugData().lines.front().color, color);
+        manager->clearDebugData();
+    }
+}
+
+}  // namespace
+}  // namespace ph::test

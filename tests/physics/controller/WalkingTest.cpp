@@ -1,0 +1,190 @@
+#include "physics/api/heightfield/PhHeightFieldShape.h"
+#include "tests/physics/controller/ControllerTest.h"
+#include "tests/physics/support/RandomGeometry.h"
+
+namespace ph::test {
+namespace {
+
+constexpr PhVec3 kForward{0.1f, -0.1f, 0};
+
+PhMat33 turn(const PhVec3& axis, float degrees) {
+    const float half = degrees * kPi / 360;
+    return PhMat33(PhQuat{axis * std::sin(half), std::cos(half)});
+}
+
+class WalkingTest : public ControllerTest {
+protected:
+    /// Rises from the origin toward +x.
+    PhShape& addRamp(float degrees, const PhMat33& world = {}) {
+        const PhMat34 pose = PhMat34{world * turn(kAxisZ, degrees)} * PhMat34{.t = {0, -1, 0}};
+        return addStaticShape(pose, PhBoxShapeDesc({20, 1, 20}));
+    }
+};
+
+TEST_F(WalkingTest, FlagsTellWhereAMoveWasStopped) {
+    addFloor();
+    addBlock({{2, 0, -20}, {3, 5, 20}});
+    addBlock({{-5, 3, -20}, {3, 4, 20}});
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, {0, 1.5f, 0});
+        EXPECT_FALSE(character.move({}).any());
+        EXPECT_EQ(character.move({0, 5, 0}), kAbove);
+        EXPECT_THAT(positionOf(character), IsNear({0, 2, 0}));
+        EXPECT_EQ(character.move({0, -5, 0}), kBelow);
+        EXPECT_THAT(positionOf(character), IsNear({0, 1, 0}));
+
+        EXPECT_EQ(character.move({4, -1, 3}), ControllerCollisionFlags({kSides, kBelow}));
+        EXPECT_THAT(positionOf(character), IsNear({1.6f - 0.08f, 1, 3})) << "it slides along the wall";
+        manager->releaseController(character);
+    }
+}
+
+TEST_F(WalkingTest, ClimbsALowStepButNotAHighOneNorOneUnderACeiling) {
+    struct Case {
+        float step;
+        float ceiling;
+        bool climbs;
+    };
+    addFloor();
+    for (const auto& [step, ceiling, climbs] :
+         {Case{0.3f, 9, true}, {0.3f, 2.3f, true}, {0.3f, 2.05f, false}, {1, 9, false}}) {
+        PhShape& stair = addBlock({{1, 0, -5}, {9, step, 5}});
+        PhShape& roof = addBlock({{-5, ceiling, -5}, {9, 10, 5}});
+        for (const PhControllerType kind : kKinds) {
+            SCOPED_TRACE(testing::Message() << step << " under " << ceiling << ", kind " << static_cast<int>(kind));
+            PhController& character = addCharacter(kind, {0, 1, 0});
+            EXPECT_EQ(walk(character, kForward, 30).has(kSides), !climbs);
+            if (climbs) {
+                EXPECT_THAT(positionOf(character), IsNear({3, 1 + step, 0}, 0.05f));
+            } else {
+                EXPECT_LT(positionOf(character).x, 1);
+            }
+            manager->releaseController(character);
+        }
+        for (PhShape* shape : {&stair, &roof}) scene->releaseActor(shape->getActor());
+    }
+}
+
+TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
+    const PhMat33 worlds[] = {turn(kAxisZ, -90), {}, turn(kAxisX, 90)};
+    for (uint32_t up = 0; up < 3; ++up) {
+        const PhMat33& world = worlds[up];
+        PhShape& floor = addRamp(0, world);
+        for (const auto& [degrees, limit, climbs] :
+             {std::tuple{30.0f, 0.707f, true}, {60.0f, 0.707f, false}, {60.0f, 0.0f, true}}) {
+            PhShape& ramp = addRamp(degrees, world);
+            for (const PhControllerType kind : kKinds) {
+                SCOPED_TRACE(testing::Message()
+                             << degrees << " degrees, up " << up << ", kind " << static_cast<int>(kind));
+                PhController& character = addCharacter(kind, world * PhVec3(-2, 1, 0), [&](PhControllerDesc& desc) {
+                    desc.upDirection = up;
+                    desc.slopeLimit = limit;
+                });
+                walk(character, world * kForward, 70);
+                const float height = positionOf(character)[static_cast<int>(up)];
+                EXPECT_TRUE(climbs ? height > 3.5f : height < 1.05f) << height;
+                manager->releaseController(character);
+            }
+            scene->releaseActor(ramp.getActor());
+        }
+        scene->releaseActor(floor.getActor());
+    }
+}
+
+TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
+    addFloor();
+    for (const float degrees : {30.0f, 60.0f}) {
+        PhShape& ramp = addRamp(degrees);
+        PhController& character = addCharacter(kCapsule, {2, 5, 0});
+        EXPECT_EQ(walk(character, {0, -0.1f, 0}, 100), kBelow);
+        EXPECT_TRUE(degrees == 30 ? positionOf(character).x == 2 : positionOf(character).y < 1.1f)
+            << positionOf(character);
+        manager->releaseController(character);
+        scene->releaseActor(ramp.getActor());
+    }
+}
+
+TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownOnItExactly) {
+    const std::vector<PhHeightFieldSample> samples(25);
+    PhHeightFieldShapeDesc field(sdk.createHeightField({.nbRows = 5, .nbColumns = 5, .samples = samples.data()}));
+    field.holeMaterial = 1;
+    const PhTriangleMeshShapeDesc mesh(makeMesh(gridMesh(4)));
+    const PhConvexShapeDesc hull(makeHull(boxMesh(PhVec3(1))));
+    const PhCapsuleShapeDesc post(0.5f, 1);
+    const std::pair<const PhShapeDesc*, PhVec3> grounds[] = {{&kUnitBox, {0, -0.5f, 0}}, {&kUnitBall, {0, -0.5f, 0}},
+                                                             {&post, {0, -1, 0}},        {&hull, {0, -1, 0}},
+                                                             {&mesh, {-2, 0, -2}},       {&field, {-2, 0, -2}}};
+    const PhVec3 site(1000, 7.3f, -500);
+    for (const auto& [desc, offset] : grounds) {
+        PhActor& ground = addStatic(site + offset, *desc);
+        for (const PhControllerType kind : kKinds) {
+            for (const float start : {3.0f, 0.9f}) {
+                SCOPED_TRACE(testing::Message()
+                             << static_cast<int>(desc->getType()) << ", kind " << static_cast<int>(kind));
+                PhController& character = addCharacter(kind, site + kAxisY * start);
+                EXPECT_EQ(walk(character, -kAxisY, 5), kBelow);
+                EXPECT_THAT(positionOf(character), IsNear(site + kAxisY * std::min(start, 1.0f), 0.011f));
+                manager->releaseController(character);
+            }
+        }
+        scene->releaseActor(ground);
+    }
+}
+
+TEST_F(WalkingTest, ATerrainThatIsSolidAboveIsACeiling) {
+    const MeshData flat = gridMesh(4);
+    TriangleMeshCookDesc desc = describeGround(flat, Ground::kHeightFieldMesh);
+    desc.heightFieldVerticalExtent = 10;
+    addStatic({-2, 3, -2}, PhTriangleMeshShapeDesc(makeMesh(desc)));
+    EXPECT_EQ(addCharacter(kCapsule, {}).move({0, 9, 0}), kAbove);
+}
+
+TEST_F(WalkingTest, ALongRandomWalkNeverEntersTheGeometryNorGetsStuck) {
+    const auto bumps = [](float x, float z) {
+        return 0.6f * std::sin(1.1f * x) * std::cos(0.9f * z) + 0.1f * std::sin(5 * x * z);
+    };
+    addStatic({}, PhTriangleMeshShapeDesc(makeMesh(gridMesh(20, 1, bumps))));
+    for (const PhBounds3& wall : {PhBounds3{{0, -2, 0}, {1, 9, 20}},
+                                  {{19, -2, 0}, {20, 9, 20}},
+                                  {{0, -2, 0}, {20, 9, 1}},
+                                  {{0, -2, 19}, {20, 9, 20}}}) {
+        addBlock(wall);
+    }
+    for (int i = 0; i < 5; ++i) addBlock({{3 + 0.7f * i, -1, 3}, {8, 0.5f + 0.3f * i, 6}});
+    RandomGeometry random(7);
+    const PhConvexShapeDesc rock(makeHull(icosahedron(1.2f)));
+    const PhBoxShapeDesc slab({1.5f, 0.6f, 1});
+    const PhCapsuleShapeDesc log(0.4f, 3);
+    const PhShapeDesc* const clutter[] = {&rock, &slab, &log, &kUnitBall};
+    for (int i = 0; i < 16; ++i)
+        addStaticShape({random.rotation(), {3.0f + 4.5f * (i % 4), 0.2f, 8.0f + 3 * (i / 4)}},
+                       *clutter[random.below(4)]);
+
+    for (const PhControllerType kind : kKinds) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        PhController& character = addCharacter(kind, {12, 4, 4});
+        const auto isFree = [&](const PhVec3& at) {
+            const PhQueryFilter filter{.shapesType = PhShapesType::kStatic};
+            return kind == kBox ? !scene->checkOverlapOBB({at, {0.39f, 0.89f, 0.39f}}, filter)
+                                : !scene->checkOverlapCapsule({{at - kAxisY / 2, at + kAxisY / 2}, 0.398f}, filter);
+        };
+        PhBounds3 range;
+        for (int leg = 0; leg < 240; ++leg) {
+            const float heading = random.between(0, 2 * kPi);
+            const PhVec3 stride = PhVec3(std::cos(heading), 0, std::sin(heading)) * random.between(0.02f, 0.4f);
+            for (int i = 0; i < 20; ++i) {
+                character.move(stride + kAxisY * (leg % 8 == 0 && i < 4 ? 0.3f : -0.2f));
+                const PhVec3 at = positionOf(character);
+                ASSERT_TRUE(isFree(at) && at.y > 0) << "leg " << leg << " stride " << i << " at " << at;
+                range.include(at);
+            }
+            if (leg % 30 != 29) continue;
+            ASSERT_GT(range.extents().length(), 2) << "stuck near " << positionOf(character);
+            range = {};
+        }
+        manager->releaseController(character);
+    }
+}
+
+}  // namespace
+}  // namespace ph::test
