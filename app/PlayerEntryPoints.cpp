@@ -19,7 +19,7 @@
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
 #include "engine/scene/PlayerState.h"
-#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/settings/PlayerSettings.h"
 #include "engine/settings/QualitySettings.h"
 #include "platform/overlay/Keyboard.h"

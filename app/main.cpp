@@ -4,7 +4,7 @@
 #include "app/AppController.h"
 #include "base/FileSystem.h"
 #include "base/Log.h"
-#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <mono/metadata/debug-helpers.h>
 
 #include "base/text/PathNames.h"
-#include "engine/scripting/ManagedCalls.h"
-#include "engine/scripting/ManagedString.h"
-#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 
 namespace vexil {
 

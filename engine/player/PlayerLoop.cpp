@@ -22,8 +22,8 @@
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/TimeManager.h"
-#include "engine/scripting/FinalizerQueue.h"
-#include "engine/scripting/ScriptMessageQueue.h"
+#include "engine/scripting/messages/ScriptMessageQueue.h"
+#include "engine/scripting/objects/FinalizerQueue.h"
 #include "engine/text/TextMeshGenerator2.h"
 #include "engine/web/VexilWebStream.h"
 

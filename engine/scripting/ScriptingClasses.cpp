@@ -1,9 +1,9 @@
 #include "engine/scripting/ScriptingClasses.h"
 
 #include "engine/object/UseClass.h"
-#include "engine/scripting/MonoBehaviour.h"
-#include "engine/scripting/MonoManager.h"
-#include "engine/scripting/MonoScript.h"
+#include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/MonoScript.h"
 
 namespace vexil {
 

@@ -7,7 +7,7 @@
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/scene/PlayerState.h"
-#include "engine/scripting/ScriptMessageQueue.h"
+#include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"

@@ -1,8 +1,8 @@
 #include "tests/app/ScriptedApp.h"
 
 #include "engine/scene/ComponentRules.h"
-#include "engine/scripting/MonoManager.h"
-#include "engine/scripting/MonoScript.h"
+#include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/MonoScript.h"
 #include "engine/settings/PlayerSettings.h"
 #include "platform/storage/SafeFile.h"
 #include "tests/support/ScriptTests.h"

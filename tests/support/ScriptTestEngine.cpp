@@ -5,13 +5,13 @@
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
 #include "engine/assets/AssetClasses.h"
-#include "engine/scripting/FinalizerQueue.h"
-#include "engine/scripting/ManagedCalls.h"
-#include "engine/scripting/ManagedString.h"
-#include "engine/scripting/MonoManager.h"
-#include "engine/scripting/MonoRuntime.h"
 #include "engine/scripting/ScriptingClasses.h"
-#include "engine/scripting/bindings/RandomBindings.h"
+#include "engine/scripting/bindings/math/RandomBindings.h"
+#include "engine/scripting/objects/FinalizerQueue.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/scripts/MonoManager.h"
 
 namespace vexil {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/scripting/MonoBehaviour.h"
+#include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "tests/support/TestEngine.h"
 
 namespace vexil {

@@ -7,9 +7,9 @@
 
 #include "base/text/PathNames.h"
 #include "base/text/Strings.h"
-#include "engine/scripting/ManagedArray.h"
-#include "engine/scripting/ManagedString.h"
-#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/runtime/ManagedArray.h"
+#include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {

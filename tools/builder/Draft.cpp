@@ -5,8 +5,8 @@
 #include <stdexcept>
 
 #include "engine/assets/TransferUtility.h"
-#include "engine/scripting/MonoBehaviour.h"
-#include "engine/scripting/MonoScript.h"
+#include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/scripts/MonoScript.h"
 
 namespace vexil {
 namespace {

@@ -5,10 +5,10 @@
 #include <string>
 #include <type_traits>
 
-#include "engine/scripting/ManagedArray.h"
-#include "engine/scripting/ManagedString.h"
-#include "engine/scripting/NativeRecord.h"
-#include "engine/scripting/ScriptWrapper.h"
+#include "engine/scripting/objects/NativeRecord.h"
+#include "engine/scripting/objects/ScriptWrapper.h"
+#include "engine/scripting/runtime/ManagedArray.h"
+#include "engine/scripting/runtime/ManagedString.h"
 
 // How the parameters and results of a binding cross over from and to managed code:
 //

@@ -2,7 +2,7 @@
 #include "engine/graphics/material/Material.h"
 #include "engine/render/RenderClasses.h"
 #include "engine/scene/Destruction.h"
-#include "engine/scripting/MonoRuntime.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/support/RenderFixture.h"
 #include "tests/support/ScriptTestEngine.h"

@@ -6,7 +6,7 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshClasses.h"
 #include "engine/mesh/MeshFilter.h"
-#include "engine/scripting/ScriptWrapper.h"
+#include "engine/scripting/objects/ScriptWrapper.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {

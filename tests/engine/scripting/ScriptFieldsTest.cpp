@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "engine/assets/TransferUtility.h"
-#include "engine/scripting/ScriptWrapper.h"
+#include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/transfer/TypeTree.h"
 #include "tests/support/ScriptTestEngine.h"
 

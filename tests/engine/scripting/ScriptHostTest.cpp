@@ -2,10 +2,10 @@
 
 #include "base/text/Strings.h"
 #include "engine/scene/Messages.h"
-#include "engine/scripting/ExceptionLog.h"
-#include "engine/scripting/ManagedString.h"
-#include "engine/scripting/MonoManager.h"
-#include "engine/scripting/bindings/RandomBindings.h"
+#include "engine/scripting/bindings/math/RandomBindings.h"
+#include "engine/scripting/runtime/ExceptionLog.h"
+#include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/scripts/MonoManager.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {

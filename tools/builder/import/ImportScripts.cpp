@@ -6,9 +6,9 @@
 
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
-#include "engine/scripting/MonoManager.h"
-#include "engine/scripting/MonoRuntime.h"
-#include "engine/scripting/MonoScript.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/MonoScript.h"
 
 namespace vexil {
 namespace {

@@ -1,0 +1,190 @@
+#include "engine/scripting/behaviour/Coroutine.h"
+
+#include "base/Log.h"
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/objects/NativeRecord.h"
+#include "engine/scripting/runtime/CommonClasses.h"
+#include "engine/scripting/runtime/ExceptionLog.h"
+#include "platform/overlay/Keyboard.h"
+
+namespace vexil {
+namespace {
+
+constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
+
+}  // namespace
+
+Coroutine::Coroutine(MonoBehaviour& owner, MonoObject* enumerator, MonoMethod* startingMethod)
+    : m_Enumerator(enumerator), m_StartingMethod(startingMethod), m_Owner(&owner), m_OwnerID(owner.GetInstanceID()) {
+    owner.GetCoroutines().push_back(m_Node);
+}
+
+Coroutine* Coroutine::Start(MonoBehaviour& owner, MonoObject* enumerator, MonoMethod* startingMethod) {
+    auto* coroutine = new Coroutine(owner, enumerator, startingMethod);
+    coroutine->Step();
+    Coroutine* running = coroutine->m_References > 1 ? coroutine : nullptr;
+    coroutine->Release();
+    return running;
+}
+
+Coroutine* Coroutine::StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner, MonoObject* result) {
+    return result && IsCoroutineMethod(method) ? Start(owner, result, method) : nullptr;
+}
+
+void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
+    const auto startedByName = [](void* scheduled, const void* name) {
+        MonoMethod* method = static_cast<Coroutine*>(scheduled)->m_StartingMethod;
+        return method && *static_cast<const std::string_view*>(name) == mono_method_get_name(method);
+    };
+    GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
+}
+
+void Coroutine::StopAll(MonoBehaviour& owner) {
+    while (!owner.GetCoroutines().empty()) owner.GetCoroutines().front().Stop();
+}
+
+/// Takes back the reference of whatever was going to step the coroutine, which may delete it.
+void Coroutine::Stop() {
+    m_Owner = nullptr;
+    m_Node.RemoveFromList();
+    if (m_WaitingFor) {
+        std::exchange(m_WaitingFor, nullptr)->m_Waiter = nullptr;
+        Release();
+    } else if (const AsyncOperationRef<> operation = std::move(m_Operation)) {
+        operation->DropCoroutineCallback();
+    } else {
+        const auto isThis = [](void* scheduled, const void* self) { return scheduled == self; };
+        GetDelayedCallManager().CancelCalls(PPtr<Object>(m_OwnerID), StepCallback, isThis, this);
+    }
+}
+
+MonoObject* Coroutine::CreateManagedObject() {
+    m_HasManagedObject = true;
+    return NativeRecord<Coroutine>::Create(GetCommonClasses().coroutine, this).GetHolder();
+}
+
+void Coroutine::ManagedObjectWasCollected() {
+    m_HasManagedObject = false;
+    if (m_References == 0) delete this;
+}
+
+void Coroutine::Release() {
+    if (--m_References > 0) return;
+    Finish();
+    if (!m_HasManagedObject) delete this;
+}
+
+void Coroutine::Finish() {
+    m_Node.RemoveFromList();
+    m_Enumerator = {};
+    m_Operation.reset();
+    // A waiter that is still linked waited for a coroutine that was stopped or threw, and ends with it.
+    if (Coroutine* waiter = std::exchange(m_Waiter, nullptr)) {
+        waiter->m_WaitingFor = nullptr;
+        waiter->Release();
+    }
+}
+
+void Coroutine::StepCallback(Object* owner, void* coroutine) {
+    auto& self = *static_cast<Coroutine*>(coroutine);
+    if (self.m_Owner != owner) {
+        LogError("Coroutine continue failure");
+        return;
+    }
+    if (self.m_IsWaitingForKeyboard && !IsKeyboardActive()) return self.Schedule(0, kInNextFrame);
+
+    self.m_IsWaitingForKeyboard = false;
+    self.m_Operation.reset();
+    self.Step();
+}
+
+void Coroutine::CleanupCallback(void* coroutine) {
+    static_cast<Coroutine*>(coroutine)->Release();
+}
+
+/// The caller holds a reference.
+void Coroutine::Step() {
+    MonoObject* yielded = nullptr;
+    do {
+        MonoBoolean goesOn = false;
+        void* arguments[] = {m_Enumerator.Get(), &goesOn};
+        MonoObject* exception = nullptr;
+        yielded = mono_runtime_invoke(GetCommonClasses().stepCoroutine, nullptr, arguments, &exception);
+        if (exception) return LogMonoException(exception, m_OwnerID);
+        if (!m_Owner) return;
+        if (!goesOn) return ResumeWaiter();
+    } while (!WaitFor(yielded));
+}
+
+void Coroutine::ResumeWaiter() {
+    // From here on, yielding this coroutine no longer waits.
+    m_Enumerator = {};
+    m_Node.RemoveFromList();
+    if (Coroutine* waiter = std::exchange(m_Waiter, nullptr)) {
+        waiter->m_WaitingFor = nullptr;
+        waiter->Step();
+        waiter->Release();
+    }
+}
+
+bool Coroutine::WaitFor(MonoObject* yielded) {
+    const CommonClasses& common = GetCommonClasses();
+    MonoClass* klass = yielded ? mono_object_get_class(yielded) : nullptr;
+    if (klass == common.coroutine) return WaitForCoroutine(*NativeRecord<Coroutine>(yielded).Find());
+
+    if (klass == common.waitForSeconds) {
+        static const uint32_t kSecondsOffset = GetMonoFieldOffset(klass, "m_Seconds");
+        Schedule(FieldAt<float>(yielded, kSecondsOffset), kInNextFrame);
+    } else if (klass == common.waitForFixedUpdate) {
+        Schedule(0, kCallInFixedStep);
+    } else if (klass == common.waitForEndOfFrame) {
+        Schedule(0, kCallAtEndOfFrame);
+    } else if (IsSubclassOf(klass, common.asyncOperation)) {
+        WaitForOperation(*NativeRecord<AsyncOperation>(yielded).Find());
+    } else {
+        m_IsWaitingForKeyboard = klass == common.keyboard;
+        Schedule(0, kInNextFrame);
+    }
+    return true;
+}
+
+bool Coroutine::WaitForCoroutine(Coroutine& other) {
+    if (!other.m_Enumerator.Get()) return false;
+
+    if (other.m_Waiter) {
+        LogInfo(
+            "Another coroutine is already waiting for this coroutine!\n"
+            "Currently only one coroutine can wait for another coroutine!",
+            m_OwnerID);
+        return true;
+    }
+    Retain();
+    other.m_Waiter = this;
+    m_WaitingFor = &other;
+    return true;
+}
+
+void Coroutine::WaitForOperation(AsyncOperation& operation) {
+    if (operation.IsDone()) return Schedule(0, kInNextFrame);
+    if (operation.HasCoroutineCallback()) {
+        // First, because a log callback may stop this coroutine.
+        Schedule(0, kInNextFrame);
+        LogError(
+            "This asynchronous operation is already being yielded from another coroutine. "
+            "An asynchronous operation can only be yielded once.");
+        return;
+    }
+    Retain();
+    operation.Retain();
+    m_Operation.reset(&operation);
+    operation.SetCoroutineCallback(StepCallback, m_Owner, this, CleanupCallback);
+}
+
+void Coroutine::Schedule(float delay, uint32_t modeMask) {
+    Retain();
+    GetDelayedCallManager().ScheduleCall(StepCallback, PPtr<Object>(m_OwnerID), delay, this, 0, CleanupCallback,
+                                         modeMask);
+}
+
+}  // namespace vexil

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string_view>
+
+#include "base/containers/List.h"
+#include "engine/assets/AsyncOperation.h"
+#include "engine/scripting/runtime/GCHandle.h"
+
+namespace vexil {
+
+class MonoBehaviour;
+
+/// Steps a script's enumerator over several frames. What a step yields decides when the next one runs.
+///
+/// Whatever will step it holds a reference: a delayed call, the coroutine or load that it waits for, or the step under
+/// way. It is finished when none is left, and deleted once its managed `Coroutine` object is gone too.
+class Coroutine {
+public:
+    /// Runs the first step. Null if the coroutine ended in it. With a `startingMethod` it can be stopped by name.
+    static Coroutine* Start(MonoBehaviour& owner, MonoObject* enumerator, MonoMethod* startingMethod = nullptr);
+
+    /// Starts the `result` of a method, if that is declared to return an enumerator.
+    static Coroutine* StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner, MonoObject* result);
+
+    /// Stops those that the named method started and whose next step is scheduled. One that is in the middle of a step,
+    /// or waits for another coroutine or for a load, goes on.
+    static void StopByName(MonoBehaviour& owner, std::string_view methodName);
+    static void StopAll(MonoBehaviour& owner);
+
+    /// The managed `Coroutine` object, for a coroutine that was just started.
+    MonoObject* CreateManagedObject();
+    void ManagedObjectWasCollected();
+
+private:
+    Coroutine(MonoBehaviour& owner, MonoObject* enumerator, MonoMethod* startingMethod);
+    ~Coroutine() = default;
+
+    static void StepCallback(Object* owner, void* coroutine);
+    static void CleanupCallback(void* coroutine);
+
+    void Retain() { ++m_References; }
+    void Release();
+    void Finish();
+    void Stop();
+
+    void Step();
+    void ResumeWaiter();
+
+    /// False if there is nothing to wait for, and the next step is due at once.
+    bool WaitFor(MonoObject* yielded);
+    bool WaitForCoroutine(Coroutine& other);
+    void WaitForOperation(AsyncOperation& operation);
+    void Schedule(float delay, uint32_t modeMask);
+
+    GCHandle m_Enumerator;
+    MonoMethod* m_StartingMethod;
+
+    MonoBehaviour* m_Owner;  ///< Null once stopped.
+    const InstanceID m_OwnerID;
+    ListNode<Coroutine> m_Node{this};
+
+    int m_References = 1;
+    bool m_HasManagedObject = false;
+    bool m_IsWaitingForKeyboard = false;
+    Coroutine* m_Waiter = nullptr;  ///< Resumes when this one ends. The link holds a reference to it.
+    Coroutine* m_WaitingFor = nullptr;
+    AsyncOperationRef<> m_Operation;
+};
+
+}  // namespace vexil

@@ -1,0 +1,20 @@
+#include "engine/scripting/bindings/assets/AsyncOperationBindings.h"
+
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/bindings/InternalCalls.h"
+#include "engine/scripting/runtime/CommonClasses.h"
+
+namespace vexil {
+
+MonoObject* CreateManagedOperation(AsyncOperationRef<> operation) {
+    if (!operation) return nullptr;
+    return NativeRecord<AsyncOperation>::Create(GetCommonClasses().asyncOperation, operation.release()).GetHolder();
+}
+
+void RegisterAsyncOperationBindings() {
+    InternalCalls("AsyncOperation").Add("InternalDestroy", [](NativeRecord<AsyncOperation> self) {
+        self.ReleaseOnMainThread(AsyncOperationReleaser());
+    });
+}
+
+}  // namespace vexil

@@ -1,0 +1,71 @@
+#include "engine/scripting/runtime/ExceptionLog.h"
+
+#include <optional>
+
+#include "base/FileSystem.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
+#include "engine/scripting/runtime/CommonClasses.h"
+#include "engine/scripting/runtime/ManagedString.h"
+
+namespace vexil {
+namespace {
+
+constexpr uint32_t kExceptionMode = kLogScriptException | kLogScriptError | kLogLine;
+
+std::string PostprocessStackTrace(MonoString* trace) {
+    MonoMethod* postprocess = GetCommonClasses().postprocessStacktrace;
+    if (!postprocess || GetStringUnits(trace).empty()) return {};
+
+    MonoBoolean strip = true;
+    void* arguments[] = {trace, &strip};
+    MonoObject* failure = nullptr;
+    MonoObject* processed = mono_runtime_invoke(postprocess, nullptr, arguments, &failure);
+    if (!failure) return MonoStringToString(reinterpret_cast<MonoString*>(processed));
+
+    PrintConsole("Failed to postprocess stacktrace\n");
+    return {};
+}
+
+}  // namespace
+
+void LogMonoException(MonoObject* exception, InstanceID context) {
+    MonoString* message = nullptr;
+    MonoString* rawTrace = nullptr;
+    MonoObject* failure = nullptr;
+    if (MonoMethod* extract = GetCommonClasses().extractStringFromException) {
+        void* arguments[] = {exception, &message, &rawTrace};
+        mono_runtime_invoke(extract, nullptr, arguments, &failure);
+    }
+    if (failure) {
+        LogError(
+            Format("Couldn't extract exception string from exception (another exception of class '%s' was thrown "
+                   "while processing the stack trace)",
+                   mono_class_get_name(mono_object_get_class(failure))));
+        return;
+    }
+
+    const std::string trace = PostprocessStackTrace(rawTrace);
+    const SourceLocation location = FindSourceLocation(trace, GetCurrentDirectory());
+    LogOutput(MonoStringToString(message), trace, MonoStringToString(rawTrace).c_str(), 0, location.file.c_str(),
+              location.line, kExceptionMode, context);
+}
+
+SourceLocation FindSourceLocation(std::string_view trace, std::string_view dataFolder) {
+    constexpr std::string_view kOpening = "(at ";
+    std::optional<SourceLocation> first;
+    for (size_t at = trace.find(kOpening); at != trace.npos; at = trace.find(kOpening)) {
+        trace.remove_prefix(at + kOpening.size());
+        const size_t colon = trace.find(':');
+        if (colon == trace.npos) break;
+
+        const SourceLocation location{std::string(trace.substr(0, colon)),
+                                      StringToInt(std::string(trace.substr(colon + 1)))};
+        const bool isInDataFolder = !first && !dataFolder.empty() && location.file.starts_with(dataFolder);
+        if (isInDataFolder || !location.file.starts_with('/')) return location;
+        if (!first) first = location;
+    }
+    return first.value_or(SourceLocation{});
+}
+
+}  // namespace vexil

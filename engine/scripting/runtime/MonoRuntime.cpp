@@ -1,0 +1,102 @@
+#include "engine/scripting/runtime/MonoRuntime.h"
+
+#include <mono/jit/jit.h>
+#include <mono/metadata/assembly.h>
+#include <mono/metadata/mono-debug.h>
+#include <mono/metadata/mono-gc.h>
+#include <mono/metadata/threads.h>
+
+#include <cstdlib>
+#include <utility>
+
+#include "base/Log.h"
+#include "engine/scripting/ScriptingHooks.h"
+#include "engine/scripting/bindings/Bindings.h"
+#include "engine/scripting/runtime/Mono.h"
+
+namespace vexil {
+namespace {
+
+constexpr const char* kRootDomainName = "Vexil Root Domain";
+constexpr const char* kRuntimeVersion = "v4.0.30319";
+
+MonoDomain* gRootDomain = nullptr;
+std::string gManagedFolder;
+
+void ConfigureRuntime() {
+    // The collector stops threads with signals, so engine threads may block anywhere without telling it. The
+    // ahead-of-time code is compiled for this mode.
+    setenv("MONO_THREADS_SUSPEND", "preemptive", true);
+    // A native crash is the engine's to report: no debugger, and no dump files.
+    setenv("MONO_DEBUG", "no-gdb-backtrace", false);
+    setenv("MONO_CRASH_NOFILE", "1", false);
+    mono_set_signal_chaining(true);
+
+    // The same arithmetic as in the ahead-of-time code, for tools that run without it.
+    char floatOption[] = "--optimize=-float32";
+    char* options[] = {floatOption};
+    mono_jit_parse_options(1, options);
+
+    // Gives stack traces their file names and lines.
+    mono_debug_init(MONO_DEBUG_FORMAT_MONO);
+}
+
+}  // namespace
+
+void RegisterAOTModules(std::initializer_list<void**> modules) {
+    mono_jit_set_aot_only(true);
+    for (void** module : modules) mono_aot_register_module(module);
+}
+
+bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const std::string& configurationFolder) {
+    if (gRootDomain) return true;
+    if (searchFolders.empty()) return false;
+
+    std::string searchPath;
+    for (int index = 0; const std::string& folder : searchFolders) {
+        PrintConsole("Mono path[%d] = '%s'\n", index++, folder.c_str());
+        searchPath += (searchPath.empty() ? "" : ":") + folder;
+    }
+    gManagedFolder = searchFolders.front();
+    mono_set_dirs(gManagedFolder.c_str(), configurationFolder.c_str());
+    mono_set_assemblies_path(searchPath.c_str());
+    ConfigureRuntime();
+
+    gRootDomain = mono_jit_init_version(kRootDomainName, kRuntimeVersion);
+    if (!gRootDomain) return false;
+
+    // The class library reaches files and clocks through this library.
+    mono_dllmap_insert(nullptr, "System.Native", nullptr, "libmono-native.so.0", nullptr);
+    mono_thread_set_main(mono_thread_current());
+    ConnectScriptingHooks();
+    RegisterAllInternalCalls();
+    return true;
+}
+
+void CleanupMonoRuntime() {
+    if (!gRootDomain) return;
+    SetLogCallback(nullptr, false);
+    mono_jit_cleanup(std::exchange(gRootDomain, nullptr));
+}
+
+bool IsMonoRuntimeRunning() {
+    return gRootDomain != nullptr;
+}
+
+const std::string& GetManagedFolder() {
+    return gManagedFolder;
+}
+
+void AttachThreadToMonoRuntime() {
+    if (gRootDomain) mono_thread_attach(gRootDomain);
+}
+
+void DetachThreadFromMonoRuntime() {
+    if (gRootDomain) mono_thread_detach(mono_thread_current());
+}
+
+void CollectManagedGarbage() {
+    if (gRootDomain) mono_gc_collect(mono_gc_max_generation());
+}
+
+}  // namespace vexil

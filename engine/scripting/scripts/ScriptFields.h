@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/scripting/runtime/Mono.h"
+
+namespace vexil {
+
+/// Runs a transfer pass over the stored fields of a script instance: those of its most distant base first, and within
+/// a class in the order of declaration. Defined for the four passes.
+///
+/// A field is stored if it is public or marked as serialized, is neither static nor read-only, and holds a boolean,
+/// byte, int, float, double, string, enumeration, engine value type, curve, engine object or serializable class of the
+/// scripts, or an array or list of one of these but doubles and curves.
+///
+/// Every pass fills null lists, curves and nested objects with new ones.
+template <class Pass>
+void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass);
+
+}  // namespace vexil
