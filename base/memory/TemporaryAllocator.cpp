@@ -17,11 +17,22 @@ void* TempBlockArena::AllocateFromBlocks(size_t size, size_t alignment) {
     return block.memory.get() + offset;
 }
 
-void TempBlockArena::FreeAllocations(bool freeAll) {
-    if (freeAll) m_Blocks.clear();
+void TempBlockArena::GiveBack(const void* memory, size_t size) {
     if (m_Blocks.empty()) return;
-    m_Blocks.erase(m_Blocks.begin() + 1, m_Blocks.end());
-    m_Blocks.front().used = 0;
+    Block& block = m_Blocks.back();
+    if (size <= block.used && memory == block.memory.get() + block.used - size) block.used -= size;
+}
+
+void TempBlockArena::FreeAllocations(bool freeAll) {
+    constexpr size_t kLargestKeptBlock = 8 << 20;
+    if (freeAll) m_Blocks.clear();
+    if (m_Blocks.size() > 1 || (!m_Blocks.empty() && m_Blocks.front().size > kLargestKeptBlock)) {
+        size_t total = 0;
+        for (const Block& block : m_Blocks) total += block.size;
+        m_Blocks.clear();
+        AddTempBlock(std::min(total, kLargestKeptBlock));
+    }
+    if (!m_Blocks.empty()) m_Blocks.front().used = 0;
 }
 
 void TempBlockArena::AddTempBlock(size_t size) {

@@ -8,7 +8,7 @@
 
 namespace vexil {
 
-/// Large blocks served by a bump pointer. Memory comes back only all at once. Not thread-safe.
+/// Large blocks served by a bump pointer. Not thread-safe.
 class TempBlockArena {
 public:
     explicit TempBlockArena(size_t defaultBlockSize) : m_DefaultBlockSize(defaultBlockSize) {}
@@ -16,7 +16,11 @@ public:
     /// `alignment` is a power of two, no larger than that of std::max_align_t.
     void* AllocateFromBlocks(size_t size, size_t alignment);
 
-    /// Takes back everything. Unless `freeAll`, the first block is kept, so that a steady frame never asks the heap.
+    /// Makes the latest allocation's room free again at once. Any other waits for `FreeAllocations`.
+    void GiveBack(const void* memory, size_t size);
+
+    /// Takes back everything. Unless `freeAll`, one block is kept that would have held it all, within reason, so that a
+    /// steady frame never asks the heap.
     void FreeAllocations(bool freeAll);
 
     size_t GetBlockCount() const { return m_Blocks.size(); }

@@ -162,6 +162,9 @@ bool Mesh::SetSkin(std::span<const BoneInfluence> skin) {
 }
 
 void Mesh::SetSubMeshCount(size_t count) {
+    if (count > kMaxSubMeshCount)
+        return LogError("Mesh.subMeshCount is too large. A mesh may not have more than 65000 sub-meshes.",
+                        GetInstanceID());
     std::vector<SubMesh>& subMeshes = m_Geometry.subMeshes;
     std::vector<uint8_t>& bytes = m_Geometry.indices.bytes;
     if (count < subMeshes.size()) {

@@ -31,6 +31,7 @@ class Mesh final : public NamedObject {
 
 public:
     static constexpr size_t kMaxVertexCount = 65535;
+    static constexpr size_t kMaxSubMeshCount = 65000;
 
     enum IndexFlags : uint32_t {
         kIndicesAreStrip = 2,

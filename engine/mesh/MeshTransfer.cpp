@@ -55,6 +55,8 @@ void Mesh::FinishReading(const CompressedMesh& compressed) {
         LogError("The data of mesh '" + m_Name + "' is corrupted. The mesh is left empty.", GetInstanceID());
         m_Geometry = {};
     }
+    // A range wider than its indices would outgrow the vertices once a script has set fewer.
+    for (SubMesh& subMesh : m_Geometry.subMeshes) m_Geometry.MeasureSubMesh(subMesh);
     // Only a mesh that is read over has users; one on the loading thread has none yet.
     SetChannelsDirty(true, true);
 }

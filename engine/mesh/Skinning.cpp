@@ -1,5 +1,6 @@
 #include "engine/mesh/Skinning.h"
 
+#include "base/memory/FrameVector.h"
 #include "engine/mesh/VertexRoutines.h"
 
 // Everything but the arithmetic is decided once for each job, when its loop is picked.
@@ -8,30 +9,6 @@ namespace vexil {
 namespace {
 
 using namespace VertexRoutines;
-
-template <class Influence>
-using SkinRoutine = void (*)(const Matrix4x4f*, const uint8_t*, const uint8_t*, const Influence*, uint8_t*);
-
-/// For tails of two and of four words.
-template <class Influence>
-struct FastRoutines {
-    SkinRoutine<Influence> noNormals, noNormalsCopy4, normals, normalsCopy4;
-};
-
-constexpr FastRoutines<int32_t> GetFastRoutines(const int32_t*) {
-    return {s_SkinVertices_NoNormals_VFP, s_SkinVertices_NoNormals_Copy4Ints_VFP, s_SkinVertices_VFP,
-            s_SkinVertices_Copy4Ints_VFP};
-}
-
-constexpr FastRoutines<TwoBoneInfluence> GetFastRoutines(const TwoBoneInfluence*) {
-    return {s_SkinVertices2Bones_NoNormals_VFP, s_SkinVertices2Bones_NoNormals_Copy4Ints_VFP, s_SkinVertices2Bones_VFP,
-            s_SkinVertices2Bones_Copy4Ints_VFP};
-}
-
-constexpr FastRoutines<BoneInfluence> GetFastRoutines(const BoneInfluence*) {
-    return {s_SkinVertices4Bones_NoNormals_VFP, s_SkinVertices4Bones_NoNormals_Copy4Ints_VFP, s_SkinVertices4Bones_VFP,
-            s_SkinVertices4Bones_Copy4Ints_VFP};
-}
 
 bool HasChannel(const SkinningJob& job, VertexChannel channel) {
     return job.channels & ChannelBit(channel);
@@ -49,11 +26,13 @@ bool TrySkinVerticesFast(const SkinningJob& job, const Matrix4x4f* palette, cons
     const size_t tailWords = GetTailWords(job);
     if (HasChannel(job, kChannelTangent) || (tailWords != 2 && tailWords != 4)) return false;
 
-    const auto [noNormals, noNormalsCopy4, normals, normalsCopy4] = GetFastRoutines(skin);
-    const auto copy2 = HasChannel(job, kChannelNormal) ? normals : noNormals;
-    const auto copy4 = HasChannel(job, kChannelNormal) ? normalsCopy4 : noNormalsCopy4;
+    // Without and with a normal; for tails of two and of four words.
+    static constexpr decltype(&SkinRange<Influence, kXYZ, 2>) kRoutines[2][2] = {
+        {SkinRange<Influence, kXYZ, 2>, SkinRange<Influence, kXYZ, 4>},
+        {SkinRange<Influence, kXYZN, 2>, SkinRange<Influence, kXYZN, 4>},
+    };
     const uint8_t* inputEnd = job.input + job.vertexCount * GetVertexByteSize(job.channels);
-    (tailWords == 2 ? copy2 : copy4)(palette, job.input, inputEnd, skin, job.output);
+    kRoutines[HasChannel(job, kChannelNormal)][tailWords == 4](palette, job.input, inputEnd, skin, job.output);
     return true;
 }
 
@@ -100,10 +79,8 @@ MinMaxBox Skin(const SkinningJob&, const Matrix4x4f*, std::monostate) {
 }  // namespace
 
 void RunSkinningJob(const SkinningJob& job) {
-    // Root, bone and bind pose folded into one matrix a bone. Kept between jobs, so that a steady frame allocates
-    // nothing.
-    static std::vector<Matrix4x4f> palette;
-    palette.resize(job.boneMatrices.size());
+    // Root, bone and bind pose folded into one matrix a bone.
+    FrameVector<Matrix4x4f> palette(job.boneMatrices.size());
     MultiplyMatrixArrayWithBase(job.rootMatrix, job.boneMatrices.data(), job.bindPoses.data(), palette.data(),
                                 palette.size());
 

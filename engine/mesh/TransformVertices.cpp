@@ -7,17 +7,15 @@ namespace {
 
 using namespace VertexRoutines;
 
-// By the number of tail words.
-constexpr std::array kXYZRoutines = {s_TransformVertices_Strided_XYZ_0_VFP, s_TransformVertices_Strided_XYZ_1_VFP,
-                                     s_TransformVertices_Strided_XYZ_2_VFP, s_TransformVertices_Strided_XYZ_3_VFP,
-                                     s_TransformVertices_Strided_XYZ_4_VFP, s_TransformVertices_Strided_XYZ_5_VFP};
-constexpr std::array kXYZNRoutines = {s_TransformVertices_Strided_XYZN_0_VFP, s_TransformVertices_Strided_XYZN_1_VFP,
-                                      s_TransformVertices_Strided_XYZN_2_VFP, s_TransformVertices_Strided_XYZN_3_VFP,
-                                      s_TransformVertices_Strided_XYZN_4_VFP, s_TransformVertices_Strided_XYZN_5_VFP};
-constexpr std::array kXYZNTRoutines = {
-    s_TransformVertices_Strided_XYZNT_0_VFP, s_TransformVertices_Strided_XYZNT_1_VFP,
-    s_TransformVertices_Strided_XYZNT_2_VFP, s_TransformVertices_Strided_XYZNT_3_VFP,
-    s_TransformVertices_Strided_XYZNT_4_VFP, s_TransformVertices_Strided_XYZNT_5_VFP};
+/// A colour and two sets of UVs.
+constexpr size_t kLongestTail = 5;
+
+/// By the number of tail words.
+template <Family kFamily>
+constexpr std::array kRoutines = []<size_t... kTailWords>(std::index_sequence<kTailWords...>) {
+    return std::array{TransformRange<kFamily, kTailWords>...};
+}
+(std::make_index_sequence<kLongestTail + 1>());
 
 /// The channels between the normal and the tangent, which are copied as one run of words.
 struct Tail {
@@ -65,7 +63,7 @@ void TransformVerticesStrided(const StridedVertices& input, const Matrix4x4f& ma
     const Tail tail = FindTail(input);
     if (!positions || tail.hasGap || (tangents && !normals)) return TransformVerticesGeneric(input, matrix, output);
 
-    const auto& routines = tangents ? kXYZNTRoutines : normals ? kXYZNRoutines : kXYZRoutines;
+    const auto& routines = tangents ? kRoutines<kXYZNT> : normals ? kRoutines<kXYZN> : kRoutines<kXYZ>;
     routines[tail.size / kWordSize](positions, positions + input.stride * input.count, tail.start, matrix, output,
                                     input.stride, tangents);
 }

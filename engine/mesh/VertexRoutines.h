@@ -4,7 +4,7 @@
 #include "engine/mesh/SkinInfluence.h"
 #include "engine/mesh/VertexMatrix.h"
 
-/// The vector floating-point (VFP) routines: one loop for each common vertex layout, with nothing left to decide inside
+/// One loop for each common vertex layout, with nothing left to decide inside
 /// it. A vertex is a position, perhaps a normal, a tail of 32-bit words that are only copied (the colour and the UV
 /// sets), and perhaps a tangent. A range may be empty.
 namespace vexil::VertexRoutines {
@@ -56,41 +56,5 @@ void TransformRange(const uint8_t* positions, const uint8_t* positionsEnd, const
         }
     }
 }
-
-inline constexpr auto s_SkinVertices_VFP = SkinRange<int32_t, kXYZN, 2>;
-inline constexpr auto s_SkinVertices_Copy4Ints_VFP = SkinRange<int32_t, kXYZN, 4>;
-inline constexpr auto s_SkinVertices_NoNormals_VFP = SkinRange<int32_t, kXYZ, 2>;
-inline constexpr auto s_SkinVertices_NoNormals_Copy4Ints_VFP = SkinRange<int32_t, kXYZ, 4>;
-
-inline constexpr auto s_SkinVertices2Bones_VFP = SkinRange<TwoBoneInfluence, kXYZN, 2>;
-inline constexpr auto s_SkinVertices2Bones_Copy4Ints_VFP = SkinRange<TwoBoneInfluence, kXYZN, 4>;
-inline constexpr auto s_SkinVertices2Bones_NoNormals_VFP = SkinRange<TwoBoneInfluence, kXYZ, 2>;
-inline constexpr auto s_SkinVertices2Bones_NoNormals_Copy4Ints_VFP = SkinRange<TwoBoneInfluence, kXYZ, 4>;
-
-inline constexpr auto s_SkinVertices4Bones_VFP = SkinRange<BoneInfluence, kXYZN, 2>;
-inline constexpr auto s_SkinVertices4Bones_Copy4Ints_VFP = SkinRange<BoneInfluence, kXYZN, 4>;
-inline constexpr auto s_SkinVertices4Bones_NoNormals_VFP = SkinRange<BoneInfluence, kXYZ, 2>;
-inline constexpr auto s_SkinVertices4Bones_NoNormals_Copy4Ints_VFP = SkinRange<BoneInfluence, kXYZ, 4>;
-
-inline constexpr auto s_TransformVertices_Strided_XYZ_0_VFP = TransformRange<kXYZ, 0>;
-inline constexpr auto s_TransformVertices_Strided_XYZ_1_VFP = TransformRange<kXYZ, 1>;
-inline constexpr auto s_TransformVertices_Strided_XYZ_2_VFP = TransformRange<kXYZ, 2>;
-inline constexpr auto s_TransformVertices_Strided_XYZ_3_VFP = TransformRange<kXYZ, 3>;
-inline constexpr auto s_TransformVertices_Strided_XYZ_4_VFP = TransformRange<kXYZ, 4>;
-inline constexpr auto s_TransformVertices_Strided_XYZ_5_VFP = TransformRange<kXYZ, 5>;
-
-inline constexpr auto s_TransformVertices_Strided_XYZN_0_VFP = TransformRange<kXYZN, 0>;
-inline constexpr auto s_TransformVertices_Strided_XYZN_1_VFP = TransformRange<kXYZN, 1>;
-inline constexpr auto s_TransformVertices_Strided_XYZN_2_VFP = TransformRange<kXYZN, 2>;
-inline constexpr auto s_TransformVertices_Strided_XYZN_3_VFP = TransformRange<kXYZN, 3>;
-inline constexpr auto s_TransformVertices_Strided_XYZN_4_VFP = TransformRange<kXYZN, 4>;
-inline constexpr auto s_TransformVertices_Strided_XYZN_5_VFP = TransformRange<kXYZN, 5>;
-
-inline constexpr auto s_TransformVertices_Strided_XYZNT_0_VFP = TransformRange<kXYZNT, 0>;
-inline constexpr auto s_TransformVertices_Strided_XYZNT_1_VFP = TransformRange<kXYZNT, 1>;
-inline constexpr auto s_TransformVertices_Strided_XYZNT_2_VFP = TransformRange<kXYZNT, 2>;
-inline constexpr auto s_TransformVertices_Strided_XYZNT_3_VFP = TransformRange<kXYZNT, 3>;
-inline constexpr auto s_TransformVertices_Strided_XYZNT_4_VFP = TransformRange<kXYZNT, 4>;
-inline constexpr auto s_TransformVertices_Strided_XYZNT_5_VFP = TransformRange<kXYZNT, 5>;
 
 }  // namespace vexil::VertexRoutines

@@ -1,5 +1,6 @@
 #include "engine/particles/ParticleQuads.h"
 
+#include "base/memory/FrameVector.h"
 #include "engine/transfer/Transfer.h"
 
 namespace vexil {
@@ -161,17 +162,15 @@ void BuildParticleQuads(std::span<const Particle> particles, const ParticleLook&
 }
 
 void SortParticlesByDepth(ParticleArray& particles, const Matrix4x4f& toCamera) {
-    // Kept between calls, so that a steady frame allocates nothing. The index breaks ties.
-    static std::vector<std::pair<float, uint32_t>> order;
-    static ParticleArray unsorted;
-
-    order.clear();
+    // The index breaks ties.
+    FrameVector<std::pair<float, uint32_t>> order;
+    order.reserve(particles.size());
     for (const Particle& particle : particles) {
         const float depth = toCamera.MultiplyVector3(particle.position).z;
         order.emplace_back(std::isnan(depth) ? 0 : depth, order.size());
     }
     std::ranges::sort(order);
-    unsorted = particles;
+    const FrameVector<Particle> unsorted(particles.begin(), particles.end());
     for (size_t i = 0; i < particles.size(); ++i) particles[i] = unsorted[order[i].second];
 }
 

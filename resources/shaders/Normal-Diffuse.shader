@@ -15,5 +15,19 @@ Shader "Diffuse" {
             }
             SetTexture [_MainTex] { combine texture * primary Double, texture * primary }
         }
+        Pass {
+            Tags { "LightMode" = "VertexLM" }
+            BindChannels {
+                Bind "vertex", vertex
+                Bind "texcoord1", texcoord0
+                Bind "texcoord", texcoord1
+            }
+            SetTexture [vexil_Lightmap] {
+                Matrix [vexil_LightmapMatrix]
+                ConstantColor [_Color]
+                combine texture * constant, constant
+            }
+            SetTexture [_MainTex] { combine texture * previous Double, texture * previous }
+        }
     }
 }

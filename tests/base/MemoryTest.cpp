@@ -27,7 +27,7 @@ TEST(MemoryPool, HandsOutDistinctBlocksAndReusesTheLastFreed) {
     EXPECT_TRUE(log.Contains("requested larger amount than block size!"));
 }
 
-TEST(TempBlockArena, AlignsGrowsAndKeepsOnlyItsFirstBlock) {
+TEST(TempBlockArena, AlignsGrowsAndKeepsOneBlockThatHoldsAWholeFrame) {
     TempBlockArena arena(1024);
     auto* first = static_cast<char*>(arena.AllocateFromBlocks(1, 4));
     EXPECT_EQ(arena.AllocateFromBlocks(4, 4), first + 4);
@@ -39,7 +39,10 @@ TEST(TempBlockArena, AlignsGrowsAndKeepsOnlyItsFirstBlock) {
 
     arena.FreeAllocations(false);
     EXPECT_EQ(arena.GetBlockCount(), 1u);
-    EXPECT_EQ(arena.AllocateFromBlocks(8, 8), first);
+    void* latest = arena.AllocateFromBlocks(200000, 8);
+    arena.GiveBack(latest, 200000);
+    EXPECT_EQ(arena.AllocateFromBlocks(200000, 8), latest);
+    EXPECT_EQ(arena.GetBlockCount(), 1u);
     arena.FreeAllocations(true);
     EXPECT_EQ(arena.GetBlockCount(), 0u);
 }

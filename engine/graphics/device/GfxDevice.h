@@ -156,12 +156,6 @@ public:
     uint32_t GetPositionTexGenUnits() const { return m_Cache.positionTexGenUnits; }
     uint32_t GetNormalTexGenUnits() const { return m_Cache.normalTexGenUnits; }
 
-    /// Tells whether the units are still set up for these stages with this property sheet, and notes that they now
-    /// will be. Only inside the render loop can the answer be yes: elsewhere, sheets change between draws.
-    bool ReuseTextureStages(const void* stages, const void* sheet);
-    void InvalidateTextureCombiners() { m_Cache.appliedStages = {}; }
-    void SetRenderLoopActive(bool active) { m_IsRenderLoopActive = active; }
-
     // Geometry. See also VBO.
 
     DynamicVBO& GetDynamicVBO() { return *m_DynamicVBO; }
@@ -215,7 +209,6 @@ private:
     ScreenOrientation m_ScreenOrientation = ScreenOrientation::kPortrait;
     StateCache m_Cache;
     FrameStats m_Stats;
-    bool m_IsRenderLoopActive = false;
 
     VertexArrays m_VertexArrays;
     std::unique_ptr<DynamicVBO> m_DynamicVBO;

@@ -90,7 +90,6 @@ void GfxDevice::DeleteTexture(TextureID texture) {
     for (TextureUnitCache& unit : m_Cache.units) {
         if (unit.texture.Is(texture)) unit.texture.Forget();
     }
-    InvalidateTextureCombiners();
 }
 
 void GfxDevice::SetTextureParams(TextureID texture, FilterMode filter, TextureWrapMode wrap, int anisotropy,
@@ -110,7 +109,6 @@ void GfxDevice::SetTextureParams(TextureID texture, FilterMode filter, TextureWr
 void GfxDevice::BindTextureForEditing(TextureID texture) {
     ActivateTextureUnit(0);
     SetTexture(0, texture);
-    InvalidateTextureCombiners();
 }
 
 void GfxDevice::ActivateTextureUnit(int unit) {
@@ -163,11 +161,6 @@ void GfxDevice::SetTextureCombiners(int unit, CombinerWord color, CombinerWord a
         ActivateTextureUnit(unit);
         SendCombiner(kAlphaCombiner, alpha);
     }
-}
-
-bool GfxDevice::ReuseTextureStages(const void* stages, const void* sheet) {
-    const std::pair wanted(stages, sheet);
-    return std::exchange(m_Cache.appliedStages, wanted) == wanted && m_IsRenderLoopActive;
 }
 
 void GfxDevice::SetTextureTransform(int unit, TexGenMode texGen, const Matrix4x4f& matrix) {

@@ -67,6 +67,9 @@ public:
             MoveAlphaToLowBits(pixels);
         } else if (IsCompressedTextureFormat(m_From)) {
             DecompressNativeTextureFormat(m_From, pixels, converted);
+            // No decoder fills these in, so there is nothing to swap but zeros.
+            if (m_From == TextureFormat::kDXT3 || m_From == TextureFormat::kDXT5)
+                PrintConsole("swapping DXT channels\n");
         } else {
             BlitImage(converted, ImageView(width, height, m_From, const_cast<uint8_t*>(pixels)), ScaleMode::kNone);
         }

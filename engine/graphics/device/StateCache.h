@@ -87,7 +87,6 @@ struct StateCache {
     std::array<TextureUnitCache, kMaxTextureUnits> units;
     uint32_t positionTexGenUnits = 0;
     uint32_t normalTexGenUnits = 0;
-    std::optional<std::pair<const void*, const void*>> appliedStages;  ///< The stages and their property sheet.
 };
 
 }  // namespace vexil

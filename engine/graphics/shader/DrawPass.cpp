@@ -86,7 +86,7 @@ void DrawPass::ExpandAllTexCoords(const PropertySheet& defaults) {
 
 const ChannelAssigns* DrawPass::ApplyPass(const PropertySheet* sheet) const {
     m_State.Apply(sheet);
-    if (!GetGfxDevice().ReuseTextureStages(this, sheet)) ApplyTextureStages(sheet);
+    ApplyTextureStages(sheet);
     return &m_Channels;
 }
 

@@ -15,8 +15,8 @@ bool PropertySheet::HasProperty(FastPropertyName name) const {
 }
 
 const TexEnv* PropertySheet::GetTexEnv(FastPropertyName name) const {
-    const TextureEntry* entry = Find(m_Textures, name);
-    return entry ? &entry->slot : nullptr;
+    const auto entry = m_Textures.find(name);
+    return entry != m_Textures.end() ? &entry->second.slot : nullptr;
 }
 
 void PropertySheet::DeclareTexture(FastPropertyName name, const TextureDeclaration& declaration) {

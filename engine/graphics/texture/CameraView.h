@@ -15,7 +15,11 @@ struct CameraView {
     Matrix4x4f projection;
 };
 
-/// Gives nothing while there is no current camera. The render manager installs the real answer.
-inline std::optional<CameraView> (*GetCurrentCameraView)() = []() -> std::optional<CameraView> { return {}; };
+/// Nothing while there is no current camera. Scripts set passes and borrow textures too, so it cannot be handed down.
+std::optional<CameraView> GetCurrentCameraView();
+
+using CameraViewSource = std::optional<CameraView> (*)();
+/// For the render manager, which knows the answer.
+void SetCameraViewSource(CameraViewSource source);
 
 }  // namespace vexil

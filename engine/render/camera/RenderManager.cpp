@@ -25,7 +25,7 @@ Camera* FindEnabled(PPtr<Camera> reference) {
 }  // namespace
 
 void RenderManager::InitializeClass() {
-    GetCurrentCameraView = DescribeCurrentCamera;
+    SetCameraViewSource(DescribeCurrentCamera);
 }
 
 void RenderManager::AddCamera(Camera& camera) {

@@ -70,13 +70,13 @@ LightmapSettings::TexturePair LightmapSettings::GetLightmapTexturePair(int index
     return exists ? m_TexturePairs[index] : TexturePair();
 }
 
-bool LightmapSettings::SetupLightmaps(int index, const Vector4f& scaleOffset) const {
+void LightmapSettings::SetupLightmaps(int index, const Vector4f& scaleOffset) const {
     static const ShaderKeywords::Mask kOn = ShaderKeywords::GetBit("LIGHTMAP_ON");
     static const ShaderKeywords::Mask kOff = ShaderKeywords::GetBit("LIGHTMAP_OFF");
     const auto [lightmap, indirect] = GetLightmapTexturePair(index);
     ShaderKeywords::SetEnabled(kOn, lightmap != 0);
     ShaderKeywords::SetEnabled(kOff, lightmap == 0);
-    if (lightmap == 0) return false;
+    if (lightmap == 0) return;
 
     ShaderLang::BuiltinShaderParamValues& values = ShaderLang::GetBuiltinParams();
     values.GetTexEnv("vexil_Lightmap").SetTextureRaw(lightmap);
@@ -85,7 +85,6 @@ bool LightmapSettings::SetupLightmaps(int index, const Vector4f& scaleOffset) co
     values.SetMatrix(
         "vexil_LightmapMatrix",
         Matrix4x4f().SetScale({scaleOffset.x, scaleOffset.y, 1}).SetPosition({scaleOffset.z, scaleOffset.w, 0}));
-    return true;
 }
 
 void MergeAdditiveLevelLightmaps(std::span<const InstanceID> loadedObjects) {

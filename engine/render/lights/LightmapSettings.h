@@ -43,8 +43,8 @@ public:
 
     /// Zeros for an index that has no textures. An object is lightmapped when the first is not 0.
     TexturePair GetLightmapTexturePair(int index) const;
-    /// Sets the lightmap keywords and built-in properties for an object, and tells whether it has a lightmap.
-    bool SetupLightmaps(int index, const Vector4f& scaleOffset) const;
+    /// Sets the lightmap keywords and built-in properties for an object.
+    void SetupLightmaps(int index, const Vector4f& scaleOffset) const;
 
 private:
     std::vector<LightmapData> m_Lightmaps;

@@ -96,7 +96,7 @@ Run FindDynamicRun(Run entries, VertexChannelMask channels) {
 }
 
 void DrawStaticRun(Run run, const ChannelAssigns& bindings) {
-    static std::array<uint16_t, kMaxStaticIndices> scratch;
+    std::array<uint16_t, kMaxStaticIndices> scratch;
     const double start = TimeSinceLaunch();
     IndexWriter indices(scratch.data());
     for (const BatchEntry& entry : run) indices.Append(entry, 0);

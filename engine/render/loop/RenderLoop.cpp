@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/memory/FrameVector.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/material/Material.h"
@@ -11,6 +12,7 @@
 #include "engine/render/effects/Skybox.h"
 #include "engine/render/lights/LightmapSettings.h"
 #include "engine/render/lights/RenderSettings.h"
+#include "engine/render/loop/SortKey.h"
 #include "engine/render/renderers/Renderer.h"
 #include "engine/settings/QualitySettings.h"
 
@@ -48,7 +50,8 @@ void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visi
     for (VisibleNode* node : visible) {
         if (node->sceneNode) AddRenderer(eye, *node);
     }
-    SortPasses();
+    SortPasses(m_Opaque, /*isTransparent=*/false);
+    SortPasses(m_Transparent, /*isTransparent=*/true);
 
     m_NextRenderable = GetRenderManager().GetRenderables().begin();
     GetGfxDevice().SetViewMatrix(camera.GetWorldToCameraMatrix());
@@ -108,19 +111,34 @@ void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
                          isLit ? lights.FindVertexLightsForObject(node, hasLightmap) : VertexLights()});
 }
 
-void RenderLoop::SortPasses() {
-    std::ranges::sort(m_Opaque, {}, [](const PassRecord& r) {
-        return std::tie(r.queue, r.isLaterPass, r.staticBatchIndex, r.slot, r.material, r.passIndex, r.distance,
-                        r.objectIndex);
-    });
-    std::ranges::sort(m_Transparent, {}, [](const PassRecord& r) {
-        return std::tuple(r.queue, -r.distance, r.isLaterPass, r.staticBatchIndex, r.slot, r.material, r.passIndex,
-                          r.objectIndex);
-    });
+void RenderLoop::SortPasses(std::vector<PassRecord>& records, bool isTransparent) {
+    // Each field of the order takes its bits in one wide number, so that a comparison is cheap.
+    struct Keyed {
+        SortKey::Bits key;
+        uint32_t index;
+    };
+    FrameVector<Keyed> order;
+    order.reserve(records.size());
+    for (const PassRecord& record : records) {
+        SortKey key;
+        key.Append(record.queue, 16);
+        if (isTransparent) key.Append(-record.distance);
+        key.Append(record.isLaterPass);
+        key.Append(record.staticBatchIndex, 24);
+        key.Append(record.slot, 15);
+        key.Append(record.material, 32);
+        key.Append(record.passIndex, 8);
+        if (!isTransparent) key.Append(record.distance);
+        order.push_back({key.Get(), static_cast<uint32_t>(order.size())});
+    }
+    std::ranges::sort(
+        order, [](const Keyed& a, const Keyed& b) { return a.key != b.key ? a.key < b.key : a.index < b.index; });
+
+    const FrameVector<PassRecord> unsorted(records.begin(), records.end());
+    for (size_t i = 0; i < records.size(); ++i) records[i] = unsorted[order[i].index];
 }
 
 void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
-    GfxDevice& device = GetGfxDevice();
     const PassRecord* setUp = nullptr;  // The record whose pass the device holds, if others may share it.
     const ChannelAssigns* bindings = nullptr;
     std::optional<int> queue;
@@ -129,8 +147,7 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
         if (std::exchange(queue, record.queue) != record.queue) {
             m_Batcher.Flush();
             DrawRenderables(record.queue);
-            device.InvalidateTextureCombiners();
-            device.SetRenderLoopActive(true);
+            setUp = nullptr;
         }
         const RenderObject& object = m_Objects[record.objectIndex];
         const bool hasOwnProperties = object.renderer->ApplyCustomProperties(*object.material);
@@ -145,20 +162,17 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
         if (bindings) m_Batcher.Add(*object.renderer, object.subMeshIndex, *bindings, *object.node);
     }
     m_Batcher.Flush();
-    device.SetRenderLoopActive(false);
-    device.SetWorldMatrix(Matrix4x4f::kIdentity);
+    GetGfxDevice().SetWorldMatrix(Matrix4x4f::kIdentity);
 }
 
 const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int passIndex) {
     // The lightmap and its placement reach the texture stages through built-in properties, not through the material.
-    if (GetLightmapSettings().SetupLightmaps(object.lightmapIndex, object.lightmapST))
-        GetGfxDevice().InvalidateTextureCombiners();
+    GetLightmapSettings().SetupLightmaps(object.lightmapIndex, object.lightmapST);
     object.lights.SetupVertexLights();
     return object.material->SetPassWithShader(passIndex, object.material->GetShader(), object.subShaderIndex);
 }
 
 void RenderLoop::DrawRenderables(int lastQueue) {
-    GetGfxDevice().SetRenderLoopActive(false);
     const auto end = GetRenderManager().GetRenderables().end();
     for (; m_NextRenderable != end && m_NextRenderable->first <= lastQueue; ++m_NextRenderable) {
         m_NextRenderable->second->RenderRenderable(*m_Camera);

@@ -49,7 +49,7 @@ private:
 
     void AddRenderer(const Vector3f& eye, VisibleNode& node);
     void AddObject(const VisibleNode& node, int slot, float distance);
-    void SortPasses();
+    static void SortPasses(std::vector<PassRecord>& records, bool isTransparent);
 
     void DrawPasses(std::span<const PassRecord> records);
     const ChannelAssigns* SetupPass(const RenderObject& object, int passIndex);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/memory/FrameVector.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/shader/ShaderGlobals.h"
 #include "engine/render/camera/Camera.h"
@@ -41,8 +42,8 @@ void Draw(const ReplacementObject& object, Shader& shader) {
 
 void RenderWithReplacementShader(const Camera& camera, std::span<VisibleNode* const> visible, Shader& shader,
                                  std::string_view tag) {
-    static std::vector<ReplacementObject> objects;
-    objects.clear();
+    FrameVector<ReplacementObject> objects;
+    objects.reserve(visible.size());
     for (const VisibleNode* node : visible) {
         if (!node->sceneNode) continue;
         const Renderer& renderer = node->sceneNode->renderer;

@@ -32,6 +32,11 @@ void LineRenderer::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void LineRenderer::SetVertexCount(int count) {
+    // Each point becomes two vertices, which 16-bit indices must reach.
+    constexpr int kMostPoints = 32500;
+    if (count > kMostPoints)
+        return LogError("LineRenderer.SetVertexCount is too large. A line may not have more than 32500 points.",
+                        GetInstanceID());
     m_Positions.resize(std::max(count, 0));
     TransformChanged();
     SetVisible(count > 1);

@@ -81,7 +81,6 @@ void MeshRenderer::Render(int subMeshIndex, const ChannelAssigns& bindings) {
 bool MeshRenderer::ApplyCustomProperties(Material& material) {
     if (!m_PropertyBlock) return false;
     m_PropertyBlock->ApplyTo(material);
-    GetGfxDevice().InvalidateTextureCombiners();
     return true;
 }
 

@@ -120,9 +120,8 @@ void SkinnedMeshRenderer::RefillBuffers(Mesh& mesh, VertexChannelMask wanted) {
     m_SourceVertices.assign(unskinned.begin(), unskinned.end());
 }
 
-std::span<const Matrix4x4f> SkinnedMeshRenderer::GatherBoneMatrices(Mesh& mesh) const {
-    static std::vector<Matrix4x4f> matrices;
-    matrices.assign(m_Bones.size(), Matrix4x4f::kIdentity);
+FrameVector<Matrix4x4f> SkinnedMeshRenderer::GatherBoneMatrices(Mesh& mesh) const {
+    FrameVector<Matrix4x4f> matrices(m_Bones.size(), Matrix4x4f::kIdentity);
     bool hasAnyBone = false;
     for (size_t i = 0; i < m_Bones.size(); ++i) {
         if (const Transform* bone = m_Bones[i].Dereference()) {
@@ -147,7 +146,7 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
     m_IsPoseStale = false;
     Mesh* mesh = m_CachedMesh.Get();
     const Transform* transform = FindComponent<Transform>();
-    std::span<const Matrix4x4f> boneMatrices;
+    FrameVector<Matrix4x4f> boneMatrices;
     if (transform && mesh && !mesh->GetGeometry().skin.empty()) {
         RefillBuffers(*mesh, wanted);
         boneMatrices = GatherBoneMatrices(*mesh);

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "base/memory/FrameVector.h"
 #include "engine/graphics/device/VBO.h"
 #include "engine/mesh/MeshLink.h"
 #include "engine/render/renderers/Renderer.h"
@@ -51,7 +52,7 @@ private:
     void SkinNow(VertexChannelMask wanted);
     void RefillBuffers(Mesh& mesh, VertexChannelMask wanted);
     /// Empty if the bones cannot move the mesh. Valid until the next call on any renderer.
-    std::span<const Matrix4x4f> GatherBoneMatrices(Mesh& mesh) const;
+    FrameVector<Matrix4x4f> GatherBoneMatrices(Mesh& mesh) const;
 
     void HandleBecameVisible();
     void HandleBecameInvisible() { m_IsVisible = false; }

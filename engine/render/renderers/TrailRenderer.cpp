@@ -1,5 +1,6 @@
 #include "engine/render/renderers/TrailRenderer.h"
 
+#include "base/memory/FrameVector.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/Destruction.h"
 #include "engine/scene/MessageHandler.h"
@@ -70,8 +71,8 @@ void TrailRenderer::Render(int, const ChannelAssigns& bindings) {
     if (m_Points.empty()) return;
 
     // From the head to the tail. The head is where the object is now, not where the last point was dropped.
-    static std::vector<Vector3f> positions;
-    positions.clear();
+    FrameVector<Vector3f> positions;
+    positions.reserve(m_Points.size());
     for (auto point = m_Points.rbegin(); point != m_Points.rend(); ++point) positions.push_back(point->position);
     positions.front() = FindComponent<Transform>()->GetPosition();
 

@@ -156,5 +156,21 @@ TEST_F(MeshStorage, NoDamagedByteLeavesAMeshThatIndexesOutOfBounds) {
     }
 }
 
+TEST_F(MeshStorage, ASubMeshSpansItsIndicesWhateverTheFileClaims) {
+    mesh.SetVertices(std::vector<Vector3f>(100));
+    mesh.SetTriangles(std::vector<uint32_t>{5, 6, 7});
+    Bytes bytes = Write(mesh);
+    const Bytes stored = {5, 0, 0, 0, 3, 0, 0, 0}, wide = {0, 0, 0, 0, 100, 0, 0, 0};
+    const auto range = std::ranges::search(bytes, stored);
+    ASSERT_FALSE(range.empty());
+    std::ranges::copy(wide, range.begin());
+
+    Mesh& read = Read(bytes);
+    const SubMesh subMesh = read.GetGeometry().subMeshes.at(0);
+    EXPECT_EQ(std::pair(subMesh.firstVertex, subMesh.vertexCount), std::pair(5u, 3u));
+    read.SetSubMeshCount(INT32_MAX);
+    EXPECT_EQ(read.GetGeometry().subMeshes.size(), 1u);
+}
+
 }  // namespace
 }  // namespace vexil

@@ -126,5 +126,19 @@ TEST_F(Lighting, AnAddedLevelsLightmapsGoBehindThePresentOnes) {
     EXPECT_EQ(Object::FindObjectsOfClass(ClassID::kLightmapSettings).size(), 1u);
 }
 
+TEST_F(Lighting, TheDiffuseShadersShowALightmap) {
+    const LightmapData lightmaps[] = {{&CreateTexture(1, 1, {{128, 64, 0, 255}})}};
+    GetLightmapSettings().AppendLightmaps(lightmaps);
+    wall.SetLightmapIndex(0);
+    for (const auto& [shader, red] : {std::pair{"Normal-Diffuse.shader", 255}, {"Alpha-Diffuse.shader", 128}}) {
+        Material& material = Material::CreateMaterial(LoadBuiltinShader(shader));
+        material.SetColor(FastPropertyName("_Color"), {1, 1, 1, 0.5f});
+        wall.SetMaterial(&material, 0);
+        const ColorRGBA32 pixel = RenderCentre();
+        EXPECT_NEAR(pixel.r, red, 2) << shader;
+        EXPECT_NEAR(pixel.g, red / 2, 2) << shader;
+    }
+}
+
 }  // namespace
 }  // namespace vexil
