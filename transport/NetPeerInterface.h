@@ -255,7 +255,7 @@ public:
     /// The peer does not own its plug-ins.
     virtual void AddPlugin(PluginInterface2* plugin) = 0;
     virtual void RemovePlugin(PluginInterface2* plugin) = 0;
-    /// Runs on the update thread before every pass, under the peer's lock.
+    /// Runs on the update thread before every pass, so at least every 10 ms, under the peer's lock.
     virtual void SetUpdateCallback(UpdateCallback callback) = 0;
     /// The peer never loses datagrams on purpose; a SocketOverride can.
     void SetSimulatedLoss(float /*loss*/, TimeMS /*extraPing*/, TimeMS /*variance*/) {}

@@ -9,7 +9,7 @@
 namespace vexil::net {
 
 /// One message for the application: received, or made by the peer to tell it something.
-struct Packet : HookAllocated {
+struct Packet : BlockAllocated {
     explicit Packet(Payload data, const SystemAddress& sender = {}, const NetGUID& guid = {}, uint16_t localPort = 0)
         : data(std::move(data)), systemAddress(sender), guid(guid), localPort(localPort) {}
 

@@ -80,8 +80,11 @@ void NetPeer::UpdateThreadLoop() {
 TimeUS NetPeer::RunPass() {
     const auto lock = m_State.Lock();
     // Held by a copy, since the callback may set another.
-    if (const NetSharedPtr<const UpdateCallback> callback = m_UpdateCallback) (*callback)(*this);
-    return m_Cycle.RunUpdateCycle();
+    const NetSharedPtr<const UpdateCallback> callback = m_UpdateCallback;
+    if (!callback) return m_Cycle.RunUpdateCycle();
+
+    (*callback)(*this);
+    return std::min(m_Cycle.RunUpdateCycle(), UpdateCycle::kInterval);
 }
 
 void NetPeer::Stop(TimeMS blockDuration, uint8_t channel, SendPriority priority) {
@@ -260,6 +263,7 @@ void NetPeer::RemovePlugin(PluginInterface2* plugin) {
 void NetPeer::SetUpdateCallback(UpdateCallback callback) {
     const auto lock = m_State.Lock();
     m_UpdateCallback = callback ? MakeShared<UpdateCallback>(std::move(callback)) : nullptr;
+    m_State.EndDoze();
 }
 
 }  // namespace vexil::net

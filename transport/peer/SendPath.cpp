@@ -59,7 +59,7 @@ void SendPath::ReassignAddress(const NetGUID& guid, const SystemAddress& address
     if (!guid.IsAssigned() || !address.IsAssigned()) return;
     PeerTarget both = guid;
     both.address = address;
-    m_Commands.Post({.kind = Kind::ChangeAddress, .target = both});
+    Queue({.kind = Kind::ChangeAddress, .target = both});
 }
 
 uint32_t SendPath::TakeSendReceipt() {
@@ -68,14 +68,19 @@ uint32_t SendPath::TakeSendReceipt() {
     return receipt;
 }
 
+void SendPath::Queue(BufferedCommand&& command) {
+    m_Commands.Post(std::move(command));
+    m_State.EndDoze();
+}
+
 void SendPath::SendBuffered(BufferedCommand&& command) {
     const bool isUrgent = command.delivery.priority == SendPriority::Immediate;
-    m_Commands.Post(std::move(command));
+    Queue(std::move(command));
     if (isUrgent) m_State.updateEvent.Signal();
 }
 
-void SendPath::RunCommands() {
-    m_Commands.Drain([this, now = GetTimeUS()](BufferedCommand& command) { Run(command, now); });
+bool SendPath::RunCommands() {
+    return m_Commands.Drain([this, now = GetTimeUS()](BufferedCommand& command) { Run(command, now); });
 }
 
 void SendPath::Reset() {
@@ -114,6 +119,7 @@ void SendPath::Broadcast(const BufferedCommand& command, const RemoteSystemRecor
 
 void SendPath::SendImmediate(RemoteSystemRecord& remote, const BitStream& message, Delivery delivery) {
     SendImmediate(remote, message.CopyOut(), delivery, GetTimeUS(), 0);
+    m_State.EndDoze();
 }
 
 void SendPath::Reply(RemoteSystemRecord& remote, const BitStream& message, Delivery delivery) {

@@ -26,7 +26,7 @@ public:
     void SendInternalPing(const SystemAddress& address);
     void SendDisconnectNotice(const PeerTarget& target, uint8_t channel, SendPriority priority);
     /// Ends a connection without a word to it.
-    void DropConnection(const PeerTarget& target) { m_Commands.Post({.kind = Kind::Close, .target = target}); }
+    void DropConnection(const PeerTarget& target) { Queue({.kind = Kind::Close, .target = target}); }
     void ReassignAddress(const NetGUID& guid, const SystemAddress& address);
 
     uint32_t PeekSendReceipt() const { return m_NextReceipt; }
@@ -38,7 +38,8 @@ public:
 
     // Under the peer's lock.
 
-    void RunCommands();
+    /// False when there were none.
+    bool RunCommands();
     /// Forgets the commands, and counts receipts from 1 again.
     void Reset();
     /// Does nothing for a connection that is closing.
@@ -60,6 +61,7 @@ private:
         ConnectMode mode = ConnectMode::NoChange;  ///< For the target, after the send.
     };
 
+    void Queue(BufferedCommand&& command);
     void SendBuffered(BufferedCommand&& command);
     void Run(BufferedCommand& command, TimeUS now);
     void Broadcast(const BufferedCommand& command, const RemoteSystemRecord* except, TimeUS now);

@@ -6,6 +6,10 @@
 namespace vexil::net {
 namespace {
 
+// Waking up is all that an idle peer spends, so after a quiet spell it wakes only to keep its connections alive.
+constexpr TimeUS kQuietBeforeDoze = 100'000;
+constexpr TimeUS kDozeInterval = 100'000;
+
 constexpr TimeMS kHandshakeTimeout = 10'000;
 constexpr TimeMS kPingInterval = 5000;
 constexpr size_t kPingBytes = 9;
@@ -50,17 +54,38 @@ void HandlePong(RemoteSystemRecord& remote, ByteSpan pong) {
 
 TimeUS UpdateCycle::RunUpdateCycle() {
     if (TakeDatagramFromOverride()) return 0;
-    m_Datagrams.Drain([this](ReceivedDatagram& datagram) { HandleDatagram(datagram); });
-    m_Sender.RunCommands();
+
+    // Set before the commands are taken, so that one that comes just too late for this pass ends the doze.
+    m_State.isDozing = HasElapsed(kQuietBeforeDoze, m_LastWork, GetTimeUS());
+    const bool hadDatagrams = m_Datagrams.Drain([this](ReceivedDatagram& datagram) { HandleDatagram(datagram); });
+    const bool hadCommands = m_Sender.RunCommands();
 
     const TimeUS now = GetTimeUS();
     m_Attempts.Update(now / kMicrosecondsPerMS);
-
-    TimeUS pause = kInterval;
     for (RemoteSystemRecord& remote : m_State.remoteSystems) {
         if (remote.IsActive()) UpdateConnection(remote, now);
-        // Budget that is not spent lapses, so messages that wait only for budget must not wait a whole interval.
-        if (remote.IsActive()) pause = std::min(pause, remote.Layer().GetTimeUntilSend().value_or(kInterval));
+    }
+
+    if (hadDatagrams || hadCommands || IsAnythingUnderWay()) {
+        m_LastWork = now;
+        m_State.isDozing = false;
+    }
+    return ChoosePause();
+}
+
+bool UpdateCycle::IsAnythingUnderWay() const {
+    const auto isBusy = [](const RemoteSystemRecord& remote) {
+        return remote.IsActive() && (!remote.IsConnected() || remote.Layer().IsOutgoingDataWaiting());
+    };
+    // An override's datagrams wake nobody.
+    return !m_Attempts.IsEmpty() || SocketLayer::GetOverride() || std::ranges::any_of(m_State.remoteSystems, isBusy);
+}
+
+// Budget that is not spent lapses, so messages that wait only for budget must not wait a whole interval.
+TimeUS UpdateCycle::ChoosePause() const {
+    TimeUS pause = m_State.isDozing ? kDozeInterval : kInterval;
+    for (const RemoteSystemRecord& remote : m_State.remoteSystems) {
+        if (remote.IsActive()) pause = std::min(pause, remote.Layer().GetTimeUntilSend().value_or(pause));
     }
     return std::max<TimeUS>(pause, 1);
 }

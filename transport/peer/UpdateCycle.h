@@ -9,7 +9,7 @@ namespace vexil::net {
 /// The work of the update thread.
 class UpdateCycle {
 public:
-    /// The longest time between two passes.
+    /// The longest time between two passes, unless the peer has long had nothing to do.
     static constexpr TimeUS kInterval = 10'000;
 
     UpdateCycle(PeerState& state, DatagramReceiver& datagrams, SendPath& sender, ConnectionAttempts& attempts)
@@ -20,6 +20,8 @@ public:
     TimeUS RunUpdateCycle();
 
 private:
+    bool IsAnythingUnderWay() const;
+    TimeUS ChoosePause() const;
     bool TakeDatagramFromOverride();
     void HandleDatagram(ReceivedDatagram& datagram);
 
@@ -38,6 +40,7 @@ private:
     SendPath& m_Sender;
     ConnectionAttempts& m_Attempts;
     ConnectedHandshake m_Handshake;
+    TimeUS m_LastWork = 0;
 };
 
 }  // namespace vexil::net

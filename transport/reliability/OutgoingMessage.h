@@ -7,7 +7,7 @@
 namespace vexil::net {
 
 /// A message or part on its way out: first in the SendQueue and then, if it is reliable, in the ResendBuffer.
-struct OutgoingMessage : InternalPacket, HookAllocated {
+struct OutgoingMessage : InternalPacket, BlockAllocated {
     bool IsLastPart() const { return !IsSplit() || splitPacketIndex + 1 == splitPacketCount; }
 
     Payload ownData;                        ///< What `data` points to,

@@ -21,8 +21,8 @@ public:
     void Stop();
 
     template <class Handler>
-    void Drain(Handler handle) {
-        m_Received.Drain(handle);
+    bool Drain(Handler handle) {
+        return m_Received.Drain(handle);
     }
 
 private:

@@ -22,14 +22,17 @@ public:
     }
 
     /// Hands `handle` what has been posted so far, in order. What it posts itself waits for the next call.
+    /// False when there was nothing.
     template <class Handler>
-    void Drain(Handler handle) {
+    bool Drain(Handler handle) {
         {
             const std::lock_guard lock(m_Mutex);
             m_Taken.swap(m_Posted);
         }
         for (T& item : m_Taken) handle(item);
+        const bool wasEmpty = m_Taken.empty();
         m_Taken.clear();
+        return !wasEmpty;
     }
 
     /// Drops the items and their storage. For the draining side.

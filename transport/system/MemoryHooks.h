@@ -18,7 +18,7 @@ struct MemoryHooks {
     OutOfMemoryHook notifyOutOfMemory;
 };
 
-/// To be changed only while the library holds no memory.
+/// To be changed only before the library is first used, since it keeps spare blocks.
 extern MemoryHooks gMemoryHooks;
 
 inline MallocHook GetMallocHook() {

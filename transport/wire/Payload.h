@@ -4,7 +4,7 @@
 #include <initializer_list>
 #include <utility>
 
-#include "transport/system/MemoryHooks.h"
+#include "transport/system/BlockPool.h"
 #include "transport/wire/Bytes.h"
 
 namespace vexil::net {
@@ -18,7 +18,7 @@ public:
     Payload() = default;
     /// Room for that many bits, not cleared.
     explicit Payload(size_t bits, Caller where = Caller::current())
-        : m_Data(bits ? static_cast<uint8_t*>(TryAllocate(BitsToBytes(bits), where)) : nullptr),
+        : m_Data(bits ? static_cast<uint8_t*>(TryAllocateBlock(BitsToBytes(bits), where)) : nullptr),
           m_Bits(m_Data ? bits : 0) {}
     explicit Payload(BitSpan source, Caller where = Caller::current()) : Payload(source.data ? source.bits : 0, where) {
         if (m_Data) std::memcpy(m_Data, source.data, size());
@@ -31,7 +31,7 @@ public:
         return *this;
     }
     ~Payload() {
-        if (m_Data) Free(m_Data);
+        if (m_Data) FreeBlock(m_Data, size());
     }
 
     /// The blocks, one after another.

@@ -138,8 +138,8 @@ TEST_F(Connection, WhatCannotBeSentIsRefused) {
     EXPECT_EQ(client->Send(Bytes{200}, {}, PeerTarget()), 0u);
 
     MemoryMeter memory;
-    memory.largestAllowed = 100;
-    EXPECT_EQ(client->Send(Bytes(101, 200), {}, server.Address()), 0u);
+    memory.largestAllowed = 1000;
+    EXPECT_EQ(client->Send(Bytes(1001, 200), {}, server.Address()), 0u);
     EXPECT_FALSE(NetPeerFactory::CreatePeer());
     EXPECT_EQ(memory.failures, 2);
 }

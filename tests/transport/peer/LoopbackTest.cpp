@@ -1,6 +1,7 @@
 // Real threads, real sockets and the real clock.
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <filesystem>
 #include <thread>
@@ -158,18 +159,23 @@ TEST(Loopback, OtherThreadsMaySendAndAskWhileConnectionsComeAndGo) {
     EXPECT_GT(passes, 0);
 }
 
-// Each pass costs a few microseconds, so their number is what an idle peer's load comes to.
-TEST(Loopback, AnIdleConnectionMakesAPassOnlyEveryTenMilliseconds) {
+// Waking up is all that an idle peer costs, and unlike processor time it can be counted on a busy machine.
+TEST(Loopback, IdlePeersSeldomWakeUpYetStillAnswer) {
     const PeerPtr server = StartPeer(1), client = StartPeer(1);
     ASSERT_TRUE(Connect(client, server));
 
-    std::atomic<TimeMS> passes = 0;
-    const TimeMS start = GetTimeMS();
-    server->SetUpdateCallback([&passes](NetPeerInterface&) { ++passes; });
-    NetSleep(200);
-    server->SetUpdateCallback(nullptr);
-    constexpr TimeMS kForTheFirstPings = 20;
-    EXPECT_LE(passes, (GetTimeMS() - start) / 10 + kForTheFirstPings);
+    const auto countWakeUps = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_nvcsw;
+    };
+    EXPECT_TRUE(WaitUntil([&] {
+        const long before = countWakeUps();
+        NetSleep(200);
+        return countWakeUps() - before < 15;  // Two peers at a pass every 10 ms would make 40.
+    }));
+    client->Send(BytesOf(kMessage), {SendPriority::Low}, AddressOf(server));
+    EXPECT_TRUE(Await(*server, kMessage));
 }
 
 }  // namespace

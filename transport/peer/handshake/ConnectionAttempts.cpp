@@ -14,6 +14,7 @@ bool ConnectionAttempts::QueueConnectionRequest(const SystemAddress& target, Soc
     if (!target.IsAssigned() || Contains(target) || m_State.remoteSystems.FindRemoteByAddress(target)) return false;
     PendingConnection& attempt = m_Pending[target] = {target, std::move(socket), options, 0, GetTimeMS()};
     attempt.options.password = options.password.substr(0, PeerSettings::kMaxPasswordBytes);
+    m_State.EndDoze();
     return true;
 }
 

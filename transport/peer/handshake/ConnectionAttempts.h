@@ -22,6 +22,7 @@ public:
 
     /// False when there is already an attempt or a connection for that address.
     bool QueueConnectionRequest(const SystemAddress& target, SocketPtr socket, const ConnectOptions& options);
+    bool IsEmpty() const { return m_Pending.empty(); }
     bool Contains(const SystemAddress& target) const;
     /// Ends the attempt for that address, if there is one.
     std::optional<PendingConnection> Take(const SystemAddress& target);

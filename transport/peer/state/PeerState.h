@@ -38,6 +38,11 @@ struct PeerState {
     /// Whether a message to the target would come back to this peer. Takes the lock only when it might.
     bool IsSelf(const PeerTarget& target);
 
+    /// For work that can wait for the next pass, but not for the end of a doze.
+    void EndDoze() {
+        if (isDozing) updateEvent.Signal();
+    }
+
     // The rest of the functions need the lock.
 
     bool HasIncomingCapacity();
@@ -52,6 +57,7 @@ struct PeerState {
 
     // Safe from any thread.
     std::atomic<bool> isRunning = false;
+    std::atomic<bool> isDozing = false;  ///< The update thread has had nothing to do, and pauses for longer.
     LocalIdentity identity;
     PluginList plugins;
     PacketQueue receiveQueue;
