@@ -2,6 +2,8 @@
 
 #include <mutex>
 
+#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/Destruction.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {
@@ -9,11 +11,14 @@ namespace {
 
 constexpr int kScriptCount = 10000;
 
-/// One iteration is a frame with many instances of a script.
-void RunScripts(benchmark::State& state, const char* className) {
+void StartRuntimeOnce() {
     static std::once_flag runtimeStarted;
     std::call_once(runtimeStarted, StartTestRuntime, std::vector<std::string>{"BenchScripts"});
+}
 
+/// One iteration is a frame with many instances of a script.
+void RunScripts(benchmark::State& state, const char* className) {
+    StartRuntimeOnce();
     ScriptTestEngine engine;
     for (int i = 0; i < kScriptCount; ++i) engine.AddScript(className);
     engine.RunFrames(2);
@@ -30,6 +35,25 @@ void coroutines(benchmark::State& state) {
     RunScripts(state, "Yielder");
 }
 BENCHMARK(coroutines)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+/// One iteration destroys many objects, each with a waiting coroutine.
+void destroy(benchmark::State& state) {
+    constexpr int kObjectCount = 16000;
+    StartRuntimeOnce();
+    ScriptTestEngine engine;
+    for (auto _ : state) {
+        state.PauseTiming();
+        std::vector<GameObject*> objects;
+        for (int i = 0; i < kObjectCount; ++i) objects.push_back(engine.AddScript("Yielder").GetGameObject());
+        engine.RunFrames(2);
+        const size_t waiting = GetDelayedCallManager().GetCallCount();
+        state.ResumeTiming();
+
+        for (GameObject* object : objects) DestroyObjectWithChecks(object);
+        if (waiting - GetDelayedCallManager().GetCallCount() != kObjectCount) state.SkipWithError("a coroutine is left");
+    }
+}
+BENCHMARK(destroy)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);
 
 }  // namespace
 }  // namespace vexil

@@ -1,7 +1,10 @@
 #include "engine/scene/DelayedCallManager.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "base/memory/FrameVector.h"
 #include "engine/scene/TimeManager.h"
 
 namespace vexil {
@@ -17,12 +20,13 @@ int GetEarliestFrame(uint32_t modeMask) {
 
 }  // namespace
 
-void DelayedCallManager::DelayedCall::RunCleanup() const {
-    if (cleanup && userData) cleanup(userData);
-}
-
 DelayedCallManager::~DelayedCallManager() {
-    CancelIf([](const DelayedCall&) { return true; });
+    // Cleanups may schedule and cancel.
+    while (m_Schedule.begin() != m_Schedule.end()) {
+        const DelayedCall call = m_Schedule.begin()->call;
+        Erase(m_Schedule.begin());
+        call.RunCleanup();
+    }
 }
 
 void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, float delay, void* userData,
@@ -32,8 +36,7 @@ void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, fl
     if (std::isnan(repeatRate)) repeatRate = 0;
 
     const auto dueTime = static_cast<float>(GetTimeManager().GetTime() + delay);
-    m_Schedule.emplace(dueTime, DelayedCall{callback, cleanup, userData, object, repeatRate, modeMask,
-                                            GetEarliestFrame(modeMask), m_Pass});
+    m_Schedule.Add({callback, cleanup, userData, object, dueTime, repeatRate, modeMask, GetEarliestFrame(modeMask), m_Pass});
 }
 
 void DelayedCallManager::Update(uint32_t modeMask) {
@@ -42,77 +45,73 @@ void DelayedCallManager::Update(uint32_t modeMask) {
     ++m_Pass;
 
     m_Next = m_Schedule.begin();
-    while (m_Next != m_Schedule.end() && m_Next->first <= now) {
-        const Schedule::iterator entry = m_Next++;
-        const DelayedCall& call = entry->second;
-        if ((call.modeMask & modeMask) && call.barredPass != m_Pass && call.notBeforeFrame <= frame) Run(entry);
+    while (m_Next != m_Schedule.end() && m_Next->call.dueTime <= now) {
+        const CallSchedule::Position position = m_Next;
+        m_Next = m_Schedule.GetNextCandidate(position, modeMask, frame);
+        const DelayedCall& call = position->call;
+        if ((call.modeMask & modeMask) && call.barredPass != m_Pass && call.notBeforeFrame <= frame) Run(position);
     }
 }
 
-void DelayedCallManager::Run(Schedule::iterator entry) {
+void DelayedCallManager::Run(CallSchedule::Position position) {
     // The callback may cancel this very call, so it runs from a copy.
-    const DelayedCall call = entry->second;
+    const DelayedCall call = position->call;
     Object* object = call.object.Dereference();
     if (object && call.repeatRate != 0) {
-        Reschedule(entry);
+        Reschedule(position);
         call.callback(object, call.userData);
         return;
     }
-    Erase(entry);
+    Erase(position);
     if (object) call.callback(object, call.userData);
     call.RunCleanup();
 }
 
-void DelayedCallManager::Reschedule(Schedule::iterator entry) {
-    Schedule::node_type node = m_Schedule.extract(entry);
-    DelayedCall& call = node.mapped();
-    const float oldDueTime = node.key();
-    node.key() += call.repeatRate;
+void DelayedCallManager::Reschedule(CallSchedule::Position position) {
+    DelayedCall call = position->call;
+    const float oldDueTime = std::exchange(call.dueTime, call.dueTime + call.repeatRate);
+    if (std::isnan(call.dueTime)) call.dueTime = oldDueTime;
     call.notBeforeFrame = GetEarliestFrame(call.modeMask);
 
     // A call that has fallen behind catches up within this pass. One whose time does not advance would never finish.
-    const bool advances = node.key() > oldDueTime;
+    const bool advances = call.dueTime > oldDueTime;
     if (!advances) call.barredPass = m_Pass;
 
-    const Schedule::iterator moved = m_Schedule.insert(std::move(node));
-    if (advances && (m_Next == m_Schedule.end() || moved->first < m_Next->first)) m_Next = moved;
+    Erase(position);
+    const CallSchedule::Position moved = m_Schedule.Add(call);
+    if (advances && (m_Next == m_Schedule.end() || call.dueTime < m_Next->call.dueTime)) m_Next = moved;
 }
 
-DelayedCallManager::Schedule::iterator DelayedCallManager::Erase(Schedule::iterator entry) {
-    if (entry == m_Next) ++m_Next;
-    return m_Schedule.erase(entry);
+void DelayedCallManager::Erase(CallSchedule::Position position) {
+    if (position == m_Next) ++m_Next;
+    m_Schedule.Remove(position);
 }
 
 template <class Condition>
-void DelayedCallManager::CancelIf(Condition shouldCancel) {
+void DelayedCallManager::CancelIf(PPtr<Object> object, Condition shouldCancel) {
     // Cleanups may schedule and cancel, so they wait until the walk is over.
-    std::vector<DelayedCall> cancelled;
-    for (auto entry = m_Schedule.begin(); entry != m_Schedule.end();) {
-        if (shouldCancel(entry->second)) {
-            cancelled.push_back(entry->second);
-            entry = Erase(entry);
-        } else {
-            ++entry;
-        }
-    }
+    FrameVector<DelayedCall> cancelled;
+    m_Schedule.ForEachCallOf(object, [&](CallSchedule::Position position) {
+        if (!shouldCancel(position->call)) return;
+        // In the order in which they would have run.
+        cancelled.insert(std::ranges::upper_bound(cancelled, position->call.dueTime, {}, &DelayedCall::dueTime), position->call);
+        Erase(position);
+    });
     for (const DelayedCall& call : cancelled) call.RunCleanup();
 }
 
 void DelayedCallManager::CancelAllCalls(PPtr<Object> object) {
-    CancelIf([&](const DelayedCall& call) { return call.object == object; });
+    CancelIf(object, [](const DelayedCall&) { return true; });
 }
 
 void DelayedCallManager::CancelCallsOfCallbacks(PPtr<Object> object, Callback first, Callback second) {
-    CancelIf([&](const DelayedCall& call) {
-        return call.object == object && (call.callback == first || call.callback == second);
-    });
+    CancelIf(object, [&](const DelayedCall& call) { return call.callback == first || call.callback == second; });
 }
 
 void DelayedCallManager::CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate,
                                      const void* predicateData) {
-    CancelIf([&](const DelayedCall& call) {
-        return call.object == object && call.callback == callback &&
-               (!predicate || predicate(call.userData, predicateData));
+    CancelIf(object, [&](const DelayedCall& call) {
+        return call.callback == callback && (!predicate || predicate(call.userData, predicateData));
     });
 }
 

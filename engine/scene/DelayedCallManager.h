@@ -1,10 +1,8 @@
 #pragma once
 
-#include <map>
-
-#include "base/memory/MemoryPool.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/object/PPtr.h"
+#include "engine/scene/CallSchedule.h"
 
 namespace vexil {
 
@@ -48,32 +46,17 @@ public:
     void CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate = nullptr,
                      const void* predicateData = nullptr);
 
-    size_t GetCallCount() const { return m_Schedule.size(); }
+    size_t GetCallCount() const { return m_Schedule.GetCount(); }
 
 private:
-    struct DelayedCall {
-        void RunCleanup() const;
-
-        Callback callback;
-        Cleanup cleanup;
-        void* userData;
-        PPtr<Object> object;
-        float repeatRate;
-        uint32_t modeMask;
-        int notBeforeFrame;
-        uint32_t barredPass;  ///< The one pass in which the call may not run (again).
-    };
-    /// By due time.
-    using Schedule = std::multimap<float, DelayedCall, std::less<>, PoolAllocator<std::pair<const float, DelayedCall>>>;
-
-    void Run(Schedule::iterator entry);
-    void Reschedule(Schedule::iterator entry);
-    Schedule::iterator Erase(Schedule::iterator entry);
+    void Run(CallSchedule::Position position);
+    void Reschedule(CallSchedule::Position position);
+    void Erase(CallSchedule::Position position);
     template <class Condition>
-    void CancelIf(Condition shouldCancel);
+    void CancelIf(PPtr<Object> object, Condition shouldCancel);
 
-    Schedule m_Schedule;
-    Schedule::iterator m_Next = m_Schedule.end();  ///< Where the running pass continues; survives removals.
+    CallSchedule m_Schedule;
+    CallSchedule::Position m_Next = m_Schedule.end();  ///< Where the running pass continues; survives removals.
     uint32_t m_Pass = 0;
 };
 

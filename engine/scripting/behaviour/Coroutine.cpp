@@ -6,6 +6,7 @@
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
+#include "engine/scripting/behaviour/DirectCalls.h"
 #include "platform/overlay/Keyboard.h"
 
 namespace vexil {
@@ -107,10 +108,8 @@ void Coroutine::CleanupCallback(void* coroutine) {
 void Coroutine::Step() {
     MonoObject* yielded = nullptr;
     do {
-        MonoBoolean goesOn = false;
-        void* arguments[] = {m_Enumerator.Get(), &goesOn};
-        MonoObject* exception = nullptr;
-        yielded = mono_runtime_invoke(GetCommonClasses().stepCoroutine, nullptr, arguments, &exception);
+        const auto [exception, current, goesOn] = StepEnumerator(m_Enumerator.Get());
+        yielded = current;
         if (exception) return LogMonoException(exception, m_OwnerID);
         if (!m_Owner) return;
         if (!goesOn) return ResumeWaiter();

@@ -15,6 +15,7 @@
 #include "engine/scripting/modules/ScriptGUI.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 
 namespace vexil {
@@ -268,7 +269,11 @@ bool MonoBehaviour::CallStartIfNeeded() {
 
 void MonoBehaviour::CallAfterStart(ScriptMethod slot) {
     if (!m_DidStart && !(CallStartIfNeeded() && IsActive())) return;
-    InvokeMethod(FindMethod(slot), GetInstance(), {}, GetInstanceID());
+    if (slot == ScriptMethod::kOnRenderObject) {
+        InvokeMethod(FindMethod(slot), GetInstance(), {}, GetInstanceID());
+    } else {
+        InvokeUpdateMethod(slot, FindMethod(slot), GetInstance(), GetInstanceID());
+    }
 }
 
 void MonoBehaviour::RenderObject(Behaviour& self) {

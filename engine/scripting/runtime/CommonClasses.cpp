@@ -62,7 +62,9 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .bitStream = optional("BitStream"),
         .networkMessageInfo = optional("NetworkMessageInfo"),
 
-        .stepCoroutine = method("SetupCoroutine", "Step"),
+        .bindDirectCall = method("DirectCalls", "Bind"),
+        .runDirectCall = method("DirectCalls", "Run"),
+        .stepCoroutine = method("DirectCalls", "Step"),
         .invokeMember = method("SetupCoroutine", "InvokeMember"),
         .invokeStatic = method("SetupCoroutine", "InvokeStatic"),
         .getRequiredComponents = method("AttributeHelperEngine", "GetRequiredComponents"),

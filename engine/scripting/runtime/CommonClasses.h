@@ -57,6 +57,8 @@ struct CommonClasses {
     MonoClass* bitStream;
     MonoClass* networkMessageInfo;
 
+    MonoMethod* bindDirectCall;
+    MonoMethod* runDirectCall;
     MonoMethod* stepCoroutine;
     MonoMethod* invokeMember;
     MonoMethod* invokeStatic;

@@ -16,6 +16,7 @@ namespace VexilEngine
         public float y;
         public float z;
 
+        [MethodImpl(AggressiveInlining)]
         public Vector3(float x, float y, float z)
         {
             this.x = x;
@@ -101,16 +102,22 @@ namespace VexilEngine
         /// <summary>Turns at an even rate and changes the length linearly; t is clamped.</summary>
         public static Vector3 Slerp(Vector3 from, Vector3 to, float t) => INTERNAL_CALL_Slerp(ref from, ref to, t);
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator +(Vector3 a, Vector3 b) => new Vector3(a.x + b.x, a.y + b.y, a.z + b.z);
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator -(Vector3 a, Vector3 b) => new Vector3(a.x - b.x, a.y - b.y, a.z - b.z);
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator -(Vector3 v) => new Vector3(-v.x, -v.y, -v.z);
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator *(Vector3 v, float d) => new Vector3(v.x * d, v.y * d, v.z * d);
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator *(float d, Vector3 v) => v * d;
 
+        [MethodImpl(AggressiveInlining)]
         public static Vector3 operator /(Vector3 v, float d) => new Vector3(v.x / d, v.y / d, v.z / d);
 
         public override bool Equals(object other) =>

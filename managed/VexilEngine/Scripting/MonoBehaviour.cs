@@ -10,6 +10,9 @@ namespace VexilEngine
     /// </summary>
     public class MonoBehaviour : Behaviour
     {
+        // The engine keeps the script's methods of these names here, for DirectCalls.
+        private System.Action m_UpdateCall, m_LateUpdateCall, m_FixedUpdateCall;
+
         [MethodImpl(InternalCall)]
         public extern MonoBehaviour();
 

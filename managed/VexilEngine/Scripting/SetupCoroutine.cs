@@ -1,20 +1,12 @@
 using System;
-using System.Collections;
 using System.Reflection;
 
 namespace VexilEngine
 {
-    /// <summary>Calls into scripts that the engine makes more cheaply or more flexibly from managed code.</summary>
+    /// <summary>Calls into scripts that the engine makes more flexibly from managed code.</summary>
     internal static class SetupCoroutine
     {
         private const BindingFlags AnyMethod = BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.NonPublic;
-
-        /// <summary>One step of a coroutine and what it yields, in one call that boxes nothing.</summary>
-        public static object Step(IEnumerator routine, out bool goesOn)
-        {
-            goesOn = routine.MoveNext();
-            return goesOn ? routine.Current : null;
-        }
 
         /// <summary>For an argument that needs converting.</summary>
         public static object InvokeMember(object behaviour, string name, object variable) =>
