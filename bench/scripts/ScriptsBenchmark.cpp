@@ -50,7 +50,8 @@ void destroy(benchmark::State& state) {
         state.ResumeTiming();
 
         for (GameObject* object : objects) DestroyObjectWithChecks(object);
-        if (waiting - GetDelayedCallManager().GetCallCount() != kObjectCount) state.SkipWithError("a coroutine is left");
+        if (waiting - GetDelayedCallManager().GetCallCount() != kObjectCount)
+            state.SkipWithError("a coroutine is left");
     }
 }
 BENCHMARK(destroy)->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(5);

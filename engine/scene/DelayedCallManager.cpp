@@ -36,7 +36,8 @@ void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, fl
     if (std::isnan(repeatRate)) repeatRate = 0;
 
     const auto dueTime = static_cast<float>(GetTimeManager().GetTime() + delay);
-    m_Schedule.Add({callback, cleanup, userData, object, dueTime, repeatRate, modeMask, GetEarliestFrame(modeMask), m_Pass});
+    m_Schedule.Add(
+        {callback, cleanup, userData, object, dueTime, repeatRate, modeMask, GetEarliestFrame(modeMask), m_Pass});
 }
 
 void DelayedCallManager::Update(uint32_t modeMask) {
@@ -94,7 +95,8 @@ void DelayedCallManager::CancelIf(PPtr<Object> object, Condition shouldCancel) {
     m_Schedule.ForEachCallOf(object, [&](CallSchedule::Position position) {
         if (!shouldCancel(position->call)) return;
         // In the order in which they would have run.
-        cancelled.insert(std::ranges::upper_bound(cancelled, position->call.dueTime, {}, &DelayedCall::dueTime), position->call);
+        cancelled.insert(std::ranges::upper_bound(cancelled, position->call.dueTime, {}, &DelayedCall::dueTime),
+                         position->call);
         Erase(position);
     });
     for (const DelayedCall& call : cancelled) call.RunCleanup();

@@ -2,11 +2,11 @@
 
 #include "base/Log.h"
 #include "engine/scene/DelayedCallManager.h"
+#include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
-#include "engine/scripting/behaviour/DirectCalls.h"
 #include "platform/overlay/Keyboard.h"
 
 namespace vexil {

@@ -3,8 +3,8 @@
 #include <mono/metadata/reflection.h>
 
 #include "engine/scripting/runtime/CommonClasses.h"
-#include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
 
 namespace vexil {
 namespace {
@@ -18,8 +18,11 @@ Function* GetEntryPoint(MonoMethod* method) {
 /// The script's own field for the delegate of a method.
 MonoObject*& GetDelegateField(MonoObject* script, ScriptMethod slot) {
     const auto find = [](const char* name) { return GetMonoFieldOffset(GetCommonClasses().monoBehaviour, name); };
-    static const uint32_t kUpdate = find("m_UpdateCall"), kLate = find("m_LateUpdateCall"), kFixed = find("m_FixedUpdateCall");
-    return FieldAt<MonoObject*>(script, slot == ScriptMethod::kUpdate ? kUpdate : slot == ScriptMethod::kLateUpdate ? kLate : kFixed);
+    static const uint32_t kUpdate = find("m_UpdateCall"), kLate = find("m_LateUpdateCall"),
+                          kFixed = find("m_FixedUpdateCall");
+    return FieldAt<MonoObject*>(script, slot == ScriptMethod::kUpdate       ? kUpdate
+                                        : slot == ScriptMethod::kLateUpdate ? kLate
+                                                                            : kFixed);
 }
 
 /// Null for a method that is static or returns something.
@@ -27,7 +30,8 @@ MonoObject* MakeDelegate(MonoMethod* method, MonoObject* script, InstanceID cont
     MonoMethodSignature* signature = mono_method_signature(method);
     const bool returnsNothing = mono_type_get_type(mono_signature_get_return_type(signature)) == MONO_TYPE_VOID;
     if (!returnsNothing || !mono_signature_is_instance(signature)) return nullptr;
-    return InvokeMethod(GetCommonClasses().bindDirectCall, nullptr, {script, mono_method_get_object(mono_domain_get(), method, nullptr)}, context);
+    return InvokeMethod(GetCommonClasses().bindDirectCall, nullptr,
+                        {script, mono_method_get_object(mono_domain_get(), method, nullptr)}, context);
 }
 
 }  // namespace
@@ -48,7 +52,8 @@ void InvokeUpdateMethod(ScriptMethod slot, MonoMethod* method, MonoObject* scrip
 }
 
 CoroutineStep StepEnumerator(MonoObject* enumerator) {
-    static const auto run = GetEntryPoint<MonoObject*(MonoObject*, MonoBoolean*, MonoObject**)>(GetCommonClasses().stepCoroutine);
+    static const auto run =
+        GetEntryPoint<MonoObject*(MonoObject*, MonoBoolean*, MonoObject**)>(GetCommonClasses().stepCoroutine);
     CoroutineStep step;
     step.exception = run(enumerator, &step.goesOn, &step.yielded);
     return step;

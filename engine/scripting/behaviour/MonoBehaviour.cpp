@@ -11,11 +11,11 @@
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 #include "engine/scripting/behaviour/Coroutine.h"
+#include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/messages/ScriptMessages.h"
 #include "engine/scripting/modules/ScriptGUI.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
-#include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 
 namespace vexil {
