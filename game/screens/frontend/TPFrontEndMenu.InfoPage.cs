@@ -1,10 +1,9 @@
 using System.Collections;
 using VexilEngine;
 
-/// The info page, with the rules and the controls, and a link that asks before it opens the browser.
+/// The info page, with the rules and the controls, and a link that asks before it opens the manual.
 public partial class TPFrontEndMenu
 {
-    const string WebAddress = "https://example.org/halvane";
     const int InfoFadeSteps = 50;
     const int PopupFadeFrames = 20;
 
@@ -13,6 +12,10 @@ public partial class TPFrontEndMenu
     public GUITexture popupPanel;
     public TPButton popupOpenButton;
     public TPButton popupCancelButton;
+
+    /// The manual lies among the game's data.
+    static string WebAddress =>
+        "file://" + Application.dataPath.Replace("%", "%25").Replace(" ", "%20").Replace("#", "%23") + "/manual.html";
 
     GUITexture[] PopupPictures => new[] { popupPanel, popupOpenButton.picture, popupCancelButton.picture };
 

@@ -18,6 +18,8 @@ public class TPRecordPanel : MonoBehaviour
     static readonly Color HighlightColour = new Color(0.75f, 0.75f, 0.3f, 1);
 
     public TPRecordTable table;
+    /// Easy, normal and hard.
+    public Texture2D[] headerPictures;
     public GUITexture marker;
     public AudioClip recordSound;
 
@@ -28,6 +30,8 @@ public class TPRecordPanel : MonoBehaviour
         TPGameMode mode = TPFrontEndMenu.gameMode;
         int[] records = TPRecordTable.Load(mode);
         table.Show(records);
+        if (mode != TPGameMode.None)
+            table.header.texture = headerPictures[mode - TPGameMode.Easy];
         table.header.enabled = true;
         table.rowPictures.SetEnabled(true);
         table.rowTexts.SetEnabled(true);

@@ -14,11 +14,11 @@ public class Gallery : StageTest
         yield return QuietGame(TPGameMode.Hard);
         yield return Picture("arrival", 0.1f);
         TPPlayer.hitLock = true;
-        TPGaugeTriggerA spire = RaiseSpire(new Vector3(-62, 0, 18));
+        TPGaugeTriggerA spire = RaiseSpire(new Vector3(-30, 0, 62));
         yield return Seconds(NoticeTime);
         wardens[0].transform.position = new Vector3(-46, 0, -20);
         Place(gulpers, new Vector3(52, 0, 76));
-        Place(hives, new Vector3(-8, 0, 66));
+        Place(hives, new Vector3(14, 0, 66));
         Place(hoppers, new Vector3(22, 0, -58));
         for (int i = 0; i < 7; i++)
             Place(mites, new Vector3(52 + 7 * i, 0, 34 - 22 * (i % 3)));
@@ -60,6 +60,8 @@ public class Gallery : StageTest
         fireThumb.Lift();
         yield return Tap(Hud.itemButtonA);
         yield return Picture("dome", 2.5f);
+        Hero.position = new Vector3(110, 0, -200);
+        yield return Picture("dome-ring", 2);
         Hero.position = new Vector3(570, 0, 570);
         TPGameState.gauge = 10;
         Find<TPGameState>().UpdateGaugeTint();

@@ -6,6 +6,7 @@ public class KeyboardTests : MenuTest
 {
     /// What a player may still be hammering on when a screen comes up.
     static readonly string[] PlayKeys = { "W", "A", "S", "D", "Up", "Left", "Down", "Right", "Q", "E", "R", "Space" };
+    static readonly string[] ShopKeys = { "1", "2", "3", "F" };
 
     public IEnumerator KeysWorkTheControlsInBothLayouts()
     {
@@ -52,16 +53,76 @@ public class KeyboardTests : MenuTest
         yield return Type("Escape");
         yield return Frames(26);
         yield return Type(PlayKeys);
+        yield return Type(ShopKeys);
         Check.True(Find<TPOptionsMenu>().enabled && TPGameState.volume == 0.5f, "the pause panel is as it was");
-        yield return Type("Escape");
+        yield return Type("Return");
         yield return Until(() => !TPGameState.paused, 3, "play goes on");
 
         TPPlayer.instance.EndGameByGauge();
         yield return Type(PlayKeys);
-        yield return Type("1", "2", "3", "F");
+        yield return Type(ShopKeys);
         Check.True(Application.loadedLevelName == TPLevels.Stage && !TPGameState.playing, "the results still show");
         yield return Type("Return");
         yield return Until(() => TPGameState.playing, 1, "another game starts");
+    }
+
+    public IEnumerator EnterPressesTheGoldButtonEscGoesBackAndNoOtherKeyDoesAnything()
+    {
+        yield return MainPage();
+        TPFrontEndMenu menu = Menu;
+        yield return StaysOn(menu.playButton);
+        yield return Press("Return", menu.newGameButton);
+        yield return Press("Escape", menu.playButton);
+        yield return Press("Return", menu.newGameButton);
+        yield return Press("Return", menu.modeButtons[0]);
+        yield return Press("Escape", menu.playButton);
+
+        foreach (string key in new[] { "Return", "Escape" })
+        {
+            yield return Choose(menu.optionsButton);
+            yield return StaysOn(menu.optionsOkButton);
+            yield return Press(key, menu.playButton);
+        }
+        Check.Equal(0.5f, TPGameState.volume, "the volume");
+
+        yield return Choose(menu.recordsButton);
+        yield return StaysOn(menu.recordCards[1]);
+        Check.Near(184, menu.recordCards[1].picture.pixelInset.y, 0.01f, "the front card's place");
+        yield return Press("Escape", menu.playButton);
+
+        yield return Choose(menu.infoButton);
+        yield return Choose(menu.linkButton);
+        yield return StaysOn(menu.popupCancelButton);
+        yield return Press("Escape", menu.linkButton);
+        Check.False(menu.popupPanel.enabled, "the question still shows");
+        yield return Press("Escape", menu.playButton);
+    }
+
+    /// Presses a key that must lead to the page with this button.
+    Coroutine Press(string key, TPButton button) => StartCoroutine(PressAndWait(key, button));
+
+    IEnumerator PressAndWait(string key, TPButton button)
+    {
+        yield return Type(key);
+        yield return Seconds(2);
+        yield return StaysOn(button);
+    }
+
+    /// Hammers all the keys of play at once, which no page may notice.
+    Coroutine StaysOn(TPButton button) => StartCoroutine(Hammer(button.picture));
+
+    IEnumerator Hammer(GUITexture picture)
+    {
+        foreach (bool down in new[] { true, false })
+        {
+            foreach (string key in PlayKeys)
+                TestHost.SetKey(key, down);
+            foreach (string key in ShopKeys)
+                TestHost.SetKey(key, down);
+            yield return Frames(3);
+        }
+        yield return Seconds(1);
+        Check.True(picture.enabled && new Rect(0, 0, 480, 320).Contains(CentreOf(picture)), picture.name + " shows");
     }
 
     Coroutine Type(params string[] keys) => StartCoroutine(PressInTurn(keys));

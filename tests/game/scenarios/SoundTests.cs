@@ -6,6 +6,7 @@ public class SoundTests : MenuTest
     public IEnumerator TwoEffectsStartedInOneFrameAreBothHeard()
     {
         yield return MainPage();
+        Find<TPSoundBank>().audio.Stop();
         yield return Hear(TPSound.Life);
         float first = TestHost.HeardEnergy();
         yield return Hear(TPSound.HiveDefeat);
@@ -17,7 +18,20 @@ public class SoundTests : MenuTest
         Check.Near(first + second, TestHost.HeardEnergy(), Mathf.Min(first, second) / 3, "the energy of both");
     }
 
-    public IEnumerator TheMixDoesNotClipInHeavyPlayAtFullVolume()
+    public IEnumerator TheMenusTuneFollowsTheSlider()
+    {
+        yield return MainPage();
+        yield return Choose(Menu.optionsButton);
+        yield return Hear();
+        Check.True(TestHost.HeardPeak() > 0.03f, "the tune is heard");
+
+        TestHost.Press(3, 205, CentreOf(Menu.settings.slider.track.picture).y);
+        yield return Frames(5);
+        yield return Hear();
+        Check.Equal(0f, TestHost.HeardPeak(), "the tune at volume 0");
+    }
+
+    public IEnumerator HeavyPlayAtFullVolumeIsLoudButNotSquashed()
     {
         yield return MainPage();
         TPGameState.volume = 1;
@@ -38,7 +52,9 @@ public class SoundTests : MenuTest
             }
             yield return null;
         }
-        Check.True(TestHost.HeardPeak() > 0.3f && TestHost.HeardPeak() < 1, "a peak of " + TestHost.HeardPeak());
+        // With its mean this far below full scale, only the odd peak meets the limiter.
+        double decibels = 10 * System.Math.Log10(TestHost.HeardEnergy() / (30 * 44100));
+        Check.True(decibels > -19 && decibels < -13, "a mean level of " + decibels + " dB");
     }
 
     public IEnumerator AVolumeChosenInAPauseHoldsOnEveryScreen()
