@@ -160,23 +160,43 @@ std::optional<EdgePair> widestEdgeGap(const BoxPairAxes& axes, float gapToBeat) 
     return widest;
 }
 
-/// Of the box's four edges along `axis`, the one that lies farthest toward `direction`.
-PhSegment leadingEdge(const PhBox& box, int axis, const PhVec3& direction) {
+/// Of the box's four edges along `axis`, the one that lies farthest toward `direction`, and then the runner-up.
+std::array<PhSegment, 2> leadingEdges(const PhBox& box, int axis, const PhVec3& direction) {
     const PhVec3 local = box.rot.transposeMultiply(direction);
-    PhVec3 start;
-    for (int k = 0; k < 3; ++k) start[k] = std::copysign(box.extents[k], local[k]);
-    PhVec3 end = start;
-    end[axis] = -start[axis];
-    return {box.toWorld(start), box.toWorld(end)};
+    PhVec3 first;
+    for (int k = 0; k < 3; ++k) first[k] = std::copysign(box.extents[k], local[k]);
+
+    const PhVec3 reach = multiply(first, local);
+    const int next = (axis + 1) % 3;
+    const int last = (axis + 2) % 3;
+    PhVec3 second = first;
+    second[reach[next] < reach[last] ? next : last] *= -1;
+
+    const auto edgeFrom = [&](const PhVec3& start) {
+        PhVec3 end = start;
+        end[axis] = -start[axis];
+        return PhSegment{box.toWorld(start), box.toWorld(end)};
+    };
+    return {edgeFrom(first), edgeFrom(second)};
 }
 
-LowContact contactOfEdges(const PhBox& a, const PhBox& b, const EdgePair& edges) {
+// A face that lies almost flat across an edge has sunk with both its rims. Held at one only, it would rock for ever.
+void reportCrossedEdges(const PhBox& a, const PhBox& b, const EdgePair& edges, LowContactCallback& callback) {
     PhVec3 normal = cross(a.rot.column(edges.axisA), b.rot.column(edges.axisB)).unit();
     if (dot(normal, a.center - b.center) < 0) normal = -normal;
-    const PhSegment onA = leadingEdge(a, edges.axisA, -normal);
-    const PhSegment onB = leadingEdge(b, edges.axisB, normal);
-    const SegmentDistance closest = SegmentSegmentDistSq(onA, onB);
-    return {lerp(onA.pointAt(closest.s), onB.pointAt(closest.t), 0.5f), normal, edges.gap};
+    const std::array<PhSegment, 2> onA = leadingEdges(a, edges.axisA, -normal);
+    const std::array<PhSegment, 2> onB = leadingEdges(b, edges.axisB, normal);
+
+    const auto isInner = [](float parameter) { return parameter > 0 && parameter < 1; };
+    for (const int i : {0, 1}) {
+        for (const int j : {0, 1}) {
+            const float gap = edges.gap + dot((onA[i].p0 - onA[0].p0) - (onB[j].p0 - onB[0].p0), normal);
+            if (gap > 0) continue;
+            const SegmentDistance closest = SegmentSegmentDistSq(onA[i], onB[j]);
+            if (i + j != 0 && !(isInner(closest.s) && isInner(closest.t))) continue;
+            callback.addContact({lerp(onA[i].pointAt(closest.s), onB[j].pointAt(closest.t), 0.5f), normal, gap});
+        }
+    }
 }
 
 }  // namespace
@@ -191,7 +211,7 @@ bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callba
 
     if (const auto edges = widestEdgeGap(axes, kEdgeAxisBias * std::ranges::max(gaps))) {
         if (edges->gap > 0) return false;
-        callback.addContact(contactOfEdges(a, b, *edges));
+        reportCrossedEdges(a, b, *edges, callback);
         return true;
     }
 

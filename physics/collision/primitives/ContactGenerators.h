@@ -34,7 +34,7 @@ bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContact
 
 /// Up to sixteen contacts of one box against the face of the other that it has sunk into least. `pairCache` remembers
 /// that face's axis, so that the normal of a resting pair does not flicker between two nearly equal choices.
-/// Boxes that meet edge on edge get one contact where the two edges are closest.
+/// Boxes that meet edge on edge get a contact where the two edges are closest, and up to three beside it.
 bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callback, LowPairCache& pairCache);
 
 }  // namespace ph

@@ -62,11 +62,14 @@ TEST_P(Contacts, AHeapOfEveryKindOfShapeComesToRestAboveTheGround) {
         bodies.push_back(body);
     }
 
-    world.run(1000);
-    // A ball may still be creeping out from under a capsule that leans on it.
-    EXPECT_LE(std::ranges::count_if(bodies, [](const auto& body) { return body.velocity().length() > 0.05f; }), 2);
-    for (const auto& body : bodies) {
-        EXPECT_LT(body.velocity().length(), 0.5f);
+    world.run(2000);
+    // Rest shows in the positions: the last solver pass may leave a wedged body a velocity that never moves it.
+    std::vector<PhVec3> places;
+    for (const auto& body : bodies) places.push_back(body.position());
+    world.run(50);
+    for (auto place = places.begin(); const auto& body : bodies) {
+        EXPECT_LT(distance(body.position(), *place++), 0.01f);
+        EXPECT_LT(body.velocity().length(), 0.15f) << "slow enough to fall asleep";
         EXPECT_GT(body.position().y, kRestHeight - 0.01f);
         for (const auto& other : bodies) {
             if (&other == &body) continue;

@@ -34,7 +34,7 @@ TEST_F(Mechanics, EveryKindOfShapeComesToRestOnEveryKindOfSupport) {
     }
 }
 
-TEST_F(Mechanics, AThinBeamThatLandsOnTheEdgesOfTwoRailsStaysOnThem) {
+TEST_F(Mechanics, AThinBeamThatLandsOnTheEdgesOfTwoRailsComesToRestOnThem) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     RandomGeometry random;
     const auto turn = [&](const PhVec3& axis) {
@@ -50,8 +50,11 @@ TEST_F(Mechanics, AThinBeamThatLandsOnTheEdgesOfTwoRailsStaysOnThem) {
         beam.setGlobalOrientation(turn(kAxisZ));
         beams.push_back(&beam);
     }
-    run(100);
-    for (const PhActor* beam : beams) EXPECT_NEAR(beam->getGlobalPosition().y, 5.2f, 0.1f);
+    run(200);
+    for (const PhActor* beam : beams) {
+        EXPECT_NEAR(beam->getGlobalPosition().y, 5.2f, 0.1f);
+        EXPECT_TRUE(beam->isSleeping());
+    }
 }
 
 TEST_F(Mechanics, ABallRisesToTheSquareOfItsRestitutionTimesItsDrop) {
