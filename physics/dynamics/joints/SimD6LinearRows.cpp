@@ -38,7 +38,7 @@ void SimD6LinearRows::addLimit() const {
     }
     const float radius = outward.unitize();
     if (radius == 0 || radius - limit.value <= -kMargin) return;
-    rows.makeLimit(rows.addLinear(outward, arm0, arm1ToAnchor0(), limit.value - radius), limit);
+    rows.makeLimit(rows.addLinear(outward, arm0ToAnchor1(), arm1, limit.value - radius), limit);
 
     if (rows.layout.limitedLinearCount < 3 || !rows.joint.sphericalLinearLimit) return;
     const auto [first, second] = PhBuildPerpendicularAxes(outward);
@@ -48,6 +48,8 @@ void SimD6LinearRows::addLimit() const {
 }
 
 void SimD6LinearRows::addLocks() const {
+    // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
+    const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
     SimLockBlock::Axes axes;
     if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > kFloatEpsilon) {
         // A gap has opened along the load, so that one row takes nearly all of it.
@@ -62,7 +64,7 @@ void SimD6LinearRows::addLocks() const {
             if (rows.is(i, kLocked)) axes.add(axis(i), -dot(offset, axis(i)));
         }
     }
-    rows.addLockBlock(rows.force).lockAnchors(axes, arm0, arm1, rows.context.step.inverseDt);
+    rows.addLockBlock(rows.force).lockAnchors(axes, carryingArm, arm1, rows.context.step.inverseDt);
 }
 
 }  // namespace ph

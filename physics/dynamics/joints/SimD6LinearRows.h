@@ -21,6 +21,7 @@ public:
 private:
     /// Of frame 0, in the world.
     PhVec3 axis(int index) const { return atomRotation0 * rows.joint.frame0.rotate(PhVec3::unitAxis(index)); }
+    PhVec3 arm0ToAnchor1() const { return arm0 + offset; }
     PhVec3 arm1ToAnchor0() const { return arm1 - offset; }
 
     const SimD6RowWriter& rows;

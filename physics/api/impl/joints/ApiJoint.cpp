@@ -142,6 +142,7 @@ void ApiJoint::setUseAccelerationSpring(bool on) {
 void ApiJoint::setLimitPoint(const PhVec3& point, bool pointIsOnActor1) {
     const auto guard = lockForWriting("setLimitPoint");
     if (!guard || refusesBroken("Joint", "setLimitPoint")) return;
+    if (!point.isFinite()) return reportRefusal("Joint", "setLimitPoint", "the point must be finite!");
     coreJoint->getLimitPlanes().setPoint(point, pointIsOnActor1 ? 1 : 0);
     wakeActors();
 }
@@ -154,6 +155,10 @@ bool ApiJoint::getLimitPoint(PhVec3& point) const {
 bool ApiJoint::addLimitPlane(const PhVec3& normal, const PhVec3& pointInPlane, float restitution) {
     const auto guard = lockForWriting("addLimitPlane");
     if (!guard || refusesBroken("Joint", "addLimitPlane")) return false;
+    if (normal.isZero() || !normal.isFinite() || !pointInPlane.isFinite() || !std::isfinite(restitution)) {
+        reportRefusal("Joint", "addLimitPlane", "the plane is not valid!");
+        return false;
+    }
     coreJoint->getLimitPlanes().add(normal, pointInPlane, restitution);
     wakeActors();
     return true;

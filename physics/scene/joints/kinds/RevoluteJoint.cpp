@@ -30,10 +30,11 @@ void RevoluteJoint::createHinge() {
     DynD6JointDesc desc{.frame0 = getD6Frame(0),
                         .frame1 = getD6Frame(1),
                         .motions = {kLocked, kLocked, kLocked, kFree, kLocked, kLocked}};
-    if (settings.flags.has(PhRevoluteFlag::kLimit)) {
+    // A range of two turns or more is never reached, and the solver's tangents of it would wrap around.
+    const auto& [low, high] = settings.limit;
+    if (settings.flags.has(PhRevoluteFlag::kLimit) && high.value - low.value < 4 * kPi) {
         // The twist is measured from the middle of the range, which may then reach past half a turn. It runs against
         // the joint's angle.
-        const auto& [low, high] = settings.limit;
         const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
         desc.frame0.q = desc.frame0.q * PhQuat::fromAxisAngle(kAxisX, -(low.value + halfRange));
         desc.motions[desc.kTwist] = halfRange > 0 ? kLimited : kLocked;

@@ -224,6 +224,9 @@ TEST_F(JointTest, InvalidDescriptorsAreRefused) {
          "PhRevoluteJoint::loadFromDesc: the actors must be in the joint's scene!"},
         {[&] { hinge.setBreakable(10, -1); }, "Joint::setBreakable: maxForce should be nonnegative!"},
         {[&] { hinge.setGlobalAxis({}); }, "Joint::setGlobalAxis: the axis must have a direction!"},
+        {[&] { hinge.setLimitPoint(PhVec3(NAN)); }, "Joint::setLimitPoint: the point must be finite!"},
+        {[&] { hinge.addLimitPlane(kAxisX, PhVec3(NAN)); }, "Joint::addLimitPlane: the plane is not valid!"},
+        {[&] { hinge.addLimitPlane({}, {}); }, "Joint::addLimitPlane: the plane is not valid!"},
         {[&] { hinge.setSolverExtrapolationFactor(0.25f); },
          "Joint::setSolverExtrapolationFactor: solverExtrapolationFactor should be in [0,2]!"},
     });

@@ -41,6 +41,19 @@ TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
     EXPECT_LT(hinge.getAngle(), -0.5f);
 }
 
+TEST_F(HingeTest, LimitsThatCanNeverBeReachedLeaveItFree) {
+    scene->setGravity({});
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    for (const float limit : {4.0f, 10.0f, kMaxFloat}) {
+        hinge.setLimits({{-limit}, {limit}});
+        putAtRest(door, kAxisX);
+        door.setLinearVelocity(kAxisY);
+        door.setAngularVelocity(kAxisZ);
+        run(50);
+        EXPECT_NEAR(hinge.getAngle(), 1, 0.03f) << limit;
+    }
+}
+
 TEST_F(HingeTest, AMotorReachesItsSpeedAsFarAsItMay) {
     scene->setGravity({});
     auto& hinge = create<PhRevoluteJoint>(desc);
@@ -171,6 +184,25 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
         putAtRest(*bodies[0], -kAxisX);
         putAtRest(*bodies[1], kAxisX);
     });
+}
+
+TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
+    for (const PhD6Motion across : {PhD6Motion::kLocked, PhD6Motion::kLimited}) {
+        PhActor& rail = addBox({});
+        PhActor& load = addBox({});
+        rail.setMassSpaceInertiaTensor(PhVec3(100));
+        scene->createJoint(describe<PhRevoluteJointDesc>(nullptr, &rail));
+        auto desc = describe<PhD6JointDesc>(&rail, &load, {}, kAxisX);
+        desc.yMotion = desc.zMotion = across;
+        scene->createJoint(desc);
+
+        putAtRest(load, {2, -1e-3f, 0});
+        run(25);
+        EXPECT_NEAR(rail.getAngularVelocity().z, -2 * kGravity * 0.5f / (100 + 2 * 2), 5e-3f);
+        EXPECT_THAT(load.getAngularVelocity(), IsNear(PhVec3()));
+        scene->releaseActor(rail);
+        scene->releaseActor(load);
+    }
 }
 
 TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
