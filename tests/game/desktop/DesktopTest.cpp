@@ -58,7 +58,7 @@ protected:
 
     /// The gold "new game" button reaches from the middle of the screen to its edge.
     bool ShowsPlayPage() {
-        const ColorRGBA32 newGame = desktop.GetPixel(230, 213), newGameEnd = desktop.GetPixel(470, 213);
+        const ColorRGBA32 newGame = desktop.GetPixel(230, 213), newGameEnd = desktop.GetPixel(476, 213);
         return newGame.r > 240 && newGame.g > 180 && newGame.b < 100 && newGame == newGameEnd;
     }
 

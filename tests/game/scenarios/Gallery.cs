@@ -3,7 +3,7 @@ using VexilEngine;
 using static TPStageDirector;
 
 /// Puts everything that the stage can show on the screen. With HALVANE_PICTURES set, it leaves pictures to look at;
-/// "shooting" and "walker" are those of the README.
+/// "shooting" and "walker" are those of the README, at VEXIL_SHARPNESS=3.
 public class Gallery : StageTest
 {
     /// Seconds after which the notices that open a game have gone.
