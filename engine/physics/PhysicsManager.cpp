@@ -27,6 +27,7 @@ namespace vexil {
 namespace {
 
 constexpr float kDefaultFriction = 0.4f;
+constexpr float kContinuousCollisionGap = 0.01f;
 
 ErrorStream gErrorStream;
 ph::PhUserAllocatorDefault gControllerManagerAllocator;
@@ -64,6 +65,7 @@ void PhysicsManager::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.Transfer(m_Gravity, "m_Gravity", kMetaSimple);
     transfer.Transfer(m_RaycastsHitTriggers, "m_RaycastsHitTriggers", kMetaSimple);
+    transfer.Transfer(m_ContinuousCollision, "m_ContinuousCollision");
     transfer.Align();
     transfer.Transfer(m_LayerCollisionMatrix, "m_LayerCollisionMatrix");
 }
@@ -82,6 +84,7 @@ void PhysicsManager::AwakeAfterLoad(AwakeMode) {
         m_ControllerManager = ph::createControllerManager(&gControllerManagerAllocator);
         CreateScene();
     }
+    SetContinuousCollision(m_ContinuousCollision);
     ApplySettings();
 }
 
@@ -137,6 +140,13 @@ void PhysicsManager::SetLayersCollide(int layer0, int layer1, bool collide) {
         mask = collide ? mask | 1u << column : mask & ~(1u << column);
     }
     ApplySettings();
+}
+
+void PhysicsManager::SetContinuousCollision(bool on) {
+    m_ContinuousCollision = on;
+    if (!m_SDK) return;
+    m_SDK->setParameter(ph::PhParameter::kContinuousCollision, on ? 1 : 0);
+    if (on) m_SDK->setParameter(ph::PhParameter::kContinuousCollisionEpsilon, kContinuousCollisionGap);
 }
 
 void PhysicsManager::SetRaycastsHitTriggers(bool hit) {

@@ -69,6 +69,9 @@ public:
     bool GetRaycastsHitTriggers() const { return m_RaycastsHitTriggers; }
     void SetRaycastsHitTriggers(bool hit);
 
+    /// Keeps fast shapes from passing through meshes, if they have a collision skeleton. Colliders make none.
+    void SetContinuousCollision(bool on);
+
     /// The frame time, averaged over about the last hundred rendered frames.
     float GetSmoothedDeltaTime() const { return m_SmoothedDeltaTime; }
 
@@ -114,6 +117,7 @@ private:
     Vector3f m_Gravity{0, -9.81f, 0};
     std::vector<uint32_t> m_LayerCollisionMatrix;  ///< For each layer, the mask of the layers it collides with.
     bool m_RaycastsHitTriggers = true;
+    bool m_ContinuousCollision = false;
 
     ph::PhPhysicsSDK* m_SDK = nullptr;  ///< Null until awake.
     ph::PhScene* m_Scene = nullptr;

@@ -20,6 +20,7 @@
 
 namespace ph {
 
+class PhCCDSkeleton;
 class PhConvexMesh;
 class PhHeightField;
 class PhScene;
@@ -27,6 +28,7 @@ class PhStream;
 class PhTriangleMesh;
 struct PhHeightFieldDesc;
 struct SceneDescriptor;
+struct TriangleMeshCookDesc;
 
 struct PhBuildInfo {
     uint32_t version;
@@ -83,6 +85,13 @@ public:
     virtual PhHeightField* createHeightField(const PhHeightFieldDesc& desc) = 0;
     virtual void releaseHeightField(PhHeightField& field) = 0;
     virtual uint32_t getNbHeightFields() const = 0;
+
+    /// Copies a mesh of at most 64 vertices and 256 edges, or what `PhCCDSkeleton::save` wrote; anything else gives
+    /// null. In all else a skeleton is treated as a mesh is.
+    virtual PhCCDSkeleton* createCCDSkeleton(const TriangleMeshCookDesc& desc) = 0;
+    virtual PhCCDSkeleton* createCCDSkeleton(const void* memory, uint32_t size) = 0;
+    virtual void releaseCCDSkeleton(PhCCDSkeleton& skeleton) = 0;
+    virtual uint32_t getNbCCDSkeletons() const = 0;
 
     virtual PhFoundationSDK& getFoundationSDK() const = 0;
     virtual PhBuildInfo getBuildInfo() const = 0;

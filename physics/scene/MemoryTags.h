@@ -15,6 +15,7 @@ inline constexpr PhMemoryTag kScene{43};
 inline constexpr PhMemoryTag kSphereShape{46};
 inline constexpr PhMemoryTag kTriangleMeshShape{50};
 inline constexpr PhMemoryTag kHeightFieldShape{52};
+inline constexpr PhMemoryTag kCCDContext{102};
 inline constexpr PhMemoryTag kNPhaseCore{116};
 inline constexpr PhMemoryTag kBroadPhaseBridge{117};
 inline constexpr PhMemoryTag kTaskPool{122};

@@ -41,9 +41,10 @@ enum class PhShapeFlag : uint32_t {
     kDisableCollision = 0x10,
     kFeatureIndices = 0x20,  ///< Reported contact points carry feature indices.
     kDisableRaycasting = 0x40,
-    kPointForces = 0x80,        ///< Reported contact points carry their force.
-    kFluidDrain = 0x100,        ///< Stored, and without effect.
-    kDisableResponse = 0x1000,  ///< Contacts are found and reported, but not solved.
+    kPointForces = 0x80,          ///< Reported contact points carry their force.
+    kFluidDrain = 0x100,          ///< Stored, and without effect.
+    kDisableResponse = 0x1000,    ///< Contacts are found and reported, but not solved.
+    kDynamicDynamicCCD = 0x2000,  ///< Its skeleton is swept against the skeletons of other bodies too.
     kDisableSceneQueries = 0x4000,
 };
 using PhShapeFlags = PhFlags<PhShapeFlag>;

@@ -4,6 +4,7 @@
 
 #include "physics/foundation/Report.h"
 #include "physics/scene/LowLevelThreadingTask.h"
+#include "physics/scene/ccd/CCDContext.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 #include "physics/scene/shapes/ShapeFactory.h"
@@ -72,7 +73,12 @@ Shape* Scene::createShape(RbActor& actor, const CoreShapeDesc& desc) {
     }
     shapeCounter(*shape).add(1);
     queries.setShapeListed(*shape, !shape->getSceneQueryFlags().any());
-    return &actor.addShape(std::move(shape));
+    Shape& added = actor.addShape(std::move(shape));
+    added.setCCDSkeleton(desc.ccdSkeleton);
+    if (desc.ccdSkeleton != nullptr && added.isTrigger())
+        PhFoundationReport(PhErrorCode::kWarning, "CCD trigger shape created!");
+    if (usesContinuousCollision()) CCDContext::prepareShape(added);
+    return &added;
 }
 
 PeakCounter& Scene::shapeCounter(const Shape& shape) {

@@ -23,6 +23,7 @@
 namespace ph {
 
 class BroadPhaseBridge;
+class CCDContext;
 class LowLevelTaskPool;
 class NPhaseCore;
 
@@ -92,6 +93,11 @@ public:
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
     void runSubsteps(uint32_t count);
+
+    /// Whether bodies with skeletons are stopped at what they would pass through. Any change of the parameters sets it
+    /// to `PhParameter::kContinuousCollision`.
+    void setContinuousCD(bool on);
+    bool usesContinuousCollision() const { return ccdContext != nullptr; }
 
     /// Finds the pairs of shapes whose bounds meet, without advancing time.
     void flushBroadPhase();
@@ -174,6 +180,7 @@ private:
     void processWakePairs();
     void sendForces(const SubstepTime& time);
     void afterDynamics(const SubstepTime& time);
+    void runContinuousCollision();
     void finishTask(DynHandle task, const char* name);
     void visualize();
 
@@ -197,6 +204,7 @@ private:
     std::unique_ptr<NPhaseCore> nphaseCore;
     std::unique_ptr<BroadPhaseBridge> broadPhase;
     std::unique_ptr<LowLevelTaskPool> taskPool;
+    std::unique_ptr<CCDContext> ccdContext;
 
     PhIdPool actorIds;
     PhIdPool shapeIds;

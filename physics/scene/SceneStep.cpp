@@ -3,6 +3,8 @@
 #include "physics/foundation/Report.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/ccd/CCDContext.h"
+#include "physics/scene/ccd/SweptMotion.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
@@ -54,8 +56,23 @@ void Scene::refreshParameters() {
     if (appliedParameters == sdkParameters.getChangeCount()) return;
     appliedParameters = sdkParameters.getChangeCount();
     refreshAllPairs = true;
+    setContinuousCD(sdkParameters.isOn(PhParameter::kContinuousCollision));
     DynDynamicsSetFloat(fwScene.getContext(), DynDynamicsProperty::kBounceThreshold,
                         sdkParameters[PhParameter::kBounceThreshold]);
+}
+
+void Scene::setContinuousCD(bool on) {
+    if (on == usesContinuousCollision()) return;
+    const std::lock_guard guard(mutex);
+    ccdContext = on ? std::make_unique<CCDContext>() : nullptr;
+    for (FwActor* listed : fwScene.getActors()) {
+        auto& actor = static_cast<RbActor&>(*listed);
+        if (on) {
+            for (const auto& shape : actor.getShapes()) CCDContext::prepareShape(*shape);
+        } else if (const Body* body = actor.getBody(); body != nullptr && body->getSweptMotion() != nullptr) {
+            body->getSweptMotion()->rest();
+        }
+    }
 }
 
 void Scene::runSubstep(const SubstepTime& time) {
@@ -88,6 +105,7 @@ void Scene::runSubstep(const SubstepTime& time) {
     finishTask(DynDynamicsUpdate(context, time.dt), "Dynamics");
     afterDynamics(time);
     joints.project();
+    if (usesContinuousCollision()) runContinuousCollision();
     joints.checkBreaks();
 
     nphaseCore->fireContactReports();
@@ -143,6 +161,17 @@ void Scene::afterDynamics(const SubstepTime& time) {
     nphaseCore->readForceThresholds();
 }
 
+// The first broad phase of the substep could not know how far the bodies would get.
+void Scene::runContinuousCollision() {
+    for (FwActor* actor : fwScene.getActiveActors()) {
+        if (SweptMotion* motion = static_cast<Body*>(actor)->getSweptMotion()) motion->prepareCCDMotion();
+    }
+    nphaseCore->setWakeOnNewOverlap(true);
+    runBroadPhase();
+    nphaseCore->setWakeOnNewOverlap(false);
+    nphaseCore->runCCDPairs(*ccdContext);
+}
+
 void Scene::finishTask(DynHandle task, const char* name) {
     const DynTaskState state = DynTaskWait(task);
     DynTaskRelease(task);
@@ -163,6 +192,7 @@ void Scene::visualize() {
     const std::lock_guard guard(mutex);
     const PoseViewScope view(*this, PoseView::kStep);
     joints.visualize(debugRenderable);
+    if (ccdContext) ccdContext->takeDrawing(debugRenderable);
     nphaseCore->visualizeContacts(debugRenderable);
     for (const FwActor* actor : fwScene.getActors()) drawActor(debugRenderable, static_cast<const RbActor&>(*actor));
 }

@@ -26,6 +26,7 @@ inline constexpr PhMemoryTag kApiEffector{79};
 inline constexpr PhMemoryTag kApiForceField{80};
 inline constexpr PhMemoryTag kApiForceFieldKernel{81};
 inline constexpr PhMemoryTag kApiForceFieldShapeGroup{82};
+inline constexpr PhMemoryTag kApiCCDSkeleton{100};
 inline constexpr PhMemoryTag kLowLevel{120};
 inline constexpr PhMemoryTag kTaskQueue{127};
 

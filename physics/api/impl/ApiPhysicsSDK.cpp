@@ -2,6 +2,7 @@
 
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/SDKWriteLockGuard.h"
+#include "physics/api/impl/ccd/ApiCCDSkeleton.h"
 #include "physics/api/impl/heightfield/ApiHeightField.h"
 #include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/api/impl/scene/ApiScene.h"
@@ -58,7 +59,8 @@ ApiPhysicsSDK::ApiPhysicsSDK(PhFoundationSDK& foundation)
       serialNumber(++instancesMade),
       triangleMeshes(*this),
       convexMeshes(*this),
-      heightFields(*this) {}
+      heightFields(*this),
+      skeletons(*this) {}
 
 ApiPhysicsSDK::~ApiPhysicsSDK() = default;
 
@@ -174,6 +176,23 @@ void ApiPhysicsSDK::releaseHeightField(PhHeightField& field) {
 
 uint32_t ApiPhysicsSDK::getNbHeightFields() const {
     return heightFields.size();
+}
+
+PhCCDSkeleton* ApiPhysicsSDK::createCCDSkeleton(const TriangleMeshCookDesc& desc) {
+    return skeletons.create("createCCDSkeleton", [&] { return ApiCCDSkeleton::build(desc); });
+}
+
+PhCCDSkeleton* ApiPhysicsSDK::createCCDSkeleton(const void* memory, uint32_t size) {
+    return skeletons.create("createCCDSkeleton", [&] { return ApiCCDSkeleton::load(memory, size); });
+}
+
+void ApiPhysicsSDK::releaseCCDSkeleton(PhCCDSkeleton& skeleton) {
+    skeletons.release("releaseCCDSkeleton", skeleton,
+                      {"instances of this mesh still exist!", "double deletion detected!"});
+}
+
+uint32_t ApiPhysicsSDK::getNbCCDSkeletons() const {
+    return skeletons.size();
 }
 
 void ApiPhysicsSDK::refreshShapesUsing(const RefCountable& resource) const {

@@ -11,6 +11,7 @@
 
 namespace ph {
 
+class ApiCCDSkeleton;
 class ApiConvexMesh;
 class ApiHeightField;
 class ApiScene;
@@ -55,6 +56,10 @@ public:
     PhHeightField* createHeightField(const PhHeightFieldDesc& desc) override;
     void releaseHeightField(PhHeightField& field) override;
     uint32_t getNbHeightFields() const override;
+    PhCCDSkeleton* createCCDSkeleton(const TriangleMeshCookDesc& desc) override;
+    PhCCDSkeleton* createCCDSkeleton(const void* memory, uint32_t size) override;
+    void releaseCCDSkeleton(PhCCDSkeleton& skeleton) override;
+    uint32_t getNbCCDSkeletons() const override;
     PhFoundationSDK& getFoundationSDK() const override;
     PhBuildInfo getBuildInfo() const override { return {283, {1, 0, 0}}; }
     const PhInterfaceStats& getStatsInterface() const override { return *this; }
@@ -84,6 +89,7 @@ private:
     ResourceList<ApiTriangleMesh, PhTriangleMesh> triangleMeshes;
     ResourceList<ApiConvexMesh, PhConvexMesh> convexMeshes;
     ResourceList<ApiHeightField, PhHeightField> heightFields;
+    ResourceList<ApiCCDSkeleton, PhCCDSkeleton> skeletons;
     ObjectList<ApiScene, PhScene> scenes;
 };
 

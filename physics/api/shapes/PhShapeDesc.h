@@ -4,6 +4,8 @@
 
 namespace ph {
 
+class PhCCDSkeleton;
+
 /// What shapes of every kind are made from.
 class PhShapeDesc {
 public:
@@ -27,6 +29,7 @@ public:
     void* userData = nullptr;
     const char* name = nullptr;  ///< Not copied.
     PhGroupsMask groupsMask{};
+    PhCCDSkeleton* ccdSkeleton = nullptr;  ///< Stands for the shape in continuous collision.
 
 protected:
     explicit PhShapeDesc(PhShapeType type) : type(type) {}

@@ -1,22 +1,16 @@
 #include "physics/scene/actors/Body.h"
 
+#include "physics/foundation/RotationVector.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/ccd/SweptMotion.h"
+#include "physics/scene/pairs/BroadPhaseBridge.h"
 
 namespace ph {
 namespace {
 
 /// Below this wake counter a body is dozing off.
 constexpr float kDozeInterval = kWakeInterval / 2;
-
-/// The axis times the angle of the shorter rotation that takes `from` to `to`, in world space.
-PhVec3 rotationBetween(const PhQuat& from, const PhQuat& to) {
-    PhQuat relative = to * from.conjugate();
-    if (relative.w < 0) relative = -relative;
-    constexpr float kNoRotation = 1e-8f;
-    const float sine = relative.vector().length();
-    return sine < kNoRotation ? PhVec3() : relative.vector() * (2 * std::atan2(sine, relative.w) / sine);
-}
 
 }  // namespace
 
@@ -53,6 +47,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     };
     arrivalPose = changed(kinematicState == KinematicState::kMoving ? arrivalPose : step.actorPose);
     placeActor(changed(step.actorPose));
+    if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
     published.poseStamp = published.actorPose == step.actorPose ? step.poseStamp : step.poseStamp++;
     for (const auto& shape : getShapes()) shape->invalidateBounds();
@@ -150,6 +145,7 @@ void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
     ++massPoseStamp;
     placeActor(step.actorPose);
+    if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }
 
@@ -228,6 +224,15 @@ void Body::wakeIfDynamic() {
     if (!isKinematic()) wakeUp();
 }
 
+void Body::onSkeletonsChanged() {
+    const bool anySkeleton =
+        std::ranges::any_of(getShapes(), [](const auto& shape) { return shape->getCCDSkeleton() != nullptr; });
+    if (anySkeleton == (sweptMotion != nullptr)) return;
+    if (sweptMotion) sweptMotion->rest();
+    sweptMotion = anySkeleton ? std::make_unique<SweptMotion>(*this) : nullptr;
+    for (const auto& shape : getShapes()) getScene().getBroadPhase().reregisterShape(*shape);
+}
+
 void Body::countTouch(bool began, bool withStaticActor) {
     const int32_t change = began ? 1 : -1;
     touchingPairCount += change;
@@ -237,11 +242,13 @@ void Body::countTouch(bool began, bool withStaticActor) {
 void Body::onActivate() {
     sendAwakeState();
     getScene().wokenBodies.add(*this);
+    for (const auto& shape : getShapes()) getScene().getBroadPhase().queueShape(*shape);
 }
 
 void Body::onDeactivate() {
     sendAwakeState();
     getScene().sleptBodies.add(*this);
+    if (sweptMotion) sweptMotion->rest();
 }
 
 void Body::sendAwakeState() {
@@ -303,6 +310,7 @@ void Body::sendAcceleration(const DynAcceleration& value) {
 }
 
 void Body::afterIntegration(const SubstepTime& time) {
+    if (sweptMotion) sweptMotion->restart();
     if (isKinematic()) {
         getScene().movedBodies.add(*this);
         if (kinematicState != KinematicState::kMoving) return;
@@ -331,6 +339,7 @@ void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
 
     constexpr PhBodyFlag kPositionFlags[] = {kFrozenPositionX, kFrozenPositionY, kFrozenPositionZ};
     constexpr PhBodyFlag kRotationFlags[] = {kFrozenRotationX, kFrozenRotationY, kFrozenRotationZ};
+    const bool isStuck = sweptMotion && sweptMotion->wasPushedOut();
     DynVelocity remaining = step.velocity;
     PhVec3 rotation = rotationBetween(previousComPose.q, step.comPose.q) / dt;
     for (int axis = 0; axis < 3; ++axis) {
@@ -338,9 +347,9 @@ void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
             remaining.linear[axis] = 0;
             step.comPose.p[axis] = previousComPose.p[axis];
         }
-        if (bodyFlags.has(kRotationFlags[axis])) remaining.angular[axis] = rotation[axis] = 0;
+        if (isStuck || bodyFlags.has(kRotationFlags[axis])) remaining.angular[axis] = rotation[axis] = 0;
     }
-    if (bodyFlags.has(kFrozenRotation)) {
+    if (isStuck || bodyFlags.has(kFrozenRotation)) {
         const float angle = rotation.unitize() * dt;
         step.comPose.q = (PhQuat::fromAxisAngle(rotation, angle) * previousComPose.q).unit();
     }

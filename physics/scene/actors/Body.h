@@ -7,6 +7,8 @@
 
 namespace ph {
 
+class SweptMotion;
+
 /// When a body counts as being at rest.
 struct SleepSettings {
     float linearVelocitySquared = 0.0225f;  ///< The velocity test: the body must be slower than both.
@@ -97,6 +99,7 @@ public:
     uint32_t getSolverIterationCount() const { return solverIterationCount; }
     void setSolverIterationCount(uint32_t count);
 
+    /// In m/s: while none of its points is faster, continuous collision leaves the body alone.
     float getCCDMotionThreshold() const { return ccdMotionThreshold; }
     void setCCDMotionThreshold(float threshold) { ccdMotionThreshold = threshold; }
 
@@ -145,6 +148,10 @@ public:
     /// Corrects where the step has put the body. Its velocity stays.
     void moveComPose(const PhPose& pose);
 
+    /// Null unless one of its shapes has a skeleton.
+    SweptMotion* getSweptMotion() const { return sweptMotion.get(); }
+    void onSkeletonsChanged();
+
     /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
     void wakeUp(float counter = kWakeInterval);
     void wakeIfDynamic();
@@ -154,6 +161,7 @@ public:
 
 private:
     friend class Scene;
+    friend class SweptMotion;
 
     /// A kinematic body stays awake for one call after it moved, so that triggers see where it arrived.
     enum class KinematicState : uint8_t { kResting, kMoving, kArrived };
@@ -218,6 +226,7 @@ private:
     PhPose massLocalPose;
     DynAcceleration sentAcceleration;
     PendingForces pendingForces;
+    std::unique_ptr<SweptMotion> sweptMotion;
     int32_t touchingPairCount = 0;
     int32_t staticTouchCount = 0;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.

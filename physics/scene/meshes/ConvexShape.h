@@ -15,6 +15,7 @@ public:
     void setConvexMesh(const ConvexMesh& value);
 
     const Spatial::BaseModel& getModel() const override { return mesh->getModel(); }
+    const EdgeList* getEdgeList() const override { return mesh->getEdgeList(); }
     PhBounds3 computeLocalBounds() const override { return mesh->getBounds(); }
     PhSphere computeLocalSphere() const override { return checked(mesh->getBoundingSphere()); }
 

@@ -6,6 +6,8 @@
 
 namespace ph {
 
+class EdgeList;
+
 /// What the convex and the triangle mesh shape share: both answer queries from the tree over a cooked mesh's
 /// triangles. The mesh is used at the size at which it was cooked.
 class CookedMeshShape : public Shape {
@@ -14,6 +16,8 @@ public:
     void setMeshFlags(PhMeshShapeFlags value) { meshFlags = value; }
 
     virtual const Spatial::BaseModel& getModel() const = 0;
+    /// Of the model's triangles. The mesh builds it when it is first asked.
+    virtual const EdgeList* getEdgeList() const = 0;
 
     /// Call when the mesh's data was replaced. The shape's pairs start anew at the next substep.
     void onMeshChanged() override;

@@ -35,6 +35,7 @@ public:
     uint32_t getOriginalFeature(uint32_t feature) const override;
 
     const Spatial::BaseModel& getModel() const override { return mesh->getModel(); }
+    const EdgeList* getEdgeList() const override { return mesh->getEdgeList(); }
     PhBounds3 computeLocalBounds() const override { return mesh->getBounds(); }
     PhSphere computeLocalSphere() const override { return checked(mesh->getBoundingSphere()); }
 

@@ -1,7 +1,8 @@
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 
 #include "physics/foundation/Report.h"
-#include "physics/scene/actors/RbActor.h"
+#include "physics/scene/actors/Body.h"
+#include "physics/scene/ccd/SweptMotion.h"
 #include "physics/scene/fields/RawBoundsVolume.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
@@ -12,6 +13,10 @@ namespace {
 DynVolumeDesc describeBox(const PhBounds3& bounds) {
     if (bounds.isEmpty()) return {};
     return {.center = bounds.center(), .extents = bounds.extents()};
+}
+
+const SweptMotion* sweptMotionOf(const Shape& shape) {
+    return shape.getBody() != nullptr ? shape.getBody()->getSweptMotion() : nullptr;
 }
 
 }  // namespace
@@ -57,7 +62,7 @@ bool BroadPhaseBridge::registerShape(Shape& shape) {
     const bool isStaticSolid = shape.getBody() == nullptr && !shape.isTrigger();
     const uint32_t group = isStaticSolid ? kStaticShapeGroup : groupOf(shape.getActor());
     shape.onEnterBroadPhase();
-    shape.hasExplicitBounds = shape.needsExplicitBounds();
+    shape.hasExplicitBounds = shape.needsExplicitBounds() || sweptMotionOf(shape) != nullptr;
     if (!shape.hasExplicitBounds) {
         return createVolume(shape,
                             {.kind = DynVolumeKind::kBodyShape, .group = group, .bodyShape = shape.getBodyShape()});
@@ -101,8 +106,10 @@ void BroadPhaseBridge::prepare() {
 void BroadPhaseBridge::pushQueuedBounds() {
     for (size_t i = queuedShapes.size(); i-- > 0;) {
         Shape& shape = *queuedShapes.all()[i];
-        setBounds(shape, shape.getVolumeBounds());
-        if (shape.getBody() == nullptr) queuedShapes.remove(shape);
+        PhBounds3 bounds = shape.getVolumeBounds();
+        if (const SweptMotion* motion = sweptMotionOf(shape)) bounds.include(motion->ccdSweptBounds());
+        setBounds(shape, bounds);
+        if (!shape.getActor().isActive()) queuedShapes.remove(shape);
     }
 }
 

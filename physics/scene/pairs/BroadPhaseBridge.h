@@ -32,7 +32,7 @@ public:
     /// Gives the shape a new volume before the next update, for when it needs one of another sort. Its pairs start
     /// anew.
     void reregisterShape(Shape& shape) { shapesToReregister.add(shape); }
-    /// Explicit bounds are sent before the next update; those of a body's shape, before every one.
+    /// Explicit bounds are sent before the next update; those of an awake body's shape, before every one.
     void queueShape(Shape& shape);
 
     /// Before a broad-phase update: sends the bounds, and ends the pairs that the previous update lost. They lived on

@@ -4,6 +4,7 @@
 
 namespace ph {
 
+class CCDContext;
 class Shape;
 class ShapeInstancePairHL;
 struct NPhaseContext;
@@ -23,6 +24,10 @@ struct CollisionMap {
     /// Whether two shapes overlap. Some kinds have no test and never do: two planes, a plane and a height field,
     /// and a triangle mesh with a hull, another mesh or a height field. `cache` belongs to the pair.
     static bool overlap(const Shape& a, const Shape& b, TriggerOverlapCache& cache, NPhaseContext& context);
+
+    /// Runs the continuous test that two shapes need after a substep, if any. That takes a dynamic body's skeleton,
+    /// and either another body's skeleton or a mesh or hull that counts as standing still.
+    static void registerCCDPair(const Shape& a, const Shape& b, CCDContext& context);
 };
 
 }  // namespace ph

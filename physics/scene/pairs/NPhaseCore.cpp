@@ -54,6 +54,10 @@ void NPhaseCore::refilter(ElementInteraction& interaction, DirtyFlags dirty) {
 
 void NPhaseCore::onOverlapCreated(Shape& a, Shape& b) {
     if (&a.getActor() == &b.getActor()) return;
+    if (wakeOnNewOverlap) {
+        a.getActor().setActive(true);
+        b.getActor().setActive(true);
+    }
     if (usesUserFilter(a, b)) {
         queueUserActorPairFilter({&a, &b, nullptr});
     } else {
@@ -255,6 +259,15 @@ void NPhaseCore::readForceThresholds() {
         const auto key = sortKey({atomOf(pair->getBody(0)), atomOf(pair->getBody(1))});
         if (pair->isTouching() && std::ranges::binary_search(atomPairScratch, key, {}, sortKey)) {
             pair->getActorPair().markAboveThreshold();
+        }
+    }
+}
+
+void NPhaseCore::runCCDPairs(CCDContext& context) {
+    for (const InteractionType type : kShapePairTypes) {
+        for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(type)) {
+            const auto& pair = static_cast<ShapeInstancePair&>(*interaction);
+            CollisionMap::registerCCDPair(pair.getShape(0), pair.getShape(1), context);
         }
     }
 }

@@ -9,6 +9,8 @@
 
 namespace ph {
 
+class CCDContext;
+
 /// The narrow phase. It owns one interaction for every pair of shapes whose bounds overlap, keeps each of the type
 /// that the filters call for, and turns their state into reports. All shapes must be gone before it is destroyed.
 class NPhaseCore : public PhAllocateable<memoryTag::kNPhaseCore> {
@@ -31,6 +33,10 @@ public:
     /// After the solver: takes over which pairs began and ceased to touch, and which pressed hard.
     void readTouchChanges();
     void readForceThresholds();
+    /// While set, a new overlap wakes both bodies.
+    void setWakeOnNewOverlap(bool on) { wakeOnNewOverlap = on; }
+    /// Moves bodies with skeletons back to the first impact of their substep.
+    void runCCDPairs(CCDContext& context);
     void fireContactReports();
 
     void releaseInteractions(Shape& shape);
@@ -99,6 +105,7 @@ private:
     PhArray<DynTouchRecord> touchScratch;
     PhArray<DynAtomPair> atomPairScratch;
     uint32_t drawingId = 0;
+    bool wakeOnNewOverlap = false;
 };
 
 }  // namespace ph

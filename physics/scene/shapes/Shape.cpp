@@ -4,6 +4,7 @@
 #include "physics/foundation/Report.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
+#include "physics/scene/ccd/SkeletonDrawing.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
@@ -40,7 +41,9 @@ Scene& Shape::getScene() const {
 }
 
 void Shape::release() {
-    if (!std::exchange(released, true)) getScene().onShapeReleased(*this);
+    if (std::exchange(released, true)) return;
+    setCCDSkeleton(nullptr);
+    getScene().onShapeReleased(*this);
 }
 
 bool Shape::createLowLevel() {
@@ -160,6 +163,10 @@ void Shape::setSkinWidth(float width) {
     markInteractions();
 }
 
+void Shape::setCCDSkeleton(const SourceCCDSkeleton* skeleton) {
+    if (std::exchange(ccdSkeleton, skeleton) != skeleton && body != nullptr) body->onSkeletonsChanged();
+}
+
 void Shape::markInteractions(const Shape* other) {
     for (ElementInteraction* interaction : interactions) {
         if (other == nullptr || &interaction->getOtherShape(*this) == other) interaction->setDirty();
@@ -207,6 +214,7 @@ void Shape::visualize(DebugGeometryBuffer& buffer) const {
     constexpr uint32_t kTriggerColor = 0xFFFF00FF;
     constexpr uint32_t kSolidColor = 0xFFFFFFFF;
     if (!flags.has(PhShapeFlag::kVisualization)) return;
+    if (ccdSkeleton != nullptr) drawSkeleton(buffer, *ccdSkeleton, getGlobalPose());
     if (sdkParameters.isOn(PhParameter::kVisualizeShapes))
         drawOutline(buffer, isTrigger() ? kTriggerColor : kSolidColor);
     drawDetails(buffer);

@@ -22,6 +22,7 @@ class HeightField;
 class Material;
 class RbActor;
 class Scene;
+class SourceCCDSkeleton;
 struct RawBoundsElementOverlap;
 class TriangleMesh;
 
@@ -76,6 +77,7 @@ struct CoreShapeDesc {
     float skinWidth = 0.025f;  ///< Two shapes come to rest sunk into each other by the sum of theirs.
     PhGroupsMask groupsMask{};
     uint32_t nonInteractingCompartmentTypes = 0;
+    const SourceCCDSkeleton* ccdSkeleton = nullptr;
 };
 
 /// A piece of an actor's collision geometry. It is mirrored in the low-level layer for the step, and listed in the
@@ -132,6 +134,11 @@ public:
 
     uint32_t getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
     void setNonInteractingCompartmentTypes(uint32_t types) { nonInteractingCompartmentTypes = types; }
+
+    /// What stands for the shape in continuous collision, or null. It must outlive its use. When a body gets its first
+    /// skeleton or loses its last, its pairs start anew.
+    const SourceCCDSkeleton* getCCDSkeleton() const { return ccdSkeleton; }
+    void setCCDSkeleton(const SourceCCDSkeleton* skeleton);
 
     /// None are set in a shape that is neither a mesh nor a height field.
     virtual PhMeshShapeFlags getMeshFlags() const { return {}; }
@@ -268,6 +275,7 @@ private:
     float skinWidth;
     PhGroupsMask groupsMask;
     uint32_t nonInteractingCompartmentTypes;
+    const SourceCCDSkeleton* ccdSkeleton = nullptr;
 
     DynHandle geometry = kDynNoHandle;
     DynHandle bodyShape = kDynNoHandle;

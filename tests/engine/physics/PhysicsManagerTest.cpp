@@ -1,3 +1,4 @@
+#include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
 #include "tests/engine/physics/PhysicsFixture.h"
@@ -23,6 +24,20 @@ TEST_F(Manager, PassesOverActorsThatNoComponentMade) {
     RaycastHit hit;
     ASSERT_TRUE(GetPhysicsManager().Raycast({0, 5, 0}, -Vector3f::kYAxis, kInfinity, hit, ~0u));
     EXPECT_EQ(hit.collider, nullptr);
+}
+
+TEST_F(Manager, PutsItsContinuousCollisionSettingInForceWhenItAwakes) {
+    using enum ph::PhParameter;
+    ph::PhPhysicsSDK& sdk = *ph::PhysicsSDKCreate(ph::kPhSdkVersion);
+    EXPECT_EQ(sdk.getParameter(kContinuousCollision), 0);
+    GetPhysicsManager().SetContinuousCollision(true);
+    sdk.setParameter(kContinuousCollision, 0);
+    sdk.setParameter(kContinuousCollisionEpsilon, 1);
+
+    GetPhysicsManager().AwakeAfterLoad({});
+    EXPECT_EQ(sdk.getParameter(kContinuousCollision), 1);
+    EXPECT_EQ(sdk.getParameter(kContinuousCollisionEpsilon), 0.01f);
+    sdk.release();
 }
 
 TEST_F(Manager, LogsTheErrorsOfPhysicsButNotItsWarnings) {

@@ -2,6 +2,7 @@
 
 #include "physics/api/impl/RefCountable.h"
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/ccd/ApiCCDSkeleton.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/scene/Parameters.h"
 
@@ -10,6 +11,7 @@ namespace ph {
 ApiShape::~ApiShape() {
     if (core) core->release();
     if (resource) resource->removeUse();
+    useSkeleton(nullptr);
 }
 
 bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
@@ -27,12 +29,14 @@ bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
                                  .materialIndex = desc.materialIndex,
                                  .flags = desc.shapeFlags,
                                  .skinWidth = defaultSkin ? sdkParameters[PhParameter::kSkinWidth] : desc.skinWidth,
-                                 .groupsMask = desc.groupsMask};
+                                 .groupsMask = desc.groupsMask,
+                                 .ccdSkeleton = ApiCCDSkeleton::coreOf(desc.ccdSkeleton)};
     core = actor.getCoreScene().createShape(actor.getCoreActor(), coreDesc);
     if (!core) return false;
 
     resource = findResource(desc);
     if (resource) resource->addUse();
+    useSkeleton(desc.ccdSkeleton);
     return true;
 }
 
@@ -47,6 +51,7 @@ void ApiShape::saveCommonFields(PhShapeDesc& desc) const {
     desc.density = density;
     desc.mass = mass;
     desc.groupsMask = core->getGroupsMask();
+    desc.ccdSkeleton = skeleton;
 }
 
 WriteLockGuard ApiShape::lockForWriting(Operation operation) const {
@@ -186,6 +191,23 @@ void ApiShape::setSkinWidth(float width) {
 
 float ApiShape::getSkinWidth() const {
     return core->getSkinWidth();
+}
+
+void ApiShape::setCCDSkeleton(PhCCDSkeleton* value) {
+    if (const auto guard = lockForWriting("setCCDSkeleton")) {
+        core->setCCDSkeleton(ApiCCDSkeleton::coreOf(value));
+        useSkeleton(value);
+    }
+}
+
+PhCCDSkeleton* ApiShape::getCCDSkeleton() const {
+    return skeleton;
+}
+
+void ApiShape::useSkeleton(PhCCDSkeleton* value) {
+    ApiCCDSkeleton* former = std::exchange(skeleton, static_cast<ApiCCDSkeleton*>(value));
+    if (skeleton) skeleton->addUse();
+    if (former) former->removeUse();
 }
 
 bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,

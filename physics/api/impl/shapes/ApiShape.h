@@ -10,6 +10,7 @@
 namespace ph {
 
 class Actor;
+class ApiCCDSkeleton;
 class RefCountable;
 
 /// What the public shapes of every kind share. It owns its core shape.
@@ -59,6 +60,8 @@ public:
     uint16_t getMaterial() const override;
     void setSkinWidth(float width) override;
     float getSkinWidth() const override;
+    void setCCDSkeleton(PhCCDSkeleton* value) override;
+    PhCCDSkeleton* getCCDSkeleton() const override;
 
     bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
                  bool firstHit) const override;
@@ -94,10 +97,12 @@ private:
 
     PhPose computeCorePose() const;
     void placeLocally(const PhMat34& pose);
+    void useSkeleton(PhCCDSkeleton* value);
 
     Actor& actor;
     Shape* core = nullptr;
     RefCountable* resource = nullptr;
+    ApiCCDSkeleton* skeleton = nullptr;
     PhMat34 localPose;
     const char* name = nullptr;
     float density = 0;
