@@ -1,7 +1,7 @@
 #include "engine/animation/AnimationEvent.h"
 
 #include "engine/animation/AnimatedScripts.h"
-#include "engine/scene/Component.h"
+#include "engine/scene/ComponentWalk.h"
 
 namespace vexil {
 
@@ -11,12 +11,8 @@ void FireAnimationEvent(AnimationEvent event, AnimationState& state, PPtr<Compon
     if (!sender || !sender->IsActive() || !scripts) return;
 
     event.stateSender = &state;
-    const GameObject& gameObject = *sender->GetGameObject();
-    const PPtr<GameObject> target = &gameObject;
-    for (size_t i = 0; target.GetIfLoaded() && i < gameObject.GetComponentCount(); ++i) {
-        if (gameObject.GetComponentClassIDAtIndex(i) != ClassID::kMonoBehaviour) continue;
-        if (Component* script = gameObject.GetComponentAtIndex(i)) scripts->CallEventHandler(*script, event);
-    }
+    ComponentWalk walk(*sender->GetGameObject());
+    while (Component* script = walk.NextScript()) scripts->CallEventHandler(*script, event);
 }
 
 }  // namespace vexil

@@ -17,8 +17,8 @@ struct LevelContents {
 };
 
 /// A level file lists its managers first. The global ones are loaded already, and an added level brings only its
-/// lightmaps.
-LevelContents ChooseObjects(const SerializedFile& file, LevelLoadMode mode) {
+/// lightmaps. Nothing if the file is damaged so that a global manager would be loaded a second time.
+std::optional<LevelContents> ChooseObjects(const SerializedFile& file, LevelLoadMode mode) {
     const ClassID wantedManagers =
         mode == LevelLoadMode::kAdditive ? ClassID::kLightmapSettings : ClassID::kLevelGameManager;
     LevelContents contents;
@@ -28,7 +28,10 @@ LevelContents ChooseObjects(const SerializedFile& file, LevelLoadMode mode) {
         if (Object::IsClassDerivedFrom(entry->classID, wantedManagers)) contents.pathIDs.push_back(entry->pathID);
     }
     contents.managerCount = contents.pathIDs.size();
-    for (; entry != end; ++entry) contents.pathIDs.push_back(entry->pathID);
+    for (; entry != end; ++entry) {
+        if (Object::IsClassDerivedFrom(entry->classID, ClassID::kGlobalGameManager)) return std::nullopt;
+        contents.pathIDs.push_back(entry->pathID);
+    }
     return contents;
 }
 
@@ -79,11 +82,12 @@ bool PreloadLevelOperation::LoadLevelObjects() {
     const SerializedFile* file = persistent.GetSerializedFile(m_LevelPath);
     if (!file) return false;
 
-    const LevelContents contents = ChooseObjects(*file, m_Mode);
-    std::optional<std::vector<InstanceID>> ids = persistent.LoadLevelObjectsThreaded(m_LevelPath, contents.pathIDs);
+    const std::optional<LevelContents> contents = ChooseObjects(*file, m_Mode);
+    if (!contents) return false;
+    std::optional<std::vector<InstanceID>> ids = persistent.LoadLevelObjectsThreaded(m_LevelPath, contents->pathIDs);
     if (!ids) return false;
     m_LoadedObjects = std::move(*ids);
-    m_LevelManagerCount = contents.managerCount;
+    m_LevelManagerCount = contents->managerCount;
     return true;
 }
 

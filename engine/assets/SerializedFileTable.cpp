@@ -35,18 +35,19 @@ bool SerializedFileTable::SetPathRemap(const std::string& path, const std::strin
 }
 
 SerializedFile* SerializedFileTable::OpenSerializedFile(FileIndex index) {
-    const Slot& slot = GetSlot(index);
+    Slot& slot = GetSlot(index);
     if (slot.file) return slot.file.get();
 
     const std::string lowerPath = ToLowerString(slot.path);
     const auto remap = m_PathRemaps.find(lowerPath);
     const std::string realPath = PathToAbsolutePath(remap != m_PathRemaps.end() ? remap->second : slot.path);
-    if (!IsFileCreated(realPath)) return nullptr;
+    if (realPath == slot.unreadablePath || !IsFileCreated(realPath)) return nullptr;
 
     const TransferFlags options = lowerPath == kBuiltinResourcesPath ? kTransferBuiltinResources : kTransferNone;
     if (auto file = SerializedFile::InitializeRead(realPath, kCacheBlockSize, m_CacheBlockCount, options)) {
         Attach(index, std::move(file));
     } else {
+        slot.unreadablePath = realPath;
         LogError("The file '" + realPath + "' is not a valid data file.");
     }
     return slot.file.get();
@@ -67,12 +68,13 @@ void SerializedFileTable::Attach(FileIndex index, std::unique_ptr<SerializedFile
 void SerializedFileTable::Close(FileIndex index) {
     GetSlot(index).file.reset();
     GetSlot(index).referredFiles.clear();
+    GetSlot(index).unreadablePath.clear();
 }
 
 size_t SerializedFileTable::CloseDiskFiles() {
     const size_t openBefore = GetOpenFileCount();
     for (const auto& [path, index] : m_Indices) {
-        if (const SerializedFile* file = GetOpenFile(index); file && !file->IsMemoryBacked()) Close(index);
+        if (const SerializedFile* file = GetOpenFile(index); !file || !file->IsMemoryBacked()) Close(index);
     }
     return openBefore - GetOpenFileCount();
 }

@@ -26,7 +26,8 @@ public:
     /// Answers whether anything changed.
     bool SetPathRemap(const std::string& path, const std::string& target);
 
-    /// Null if the file is missing or cannot be read.
+    /// Null if the file is missing or cannot be read. One that cannot is logged, and not tried again until it is
+    /// closed.
     SerializedFile* OpenSerializedFile(FileIndex index);
 
     /// Null unless the file is open already.
@@ -52,6 +53,7 @@ private:
         std::string path;
         std::unique_ptr<SerializedFile> file{};
         std::vector<std::optional<FileIndex>> referredFiles{};  ///< By file ID; 0 is the file itself.
+        std::string unreadablePath{};                           ///< The file on disk that failed to open.
     };
 
     Slot& GetSlot(FileIndex index) { return m_Slots[static_cast<size_t>(index)]; }

@@ -14,15 +14,6 @@ bool RefuseSecondDestruction() {
     return false;
 }
 
-std::vector<PPtr<GameObject>> ListChildren(const GameObject& gameObject) {
-    std::vector<PPtr<GameObject>> children;
-    const Transform* transform = gameObject.FindComponent<Transform>();
-    for (size_t i = 0; transform && i < transform->GetChildCount(); ++i) {
-        if (const Transform* child = transform->GetChild(i)) children.emplace_back(child->GetGameObject());
-    }
-    return children;
-}
-
 /// Tells those of a subtree that do not know yet, and appends them to `told`. Scripts run, so nothing is held by
 /// pointer.
 void AnnounceDestruction(PPtr<GameObject> reference, std::vector<PPtr<GameObject>>& told) {
@@ -33,7 +24,7 @@ void AnnounceDestruction(PPtr<GameObject> reference, std::vector<PPtr<GameObject
         gameObject = reference.GetIfLoaded();
     }
     if (!gameObject) return;
-    for (const PPtr<GameObject> child : ListChildren(*gameObject)) AnnounceDestruction(child, told);
+    for (const PPtr<GameObject> child : ListChildObjects(*gameObject)) AnnounceDestruction(child, told);
 }
 
 void DeleteHierarchy(GameObject& gameObject) {
@@ -63,7 +54,7 @@ bool DestroyComponent(Component& component, bool skipDependencyCheck) {
     }
 
     const PPtr<Component> survivor = &component;
-    if (component.IsActive()) component.Deactivate(DeactivateOperation::kComponentRemoval);
+    if (owner && owner->MayHaveActiveComponents()) component.Deactivate(DeactivateOperation::kComponentRemoval);
     if (!survivor.GetIfLoaded()) return false;
     component.WillDestroyComponent();
     if (!survivor.GetIfLoaded()) return false;

@@ -8,6 +8,7 @@
 #include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/ComponentRules.h"
+#include "engine/scene/ComponentWalk.h"
 #include "engine/scene/MessageHandler.h"
 #include "engine/scene/Messages.h"
 #include "engine/scene/ScriptComponentPolicy.h"
@@ -43,16 +44,8 @@ void GameObject::Transfer(TransferFunction& transfer) {
 }
 VEXIL_DEFINE_TRANSFER(GameObject)
 
-template <class Visitor>
-bool GameObject::VisitComponents(Visitor visit) {
-    const InstanceID id = GetInstanceID();
-    for (size_t i = 0; i < m_Components.size(); ++i) {
-        Component* component = GetComponentAtIndex(i);
-        if (!component) continue;
-        visit(*component);
-        if (!IsAlive(id)) return false;
-    }
-    return true;
+GameObject::~GameObject() {
+    for (ComponentWalk* walk = m_InnermostWalk; walk; walk = walk->m_Outer) walk->m_GameObject = nullptr;
 }
 
 void GameObject::Reset() {
@@ -115,7 +108,8 @@ void GameObject::ClearForReuse() {
 
 void GameObject::SetHideFlags(uint32_t flags) {
     Super::SetHideFlags(flags);
-    VisitComponents([flags](Component& component) { component.SetHideFlags(flags); });
+    ComponentWalk walk(*this);
+    while (Component* component = walk.Next()) component->SetHideFlags(flags);
 }
 
 void GameObject::SetLayer(int layer) {
@@ -140,18 +134,28 @@ void GameObject::Activate() {
         return;
     }
     m_IsActive = true;
-    const bool survived = VisitComponents([this](Component& component) {
-        component.m_GameObject = this;
-        component.AwakeAfterLoad(AwakeMode::kActivated);
-    });
-    if (survived) UpdateActiveListNode();
+    ComponentWalk walk(*this);
+    while (Component* component = walk.Next()) {
+        component->m_GameObject = this;
+        component->AwakeAfterLoad(AwakeMode::kActivated);
+    }
+    if (walk.IsGameObjectAlive()) UpdateActiveListNode();
 }
 
 void GameObject::DeactivateComponents(DeactivateOperation operation) {
-    if (!IsActive()) return;
+    // A destruction cannot wait for the deactivation that it interrupts.
+    if (operation == DeactivateOperation::kDestroy ? !MayHaveActiveComponents() : !IsActive()) return;
     m_IsActive = false;
-    const bool survived = VisitComponents([operation](Component& component) { component.Deactivate(operation); });
-    if (survived) UpdateActiveListNode();
+    m_IsDeactivating = true;
+
+    ComponentWalk walk(*this);
+    while (Component* component = walk.Next()) {
+        if (IsActive()) break;
+        component->Deactivate(operation);
+    }
+    if (!walk.IsGameObjectAlive()) return;
+    m_IsDeactivating = false;
+    UpdateActiveListNode();
 }
 
 void GameObject::UpdateActiveListNode() {
@@ -215,19 +219,18 @@ void GameObject::AddComponentInternal(Component& component) {
 void GameObject::RemoveComponentAtIndex(size_t index) {
     if (Component* component = GetComponentAtIndex(index)) component->m_GameObject = nullptr;
     m_Components.erase(m_Components.begin() + index);
+    for (ComponentWalk* walk = m_InnermostWalk; walk; walk = walk->m_Outer) {
+        if (walk->m_Next > index) --walk->m_Next;
+    }
     RefreshSupportedMessages();
 }
 
 void GameObject::SendMessageToComponents(const MessageIdentifier& message, const MessageData& data) {
     const MessageHandler& handler = GetMessageHandler();
-    const InstanceID id = GetInstanceID();
-    for (size_t i = 0; i < m_Components.size(); ++i) {
-        const ClassID classID = m_Components[i].first;
-        if (!handler.HasMessageCallback(classID, message.messageID)) continue;
-        if (Component* component = GetComponentAtIndex(i)) {
-            handler.HandleMessage(*component, classID, message.messageID, data);
-            if (!IsAlive(id)) return;
-        }
+    const auto listens = [&](ClassID id) { return handler.HasMessageCallback(id, message.messageID); };
+    ComponentWalk walk(*this);
+    while (Component* component = walk.Next(listens)) {
+        handler.HandleMessage(*component, component->GetClassID(), message.messageID, data);
     }
 }
 
@@ -255,21 +258,21 @@ void GameObject::RefreshSupportedMessages() {
     if (m_IsBeingDestroyed || !IsActive()) return;
 
     const uint32_t mask = CollectSupportedMessages();
-    if (mask != oldMask) VisitComponents([mask](Component& component) { component.SupportedMessagesDidChange(mask); });
+    if (mask == oldMask) return;
+    ComponentWalk walk(*this);
+    while (Component* component = walk.Next()) component->SupportedMessagesDidChange(mask);
 }
 
 void GameObject::WillDestroyGameObject() {
-    const InstanceID id = GetInstanceID();
+    ComponentWalk walk(*this);
     m_IsBeingDestroyed = true;
     DeactivateComponents(DeactivateOperation::kDestroy);
-    if (!IsAlive(id)) return;
+    if (!walk.IsGameObjectAlive()) return;
 
-    size_t remaining = m_Components.size();
-    VisitComponents([&remaining](Component& component) {
-        if (remaining == 0) return;
-        --remaining;
-        component.WillDestroyComponent();
-    });
+    // Not those that the last calls add, or a script could go on for ever.
+    for (size_t remaining = m_Components.size(); remaining > 0; --remaining) {
+        if (Component* component = walk.Next()) component->WillDestroyComponent();
+    }
 }
 
 void GameObject::DeleteWithComponents() {

@@ -10,6 +10,7 @@ struct _MonoClass;
 namespace vexil {
 
 class Component;
+class ComponentWalk;
 class Transform;
 
 /// A class of the managed runtime.
@@ -40,6 +41,8 @@ class GameObject final : public EditorExtension {
     VEXIL_DECLARE_TRANSFER()
 
 public:
+    ~GameObject() override;
+
     void Reset() override;
     /// Drops the components that are missing, belong elsewhere or cannot do without a transform that is missing.
     void CheckConsistency() override;
@@ -67,7 +70,10 @@ public:
     bool IsActive() const { return m_IsActive != 0; }
     /// Does nothing once the destruction has begun.
     void Activate();
+    /// Stops short if a script activates the game object again.
     void DeactivateComponents(DeactivateOperation operation = DeactivateOperation::kNormal);
+    /// True also while a deactivation has yet to reach every component.
+    bool MayHaveActiveComponents() const { return IsActive() || m_IsDeactivating; }
     /// Sets the flag and tells nobody; for an object that has yet to be awakened or is only to be written to a file.
     void SetActiveFlag(bool active) { m_IsActive = active; }
 
@@ -122,12 +128,11 @@ public:
     static Transform* Find(std::string_view path);
 
 private:
+    friend class ComponentWalk;
+
     /// The class lies beside the reference, so that searches and messages need not follow it.
     using ComponentEntry = std::pair<ClassID, LazyPPtr<Component>>;
 
-    /// Calls `visit` with each component, including those added meanwhile. False if that destroyed this game object.
-    template <class Visitor>
-    bool VisitComponents(Visitor visit);
     void DropUnavailableComponents();
     void DropForeignComponents();
     void DropComponentsThatNeedATransform();
@@ -136,10 +141,12 @@ private:
     std::vector<ComponentEntry> m_Components;
     std::string m_Name;
     ListNode<GameObject> m_ActiveListNode{this};
+    ComponentWalk* m_InnermostWalk = nullptr;
     uint32_t m_Layer = 0;
     uint32_t m_SupportedMessages = 0;
     uint16_t m_Tag = 0;
     uint8_t m_IsActive = 0;
+    bool m_IsDeactivating = false;
     bool m_IsBeingDestroyed = false;
 };
 

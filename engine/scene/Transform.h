@@ -36,6 +36,9 @@ public:
     /// What stays the same when a transform gets a new parent.
     enum class Keep { kLocalPose = 0, kWorldPose = 1 };
 
+    /// The most ancestors that a transform may have. Walks of the hierarchy are recursive and must fit the stack.
+    static constexpr int kMaxDepth = 4096;
+
     void Reset() override;
     /// Zeroes values that are not finite and makes parents and children agree.
     void CheckConsistency() override;
@@ -55,7 +58,8 @@ public:
     /// The number of ancestors.
     int GetHierarchyDepth() const;
 
-    /// Becomes the last child of `parent`, or a root. False, and nothing changes, if that would make a cycle.
+    /// Becomes the last child of `parent`, or a root. False, and nothing changes, if that would make a cycle or
+    /// exceed `kMaxDepth`.
     bool SetParent(Transform* parent, Keep keep = Keep::kWorldPose);
     /// Leaves the parent's children but still knows the parent; for a transform about to be deleted.
     void RemoveFromParent();
@@ -148,7 +152,11 @@ private:
     void StoreWorldRotation(const Quaternionf& rotation);
     void StoreWorldPosition(const Vector3f& position);
 
-    bool IsInParentCycle() const;
+    /// The number of generations below it.
+    int GetHierarchyHeight() const;
+    /// Why the chain of ancestors cannot stay as it is; null if it can.
+    const char* FindFaultInAncestors() const;
+    void EnsureChildIsListed(Transform& child);
     void DropStrayChildren();
 
     Quaternionf m_LocalRotation;
@@ -160,8 +168,13 @@ private:
     std::vector<LazyPPtr<Transform>> m_Children;
     LazyPPtr<Transform> m_Father;
 
+    uint32_t m_NextChildToCheck = 0;  ///< Where `EnsureChildIsListed` looks first.
+
     mutable uint32_t m_CachedChainKind = kScaleNone;
     mutable Matrix4x4f m_CachedLocalToWorld;
 };
+
+/// The game objects of the child transforms as they are now, for a walk that runs scripts.
+std::vector<PPtr<GameObject>> ListChildObjects(const GameObject& gameObject);
 
 }  // namespace vexil

@@ -1,6 +1,7 @@
 // The members of Transform that link, repair and search the hierarchy.
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 #include "base/Log.h"
@@ -96,8 +97,20 @@ int Transform::GetHierarchyDepth() const {
     return depth;
 }
 
+int Transform::GetHierarchyHeight() const {
+    int height = 0;
+    for (size_t i = 0; i < GetChildCount(); ++i) {
+        if (const Transform* child = GetChild(i)) height = std::max(height, child->GetHierarchyHeight() + 1);
+    }
+    return height;
+}
+
 bool Transform::SetParent(Transform* parent, Keep keep) {
     if (parent && parent->IsChildOf(*this)) return false;
+    if (parent && parent->GetHierarchyDepth() + 1 + GetHierarchyHeight() > kMaxDepth) {
+        LogError("The parent was not set, because the hierarchy would be too deep.", GetInstanceID());
+        return false;
+    }
 
     const Vector3f worldPosition = GetPosition();
     const Quaternionf worldRotation = GetRotation();
@@ -139,8 +152,12 @@ std::vector<PPtr<Transform>> Transform::ReleaseChildren() {
 void Transform::SendMessageToHierarchy(const MessageIdentifier& message, const MessageData& data) {
     const PPtr<Transform> self = this;
     SendMessageToGameObject(message, data);
-    for (size_t i = 0; self.GetIfLoaded() && i < GetChildCount(); ++i) {
-        if (Transform* child = GetChild(i)) child->SendMessageToHierarchy(message, data);
+    if (!self.GetIfLoaded()) return;
+
+    std::vector<PPtr<Transform>> children;
+    for (const LazyPPtr<Transform>& child : m_Children) children.emplace_back(child.GetInstanceID());
+    for (const PPtr<Transform> reference : children) {
+        if (Transform* child = reference.Dereference()) child->SendMessageToHierarchy(message, data);
     }
 }
 
@@ -151,31 +168,37 @@ void Transform::CheckConsistency() {
     m_LocalRotation = NormalizeQuaternionSafe(m_LocalRotation);
     UpdateScaleKind();
 
-    if (IsInParentCycle()) {
-        LogError("CheckConsistency: Transform is its own ancestor", GetInstanceID());
+    if (const char* fault = FindFaultInAncestors()) {
+        LogError(std::string("CheckConsistency: ") + fault, GetInstanceID());
         RemoveFromParent();
         m_Father = nullptr;
     }
-    if (Transform* parent = GetParent()) {
-        std::vector<LazyPPtr<Transform>>& siblings = parent->m_Children;
-        if (std::ranges::find(siblings, GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID) == siblings.end()) {
-            siblings.emplace_back(this);
-        }
-    }
+    if (Transform* parent = GetParent()) parent->EnsureChildIsListed(*this);
     DropStrayChildren();
 }
 
-bool Transform::IsInParentCycle() const {
-    // A chain longer than the number of objects has run into a cycle further up, which its members will break.
-    size_t stepsLeft = GetLoadedObjectCount();
-    for (const Transform* above = GetParent(); above && stepsLeft > 0; above = above->GetParent(), --stepsLeft) {
-        if (above == this) return true;
+const char* Transform::FindFaultInAncestors() const {
+    size_t depth = 0;
+    for (const Transform* above = GetParent(); above; above = above->GetParent()) {
+        if (above == this) return "Transform is its own ancestor";
+        // A chain longer than the number of objects has run into a cycle further up, which its members will break.
+        if (++depth > GetLoadedObjectCount()) return nullptr;
     }
-    return false;
+    return depth > kMaxDepth ? "Transform has too many ancestors" : nullptr;
+}
+
+/// Children are checked in the order of the list as a rule, so going on from the last one found makes one pass of it.
+void Transform::EnsureChildIsListed(Transform& child) {
+    for (size_t tried = 0; tried < GetChildCount(); ++tried) {
+        m_NextChildToCheck %= GetChildCount();
+        if (m_Children[m_NextChildToCheck++].GetInstanceID() == child.GetInstanceID()) return;
+    }
+    m_Children.emplace_back(&child);
 }
 
 void Transform::DropStrayChildren() {
     std::vector<Transform*> own;
+    std::unordered_set<const Transform*> seen;
     // Loading a child may change the list, so it is walked by index.
     for (size_t i = 0; i < GetChildCount(); ++i) {
         Transform* child = GetChild(i);
@@ -183,11 +206,22 @@ void Transform::DropStrayChildren() {
             LogError("CheckConsistency: Transform child can't be loaded", GetInstanceID());
         } else if (child->GetParent() != this) {
             LogError("CheckConsistency: Transform child has another parent", child->GetInstanceID());
-        } else if (std::ranges::find(own, child) == own.end()) {
+        } else if (seen.insert(child).second) {
             own.push_back(child);
         }
     }
     m_Children.assign(own.begin(), own.end());
+}
+
+std::vector<PPtr<GameObject>> ListChildObjects(const GameObject& gameObject) {
+    std::vector<PPtr<GameObject>> children;
+    const Transform* transform = gameObject.FindComponent<Transform>();
+    for (size_t i = 0; transform && i < transform->GetChildCount(); ++i) {
+        const Transform* child = transform->GetChild(i);
+        const GameObject* owner = child ? child->GetGameObject() : nullptr;
+        if (owner && owner != &gameObject) children.emplace_back(owner);
+    }
+    return children;
 }
 
 }  // namespace vexil

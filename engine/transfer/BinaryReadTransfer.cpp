@@ -3,6 +3,12 @@
 #include "base/Log.h"
 
 namespace vexil {
+namespace {
+
+/// The bytes that are left set no bound on elements that take none.
+constexpr int32_t kMaxEmptyElements = 1 << 16;
+
+}  // namespace
 
 void BinaryReadTransfer::SkipTypelessData() {
     m_Reader.Skip(BeginArray(0));
@@ -18,7 +24,8 @@ void BinaryReadTransfer::TransferInstanceID(int32_t& instanceID) {
 size_t BinaryReadTransfer::BeginArray(size_t, size_t minElementBytes) {
     int32_t count = 0;
     m_Reader.Read(count);
-    const size_t bytesNeeded = count < 0 ? SIZE_MAX : static_cast<size_t>(count) * minElementBytes;
+    const bool isAbsurd = count < 0 || (minElementBytes == 0 && count > kMaxEmptyElements);
+    const size_t bytesNeeded = isAbsurd ? SIZE_MAX : static_cast<size_t>(count) * minElementBytes;
     return m_Reader.CheckAvailable(bytesNeeded) ? static_cast<size_t>(count) : 0;
 }
 

@@ -64,6 +64,11 @@ void Light::InitializeClass() {
     RegisterMessageMethod<Light, &Light::TransformChanged>(messages::kOnTransformChanged);
 }
 
+Light::~Light() {
+    // A destruction that a script starts in the middle of another may not have deactivated the light.
+    if (IsAddedToManager()) UpdateEnabledState(false);
+}
+
 void Light::CheckConsistency() {
     CheckCookie();
     m_Settings.range = std::max(m_Settings.range, 0.0f);

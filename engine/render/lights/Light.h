@@ -67,6 +67,8 @@ public:
     };
 
     static void InitializeClass();
+
+    ~Light() override;
     void Reset() override { m_Settings = {}; }
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;

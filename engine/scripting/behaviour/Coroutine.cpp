@@ -7,6 +7,7 @@
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
+#include "engine/scripting/runtime/StackGuard.h"
 #include "platform/overlay/Keyboard.h"
 
 namespace vexil {
@@ -106,13 +107,15 @@ void Coroutine::CleanupCallback(void* coroutine) {
 
 /// The caller holds a reference.
 void Coroutine::Step() {
+    if (!CheckStackForScriptCall(m_OwnerID)) return;
+
     MonoObject* yielded = nullptr;
     do {
         const auto [exception, current, goesOn] = StepEnumerator(m_Enumerator.Get());
         yielded = current;
         if (exception) return LogMonoException(exception, m_OwnerID);
-        if (!m_Owner) return;
         if (!goesOn) return ResumeWaiter();
+        if (!m_Owner) return;
     } while (!WaitFor(yielded));
 }
 

@@ -219,19 +219,25 @@ void MonoBehaviour::AddToManager() {
     if (FindMethod(ScriptMethod::kFixedUpdate)) GetFixedBehaviourManager().AddBehaviour(m_FixedUpdateNode);
     if (FindMethod(ScriptMethod::kLateUpdate)) GetLateBehaviourManager().AddBehaviour(m_LateUpdateNode);
     if (FindMethod(ScriptMethod::kOnRenderObject)) GetRenderManager().AddRenderObjectCall(m_RenderObjectCall);
-    if (Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr) {
-        camera->GetImageFilters().AddFilter({this, RenderImage});
+
+    // Awake and OnEnable may take the behaviour out of all these again, or add the camera that it filters for.
+    if (FindMethod(ScriptMethod::kOnEnable)) {
+        if (!DoAwake() || !IsAddedToManager() || !Call(ScriptMethod::kOnEnable) || !IsAddedToManager()) return;
+    }
+    if (ImageFilters* filters = FindImageFilters()) {
+        filters->RemoveFilter({this, RenderImage});  // An OnEnable that switched it off and on has added it.
+        filters->AddFilter({this, RenderImage});
     }
     if (FindMethod(ScriptMethod::kOnGUI)) GetGUIManager().AddGUIScript(m_GUINode);
+}
 
-    // Last, because Awake and OnEnable may take the behaviour out of all these again.
-    if (FindMethod(ScriptMethod::kOnEnable) && DoAwake() && IsAddedToManager()) Call(ScriptMethod::kOnEnable);
+ImageFilters* MonoBehaviour::FindImageFilters() const {
+    Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr;
+    return camera ? &camera->GetImageFilters() : nullptr;
 }
 
 void MonoBehaviour::RemoveFromManager() {
-    if (Camera* camera = FindMethod(ScriptMethod::kOnRenderImage) ? FindComponent<Camera>() : nullptr) {
-        camera->GetImageFilters().RemoveFilter({this, RenderImage});
-    }
+    if (ImageFilters* filters = FindImageFilters()) filters->RemoveFilter({this, RenderImage});
     LeaveQueues();
     if (HasPendingStart()) GetDelayedCallManager().CancelCalls(this, CallStart);
     if (m_DidAwake) CallDisable();
@@ -268,7 +274,7 @@ bool MonoBehaviour::CallStartIfNeeded() {
 }
 
 void MonoBehaviour::CallAfterStart(ScriptMethod slot) {
-    if (!m_DidStart && !(CallStartIfNeeded() && IsActive())) return;
+    if (!(m_DidStart || CallStartIfNeeded()) || !IsActive()) return;
     if (slot == ScriptMethod::kOnRenderObject) {
         InvokeMethod(FindMethod(slot), GetInstance(), {}, GetInstanceID());
     } else {

@@ -12,6 +12,7 @@
 namespace vexil {
 
 class Coroutine;
+class ImageFilters;
 class RenderTexture;
 class ScriptIDList;
 
@@ -100,6 +101,8 @@ private:
 
     void CallAfterStart(ScriptMethod slot);
     bool HasPendingStart() const;
+    /// Those of the camera beside it, if the script is an image filter.
+    ImageFilters* FindImageFilters() const;
     void LeaveQueues();
 
     PPtr<MonoScript> m_Script;

@@ -3,16 +3,16 @@
 namespace vexil {
 namespace {
 
-std::set<std::string> gRegisteredNames;
+InternalCalls::Registry gRegistry;
 
 }  // namespace
 
-const std::set<std::string>& InternalCalls::GetRegisteredNames() {
-    return gRegisteredNames;
+const InternalCalls::Registry& InternalCalls::GetRegistry() {
+    return gRegistry;
 }
 
-void InternalCalls::Register(const std::string& member, const void* function) {
-    mono_add_internal_call(gRegisteredNames.insert(m_Prefix + member).first->c_str(), function);
+void InternalCalls::Register(const std::string& member, const void* function, std::span<const BoundValue> values) {
+    mono_add_internal_call(gRegistry.insert_or_assign(m_Prefix + member, values).first->first.c_str(), function);
 }
 
 }  // namespace vexil

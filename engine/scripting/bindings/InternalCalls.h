@@ -1,9 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <set>
+#include <map>
 
-#include "engine/scripting/bindings/Marshalling.h"
+#include "engine/scripting/bindings/BoundValue.h"
 
 namespace vexil {
 
@@ -39,6 +39,8 @@ struct Signature<R (*)(Parameters...)> {
         *result = std::invoke(Body, arguments...);
     }
 
+    /// The result, then the parameters.
+    static constexpr BoundValue kValues[] = {DescribeResult<R>(), DescribeParameter<Parameters>()...};
     static constexpr bool kHandlesValueType = ValueType<R> || (ValueType<Parameters> || ...);
 };
 
@@ -62,7 +64,8 @@ public:
     /// Binds a function or member function.
     template <auto Body>
     void Add(const std::string& member) {
-        Register(member, reinterpret_cast<const void*>(&Signature<decltype(Body)>::template Call<Body>));
+        using Bound = Signature<decltype(Body)>;
+        Register(member, reinterpret_cast<const void*>(&Bound::template Call<Body>), Bound::kValues);
     }
 
     /// Binds a lambda that captures nothing.
@@ -94,11 +97,12 @@ public:
         AddSetter<Setter>(name);
     }
 
-    /// The full names of all calls that have been bound.
-    static const std::set<std::string>& GetRegisteredNames();
+    /// The result and parameters of every call that has been bound, by its full name.
+    using Registry = std::map<std::string, std::span<const BoundValue>>;
+    static const Registry& GetRegistry();
 
 private:
-    void Register(const std::string& member, const void* function);
+    void Register(const std::string& member, const void* function, std::span<const BoundValue> values);
 
     std::string m_Prefix;
 };

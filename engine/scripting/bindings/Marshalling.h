@@ -15,6 +15,7 @@
 //   C++                                 C#
 //   numbers, enumerations, bool         the same
 //   Transform&                          Transform; a missing object raises a NullReferenceException
+//   Renderer&, Camera&, ...             the same; one without a game object and transform raises a VexilException
 //   Transform*                          Transform; a missing object is null
 //   std::string, std::string_view       string; null is empty
 //   const Vector3f&, Vector3f&          ref Vector3, out Vector3; as a result, Vector3
@@ -25,6 +26,11 @@
 
 namespace vexil {
 
+class Behaviour;
+class Component;
+class MonoBehaviour;
+class Transform;
+
 template <class T>
 concept Complete = requires {
     sizeof(T);
@@ -32,6 +38,14 @@ concept Complete = requires {
 
 template <class T>
 concept EngineObject = Complete<T> && std::derived_from<std::remove_cvref_t<T>, Object>;
+
+/// The components of the engine's modules, which take their transform for granted. The repair of a damaged level cuts
+/// them loose, while a script's field may still hold them.
+template <class T>
+concept PlacedComponent = std::is_base_of_v<Component, T> && !std::same_as<T, Component> &&
+                          !std::same_as<T, Behaviour> && !std::same_as<T, MonoBehaviour> && !std::same_as<T, Transform>;
+
+void RaiseUnlessPlaced(const Component& component);
 
 template <class T>
 concept Text = std::convertible_to<T, std::string_view> && !std::is_null_pointer_v<T>;
@@ -71,7 +85,11 @@ struct Parameter<bool> {
 template <EngineObject T>
 struct Parameter<T&> {
     using Managed = MonoObject*;
-    static T& From(MonoObject* wrapper) { return ManagedToNative<std::remove_const_t<T>>(wrapper); }
+    static T& From(MonoObject* wrapper) {
+        T& object = ManagedToNative<std::remove_const_t<T>>(wrapper);
+        if constexpr (PlacedComponent<std::remove_const_t<T>>) RaiseUnlessPlaced(object);
+        return object;
+    }
 };
 
 template <EngineObject T>

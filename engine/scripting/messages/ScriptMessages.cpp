@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "engine/scene/ComponentWalk.h"
 #include "engine/scene/Transform.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/modules/ScriptCollision.h"
@@ -11,11 +12,10 @@
 namespace vexil {
 namespace {
 
-// Receivers may destroy and move objects, so the walks hold references and look them up at every step.
-
-Transform* FindTransform(PPtr<GameObject> reference) {
-    const GameObject* gameObject = reference.GetIfLoaded();
-    return gameObject ? gameObject->FindComponent<Transform>() : nullptr;
+GameObject* FindParentObject(const GameObject& gameObject) {
+    const Transform* transform = gameObject.FindComponent<Transform>();
+    const Transform* parent = transform ? transform->GetParent() : nullptr;
+    return parent ? parent->GetGameObject() : nullptr;
 }
 
 MonoObject* ToManagedArgument(const MessageData& data, MonoClass* parameter) {
@@ -39,11 +39,9 @@ bool SendMessageToScripts(GameObject& gameObject, std::string_view name, MonoObj
     if (!gameObject.IsActive()) return false;
 
     bool received = false;
-    const PPtr<GameObject> target = &gameObject;
-    for (size_t i = 0; target.GetIfLoaded() && i < gameObject.GetComponentCount(); ++i) {
-        if (gameObject.GetComponentClassIDAtIndex(i) != ClassID::kMonoBehaviour) continue;
-        auto* behaviour = static_cast<MonoBehaviour*>(gameObject.GetComponentAtIndex(i));
-        if (MonoMethod* method = behaviour ? behaviour->FindMethodByName(name) : nullptr) {
+    ComponentWalk walk(gameObject);
+    while (auto* behaviour = static_cast<MonoBehaviour*>(walk.NextScript())) {
+        if (MonoMethod* method = behaviour->FindMethodByName(name)) {
             behaviour->InvokeMethodWithArgument(method, argument);
             received = true;
         }
@@ -52,22 +50,22 @@ bool SendMessageToScripts(GameObject& gameObject, std::string_view name, MonoObj
 }
 
 bool SendMessageUpwards(GameObject& gameObject, std::string_view name, MonoObject* argument) {
-    const PPtr<GameObject> target = &gameObject;
-    const bool received = SendMessageToScripts(gameObject, name, argument);
-
-    const Transform* transform = FindTransform(target);
-    const Transform* parent = transform ? transform->GetParent() : nullptr;
-    return (parent && SendMessageUpwards(*parent->GetGameObject(), name, argument)) || received;
+    bool received = false;
+    for (GameObject* target = &gameObject; target;) {
+        const PPtr<GameObject> survivor = target;
+        received |= SendMessageToScripts(*target, name, argument);
+        target = survivor.GetIfLoaded() ? FindParentObject(*target) : nullptr;
+    }
+    return received;
 }
 
 bool BroadcastMessage(GameObject& gameObject, std::string_view name, MonoObject* argument) {
-    const PPtr<GameObject> target = &gameObject;
+    const PPtr<GameObject> survivor = &gameObject;
     bool received = SendMessageToScripts(gameObject, name, argument);
+    if (!survivor.GetIfLoaded()) return received;
 
-    const Transform* transform = FindTransform(target);
-    for (size_t i = 0; transform && i < transform->GetChildCount(); ++i, transform = FindTransform(target)) {
-        const Transform* child = transform->GetChild(i);
-        if (child && BroadcastMessage(*child->GetGameObject(), name, argument)) received = true;
+    for (const PPtr<GameObject> reference : ListChildObjects(gameObject)) {
+        if (GameObject* child = reference.GetIfLoaded()) received |= BroadcastMessage(*child, name, argument);
     }
     return received;
 }

@@ -8,6 +8,7 @@
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
 namespace {
@@ -51,7 +52,7 @@ void LogWrongArgumentCount(MonoMethod* method, MonoObject* instance, bool hasArg
 }  // namespace
 
 MonoObject* InvokeMethod(MonoMethod* method, MonoObject* instance, ManagedArguments arguments, InstanceID context) {
-    if (!method) return nullptr;
+    if (!method || !CheckStackForScriptCall(context)) return nullptr;
 
     MonoObject* exception = nullptr;
     MonoObject* result = mono_runtime_invoke(method, instance, const_cast<void**>(arguments.begin()), &exception);

@@ -19,6 +19,7 @@
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/scripting/scripts/MonoScript.h"
+#include "engine/scripting/scripts/StoredFields.h"
 
 namespace vexil {
 namespace {
@@ -67,6 +68,7 @@ void ForEachLoadedObject(Action action) {
 
 void ForgetEngineAssembly() {
     ReleaseInGameWindowsIDList();
+    ForgetStoredFields();
     gCommonClasses = {};
     SetUpScriptWrappers(nullptr);
 }
@@ -90,7 +92,9 @@ MonoManager::~MonoManager() {
 
 void MonoManager::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
-    if (!m_AssemblyNames.empty()) ReloadAssemblies();
+    // A second manager comes from a damaged file. It would wait for the very load that awakens it.
+    const Object* inPlace = GetManagerFromContext(kMonoManagerIndex);
+    if (!m_AssemblyNames.empty() && (!inPlace || inPlace == this)) ReloadAssemblies();
 }
 
 void MonoManager::SetScriptAssemblies(const std::vector<std::string>& names) {
@@ -145,6 +149,7 @@ bool MonoManager::LoadAssemblies() {
 
 void MonoManager::SetUpEngineAssembly() {
     gCommonClasses = CommonClasses::Find(*this);
+    ForgetStoredFields();
     SetUpScriptWrappers(m_Images[kEngineAssemblyIndex]);
 
     const std::string& dataFolder = GetCurrentDirectory();
@@ -210,7 +215,11 @@ MonoScript* MonoManager::FindScript(Predicate matches) {
 }
 
 MonoScript* MonoManager::FindScriptByClass(MonoClass* klass) {
-    return FindScript([klass](const MonoScript& script) { return script.GetClass() == klass; });
+    const auto matches = [klass](const MonoScript& script) { return script.GetClass() == klass; };
+    PPtr<MonoScript>& known = m_ScriptsByClass[klass];
+    MonoScript* script = known.GetIfLoaded();
+    if (!script || !matches(*script)) known = script = FindScript(matches);
+    return script;
 }
 
 MonoScript* MonoManager::FindScriptByClassName(std::string_view name) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <unordered_map>
 
 #include "engine/object/ManagerTable.h"
 #include "engine/object/PPtr.h"
@@ -58,6 +59,7 @@ private:
     MonoScript* FindScript(Predicate matches);
 
     std::set<PPtr<MonoScript>> m_Scripts;
+    std::unordered_map<MonoClass*, PPtr<MonoScript>> m_ScriptsByClass;  ///< Earlier finds; each is checked before use.
     /// The scripting API, then a place that the player never loads, then the game's assemblies.
     std::vector<std::string> m_AssemblyNames;
     std::vector<MonoImage*> m_Images;  ///< One for each name; null where nothing was loaded.

@@ -13,7 +13,7 @@
 #include "engine/scripting/runtime/ManagedArray.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
-#include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/StoredFields.h"
 #include "engine/transfer/BitField.h"
 #include "engine/transfer/Transfer.h"
 
@@ -22,55 +22,53 @@ namespace {
 
 /// Classes may contain each other, so the walk has to end somewhere.
 constexpr int kMaxDepth = 8;
+constexpr MetaFlags kBooleanFlags = kMetaSimple | kMetaBoolean;
 
-bool IsStored(MonoClass* klass, MonoClassField* field, bool storesPrivateFields) {
-    constexpr uint32_t kNeverStored =
-        MONO_FIELD_ATTR_STATIC | MONO_FIELD_ATTR_INIT_ONLY | MONO_FIELD_ATTR_NOT_SERIALIZED;
-    const uint32_t flags = mono_field_get_flags(field);
-    if (flags & kNeverStored) return false;
-    const bool isPublic = (flags & MONO_FIELD_ATTR_FIELD_ACCESS_MASK) == MONO_FIELD_ATTR_PUBLIC;
-    return isPublic || storesPrivateFields || HasAttribute(klass, field, GetCommonClasses().serializeField);
-}
+using enum FieldKind;
 
-int GetTypeCode(MonoClass* klass) {
-    return mono_type_get_type(mono_class_get_type(klass));
-}
-
-bool IsEngineObject(MonoClass* klass) {
-    return GetTypeCode(klass) == MONO_TYPE_CLASS && IsSubclassOf(klass, GetCommonClasses().object);
-}
-
-bool IsSerializableClass(MonoClass* klass) {
-    return (mono_class_get_flags(klass) & MONO_TYPE_ATTR_SERIALIZABLE) && !IsAbstractClass(klass) &&
-           GetMonoManager().GetAssemblyIndexOfImage(mono_class_get_image(klass)) >= 0;
-}
-
-bool IsList(MonoClass* klass) {
-    return mono_class_get_image(klass) == mono_get_corlib() && std::string_view(mono_class_get_name(klass)) == "List`1";
-}
-
-/// Calls `visit` with a value of the native type that has the layout of a managed value type, and the type's flags.
+/// Calls `visit` with a value of the native type that has the layout of a managed value type. Passes over other kinds.
 template <class Visitor>
-void VisitValueType(MonoClass* klass, const char* fieldName, Visitor visit) {
-    const CommonClasses& common = GetCommonClasses();
-    if (mono_class_is_enum(klass)) {
-        klass = mono_class_from_mono_type(mono_class_enum_basetype(klass));
-        if (klass == mono_get_byte_class()) return visit(uint8_t{}, kMetaSimple);
-        if (klass != mono_get_int32_class()) return LogError(Format("Unsupported enum type: %s", fieldName));
+void VisitValueType(FieldKind kind, Visitor visit) {
+    switch (kind) {
+        case kBoolean:
+        case kByte:
+        case kByteEnum: return visit(uint8_t{});
+        case kInt: return visit(int32_t{});
+        case kFloat: return visit(float{});
+        case kDouble: return visit(double{});
+        case kVector2: return visit(Vector2f{});
+        case kVector3: return visit(Vector3f{});
+        case kVector4: return visit(Vector4f{});
+        case kRect: return visit(Rectf{});
+        case kQuaternion: return visit(Quaternionf{});
+        case kMatrix: return visit(Matrix4x4f{});
+        case kColor: return visit(ColorRGBAf{});
+        case kLayerMask: return visit(BitField{});
+        default: return;
     }
-    if (klass == mono_get_boolean_class() || klass == mono_get_byte_class()) {
-        return visit(uint8_t{}, kMetaSimple | kMetaBoolean);
+}
+
+/// Such a field ends the walk of its class.
+bool NestsTooDeeply(const StoredField& field, int depth) {
+    return depth >= kMaxDepth && (field.kind == kNested || field.kind == kOtherClass);
+}
+
+/// No stored object of the class is shorter. It may take no bytes at all.
+size_t GetMinimumStoredBytes(MonoClass* klass, int depth) {
+    const StoredClass& stored = GetStoredFields(klass);
+    size_t bytes = stored.base ? GetMinimumStoredBytes(stored.base, depth) : 0;
+    for (const StoredField& field : stored.fields) {
+        if (NestsTooDeeply(field, depth)) break;
+        if (field.kind == kNothing || field.kind == kUnsupportedEnum || field.kind == kOtherClass) continue;
+
+        size_t least = sizeof(int32_t);  // A count, or a byte with its padding.
+        if (field.form == StoredField::Form::kSingle) {
+            if (field.kind == kNested) least = GetMinimumStoredBytes(field.klass, depth + 1);
+            VisitValueType(field.kind, [&](auto value) { least = std::max(least, sizeof value); });
+        }
+        bytes += least;
     }
-    if (klass == mono_get_int32_class()) return visit(int32_t{}, kMetaSimple);
-    if (klass == mono_get_single_class()) return visit(float{}, kMetaSimple);
-    if (klass == common.vector2) return visit(Vector2f{}, kMetaSimple);
-    if (klass == common.vector3) return visit(Vector3f{}, kMetaSimple);
-    if (klass == common.vector4) return visit(Vector4f{}, kMetaSimple);
-    if (klass == common.rect) return visit(Rectf{}, kMetaSimple);
-    if (klass == common.quaternion) return visit(Quaternionf{}, kMetaSimple);
-    if (klass == common.matrix4x4) return visit(Matrix4x4f{}, kMetaSimple);
-    if (klass == common.color) return visit(ColorRGBAf{}, kMetaSimple);
-    if (klass == common.layerMask) return visit(BitField{}, kMetaSimple);
+    return bytes;
 }
 
 MonoObject* GetOrCreate(MonoObject*& slot, MonoClass* klass) {
@@ -98,11 +96,11 @@ struct Sequence {
     int32_t* listSize = nullptr;  ///< A list uses only the start of its array.
 };
 
-Sequence OpenList(MonoObject*& slot, MonoClass* listClass) {
-    MonoObject* list = GetOrCreate(slot, listClass);
-    MonoType* itemsType = mono_field_get_type(mono_class_get_field_from_name(listClass, "_items"));
-    return {mono_class_get_element_class(mono_class_from_mono_type(itemsType)), FieldNamed<MonoArray*>(list, "_items"),
-            &FieldNamed<int32_t>(list, "_size")};
+Sequence OpenSequence(MonoObject* instance, const StoredField& field) {
+    if (field.form == StoredField::Form::kArray) return {field.klass, FieldAt<MonoArray*>(instance, field.offset)};
+    MonoObject* list = GetOrCreate(FieldAt<MonoObject*>(instance, field.offset), field.listClass);
+    return {field.klass, FieldAt<MonoArray*>(list, field.listItemsOffset),
+            &FieldAt<int32_t>(list, field.listSizeOffset)};
 }
 
 /// The objects on the walk's path are on the stack, so the collector leaves them, and their fields, in place.
@@ -112,75 +110,61 @@ public:
     explicit FieldWalker(Pass& transfer) : m_Transfer(transfer) {}
 
     void WalkObject(MonoObject* instance, MonoClass* klass, int depth) {
-        const CommonClasses& common = GetCommonClasses();
-        MonoClass* base = mono_class_get_parent(klass);
-        if (base && base != common.monoBehaviour && base != common.scriptableObject) WalkObject(instance, base, depth);
+        const StoredClass& stored = GetStoredFields(klass);
+        if (stored.base) WalkObject(instance, stored.base, depth);
 
-        const bool storesPrivateFields = HasAttribute(klass, common.serializePrivateVariables);
-        void* iterator = nullptr;
-        while (MonoClassField* field = mono_class_get_fields(klass, &iterator)) {
-            if (IsStored(klass, field, storesPrivateFields) && !WalkField(instance, klass, field, depth)) return;
+        for (const StoredField& field : stored.fields) {
+            if (NestsTooDeeply(field, depth)) return;
+            if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
+            if (field.form == StoredField::Form::kSingle) {
+                WalkSingle(instance, field, depth);
+            } else {
+                WalkSequence(OpenSequence(instance, field), field, depth);
+            }
         }
-        if (klass == common.guiStyle && m_Transfer.ChangesData()) CallMethodByName(instance, "Apply");
+        if (klass == GetCommonClasses().guiStyle && m_Transfer.ChangesData()) CallMethodByName(instance, "Apply");
     }
 
 private:
-    /// False if the field would nest too deeply, which ends the walk of its class.
-    bool WalkField(MonoObject* instance, MonoClass* owner, MonoClassField* field, int depth) {
-        const char* name = mono_field_get_name(field);
-        const uint32_t offset = mono_field_get_offset(field);
-        MonoClass* klass = mono_class_from_mono_type(mono_field_get_type(field));
+    void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {
         // Only a field of a reference type is aligned for a pointer.
-        const auto slot = [&]() -> MonoObject*& { return FieldAt<MonoObject*>(instance, offset); };
-
-        if (klass == mono_get_double_class()) {
-            m_Transfer.Transfer(FieldAt<double>(instance, offset), name, kMetaSimple);
-        } else if (mono_class_is_valuetype(klass)) {
-            VisitValueType(klass, name, [&]<class T>(T, MetaFlags flags) {
-                m_Transfer.Transfer(FieldAt<T>(instance, offset), name, flags);
+        const auto slot = [&]() -> MonoObject*& { return FieldAt<MonoObject*>(instance, field.offset); };
+        if (field.kind == kString) {
+            TransferString(FieldAt<MonoString*>(instance, field.offset), field.name, kMetaSimple);
+        } else if (field.kind == kReference) {
+            TransferReference(slot(), field.klass, field.name, kMetaSimple);
+        } else if (field.kind == kCurve) {
+            const NativeRecord<AnimationCurve> curve(GetOrCreate(slot(), field.klass));
+            m_Transfer.Transfer(curve.Get(), field.name, kMetaSimple);
+        } else if (field.kind == kNested) {
+            TransferNested(slot(), field.klass, field.name, mono_class_get_name(field.klass), kMetaSimple, depth);
+        } else {
+            const MetaFlags flags = field.kind == kBoolean || field.kind == kByte ? kBooleanFlags : kMetaSimple;
+            VisitValueType(field.kind, [&]<class T>(T) {
+                m_Transfer.Transfer(FieldAt<T>(instance, field.offset), field.name, flags);
                 if constexpr (sizeof(T) == 1) m_Transfer.Align();
             });
-        } else if (klass == mono_get_string_class()) {
-            TransferString(FieldAt<MonoString*>(instance, offset), name, kMetaSimple);
-        } else if (IsEngineObject(klass)) {
-            TransferReference(slot(), klass, name, kMetaSimple);
-        } else if (klass == GetCommonClasses().animationCurve) {
-            m_Transfer.Transfer(NativeRecord<AnimationCurve>(GetOrCreate(slot(), klass)).Get(), name, kMetaSimple);
-        } else if (GetTypeCode(klass) == MONO_TYPE_SZARRAY) {
-            return WalkSequence({mono_class_get_element_class(klass), FieldAt<MonoArray*>(instance, offset)}, name,
-                                depth);
-        } else if (IsList(klass)) {
-            return WalkSequence(OpenList(slot(), klass), name, depth);
-        } else if (GetTypeCode(klass) == MONO_TYPE_CLASS && klass != owner) {
-            if (depth >= kMaxDepth) return false;
-            if (!IsSerializableClass(klass)) return true;
-            TransferNested(slot(), klass, name, mono_class_get_name(klass), kMetaSimple, depth);
         }
-        return true;
     }
 
-    bool WalkSequence(const Sequence& sequence, const char* name, int depth) {
-        MonoClass* klass = sequence.elementClass;
-        if (mono_class_is_valuetype(klass)) {
-            VisitValueType(klass, name, [&]<class T>(T, MetaFlags flags) {
-                TransferValues<T>(sequence, name, klass == mono_get_boolean_class() ? flags : kMetaSimple);
-            });
-        } else if (klass == mono_get_string_class()) {
-            TransferElements<MonoString*>(sequence, name, "vector",
+    void WalkSequence(const Sequence& sequence, const StoredField& field, int depth) {
+        if (field.kind == kString) {
+            TransferElements<MonoString*>(sequence, field, "vector", sizeof(int32_t),
                                           [&](MonoString*& slot) { TransferString(slot, "data", kMetaNone); });
-        } else if (IsEngineObject(klass)) {
-            TransferElements<MonoObject*>(sequence, name, "vector", [&](MonoObject*& slot) {
-                TransferReference(slot, klass, "data", kMetaNone);
+        } else if (field.kind == kReference) {
+            TransferElements<MonoObject*>(sequence, field, "vector", sizeof(LocalIdentifier), [&](MonoObject*& slot) {
+                TransferReference(slot, field.klass, "data", kMetaNone);
             });
-        } else if (GetTypeCode(klass) == MONO_TYPE_CLASS) {
-            if (depth >= kMaxDepth) return false;
-            if (!IsSerializableClass(klass)) return true;
+        } else if (field.kind == kNested) {
+            const size_t leastBytes = Pass::kIsReading ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
             const auto element = [&](MonoObject*& slot) {
-                TransferNested(slot, klass, "data", "Generic Mono", kMetaNone, depth);
+                TransferNested(slot, field.klass, "data", "Generic Mono", kMetaNone, depth);
             };
-            TransferElements<MonoObject*>(sequence, name, mono_class_get_name(klass), element, Reuse::kIfSameSize);
+            TransferElements<MonoObject*>(sequence, field, mono_class_get_name(field.klass), leastBytes, element);
+        } else {
+            const MetaFlags flags = field.kind == kBoolean ? kBooleanFlags : kMetaSimple;
+            VisitValueType(field.kind, [&]<class T>(T) { TransferValues<T>(sequence, field.name, flags); });
         }
-        return true;
     }
 
     void TransferString(MonoString*& slot, const char* name, MetaFlags flags) {
@@ -220,18 +204,16 @@ private:
         }
     }
 
-    /// Whether reading keeps the array, and with it the objects in it.
-    enum class Reuse { kNever, kIfSameSize };
-
     template <class Reference, class Element>
-    void TransferElements(const Sequence& sequence, const char* name, const char* typeName, Element transferElement,
-                          Reuse reuse = Reuse::kNever) {
-        m_Transfer.TransferField(name, typeName, nullptr, kMetaSimple, [&] {
-            const size_t size = m_Transfer.BeginArray(sequence.GetSize());
+    void TransferElements(const Sequence& sequence, const StoredField& field, const char* typeName,
+                          size_t minElementBytes, Element transferElement) {
+        m_Transfer.TransferField(field.name, typeName, nullptr, kMetaSimple, [&] {
+            const size_t size = m_Transfer.BeginArray(sequence.GetSize(), minElementBytes);
             if constexpr (Pass::kIsBuildingTypeTree) {
                 transferElement(GetArrayElements<Reference>(AllocateArray(sequence.elementClass, 1)).front());
             } else {
-                const bool keep = reuse == Reuse::kIfSameSize && sequence.items && sequence.GetSize() == size;
+                // Nested objects are read in place, if their number stays.
+                const bool keep = field.kind == kNested && sequence.items && sequence.GetSize() == size;
                 if (Pass::kIsReading && !keep) sequence.Reallocate(size);
                 for (Reference& slot : sequence.GetElements<Reference>()) transferElement(slot);
             }

@@ -78,6 +78,11 @@ TEST_F(Lighting, ALightReachesOnlyWhatIsInItsShapeLayerAndRole) {
               std::pair(size_t{1}, size_t{0}));
 }
 
+TEST_F(Lighting, ALightThatIsDeletedWithoutNoticeLeavesItsSlot) {
+    AddLight(engine, {}).GetGameObject()->DeleteWithComponents();
+    EXPECT_THAT(GetRenderSettings().GetLightManager().GetSlots().front(), testing::IsNull());
+}
+
 TEST_F(Lighting, ALightRepairsItsSettings) {
     const Light::Settings repaired =
         AddLight(

@@ -69,6 +69,18 @@ public class RenderTests : ScriptTest
         yield return null;
         CheckNotes("");
     }
+
+    public IEnumerator AFilterMayBringItsOwnCamera()
+    {
+        Spawn<SelfMadeFilter>();
+        yield return null;
+        CheckNotes("filter:128");
+    }
+}
+
+public class SelfMadeFilter : Filter
+{
+    private void OnEnable() => gameObject.AddComponent<Camera>();
 }
 
 public class Drawer : MonoBehaviour

@@ -138,6 +138,20 @@ TEST_F(TransformTest, FindsByPath) {
     for (const auto& [path, found] : fromEr) EXPECT_EQ(er.Find(path), found) << path;
 }
 
+TEST_F(TransformTest, AHierarchyHasALimitedDepth) {
+    Transform* deepest = &Add("top");
+    for (int depth = 1; depth < Transform::kMaxDepth; ++depth) {
+        Transform& link = Add("link");
+        ASSERT_TRUE(link.SetParent(std::exchange(deepest, &link), Transform::Keep::kLocalPose));
+    }
+    Transform& parent = Add("parent");
+    Transform& child = Add("child", &parent);
+
+    EXPECT_FALSE(parent.SetParent(deepest));
+    EXPECT_TRUE(m_Engine.log.Contains("the hierarchy would be too deep"));
+    EXPECT_TRUE(child.SetParent(deepest));
+}
+
 TEST_F(TransformTest, RepairBreaksCyclesAndDropsStrayChildren) {
     Transform& a = Add("a");
     Transform& b = Add("b", &a);

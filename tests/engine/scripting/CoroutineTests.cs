@@ -79,6 +79,18 @@ public class CoroutineTests : ScriptTest
         CheckNotes("");
     }
 
+    public IEnumerator OneThatStopsItsOwnerAndEndsStillResumesItsWaiter()
+    {
+        Action<Dog>[] lastWords = { d => d.StopAllCoroutines(), d => d.gameObject.active = false, DestroyImmediate };
+        foreach (Action<Dog> last in lastWords)
+        {
+            Dog owner = Spawn<Dog>();
+            StartCoroutine(Wait(owner.StartCoroutine(EndWith(() => last(owner))), "resumed"));
+            yield return Frames(2);
+            CheckNotes("resumed");
+        }
+    }
+
     public IEnumerator DeactivationStopsCoroutinesButDisablingDoesNot()
     {
         Dog owner = Spawn<Dog>();
@@ -166,6 +178,12 @@ public class CoroutineTests : ScriptTest
         Note("too late");
     }
 
+    private static IEnumerator EndWith(Action last)
+    {
+        yield return null;
+        last();
+    }
+
     private void CancelItself()
     {
         CancelInvoke("CancelItself");
@@ -175,4 +193,15 @@ public class CoroutineTests : ScriptTest
     private void Once() => Note("once");
 
     private void Often() => Note("often");
+}
+
+public class Typist : MonoBehaviour
+{
+    private void Ask() => StartCoroutine(AwaitKeyboard());
+
+    private static IEnumerator AwaitKeyboard()
+    {
+        yield return iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false);
+        ScriptTest.Note("shown");
+    }
 }

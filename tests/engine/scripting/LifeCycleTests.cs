@@ -25,6 +25,15 @@ public class LifeCycleTests : ScriptTest
         CheckNotes("OnDestroy");
     }
 
+    public IEnumerator TheRareCallsHaveTheirPlacesToo()
+    {
+        Thorough script = Spawn<Thorough>();
+        CheckNotes("Awake OnValidate");
+        yield return Frames(2);
+        script.enabled = false;
+        CheckNotes("Main Start OnDisable OnDisableINTERNAL");
+    }
+
     public void AScriptOnAnInactiveObjectWaitsForItsActivation()
     {
         var owner = new GameObject { active = false };
@@ -70,6 +79,21 @@ public class LifeCycleTests : ScriptTest
     {
         Console.WriteLine("{0:F1}", 1.5);
         Check.True(DateTime.Now.Year > 2000);
+    }
+
+    private class Thorough : MonoBehaviour
+    {
+        private void Awake() => Note("Awake");
+
+        private void OnValidate() => Note("OnValidate");
+
+        private void Start() => Note("Start");
+
+        private void Main() => Note("Main");
+
+        private void OnDisableINTERNAL() => Note("OnDisableINTERNAL");
+
+        private void OnDisable() => Note("OnDisable");
     }
 
     private class Shy : MonoBehaviour

@@ -64,6 +64,25 @@ public class ObjectTests : ScriptTest
         Check.Equal(2, parent.gameObject.GetComponentsInChildren(typeof(Animal), true).Length);
     }
 
+    public void AHierarchyIsSwitchedChildrenFirst()
+    {
+        Transform top = Spawn<Announcer>().transform, middle = Spawn<Announcer>(top).transform;
+        top.name = "top";
+        middle.name = "middle";
+        Spawn<Announcer>(middle).name = "bottom";
+        Spawn<Announcer>(top).name = "sibling";
+        top.gameObject.SetActiveRecursively(false);
+        CheckNotes("bottom middle sibling top");
+    }
+
+    public void TheOldAnimationCallsPointToTheirSuccessors()
+    {
+        ExpectLog("gameObject.PlayAnimation(); is not supported anymore. Use animation.Play();");
+        ExpectLog("gameObject.StopAnimation(); is not supported anymore. Use animation.Stop();");
+        gameObject.PlayAnimation();
+        gameObject.StopAnimation();
+    }
+
     public void RequiredComponentsComeFirstAndStay()
     {
         Spawn<Dog>();
@@ -82,6 +101,11 @@ public class ObjectTests : ScriptTest
         foreach (Type type in new[] { typeof(Animal), typeof(INoisy), typeof(string) })
             Check.True(gameObject.AddComponent(type) == null);
     }
+}
+
+public class Announcer : MonoBehaviour
+{
+    private void OnDisable() => ScriptTest.Note(name);
 }
 
 public interface INoisy

@@ -84,5 +84,16 @@ TEST(ScriptFields, AReferenceToAnObjectOfAnotherClassReadsAsNull) {
     EXPECT_EQ(readAsLastField(hold), nullptr);
 }
 
+TEST(ScriptFields, AnAbsurdCountOfEmptyElementsIsCorruption) {
+    ScriptTestEngine engine;
+    MonoBehaviour& pocket = engine.AddScript("Pocket");
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(pocket, bytes);
+    bytes.back() = 0x7F;
+    ReadObjectFromVector(pocket, bytes);
+    EXPECT_THAT(WriteFields(pocket), ElementsAreArray({0}));
+    EXPECT_TRUE(engine.log.Contains("is corrupted!"));
+}
+
 }  // namespace
 }  // namespace vexil

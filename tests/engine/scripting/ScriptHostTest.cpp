@@ -6,6 +6,7 @@
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/scripts/MonoManager.h"
+#include "platform/overlay/Keyboard.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {
@@ -58,6 +59,21 @@ TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
     EXPECT_EQ(TakeNotes(), "OnPreCull 3 True 8 Receiver");
     EXPECT_TRUE(engine.log.Contains(
         "OnControllerColliderHit couldn't be called because the expected parameter Receiver doesn't match Transform."));
+}
+
+TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilOneShows) {
+    ScriptTestEngine engine;
+    MonoBehaviour& typist = engine.AddScript("Typist");
+    TakeNotes();
+    CallScript(typist, "Ask");
+    HideKeyboard();
+    engine.RunFrames(3);
+    EXPECT_EQ(TakeNotes(), "");
+
+    OpenKeyboard({});
+    engine.RunFrames(1);
+    HideKeyboard();
+    EXPECT_EQ(TakeNotes(), "shown");
 }
 
 TEST(ScriptHost, ABehaviourWithoutAUsableScriptStaysInert) {

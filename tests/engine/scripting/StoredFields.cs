@@ -74,8 +74,42 @@ public class Hold : MonoBehaviour
     public GameObject outside;
 }
 
+[Serializable]
+public class Token
+{
+    public long notStored;
+}
+
+[Serializable]
+public class Purse
+{
+    public Token token;
+    public bool isOpen;
+}
+
+public class Pocket : MonoBehaviour
+{
+    public Token[] tokens;
+}
+
+public class Bag : MonoBehaviour
+{
+    public Purse[] purses;
+}
+
 public class StoredFieldTests : ScriptTest
 {
+    public void ArraysOfTheShortestElementsSurviveAtTheVeryEnd()
+    {
+        Pocket pocket = Spawn<Pocket>();
+        pocket.tokens = new Token[8];
+        Check.Equal(8, ((Pocket)Instantiate(pocket)).tokens.Length);
+
+        Bag bag = Spawn<Bag>();
+        bag.purses = new Purse[8];
+        Check.Equal(8, ((Bag)Instantiate(bag)).purses.Length);
+    }
+
     public void ACloneGetsEveryFieldAndItsOwnReferences()
     {
         Hold source = Spawn<Hold>(), child = Spawn<Hold>(source.transform);

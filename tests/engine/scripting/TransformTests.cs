@@ -40,6 +40,24 @@ public class TransformTests : ScriptTest
         Check.Near(orbitExpected, orbiting.TransformPoint(Probe), Tolerance);
     }
 
+    public void TranslateMovesAlongOwnWorldOrAnothersAxesAndIgnoresScale()
+    {
+        Transform mover = MakeChild();
+        transform.rotation = Quaternion.Euler(0, 90, 15);
+        Vector3 own = Euler(40, 50, 60, Euler(10, 20, 30, Probe)), others = Euler(0, 90, 15, Probe);
+        Action<Vector3, Action> expectStep = (step, move) =>
+        {
+            Vector3 start = mover.position;
+            move();
+            Check.Near(step, mover.position - start, Tolerance);
+        };
+
+        expectStep(own, () => mover.Translate(Probe));
+        expectStep(Probe, () => mover.Translate(Probe.x, Probe.y, Probe.z, Space.World));
+        expectStep(others, () => mover.Translate(Probe.x, Probe.y, Probe.z, transform));
+        expectStep(Probe, () => mover.Translate(Probe, (Transform)null));
+    }
+
     public void LookingCopesWithoutADirectionOrAnUp()
     {
         transform.LookAt(Vector3.up);

@@ -28,9 +28,8 @@ std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
     std::vector<PPtr<Behaviour>> behaviours;
     if (const auto* gameObject = ObjectCast<GameObject>(&object)) {
         CollectBehaviours(*gameObject, behaviours);
-        const Transform* transform = gameObject->FindComponent<Transform>();
-        for (size_t i = 0; transform && i < transform->GetChildCount(); ++i) {
-            if (const Transform* child = transform->GetChild(i)) CollectBehaviours(*child->GetGameObject(), behaviours);
+        for (const PPtr<GameObject> child : ListChildObjects(*gameObject)) {
+            CollectBehaviours(*child.GetIfLoaded(), behaviours);
         }
     }
     return behaviours;
@@ -38,12 +37,13 @@ std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
 
 void DestroyFromScript(Object* object, float delay) {
     if (!object) return;
-    DestroyObjectDelayed(object, delay);
-    if (delay > 0) return;
+    if (delay > 0) return DestroyObjectDelayed(object, delay);
 
+    const PPtr<Object> survivor = object;
     for (const PPtr<Behaviour> reference : ListDoomedBehaviours(*object)) {
         if (Behaviour* behaviour = reference.GetIfLoaded()) behaviour->SetEnabled(false);
     }
+    if (survivor.GetIfLoaded()) DestroyObjectDelayed(object, delay);
 }
 
 }  // namespace

@@ -128,7 +128,7 @@ void RegisterGameObjectBindings() {
         SampleAnimation(self, clip, time, clip.m_WrapMode);
     });
     calls.Add("PlayAnimation", [](GameObject&) {
-        LogError("gameObject.PlayAnimation(); is not supported anymore. Use animation.Stop();");
+        LogError("gameObject.PlayAnimation(); is not supported anymore. Use animation.Play();");
     });
     calls.Add("StopAnimation", [](GameObject&) {
         LogError("gameObject.StopAnimation(); is not supported anymore. Use animation.Stop();");

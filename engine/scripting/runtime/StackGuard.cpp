@@ -1,0 +1,58 @@
+#include "engine/scripting/runtime/StackGuard.h"
+
+#include <pthread.h>
+
+#include <algorithm>
+#include <cstdint>
+
+#include "base/Log.h"
+
+namespace vexil {
+namespace {
+
+/// A stack without a limit counts as this large.
+constexpr size_t kMaxStackBytes = 16 << 20;
+
+/// The stack grows down. Its last quarter is kept for the engine, whose walks of a hierarchy are recursive.
+struct StackLimit {
+    uintptr_t lowestEntry = UINTPTR_MAX;  ///< So that a thread's first call takes the slow path.
+    size_t reserve = 0;
+    bool isMeasured = false;
+    bool isReporting = false;
+};
+
+thread_local StackLimit gLimit;
+
+StackLimit MeasureStack() {
+    pthread_attr_t attributes;
+    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return {.lowestEntry = 0, .isMeasured = true};
+    void* bottom = nullptr;
+    size_t size = 0;
+    pthread_attr_getstack(&attributes, &bottom, &size);
+    pthread_attr_destroy(&attributes);
+
+    const uintptr_t top = reinterpret_cast<uintptr_t>(bottom) + size;
+    const size_t usable = std::min(size, kMaxStackBytes);
+    return {.lowestEntry = top - usable + usable / 4, .reserve = usable / 4, .isMeasured = true};
+}
+
+[[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
+    if (!gLimit.isMeasured) gLimit = MeasureStack();
+    if (position >= gLimit.lowestEntry) return true;
+    // A script's log callback may use half of the reserve to hear of the refusal.
+    if (gLimit.isReporting) return position >= gLimit.lowestEntry - gLimit.reserve / 2;
+
+    gLimit.isReporting = true;
+    LogError("A script was not called, because the stack is nearly full. Is there an endless recursion?", context);
+    gLimit.isReporting = false;
+    return false;
+}
+
+}  // namespace
+
+bool CheckStackForScriptCall(InstanceID context) {
+    const auto position = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    return position >= gLimit.lowestEntry || CheckNearLimit(position, context);
+}
+
+}  // namespace vexil

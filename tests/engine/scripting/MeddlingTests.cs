@@ -1,0 +1,141 @@
+using System;
+using System.Collections;
+using VexilEngine;
+
+/// <summary>Scripts that change their object while the engine is going through it.</summary>
+public class MeddlingTests : ScriptTest
+{
+    private const string Running = "Start FixedUpdate Update LateUpdate";
+
+    public IEnumerator TheNextScriptGetsEachCallOnceWhateverTheFirstDoes()
+    {
+        Action<Meddler> leave = DestroyImmediate, destroyOwner = m => DestroyImmediate(m.gameObject);
+        Action<GameObject> activate = o => o.active = true, deactivate = o => o.active = false;
+        Case[] cases =
+        {
+            new Case("Awake", leave, activate, "Awake OnEnable " + Running) { startsInactive = true },
+            new Case("OnDisable", leave, deactivate, "OnDisable"),
+            new Case("OnDisable", destroyOwner, deactivate, "OnDisable OnDestroy"),
+            new Case("OnDisable", m => DestroyImmediate(m.GetComponent<Recorder>()), deactivate, "OnDisable OnDestroy"),
+            new Case("OnDisable", m => activate(m.gameObject), deactivate, Running),
+            new Case("OnEnable", leave, o => { deactivate(o); activate(o); }, "OnDisable OnEnable " + Running),
+            new Case("Update", leave, o => o.SendMessage("Update"), "Update " + Running),
+        };
+        yield return new WaitForEndOfFrame();
+        foreach (Case test in cases)
+        {
+            var owner = new GameObject { active = !test.startsInactive };
+            Meddler meddler = owner.AddComponent<Meddler>();
+            owner.AddComponent<Recorder>();
+            meddler.On(test.call, test.meddling);
+            TakeNotes();
+
+            test.cause(owner);
+            yield return new WaitForEndOfFrame();
+            Check.Equal(test.expected, TakeNotes(), "case " + Array.IndexOf(cases, test));
+            DestroyImmediate(owner);
+        }
+    }
+
+    public void ABroadcastReachesTheSiblingOfAChildThatGoes()
+    {
+        Spawn<Meddler>(transform).On("Update", m => DestroyImmediate(m.gameObject));
+        Spawn<Recorder>(transform);
+        TakeNotes();
+        gameObject.BroadcastMessage("Update");
+        CheckNotes("Update");
+    }
+
+    public IEnumerator WhatIsDestroyedFromOnDisableGoesFirst()
+    {
+        Meddler first = Spawn<Meddler>(), second = Spawn<Meddler>();
+        first.On("OnDisable", m => Destroy(second));
+        second.On("OnDestroy", m => Note(first ? "second goes first" : "second goes last"));
+        Destroy(first);
+        yield return Frames(2);
+        CheckNotes("second goes first");
+    }
+
+    public IEnumerator EndlessRecursionThroughTheEngineIsCutOff()
+    {
+        var ways = new Action<Meddler>[]
+        {
+            m => m.Always("Update", self => self.gameObject.SendMessage("Update")).gameObject.SendMessage("Update"),
+            m => m.Always("OnEnable", Toggle).gameObject.SendMessage("OnEnable"),
+            m => m.StartCoroutine(StartAnother(m)),
+            m => m.gameObject.AddComponent<Multiplier>(),
+        };
+        foreach (Action<Meddler> recurse in ways)
+        {
+            Meddler meddler = Spawn<Meddler>();
+            Check.True(Overhear(() => recurse(meddler)).Contains("the stack is nearly full"), "a report");
+            meddler.On("", null);
+            yield return null;
+        }
+    }
+
+    private static void Toggle(Behaviour behaviour)
+    {
+        behaviour.enabled = false;
+        behaviour.enabled = true;
+    }
+
+    private static IEnumerator StartAnother(MonoBehaviour owner)
+    {
+        owner.StartCoroutine(StartAnother(owner));
+        yield break;
+    }
+
+    private class Case
+    {
+        public readonly string call, expected;
+        public readonly Action<Meddler> meddling;
+        public readonly Action<GameObject> cause;
+        public bool startsInactive;
+
+        public Case(string call, Action<Meddler> meddling, Action<GameObject> cause, string expected)
+        {
+            this.call = call;
+            this.meddling = meddling;
+            this.cause = cause;
+            this.expected = expected;
+        }
+    }
+
+    private class Multiplier : MonoBehaviour
+    {
+        private void Awake() => Instantiate(gameObject);
+    }
+
+    private class Meddler : MonoBehaviour
+    {
+        private string call;
+        private Action<Meddler> action;
+
+        /// <summary>Acts in the next call of that name.</summary>
+        public void On(string name, Action<Meddler> once) => Always(name, self => { call = null; once(self); });
+
+        public Meddler Always(string name, Action<Meddler> each)
+        {
+            call = name;
+            action = each;
+            return this;
+        }
+
+        private void Awake() => Visit("Awake");
+
+        private void OnEnable() => Visit("OnEnable");
+
+        private void Update() => Visit("Update");
+
+        private void OnDisable() => Visit("OnDisable");
+
+        private void OnDestroy() => Visit("OnDestroy");
+
+        private void Visit(string name)
+        {
+            if (name == call)
+                action(this);
+        }
+    }
+}
