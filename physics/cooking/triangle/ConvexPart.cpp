@@ -7,6 +7,7 @@ namespace {
 
 constexpr size_t kLargePart = 512;
 constexpr uint32_t kTrianglesPerLeaf = 8;
+constexpr float kLeastMeanNormal = 0.1f;
 
 /// A patch is ruled out only with room to spare for rounding.
 constexpr float kSafeHeight = 0.9f * ConvexPart::kTolerance;
@@ -14,12 +15,12 @@ constexpr float kSafeHeight = 0.9f * ConvexPart::kTolerance;
 }  // namespace
 
 float ConvexPart::Patch::mostInFrontOf(const PhPlane& plane) const {
-    const float along = dot(plane.normal, axis);
-    return plane.distance(center) + std::fabs(along) * halfThickness + (plane.normal - axis * along).length() * radius;
+    return plane.distance(box.center) + box.radiusAlong(plane.normal);
 }
 
 float ConvexPart::Patch::mostBehind(const PhVec3& point) const {
-    return centerHeight + dot(axis, point - center) + normalSpread * distance(point, center);
+    const PhVec3 offset = box.toLocal(point);
+    return centerHeight + dot(normals.center(), offset) + dot(normals.extents(), absolute(offset));
 }
 
 ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices)
@@ -79,10 +80,11 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
 }
 
 void ConvexPart::buildTree() {
-    GeoScratch<PhBounds3> boxes;
-    boxes.reserve(triangles.size());
-    for (const TriangleIndices& indices : triangles) boxes.push_back(triangleAt(indices, vertices).bounds());
-    tree.Build(Spatial::AABBTreeOfAABBsBuilder(boxes, {.limit = kTrianglesPerLeaf}));
+    // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very unevenly.
+    GeoScratch<PhBounds3> centers(triangles.size());
+    for (size_t index = 0; index < triangles.size(); ++index)
+        centers[index].include(triangleAt(triangles[index], vertices).centroid());
+    tree.Build(Spatial::AABBTreeOfAABBsBuilder(centers, {.limit = kTrianglesPerLeaf}));
 
     partOfTriangle.resize(triangles.size());
     leafOfTriangle.resize(triangles.size());
@@ -91,25 +93,34 @@ void ConvexPart::buildTree() {
             for (const uint32_t triangle : tree.GetPrimitives(node))
                 leafOfTriangle[triangle] = static_cast<uint32_t>(patches.size());
         }
-        patches.push_back(boundPatch(node));
+        patches.push_back(boundPatch(tree.GetPrimitives(node)));
     }
 }
 
-ConvexPart::Patch ConvexPart::boundPatch(const Spatial::AABBTree::Node& node) const {
-    const std::span<const uint32_t> covered = tree.GetPrimitives(node);
+/// Its x runs along the longest edge of one of the triangles, and its z along their mean normal as nearly as that allows.
+PhMat33 ConvexPart::frameAlong(std::span<const uint32_t> covered) const {
+    const auto [a, b, c] = triangleAt(triangles[covered[0]], vertices).verts;
+    const PhVec3 along = std::ranges::max({b - a, c - b, a - c}, {}, &PhVec3::lengthSquared).unit();
     PhVec3 normalSum;
     for (const uint32_t triangle : covered) normalSum += planes[triangle].normal;
 
-    // The centre of the box need not lie on a tilted floor, which would make the disc as thick as the box.
-    Patch patch{planes[covered[0]].project(node.box.center()), normalSum.isZero() ? kAxisY : normalSum.unit()};
+    // The normals of a closed surface cancel, and what rounding leaves of them gives no direction.
+    const PhVec3 across = cross(normalSum / static_cast<float>(covered.size()), along);
+    if (across.length() < kLeastMeanNormal) return {};
+    return PhMat33::fromColumns(along, across.unit(), cross(along, across.unit()));
+}
+
+ConvexPart::Patch ConvexPart::boundPatch(std::span<const uint32_t> covered) const {
+    const PhMat34 frame{frameAlong(covered), vertices[triangles[covered[0]][0]]};
+    PhBounds3 corners;
     for (const uint32_t triangle : covered) {
-        patch.normalSpread = std::max(patch.normalSpread, distance(planes[triangle].normal, patch.axis));
-        patch.centerHeight = std::max(patch.centerHeight, planes[triangle].distance(patch.center));
-        for (const uint32_t vertex : triangles[triangle]) {
-            const PhVec3 offset = vertices[vertex] - patch.center;
-            patch.radius = std::max(patch.radius, offset.length());
-            patch.halfThickness = std::max(patch.halfThickness, std::fabs(dot(offset, patch.axis)));
-        }
+        for (const uint32_t vertex : triangles[triangle]) corners.include(frame.inverseTransform(vertices[vertex]));
+    }
+
+    Patch patch{PhBox::fromBounds(corners).transformed(frame)};
+    for (const uint32_t triangle : covered) {
+        patch.normals.include(frame.inverseRotate(planes[triangle].normal));
+        patch.centerHeight = std::max(patch.centerHeight, planes[triangle].distance(patch.box.center));
     }
     return patch;
 }

@@ -24,14 +24,12 @@ public:
     const PhPlane& getPlane(uint32_t triangle) const { return planes[triangle]; }
 
 private:
-    /// Bounds the vertices of a node's triangles by a disc, and their normals by a cone around its axis.
+    /// Bounds the vertices and the normals of a node's triangles in a frame that lies along them: thin on a floor, and
+    /// narrow on the long slivers of a pipe.
     struct Patch {
-        PhVec3 center;
-        PhVec3 axis;
-        float radius = 0;
-        float halfThickness = 0;
-        float normalSpread = 0;           ///< The largest distance of a normal from the axis.
-        float centerHeight = -kMaxFloat;  ///< The most that the centre lies in front of a triangle.
+        PhBox box;
+        PhBounds3 normals{};              ///< In the frame of the box.
+        float centerHeight = -kMaxFloat;  ///< The most that the box's centre lies in front of a triangle.
         uint32_t part = 0;                ///< The latest part with a member among the triangles.
 
         float mostInFrontOf(const PhPlane& plane) const;
@@ -42,7 +40,8 @@ private:
     bool conflictsWithMembers(uint32_t triangle, uint32_t apex) const;
     bool conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex) const;
     void buildTree();
-    Patch boundPatch(const Spatial::AABBTree::Node& node) const;
+    PhMat33 frameAlong(std::span<const uint32_t> covered) const;
+    Patch boundPatch(std::span<const uint32_t> covered) const;
     void enterInTree(uint32_t triangle);
 
     std::span<const TriangleIndices> triangles;

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "physics/cooking/CookingInterface.h"
 #include "physics/spatial/VolumeCollider.h"
 #include "tests/physics/support/CookedMeshes.h"
 #include "tests/physics/support/CountingAllocator.h"
@@ -36,6 +37,24 @@ TEST_F(Cooking, WorksOnlyWhileOpen) {
     PhCloseCooking();
     EXPECT_FALSE(CookConvexMeshToStream(kBox.convexDesc(), stream));
     EXPECT_FALSE(CookTriangleMeshToStream(kBox.triangleDesc(), stream));
+}
+
+TEST_F(Cooking, TheInterfaceObjectDrivesTheSameLibrary) {
+    PhCookingInterface& cooking = PhGetCookingInterface();
+    ASSERT_TRUE(cooking.PhInitCooking());
+    cooking.SetCookingParameters({.targetPlatform = 2});
+    EXPECT_TRUE(TargetPlatformDiffers() && cooking.TargetPlatformDiffers());
+
+    MemoryStream hull;
+    TriangleMesh triangles;
+    ASSERT_TRUE(cooking.CookConvexMeshToStream(kBox.convexDesc(), hull));
+    ASSERT_TRUE(cooking.ScaleCookedConvexMesh(hull, 2, stream) && ConvexMesh().load(stream));
+    ASSERT_TRUE(cooking.CookTriangleMeshToStream(kBox.triangleDesc(), stream) && triangles.load(stream));
+    PhPMap map;
+    EXPECT_TRUE(cooking.PhCreatePMap(map, triangles, 4) && cooking.PhReleasePMap(map));
+
+    cooking.PhCloseCooking();
+    EXPECT_EQ(cooking.GetCookingParameters().targetPlatform, 0u);
 }
 
 TEST_F(Cooking, ANestedLevelResetsTheParametersAndGivesTheStreamBack) {

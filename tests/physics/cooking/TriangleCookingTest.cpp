@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <bit>
+#include <ctime>
 #include <map>
 #include <set>
 
@@ -188,6 +189,30 @@ TEST(TriangleCooking, CopesWithAFloorOfAHundredThousandTriangles) {
     const auto mesh = makeTriangleMesh(gridMesh(224));
     EXPECT_EQ(mesh->getTriangleCount(), 100352u);
     EXPECT_EQ(mesh->getConvexPartCount(), 1u);
+}
+
+TEST(TriangleCooking, TakesNoLongerOverSliversThanOverABall) {
+    constexpr uint32_t kCount = 16000;
+    MeshData fan{{PhVec3()}};
+    MeshData pipe;
+    for (uint32_t i = 0; i < kCount; ++i) {
+        const float angle = 6 * static_cast<float>(i) / kCount;
+        const PhVec3 rim = PhVec3(std::cos(angle), 0, std::sin(angle)) * 10;
+        fan.vertices.push_back(rim);
+        pipe.vertices.push_back(rim + kAxisY * (i % 2 * 20.0f));
+        if (i >= 1) fan.triangles.push_back({0, i + 1, i});
+        if (i >= 2) pipe.triangles.push_back({i - 2, i - 1 + i % 2, i - i % 2});
+    }
+
+    // Processor time, which other programs do not add to. Both need less than the ball, unless the work is quadratic.
+    const auto timeToCook = [](const MeshData& mesh) {
+        const std::clock_t start = std::clock();
+        cookTriangles(mesh);
+        return std::clock() - start;
+    };
+    const std::clock_t ball = timeToCook(sphereMesh(10, 90, 90));
+    EXPECT_LT(timeToCook(fan), 4 * ball);
+    EXPECT_LT(timeToCook(pipe), 4 * ball);
 }
 
 }  // namespace
