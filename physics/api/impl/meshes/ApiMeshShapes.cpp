@@ -13,7 +13,11 @@ namespace {
 std::optional<MassProperties> solidOf(const std::optional<MeshMass>& cooked) {
     if (!cooked) return std::nullopt;
     const MassProperties atCenter{cooked->mass, cooked->centerOfMass};
-    return MassProperties{atCenter.mass, atCenter.center, cooked->inertia - atCenter.inertiaAbout({})};
+    const PhMat33 ofOffset = atCenter.inertiaAbout({});
+
+    // For a thin solid far from the mesh's origin the difference is mostly rounding, and must not come out negative.
+    const float rounding = 2 * kFloatEpsilon * dot(ofOffset.diagonal(), PhVec3(1));
+    return MassProperties{atCenter.mass, atCenter.center, cooked->inertia - ofOffset + PhMat33() * rounding};
 }
 
 class ApiConvexShape final : public PhConvexShape, public ApiShape {

@@ -123,6 +123,18 @@ TEST_F(MeshResources, ABoxWeighsTheSameAsAHullAndAsTriangles) {
     EXPECT_EQ(log.take().size(), 3u);
 }
 
+TEST_F(MeshResources, AThinHullFarFromItsOriginHasPositiveMoments) {
+    RandomGeometry random(60);
+    const BodyDescriptor body;
+    for (int i = 0; i < 20; ++i) {
+        const PhConvexShapeDesc rod(makeHull(boxMesh({1, 0.01f, 0.01f}).transformed(random.pose())));
+        const PhActor* actor = scene->createActor({.body = &body, .density = 1, .shapes = {&rod}});
+        const auto [x, y, z] = actor->getMassSpaceInertiaTensorVal() / actor->getMass();
+        EXPECT_GT(std::min({x, y, z}), 0) << i;
+        EXPECT_NEAR(std::max({x, y, z}), 1.0f / 3, 0.01f) << i;
+    }
+}
+
 TEST_F(MeshResources, LoadingAgainReachesQueriesAndRestingBodies) {
     for (const Ground kind : kGrounds) {
         const MeshData fine = gridMesh(16, 0.25f);
