@@ -40,6 +40,19 @@ bool hasCorner(const HullPolygon& polygon, uint32_t vertex) {
 
 }  // namespace
 
+uint32_t findFacingPolygon(const Polyhedron& hull, const PhVec3& point, uint32_t hint) {
+    if (hint < hull.polygons.size() && hull.polygons[hint].plane.distance(point) > 0) return hint;
+    uint32_t nearest = 0;
+    float greatestHeight = -kMaxFloat;
+    for (uint32_t index = 0; index < hull.polygons.size() && greatestHeight <= 0; ++index) {
+        if (const float height = hull.polygons[index].plane.distance(point); height > greatestHeight) {
+            greatestHeight = height;
+            nearest = index;
+        }
+    }
+    return nearest;
+}
+
 Projection LowConvexInterface::project(const PhVec3& axis, VertexStamps& stamps) const {
     if (mesh) return mesh->projectHull(axis, stamps);
     const float radius = dot(absolute(axis), bounds.max);

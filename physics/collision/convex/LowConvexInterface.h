@@ -26,6 +26,9 @@ constexpr bool isClearlyShallower(float depth, float preferredDepth) {
     return depth < preferredDepth - kNoise;
 }
 
+/// The first polygon that has the point in front of it, trying `hint` before the others. Without any, the nearest.
+uint32_t findFacingPolygon(const Polyhedron& hull, const PhVec3& point, uint32_t hint);
+
 /// A box or a cooked hull as the routines for convex solids see it: a view that a method builds on its stack.
 /// Points and directions are in the solid's own frame, unless a pose comes with them.
 class LowConvexInterface : public Polyhedron {

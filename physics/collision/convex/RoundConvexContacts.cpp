@@ -37,20 +37,6 @@ std::optional<ClosestPoint> findClosest(const Volume& volume, const ConvexMesh& 
     return ClosestPoint{best, barycentricPoint(*bestTriangle, best.u, best.v), bestTriangle->unitNormal()};
 }
 
-/// The first polygon that has the point in front of it, trying `hint` before the others. Without any, the nearest.
-uint32_t findFacingPolygon(const Polyhedron& hull, const PhVec3& point, uint32_t hint) {
-    if (hint < hull.polygons.size() && hull.polygons[hint].plane.distance(point) > 0) return hint;
-    uint32_t nearest = 0;
-    float greatestHeight = -kMaxFloat;
-    for (uint32_t index = 0; index < hull.polygons.size() && greatestHeight <= 0; ++index) {
-        if (const float height = hull.polygons[index].plane.distance(point); height > greatestHeight) {
-            greatestHeight = height;
-            nearest = index;
-        }
-    }
-    return nearest;
-}
-
 /// How a capsule's segment stands to a hull.
 struct SegmentApproach {
     PhVec3 point;   ///< Of the segment.

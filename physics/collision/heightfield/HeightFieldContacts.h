@@ -15,7 +15,8 @@ struct Polyhedron;
 bool LowContactSphereHeightField(const PhSphere& sphere, const LowHeightField& field, const PhMat34& fieldPose,
                                  LowContactCallback& callback);
 
-/// Those of the two caps with the triangles, and those of the segment with the edges and vertices.
+/// Those of the two caps with the triangles, and those of the segment with the edges and vertices, also
+/// where it has sunk under an active edge.
 bool LowContactCapsuleHeightField(const PhCapsule& capsule, const LowHeightField& field, const PhMat34& fieldPose,
                                   LowContactCallback& callback);
 

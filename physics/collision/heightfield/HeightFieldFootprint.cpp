@@ -1,5 +1,6 @@
 #include "physics/collision/heightfield/HeightFieldFootprint.h"
 
+#include "physics/collision/ContactWriter.h"
 #include "physics/foundation/BoundingVolumes.h"
 
 namespace ph {
@@ -32,6 +33,19 @@ bool HeightFieldFootprint::visitSunkenCrossings(const PhSegment& edge,
     if (isClear(edge.p0.y) && isClear(edge.p1.y)) return true;
     return LowWalkHeightFieldSegment(field, edge, [&](const EdgeCrossing& crossing) {
         return !field.isSolidSide(crossing.offset) || !field.isEdgeActive(crossing.edge) || visit(crossing);
+    });
+}
+
+void HeightFieldFootprint::addSunkenCrossings(const PhSegment& edge, float radius, ContactWriter& contacts) const {
+    visitSunkenCrossings(edge, [&](const EdgeCrossing& crossing) {
+        const PhVec3 across = cross(edge.direction(), field.getEdgeSegment(crossing.edge).direction());
+        const PhVec3 upward = across.y < 0 ? -across : across;
+        PhVec3 normal = field.clampNormalAtEdge(crossing.edge, field.toFreeSide(upward));
+        if (!field.isFreeSide(-normal.y) && normal.unitize() > 0) {
+            contacts.add(crossing.point, normal, normal.y * crossing.offset - radius,
+                         *field.getSolidEdgeTriangle(crossing.edge));
+        }
+        return true;
     });
 }
 

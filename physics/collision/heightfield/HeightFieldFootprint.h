@@ -6,14 +6,16 @@
 
 namespace ph {
 
+class ContactWriter;
+
 /// A corner of a solid that lies in a height field.
 struct SunkenCorner {
     uint32_t triangle;  ///< The solid one that it lies under.
     float offset;       ///< Its height above the surface.
 };
 
-/// The part of a height field that lies under a box or a hull, and the three ways in which the two can meet: the
-/// solid's corner in the field, edge across edge, and the field's vertex in the solid. All is in the field's frame.
+/// The part of a height field that lies under a polyhedron or a segment, and the three ways in which the two can meet:
+/// the solid's corner in the field, edge across edge, and the field's vertex in the solid. All is in the field's frame.
 class HeightFieldFootprint {
 public:
     /// Nothing when the corners are all clear of the field.
@@ -24,6 +26,9 @@ public:
     /// Visits the active edges that an edge of the solid passes on their solid side, until `visit` returns false.
     /// Returns whether it got to the end.
     bool visitSunkenCrossings(const PhSegment& edge, FunctionRef<bool(const EdgeCrossing&)> visit) const;
+
+    /// Adds a contact for each of them, on the field's edge. `radius` is how far the solid reaches around its own.
+    void addSunkenCrossings(const PhSegment& edge, float radius, ContactWriter& contacts) const;
 
     /// Calls `test(vertex, position)` for the vertices inside the solid's bounds until it returns true.
     template <typename Test>

@@ -49,17 +49,7 @@ public:
         }
     }
 
-    void addEdge(const PhSegment& edge) {
-        footprint.visitSunkenCrossings(edge, [&](const EdgeCrossing& crossing) {
-            const PhVec3 across = cross(edge.direction(), field.getEdgeSegment(crossing.edge).direction());
-            const PhVec3 upward = across.y < 0 ? -across : across;
-            PhVec3 normal = field.clampNormalAtEdge(crossing.edge, field.toFreeSide(upward));
-            if (!field.isFreeSide(-normal.y) && normal.unitize() > 0) {
-                add(crossing.point, normal, normal.y * crossing.offset, *field.getSolidEdgeTriangle(crossing.edge));
-            }
-            return true;
-        });
-    }
+    void addEdge(const PhSegment& edge) { footprint.addSunkenCrossings(edge, 0, *this); }
 
     void addVerticesInside(const PhBox& box) {
         footprint.anyVertex([&](uint32_t vertex, const PhVec3& position) {

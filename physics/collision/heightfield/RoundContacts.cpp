@@ -2,7 +2,7 @@
 
 #include "physics/collision/ContactWriter.h"
 #include "physics/collision/heightfield/HeightFieldContacts.h"
-#include "physics/collision/heightfield/LowHeightField.h"
+#include "physics/collision/heightfield/HeightFieldFootprint.h"
 #include "physics/geo/Distance.h"
 
 namespace ph {
@@ -104,6 +104,10 @@ bool LowContactCapsuleHeightField(const PhCapsule& capsule, const LowHeightField
         for (const uint32_t edge : field.getOwnEdges(row, column, range)) contacts.addEdge(axis, edge);
         contacts.addVertex(axis, field.vertexAt(row, column));
     });
+    // The axis of a thin capsule can pass under a ridge in one step, while both of its ends stay in the open.
+    if (const auto footprint = HeightFieldFootprint::under(std::array{axis.p0, axis.p1}, field)) {
+        footprint->addSunkenCrossings(axis, capsule.radius, contacts);
+    }
     return contacts.wroteAny();
 }
 

@@ -19,6 +19,10 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
 bool LowContactPlaneMesh(const PhPlane& plane, const InternalTriangleMesh& mesh, const PhMat34& pose,
                          LowContactCallback& callback, const LowContactMethodContext& context);
 
+/// The same outside a contact manager: the scene calls it for a height-field mesh.
+bool ContactPlaneTriangleMesh(const PhPlane& plane, const InternalTriangleMesh& mesh, const PhMat34& pose,
+                              LowContactCallback& callback, LowContactCache& scratch);
+
 /// Contacts under the caps and where the segment crosses edges.
 bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh& mesh, const PhMat34& pose,
                            LowContactCallback& callback, const LowContactMethodContext& context);

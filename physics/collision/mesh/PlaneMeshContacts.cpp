@@ -5,10 +5,9 @@
 
 namespace ph {
 
-bool LowContactPlaneMesh(const PhPlane& plane, const InternalTriangleMesh& mesh, const PhMat34& pose,
-                         LowContactCallback& callback, const LowContactMethodContext& context) {
+bool ContactPlaneTriangleMesh(const PhPlane& plane, const InternalTriangleMesh& mesh, const PhMat34& pose,
+                              LowContactCallback& callback, LowContactCache& scratch) {
     const PhPlane local = plane.transformed(pose.inverse());
-    LowContactCache& scratch = context.threadCache;
     ContactWriter contacts(callback, pose);
     scratch.vertexStamps.begin(mesh.getVertices().size());
     for (const uint32_t triangle : scratch.planesCollider.Collide(PlaneSet({&local, 1}), mesh.getModel())) {
@@ -21,6 +20,11 @@ bool LowContactPlaneMesh(const PhPlane& plane, const InternalTriangleMesh& mesh,
         }
     }
     return contacts.wroteAny();
+}
+
+bool LowContactPlaneMesh(const PhPlane& plane, const InternalTriangleMesh& mesh, const PhMat34& pose,
+                         LowContactCallback& callback, const LowContactMethodContext& context) {
+    return ContactPlaneTriangleMesh(plane, mesh, pose, callback, context.threadCache);
 }
 
 }  // namespace ph

@@ -1,3 +1,4 @@
+#include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/overlap/ConvexOverlap.h"
 #include "physics/mesh/convex/ConvexMesh.h"
 #include "physics/spatial/VolumeCollider.h"
@@ -30,22 +31,6 @@ float reachAlong(const PhCapsule& capsule, const PhVec3& axis) {
     return std::fabs(dot(capsule.segment.direction(), axis)) / 2 + capsule.radius;
 }
 
-struct PolygonHeight {
-    uint32_t polygon = 0;
-    float height = -kMaxFloat;
-};
-
-/// A polygon that the point lies in front of, trying `favourite` first; for a point inside, the nearest one.
-PolygonHeight findOuterPolygon(const Polyhedron& hull, const PhVec3& point, uint32_t favourite) {
-    PolygonHeight outermost;
-    for (uint32_t turn = 0; turn < hull.polygons.size() && outermost.height <= 0; ++turn) {
-        const uint32_t polygon = turn == 0 ? favourite : (turn == favourite ? 0 : turn);
-        const float height = hull.polygons[polygon].plane.distance(point);
-        if (height > outermost.height) outermost = {polygon, height};
-    }
-    return outermost;
-}
-
 template <typename Solid>
 bool isApartBetweenCenters(const Solid& solid, const ConvexMesh& mesh, VertexStamps& stamps) {
     const PhVec3 axis = (mesh.getHull().center - centerOf(solid)).unit();
@@ -70,8 +55,8 @@ bool OverlapSolidConvex(const Solid& solid, const ConvexMesh& mesh, TriggerOverl
             break;
     }
 
-    const auto [polygon, height] =
-        findOuterPolygon(mesh.getHull(), center, cache.mode == kOuterPolygon ? cache.index : 0);
+    const uint32_t polygon = findFacingPolygon(mesh.getHull(), center, cache.mode == kOuterPolygon ? cache.index : 0);
+    const float height = mesh.getHull().polygons[polygon].plane.distance(center);
     if (height < 0) {
         cache = {.mode = kInnerSphere, .innerSphere = {center, -height}};
     } else if (const std::optional<uint32_t> triangle = Spatial::FindTouchedTriangle(solid, mesh.getModel())) {

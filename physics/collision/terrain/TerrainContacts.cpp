@@ -70,9 +70,9 @@ private:
 
     void addMeshVertex(uint32_t triangle, uint32_t vertex, const PhVec3& point) {
         if (!solid.getLocalBounds().contains(point) || !solid.contains(point)) return;
-        const float separation = solid.clipLine({point, up}, {-kMaxFloat, 0}).min;
+        const float lift = -solid.clipLine({point, up}, {-kMaxFloat, 0}).min;
         const PhVec3 normal = toMesh.inverseRotate(mesh.getVertexNormals()[vertex]);
-        contacts.add(point + up * separation, normal, separation, triangle);
+        addLifted(point - up * lift, normal, lift, triangle);
     }
 
     void addEdgesUnder(uint32_t triangle, const PhSegment& ridge) {
@@ -83,8 +83,14 @@ private:
             if (!crossing) continue;
             const PhVec3 across = cross(edge.direction(), ridge.direction()).unit();
             const PhVec3 point = edge.pointAt(SegmentSegmentDistSq(edge, ridge).s);
-            contacts.add(point, dot(across, up) < 0 ? -across : across, -crossing->distance, triangle);
+            addLifted(point, dot(across, up) < 0 ? -across : across, crossing->distance, triangle);
         }
+    }
+
+    /// `lift` is how far the solid has to go straight up to be clear. Beside a cliff that is many times its depth along
+    /// the normal, and taken for the depth it would fling the solid away.
+    void addLifted(const PhVec3& point, const PhVec3& normal, float lift, uint32_t triangle) {
+        contacts.add(point, normal, -lift * std::fabs(dot(normal, up)), triangle);
     }
 
     const LowConvexInterface& solid;

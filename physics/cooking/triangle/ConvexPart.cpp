@@ -80,7 +80,8 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
 }
 
 void ConvexPart::buildTree() {
-    // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very unevenly.
+    // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very
+    // unevenly.
     GeoScratch<PhBounds3> centers(triangles.size());
     for (size_t index = 0; index < triangles.size(); ++index)
         centers[index].include(triangleAt(triangles[index], vertices).centroid());
@@ -97,7 +98,8 @@ void ConvexPart::buildTree() {
     }
 }
 
-/// Its x runs along the longest edge of one of the triangles, and its z along their mean normal as nearly as that allows.
+/// Its x runs along the longest edge of one of the triangles, and its z along their mean normal as nearly as that
+/// allows.
 PhMat33 ConvexPart::frameAlong(std::span<const uint32_t> covered) const {
     const auto [a, b, c] = triangleAt(triangles[covered[0]], vertices).verts;
     const PhVec3 along = std::ranges::max({b - a, c - b, a - c}, {}, &PhVec3::lengthSquared).unit();

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/mesh/MeshMeshContacts.h"
 #include "physics/collision/terrain/TerrainContacts.h"
 #include "physics/foundation/Report.h"

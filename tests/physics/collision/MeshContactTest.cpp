@@ -229,6 +229,17 @@ TEST(TerrainContacts, ARidgeIsMetByTheEdgesThatCrossIt) {
     }
 }
 
+TEST(TerrainContacts, ASolidThatGrazesACliffIsOnlyAsDeepAsItReachesIntoIt) {
+    // The edges of a spire run almost straight up, so a point just inside one lies far below it.
+    Terrain spire(gridMesh(2, 1, [](float x, float z) { return x == 1 && z == 1 ? 20.0f : 0.0f; }), -5);
+    const PhMat33 edgeFirst(PhQuat::fromAxisAngle(kAxisY, kPi / 2) * PhQuat::fromAxisAngle(kAxisX, kPi / 4));
+    const float reach = std::sqrt(0.5f);
+    for (const Recorder& found : spire.meetCube({edgeFirst, {0.5f - reach + 0.02f, 10, 1}})) {
+        EXPECT_FALSE(found.contacts.empty());
+        EXPECT_THAT(found.contacts, Each(Field(&LowContact::separation, testing::Gt(-0.05f))));
+    }
+}
+
 TEST(TerrainContacts, ASingleTriangleIsAPlaneAndAnOrdinaryMeshIsNoTerrain) {
     Terrain terrain(oneTriangle(), -5);
     const Recorder found = terrain.meetCube({.t = {0, 0.4f, 0}})[0];

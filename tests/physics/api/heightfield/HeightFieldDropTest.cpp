@@ -163,5 +163,38 @@ TEST_F(HeightFieldDropTest, APileIsTheSameOnAnyNumberOfThreadsAndThenAllocatesNo
     EXPECT_EQ(allocator.allocations, allocations);
 }
 
+TEST_F(HeightFieldDropTest, ReportsMayReplaceOrRedrawTheGroundUnderAPile) {
+    const PhCapsuleShapeDesc pill(0.3f, 0.8f);
+    const PhConvexShapeDesc rock = describeHull(icosahedron(0.5f));
+    const PhShapeDesc* shapes[] = {&kUnitBall, &pill, &kUnitBox, &rock};
+    RandomGeometry random;
+    const auto draw = [&] { return HeightSamples::rough(8 + random.below(6), 8 + random.below(6), random, 10); };
+    const PhMat34 place{.t = {-3.5f, 0, -3.5f}};
+    PhHeightFieldShape* ground = &addTerrain(describeTerrain(draw()), place);
+
+    std::vector<PhActor*> bodies;
+    for (int i = 0; i < 8; ++i) {
+        bodies.push_back(
+            &addBody({i / 3 * 1.5f - 1.5f, 1, i % 3 * 1.5f - 1.5f}, *shapes[i % 4], {.angularDamping = 5}));
+        bodies.back()->setContactReportFlags(PhContactPairFlag::kAnyReport);
+    }
+    int changes = 0;
+    listener.onContact = [&](const PhContactPair&, PhContactPairFlags) {
+        if (random.below(30) != 0) return;
+        PhHeightField& field = ground->getHeightField();
+        if (++changes % 2 == 0) {
+            field.loadFromDesc(draw().describe(-1));
+        } else {
+            scene->releaseActor(ground->getActor());
+            sdk.releaseHeightField(field);
+            ground = &addTerrain(describeTerrain(draw()), place);
+        }
+    };
+    run(100);
+    EXPECT_GT(changes, 10);
+    EXPECT_EQ(sdk.getNbHeightFields(), 1u);
+    for (const PhActor* body : bodies) EXPECT_GT(body->getGlobalPosition().y, 0);
+}
+
 }  // namespace
 }  // namespace ph::test

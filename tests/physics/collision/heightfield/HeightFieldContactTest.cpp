@@ -88,6 +88,8 @@ TEST(HeightFieldContacts, RidgesAndPeaksCarryWhatLiesAcrossThem) {
         expectAll(collide(Hull{plank}, onRidge), 2, normal, -0.1f);
         expectAll(collide(PhCapsule{{{0.5f, 1.1f * up, 2.5f}, {3.5f, 1.1f * up, 2.5f}}, 0.2f}, onRidge), 1, normal,
                   -0.1f);
+        expectAll(collide(PhCapsule{{{0.5f, 0.9f * up, 2.5f}, {3.5f, 0.9f * up, 2.5f}}, 0.05f}, onRidge), 1, normal,
+                  -0.15f);
         expectAll(collide(PhBox{{2.1f, 1.4f * up, 2}, {1.5f, 0.5f, 1.5f}}, onPeak), 1, normal, -0.1f);
         expectAll(collide(PhSphere{{2, 1.4f * up, 2}, 0.5f}, onPeak), 1, normal, -0.1f);
     }
