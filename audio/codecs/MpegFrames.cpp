@@ -27,7 +27,8 @@ size_t getFrameSize(uint32_t header) {
     const int sampleRate = kSampleRates[header >> 10 & 3];
     if (header >> 21 != 0x7FF || divisor == 0 || sampleRate == 0 || (layer != 2 && layer != 3)) return 0;
 
-    const int bitRate = 1000 * (divisor > 1 ? kLowRates : layer == 2 ? kLayer2Rates : kLayer3Rates)[header >> 12 & 15];
+    const auto& bitRates = divisor > 1 ? kLowRates : layer == 2 ? kLayer2Rates : kLayer3Rates;
+    const int bitRate = 1000 * bitRates[header >> 12 & 15];
     const int samples = divisor > 1 && layer == 3 ? 576 : 1152;
     const int padding = header >> 9 & 1;
     return bitRate == 0 ? 0 : samples / 8 * bitRate / (sampleRate / divisor) + padding;

@@ -26,7 +26,7 @@ void EnvelopeState::step(const Envelope& envelope, bool isKeyOff) {
     if (!envelope.isOn() || m_IsFinished) return;
     // A note may change the instrument without restarting the envelope.
     if (m_Point >= envelope.pointCount) return;
-    if (m_Position != 0 && m_Position < envelope.points[m_Point].position) {
+    if (m_Point != 0 && m_Position < envelope.points[m_Point].position) {
         m_FixedValue = std::clamp(m_FixedValue + m_Slope, 0, 64 * kOne);
         return advance();
     }

@@ -1,12 +1,23 @@
+#include <SDL_audio.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
 #include <thread>
 
 #include "audio/System.h"
+#include "base/Clock.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/TestModule.h"
 #include "tests/support/TestSounds.h"
+
+static int gPluggedInDevices = 0;
+
+/// Stands in front of SDL's own, since none of the drivers that work without a sound card can gain a device.
+int SDL_GetNumAudioDevices(int isCapture) {
+    static const auto count = reinterpret_cast<int (*)(int)>(dlsym(RTLD_NEXT, "SDL_GetNumAudioDevices"));
+    return count(isCapture) + gPluggedInDevices;
+}
 
 namespace Chime {
 namespace {
@@ -83,6 +94,31 @@ TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
     setenv("SDL_DISKAUDIOFILE", (folder / "missing/output").c_str(), true);
     ASSERT_EQ(system.init(4), kOk);
     EXPECT_NE(system.getNoSoundOutput(), nullptr);
+}
+
+TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
+    static int changes;
+    changes = 0;
+    vexil::ManualClock clock(10);
+    system.setCallback([](System& system, SystemEvent event) {
+        changes += event == SystemEvent::kDeviceListChanged;
+        return system.setDriver(0);
+    });
+    ASSERT_EQ(system.init(4), kOk);
+    const std::unique_ptr sound = load(folder.Write("tone.wav", vexil::MakeWav(vexil::MakeSine(440, 500))), kModeLoop);
+    Channel channel;
+    system.playSound(*sound, false, channel);
+
+    // The list is looked at once a second.
+    const std::tuple<int, double, int> steps[] = {{0, 1, 0}, {1, 0.5, 0}, {1, 0.5, 1}, {1, 1, 1}, {0, 1, 2}};
+    for (const auto& [pluggedIn, seconds, expectedChanges] : steps) {
+        gPluggedInDevices = pluggedIn;
+        clock.Advance(seconds);
+        system.update();
+        EXPECT_EQ(changes, expectedChanges);
+    }
+    for (const uint64_t start = system.getDSPClock(); system.getDSPClock() == start;) std::this_thread::yield();
+    EXPECT_TRUE(channel.isPlaying());
 }
 
 TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
