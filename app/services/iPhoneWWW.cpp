@@ -33,7 +33,10 @@ void iPhoneWWW::FeedWebStream(bool isFinal) {
     if (!m_IsHeaderParsed) {
         const WebStreamHeader::ParseResult result = WebStreamHeader().Parse(data);
         m_IsHeaderParsed = result != WebStreamHeader::ParseResult::kIncomplete;
-        if (result == WebStreamHeader::ParseResult::kParsed) m_Stream = VexilWebStream::Create(m_Options);
+        // A package that ends within its header gets a stream too, which reports the damage.
+        const bool isCutPackage = isFinal && !m_IsHeaderParsed && data.size() >= sizeof WebStreamHeader::kSignature;
+        if (result == WebStreamHeader::ParseResult::kParsed || isCutPackage)
+            m_Stream = VexilWebStream::Create(m_Options);
     }
     if (!m_Stream) return;
     m_Stream->AppendData(std::span(data).subspan(m_BytesFed), isFinal);

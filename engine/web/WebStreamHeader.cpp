@@ -6,7 +6,6 @@ namespace vexil {
 
 WebStreamHeader::ParseResult WebStreamHeader::Parse(std::span<const uint8_t> bytes) {
     using enum ParseResult;
-    constexpr uint8_t kSignature[] = "VexilWeb";
     const size_t compared = std::min(bytes.size(), sizeof kSignature);
     if (!std::ranges::equal(bytes.first(compared), std::span(kSignature, compared))) return kInvalid;
 

@@ -9,6 +9,7 @@ namespace vexil {
 
 /// The uncompressed start of a package.
 struct WebStreamHeader {
+    static constexpr uint8_t kSignature[] = "VexilWeb";
     enum class ParseResult { kParsed = 0, kIncomplete = 1, kInvalid = 2 };
 
     /// How many bytes of the body it takes until a level is complete.

@@ -8,6 +8,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <charconv>
 #include <stdexcept>
 
 namespace vexil {
@@ -35,6 +36,29 @@ std::unique_ptr<T, void (*)(T*)> Own(T* object) {
     return {object, [](T* owned) { release(&owned); }};
 }
 
+/// libav reads a file's address as a path, with its "%20" and the like left in.
+std::string ToLocation(std::string url) {
+    if (!url.starts_with("file:")) return url;
+    for (size_t at = 0; (at = url.find('%', at)) != std::string::npos && at + 2 < url.size(); ++at) {
+        uint8_t byte = 0;
+        const char* end = url.data() + at + 3;
+        if (std::from_chars(end - 2, end, byte, 16).ptr == end) url.replace(at, 3, 1, static_cast<char>(byte));
+    }
+    return url;
+}
+
+/// Left to itself, the scaler reads every picture with the colours of standard-definition television.
+void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
+    int *source, *target, isFullRange, isTargetFullRange, brightness, contrast, saturation;
+    if (sws_getColorspaceDetails(&scaler, &source, &isFullRange, &target, &isTargetFullRange, &brightness, &contrast,
+                                 &saturation) < 0) {
+        return;
+    }
+    sws_setColorspaceDetails(&scaler, sws_getCoefficients(frame.colorspace),
+                             isFullRange || frame.color_range == AVCOL_RANGE_JPEG, target, isTargetFullRange,
+                             brightness, contrast, saturation);
+}
+
 }  // namespace
 
 struct MovieReader::Track {
@@ -50,6 +74,7 @@ struct MovieReader::Track {
     double origin;  ///< The time stamp at which the movie starts.
     double time = 0;
     double endTime = 0;
+    double packetDuration = 0;  ///< Of the latest picture, which may be held; 0 if the file does not say.
 };
 
 MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink)
@@ -75,7 +100,7 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     av_dict_set(&options, "protocol_whitelist", isRemote ? "http,https,tcp,tls" : "file", 0);
     av_dict_set(&options, "tls_verify", "1", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
-    const int result = avformat_open_input(&file, url.c_str(), nullptr, &options);
+    const int result = avformat_open_input(&file, ToLocation(url).c_str(), nullptr, &options);
     av_dict_free(&options);
     Check(result);
 
@@ -100,7 +125,10 @@ bool MovieReader::ReadPacket() {
     const auto packet = Own<av_packet_free>(av_packet_alloc());
     const int result = av_read_frame(m_File.get(), packet.get());
     const bool isAtEnd = result == AVERROR_EOF;
-    if (!isAtEnd) Check(result);
+    if (!isAtEnd) {
+        Check(result);
+        NoteTimes(*packet);
+    }
 
     for (Track* track : {m_Video.get(), m_Audio.get()}) {
         if (!track || (!isAtEnd && packet->stream_index != track->stream.index)) continue;
@@ -110,9 +138,17 @@ bool MovieReader::ReadPacket() {
     return !isAtEnd;
 }
 
+void MovieReader::NoteTimes(const AVPacket& packet) {
+    const double unit = av_q2d(m_File->streams[packet.stream_index]->time_base);
+    const double duration = packet.duration * unit;
+    if (packet.pts != AV_NOPTS_VALUE) m_LatestStamp = std::max(m_LatestStamp, packet.pts * unit + duration);
+    if (m_Video && packet.stream_index == m_Video->stream.index) m_Video->packetDuration = duration;
+}
+
 void MovieReader::CheckLength() const {
     if (m_File->duration == AV_NOPTS_VALUE || m_File->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return;
-    const double length = std::max(m_Video ? m_Video->endTime : 0, m_Audio ? m_Audio->endTime : 0);
+    // Some formats count their duration from the first time stamp, and others from 0.
+    const double length = std::max({m_Video ? m_Video->endTime : 0, m_Audio ? m_Audio->endTime : 0, m_LatestStamp});
     if (length + kLengthTolerance < m_File->duration / double{AV_TIME_BASE})
         throw std::runtime_error("It ends too early");
 }
@@ -128,9 +164,7 @@ void MovieReader::Decode(Track& track, const AVPacket* packet) {
     }
 }
 
-void MovieReader::DeliverFrame(const AVFrame& frame) {
-    const double pixelAspect = frame.sample_aspect_ratio.num > 0 ? av_q2d(frame.sample_aspect_ratio) : 1;
-    const Vector2f naturalSize{static_cast<float>(frame.width * pixelAspect), static_cast<float>(frame.height)};
+Canvas MovieReader::ConvertPicture(const AVFrame& frame) {
     const float scale = std::min(kLongestPictureSide / std::max(frame.width, frame.height), 1.0f);
     const int width = std::max(RoundToInt(frame.width * scale), 1);
     const int height = std::max(RoundToInt(frame.height * scale), 1);
@@ -140,6 +174,7 @@ void MovieReader::DeliverFrame(const AVFrame& frame) {
                              width, height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr),
         sws_freeContext};
     if (!m_Scaler) Check(AVERROR_INVALIDDATA);
+    SetColorSpace(*m_Scaler, frame);
     // The scaler writes past the end of a row, so it gets a frame with libav's own padding.
     const auto converted = Own<av_frame_free>(av_frame_alloc());
     Check(sws_scale_frame(m_Scaler.get(), converted.get(), &frame));
@@ -149,12 +184,19 @@ void MovieReader::DeliverFrame(const AVFrame& frame) {
         const auto* row = reinterpret_cast<const ColorRGBA32*>(converted->data[0] + y * converted->linesize[0]);
         std::copy_n(row, width, picture.GetRow(y));
     }
+    return picture;
+}
 
-    const double time = m_Video->Place(frame);
+void MovieReader::DeliverFrame(AVFrame& frame) {
+    const AVRational aspect = av_guess_sample_aspect_ratio(m_File.get(), &m_Video->stream, &frame);
+    const double pixelAspect = aspect.num > 0 ? av_q2d(aspect) : 1;
+    const Vector2f naturalSize{static_cast<float>(frame.width * pixelAspect), static_cast<float>(frame.height)};
+
     const AVRational rate = av_guess_frame_rate(m_File.get(), &m_Video->stream, nullptr);
-    m_Video->endTime =
-        time + (rate.num > 0 && rate.den > 0 ? std::min(1 / av_q2d(rate), kLongestGap) : kUsualFrameTime);
-    m_Sink.addFrame({time, m_Video->endTime, naturalSize, std::move(picture)});
+    const double frameTime = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : kUsualFrameTime;
+    const double time = m_Video->Place(frame);
+    m_Video->endTime = time + std::min(std::max(frameTime, m_Video->packetDuration), kLongestGap);
+    m_Sink.addFrame({time, m_Video->endTime, naturalSize, ConvertPicture(frame)});
 }
 
 void MovieReader::DeliverSound(AVFrame& frame) {

@@ -55,11 +55,13 @@ private:
 
     void Open(const std::string& url, const std::atomic<bool>& isCancelled);
     std::unique_ptr<Track> OpenTrack(int mediaType) const;
+    void NoteTimes(const AVPacket& packet);
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
     /// libav takes a cut file for a shorter one.
     void CheckLength() const;
-    void DeliverFrame(const AVFrame& frame);
+    Canvas ConvertPicture(const AVFrame& frame);
+    void DeliverFrame(AVFrame& frame);
     void DeliverSound(AVFrame& frame);
 
     Sink m_Sink;
@@ -68,6 +70,7 @@ private:
     std::unique_ptr<Track> m_Audio;
     Handle<SwsContext> m_Scaler{nullptr, nullptr};
     Handle<SwrContext> m_Resampler{nullptr, nullptr};
+    double m_LatestStamp = 0;  ///< In seconds, where the packets of all tracks have reached.
 };
 
 }  // namespace vexil

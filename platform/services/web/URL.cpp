@@ -15,6 +15,12 @@ bool IsFileURL(std::string_view url) {
     return EqualsIgnoreCase(url.substr(0, 5), "file:");
 }
 
+std::string TrimBlanks(const std::string& text) {
+    constexpr const char* kBlanks = " \t\r\n";
+    const size_t start = text.find_first_not_of(kBlanks);
+    return start == std::string::npos ? std::string() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
+}
+
 }  // namespace
 
 URLWithCredentials SplitOffCredentials(std::string_view url) {
@@ -32,7 +38,11 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
             std::string(password.substr(0, kLongestCredential))};
 }
 
-std::string ResolveURL(const std::string& base, const std::string& link) {
+std::string ResolveURL(const std::string& base, const std::string& writtenLink) {
+    const std::string link = TrimBlanks(writtenLink);
+    // libcurl would take these for the page's folder.
+    if (!base.empty() && (link.empty() || link.starts_with('#'))) return base.substr(0, base.find('#')) + link;
+
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
     if (!base.empty()) curl_url_set(url.get(), CURLUPART_URL, base.c_str(), 0);
 

@@ -4,15 +4,18 @@
 #include <utility>
 
 #include "platform/services/webview/PagePainter.h"
+#include "platform/services/webview/TrialRun.h"
 
 namespace vexil {
 namespace {
 
 /// What is wider still is cut off, since it could not be read anyway.
 constexpr int kWidestPage = 1280;
+/// Enough for some megabytes of text.
+constexpr int kMostLayoutSeconds = 3;
 
 constexpr const char* kDefaultStyles = R"(
-    head, title, meta, link, style, script, template { display: none }
+    head, title, meta, link, style, script, template, [hidden] { display: none }
     html, body, div, p, center, form, pre, blockquote, address, hr, h1, h2, h3, h4, h5, h6, ul, ol, dl, dt, dd,
     header, footer, main, nav, section, article, aside, figure, figcaption, br { display: block }
     html { width: 100%; height: 100%; position: relative }
@@ -33,7 +36,21 @@ constexpr const char* kDefaultStyles = R"(
     td, th { display: table-cell; padding: 1px; vertical-align: middle }
 )";
 
+std::string EscapeHTML(std::string_view text) {
+    std::string escaped;
+    for (const char c : text) {
+        const bool isMarkup = std::string_view("&<>\"'").find(c) != std::string_view::npos;
+        escaped += isMarkup ? "&#" + std::to_string(c) + ";" : std::string(1, c);
+    }
+    return escaped;
+}
+
 }  // namespace
+
+std::string MakeErrorPage(std::string_view description) {
+    return "<html><center><font size=+5 color='red'>An error occurred:<br>" + EscapeHTML(description) +
+           "</font></center></html>";
+}
 
 struct WebPage::Layout {
     PagePainter painter;
@@ -47,6 +64,20 @@ struct WebPage::Layout {
 WebPage::WebPage(std::string html, std::string url) : m_HTML(std::move(html)), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
+
+bool WebPage::IsLayoutCurrent() const {
+    return m_Layout && m_Layout->resourceCount == m_Resources.CountFinished();
+}
+
+void WebPage::LayOutSafely(Vector2f viewSize) {
+    // The renderer crashes on some styles and never finishes some nestings, in too many ways to look for beforehand.
+    const auto render = [&] {
+        LayOut(viewSize);
+        Paint(1);
+    };
+    if (!SurvivesTrialRun(render, kMostLayoutSeconds)) m_HTML = MakeErrorPage("The page cannot be shown.");
+    LayOut(viewSize);
+}
 
 void WebPage::LayOut(Vector2f viewSize) {
     m_Picture.reset();
@@ -69,23 +100,23 @@ void WebPage::LayOut(Vector2f viewSize) {
     Scroll(0);
 }
 
+void WebPage::Paint(int sharpness) {
+    const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
+    Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
+    picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
+    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -m_ScrollOffset, &visible);
+}
+
 const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
-    if (!m_Layout || m_Layout->viewSize != viewSize || m_Layout->resourceCount != m_Resources.CountFinished()) {
-        LayOut(viewSize);
-    }
+    if (!IsLayoutCurrent() || m_Layout->viewSize != viewSize) LayOutSafely(viewSize);
     // A page that is scaled down has pixels to spare already.
     sharpness = std::max(RoundToInt(sharpness / m_Layout->pixelsPerPoint), 1);
-    if (!m_Picture || m_Picture->GetSharpness() != sharpness) {
-        const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
-        Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
-        picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
-        m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -m_ScrollOffset, &visible);
-    }
+    if (!m_Picture || m_Picture->GetSharpness() != sharpness) Paint(sharpness);
     return *m_Picture;
 }
 
 bool WebPage::HasChanged() const {
-    return !m_Picture || m_Layout->resourceCount != m_Resources.CountFinished();
+    return !m_Picture || !IsLayoutCurrent();
 }
 
 void WebPage::Scroll(float distance) {

@@ -18,7 +18,8 @@ public:
     const Canvas& GetPicture(Vector2f viewSize, int sharpness);
     /// Whether the picture would now be another, for the same view.
     bool HasChanged() const;
-    bool IsLoading() const { return m_Resources.IsLoading(); }
+    /// Until a picture has been made with all resources in it.
+    bool IsLoading() const { return m_Resources.IsLoading() || !IsLayoutCurrent(); }
 
     void Scroll(float distance);
     /// The address of the link at a point; empty if there is none.
@@ -27,7 +28,11 @@ public:
 private:
     struct Layout;
 
+    bool IsLayoutCurrent() const;
+    /// Replaces the page with an error if the renderer cannot cope with it.
+    void LayOutSafely(Vector2f viewSize);
     void LayOut(Vector2f viewSize);
+    void Paint(int sharpness);
 
     std::string m_HTML;
     std::string m_URL;
@@ -36,5 +41,7 @@ private:
     std::optional<Canvas> m_Picture;
     int m_ScrollOffset = 0;  ///< In pixels of the page.
 };
+
+std::string MakeErrorPage(std::string_view description);
 
 }  // namespace vexil

@@ -9,21 +9,7 @@ constexpr float kStatusBarHeight = 16;
 constexpr float kButtonHeight = 32;
 constexpr float kScrollStep = 40;
 
-std::string EscapeHTML(std::string_view text) {
-    std::string escaped;
-    for (const char c : text) {
-        const bool isMarkup = std::string_view("&<>\"'").find(c) != std::string_view::npos;
-        escaped += isMarkup ? "&#" + std::to_string(c) + ";" : std::string(1, c);
-    }
-    return escaped;
-}
-
 }  // namespace
-
-std::string MakeErrorPage(std::string_view description) {
-    return "<html><center><font size=+5 color='red'>An error occurred:<br>" + EscapeHTML(description) +
-           "</font></center></html>";
-}
 
 WebView::Layout::Layout(Vector2f screen)
     : statusBar{0, 0, screen.x, kStatusBarHeight},

@@ -40,6 +40,4 @@ private:
     std::unique_ptr<WebPage> m_Page;
 };
 
-std::string MakeErrorPage(std::string_view description);
-
 }  // namespace vexil

@@ -72,6 +72,22 @@ TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     EXPECT_GT(GetRms(right), 0.2f);
 }
 
+TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsAndLength) {
+    const std::pair<TestMovieOptions, double> cases[] = {
+        {{.hasHighDefinitionColors = true}, 2}, {{.firstFrame = 100}, 2}, {{.framesToHoldLast = 51}, 4}};
+    for (const auto& [options, length] : cases) {
+        WriteTestMovie(m_Folder / "other clip.mov", options);
+        MovieDecoder decoder("file://" + m_Folder / "other%20clip.mov");
+        std::optional<MovieFrame> first;
+        ASSERT_TRUE(WaitUntil([&] { return (first = decoder.TakeFrame(0)).has_value(); }));
+        EXPECT_THAT(*first->picture.GetRow(0), IsNearColor(255, 0, 0));
+
+        ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(length), decoder.GetProgress().hasEnded; }));
+        EXPECT_EQ(decoder.GetProgress().error, "");
+        EXPECT_NEAR(decoder.GetProgress().decodedUntil, length, 0.01);
+    }
+}
+
 TEST_F(MovieTest, ATouchCancelsAfterHalfASecondAndTheNextMovieWaits) {
     OpenKeyboard({});
     const MoviePlayerContext_OS_3_2 first({.url = m_Path, .cancelOnTouch = true});

@@ -26,14 +26,16 @@ void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int 
 
 void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
     constexpr uint8_t kRed[] = {81, 90, 240}, kBlue[] = {41, 240, 110};
+    constexpr uint8_t kHDRed[] = {63, 102, 240}, kHDBlue[] = {32, 240, 118};
+    const bool isHD = encoder->colorspace == AVCOL_SPC_BT709;
+    const uint8_t* color = frame < kFrameRate ? (isHD ? kHDRed : kRed) : (isHD ? kHDBlue : kBlue);
     AVFrame* picture = av_frame_alloc();
     picture->format = encoder->pix_fmt;
     picture->width = picture->height = kSide;
     picture->pts = frame;
     av_frame_get_buffer(picture, 0);
     for (int plane = 0; plane < 3; ++plane) {
-        std::memset(picture->data[plane], (frame < kFrameRate ? kRed : kBlue)[plane],
-                    picture->linesize[plane] * (plane ? kSide / 2 : kSide));
+        std::memset(picture->data[plane], color[plane], picture->linesize[plane] * (plane ? kSide / 2 : kSide));
     }
     avcodec_send_frame(encoder, picture);
     av_frame_free(&picture);
@@ -50,16 +52,17 @@ void EncodeSound(int frame, AVPacket* packet) {
 
 }  // namespace
 
-void WriteTestMovie(const std::string& path) {
+void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     AVCodecContext* encoder = avcodec_alloc_context3(avcodec_find_encoder(AV_CODEC_ID_MPEG4));
     encoder->width = encoder->height = kSide;
     encoder->pix_fmt = AV_PIX_FMT_YUV420P;
+    if (options.hasHighDefinitionColors) encoder->colorspace = AVCOL_SPC_BT709;
     encoder->time_base = {1, kFrameRate};
     encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     ASSERT_EQ(avcodec_open2(encoder, nullptr, nullptr), 0);
 
     AVFormatContext* file = nullptr;
-    avformat_alloc_output_context2(&file, nullptr, "matroska", nullptr);
+    avformat_alloc_output_context2(&file, nullptr, nullptr, path.c_str());
     AVStream* video = avformat_new_stream(file, nullptr);
     avcodec_parameters_from_context(video->codecpar, encoder);
     AVStream* audio = avformat_new_stream(file, nullptr);
@@ -73,9 +76,11 @@ void WriteTestMovie(const std::string& path) {
     AVPacket* packet = av_packet_alloc();
     for (int frame = 0; frame < 2 * kFrameRate; ++frame) {
         EncodePicture(encoder, frame, packet);
-        Write(file, video, packet, frame);
+        const int frames = frame == 2 * kFrameRate - 1 ? options.framesToHoldLast : 1;
+        packet->duration = av_rescale_q(frames, encoder->time_base, video->time_base);
+        Write(file, video, packet, options.firstFrame + frame);
         EncodeSound(frame, packet);
-        Write(file, audio, packet, frame);
+        Write(file, audio, packet, options.firstFrame + frame);
     }
     av_write_trailer(file);
     av_packet_free(&packet);

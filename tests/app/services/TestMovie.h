@@ -4,8 +4,14 @@
 
 namespace vexil {
 
-/// Writes a Matroska file of 64 x 64 pixels at 25 frames a second: a second of red, then a second of blue, with a mono
-/// tone of 441 Hz at 22,050 Hz throughout.
-void WriteTestMovie(const std::string& path);
+struct TestMovieOptions {
+    bool hasHighDefinitionColors = false;
+    int firstFrame = 0;  ///< Where the time stamps start.
+    int framesToHoldLast = 1;
+};
+
+/// Writes a movie of 64 x 64 pixels at 25 frames a second: a second of red, then a second of blue, with a mono
+/// tone of 441 Hz at 22,050 Hz throughout. The extension chooses the format.
+void WriteTestMovie(const std::string& path, const TestMovieOptions& options = {});
 
 }  // namespace vexil

@@ -119,6 +119,20 @@ TEST(WebRequest, ACutStalledOrAbortedDownloadEndsItsStreamWithAnError) {
     }
 }
 
+TEST(WebRequest, APackageThatEndsWithinItsHeaderIsAnError) {
+    const std::string package = ToText(TestPackage().AddFile("a", TestPackage::MakeNoise(50)).EndLevel().Pack());
+    const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(package.substr(0, 20)); });
+    EXPECT_THAT(Fetch(server.GetURL()), HasSubstr("Can't parse header"));
+}
+
+TEST(WebRequest, ALinkIsRelativeToItsPage) {
+    const std::pair<std::string, std::string> cases[] = {{"#end", "http://host/a/page?q#end"},
+                                                         {"", "http://host/a/page?q"},
+                                                         {" ../next\n", "http://host/next"},
+                                                         {"FILE:///etc/passwd", ""}};
+    for (const auto& [link, url] : cases) EXPECT_EQ(ResolveURL("http://host/a/page?q#top", link), url);
+}
+
 TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     const auto guard = [](Client& client, const std::string& request) {
         const bool isKnown = request.find("Authorization: Basic YW5uOnNlOmNyZXQ=") != std::string::npos;

@@ -18,6 +18,11 @@ protected:
         ASSERT_TRUE(WaitUntil([&] { return m_App.GetController().Repaint(), !m_Controller.GetView().IsLoading(); }));
     }
 
+    static bool ShowsError() {
+        const auto isRed = [](ColorRGBA32 pixel) { return pixel.r == 255 && pixel.g < 50; };
+        return std::ranges::count_if(GetMainWindow().Capture(), isRed) > 500;
+    }
+
     ScriptedApp m_App{kPortrait};
     WebViewController m_Controller;
 };
@@ -66,8 +71,7 @@ TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_Controller.Load("http://127.0.0.1:1/");
     WaitForPage();
     SaveShownPicture(m_App, "web-error");
-    const auto isRed = [](ColorRGBA32 pixel) { return pixel.r == 255 && pixel.g < 50; };
-    EXPECT_GT(std::ranges::count_if(GetMainWindow().Capture(), isRed), 500);
+    EXPECT_TRUE(ShowsError());
     EXPECT_THAT(MakeErrorPage("<img>"), testing::HasSubstr("An error occurred:<br>&#60;img&#62;</font>"));
 
     m_App.SetFocus(false);
@@ -77,6 +81,16 @@ TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_App.Tap({160, 31});
     EXPECT_EQ(GetPlayerState(), PlayerState::kRunning);
     EXPECT_FALSE(m_Controller.GetView().IsPresented());
+}
+
+TEST_F(WebViewTest, APageThatCrashesTheRendererBecomesAnError) {
+    const TestServer server([](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond("<style>html { display: table-cell }</style>Text");
+    });
+    m_Controller.Load(server.GetURL());
+    WaitForPage();
+    EXPECT_TRUE(ShowsError());
 }
 
 }  // namespace
