@@ -37,10 +37,4 @@ public static class TPPictures
         if (group != null)
             group.position = new Vector3(x, group.position.y, group.position.z);
     }
-
-    /// Takes a group one screen height up, or brings it down again. It can go on sliding sideways meanwhile.
-    public static void SetRaised(this Transform group, bool raised)
-    {
-        group.localPosition = new Vector3(group.localPosition.x, raised ? 1 : 0, group.localPosition.z);
-    }
 }

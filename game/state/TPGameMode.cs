@@ -3,7 +3,7 @@ public enum TPGameMode
 {
     /// Nothing has been chosen yet.
     None = 0,
-    /// No domes, but five bombs, which also absorb hits.
+    /// No domes, but five flares, which also absorb hits.
     Easy = 1,
     Normal = 2,
     Hard = 3,

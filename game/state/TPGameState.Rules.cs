@@ -9,9 +9,10 @@ public partial class TPGameState
     public const int VehicleGaugeMax = 108;
 
     public const int MostLives = 3;
+    /// Of domes, and of flares.
     public const int MostItems = 3;
-    public const int MostItemsBWhenEasy = 5;
-    public const int MostBonusItems = 8;
+    public const int MostFlaresWhenEasy = 5;
+    public const int MostCogs = 8;
     public const int MostTurrets = 2;
 
     // In units per second.
@@ -20,7 +21,7 @@ public partial class TPGameState
     public const int WalkerSpeed = 90;
     public const float BoltSpeed = 250;
 
-    /// Hit points taken by a bullet, a rocket, the bomb and an exploding spire.
+    /// Hit points taken by a bullet, a rocket, the flare and an exploding spire.
     public const int HitDamage = 1;
     public const int HeavyDamage = 6;
     public const int ScreenBlastDamage = 5;
@@ -31,6 +32,7 @@ public partial class TPGameState
 
     // In seconds.
     public const float BlastKnockTime = 0.6f;
+    /// How long the dome stands.
     public const float ShelterDuration = 12;
     /// The shortest time between two shots of the skimmer.
     public const float FollowCooldown = 0.1f;

@@ -33,6 +33,7 @@ public partial class TPGameState
     public static TPOption markerMode = TPOption.On;
     /// The edge markers of items.
     public static TPOption showMarkers = TPOption.On;
+    /// Which weapon buttons the HUD has.
     public static TPControlLayout modeSelectStyle = TPControlLayout.CycleButton;
 
     public static bool showPadZones => guideDisplay == TPOption.On;

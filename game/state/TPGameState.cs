@@ -34,16 +34,19 @@ public partial class TPGameState : MonoBehaviour
     public static float gauge = GaugeMax;
     /// The low-gauge notices that may still be shown, mildest first. Each is shown once until the gauge recovers.
     public static readonly bool[] gaugeNotices = { true, true, true };
-    /// Bonus items held, to be spent in the shop.
+    /// Cogs held, to be spent in the shop.
     public static int dropCount;
-    /// Domes and bombs in stock.
+    /// Domes in stock.
     public static int itemACount;
+    /// Flares in stock.
     public static int itemBCount;
+    /// The weapon in his hands.
     public static TPWeapon weaponLevel = TPWeapon.Twin;
     public static int phase;
     /// The values of the current phase.
     public static TPPhase tuning = new TPPhase();
 
+    /// What the player is steering.
     public static TPCounterMode counterMode = TPCounterMode.OnFoot;
     /// A vehicle is in use, or its wreck is still burning.
     public static bool counterEngaged;
@@ -52,20 +55,19 @@ public partial class TPGameState : MonoBehaviour
     public static int counterB = VehicleGaugeMax;
     public static float boostCharge = VehicleGaugeMax;
     public static int beamCharge = VehicleGaugeMax;
-    /// The skimmer or the walker is reeling from a hit and ignores the pads.
-    public static bool counterAHitActive;
-    public static bool counterBPushActive;
 
-    /// Pad A moves and pad B aims. Their directions are unit vectors on the ground and outlast the touch.
+    /// A is the move pad and B the fire pad. Their directions are unit vectors on the ground and outlast the touch.
     public static bool padAActive;
     public static bool padBActive;
     public static Vector3 padADirection;
     public static Vector3 padBDirection;
 
-    // In units per second: the hero, the skimmer, the walker and the bolts.
+    /// The hero's speed on foot. All speeds are in units per second.
     public static float forwardSpeed = HeroSpeed;
+    /// The skimmer's speed.
     public static int speed = SkimmerSpeed;
     public static int walkerSpeed = WalkerSpeed;
+    /// The speed of the bolts, which a boost raises so that the skimmer does not overtake them.
     public static float speedTarget = BoltSpeed;
     /// How far the skimmer throws what it rams.
     public static float blastKnockDistance = SkimmerSpeed / 3f;
@@ -78,10 +80,13 @@ public partial class TPGameState : MonoBehaviour
     public static Vector3 shockwaveDirection;
 
     public static Transform heroTransform;
+    /// The hero's legs.
     public static TPAnimatedFollower playerFollower;
+    /// The hero's guns.
     public static TPAnimatedProp playerProp;
-    /// The skimmer and the walker.
+    /// The skimmer.
     public static TPCounterItemA counterItemA;
+    /// The walker.
     public static TPCounterItemB counterItemB;
     public static TPObjectRing<TPColliderActorB> turrets = new TPObjectRing<TPColliderActorB>();
 
@@ -90,7 +95,7 @@ public partial class TPGameState : MonoBehaviour
     public TPPhase[] hardPhases;
 
     /// The button that cycles through the weapons, which moves with the control layout.
-    public GUITexture modeButton;
+    public GUITexture weaponButton;
     /// Shown only with three weapon buttons, and only with the cycle button.
     public Behaviour[] threeButtonElements;
     public Behaviour[] cycleButtonElements;
@@ -99,12 +104,20 @@ public partial class TPGameState : MonoBehaviour
     /// These turn red as the gauge empties.
     public Material[] gaugeTintMaterials;
 
+    /// The skimmer, or the walker, is reeling from a hit and ignores the pads.
+    public static bool counterAHitActive => counterItemA.Reeling;
+    public static bool counterBPushActive => counterItemB.Reeling;
+
     public static int activeTurrets => turrets.ActiveCount;
 
-    public static int itemBMax => TPFrontEndMenu.gameMode == TPGameMode.Easy ? MostItemsBWhenEasy : MostItems;
+    /// The most flares that he can carry.
+    public static int itemBMax => TPFrontEndMenu.gameMode == TPGameMode.Easy ? MostFlaresWhenEasy : MostItems;
 
     /// Only a running game on the stage can be suspended.
     public static bool CanSuspend => playing && !TPInGameMenu.tutorialMode;
+
+    /// The clocks of a new game wait for this, so that nothing happens behind the title card.
+    public static bool HeroHasLanded => resuming || playerProp.enabled;
 
     /// Allows one notice again once the gauge has climbed well above the level at which it is shown.
     public static void CheckGaugeWarnings()
@@ -122,20 +135,15 @@ public partial class TPGameState : MonoBehaviour
     public void ApplyButtonLayout()
     {
         bool cycle = modeSelectStyle == TPControlLayout.CycleButton;
-        if (modeButton != null)
-            modeButton.pixelInset = cycle ? CycleButtonPlace : CycleButtonPlaceBesideThree;
+        if (weaponButton != null)
+            weaponButton.pixelInset = cycle ? CycleButtonPlace : CycleButtonPlaceBesideThree;
         threeButtonElements.SetEnabled(!cycle);
         cycleButtonElements.SetEnabled(cycle);
     }
 
     public void ApplyLayoutElements() => guideElements.SetEnabled(showPadZones);
 
-    public void UpdateGaugeTint()
-    {
-        float tint = (GaugeMax - gauge) / GaugeMax / 2;
-        foreach (Material material in gaugeTintMaterials)
-            material.color = new Color(tint, 0, 0, 1);
-    }
+    public void UpdateGaugeTint() => SetGaugeTint((GaugeMax - gauge) / GaugeMax / 2);
 
     void Awake()
     {
@@ -163,22 +171,34 @@ public partial class TPGameState : MonoBehaviour
 
     void OnApplicationQuit() => SaveSuspendedGame();
 
+    /// The materials outlive the level, and the front end uses them too.
+    void OnDisable() => SetGaugeTint(0);
+
+    void SetGaugeTint(float red)
+    {
+        foreach (Material material in gaugeTintMaterials)
+        {
+            if (material != null)
+                material.color = new Color(red, 0, 0, 1);
+        }
+    }
+
     static void FindSceneObjects()
     {
-        heroTransform = TPScene.Find<Transform>(TPTags.Player);
+        heroTransform = TPScene.Find<Transform>(TPObjectNames.Player);
         playerFollower = heroTransform.GetComponent<TPAnimatedFollower>();
         playerProp = heroTransform.GetComponent<TPAnimatedProp>();
-        counterItemA = TPScene.Find<TPCounterItemA>(TPTags.Skimmer);
-        counterItemB = TPScene.Find<TPCounterItemB>(TPTags.Walker);
+        counterItemA = TPScene.Find<TPCounterItemA>(TPObjectNames.Skimmer);
+        counterItemB = TPScene.Find<TPCounterItemB>(TPObjectNames.Walker);
         turrets = new TPObjectRing<TPColliderActorB>(TPObjectNames.Turret, MostTurrets);
     }
 
     /// What no game keeps, not even a suspended one. The previous level may have ended in the middle of anything.
     static void ResetLevelValues()
     {
+        TPTags.ForgetColliders();
         playing = true;
         paused = savingGame = stunned = gaugeEmpty = false;
-        counterAHitActive = counterBPushActive = false;
         padAActive = padBActive = false;
         padADirection = padBDirection = new Vector3(0.1f, 0, 0.1f);
         forwardSpeed = HeroSpeed;
@@ -205,6 +225,9 @@ public partial class TPGameState : MonoBehaviour
 
     IEnumerator PhaseProgram(TPPhase[] table)
     {
+        tuning = table[phase];
+        while (!HeroHasLanded)
+            yield return null;
         for (;; phase = PhaseAfter(phase))
         {
             tuning = table[phase];

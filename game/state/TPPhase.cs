@@ -11,7 +11,7 @@ public class TPWave
     public float trickleWait;
     /// Spawn attempts in a group. Gulpers never come in groups.
     public int groupSize;
-    /// The chance, from 0 to 1, that a defeat drops a bonus item.
+    /// The chance, from 0 to 1, that a defeat drops a cog.
     public float dropChance;
 }
 
@@ -42,6 +42,6 @@ public class TPPhase
     /// Gauge points that a spire takes in one cycle.
     public int drainSteps = 6;
 
-    /// Defeats drop bonus items only while fewer than this many are held or lying about.
+    /// Defeats drop cogs only while fewer than this many are held or lying about.
     public int dropLimit;
 }

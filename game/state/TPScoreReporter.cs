@@ -25,17 +25,18 @@ public enum TPAchievement
 public class TPScoreReporter : MonoBehaviour
 {
     /// Seconds in the skimmer that earn `LongRide`.
-    public const float CounterASurvivalTime = 90;
+    public const float LongRideTime = 90;
 
     const int SteadyFlameScore = 6000;
     const int SteadyFlameGauge = 52;
-    const int EngagementGoal = 5;
+    const int JoyriderRides = 5;
     const int UntouchedScore = 10000;
     const int MarksmanScore = 6000;
     const int MarksmanShots = 800;
-    /// Captures after the one that opens the window, and its length in seconds.
-    const int CaptureGoal = 3;
-    const float CaptureWindowTime = 81;
+    /// Spires after the one that opens the window, and its length in seconds.
+    const int DemolitionSpires = 3;
+    const float DemolitionTime = 81;
+    const float AnnouncementTime = 4;
     const float TierInterval = 10;
     const int TierCount = 3;
     const int FlagSet = 1;
@@ -70,11 +71,13 @@ public class TPScoreReporter : MonoBehaviour
     static TPScoreReporter instance;
     /// The gauge has never been below `SteadyFlameGauge`.
     static bool gaugeFlag;
+    /// Vehicles boarded in this game.
     static int engagementCount;
 
     /// Announces `Demolition`; may be left empty.
     public GUIText resultText;
 
+    /// A spire has been broken, and further ones count toward `Demolition`.
     bool captureWindowOpen;
     int captureCount;
 
@@ -83,23 +86,23 @@ public class TPScoreReporter : MonoBehaviour
         Debug.Log("Achievement earned: " + achievement);
         Parlane.UnlockAchievement((long)achievement);
         if (achievement == TPAchievement.Demolition && instance.resultText != null)
-            instance.resultText.text = "Demolition!";
+            instance.StartCoroutine(instance.Announce("Demolition!"));
     }
 
     public static void WatchGauge() => gaugeFlag &= TPGameState.gauge >= SteadyFlameGauge;
 
-    public static void CountEngagement()
+    public static void CountRide()
     {
         itemFreeRun = false;
-        if (++engagementCount == EngagementGoal)
+        if (++engagementCount == JoyriderRides)
             Report(TPAchievement.Joyrider);
     }
 
-    public static void CountCapture()
+    public static void CountBrokenSpire()
     {
         if (!instance.captureWindowOpen)
             instance.StartCoroutine(instance.CaptureWindow());
-        else if (++instance.captureCount == CaptureGoal)
+        else if (++instance.captureCount == DemolitionSpires)
             Report(TPAchievement.Demolition);
     }
 
@@ -166,11 +169,18 @@ public class TPScoreReporter : MonoBehaviour
         }
     }
 
+    IEnumerator Announce(string text)
+    {
+        resultText.text = text;
+        yield return new WaitForSeconds(AnnouncementTime);
+        resultText.text = "";
+    }
+
     IEnumerator CaptureWindow()
     {
         captureWindowOpen = true;
         captureCount = 0;
-        yield return new WaitForSeconds(CaptureWindowTime);
+        yield return new WaitForSeconds(DemolitionTime);
         captureWindowOpen = false;
     }
 }

@@ -20,6 +20,8 @@ public class TPAnimatedActor : TPActor
     protected override void OnEnable()
     {
         base.OnEnable();
+        // He may still be on his way to the page that is being closed.
+        StopAllPrograms();
         switch (TPFrontEndMenu.actorAnimation)
         {
             case TPActorWalk.ToOptions:

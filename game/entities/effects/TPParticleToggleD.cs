@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// The bomb's blast.
+/// The flare's blast.
 public class TPParticleToggleD : TPEffect
 {
     const float Height = 10;

@@ -30,6 +30,7 @@ public abstract class TPEnemy : TPActor
     /// The copy of the model; null while there is none.
     protected GameObject part;
 
+    GameObject prefab;
     SphereCollider trigger;
     Vector3 shadowPosition;
     Vector3 shadowScale;
@@ -42,9 +43,11 @@ public abstract class TPEnemy : TPActor
     public TPEnemyPool Pool { get; set; }
     public int Slot { get; set; }
 
+    protected virtual int MostHitPoints => Kind.StartHitPoints;
+
     protected Vector3 Backward => -cachedTransform.forward.OnGround();
 
-    /// The bomb has gone off.
+    /// The flare has gone off.
     public virtual void DefeatAllActive() { }
 
     public virtual void Save(TPSavedObject saved)
@@ -57,7 +60,7 @@ public abstract class TPEnemy : TPActor
     {
         saved.RestorePose(transform);
         enabled = true;
-        HitPoints = Mathf.Max(1, saved[TPSavedObject.Value]);
+        HitPoints = TPSaveKeys.ReadInt(saved.Key(TPSavedObject.Value), 1, MostHitPoints);
     }
 
     /// Takes it off the stage at once, and frees its slot.
@@ -79,31 +82,29 @@ public abstract class TPEnemy : TPActor
     /// Something has touched the living creature. Here are the contacts that most kinds take alike.
     protected virtual void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Beam:
+            case TPTag.Beam:
                 EnterBeam();
                 break;
-            case TPTags.Walker:
+            case TPTag.Walker:
                 MeetWalker();
                 break;
-            case TPTags.Skimmer:
+            case TPTag.Skimmer:
                 MeetSkimmer();
                 break;
-            case TPTags.Push:
+            case TPTag.Push:
                 StartCode(RecoilProgram);
                 break;
         }
     }
 
-    protected virtual GameObject BuildPart()
-    {
-        return part = TPObjectFactory.InstantiateUnder(TPResources.Model(Kind.tag), cachedTransform);
-    }
+    protected virtual GameObject BuildPart() => part = TPObjectFactory.InstantiateUnder(prefab, cachedTransform);
 
     protected override void Awake()
     {
         base.Awake();
+        prefab = TPResources.Model(Kind.name);
         trigger = GetComponent<SphereCollider>();
         shadowPosition = shadow.localPosition;
         shadowScale = shadow.localScale;
@@ -146,7 +147,7 @@ public abstract class TPEnemy : TPActor
 
     void OnTriggerExit(Collider other)
     {
-        if (!defeated && inBeam && other.CompareTag(TPTags.Beam))
+        if (!defeated && inBeam && other.Tag() == TPTag.Beam)
             LeaveBeam();
     }
 

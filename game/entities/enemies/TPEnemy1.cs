@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 
@@ -7,6 +8,11 @@ public class TPEnemy1 : TPSmallEnemy
     /// In units per second, unless the lesson sets a speed.
     public float walkSpeed;
 
+    /// A shot or the flare has defeated it, or the dome has drawn it in.
+    public event Action Beaten;
+    /// The walker or its beam has struck it.
+    public event Action Trampled;
+
     protected override bool ScoresInView => false;
 
     /// Defeats it in a way that counts for the weapons lesson.
@@ -14,7 +20,7 @@ public class TPEnemy1 : TPSmallEnemy
     {
         if (defeated)
             return;
-        TPInGamePage2.CountDefeat();
+        Beaten?.Invoke();
         Defeat();
     }
 
@@ -23,29 +29,28 @@ public class TPEnemy1 : TPSmallEnemy
     protected override void OnSpawn()
     {
         base.OnSpawn();
-        moving = TPInGameMenu.enemiesActive;
+        resting = !TPInGameMenu.enemiesActive;
         speed = TPInGameMenu.enemySpeedOverride ? TPInGameMenu.enemySpeed : walkSpeed;
     }
 
     protected override void OnContact(Collider other)
     {
-        string tag = other.tag;
-        if (TPTags.IsShot(tag))
+        TPTag tag = other.Tag();
+        if (tag.IsShot())
         {
             PageDefeat();
             return;
         }
-        if (TPTags.IsVehicle(tag) && !TPGameState.counterEngaged)
+        if (tag.IsVehicle() && !TPGameState.counterEngaged)
             return;
-        if (tag == TPTags.Walker || tag == TPTags.Beam)
-            TPInGamePage4.targetsCollected++;
+        if (tag == TPTag.Walker || tag == TPTag.Beam)
+            Trampled?.Invoke();
         base.OnContact(other);
     }
 
-    /// Being pulled into the dome counts for the lesson as a defeat does.
     protected override IEnumerator SlowProgram(TPCode code)
     {
-        yield return StartCoroutine(PullToShelter(code));
-        TPInGamePage2.CountDefeat();
+        yield return StartCoroutine(PullToDome(code));
+        Beaten?.Invoke();
     }
 }

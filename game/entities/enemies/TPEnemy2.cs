@@ -42,6 +42,8 @@ public class TPEnemy2 : TPRoamingEnemy
         }
     }
 
+    protected override int MostHitPoints => Kind.StartHitPoints + LargestSize;
+
     public static bool IsCharging(Collider gulper) => gulper.gameObject.layer == TPLayers.ChargingGulper;
 
     /// Each step brings one hit point.
@@ -80,10 +82,10 @@ public class TPEnemy2 : TPRoamingEnemy
 
     protected override void OnContact(Collider other)
     {
-        if (other.CompareTag(TPTags.Beam))
+        if (other.Tag() == TPTag.Beam)
             EnterBeam();
         if (charging)
-            Struggle(other.tag);
+            Struggle(other.Tag());
         else
             React(other);
     }
@@ -128,35 +130,35 @@ public class TPEnemy2 : TPRoamingEnemy
 
     void React(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Bullet:
+            case TPTag.Bullet:
                 TakeShot(TPGameState.HitDamage);
                 break;
-            case TPTags.Rocket:
+            case TPTag.Rocket:
                 TakeShot(TPGameState.HeavyDamage);
                 break;
-            case TPTags.Beam:
+            case TPTag.Beam:
                 Charge();
                 break;
-            case TPTags.Charge:
+            case TPTag.Charge:
                 if (Survives(PowerOf(other)))
                     StartCoroutine(Knockback());
                 break;
-            case TPTags.Crush:
+            case TPTag.Crush:
                 SurvivesShrinking(TPGameState.CrushDamage, 1);
                 break;
-            case TPTags.Mite:
+            case TPTag.Mite:
                 if (Size < LargestSize && !eating)
                     StartCoroutine(EatItem(other.transform));
                 break;
-            case TPTags.Shelter:
+            case TPTag.Shelter:
                 StartCode(SlowProgram);
                 break;
-            case TPTags.Walker:
+            case TPTag.Walker:
                 MeetWalker();
                 break;
-            case TPTags.Skimmer:
+            case TPTag.Skimmer:
                 if (TPGameState.counterEngaged && SurvivesShrinking(TPCounterItemA.RamDamage, 1) &&
                     TPGameState.padAActive)
                     StartCode(BlastProgram);
@@ -183,26 +185,25 @@ public class TPEnemy2 : TPRoamingEnemy
             StartCode(ChargeProgram);
     }
 
-    static int StruggleFor(string tag)
+    static int StruggleFor(TPTag tag)
     {
         switch (tag)
         {
-            case TPTags.Bullet: return 1;
-            case TPTags.Charge: return 3;
-            case TPTags.Walker: return 3;
-            case TPTags.Rocket: return 6;
-            case TPTags.Skimmer: return !TPGameState.counterEngaged ? 0 : TPCounterItemA.boostActive ? 10 : 3;
+            case TPTag.Bullet: return 1;
+            case TPTag.Charge: return 3;
+            case TPTag.Walker: return 3;
+            case TPTag.Rocket: return 6;
+            case TPTag.Skimmer: return !TPGameState.counterEngaged ? 0 : TPCounterItemA.boostActive ? 10 : 3;
             default: return 0;
         }
     }
 
-    void Struggle(string tag)
+    void Struggle(TPTag tag)
     {
         struggle += StruggleFor(tag);
         if (struggle < (Size + 4) * 2)
             return;
-        StopAllPrograms();
-        callOut.SetEnabled(false);
+        Interrupt();
         SetSlowed(false);
         Size--;
         EndCharge();
@@ -220,7 +221,7 @@ public class TPEnemy2 : TPRoamingEnemy
     {
         float dashTime = DashTime + (slowed ? DashDelayWhenSlowed : 0) - HastePerSize * Size;
         charging = true;
-        moving = false;
+        Hold();
         struggle = 0;
         chargeEmitter.SetEmitting(true);
         gameObject.layer = TPLayers.ChargingGulper;
@@ -237,15 +238,16 @@ public class TPEnemy2 : TPRoamingEnemy
         yield return code.MoveByEaseIn(-Backward * DashDistance, dashTime);
 
         EndCharge();
-        Walk();
+        LetGo();
         if (TPStageProp.sheltering)
             StartCode(SlowProgram);
     }
 
+    /// Swallows a mite.
     IEnumerator EatItem(Transform food)
     {
         eating = true;
-        moving = false;
+        Hold();
         // A mite out of view is gone at once, and parked high above the stage.
         cachedTransform.Face((food.position - cachedTransform.position).OnGround());
         anim.PlayLoop(TPClips.Eat);
@@ -253,15 +255,15 @@ public class TPEnemy2 : TPRoamingEnemy
         StartCoroutine(ScreenFlash(CallOutBeside));
         Grow(1);
         yield return new WaitForSeconds(MealTime);
-        Walk();
+        LetGo();
         eating = false;
     }
 
     IEnumerator Knockback()
     {
-        moving = false;
+        Hold();
         yield return new WaitForSeconds(ChargePause);
-        moving = !charging;
+        LetGo();
     }
 
     IEnumerator SkidAndBurst()

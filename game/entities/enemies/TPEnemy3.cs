@@ -26,32 +26,26 @@ public class TPEnemy3 : TPHeavyEnemy
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Bullet:
-            case TPTags.Lob:
+            case TPTag.Bullet:
+            case TPTag.Lob:
                 TakeShot(other, TPGameState.HitDamage);
                 break;
-            case TPTags.Rocket:
+            case TPTag.Rocket:
                 TakeShot(other, RocketDamage);
                 break;
-            case TPTags.Charge:
+            case TPTag.Charge:
                 if (Survives(PowerOf(other)))
                     StartCoroutine(HitPause(ChargePause));
                 break;
-            case TPTags.Crush:
+            case TPTag.Crush:
                 Defeat();
                 break;
             default:
                 base.OnContact(other);
                 break;
         }
-    }
-
-    protected override void LeaveBeam()
-    {
-        base.LeaveBeam();
-        moving = true;
     }
 
     protected override void OnDefeat()
@@ -86,11 +80,11 @@ public class TPEnemy3 : TPHeavyEnemy
 
     IEnumerator HeavyRecoilProgram(TPCode code, Vector3 direction)
     {
-        moving = false;
+        Hold();
         anim.PlayLoop(TPClips.Hit);
         yield return code.StartHere();
         yield return code.MoveByEaseOut(direction * HeavyRecoilDistance, HeavyRecoilTime);
-        Walk();
+        LetGo();
     }
 
     IEnumerator ShootLoop(int wispCount)
@@ -105,18 +99,18 @@ public class TPEnemy3 : TPHeavyEnemy
 
     IEnumerator ReleaseWisps(int count)
     {
-        moving = false;
+        Hold();
         if (Random.Range(0, 2) == 0)
             StartCoroutine(ScreenFlash(CallOutAbove));
         anim.PlayLoop(TPClips.Release);
         releaseEmitter.SetEmitting(true);
         for (int i = 0; i < count; i++)
         {
-            TPWanderer wisp = TPStageObjects.wanderers[Slot * WispsPerHive + i];
+            TPWanderer wisp = TPStageObjects.wisps[Slot * WispsPerHive + i];
             wisp.Release(cachedTransform.position + Backward * ReleaseDistance);
             yield return new WaitForSeconds(ReleaseTime);
         }
         releaseEmitter.SetEmitting(false);
-        Walk();
+        LetGo();
     }
 }

@@ -50,28 +50,27 @@ public class TPEnemy4 : TPHeavyEnemy
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Bullet:
-            case TPTags.Lob:
+            case TPTag.Bullet:
+            case TPTag.Lob:
                 if (Survives(TPGameState.HitDamage) && Revealed && jumpLimit <= HighestJumpLimit)
                     Jump();
                 break;
-            case TPTags.Charge:
+            case TPTag.Charge:
                 Survives(PowerOf(other));
                 break;
-            case TPTags.Rocket:
+            case TPTag.Rocket:
                 Defeat();
                 break;
-            case TPTags.Crush:
+            case TPTag.Crush:
                 Survives(TPGameState.CrushDamage);
                 break;
-            case TPTags.Shelter:
+            case TPTag.Shelter:
                 // The dome plucks it out of the air.
-                StopAllPrograms();
+                Interrupt();
                 EndJump();
-                fleeing = false;
-                anim.PlayLoop(TPClips.Walk);
+                Walk();
                 base.OnContact(other);
                 break;
             default:
@@ -124,7 +123,7 @@ public class TPEnemy4 : TPHeavyEnemy
     IEnumerator JumpProgram(TPCode code)
     {
         jumping = true;
-        moving = false;
+        Hold();
         cachedTransform.LookAt(TPStageDirector.target);
         yield return code.StartHere();
         anim.PlayOnce(TPClips.Jump);
@@ -141,7 +140,7 @@ public class TPEnemy4 : TPHeavyEnemy
         this.SetLocalPosition(cachedTransform.position.OnGround());
         yield return code.Wait(LandingTime);
         EndJump();
-        moving = true;
+        LetGo();
     }
 
     void TakeAim(float overshoot)

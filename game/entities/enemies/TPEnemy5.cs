@@ -64,15 +64,15 @@ public class TPEnemy5 : TPEnemy
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Bullet:
+            case TPTag.Bullet:
                 ShrugOff();
                 break;
-            case TPTags.Charge:
+            case TPTag.Charge:
                 TakeBlow(PowerOf(other));
                 break;
-            case TPTags.Rocket:
+            case TPTag.Rocket:
                 TakeBlow(RocketDamage);
                 break;
             default:

@@ -32,16 +32,16 @@ public class TPEnemy6 : TPSmallEnemy
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Bullet:
-            case TPTags.Lob:
+            case TPTag.Bullet:
+            case TPTag.Lob:
                 TakeHit(TPGameState.HitDamage, Knockback(other.transform.forward.OnGround()));
                 break;
-            case TPTags.Charge:
+            case TPTag.Charge:
                 TakeHit(PowerOf(other), HitPause(ChargePause));
                 break;
-            case TPTags.Walker:
+            case TPTag.Walker:
                 if (TPGameState.counterEngaged)
                     Defeat();
                 break;
@@ -66,7 +66,7 @@ public class TPEnemy6 : TPSmallEnemy
         while (true)
         {
             yield return new WaitForSeconds(WalkTime);
-            moving = false;
+            resting = true;
             anim.PlayLoop(TPClips.Idle);
             yield return new WaitForSeconds(RestTime);
             DrawTargetOffset();
@@ -76,12 +76,12 @@ public class TPEnemy6 : TPSmallEnemy
 
     IEnumerator Knockback(Vector3 direction)
     {
-        moving = false;
+        Hold();
         for (int frame = 0; frame < KnockbackFrames; frame++)
         {
             cachedTransform.position += direction * KnockbackStep;
             yield return TPWait.FrameOfPlay;
         }
-        moving = true;
+        LetGo();
     }
 }

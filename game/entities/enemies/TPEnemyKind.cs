@@ -6,7 +6,7 @@ public sealed class TPEnemyKind
 {
     public static readonly TPEnemyKind Mite = new TPEnemyKind
     {
-        tag = TPTags.Mite, keyPrefix = "Enemy6", poolSize = 25, group = TPDefeatGroup.Mites,
+        name = "Mite", keyPrefix = "Enemy6", poolSize = 25, group = TPDefeatGroup.Mites,
         wave = phase => phase.mites, points = 5, hitPoints = new[] { 1, 1, 2 },
         triggerCentre = new Vector3(0, 2, -1), triggerRadius = 6, parkPosition = new Vector3(-400, 400, -400),
         recoilDistance = 55, shortestPull = 0.6f, longestPull = 1.2f,
@@ -14,7 +14,7 @@ public sealed class TPEnemyKind
 
     public static readonly TPEnemyKind Gulper = new TPEnemyKind
     {
-        tag = TPTags.Gulper, keyPrefix = "Enemy2", poolSize = 3, group = TPDefeatGroup.Gulpers,
+        name = "Gulper", keyPrefix = "Enemy2", poolSize = 3, group = TPDefeatGroup.Gulpers,
         wave = phase => phase.gulpers, points = 40, hitPoints = new[] { 5, 7, 8 },
         parkPosition = new Vector3(400, 400, 400),
         speed = 46, shoveDistance = 45, shortestPull = 0.9f, longestPull = 1.3f,
@@ -22,7 +22,7 @@ public sealed class TPEnemyKind
 
     public static readonly TPEnemyKind Hive = new TPEnemyKind
     {
-        tag = TPTags.Hive, keyPrefix = "Enemy3", poolSize = 4, group = TPDefeatGroup.Hives,
+        name = "Hive", keyPrefix = "Enemy3", poolSize = 4, group = TPDefeatGroup.Hives,
         wave = phase => phase.hives, points = 15, hitPoints = new[] { 6, 9, 10 },
         parkPosition = new Vector3(-200, 300, 200),
         speed = 44, recoilDistance = 45, shoveDistance = 40, shortestPull = 0.8f, longestPull = 1.4f,
@@ -30,7 +30,7 @@ public sealed class TPEnemyKind
 
     public static readonly TPEnemyKind Hopper = new TPEnemyKind
     {
-        tag = TPTags.Hopper, keyPrefix = "Enemy4", poolSize = 3, group = TPDefeatGroup.Hoppers,
+        name = "Hopper", keyPrefix = "Enemy4", poolSize = 3, group = TPDefeatGroup.Hoppers,
         wave = phase => phase.hoppers, points = 20, hitPoints = new[] { 5, 6, 7 },
         triggerCentre = new Vector3(0, 8, 0), triggerRadius = 8, parkPosition = new Vector3(-400, 350, -300),
         speed = 56, turnRate = 4, aimSpread = 8, recoilDistance = 50, shoveDistance = 45,
@@ -39,13 +39,13 @@ public sealed class TPEnemyKind
 
     public static readonly TPEnemyKind Warden = new TPEnemyKind
     {
-        tag = TPTags.Warden, keyPrefix = "Enemy5", poolSize = 15, group = TPDefeatGroup.Wardens,
+        name = "Warden", keyPrefix = "Enemy5", poolSize = 15, group = TPDefeatGroup.Wardens,
         points = 35, hitPoints = new[] { 4, 4, 6 }, parkPosition = new Vector3(-100, 200, -100),
         speed = 60, recoilDistance = 40, shoveDistance = 40,
     };
 
-    /// Also the name of the instances and of the model.
-    public string tag;
+    /// Of its model, and of its objects before their slot number.
+    public string name;
     /// Of its keys in a suspended game.
     public string keyPrefix;
     public int poolSize;

@@ -6,12 +6,12 @@ public abstract class TPHeavyEnemy : TPRoamingEnemy
     /// The contacts that both kinds take alike.
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Shelter:
+            case TPTag.Shelter:
                 StartCode(SlowProgram);
                 break;
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 if (TPEnemy2.IsCharging(other))
                     StartCode(LaunchProgram);
                 break;
@@ -24,7 +24,6 @@ public abstract class TPHeavyEnemy : TPRoamingEnemy
     protected override void EnterBeam()
     {
         base.EnterBeam();
-        moving = false;
         fleeing = true;
     }
 

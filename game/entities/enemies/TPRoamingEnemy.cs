@@ -12,13 +12,18 @@ public abstract class TPRoamingEnemy : TPEnemy
     /// Its marker at the edge of the screen.
     public GUITexture edgeMarker;
 
-    protected bool moving;
+    /// It stands of its own accord, until it walks on or something stirs it.
+    protected bool resting;
     /// It scrambles backward for as long as it stands in the beam.
     protected bool fleeing;
     protected float speed;
     protected Vector3 targetOffset;
 
     TPBlinkEffectB indicator;
+    /// How many of its programs keep it from walking; see `Hold`.
+    int holds;
+
+    protected bool moving => holds == 0 && !resting && !fleeing && !defeated;
 
     protected bool Revealed => indicator.onScreen;
 
@@ -38,6 +43,7 @@ public abstract class TPRoamingEnemy : TPEnemy
         indicator.marker = edgeMarker;
         indicator.Restart();
         speed = Kind.speed;
+        holds = 0;
         fleeing = false;
         DrawTargetOffset();
         Walk();
@@ -75,18 +81,34 @@ public abstract class TPRoamingEnemy : TPEnemy
     }
 
     /// Ends whatever it was doing.
+    protected void Interrupt()
+    {
+        StopAllPrograms();
+        holds = 0;
+        fleeing = false;
+        callOut.SetEnabled(false);
+    }
+
     protected void Collapse()
     {
         indicator.enabled = false;
-        moving = fleeing = false;
-        callOut.SetEnabled(false);
-        StopAllCoroutines();
+        Interrupt();
+    }
+
+    /// Keeps it from walking until the matching `LetGo`. Holds may overlap: it walks on after the last of them.
+    protected void Hold() => holds++;
+
+    protected void LetGo()
+    {
+        holds--;
+        Walk();
     }
 
     protected void Walk()
     {
-        moving = true;
-        anim.PlayLoop(TPClips.Walk);
+        resting = false;
+        if (holds == 0)
+            anim.PlayLoop(TPClips.Walk);
     }
 
     protected void DrawTargetOffset() => targetOffset = TPGround.RandomOffset(Kind.aimSpread);
@@ -94,21 +116,22 @@ public abstract class TPRoamingEnemy : TPEnemy
     /// Freezes for a moment.
     protected IEnumerator HitPause(float seconds)
     {
-        moving = false;
+        Hold();
         anim.Stop();
         yield return new WaitForSeconds(seconds);
-        Walk();
+        anim.PlayLoop(TPClips.Walk);
+        LetGo();
     }
 
     /// Hurled aside by a charging gulper.
     protected IEnumerator LaunchProgram(TPCode code)
     {
-        moving = false;
+        Hold();
         yield return StartCoroutine(Thrown(code, Random.Range(80f, 140f), 1.5f));
-        moving = true;
+        LetGo();
     }
 
-    protected IEnumerator PullToShelter(TPCode code)
+    protected IEnumerator PullToDome(TPCode code)
     {
         yield return code.StartHere();
         float seconds = Random.Range(Kind.shortestPull, Kind.longestPull);
@@ -118,10 +141,10 @@ public abstract class TPRoamingEnemy : TPEnemy
     /// Pulled to the dome, and slow for as long as it stands.
     protected virtual IEnumerator SlowProgram(TPCode code)
     {
-        moving = false;
-        yield return StartCoroutine(PullToShelter(code));
+        Hold();
+        yield return StartCoroutine(PullToDome(code));
         SetSlowed(true);
-        moving = true;
+        LetGo();
         yield return code.Wait(TPStageProp.shelterTime);
         SetSlowed(false);
     }

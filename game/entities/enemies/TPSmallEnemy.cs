@@ -21,25 +21,25 @@ public abstract class TPSmallEnemy : TPRoamingEnemy
     /// The contacts that both kinds take alike.
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Player:
-            case TPTags.Neutral:
+            case TPTag.Player:
+            case TPTag.Neutral:
                 break;
-            case TPTags.Push:
+            case TPTag.Push:
                 StartCode(RecoilProgram);
                 break;
-            case TPTags.Shelter:
+            case TPTag.Shelter:
                 StartCode(SlowProgram);
                 break;
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 eaten = !TPEnemy2.IsCharging(other);
                 if (eaten)
                     Defeat();
                 else
                     StartCode(LaunchProgram);
                 break;
-            case TPTags.Beam:
+            case TPTag.Beam:
                 Defeat();
                 burnEmitters.SetEmitting(enabled);
                 break;

@@ -16,7 +16,7 @@ public class TPSpawnedProp : TPMissile
     /// Seconds at the top of its climb.
     public float hoverTime = 0.3f;
 
-    protected override string ModelName => TPTags.Wisp;
+    protected override string ModelName => TPObjectNames.Wisp;
 
     protected override Vector3 ParkPosition => new Vector3(-200, 200, -300);
 
@@ -29,9 +29,9 @@ public class TPSpawnedProp : TPMissile
 
     protected override void OnContact(Collider other)
     {
-        if (other.CompareTag(TPTags.Shelter))
-            StartCode(code => DrawnToShelter(code, 10, 0.8f));
-        else if (!other.CompareTag(TPTags.Neutral))
+        if (other.Tag() == TPTag.Shelter)
+            StartCode(code => DrawnToDome(code, 10, 0.8f));
+        else if (other.Tag() != TPTag.Neutral)
             Burst(Vector3.zero);
     }
 

@@ -19,7 +19,7 @@ public class TPWanderer : TPMissile
     float turnRate;
     Vector3 targetOffset;
 
-    protected override string ModelName => TPTags.Wisp;
+    protected override string ModelName => TPObjectNames.Wisp;
 
     protected override Vector3 ParkPosition => new Vector3(-200, 200, -300);
 
@@ -29,7 +29,7 @@ public class TPWanderer : TPMissile
         enabled = true;
     }
 
-    /// The bomb has gone off.
+    /// The flare has gone off.
     public void ForceReset()
     {
         if (inRange)
@@ -59,14 +59,14 @@ public class TPWanderer : TPMissile
 
     protected override void OnContact(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Neutral:
+            case TPTag.Neutral:
                 break;
-            case TPTags.Shelter:
-                StartCode(code => DrawnToShelter(code, 40, 3));
+            case TPTag.Shelter:
+                StartCode(code => DrawnToDome(code, 40, 3));
                 break;
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 Vector3 direction = other.transform.forward.OnGround();
                 if (other.gameObject.layer == TPLayers.ChargingGulper)
                     StartCode(code => KnockProgram(code, direction));

@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// The hero's legs: pad A makes him run. Aiming slows him down, and letting go of the aim gives a short dash.
+/// The hero's legs: the move pad makes him run. Aiming slows him down, and letting go of the aim gives a short dash.
 public class TPAnimatedFollower : TPActor
 {
     // In units per second.
@@ -36,6 +36,14 @@ public class TPAnimatedFollower : TPActor
         groundMarker.PlaceUnder(transform.position, 0.1f);
     }
 
+    public void StandStill()
+    {
+        trailEmitter.SetEmitting(false);
+        BodyAnimation.PlayLoop(TPClips.Idle);
+        walkClipOn = false;
+        TPAnimatedProp.aimedLevel = null;
+    }
+
     protected override void OnEnable()
     {
         base.OnEnable();
@@ -49,6 +57,8 @@ public class TPAnimatedFollower : TPActor
         // A dash runs out by itself; cut short, it would leave him at its speed.
         StopCoroutine(nameof(SpeedRegulator));
         trailEmitter.SetEmitting(false);
+        if (walkClipOn && gameObject.active)
+            StandStill();
     }
 
     void Start() => ApplyAnimSpeed(RunningClipSpeed);
@@ -80,14 +90,6 @@ public class TPAnimatedFollower : TPActor
             cachedTransform.Face(TPGameState.padADirection);
         }
         cachedTransform.position += TPGameState.padADirection * (TPGameState.forwardSpeed * Time.deltaTime);
-    }
-
-    void StandStill()
-    {
-        trailEmitter.SetEmitting(false);
-        BodyAnimation.PlayLoop(TPClips.Idle);
-        walkClipOn = false;
-        TPAnimatedProp.aimedLevel = null;
     }
 
     void ApplyAnimSpeed(float speed)

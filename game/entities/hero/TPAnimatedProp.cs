@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// The hero's guns: while pad B is held he faces that way and fires the chosen weapon.
+/// The hero's guns: while the fire pad is held he faces that way and fires the chosen weapon.
 public class TPAnimatedProp : TPActor
 {
     const float ShotInterval = 0.1f;
@@ -28,6 +28,8 @@ public class TPAnimatedProp : TPActor
         base.OnDisable();
         if (aimAudio != null)
             aimAudio.Stop();
+        if (gameObject.active)
+            LowerGuns();
     }
 
     void Update()
@@ -36,6 +38,9 @@ public class TPAnimatedProp : TPActor
         {
             if (aimAudio.isPlaying)
                 aimAudio.Stop();
+            // While the legs work, they choose between running and standing.
+            if (!TPGameState.playerFollower.enabled)
+                LowerGuns();
             return;
         }
         if (TPHud.itemAnimating)
@@ -47,6 +52,12 @@ public class TPAnimatedProp : TPActor
             StartCoroutine(AimShot());
         if (!aimAudio.isPlaying)
             aimAudio.Play();
+    }
+
+    static void LowerGuns()
+    {
+        if (aimedLevel != null)
+            TPGameState.playerFollower.StandStill();
     }
 
     IEnumerator AimShot()

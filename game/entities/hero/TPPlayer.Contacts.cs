@@ -10,18 +10,23 @@ public partial class TPPlayer
     static readonly Color RestColor = new Color(0.5f, 0.5f, 0.5f, 1);
     static readonly Color HurtColor = new Color(0.8f, 0.6f, 0.6f, 1);
 
-    /// Nothing hurts him: after a hit, while the bomb is in the air, when he leaves a wreck and during a countdown.
-    public static bool hitLock;
-    /// Nor does anything inside the dome's field.
+    /// He stands in the dome's field, where nothing hurts him.
     public static bool inShelter;
 
-    bool blinking;
+    static TPProtection protection;
+
+    /// Nothing hurts him, wherever he stands.
+    public static bool hitLock => protection != TPProtection.None;
+
+    public static void BeginProtection(TPProtection reason) => protection |= reason;
+
+    public static void EndProtection(TPProtection reason) => protection &= ~reason;
 
     void OnTriggerEnter(Collider other)
     {
         if (!TPGameState.playing)
             return;
-        if (other.CompareTag(TPTags.Shelter))
+        if (other.Tag() == TPTag.Shelter)
             inShelter = true;
         else if (!hitLock && !inShelter && !TPInGameMenu.tutorialMode)
             MeetEnemy(other);
@@ -29,16 +34,16 @@ public partial class TPPlayer
 
     void OnTriggerExit(Collider other)
     {
-        if (other.CompareTag(TPTags.Shelter))
+        if (other.Tag() == TPTag.Shelter)
             inShelter = false;
     }
 
     void MeetEnemy(Collider other)
     {
         Vector3 heading = other.transform.forward.OnGround();
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 // It takes his last life without a sound or a throw.
                 if (TPGameState.lives == 1)
                     LoseLife();
@@ -47,15 +52,15 @@ public partial class TPPlayer
                 else
                     TakeBump(heading);
                 break;
-            case TPTags.Mite:
-            case TPTags.Hive:
-            case TPTags.Hopper:
-            case TPTags.Warden:
-                if (!BombAbsorbsHit())
+            case TPTag.Mite:
+            case TPTag.Hive:
+            case TPTag.Hopper:
+            case TPTag.Warden:
+                if (!FlareAbsorbsHit())
                     TakeBump(heading);
                 break;
-            case TPTags.Wisp:
-                if (!BombAbsorbsHit())
+            case TPTag.Wisp:
+                if (!FlareAbsorbsHit())
                     TakeHit(KnockbackBlast, 1, TPClips.BlastHit);
                 break;
         }
@@ -71,8 +76,8 @@ public partial class TPPlayer
         TakeHit(code => Knockback(code, force * Random.Range(25, 30), 1.5f), 1.2f, TPClips.Hit);
     }
 
-    /// On easy a bomb in stock goes off by itself instead. Only a gulper is too quick for it.
-    static bool BombAbsorbsHit()
+    /// On easy a flare in stock goes off by itself instead. Only a gulper is too quick for it.
+    static bool FlareAbsorbsHit()
     {
         if (TPFrontEndMenu.gameMode != TPGameMode.Easy || TPGameState.itemBCount <= 0)
             return false;
@@ -106,8 +111,7 @@ public partial class TPPlayer
     void StopReeling()
     {
         StopAllPrograms();
-        if (blinking)
-            EndBlink();
+        EndBlink();
         TPGameState.stunned = false;
         StartCoroutine(GaugeFlash());
         StartCoroutine(nameof(Regenerate));
@@ -128,7 +132,7 @@ public partial class TPPlayer
 
     IEnumerator BlinkAfterHit()
     {
-        hitLock = blinking = true;
+        BeginProtection(TPProtection.Hit);
         for (float end = Time.time + ProtectionTime; Time.time < end;)
         {
             bodyRenderer.material.color = HurtColor;
@@ -142,7 +146,7 @@ public partial class TPPlayer
     void EndBlink()
     {
         bodyRenderer.material.color = RestColor;
-        hitLock = blinking = false;
+        EndProtection(TPProtection.Hit);
     }
 
     static IEnumerator Stun(float seconds)

@@ -96,7 +96,8 @@ public partial class TPPlayer : TPActor
 
     static void ResetFlags()
     {
-        hitLock = inShelter = false;
+        protection = TPProtection.None;
+        inShelter = false;
         gaugeFlashTime = 0;
     }
 

@@ -37,8 +37,6 @@ public class TPStageEffect : TPActor
     public Renderer bodyRenderer;
     public Material normalMaterial;
     public Material fadeMaterial;
-    /// The HUD groups with the weapon buttons, which are of no use meanwhile. They lie on a panel that slides itself.
-    public Transform[] stateMarkers;
 
     int shotsFired;
     bool firing;
@@ -79,7 +77,7 @@ public class TPStageEffect : TPActor
         base.OnEnable();
         TPGameState.counterMode = TPCounterMode.Launcher;
         TPPlayer.SetOnFoot(false);
-        SlideStateMarkers(1);
+        TPHud.ShowWeaponButtons(false);
         cachedTransform.parent = mount;
         cachedTransform.localEulerAngles = mountedAngles;
         cachedTransform.localPosition = mountedPosition;
@@ -98,7 +96,7 @@ public class TPStageEffect : TPActor
     {
         base.OnDisable();
         StopAllCoroutines();
-        SlideStateMarkers(0);
+        TPHud.ShowWeaponButtons(true);
     }
 
     void Update()
@@ -131,15 +129,6 @@ public class TPStageEffect : TPActor
         }
         if (TPGameState.padAActive)
             hero.position += TPGameState.padADirection * (speed * Time.deltaTime);
-    }
-
-    void SlideStateMarkers(float x)
-    {
-        foreach (Transform group in stateMarkers)
-        {
-            if (group != null)
-                group.localPosition = new Vector3(x, 0, group.localPosition.z);
-        }
     }
 
     void PutDown()

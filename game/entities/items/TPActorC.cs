@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// The bomb. It hops out of the hero's hand and goes off, striking everything in view. He is safe until it is over.
+/// The flare. It hops out of the hero's hand and goes off, striking everything in view. He is safe until it is over.
 public class TPActorC : TPActor
 {
     const float BlastTime = 0.2f;
@@ -12,7 +12,7 @@ public class TPActorC : TPActor
     protected override void OnEnable()
     {
         base.OnEnable();
-        TPPlayer.hitLock = true;
+        TPPlayer.BeginProtection(TPProtection.Flare);
         cachedTransform.Face(TPGameState.padBDirection);
         bodyRenderer.enabled = true;
         StartCode(JumpProgram);
@@ -22,6 +22,7 @@ public class TPActorC : TPActor
     {
         base.OnDisable();
         StopAllPrograms();
+        TPPlayer.EndProtection(TPProtection.Flare);
     }
 
     IEnumerator JumpProgram(TPCode code)
@@ -31,7 +32,7 @@ public class TPActorC : TPActor
         yield return code.MoveInArc(heading * 6, 15, 15, 0.15f);
 
         bodyRenderer.enabled = false;
-        TPSoundBank.Play(TPSound.BombBlast);
+        TPSoundBank.Play(TPSound.FlareBlast);
         blastBehaviour.PlayAt(cachedTransform.position.OnGround());
         if (TPInGameMenu.tutorialMode)
             TPInGamePage2.DefeatAll();
@@ -39,7 +40,6 @@ public class TPActorC : TPActor
             TPStageDirector.DefeatAllEnemies();
 
         yield return code.Wait(BlastTime);
-        TPPlayer.hitLock = false;
         cachedTransform.position = TPStageObjects.ParkPosition;
         enabled = false;
     }

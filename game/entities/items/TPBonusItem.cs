@@ -2,11 +2,11 @@
 public class TPBonusItem : TPPickup
 {
     /// A vehicle scoops it up even while it stands empty.
-    protected override bool CanBeTakenBy(string tag) => tag == TPTags.Player || TPTags.IsVehicle(tag);
+    protected override bool CanBeTakenBy(TPTag tag) => tag == TPTag.Player || tag.IsVehicle();
 
     protected override void OnTouched()
     {
-        if (TPGameState.dropCount >= TPGameState.MostBonusItems)
+        if (TPGameState.dropCount >= TPGameState.MostCogs)
         {
             SayStockIsFull(0.3f);
             return;

@@ -1,4 +1,4 @@
-/// A bomb for the hero's stock.
+/// A flare for the hero's stock.
 public class TPItemB : TPPickup
 {
     protected override void OnTouched()

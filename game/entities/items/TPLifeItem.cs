@@ -1,11 +1,10 @@
-/// A spare life. The tutorial's first lesson counts every touch of one.
+/// A heart: a spare life.
 public class TPLifeItem : TPPickup
 {
     protected override float FallHeight => 50;
 
     protected override void OnTouched()
     {
-        TPInGamePage1.itemsCollected++;
         if (TPGameState.lives >= TPGameState.MostLives)
         {
             Refuse(0.3f);

@@ -30,9 +30,9 @@ public class TPParticleActor : TPPickup
         Load(TPSaveKeys.ReadInt(saved.Key(AmmunitionKey), 0, TPStageEffect.MostAmmo));
     }
 
-    protected override bool CanBeTakenBy(string tag)
+    protected override bool CanBeTakenBy(TPTag tag)
     {
-        return tag == TPTags.Player && !TPGameState.counterEngaged && !TPPlayer.instance.stageEffect.enabled;
+        return tag == TPTag.Player && !TPGameState.counterEngaged && !TPPlayer.instance.stageEffect.enabled;
     }
 
     protected override void OnTouched()

@@ -18,6 +18,9 @@ public abstract class TPPickup : TPActor
     /// Its edge marker or another effect that runs while it is in play. May be left empty.
     public Behaviour visual;
 
+    /// Raised when the hero touches it, whether or not he has room for it.
+    public event System.Action Touched;
+
     /// A little less than the toss, so that it comes to rest above the ground.
     protected virtual float FallHeight => 45;
 
@@ -34,9 +37,9 @@ public abstract class TPPickup : TPActor
     /// The hero has touched it, on foot or in a vehicle.
     protected abstract void OnTouched();
 
-    protected virtual bool CanBeTakenBy(string tag)
+    protected virtual bool CanBeTakenBy(TPTag tag)
     {
-        return tag == TPTags.Player || (TPGameState.counterEngaged && TPTags.IsVehicle(tag));
+        return tag == TPTag.Player || (TPGameState.counterEngaged && tag.IsVehicle());
     }
 
     /// The lessons lay their items out where they are to stay.
@@ -60,8 +63,10 @@ public abstract class TPPickup : TPActor
 
     void OnTriggerEnter(Collider other)
     {
-        if (enabled && TPGameState.playing && CanBeTakenBy(other.tag))
-            OnTouched();
+        if (!enabled || !TPGameState.playing || !CanBeTakenBy(other.Tag()))
+            return;
+        OnTouched();
+        Touched?.Invoke();
     }
 
     protected void Collect()

@@ -14,8 +14,9 @@ public class TPStageProp : TPActor
     const float ShortestSavedTime = 3;
     static readonly Vector3 SpinnerSpread = new Vector3(15, 8, 15);
 
+    /// The dome stands.
     public static bool sheltering;
-    /// Seconds of shelter left.
+    /// Seconds for which it will go on standing.
     public static float shelterTime;
 
     /// The folded dome, shown in flight, and the unfolded one.
@@ -79,7 +80,7 @@ public class TPStageProp : TPActor
         shelterTime = 0;
         if (!gameObject.active)
             return;
-        TPSceneObjects.EndPropEffect();
+        TPSceneObjects.EndDomeField();
         GetComponent<SphereCollider>().radius = 0;
         cachedTransform.position = TPStageObjects.ParkPosition;
     }
@@ -102,8 +103,10 @@ public class TPStageProp : TPActor
     {
         sheltering = true;
         domeRenderer.enabled = false;
-        canopyRenderer.enabled = true;
+        // Thrown, the object ends up in the air; restored, it stands on the ground.
         TPGameState.shelterCentre = cachedTransform.position.AtHeight(5);
+        canopyRenderer.transform.position = TPGameState.shelterCentre;
+        canopyRenderer.enabled = true;
         TPSceneObjects.SpawnPropEffect(cachedTransform.position.AtHeight(15));
         GetComponent<SphereCollider>().radius = FieldRadius;
         StartCoroutine(Tick());

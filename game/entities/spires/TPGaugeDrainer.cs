@@ -58,13 +58,13 @@ public abstract class TPGaugeDrainer : TPActor
     {
         if (captured)
             return;
-        if (other.CompareTag(TPTags.Beam))
+        if (other.Tag() == TPTag.Beam)
         {
             StopBurning();
             StartCoroutine(nameof(ContactDamage));
             return;
         }
-        int damage = DamageFrom(other.tag);
+        int damage = DamageFrom(other.Tag());
         if (damage == 0)
             return;
         TPSoundBank.Play(TPSound.SpireHit);
@@ -73,7 +73,7 @@ public abstract class TPGaugeDrainer : TPActor
 
     void OnTriggerExit(Collider other)
     {
-        if (other.CompareTag(TPTags.Beam))
+        if (other.Tag() == TPTag.Beam)
             StopBurning();
     }
 
@@ -133,17 +133,17 @@ public abstract class TPGaugeDrainer : TPActor
         }
     }
 
-    static int DamageFrom(string tag)
+    static int DamageFrom(TPTag tag)
     {
-        if (TPTags.IsShot(tag))
+        if (tag.IsShot())
             return TPGameState.HitDamage;
-        if (tag == TPTags.Rocket)
+        if (tag == TPTag.Rocket)
             return TPGameState.HeavyDamage;
         if (!TPGameState.counterEngaged)
             return 0;
-        if (tag == TPTags.Skimmer)
+        if (tag == TPTag.Skimmer)
             return TPCounterItemA.boostActive ? BoostedSkimmerDamage : SkimmerDamage;
-        return tag == TPTags.Walker ? WalkerDamage : 0;
+        return tag == TPTag.Walker ? WalkerDamage : 0;
     }
 
     static void CheckNotices()

@@ -15,7 +15,7 @@ public abstract class TPGaugeTrigger : TPGaugeDrainer
 
     /// The child that holds the model.
     public Transform body;
-    /// A child tagged `TPTags.Crush`.
+    /// A child tagged `TPTag.Crush`.
     public SphereCollider blastCollider;
     /// On while it stands.
     public ParticleEmitter[] idleEmitters;

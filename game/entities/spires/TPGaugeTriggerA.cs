@@ -6,11 +6,11 @@ public class TPGaugeTriggerA : TPGaugeTrigger
 {
     public const int NoPlace = -1;
 
-    const int BombDamage = 12;
-    /// The first spires of a game leave a bonus item for certain, the later ones a choice of items by chance.
+    const int FlareDamage = 12;
+    /// The first spires of a game leave a cog for certain, the later ones a choice of items by chance.
     const int FirstSpires = 2;
     const int MostOfAnItemAbout = 2;
-    const int MostBonusItemsAbout = 9;
+    const int MostCogsAbout = 9;
 
     /// By slot: where it waits between two appearances.
     static readonly Vector3[] Homes =
@@ -28,7 +28,7 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     };
 
     /// Three children, one for each warden to stand at.
-    public Transform[] escortAnchors;
+    public Transform[] wardenPosts;
     /// The screen pictures of its indicator; see `TPGuiAnimator`.
     public GUITexture icon;
     public GUITexture ripple;
@@ -37,7 +37,7 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     int slot;
     GameObject model;
 
-    /// The director's trigger place that it stands at.
+    /// The director's place that it stands at.
     public int Place { get; set; } = NoPlace;
 
     protected override int StartHitPoints => TPFrontEndMenu.gameMode.Choose(25, 30, 40);
@@ -50,15 +50,15 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     public void TakeSlot(int number)
     {
         slot = number;
-        for (int i = 0; i < escortAnchors.Length; i++)
-            Escort(i).home = escortAnchors[i];
+        for (int i = 0; i < wardenPosts.Length; i++)
+            Warden(i).home = wardenPosts[i];
     }
 
-    /// The bomb has gone off.
+    /// The flare has gone off.
     public void ForceEnd()
     {
         if (!captured && Indicator.onScreen)
-            TakeDamage(BombDamage);
+            TakeDamage(FlareDamage);
     }
 
     /// A spire in the middle of its destruction is saved as gone.
@@ -75,12 +75,12 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     {
         transform.position = saved.PlaceAt(0);
         enabled = true;
-        HitPoints = Mathf.Max(1, saved[TPSavedObject.Value]);
+        HitPoints = TPSaveKeys.ReadInt(saved.Key(TPSavedObject.Value), 1, StartHitPoints);
     }
 
     protected override TPGuiAnimator Appear()
     {
-        model = TPObjectFactory.InstantiateUnder(TPResources.Model(TPTags.Spire), body);
+        model = TPObjectFactory.InstantiateUnder(TPResources.Model(TPObjectNames.Spire), body);
         PlaceEscorts();
         TPGuiAnimator indicator = model.GetComponentInChildren<TPGuiAnimator>();
         indicator.marker = icon;
@@ -93,10 +93,10 @@ public class TPGaugeTriggerA : TPGaugeTrigger
 
     protected override IEnumerator Capture()
     {
-        TPScoreReporter.CountCapture();
+        TPScoreReporter.CountBrokenSpire();
         TPDefeatRecords.Count(TPDefeatGroup.Spires);
-        for (int i = 0; i < escortAnchors.Length; i++)
-            Escort(i).enabled = false;
+        for (int i = 0; i < wardenPosts.Length; i++)
+            Warden(i).enabled = false;
         yield return StartCoroutine(base.Capture());
         cachedTransform.position = Homes[slot];
     }
@@ -104,18 +104,18 @@ public class TPGaugeTriggerA : TPGaugeTrigger
     protected override void OnExploded()
     {
         Vector3 position = cachedTransform.position;
-        bool roomForBonus = TPItemDrops.BonusItemsAbout < MostBonusItemsAbout;
+        bool roomForCog = TPItemDrops.CogsAbout < MostCogsAbout;
         if (TPDefeatRecords.SpiresThisGame <= FirstSpires)
         {
-            if (roomForBonus)
+            if (roomForCog)
                 TPItemDrops.DropItemC(position);
             return;
         }
         if (TPFrontEndMenu.gameMode != TPGameMode.Easy)
-            DropByChance(TPItemDrops.itemsA, 0.75f);
-        DropByChance(TPItemDrops.itemsB, 0.7f);
-        DropByChance(TPItemDrops.lifeItems, 0.7f);
-        if (roomForBonus)
+            DropByChance(TPItemDrops.domes, 0.75f);
+        DropByChance(TPItemDrops.flares, 0.7f);
+        DropByChance(TPItemDrops.hearts, 0.7f);
+        if (roomForCog)
             TPItemDrops.DropItem(position, 0.25f);
     }
 
@@ -125,16 +125,17 @@ public class TPGaugeTriggerA : TPGaugeTrigger
             items.Drop(cachedTransform.position);
     }
 
-    TPEnemy5 Escort(int index) => (TPEnemy5)TPStageDirector.wardens[slot * escortAnchors.Length + index];
+    TPEnemy5 Warden(int index) => (TPEnemy5)TPStageDirector.wardens[slot * wardenPosts.Length + index];
 
+    /// Posts its wardens.
     void PlaceEscorts()
     {
         int count = Mathf.Max(1, Mathf.Min(TPGameState.tuning.escortCount, Formations.Length));
         for (int i = 0; i < count; i++)
         {
-            escortAnchors[i].localPosition = Formations[count - 1][i];
-            Escort(i).transform.position = escortAnchors[i].position;
-            Escort(i).enabled = true;
+            wardenPosts[i].localPosition = Formations[count - 1][i];
+            Warden(i).transform.position = wardenPosts[i].position;
+            Warden(i).enabled = true;
         }
     }
 }

@@ -22,7 +22,7 @@ public class TPGaugeTriggerB : TPGaugeTrigger
 
     protected override void OnTriggerEnter(Collider other)
     {
-        if (TPTags.IsShot(other.tag))
+        if (other.Tag().IsShot())
             base.OnTriggerEnter(other);
     }
 

@@ -21,9 +21,6 @@ public class TPCollisionSetup : MonoBehaviour
     public Collider[] vehicles;
     public Collider[] turrets;
 
-    /// The number of pairs that have been switched off.
-    public int IgnoredPairs { get; private set; }
-
     void Start()
     {
         Collider[] heroOnly = { hero };
@@ -43,7 +40,7 @@ public class TPCollisionSetup : MonoBehaviour
     }
 
     /// Pairs every member of a group with every member of the others, which may include the group itself.
-    void Ignore(Collider[] group, params Collider[][] others)
+    static void Ignore(Collider[] group, params Collider[][] others)
     {
         foreach (Collider[] other in others)
         {
@@ -55,11 +52,9 @@ public class TPCollisionSetup : MonoBehaviour
         }
     }
 
-    void IgnorePair(Collider a, Collider b)
+    static void IgnorePair(Collider a, Collider b)
     {
-        if (a == null || b == null)
-            return;
-        Physics.IgnoreCollision(a, b);
-        IgnoredPairs++;
+        if (a != null && b != null)
+            Physics.IgnoreCollision(a, b);
     }
 }

@@ -28,7 +28,7 @@ public sealed class TPEnemyPool
 
     public void FindEnemies()
     {
-        enemies = new TPObjectRing<TPEnemy>(kind.tag, kind.poolSize);
+        enemies = new TPObjectRing<TPEnemy>(kind.name, kind.poolSize);
         freeSlots.Clear();
         for (int slot = 0; slot < enemies.Count; slot++)
         {

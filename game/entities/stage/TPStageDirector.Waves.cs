@@ -19,10 +19,9 @@ public partial class TPStageDirector
     bool spireAnnounced;
     Transform groupPoint;
 
-    /// A new game's schedule counts from the hero's landing, so that nothing comes for him behind the title card.
     IEnumerator OpeningSchedule()
     {
-        while (!TPGameState.resuming && !TPGameState.playerProp.enabled)
+        while (!TPGameState.HeroHasLanded)
             yield return null;
         yield return new WaitForSeconds(5);
         StartTrickle(mites);
@@ -117,6 +116,7 @@ public partial class TPStageDirector
         }
     }
 
+    /// Keeps raising spires.
     IEnumerator TriggerSpawner()
     {
         while (true)
@@ -170,6 +170,7 @@ public partial class TPStageDirector
         hoppers.Spawn(position, hoppers.kind.poolSize);
     }
 
+    /// Counts the time since the last spire rose.
     IEnumerator TriggerClock()
     {
         for (sinceLastTrigger = 0;; sinceLastTrigger += TickSeconds)

@@ -12,6 +12,7 @@ public partial class TPStageDirector : MonoBehaviour
     public static readonly TPEnemyPool hives = new TPEnemyPool(TPEnemyKind.Hive);
     public static readonly TPEnemyPool hoppers = new TPEnemyPool(TPEnemyKind.Hopper);
     public static readonly TPEnemyPool wardens = new TPEnemyPool(TPEnemyKind.Warden);
+    /// The spires.
     public static TPObjectRing<TPGaugeTriggerA> triggers = new TPObjectRing<TPGaugeTriggerA>();
 
     static readonly TPEnemyPool[] pools = { mites, gulpers, hives, hoppers, wardens };
@@ -52,7 +53,7 @@ public partial class TPStageDirector : MonoBehaviour
     /// One of the points on the stage that enemies head for while they are out of view.
     public static Transform RandomMarkerPoint() => instance.markerPoints[Random.Range(0, MarkerPointCount)];
 
-    /// The bomb: strikes everything in view but the wardens.
+    /// The flare: strikes everything in view but the wardens.
     public static void DefeatAllEnemies()
     {
         foreach (TPEnemyPool pool in pools)
@@ -73,7 +74,7 @@ public partial class TPStageDirector : MonoBehaviour
 
         foreach (TPEnemyPool pool in pools)
             pool.FindEnemies();
-        triggers = new TPObjectRing<TPGaugeTriggerA>(TPTags.Spire, SpireCount);
+        triggers = new TPObjectRing<TPGaugeTriggerA>(TPObjectNames.Spire, SpireCount);
         for (int slot = 0; slot < SpireCount; slot++)
             triggers[slot].TakeSlot(slot);
     }

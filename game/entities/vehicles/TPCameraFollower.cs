@@ -1,8 +1,8 @@
 using System.Collections;
 using VexilEngine;
 
-/// The skimmer's driver: an invisible point that pad A steers and that the skimmer swings after, banking into turns.
-/// The gun fires for as long as it moves.
+/// The skimmer's driver: an invisible point that the move pad steers and that the skimmer swings after, banking into
+/// turns. The gun fires for as long as it moves.
 public class TPCameraFollower : TPActor
 {
     public const float RestingTurnRate = 3.5f;
@@ -11,7 +11,7 @@ public class TPCameraFollower : TPActor
     const float CatchUpRate = 2.2f;
     const float BankPerDegree = 0.25f;
 
-    /// The same for its heading. Boosting changes it.
+    /// A turn rate: the share of the angle to the driver's heading that it makes up per second. Boosting changes it.
     public static float followDistance = RestingTurnRate;
 
     /// The skimmer's shadow.

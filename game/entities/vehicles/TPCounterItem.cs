@@ -24,10 +24,16 @@ public abstract class TPCounterItem : TPActor
 
     /// It is burning, and the hero is safe while he gets clear.
     bool wrecked;
+    /// The pushes and stalls that are under way.
+    int jolts;
 
     /// It has been bought and waits to be boarded.
     public bool Available { get; private set; }
 
+    /// It ignores the pads: until the last jolt is over, and once the game has ended.
+    public bool Reeling => jolts > 0 || !TPGameState.playing;
+
+    /// The hero sits in it.
     protected bool Engaged => TPGameState.counterMode == Mode;
 
     protected abstract TPCounterMode Mode { get; }
@@ -55,11 +61,12 @@ public abstract class TPCounterItem : TPActor
         if (Engaged)
             Vacate();
         if (wrecked)
-            TPPlayer.hitLock = wrecked = false;
+            TPPlayer.EndProtection(TPProtection.Wreck);
+        wrecked = false;
         GetComponent<TPDropActor>().enabled = false;
         burstEmitters.SetEmitting(false);
         StopAllPrograms();
-        SetReeling(false);
+        jolts = 0;
         bodyAnimation.Halt();
         Park();
         TPGameState.counterEngaged = enabled = false;
@@ -102,10 +109,10 @@ public abstract class TPCounterItem : TPActor
     /// Something has touched it while the hero is aboard.
     protected abstract void TakeHit(Collider other);
 
-    /// Ignores the pads for as long as it is being pushed.
-    protected abstract void SetReeling(bool reeling);
-
     protected virtual void OnBoarded() { }
+
+    /// A push or a stall has begun or ended.
+    protected virtual void OnJolted() { }
 
     protected override void OnDisable()
     {
@@ -119,7 +126,7 @@ public abstract class TPCounterItem : TPActor
             return;
         if (Engaged)
             TakeHit(other);
-        else if (Available && !TPGameState.counterEngaged && other.CompareTag(TPTags.Player))
+        else if (Available && !TPGameState.counterEngaged && other.Tag() == TPTag.Player)
             Engage();
     }
 
@@ -134,7 +141,17 @@ public abstract class TPCounterItem : TPActor
     protected void Push(Vector3 direction, float distance, float seconds)
     {
         Vector3 offset = direction.OnGround() * distance;
-        StartCode(code => PushProgram(code, offset, seconds));
+        StartCode(code => Reel(PushProgram(code, offset, seconds)));
+    }
+
+    /// It reels for as long as `jolt` runs.
+    protected IEnumerator Reel(IEnumerator jolt)
+    {
+        jolts++;
+        OnJolted();
+        yield return StartCoroutine(jolt);
+        jolts--;
+        OnJolted();
     }
 
     void SetAvailable(bool available)
@@ -145,6 +162,7 @@ public abstract class TPCounterItem : TPActor
             engagedRenderer.SetShown(false);
     }
 
+    /// The hero climbs in.
     void Engage()
     {
         Refuel();
@@ -153,7 +171,7 @@ public abstract class TPCounterItem : TPActor
         TPCameraZoom.ZoomTo(TPZoom.Vehicle);
         TPHud.StartNotice(TPNotice.Boarded, 2.5f);
         TPHud.SlidePanels(Layout);
-        TPScoreReporter.CountEngagement();
+        TPScoreReporter.CountRide();
         OnBoarded();
     }
 
@@ -180,18 +198,18 @@ public abstract class TPCounterItem : TPActor
         TPCameraZoom.ZoomTo(TPZoom.OnFoot);
     }
 
-    IEnumerator PushProgram(TPCode code, Vector3 offset, float seconds)
+    static IEnumerator PushProgram(TPCode code, Vector3 offset, float seconds)
     {
-        SetReeling(true);
         yield return code.StartHere();
         yield return code.MoveBy(offset, seconds);
-        SetReeling(false);
     }
 
+    /// The hull has given out: the hero is thrown clear and the wreck burns.
     IEnumerator FinishEngagement()
     {
         Vacate();
-        TPPlayer.hitLock = wrecked = true;
+        wrecked = true;
+        TPPlayer.BeginProtection(TPProtection.Wreck);
         TPSoundBank.Play(finishSound);
         TPMusicPlayer.Play(TPMusicTrack.Stage);
         TPHud.ShowMarker();

@@ -19,7 +19,7 @@ public class TPCounterItemA : TPCounterItem
     public static bool boostActive;
 
     public TPCameraFollower driver;
-    /// On while pad A is held.
+    /// On while the move pad is held.
     public ParticleEmitter buttonEmitter;
     /// The boost's flames and the glow of its recharge, which the HUD lights.
     public ParticleEmitter[] boostEmitters;
@@ -95,11 +95,7 @@ public class TPCounterItemA : TPCounterItem
         TPGameState.boostCharge = TPGameState.VehicleGaugeMax;
     }
 
-    protected override void SetReeling(bool reeling)
-    {
-        TPGameState.counterAHitActive = reeling;
-        RecallDriver();
-    }
+    protected override void OnJolted() => RecallDriver();
 
     protected override void OnBoarded() => StartCoroutine(nameof(SurvivalReport));
 
@@ -108,26 +104,26 @@ public class TPCounterItemA : TPCounterItem
     {
         Vector3 heading = other.transform.forward;
         bool boosting = boostActive;
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Mite:
+            case TPTag.Mite:
                 Flinch(boosting ? 1 : 3, 0.1f);
                 break;
-            case TPTags.Hive:
+            case TPTag.Hive:
                 Flinch(boosting ? 7 : 9, 0.2f);
                 break;
-            case TPTags.Wisp:
+            case TPTag.Wisp:
                 Flinch(boosting ? 16 : 19, 0.3f);
                 if (!boosting)
                     Shove(heading, 25, 0.3f);
                 break;
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 if (TPEnemy2.IsCharging(other))
                     Flinch(9, Mathf.Min(0.3f, pushDuration));
                 else if (Flinch(11, 0.3f))
                     Shove(heading, 60, 0.8f);
                 break;
-            case TPTags.Spire:
+            case TPTag.Spire:
                 if (Flinch(boosting ? 10 : 11, 0.5f))
                     TPCameraZoom.ShakeFieldOfView();
                 Shove(-cachedTransform.forward, boosting ? 120 : 60, boosting ? 0.3f : 0.15f);
@@ -144,7 +140,7 @@ public class TPCounterItemA : TPCounterItem
         StartCoroutine(nameof(Pulse));
         if (!boostActive)
         {
-            StartCoroutine(HitFlash(stallTime));
+            StartCoroutine(Reel(HitFlash(stallTime)));
             PlayBodyAnimation(TPSkimmerMotion.Hit);
         }
         return Survives(damage);
@@ -156,11 +152,10 @@ public class TPCounterItemA : TPCounterItem
         Push(direction, distance, seconds);
     }
 
-    IEnumerator HitFlash(float seconds)
+    /// It stalls after a hit.
+    static IEnumerator HitFlash(float seconds)
     {
-        SetReeling(true);
         yield return new WaitForSeconds(seconds);
-        SetReeling(false);
     }
 
     IEnumerator Pulse()
@@ -192,7 +187,7 @@ public class TPCounterItemA : TPCounterItem
 
     IEnumerator SurvivalReport()
     {
-        yield return new WaitForSeconds(TPScoreReporter.CounterASurvivalTime);
+        yield return new WaitForSeconds(TPScoreReporter.LongRideTime);
         if (TPGameState.playing)
             TPScoreReporter.Report(TPAchievement.LongRide);
     }

@@ -8,7 +8,7 @@ public class TPCounterItemB : TPCounterItem
     static readonly float[] SpinAngles = { 179, 359, 179, 359 };
     const float SpinStepTime = 0.2f;
 
-    /// Its exhaust while it stands, and while pad A is held.
+    /// Its exhaust while it stands, and while the move pad is held.
     public ParticleEmitter normalEmitter;
     public ParticleEmitter buttonEmitter;
 
@@ -37,23 +37,21 @@ public class TPCounterItemB : TPCounterItem
 
     protected override void Refuel() => Hull = TPGameState.beamCharge = TPGameState.VehicleGaugeMax;
 
-    protected override void SetReeling(bool reeling) => TPGameState.counterBPushActive = reeling;
-
     protected override void TakeHit(Collider other)
     {
-        switch (other.tag)
+        switch (other.Tag())
         {
-            case TPTags.Mite:
+            case TPTag.Mite:
                 Survives(3);
                 break;
-            case TPTags.Hive:
+            case TPTag.Hive:
                 Survives(5);
                 break;
-            case TPTags.Wisp:
+            case TPTag.Wisp:
                 Survives(10);
                 Shove(other, 25, 0.6f);
                 break;
-            case TPTags.Gulper:
+            case TPTag.Gulper:
                 bool charging = TPEnemy2.IsCharging(other);
                 if (Survives(charging ? 25 : 10) && charging)
                 {
@@ -61,7 +59,7 @@ public class TPCounterItemB : TPCounterItem
                     StartCode(SpinProgram);
                 }
                 break;
-            case TPTags.Spire:
+            case TPTag.Spire:
                 bool defenceless = Beam.refilling;
                 if (!Survives(40) && defenceless)
                     TPScoreReporter.Report(TPAchievement.LastStand);

@@ -1,6 +1,6 @@
 using VexilEngine;
 
-/// The walker's legs. It walks where pad A points and faces that way, unless the beam is being aimed.
+/// The walker's legs. It walks where the move pad points and faces that way, unless the beam is being aimed.
 public class TPFollower : MonoBehaviour
 {
     /// The walker's shadow.

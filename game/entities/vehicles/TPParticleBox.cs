@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// The walker's beam. It burns along pad B's direction until its gauge is empty, and then has to recharge in full.
+/// The walker's beam. It burns where the fire pad points until its gauge is empty, and then has to recharge in full.
 public class TPParticleBox : MonoBehaviour
 {
     const int DrainPerPass = 2;
@@ -11,7 +11,7 @@ public class TPParticleBox : MonoBehaviour
     static readonly Vector3 BeamSize = new Vector3(2, 2, 40);
     static readonly Vector3 BeamCentre = new Vector3(0, 0, 10);
 
-    /// On a child tagged `TPTags.Beam`, whose scale gives the beam its reach.
+    /// On a child tagged `TPTag.Beam`, whose scale gives the beam its reach.
     public BoxCollider beamCollider;
     /// The line of particles, the glow at the muzzle and the core.
     public TPParticleEmitterD beamSwitch;

@@ -1,31 +1,26 @@
-using System;
 using VexilEngine;
 
 /// A trigger around the skimmer that counts the dangers inside it during a ride, for `TPStageActor.zoneLevel`.
 public abstract class TPZone : MonoBehaviour
 {
-    /// A level marks further things to count by giving them a tag that begins like this.
-    const string ZonePrefix = "Foe";
-
     protected abstract void OnEntered();
 
     protected abstract void OnLeft();
 
-    static bool Counts(string tag)
+    static bool Counts(TPTag tag)
     {
-        return TPGameState.counterEngaged &&
-               (tag.StartsWith(ZonePrefix, StringComparison.Ordinal) || tag == TPTags.Spire || tag == TPTags.Wisp);
+        return TPGameState.counterEngaged && (tag == TPTag.Foe || tag == TPTag.Spire || tag == TPTag.Wisp);
     }
 
     void OnTriggerEnter(Collider other)
     {
-        if (Counts(other.tag))
+        if (Counts(other.Tag()))
             OnEntered();
     }
 
     void OnTriggerExit(Collider other)
     {
-        if (Counts(other.tag))
+        if (Counts(other.Tag()))
             OnLeft();
     }
 }

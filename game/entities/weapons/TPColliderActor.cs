@@ -14,7 +14,7 @@ public class TPColliderActor : TPMissile
 
     bool exploding;
 
-    protected override string ModelName => TPTags.Rocket;
+    protected override string ModelName => TPObjectNames.Rocket;
 
     protected override Vector3 ParkPosition => new Vector3(-300, 200, -300);
 

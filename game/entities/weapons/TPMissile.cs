@@ -10,6 +10,7 @@ public abstract class TPMissile : TPActor
     /// Kept on the ground below it. May be left empty.
     public Transform shadow;
 
+    GameObject prefab;
     GameObject model;
 
     protected abstract string ModelName { get; }
@@ -20,11 +21,13 @@ public abstract class TPMissile : TPActor
 
     protected abstract void OnContact(Collider other);
 
+    public override void OnInitialize() => prefab = TPResources.Model(ModelName);
+
     protected sealed override void OnEnable()
     {
         base.OnEnable();
         cachedTransform.localScale = Vector3.one;
-        model = TPObjectFactory.InstantiateUnder(TPResources.Model(ModelName), cachedTransform);
+        model = TPObjectFactory.InstantiateUnder(prefab, cachedTransform);
         trail.SetEmitting(true);
         TPSoundBank.Play(TPSound.RocketLaunch);
         OnLaunch();
@@ -69,7 +72,7 @@ public abstract class TPMissile : TPActor
         enabled = false;
     }
 
-    protected IEnumerator DrawnToShelter(TPCode code, float distance, float seconds)
+    protected IEnumerator DrawnToDome(TPCode code, float distance, float seconds)
     {
         yield return code.StartHere();
         Vector3 direction = (TPGameState.shelterCentre - cachedTransform.position).normalized;

@@ -50,12 +50,12 @@ public class TPParticleTarget : TPActor
     {
         if (finished)
             return;
-        if (other.CompareTag(TPTags.Lob))
+        if (other.Tag() == TPTag.Lob)
         {
             hits++;
             Light();
         }
-        else if (other.CompareTag(TPTags.Shelter))
+        else if (other.Tag() == TPTag.Shelter)
         {
             StartCode(DriftProgram);
         }

@@ -61,7 +61,7 @@ public abstract class TPShot : MonoBehaviour
     {
         if (!flying)
             return;
-        if (deflectable && other.CompareTag(TPTags.Warden))
+        if (deflectable && other.Tag() == TPTag.Warden)
             StartCoroutine(Deflect());
         else
             OnHit();

@@ -21,7 +21,7 @@ public class TPStageMarker : TPActor
     {
         if (!enabled)
             return;
-        if (!other.CompareTag(TPTags.Charge))
+        if (other.Tag() != TPTag.Charge)
             TPSceneObjects.SpawnMarkerBurst(cachedTransform.position);
         Park();
     }

@@ -11,8 +11,8 @@ public partial class TPFrontEndMenu
     // In pixels. The last group is the OK button, which waits just outside the screen, not a whole screen away.
     static readonly float[] OptionPlaces = { 380, 290, 200, 110, 20, 201, 201, 370, 40, 190 };
     static readonly float[] OptionHidingPlaces = { -100, -190, -280, -370, -460, -279, -279, -110, -440, -110 };
-    static readonly Vector2 PreviewHomeA = new Vector2(456, 140);
-    static readonly Vector2 PreviewHomeB = new Vector2(0, 140);
+    static readonly Vector2 MitePreviewHome = new Vector2(456, 140);
+    static readonly Vector2 CogPreviewHome = new Vector2(0, 140);
 
     public TPSettingsControls settings;
     public TPButton optionsOkButton;
@@ -21,6 +21,7 @@ public partial class TPFrontEndMenu
     public GUITexture guideExtraB;
     public GUITexture guideLabelA;
     public GUITexture guideLabelB;
+    /// A mite's edge marker, and a cog's.
     public GUITexture optionAPreview;
     public GUITexture optionBPreview;
     /// Seconds between the steps of a sliding row, and pixels for each.
@@ -110,8 +111,8 @@ public partial class TPFrontEndMenu
 
     IEnumerator SlideOptionPreviews()
     {
-        optionAPreview.MoveTo(PreviewHomeA.x, PreviewHomeA.y);
-        optionBPreview.MoveTo(PreviewHomeB.x, PreviewHomeB.y);
+        optionAPreview.MoveTo(MitePreviewHome.x, MitePreviewHome.y);
+        optionBPreview.MoveTo(CogPreviewHome.x, CogPreviewHome.y);
         for (;; previewStep = -previewStep)
         {
             for (int i = 0; i < 40; i++)

@@ -56,12 +56,18 @@ public partial class TPFrontEndMenu : MonoBehaviour
     /// The page whose buttons react.
     Page livePage;
 
+    /// Leaves the present level for the menu. The camera's actor wakes before the menu does, and must find the opening.
+    public static void Open()
+    {
+        cameraTurn = TPCameraTurn.Opening;
+        Application.LoadLevel(TPLevels.FrontEnd);
+    }
+
     void Awake()
     {
         // The level before may have been left while it was paused.
         Time.timeScale = 1;
         useGUILayout = false;
-        cameraTurn = TPCameraTurn.Opening;
         TPInGameMenu.tutorialMode = false;
 
         iPhoneKeyboard.autorotateToLandscapeLeft = true;
@@ -125,7 +131,7 @@ public partial class TPFrontEndMenu : MonoBehaviour
     void Walk(TPActorWalk walk)
     {
         actorAnimation = walk;
-        animatedActor.enabled = true;
+        animatedActor.Restart();
     }
 
     /// The camera turns from one view to another in two such halves.

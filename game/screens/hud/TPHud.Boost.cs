@@ -29,6 +29,9 @@ public partial class TPHud
     public GUITexture boostButton;
     public GUITexture boostIndicator;
 
+    /// The finger on the button has found the gauge empty, and gets nothing of the refill.
+    bool boostSpent;
+
     static void SetSkimmerSpeed(int value)
     {
         speed = value;
@@ -39,10 +42,14 @@ public partial class TPHud
     {
         if (counterMode != TPCounterMode.Skimmer || !IsRunning || !boostButton.HitTest(touch.position))
             return;
+        bool pressed = touch.phase == TouchPhase.Began;
+        if (pressed)
+            boostSpent = boostCharge <= 0;
+
         if (touch.IsLifted())
-            EndBoost();
-        else if (!TPCounterItemA.boostActive && boostCharge > 0)
-            StartBoost(touch.phase == TouchPhase.Began || boostCharge >= LeastChargeForKick);
+            ReleaseBoost();
+        else if (!TPCounterItemA.boostActive && !boostSpent && boostCharge > 0)
+            StartBoost(pressed || boostCharge >= LeastChargeForKick);
     }
 
     void StartBoost(bool kick)
@@ -60,14 +67,21 @@ public partial class TPHud
         StartCoroutine(nameof(BoostDrain));
     }
 
-    void EndBoost()
+    /// Letting go of a boost brakes hard.
+    void ReleaseBoost()
+    {
+        if (TPCounterItemA.boostActive)
+            EndBoost(SpeedAfterBoost);
+    }
+
+    void EndBoost(int speedLeft)
     {
         StopCoroutine(nameof(BoostDrain));
         StopCoroutine(nameof(BoostSpeed));
         StopCoroutine(nameof(BoostRefill));
         TPCameraFollower.followDistance = CruiseTurnRate;
         speedTarget = BoltSpeed;
-        SetSkimmerSpeed(SpeedAfterBoost);
+        SetSkimmerSpeed(speedLeft);
         StartCoroutine(nameof(BoostRefill));
     }
 
@@ -95,7 +109,8 @@ public partial class TPHud
             UpdateBoostGauge();
             yield return new WaitForSeconds(0.1f);
         }
-        StartCoroutine(nameof(BoostRefill));
+        boostSpent = true;
+        EndBoost(SkimmerSpeed);
     }
 
     IEnumerator BoostRefill()
@@ -108,7 +123,7 @@ public partial class TPHud
 
         for (int i = 0; i < 15; i++)
         {
-            speed += SpeedRecovery;
+            speed = Mathf.Min(speed + SpeedRecovery, SkimmerSpeed);
             yield return new WaitForSeconds(0.05f);
         }
         SetSkimmerSpeed(SkimmerSpeed);

@@ -7,14 +7,13 @@ public partial class TPHud
     /// Seconds after a change of weapon before the next.
     const float WeaponLockTime = 0.2f;
 
-    /// Pad A moves and pad B aims.
-    public TPPad padA;
-    public TPPad padB;
+    public TPPad movePad;
+    public TPPad firePad;
     public GUITexture pauseButton;
     /// One for each weapon, whose pressed look marks the chosen one; or the single button that cycles through them.
     public TPButton[] modeButtons;
     public GUITexture modeCycleButton;
-    public AudioClip[] modeClips;
+    public AudioClip[] weaponClips;
 
     readonly TPButtonSet buttons = new TPButtonSet();
     bool weaponLocked;
@@ -33,8 +32,8 @@ public partial class TPHud
 
     void SetUpControls()
     {
-        padA.Measure(TPGameState.padADirection);
-        padB.Measure(TPGameState.padBDirection);
+        movePad.Measure(TPGameState.padADirection);
+        firePad.Measure(TPGameState.padBDirection);
         ShowWeapon(TPWeapon.Twin);
 
         buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode);
@@ -63,15 +62,15 @@ public partial class TPHud
     {
         if (!IsRunning)
             return;
-        padA.Handle(touch);
-        padB.Handle(touch);
+        movePad.Handle(touch);
+        firePad.Handle(touch);
         PublishPads();
     }
 
     void ReleasePads()
     {
-        padA.Release();
-        padB.Release();
+        movePad.Release();
+        firePad.Release();
         PublishPads();
     }
 
@@ -79,16 +78,15 @@ public partial class TPHud
     void LetGoOfControls()
     {
         ReleasePads();
-        if (TPCounterItemA.boostActive)
-            EndBoost();
+        ReleaseBoost();
     }
 
     void PublishPads()
     {
-        TPGameState.padAActive = padA.IsHeld;
-        TPGameState.padBActive = padB.IsHeld;
-        TPGameState.padADirection = padA.Direction;
-        TPGameState.padBDirection = padB.Direction;
+        TPGameState.padAActive = movePad.IsHeld;
+        TPGameState.padBActive = firePad.IsHeld;
+        TPGameState.padADirection = movePad.Direction;
+        TPGameState.padBDirection = firePad.Direction;
     }
 
     void HandleWeaponButtons(Touch touch)
@@ -99,7 +97,7 @@ public partial class TPHud
         int current = TPGameState.weaponLevel - TPWeapon.Twin;
         int wanted = current;
         if (TPGameState.modeSelectStyle == TPControlLayout.ThreeButtons)
-            wanted = System.Array.FindIndex(modeButtons, button => button.IsUnder(touch));
+            wanted = WeaponButtonUnder(touch);
         else if (touch.phase == TouchPhase.Began && modeCycleButton.HitTest(touch.position))
             wanted = (current + 1) % modeButtons.Length;
 
@@ -107,9 +105,21 @@ public partial class TPHud
             StartCoroutine(SelectMode(wanted));
     }
 
+    /// Its index, or -1.
+    int WeaponButtonUnder(Touch touch)
+    {
+        for (int i = 0; i < modeButtons.Length; i++)
+        {
+            if (modeButtons[i].IsUnder(touch))
+                return i;
+        }
+        return -1;
+    }
+
+    /// Takes another weapon.
     IEnumerator SelectMode(int index)
     {
-        TPSoundBank.Play(modeClips[index]);
+        TPSoundBank.Play(weaponClips[index]);
         ShowWeapon(TPWeapon.Twin + index);
         weaponLocked = true;
         yield return new WaitForSeconds(WeaponLockTime);

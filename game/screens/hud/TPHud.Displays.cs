@@ -17,6 +17,8 @@ public partial class TPHud
     const float InPlace = 0;
     const float OffLeft = -1;
     const int SlideFrames = 5;
+    /// Where a hidden group waits, in screen heights. One would not do for the pads, which reach below the screen.
+    const float OffTop = 2;
 
     /// Lives, weapons and items; it gives way to a vehicle's gauges.
     public Transform panelMain;
@@ -24,18 +26,20 @@ public partial class TPHud
     public Transform skimmerPanel;
     /// The skimmer has its boost button in this pad's place.
     public Transform firePadGroup;
+    /// On the main panel.
+    public Transform weaponGroup;
 
     public GUIText scoreText;
     public GUITexture[] lifeIcons;
-    /// How many bonus items are held.
+    /// How many cogs are held.
     public GUITexture digitElement;
-    public Texture2D[] digitPictures;
+    public Texture2D[] cogPictures;
 
     // Bars that are one pixel wide for each point.
     public GUITexture beamGauge;
     public GUITexture boostGauge;
-    public GUITexture counterAGauge;
-    public GUITexture counterBGauge;
+    public GUITexture skimmerHullGauge;
+    public GUITexture walkerHullGauge;
 
     public static void ShowScore()
     {
@@ -53,14 +57,26 @@ public partial class TPHud
             icons[i].enabled = i < count;
     }
 
-    public static void SetDigit(int digit) => ShowCount(instance.digitElement, instance.digitPictures, digit);
+    /// Shows how many cogs are held.
+    public static void SetDigit(int digit) => ShowCount(instance.digitElement, instance.cogPictures, digit);
 
     public static void UpdateBeamGauge() => ShowGauge(instance.beamGauge, TPGameState.beamCharge);
     public static void UpdateBoostGauge() => ShowGauge(instance.boostGauge, TPGameState.boostCharge);
-    public static void UpdateCounterAGauge() => ShowGauge(instance.counterAGauge, TPGameState.counterA);
-    public static void UpdateCounterBGauge() => ShowGauge(instance.counterBGauge, TPGameState.counterB);
+    /// The skimmer's hull, and the walker's.
+    public static void UpdateCounterAGauge() => ShowGauge(instance.skimmerHullGauge, TPGameState.counterA);
+    public static void UpdateCounterBGauge() => ShowGauge(instance.walkerHullGauge, TPGameState.counterB);
 
     public static void FlashBeamGauge(bool lit) => instance.beamGauge.color = lit ? RefillFlash : TPPictures.Plain;
+
+    /// Hides a group of pictures and their buttons, or shows it again. Hiding moves a group up and the panels' own
+    /// slides move them sideways, so neither undoes the other, however the groups are nested.
+    public static void ShowGroup(Transform group, bool shown)
+    {
+        if (group != null)
+            group.localPosition = new Vector3(group.localPosition.x, shown ? 0 : OffTop, group.localPosition.z);
+    }
+
+    public static void ShowWeaponButtons(bool shown) => ShowGroup(instance.weaponGroup, shown);
 
     public static void SlidePanels(TPHudLayout layout)
     {

@@ -2,45 +2,48 @@ using System;
 using System.Collections;
 using VexilEngine;
 
-/// The two items, the dome (A) and the bomb (B), and the button that opens the shop.
+/// The dome (item A), the flare (item B) and the button that opens the shop (the marker).
 public partial class TPHud
 {
-    // Seconds before an item can be used again.
+    // Seconds before the next dome, and the next flare, can be thrown.
     const float ItemADuration = 14;
     const float ItemBDuration = 1;
     /// Seconds from the throw to the end of the hero's clip.
     const float FollowThrough = 0.2f;
 
-    static readonly Rect MarkerPlace = new Rect(213, 48, 54, 54);
-    const int MarkerSteps = 10;
+    static readonly Rect ShopButtonPlace = new Rect(213, 48, 54, 54);
+    const int ShopButtonSteps = 10;
     /// Pixels by which each edge of the button comes in at every step.
-    const float MarkerShrink = 3;
+    const float ShopButtonShrink = 3;
 
-    /// An item's effect is running, and its button is ignored.
+    /// The dome, or the flare, has just been thrown, and its button is ignored.
     public static bool itemABusy;
     public static bool itemBBusy;
     /// The hero is throwing an item, so nothing else may change its clip.
     public static bool itemAnimating;
 
+    /// The dome's button.
     public GUITexture itemButtonA;
+    /// The flare's button.
     public GUITexture itemSlotB;
     /// By the number in stock.
-    public Texture2D[] itemAPictures;
-    public Texture2D[] itemBPictures;
-    public Texture2D itemAActivePicture;
-    public Texture2D itemBActivePicture;
+    public Texture2D[] domePictures;
+    public Texture2D[] flarePictures;
+    public Texture2D domeActivePicture;
+    public Texture2D flareActivePicture;
 
     /// The shop's button.
     public TPButton markerButton;
     public Behaviour shop;
 
-    public static void ShowItemA() => ShowCount(instance.itemButtonA, instance.itemAPictures, TPGameState.itemACount);
-    public static void ShowItemB() => ShowCount(instance.itemSlotB, instance.itemBPictures, TPGameState.itemBCount);
+    /// Show how many domes, and how many flares, are in stock.
+    public static void ShowItemA() => ShowCount(instance.itemButtonA, instance.domePictures, TPGameState.itemACount);
+    public static void ShowItemB() => ShowCount(instance.itemSlotB, instance.flarePictures, TPGameState.itemBCount);
 
-    /// Spends a bomb in place of a life.
-    public static void AbsorbHit() => instance.StartItemB();
+    /// Spends a flare in place of a life.
+    public static void AbsorbHit() => instance.ThrowFlare();
 
-    /// Shows the shop's button if the bonus items held can buy anything, and hides it otherwise.
+    /// Shows the shop's button if the cogs held can buy anything, and hides it otherwise.
     public static void ShowMarker()
     {
         if (instance == null || !TPGameState.playing)
@@ -51,6 +54,7 @@ public partial class TPHud
             OfferShop();
     }
 
+    /// Hides the shop's button.
     public static void HideMarker() => instance.markerButton.picture.enabled = false;
 
     /// Announces the shop and lets its button settle into place.
@@ -67,46 +71,48 @@ public partial class TPHud
         shop.enabled = true;
     }
 
-    void PlaceMarker()
+    void PlaceShopButton()
     {
-        markerButton.picture.pixelInset = MarkerPlace;
+        markerButton.picture.pixelInset = ShopButtonPlace;
         markerButton.picture.enabled = true;
     }
 
     IEnumerator MarkerAppear()
     {
         GUITexture picture = markerButton.picture;
-        PlaceMarker();
-        picture.Grow(MarkerSteps * MarkerShrink);
+        PlaceShopButton();
+        picture.Grow(ShopButtonSteps * ShopButtonShrink);
         picture.color = TPPictures.Opacity(0.1f);
-        for (int i = 0; i < MarkerSteps; i++)
+        for (int i = 0; i < ShopButtonSteps; i++)
         {
             yield return new WaitForSeconds(0.06f);
             picture.AddAlpha(0.04f);
-            picture.Grow(-MarkerShrink);
+            picture.Grow(-ShopButtonShrink);
         }
     }
 
+    /// The dome's button has been tapped.
     void UseItemA()
     {
         TPScoreReporter.itemFreeRun = false;
         TPGameState.itemACount--;
-        itemButtonA.texture = itemAActivePicture;
+        itemButtonA.texture = domeActivePicture;
         StartCoroutine(ItemATimer());
         StartCoroutine(Throw(1, 0.3f, TPStageObjects.ShowStageProp));
     }
 
+    /// The flare's button has been tapped.
     void UseItemB()
     {
         TPScoreReporter.itemFreeRun = false;
-        StartItemB();
+        ThrowFlare();
     }
 
-    void StartItemB()
+    void ThrowFlare()
     {
-        TPPlayer.hitLock = true;
+        TPPlayer.BeginProtection(TPProtection.Flare);
         TPGameState.itemBCount--;
-        itemSlotB.texture = itemBActivePicture;
+        itemSlotB.texture = flareActivePicture;
         StartCoroutine(ItemBTimer());
         StartCoroutine(Throw(1.5f, 0.2f, TPStageObjects.ShowActorC));
     }

@@ -41,7 +41,7 @@ public partial class TPHud : MonoBehaviour
     {
         TPGameState.turrets.DisableAll();
         inputEnabled = false;
-        TPGameState.stunned = TPGameState.counterAHitActive = TPGameState.counterBPushActive = true;
+        TPGameState.stunned = true;
 
         TPScoreReporter.ReportResult();
         TPDefeatRecords.SaveRecords();
@@ -49,8 +49,8 @@ public partial class TPHud : MonoBehaviour
         if (!TPInGameMenu.tutorialMode)
             TPGameState.ClearSavedGame();
 
-        TPPlayer.instance.heroAnimation.PlayOnce(TPClips.End);
         TPPlayer.SetOnFoot(false);
+        TPPlayer.instance.heroAnimation.PlayOnce(TPClips.End);
         instance.Disappear();
     }
 
@@ -95,13 +95,14 @@ public partial class TPHud : MonoBehaviour
             StartCoroutine(nameof(BoostRefill));
         }
         if (TPGameState.dropCount > 0)
-            PlaceMarker();
+            PlaceShopButton();
 
-        TPPlayer.hitLock = true;
+        TPPlayer.BeginProtection(TPProtection.Suspension);
         yield return ResumeCountdown();
         yield return new WaitForSeconds(ResumeGrace);
         ShowMarker();
-        TPGameState.resuming = TPPlayer.hitLock = false;
+        TPGameState.resuming = false;
+        TPPlayer.EndProtection(TPProtection.Suspension);
     }
 
     IEnumerator Countdown()

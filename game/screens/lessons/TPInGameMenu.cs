@@ -8,7 +8,7 @@ public enum TPLessonMessage
     Twin,
     Spread,
     Lob,
-    Bomb,
+    Flare,
     Dome,
     Spire,
     Cogs,
@@ -84,8 +84,8 @@ public class TPInGameMenu : MonoBehaviour
         instance.RestartMessage(nameof(HoldMessage), hold);
     }
 
-    /// Moves a group of the HUD into its place, or one screen height above it.
-    public static void PlaceElement(Transform group, bool shown) => group.SetRaised(!shown);
+    /// Shows or hides a group of the HUD.
+    public static void PlaceElement(Transform group, bool shown) => TPHud.ShowGroup(group, shown);
 
     public void LayoutPage()
     {
@@ -195,7 +195,7 @@ public class TPInGameMenu : MonoBehaviour
     {
         inputEnabled = false;
         StopLessons();
-        Application.LoadLevel(TPLevels.FrontEnd);
+        TPFrontEndMenu.Open();
     }
 
     void StopLessons()

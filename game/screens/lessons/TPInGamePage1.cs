@@ -8,10 +8,18 @@ public class TPInGamePage1 : TPInGamePage
     static readonly Vector3[] ItemPlaces = { new Vector3(0, 5, 60), new Vector3(-40, 5, -30), new Vector3(40, 5, -30) };
     static readonly Vector3 ItemPark = new Vector3(-500, 910, -500);
 
-    /// Raised by each life item that the hero touches.
-    public static int itemsCollected;
+    /// The hearts.
+    public TPLifeItem[] lessonItemsToCollect;
 
-    public Behaviour[] lessonItemsToCollect;
+    /// Every touch of a heart counts, also one that finds no life to give.
+    int itemsCollected;
+
+    protected override void Awake()
+    {
+        base.Awake();
+        foreach (TPLifeItem heart in lessonItemsToCollect)
+            heart.Touched += () => itemsCollected++;
+    }
 
     protected override IEnumerator Teach()
     {
@@ -41,7 +49,7 @@ public class TPInGamePage1 : TPInGamePage
 
     protected override void TearDown()
     {
-        foreach (Behaviour item in lessonItemsToCollect)
+        foreach (TPLifeItem item in lessonItemsToCollect)
         {
             item.enabled = false;
             item.transform.position = ItemPark;

@@ -2,7 +2,7 @@ using System;
 using System.Collections;
 using VexilEngine;
 
-/// The second lesson: a ring of eight drones for each of the three weapons, then two for the bomb and two for the dome.
+/// The second lesson: a ring of eight drones for each of the three weapons, then two each for flare and dome.
 public class TPInGamePage2 : TPInGamePage
 {
     const float FieldHalfSize = 130;
@@ -21,24 +21,19 @@ public class TPInGamePage2 : TPInGamePage
 
     static TPInGamePage2 instance;
 
-    /// Drones defeated in this step.
-    public static int defeatCount;
-
     public TPEnemy1[] enemies;
-    /// The groups of the HUD that are shown while their part is taught.
+    /// The groups of the HUD that are shown while the weapons are taught.
     public Transform[] weaponHints;
+    /// The dome's button, and the flare's.
     public Transform itemAHint;
     public Transform itemBHint;
 
+    /// Drones beaten in this round.
+    int defeatCount;
+
     public static bool active => instance != null && instance.enabled;
 
-    public static void CountDefeat()
-    {
-        if (active)
-            defeatCount++;
-    }
-
-    /// The bomb strikes all the drones.
+    /// The flare strikes all the drones.
     public static void DefeatAll()
     {
         for (int i = 0; active && i < instance.enemies.Length; i++)
@@ -49,6 +44,8 @@ public class TPInGamePage2 : TPInGamePage
     {
         base.Awake();
         instance = this;
+        foreach (TPEnemy1 drone in enemies)
+            drone.Beaten += () => defeatCount++;
     }
 
     protected override IEnumerator Teach()
@@ -64,7 +61,7 @@ public class TPInGamePage2 : TPInGamePage
         ShowWeaponHints(false);
         TPGameState.playerProp.enabled = false;
 
-        yield return StartCoroutine(ItemRounds(itemBHint, TPLessonMessage.Bomb, RingQuarter));
+        yield return StartCoroutine(ItemRounds(itemBHint, TPLessonMessage.Flare, RingQuarter));
         yield return StartCoroutine(ItemRounds(itemAHint, TPLessonMessage.Dome, RingNear));
         TearDown();
     }

@@ -43,21 +43,40 @@ public class TPInGamePage4 : TPInGamePage
         },
     };
 
-    /// The cogs that this step's offer costs, and those held.
-    public static int targetsNeeded;
-    public static int targetsCollected;
-    /// This step's wave has been started.
-    public static bool spawning;
-
+    /// The cogs.
     public TPScreenTarget[] targets;
     public TPEnemy1[] waveEnemies;
     /// Left out of the first step, in which the turret does the shooting.
     public Transform firePad;
 
-    public TPOffer Offer { get; private set; }
+    /// What this step is to buy, and the cogs held for it.
+    TPOffer offer;
+    int targetsCollected;
 
-    /// The shop calls it after a purchase.
-    public void StartWave() => spawning = true;
+    /// This step's purchase has been made, which starts its wave.
+    public bool spawning { get; private set; }
+
+    /// The price of this step's purchase, in cogs.
+    int targetsNeeded => (int)offer;
+
+    public bool IsOnSale(TPOffer wanted) => wanted == offer && targetsCollected >= targetsNeeded && !spawning;
+
+    public void Pay()
+    {
+        targetsCollected -= targetsNeeded;
+        TPHud.SetDigit(targetsCollected);
+        TPHud.HideMarker();
+        spawning = true;
+    }
+
+    protected override void Awake()
+    {
+        base.Awake();
+        foreach (TPScreenTarget cog in targets)
+            cog.Touched += CountCog;
+        foreach (TPEnemy1 drone in waveEnemies)
+            drone.Trampled += () => targetsCollected++;
+    }
 
     protected override IEnumerator Teach()
     {
@@ -105,10 +124,17 @@ public class TPInGamePage4 : TPInGamePage
         }
     }
 
+    /// The cog that completes the price makes the shop's button appear.
+    void CountCog()
+    {
+        TPHud.SetDigit(++targetsCollected);
+        if (targetsCollected == targetsNeeded && !spawning)
+            TPHud.OfferShop();
+    }
+
     void SetupStep(Step step)
     {
-        Offer = step.offer;
-        targetsNeeded = (int)step.offer;
+        offer = step.offer;
         targetsCollected = 0;
         spawning = false;
         TPHud.SetDigit(0);

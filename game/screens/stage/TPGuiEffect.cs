@@ -43,5 +43,14 @@ public class TPGuiEffect : MonoBehaviour
         card.enabled = false;
     }
 
-    bool IsTapped() => System.Array.Exists(Input.touches, touch => touch.IsLifted() && card.HitTest(touch.position));
+    bool IsTapped()
+    {
+        for (int i = 0; i < Input.touchCount; i++)
+        {
+            Touch touch = Input.GetTouch(i);
+            if (touch.IsLifted() && card.HitTest(touch.position))
+                return true;
+        }
+        return false;
+    }
 }

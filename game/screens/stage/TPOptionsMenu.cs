@@ -108,6 +108,6 @@ public class TPOptionsMenu : MonoBehaviour
     {
         yield return StartCoroutine(Press(saveQuitButton));
         TPGameState.SaveSuspendedGame();
-        Application.LoadLevel(TPLevels.FrontEnd);
+        TPFrontEndMenu.Open();
     }
 }

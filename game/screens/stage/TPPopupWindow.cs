@@ -1,7 +1,7 @@
 using System.Collections;
 using VexilEngine;
 
-/// What the shop sells. The number is its price in bonus items.
+/// What the shop sells. The number is its price in cogs.
 public enum TPOffer
 {
     Turret = 1,
@@ -39,7 +39,7 @@ public class TPPopupWindow : MonoBehaviour
     readonly TPButtonSet buttons = new TPButtonSet();
     bool inputEnabled;
 
-    /// The bonus items held can buy something.
+    /// The cogs held can buy something.
     public static bool HasOffer => IsOnSale(TPOffer.Turret) || IsOnSale(TPOffer.Skimmer);
 
     protected virtual bool IsAvailable(TPOffer offer) => IsOnSale(offer);
@@ -91,12 +91,11 @@ public class TPPopupWindow : MonoBehaviour
         inputEnabled = true;
     }
 
-    /// The groups go upward, because a change of vehicle may still be sliding them sideways.
     void CoverHud(bool on)
     {
         backdrop.SlideTo(on ? 0 : -1);
         foreach (Transform group in covered)
-            group.SetRaised(on);
+            TPHud.ShowGroup(group, !on);
     }
 
     /// Grows the offers out of the middle of the screen, for a direction of 1, or shrinks them back, for -1.

@@ -12,14 +12,15 @@ public class TPRecordPanel : MonoBehaviour
     // In pixels.
     const float SlideStep = 3.6f;
     const float RowHeight = 27;
-    const float MarkerShift = 2;
+    const float StampShift = 2;
     /// Where the stamp starts for the first row, before it shrinks into place.
-    static readonly Rect MarkerStart = new Rect(-10, 200, 136, 132);
+    static readonly Rect StampStart = new Rect(-10, 200, 136, 132);
     static readonly Color HighlightColour = new Color(0.75f, 0.75f, 0.3f, 1);
 
     public TPRecordTable table;
     /// Easy, normal and hard.
     public Texture2D[] headerPictures;
+    /// The stamp.
     public GUITexture marker;
     public AudioClip recordSound;
 
@@ -61,11 +62,11 @@ public class TPRecordPanel : MonoBehaviour
     void ZoomMarker(int index)
     {
         TPSoundBank.Play(recordSound);
-        marker.pixelInset = MarkerStart;
+        marker.pixelInset = StampStart;
         marker.MoveBy(0, -RowHeight * index);
         marker.color = TPPictures.Opacity(0);
         marker.enabled = true;
-        this.Frames(20, () => marker.Grow(-MarkerShift));
+        this.Frames(20, () => marker.Grow(-StampShift));
         this.Frames(40, () => marker.AddAlpha(0.0125f));
     }
 }

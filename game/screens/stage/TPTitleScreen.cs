@@ -18,8 +18,8 @@ public class TPTitleScreen : MonoBehaviour
     void Awake()
     {
         root.position = Vector3.up;
-        buttons.Add(frontEndButton, () => StartCoroutine(Leave(frontEndButton, TPLevels.FrontEnd)), () => !leaving);
-        buttons.Add(stageButton, () => StartCoroutine(Leave(stageButton, TPLevels.Stage)), () => !leaving);
+        buttons.Add(frontEndButton, () => StartCoroutine(Leave(frontEndButton)), () => !leaving);
+        buttons.Add(stageButton, () => StartCoroutine(Leave(stageButton)), () => !leaving);
     }
 
     void OnEnable()
@@ -30,12 +30,15 @@ public class TPTitleScreen : MonoBehaviour
 
     void Update() => buttons.HandleTouches();
 
-    IEnumerator Leave(TPButton button, string level)
+    IEnumerator Leave(TPButton button)
     {
         leaving = true;
         yield return StartCoroutine(button.Flash(PressedTime));
         TPGameState.resuming = false;
         TPGameState.ClearSavedGame();
-        Application.LoadLevel(level);
+        if (button == frontEndButton)
+            TPFrontEndMenu.Open();
+        else
+            Application.LoadLevel(TPLevels.Stage);
     }
 }

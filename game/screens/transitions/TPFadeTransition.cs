@@ -21,6 +21,6 @@ public class TPFadeTransition : MonoBehaviour
             yield return null;
 
         yield return this.Steps(FadeSteps, FadeInterval, () => screenPicture.color -= fadeStep);
-        Application.LoadLevel(TPLevels.FrontEnd);
+        TPFrontEndMenu.Open();
     }
 }

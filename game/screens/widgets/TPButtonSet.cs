@@ -34,8 +34,7 @@ public sealed class TPButtonSet
         {
             if (!Handle(Input.GetTouch(i)))
                 continue;
-            foreach (Entry entry in entries.FindAll(entry => entry.finger != NoFinger))
-                Hold(entry, NoFinger);
+            LetGoOfAll();
             return;
         }
     }
@@ -65,10 +64,32 @@ public sealed class TPButtonSet
         entry.button.ShowPressed(finger != NoFinger);
     }
 
-    Entry HeldBy(Touch touch) => entries.Find(entry => entry.finger == touch.fingerId);
+    void LetGoOfAll()
+    {
+        foreach (Entry entry in entries)
+        {
+            if (entry.finger != NoFinger)
+                Hold(entry, NoFinger);
+        }
+    }
+
+    Entry HeldBy(Touch touch)
+    {
+        foreach (Entry entry in entries)
+        {
+            if (entry.finger == touch.fingerId)
+                return entry;
+        }
+        return null;
+    }
 
     Entry Under(Touch touch)
     {
-        return entries.Find(entry => (entry.isLive == null || entry.isLive()) && entry.button.IsUnder(touch));
+        foreach (Entry entry in entries)
+        {
+            if ((entry.isLive == null || entry.isLive()) && entry.button.IsUnder(touch))
+                return entry;
+        }
+        return null;
     }
 }

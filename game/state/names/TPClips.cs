@@ -28,6 +28,8 @@ public static class TPClips
     public const string BoostEnd = "BoostEnd";
     public const string Beam = "Beam";
 
-    /// "Aim1" to "Aim3": the hero's pose for each weapon, which also points the muzzles.
-    public static string Aim(TPWeapon weapon) => "Aim" + (int)weapon;
+    static readonly string[] AimClips = { "Aim1", "Aim2", "Aim3" };
+
+    /// The hero's pose for a weapon, which also points the muzzles.
+    public static string Aim(TPWeapon weapon) => AimClips[weapon - TPWeapon.Twin];
 }

@@ -1,8 +1,11 @@
 /// The objects that scripts find by name. Those marked with a count are prefixes, followed by a slot number from 0.
-/// The hero, the vehicles and the enemies are named after their tags; see `TPTags`.
+/// The creatures' names are in `TPEnemyKind`.
 public static class TPObjectNames
 {
     // In the stage and in the tutorial.
+    public const string Player = "Player";
+    public const string Walker = "Walker";
+    public const string Skimmer = "Skimmer";
     public const string Turret = "Turret"; // 2
     public const string CameraRig = "MainCameraRig";
     public const string StageManager = "StageManager";
@@ -17,19 +20,24 @@ public static class TPObjectNames
     public const string Lob = "Lob"; // 5
     public const string Charge = "Charge"; // 10
     public const string Dome = "Dome";
-    public const string Bomb = "Bomb";
+    public const string Flare = "Flare";
+    /// The dome's field, the burst of a lob, and the remains of small creatures.
     public const string PropEffect = "PropEffect";
     public const string MarkerBurst = "MarkerBurst"; // 3
     public const string GroundBurstA = "GroundBurstA"; // 15
 
     // In the stage only.
+    public const string Spire = "Spire"; // 5
+    public const string Wisp = "Wisp"; // 12
+    public const string Rocket = "Rocket"; // 10
+    /// The remains of gulpers and of tall creatures, and the flashes of wisps and of rockets.
     public const string GroundBurstB = "GroundBurstB"; // 3
     public const string GroundBurstC = "GroundBurstC"; // 6
     public const string FacingFlashA = "FacingFlashA"; // 10
     public const string FacingFlashB = "FacingFlashB"; // 4
-    public const string BonusItem = "BonusItemObject"; // 9
-    public const string ItemA = "ItemAObject"; // 6
-    public const string ItemB = "ItemBObject"; // 6
-    public const string LifeItem = "LifeItemObject"; // 6
+    public const string CogPickup = "BonusItemObject"; // 9
+    public const string DomePickup = "ItemAObject"; // 6
+    public const string FlarePickup = "ItemBObject"; // 6
+    public const string HeartPickup = "LifeItemObject"; // 6
     public const string LauncherPickup = "DropActorObject"; // 3
 }

@@ -1,40 +1,75 @@
-/// The tags by which contacts are decided. The level data declares the same texts.
-public static class TPTags
-{
-    // The hero and the two vehicles. Each is also the name of its object.
-    public const string Player = "Player";
-    public const string Walker = "Walker";
-    public const string Skimmer = "Skimmer";
+using System;
+using System.Collections.Generic;
+using VexilEngine;
 
-    // What hurts the hero. Each is also the name of the pooled objects, followed by their slot number.
-    public const string Mite = "Mite";
-    public const string Gulper = "Gulper";
-    public const string Hive = "Hive";
-    public const string Hopper = "Hopper";
-    public const string Warden = "Warden";
-    public const string Spire = "Spire";
-    public const string Wisp = "Wisp";
+/// The tags by which contacts are decided. The level data declares them by these names.
+public enum TPTag
+{
+    /// Any tag that the scripts do not know.
+    Other,
+
+    Player,
+    Walker,
+    Skimmer,
+
+    // What hurts the hero.
+    Mite,
+    Gulper,
+    Hive,
+    Hopper,
+    Warden,
+    Spire,
+    Wisp,
 
     /// The hero's bullets and the bolts of the turrets and the skimmer.
-    public const string Bullet = "Bullet";
+    Bullet,
     /// A charge in the air.
-    public const string Lob = "Lob";
+    Lob,
     /// A charge on the ground.
-    public const string Charge = "Charge";
-    public const string Rocket = "Rocket";
+    Charge,
+    Rocket,
     /// The walker's beam, which hurts for as long as it touches.
-    public const string Beam = "Beam";
+    Beam,
     /// The field of the dome.
-    public const string Shelter = "Shelter";
+    Shelter,
     /// The harmless blast that clears a landing place after a purchase.
-    public const string Push = "Push";
+    Push,
     /// The blast of an exploding spire.
-    public const string Crush = "Crush";
+    Crush,
     /// Anything that mites and wisps may touch and live.
-    public const string Neutral = "Neutral";
+    Neutral,
+    /// Any tag that begins with this word: a further thing for the skimmer's zones to count.
+    Foe,
+}
+
+public static class TPTags
+{
+    static readonly string[] Names = Enum.GetNames(typeof(TPTag));
+
+    /// By instance ID. The engine makes a new string each time a tag is read, and nothing in the game changes its tag.
+    static readonly Dictionary<int, TPTag> known = new Dictionary<int, TPTag>();
+
+    public static TPTag Tag(this Collider collider)
+    {
+        int id = collider.GetHashCode();
+        if (!known.TryGetValue(id, out TPTag tag))
+            known[id] = tag = Parse(collider.tag);
+        return tag;
+    }
+
+    /// For the start of a level.
+    public static void ForgetColliders() => known.Clear();
 
     /// What the hero's own three weapons hit with.
-    public static bool IsShot(string tag) => tag == Bullet || tag == Lob || tag == Charge;
+    public static bool IsShot(this TPTag tag) => tag == TPTag.Bullet || tag == TPTag.Lob || tag == TPTag.Charge;
 
-    public static bool IsVehicle(string tag) => tag == Walker || tag == Skimmer;
+    public static bool IsVehicle(this TPTag tag) => tag == TPTag.Walker || tag == TPTag.Skimmer;
+
+    static TPTag Parse(string text)
+    {
+        if (text.StartsWith(nameof(TPTag.Foe), StringComparison.Ordinal))
+            return TPTag.Foe;
+        int index = Array.IndexOf(Names, text);
+        return index < 0 ? TPTag.Other : (TPTag)index;
+    }
 }

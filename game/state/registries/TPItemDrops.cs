@@ -8,7 +8,7 @@ public class TPItemDrops : MonoBehaviour
     /// The chance of a launcher starts here and rises with every miss.
     const float DropChanceBBase = 0.18f;
     const float DropChanceBStep = 0.025f;
-    /// Launchers lying about or carried.
+    /// The most launchers lying about or carried.
     const int DropBLimit = 3;
 
     /// The items of one kind and the prefix of their keys.
@@ -61,29 +61,31 @@ public class TPItemDrops : MonoBehaviour
         }
     }
 
-    public static readonly Group bonusItems = new Group(TPObjectNames.BonusItem, "DropA", 9);
-    public static readonly Group itemsA = new Group(TPObjectNames.ItemA, "DropB", 6);
-    public static readonly Group itemsB = new Group(TPObjectNames.ItemB, "DropC", 6);
-    public static readonly Group lifeItems = new Group(TPObjectNames.LifeItem, "DropD", 6);
+    public static readonly Group cogs = new Group(TPObjectNames.CogPickup, "DropA", 9);
+    public static readonly Group domes = new Group(TPObjectNames.DomePickup, "DropB", 6);
+    public static readonly Group flares = new Group(TPObjectNames.FlarePickup, "DropC", 6);
+    public static readonly Group hearts = new Group(TPObjectNames.HeartPickup, "DropD", 6);
     public static readonly Group launchers = new Group(TPObjectNames.LauncherPickup, "DropE", 3);
-    /// By `TPDefeatGroup`: what is added to the drop chance until the next bonus item drops.
+    /// By `TPDefeatGroup`: what is added to the drop chance until the next cog drops.
     public static readonly float[] dropBonus = new float[(int)TPDefeatGroup.Spires + 1];
 
-    static readonly Group[] groups = { bonusItems, itemsA, itemsB, lifeItems, launchers };
+    static readonly Group[] groups = { cogs, domes, flares, hearts, launchers };
 
+    /// The chance that the next hive leaves a launcher.
     public static float dropChanceB { get; private set; } = DropChanceBBase;
 
-    /// Bonus items held or lying about.
-    public static int BonusItemsAbout => TPGameState.dropCount + bonusItems.InPlay;
+    /// Cogs held or lying about.
+    public static int CogsAbout => TPGameState.dropCount + cogs.InPlay;
 
-    public static bool BelowDropLimit => !TPInGameMenu.tutorialMode && BonusItemsAbout < TPGameState.tuning.dropLimit;
+    public static bool BelowDropLimit => !TPInGameMenu.tutorialMode && CogsAbout < TPGameState.tuning.dropLimit;
 
+    /// Launchers lying about or carried.
     static int dropBCount => launchers.InPlay + (TPGameState.counterMode == TPCounterMode.Launcher ? 1 : 0);
 
-    /// Drops a bonus item by chance.
+    /// Drops a cog by chance.
     public static void DropItem(Vector3 position, float chance)
     {
-        if (Random.Range(0f, 1f) < chance && bonusItems.Drop(position) != null)
+        if (Random.Range(0f, 1f) < chance && cogs.Drop(position) != null)
             System.Array.Clear(dropBonus, 0, dropBonus.Length);
     }
 
@@ -98,17 +100,17 @@ public class TPItemDrops : MonoBehaviour
             launchers.Drop(position);
     }
 
-    /// Drops a bonus item for certain.
-    public static void DropItemC(Vector3 position) => bonusItems.Drop(position);
+    /// Drops a cog for certain.
+    public static void DropItemC(Vector3 position) => cogs.Drop(position);
 
     public static void SaveState()
     {
         foreach (Group group in groups)
             group.Save();
-        PlayerPrefs.SetInt(TPSaveKeys.SavedDropsOut, bonusItems.InPlay);
-        PlayerPrefs.SetInt(TPSaveKeys.SavedItemAInPlay, itemsA.InPlay);
-        PlayerPrefs.SetInt(TPSaveKeys.SavedItemBInPlay, itemsB.InPlay);
-        PlayerPrefs.SetInt(TPSaveKeys.SavedLifeItemsDropped, lifeItems.InPlay);
+        PlayerPrefs.SetInt(TPSaveKeys.SavedDropsOut, cogs.InPlay);
+        PlayerPrefs.SetInt(TPSaveKeys.SavedItemAInPlay, domes.InPlay);
+        PlayerPrefs.SetInt(TPSaveKeys.SavedItemBInPlay, flares.InPlay);
+        PlayerPrefs.SetInt(TPSaveKeys.SavedLifeItemsDropped, hearts.InPlay);
         PlayerPrefs.SetInt(TPSaveKeys.SavedDropBCount, dropBCount);
     }
 

@@ -25,7 +25,16 @@ public sealed class TPObjectRing<T> where T : Behaviour
     /// The slot whose turn it is.
     public int NextSlot { get; private set; }
 
-    public int ActiveCount => System.Array.FindAll(members, member => member.enabled).Length;
+    public int ActiveCount
+    {
+        get
+        {
+            int count = 0;
+            foreach (T member in members)
+                count += member.enabled ? 1 : 0;
+            return count;
+        }
+    }
 
     public T this[int slot] => members[slot];
 

@@ -6,13 +6,14 @@ public class TPStageObjects : MonoBehaviour
     const int ShotCount = 20;
     const int LobCount = 5;
     const int ChargeCount = 10;
-    const int WandererCount = 12;
+    const int WispCount = 12;
 
-    /// Where the dome and the bomb wait between two uses.
+    /// Where the dome and the flare wait between two uses.
     public static readonly Vector3 ParkPosition = new Vector3(500, 600, 500);
 
     /// The hives' wisps, three to a hive. The tutorial has none.
-    public static TPObjectRing<TPWanderer> wanderers = new TPObjectRing<TPWanderer>();
+    public static TPObjectRing<TPWanderer> wisps = new TPObjectRing<TPWanderer>();
+    /// The dome.
     public static TPStageProp stageProp;
 
     static TPObjectRing<TPParticleBurst> leftBullets;
@@ -20,12 +21,12 @@ public class TPStageObjects : MonoBehaviour
     static TPObjectRing<TPParticleEffectB> bolts;
     static TPObjectRing<TPStageMarker> lobs;
     static TPObjectRing<TPParticleTarget> charges;
-    static TPActorC bomb;
+    static TPActorC flare;
     /// The hero's hands. His aim clips pose them so that each one's x axis points outward, along the shot.
     static Transform rightMuzzle;
     static Transform leftMuzzle;
     static Transform skimmerMuzzle;
-    static int nextWanderer;
+    static int nextWisp;
 
     /// A bullet from each of the hero's hands.
     public static void SpawnBurstPair()
@@ -52,21 +53,23 @@ public class TPStageObjects : MonoBehaviour
     /// Throws the dome.
     public static void ShowStageProp() => Throw(stageProp);
 
-    /// Throws the bomb.
-    public static void ShowActorC() => Throw(bomb);
+    /// Throws the flare.
+    public static void ShowActorC() => Throw(flare);
 
-    /// Skips its turn when the next wisp is still flying.
+    /// Releases a wisp; skips its turn when the next one is still flying.
     public static void SpawnWanderer(Vector3 position)
     {
-        TPWanderer wanderer = wanderers[nextWanderer];
-        nextWanderer = (nextWanderer + 1) % wanderers.Count;
-        if (!wanderer.enabled)
-            wanderer.Release(position);
+        TPWanderer wisp = wisps[nextWisp];
+        nextWisp = (nextWisp + 1) % wisps.Count;
+        if (!wisp.enabled)
+            wisp.Release(position);
     }
 
-    public static void ResetWanderers() => wanderers.ForEachActive(wanderer => wanderer.ForceReset());
+    /// The flare has gone off: the wisps near the hero burst.
+    public static void ResetWanderers() => wisps.ForEachActive(wisp => wisp.ForceReset());
 
-    public static void KnockBackWanderers() => wanderers.ForEachActive(wanderer => wanderer.React());
+    /// The wisps near the hero tumble backward.
+    public static void KnockBackWanderers() => wisps.ForEachActive(wisp => wisp.React());
 
     public static void SaveState()
     {
@@ -93,10 +96,10 @@ public class TPStageObjects : MonoBehaviour
         bolts = new TPObjectRing<TPParticleEffectB>(TPObjectNames.Bolt, ShotCount);
         lobs = new TPObjectRing<TPStageMarker>(TPObjectNames.Lob, LobCount);
         charges = new TPObjectRing<TPParticleTarget>(TPObjectNames.Charge, ChargeCount);
-        wanderers = new TPObjectRing<TPWanderer>(TPTags.Wisp, TPInGameMenu.tutorialMode ? 0 : WandererCount);
+        wisps = new TPObjectRing<TPWanderer>(TPObjectNames.Wisp, TPInGameMenu.tutorialMode ? 0 : WispCount);
         stageProp = TPScene.Find<TPStageProp>(TPObjectNames.Dome);
-        bomb = TPScene.Find<TPActorC>(TPObjectNames.Bomb);
-        nextWanderer = 0;
+        flare = TPScene.Find<TPActorC>(TPObjectNames.Flare);
+        nextWisp = 0;
     }
 
     void Start()
@@ -105,5 +108,5 @@ public class TPStageObjects : MonoBehaviour
             stageProp.RestoreState();
     }
 
-    void OnDisable() => wanderers.DisableAll();
+    void OnDisable() => wisps.DisableAll();
 }

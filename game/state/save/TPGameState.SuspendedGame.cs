@@ -28,7 +28,7 @@ public partial class TPGameState
     public static void SaveSuspendedGame()
     {
         savingGame = true;
-        TPPlayer.hitLock = true;
+        TPPlayer.BeginProtection(TPProtection.Suspension);
         if (CanSuspend)
         {
             TPStageProp.SaveState();
@@ -96,7 +96,7 @@ public partial class TPGameState
         score = ReadInt(SavedScore, 0, TPSceneSetup.ScoreMax);
         lives = ReadInt(SavedLives, 1, MostLives);
         gauge = ReadInt(SavedGauge, 0, (int)GaugeMax);
-        dropCount = ReadInt(SavedDigitCount, 0, MostBonusItems);
+        dropCount = ReadInt(SavedDigitCount, 0, MostCogs);
         itemACount = ReadInt(SavedItemACount, 0, MostItems);
         itemBCount = ReadInt(SavedItemBCount, 0, itemBMax);
         RestoreVehicleGauges();

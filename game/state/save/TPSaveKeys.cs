@@ -10,6 +10,7 @@ public static class TPSaveKeys
     public const string Volume = "Volume";
     public const string ScreenOrientation = "ScreenOrientation";
     public const string GuideDisplay = "GuideDisplay";
+    /// The edge markers of creatures, and those of items.
     public const string OptionA = "OptionA";
     public const string OptionB = "OptionB";
     public const string ControlLayout = "ControlLayout";
@@ -33,7 +34,7 @@ public static class TPSaveKeys
     public const string SavedLives = "SavedLives";
     /// Written as a float; only its whole part is read back.
     public const string SavedGauge = "SavedGauge";
-    /// Bonus items, domes and bombs held.
+    /// Cogs, domes and flares held.
     public const string SavedDigitCount = "SavedDigitCount";
     public const string SavedItemACount = "SavedItemACount";
     public const string SavedItemBCount = "SavedItemBCount";
@@ -68,7 +69,7 @@ public static class TPSaveKeys
     /// Families count from 1.
     public static string AchievementTier(int family) => Indexed("AchievementTier", family);
 
-    /// Whether a spire stands at a trigger place.
+    /// Whether a spire stands at one of the director's places.
     public static string DirectorFlag(int place) => Indexed("DirectorFlag", place);
 
     public static string Indexed(string prefix, int index) => prefix + index.ToString(CultureInfo.InvariantCulture);

@@ -28,7 +28,7 @@ public enum TPSound
     /// A rocket or a wisp setting off, and bursting.
     RocketLaunch,
     RocketBurst,
-    BombBlast,
+    FlareBlast,
     Pulse,
     Boost,
 }

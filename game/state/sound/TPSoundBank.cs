@@ -19,7 +19,8 @@ public class TPSoundBank : MonoBehaviour
     /// For objects that bring a clip of their own.
     public static void Play(AudioClip clip)
     {
-        // Copies that start together sound like one, only louder: a bomb among twenty mites would overdrive the mix.
+        // Copies that start together sound like one, only louder. A flare among twenty mites would drive the mixer
+        // into its limiter, which turns everything else down, the music too.
         if (startedThisFrame.Contains(clip))
             return;
         startedThisFrame.Add(clip);

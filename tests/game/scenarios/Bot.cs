@@ -45,7 +45,7 @@ public sealed class Bot
                     victims.Add(WayTo(pool[slot]));
             }
         }
-        TPStageObjects.wanderers.ForEachActive(wisp => threats.Add(WayTo(wisp)));
+        TPStageObjects.wisps.ForEachActive(wisp => threats.Add(WayTo(wisp)));
         triggers.ForEachActive(spire => { if (spire.HitPoints > 0) spires.Add(WayTo(spire)); });
 
         Vector3? spireWay = Nearest(spires, float.MaxValue);
@@ -67,14 +67,14 @@ public sealed class Bot
         return nearest;
     }
 
-    /// A life or a bomb that it has room for comes before the spires.
+    /// A life or a flare that it has room for comes before the spires.
     static Vector3 Errand(Vector3 otherwise)
     {
         var items = new List<Vector3>();
         if (TPGameState.lives < TPGameState.MostLives)
-            new TPObjectRing<TPPickup>(TPObjectNames.LifeItem, 2).ForEachActive(item => items.Add(WayTo(item)));
+            new TPObjectRing<TPPickup>(TPObjectNames.HeartPickup, 2).ForEachActive(item => items.Add(WayTo(item)));
         if (TPGameState.itemBCount < TPGameState.itemBMax)
-            new TPObjectRing<TPPickup>(TPObjectNames.ItemB, 2).ForEachActive(item => items.Add(WayTo(item)));
+            new TPObjectRing<TPPickup>(TPObjectNames.FlarePickup, 2).ForEachActive(item => items.Add(WayTo(item)));
         return Nearest(items, 400)?.normalized ?? otherwise;
     }
 

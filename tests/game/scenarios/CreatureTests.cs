@@ -11,7 +11,7 @@ public class CreatureTests : StageTest
     public IEnumerator AHopperLeapsOverTheHeroWhoShotIt()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPPlayer.hitLock = true;
+        ProtectHero();
         Transform hopper = Place(hoppers, Ahead(110)).transform;
         yield return Frames(2);
         yield return Shoot(hopper);
@@ -29,7 +29,7 @@ public class CreatureTests : StageTest
     public IEnumerator AGulperGrowsOnMitesAndChargesTheFasterForIt()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPPlayer.hitLock = true;
+        ProtectHero();
         var gulper = (TPEnemy2)Place(gulpers, Ahead(110));
         Place(mites, Ahead(105));
         yield return Seconds(1.2f);
@@ -49,7 +49,7 @@ public class CreatureTests : StageTest
     public IEnumerator HitsBreakAChargeWithoutCostingHitPoints()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPPlayer.hitLock = true;
+        ProtectHero();
         var gulper = (TPEnemy2)Place(gulpers, Ahead(110));
         gulper.Grow(3);
         yield return Frames(2);
@@ -77,7 +77,7 @@ public class CreatureTests : StageTest
     public IEnumerator ASpireDrainsInBurstsAndGivesTwoThirdsBack()
     {
         yield return QuietGame(TPGameMode.Easy);
-        TPPlayer.instance.StopCoroutine("Regenerate");
+        StopRegeneration();
         TPGaugeTriggerA spire = RaiseSpire(Ahead(400));
         yield return Until(() => TPGameState.gauge == 107, 4, "the first burst");
         yield return Until(() => TPGameState.gauge == 101, 13, "the second burst");
@@ -88,9 +88,73 @@ public class CreatureTests : StageTest
         yield return Shoot(spire);
         yield return Until(() => !spire.enabled, 5, "the spire is down");
         Check.Equal(105f, TPGameState.gauge);
-        Check.Equal(1, TPItemDrops.bonusItems.InPlay, "cogs dropped");
+        Check.Equal(1, TPItemDrops.cogs.InPlay, "cogs dropped");
         Check.Equal(0, wardens.ActiveCount, "wardens");
         Check.Equal(80, TPGameState.score, "the score, without its warden");
+    }
+
+    public IEnumerator EachLowGaugeNoticeComesOnceAsASpireDrains()
+    {
+        yield return QuietGame(TPGameMode.Easy);
+        SkipOpeningNotices();
+        StopRegeneration();
+        Time.timeScale = FastForward;
+        RaiseSpire(Ahead(400));
+        foreach (int gauge in new[] { 61, 60, 60, 31, 18 })
+        {
+            TPGameState.gauge = gauge;
+            yield return Until(() => TPGameState.gauge == gauge - 6, 2, "a burst");
+            yield return Seconds(1);
+            Note(TPHud.NoticeShowing ? (object)(TPNotice)TPHud.noticeKind : "none");
+        }
+        CheckNotes("none GaugeHalf none GaugeLow GaugeCritical");
+    }
+
+    public IEnumerator AWardenChasesNearItsPostGoesBackAndReelsFromEveryEighthBullet()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        ProtectHero();
+        RaiseSpire(Ahead(300));
+        var warden = (TPEnemy5)wardens[0];
+        Hero.position = Ahead(95);
+        yield return Throughout(() => warden.DistanceTo(Ahead(300)) == 0, 0.5f, "it keeps its post");
+        Hero.position = Ahead(105);
+        yield return Until(() => warden.DistanceTo(Hero.position) < 20, 4.5f, "it reaches him");
+
+        Hero.position = Vector3.zero;
+        for (int bullet = 1; bullet <= 8; bullet++)
+        {
+            Check.True(warden.ready, "it walks on before bullet " + bullet);
+            yield return Shoot(warden);
+        }
+        Check.False(warden.ready, "it walks on after the eighth");
+        Check.Equal(4, warden.HitPoints);
+        yield return Until(() => warden.DistanceTo(Ahead(300)) < 30, 7, "it is back");
+        yield return Frames(4);
+        Vector3 place = warden.transform.position;
+        yield return Throughout(() => warden.DistanceTo(place) == 0, 0.5f, "it stands again");
+    }
+
+    public IEnumerator AChargingGulperThrowsTheHeroByItsSizeAndNoFlareSavesHim()
+    {
+        yield return QuietGame(TPGameMode.Easy);
+        var gulper = (TPEnemy2)Place(gulpers, Ahead(110));
+        gulper.Grow(3);
+        yield return Frames(2);
+        yield return Shoot(gulper);
+        yield return Until(() => TPGameState.lives == 2, 2, "it runs him down");
+        gulper.Retire();
+        yield return Seconds(1.6f);
+        Check.Near(Ahead(-3 * 27), Hero.position, 3 * 2 + 0.5f, "where a gulper of size 2 throws him");
+        Check.Equal(5, TPGameState.itemBCount, "flares");
+
+        yield return Until(() => !TPPlayer.hitLock, 2, "the protection ends");
+        Vector3 place = Hero.position;
+        TPGameState.lives = 1;
+        Place(gulpers, place + Ahead(20));
+        yield return Until(() => !TPGameState.playing, 1, "a walking one takes his last life");
+        yield return Seconds(0.4f);
+        Check.Near(place, Hero.position.OnGround(), 0.01f, "where he falls");
     }
 
     static bool IsCharging(TPEnemy gulper) => TPEnemy2.IsCharging(gulper.GetComponent<Collider>());
@@ -99,7 +163,7 @@ public class CreatureTests : StageTest
     IEnumerator DefeatEachKind(TPGameMode mode, params int[] hitPoints)
     {
         yield return QuietGame(mode);
-        TPPlayer.hitLock = true;
+        ProtectHero();
         TPEnemyPool[] pools = { mites, gulpers, hives, hoppers };
         int[] points = { 5, 40, 15, 20 };
         for (int i = 0; i < pools.Length; i++)

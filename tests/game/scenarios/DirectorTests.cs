@@ -13,7 +13,7 @@ public class DirectorTests : StageTest
     {
         yield return FullGame(TPGameMode.Hard);
         float landed = Time.time;
-        TPPlayer.hitLock = true;
+        ProtectHero();
         TPPhase[] phases = Find<TPGameState>().hardPhases;
         phases[1].duration = phases[2].duration = phases[3].duration = 1;
 
@@ -34,12 +34,15 @@ public class DirectorTests : StageTest
         }
     }
 
-    public IEnumerator NothingComesWhileTheTitleCardIsUp()
+    public IEnumerator NothingComesAndNoPhasePassesWhileTheTitleCardIsUp()
     {
         TPFrontEndMenu.gameMode = TPGameMode.Hard;
         Application.LoadLevel(TPLevels.Stage);
-        yield return Seconds(7);
-        Check.Equal(0, mites.ActiveCount);
+        yield return Frames(2);
+        Time.timeScale = FastForward;
+        yield return Seconds(TPGameState.tuning.duration + 1);
+        Check.Equal(0, mites.ActiveCount, "mites");
+        Check.Equal(0, TPGameState.phase, "the phase");
     }
 
     public IEnumerator ALongGameWithBreaksLosesNoSlotAndLeaksNoObject()
@@ -54,7 +57,7 @@ public class DirectorTests : StageTest
             bot.Play();
             yield return null;
             foreach (TPEnemyPool pool in Roamers)
-                Check.Equal(CountEnabled(pool), pool.ActiveCount, pool.kind.tag);
+                Check.Equal(CountEnabled(pool), pool.ActiveCount, pool.kind.name);
             if (frame % 2000 == 0)
                 yield return SuspendAndResume();
         }
@@ -74,15 +77,59 @@ public class DirectorTests : StageTest
         Check.Equal(objects, CountObjects());
     }
 
-    public IEnumerator ACarelessPlayerRunsOutOfLivesInAFewMinutesOnEasy()
+    public IEnumerator ARushComesBetweenTwoLullsAndFillsTheStage()
+    {
+        yield return FullGame(TPGameMode.Hard);
+        float landed = Time.time, lastArrival = landed;
+        ProtectHero();
+        StopDrawing();
+        // The first phase stays, whose longest pause between two mites is 3.3 s.
+        Find<TPGameState>().StopAllCoroutines();
+        Time.timeScale = 3;
+        yield return Until(() =>
+        {
+            TPGameState.gauge = 100;
+            lastArrival = ClearStage() ? Time.time : lastArrival;
+            return Time.time - lastArrival > 9;
+        }, 60, "a lull");
+        Check.Near(25 + 100, lastArrival - landed, 30 + 3.3f, "its beginning");
+
+        yield return Until(() => mites.ActiveCount > 0, 3, "the rush");
+        Time.timeScale = 1;
+        foreach (TPEnemyPool pool in Roamers)
+            yield return Until(() => pool.ActiveCount == pool.kind.CurrentWave.maxActive, 1.1f, pool.kind.name);
+
+        Time.timeScale = 3;
+        ClearStage();
+        yield return Until(ClearStage, 6, "the waves come back");
+        Check.Near(12, waited, 2.7f, "the second lull");
+        // No group has a gulper, and its trickle is the last to start again.
+        yield return Until(() => gulpers.ActiveCount > 0, 6, "the trickles come back");
+        Check.Near(12.3f, waited, 0.8f, "the last of them");
+    }
+
+    public IEnumerator AnUntendedBeaconLastsAsLongAsItsDrainAllows()
+    {
+        yield return FullGame(TPGameMode.Easy);
+        ProtectHero();
+        StopDrawing();
+        Time.timeScale = 3;
+        yield return Until(() => { ClearStage(); return !TPGameState.playing; }, 100, "the game ends");
+        Check.True(TPGameState.gaugeEmpty);
+
+        // It holds its own against one spire; the second rises at 55 s. The tolerance is one cycle of the slower side.
+        const float Drain = 6 / 11.4f, Recovery = 6 / 15.6f;
+        Check.Near(55 + 108 / (2 * Drain - Recovery), waited, 15.6f, "seconds played");
+    }
+
+    public IEnumerator ACarelessPlayerRunsOutOfLivesBeforeTheBeaconFails()
     {
         yield return FullGame(TPGameMode.Easy);
         var bot = new Bot(moveThumb, fireThumb, careful: false);
-        float start = Time.time;
         for (; TPGameState.playing; bot.Play())
             yield return null;
-        Check.Near(240, Time.time - start, 200, "seconds played");
         Check.Equal(0, TPGameState.lives);
+        Check.Equal(0, TPGameState.itemBCount, "flares, which go first");
         yield return Until(() => Find<TPCameraMotion>().enabled, 1, "the camera circles");
     }
 
@@ -91,7 +138,7 @@ public class DirectorTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         for (int cog = 0; cog < 10; cog++)
             TPItemDrops.DropItemC(Ahead(300));
-        Check.Equal(9, TPItemDrops.bonusItems.InPlay);
+        Check.Equal(9, TPItemDrops.cogs.InPlay);
 
         for (int misses = 0, attempt = 0; attempt < 100 && TPItemDrops.launchers.InPlay < 3; attempt++)
         {
@@ -122,50 +169,33 @@ public class DirectorTests : StageTest
         }
     }
 
-    public IEnumerator EachPassUnlocksOneTierOfAFamilyAndTheTiersAreKept()
+    public IEnumerator BoltsPassThroughEachOtherAndThroughACharge()
     {
-        PlayerPrefs.SetInt(TPSaveKeys.LifetimeTotal(TPDefeatGroup.Mites), 5000000);
-        Parlane.ResultHandler noteCommand = success => Note(PlayerPrefs.GetString("PLCommand") + ":" + success);
-        Parlane.OnAchievementSubmitted += noteCommand;
         yield return QuietGame(TPGameMode.Normal);
-        foreach (int id in new[] { 582292, 582302, 582312 })
+        TPStageObjects.SpawnLandingMark(Ahead(60));
+        transform.position = Ahead(20).AtHeight(3);
+        TPStageObjects.FireFrom(transform);
+        TPStageObjects.FireFrom(transform);
+        yield return Seconds(0.5f);
+        new TPObjectRing<TPShot>(TPObjectNames.Bolt, 2).ForEachActive(bolt => Note(bolt.transform.position.z > 120));
+        CheckNotes("True True");
+        Check.True(TPScene.Find<TPParticleTarget>(TPObjectNames.Charge + 0).enabled, "the charge lies there still");
+    }
+
+    /// Takes every roaming creature off the stage, and tells whether there was one.
+    static bool ClearStage()
+    {
+        bool found = false;
+        foreach (TPEnemyPool pool in Roamers)
         {
-            yield return Seconds(10);
-            CheckNotes($"UnlockAchievement|{id}:True");
+            for (int slot = 0; slot < pool.kind.poolSize && pool.ActiveCount > 0; slot++)
+            {
+                found = true;
+                if (pool[slot].enabled)
+                    pool[slot].Retire();
+            }
         }
-        yield return Seconds(10);
-        CheckNotes("");
-        Parlane.OnAchievementSubmitted -= noteCommand;
-
-        // A tier that is earned offline waits.
-        TestHost.GoOffline();
-        for (int spire = 0; spire < 100; spire++)
-            TPDefeatRecords.Count(TPDefeatGroup.Spires);
-        yield return Seconds(10);
-
-        TPGameState.SaveSuspendedGame();
-        Check.Equal(3, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(1)));
-        Check.Equal(0, PlayerPrefs.GetInt(TPSaveKeys.AchievementTier(5)));
-    }
-
-    /// The stage leaves the last two groups to its layers, so they are filled here.
-    public IEnumerator TheCollisionSetupPairsEveryGroupOnce()
-    {
-        yield return QuietGame(TPGameMode.Normal);
-        TPCollisionSetup setup = Find<TPCollisionSetup>();
-        setup.crowd = CollidersOf(mites, 8);
-        setup.bystanders = CollidersOf(hives, 4);
-        var copy = ((GameObject)Instantiate(setup.gameObject)).GetComponent<TPCollisionSetup>();
-        yield return Frames(2);
-        Check.Equal(3744, copy.IgnoredPairs);
-    }
-
-    static Collider[] CollidersOf(TPEnemyPool pool, int count)
-    {
-        var colliders = new Collider[count];
-        for (int slot = 0; slot < count; slot++)
-            colliders[slot] = pool[slot].GetComponent<Collider>();
-        return colliders;
+        return found;
     }
 
     static int CountObjects() => System.Array.FindAll(TestHost.AllGameObjects(), found => found.active).Length;

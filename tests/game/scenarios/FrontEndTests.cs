@@ -90,6 +90,35 @@ public class FrontEndTests : MenuTest
         Check.True(Array.TrueForAll(Menu.settings.Toggles, toggle => toggle.second.enabled), "switches are kept");
     }
 
+    public IEnumerator TheLamplighterTurnsBackWhenTheOptionsAreClosedAtOnce()
+    {
+        yield return MainPage();
+        Transform lamplighter = Menu.animatedActor.transform;
+        Vector3 home = lamplighter.position;
+        yield return Tap(Menu.optionsButton.picture);
+        yield return Until(() => Menu.optionsOkButton.picture.pixelInset.x == 190, 2, "the OK button is there");
+        Check.True(Menu.animatedActor.enabled, "he is still on his way");
+        yield return Choose(Menu.optionsOkButton);
+        Check.Near(home, lamplighter.position, 0.01f, "his place");
+    }
+
+    public IEnumerator EveryWayBackFindsTheMenuAsItOpened()
+    {
+        yield return MainPage();
+        Vector3 view = Camera.main.transform.forward;
+        Color ground = GroundColour;
+        foreach (Func<IEnumerator> visit in new Func<IEnumerator>[] { SaveAndQuit, LoseTheBeacon, LeaveTheLessons })
+        {
+            // As a visit to the options leaves it.
+            TPFrontEndMenu.cameraTurn = TPCameraTurn.FromOptions;
+            yield return StartCoroutine(visit());
+            yield return MainPage();
+            Check.Near(view, Camera.main.transform.forward, 0.01f, "the view after " + visit.Method.Name);
+            Check.Near(26, Camera.main.fieldOfView, 0.01f, "the zoom after " + visit.Method.Name);
+            Check.Near(ground.r, GroundColour.r, 0, "the ground's tint after " + visit.Method.Name);
+        }
+    }
+
     public IEnumerator ASwipeBringsTheNextCardAndItsRecords()
     {
         foreach (TPGameMode mode in new[] { TPGameMode.Easy, TPGameMode.Normal, TPGameMode.Hard })
@@ -119,5 +148,56 @@ public class FrontEndTests : MenuTest
         yield return Choose(Menu.infoPanel);
         yield return Choose(Menu.playButton);
         Check.Near(204, Menu.newGameButton.picture.pixelInset.x, 0, "the menu still works");
+    }
+
+    public IEnumerator TheLinkOpensTheManualAndTheDashboardButtonTheDashboard()
+    {
+        yield return MainPage();
+        yield return Choose(Menu.infoButton);
+        foreach (TPButton answer in new[] { Menu.popupCancelButton, Menu.popupOpenButton })
+        {
+            Check.Equal("", TestHost.OpenedAddress(), "what the browser was asked for");
+            yield return Choose(Menu.linkButton);
+            yield return Choose(answer);
+        }
+        string address = TestHost.OpenedAddress();
+        Check.True(address.StartsWith("file:///") && address.EndsWith("/Data/manual.html"), address + " is the manual");
+
+        yield return Choose(Menu.infoPanel);
+        yield return Tap(Menu.dashboardButton.picture);
+        // The dashboard stops the game, so the frame that asks for it is the last.
+        for (int frame = 0; PlayerPrefs.GetString("PLCommand") != "LaunchDashboard|0"; frame++)
+        {
+            Check.True(frame < 30, "the service is asked for its dashboard");
+            yield return TPWait.EndOfFrame;
+        }
+    }
+
+    static Color GroundColour => TPScene.Find<MeshRenderer>("Ground0").material.color;
+
+    IEnumerator SaveAndQuit()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.pauseButton);
+        yield return Frames(26);
+        yield return Tap(Find<TPOptionsMenu>().saveQuitButton.picture);
+    }
+
+    IEnumerator LoseTheBeacon()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPGameState.gauge = 0;
+        Find<TPGameState>().UpdateGaugeTint();
+        TPPlayer.instance.EndGameByGauge();
+        yield return Tap(Find<TPTitleScreen>().frontEndButton.picture);
+    }
+
+    IEnumerator LeaveTheLessons()
+    {
+        yield return OpenTutorial();
+        var lessons = Find<TPInGameMenu>();
+        yield return Tap(lessons.menuButton.picture);
+        yield return Frames(20);
+        yield return Tap(lessons.exitButton.picture);
     }
 }

@@ -2,8 +2,9 @@ using System.Collections;
 using VexilEngine;
 using static TPStageDirector;
 
-/// Puts everything that the stage can show on the screen. With HALVANE_PICTURES set, it leaves pictures to look at;
-/// "shooting" and "walker" are those of the README, at VEXIL_SHARPNESS=3.
+/// Puts everything that the stage can show on the screen, and checks that each picture has its subjects in it. With
+/// HALVANE_PICTURES set, it leaves the pictures to look at; "shooting" and "walker" are those of the README, at
+/// VEXIL_SHARPNESS=3.
 public class Gallery : StageTest
 {
     /// Seconds after which the notices that open a game have gone.
@@ -12,8 +13,8 @@ public class Gallery : StageTest
     public IEnumerator Creatures()
     {
         yield return QuietGame(TPGameMode.Hard);
-        yield return Picture("arrival", 0.1f);
-        TPPlayer.hitLock = true;
+        yield return Picture("arrival", 0.1f, Hero);
+        ProtectHero();
         TPGaugeTriggerA spire = RaiseSpire(new Vector3(-30, 0, 62));
         yield return Seconds(NoticeTime);
         wardens[0].transform.position = new Vector3(-46, 0, -20);
@@ -27,47 +28,48 @@ public class Gallery : StageTest
         TPHud.ShowScore();
         TPHud.ShowWeapon(TPWeapon.Spread);
         fireThumb.Push(Vector3.right);
-        yield return Picture("shooting", 0.45f);
+        yield return Picture("shooting", 0.45f, spire, wardens[0], gulpers[0], hives[0], hoppers[0], mites[0]);
         TPHud.ShowWeapon(TPWeapon.Lob);
         fireThumb.Push(-Vector3.forward - Vector3.right);
-        yield return Picture("charges", 1.2f);
+        yield return Picture("charges", 1.2f, Named(TPObjectNames.Charge + 0));
         fireThumb.Lift();
         yield return Tap(Hud.itemSlotB);
-        yield return Picture("bomb", 0.55f);
+        yield return Picture("flare", 0.55f, Named("FlareBlast"));
         yield return Seconds(1);
-        TPPlayer.hitLock = true;
         spire.HitPoints = 1;
         yield return Shoot(spire);
-        yield return Picture("spire-falling", 0.6f);
-        yield return Picture("spire-blast", 0.9f);
+        yield return Picture("spire-falling", 0.6f, spire);
+        yield return Picture("spire-blast", 0.9f, spire);
+        Check.True(spire.flashEmitter.emit, "the spire explodes");
     }
 
     public IEnumerator Kit()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPItemDrops.Group[] drops = { TPItemDrops.bonusItems, TPItemDrops.itemsA, TPItemDrops.itemsB,
-                                      TPItemDrops.lifeItems, TPItemDrops.launchers };
+        TPItemDrops.Group[] drops = { TPItemDrops.cogs, TPItemDrops.domes, TPItemDrops.flares,
+                                      TPItemDrops.hearts, TPItemDrops.launchers };
+        var items = new Component[drops.Length];
         for (int i = 0; i < drops.Length; i++)
-            drops[i].Drop(new Vector3(30 * i - 60, 0, 55));
+            items[i] = drops[i].Drop(new Vector3(30 * i - 60, 0, 55));
         yield return Buy(TPOffer.Turret);
-        yield return Picture("turret-arriving", 0.2f);
+        yield return Picture("turret-arriving", 0.2f, TPGameState.turrets[0]);
         yield return Buy(TPOffer.Turret);
-        yield return Picture("pickups", 1.5f);
+        yield return Picture("pickups", 1.5f, items);
         TPPlayer.instance.stageEffect.PickUp(8);
         fireThumb.Push(Vector3.right);
         Place(hives, Vector3.right * 130);
-        yield return Picture("launcher", 0.6f);
+        yield return Picture("launcher", 0.6f, TPPlayer.instance.stageEffect);
         fireThumb.Lift();
         yield return Tap(Hud.itemButtonA);
-        yield return Picture("dome", 2.5f);
+        yield return Picture("dome", 2.5f, TPStageObjects.stageProp);
         Hero.position = new Vector3(110, 0, -200);
-        yield return Picture("dome-ring", 2);
+        yield return Picture("dome-ring", 2, Hero);
         Hero.position = new Vector3(570, 0, 570);
         TPGameState.gauge = 10;
         Find<TPGameState>().UpdateGaugeTint();
-        yield return Picture("far-corner", 2);
+        yield return Picture("far-corner", 2, Hero);
         Hero.position = new Vector3(-570, 0, -570);
-        yield return Picture("near-corner", 3);
+        yield return Picture("near-corner", 3, Hero);
     }
 
     public IEnumerator Vehicles()
@@ -80,28 +82,39 @@ public class Gallery : StageTest
         for (int i = 0; i < 5; i++)
             Place(mites, target.position + new Vector3(-75 - 10 * i, 0, 25 - 20 * (i % 3)));
         fireThumb.Push(new Vector3(95, 0, 45));
-        yield return Picture("walker", 0.5f);
+        yield return Picture("walker", 0.5f, target);
         fireThumb.Lift();
         TPGameState.counterB = 1;
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 4, "the walker is wrecked");
-        yield return Picture("wreck", 1.8f);
+        yield return Picture("wreck", 1.8f, TPGameState.counterItemB);
 
         yield return QuietGame(TPGameMode.Normal);
         yield return Buy(TPOffer.Skimmer);
         yield return Picture("delivery", 0.4f);
-        yield return Picture("delivered", 1);
+        yield return Picture("delivered", 1, TPGameState.counterItemA);
         moveThumb.Push(TPGameState.counterItemA.transform.position);
         yield return Seconds(2);
         moveThumb.Push(Vector3.right);
-        yield return Picture("skimmer", 1);
+        yield return Picture("skimmer", 1, TPGameState.counterItemA);
     }
 
-    Coroutine Picture(string title, float delay) => StartCoroutine(TakePicture(title, delay));
+    static Transform Named(string name) => TPScene.Find<Transform>(name);
 
-    IEnumerator TakePicture(string title, float delay)
+    Coroutine Picture(string title, float delay, params Component[] subjects)
+    {
+        return StartCoroutine(TakePicture(title, delay, subjects));
+    }
+
+    IEnumerator TakePicture(string title, float delay, Component[] subjects)
     {
         yield return Seconds(delay);
         TestHost.Photograph(title);
         yield return null;
+        foreach (Component subject in subjects)
+        {
+            Vector3 point = TPCameraZoom.viewCamera.WorldToScreenPoint(subject.transform.position);
+            bool inView = point.z > 0 && new Rect(0, 0, Screen.width, Screen.height).Contains(point);
+            Check.True(inView, $"{subject.name} is in the picture '{title}'");
+        }
     }
 }

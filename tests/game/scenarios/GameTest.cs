@@ -6,6 +6,8 @@ using VexilEngine;
 public abstract class GameTest : ScriptTest
 {
     protected const float FrameTime = 1f / 30;
+    /// A time scale for long waits in which nothing depends on the length of a frame.
+    protected const float FastForward = 10;
 
     const int TappingFinger = 0;
 
@@ -34,6 +36,12 @@ public abstract class GameTest : ScriptTest
         return StartCoroutine(Await(condition, limit, what));
     }
 
+    /// Yield it to check something in every frame for a number of seconds on the clock.
+    protected Coroutine Throughout(Func<bool> condition, float seconds, string what)
+    {
+        return StartCoroutine(Watch(condition, seconds, what));
+    }
+
     protected Coroutine Tap(GUITexture picture) => StartCoroutine(TapAt(CentreOf(picture)));
 
     IEnumerator Await(Func<bool> condition, float limit, string what)
@@ -45,6 +53,15 @@ public abstract class GameTest : ScriptTest
             yield return null;
         }
         waited = Time.time - start;
+    }
+
+    static IEnumerator Watch(Func<bool> condition, float seconds, string what)
+    {
+        for (int frame = 0; frame * FrameTime < seconds; frame++)
+        {
+            Check.True(condition(), $"'{what}' in frame {frame}");
+            yield return null;
+        }
     }
 
     IEnumerator TapAt(Vector2 point)

@@ -8,7 +8,7 @@ public class HeroTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         Check.Equal(3, TPGameState.itemACount, "domes");
-        Check.Equal(3, TPGameState.itemBCount, "bombs");
+        Check.Equal(3, TPGameState.itemBCount, "flares");
         moveThumb.Push(Vector3.right);
         yield return Seconds(1);
         Check.Near(Vector3.right * 100, Hero.position, 8, "a second's run");
@@ -22,23 +22,25 @@ public class HeroTests : StageTest
         Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
     }
 
-    public IEnumerator AHitCostsALifeAndProtectsForThreeSeconds()
+    public IEnumerator AHitCostsALifeAndProtectsForThreeSecondsEvenPastTheEndOfAFlare()
     {
         yield return QuietGame(TPGameMode.Normal);
         Place(mites, Ahead(25));
         yield return Until(() => TPGameState.lives == 2, 1, "the mite bites");
+        float bitten = Time.time;
+        yield return Tap(Hud.itemSlotB);
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
-        Check.Near(3, waited, 0.25f, "protection");
-        Check.Equal(2, TPGameState.lives);
+        Check.Near(3, Time.time - bitten, 0.25f, "protection");
+        Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
     }
 
-    public IEnumerator OnEasyABombGoesOffInPlaceOfAHit()
+    public IEnumerator OnEasyAFlareGoesOffInPlaceOfAHit()
     {
         yield return QuietGame(TPGameMode.Easy);
         Check.Equal(0, TPGameState.itemACount, "domes");
         TPEnemy unseen = Place(mites, Ahead(-400));
         TPEnemy biter = Place(mites, Ahead(25));
-        yield return Until(() => TPGameState.itemBCount == 4, 1, "one of five bombs is spent");
+        yield return Until(() => TPGameState.itemBCount == 4, 1, "one of five flares is spent");
         yield return Until(() => !TPPlayer.hitLock, 1.5f, "the protection ends with the blast");
         Check.Equal(3, TPGameState.lives);
         Check.Equal(0, biter.HitPoints, "the mite in view");
@@ -95,17 +97,23 @@ public class HeroTests : StageTest
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");
     }
 
-    public IEnumerator AnEmptyGaugeEndsTheGameAndDropsTheSuspendedOne()
+    public IEnumerator AnEmptyGaugeEndsTheGameOnceAndDropsTheSuspendedOne()
     {
         yield return QuietGame(TPGameMode.Normal);
         TPGameState.SaveSuspendedGame();
         TPGameState.savingGame = false;
+        // Each ending would report one achievement for this score.
+        TPGameState.score = 6000;
+        Parlane.ResultHandler noteEnding = success => Note("ending");
+        Parlane.OnAchievementSubmitted += noteEnding;
         TPGameState.gauge = 2;
         RaiseSpire(Ahead(400));
         RaiseSpire(Ahead(-400));
         yield return Until(() => !TPGameState.playing, 5, "the game ends");
         Check.True(TPGameState.gaugeEmpty);
         yield return Seconds(8);
+        Parlane.OnAchievementSubmitted -= noteEnding;
+        CheckNotes("ending");
         Check.Equal(0f, TPGameState.gauge);
         Check.Equal(0, triggers.ActiveCount, "spires at work");
         Check.False(TPGameState.HasSuspendedGame);

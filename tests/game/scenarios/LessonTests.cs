@@ -54,9 +54,7 @@ public class LessonTests : MenuTest
 
     public IEnumerator ALessonCanBeLeftAtAnyMomentAndStartedAgain()
     {
-        TPInGameMenu.tutorialMode = true;
-        Application.LoadLevel(TPLevels.Tutorial);
-        yield return Frames(5);
+        yield return OpenTutorial();
         Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
         // The lesson, and the seconds for which it is played.
         foreach (var visit in new[] { new Vector2(3, 29), new Vector2(1, 3), new Vector2(2, 7), new Vector2(0, 1),
@@ -74,6 +72,27 @@ public class LessonTests : MenuTest
 
         yield return StartCoroutine(Choose(2));
         yield return StartCoroutine(BreakTheSpire());
+    }
+
+    public IEnumerator TheHeroComesToRestWhenALessonTakesHisControlsAway()
+    {
+        yield return OpenTutorial();
+        Func<string, bool> plays = clip => TestHost.IsPlaying(TPPlayer.instance.heroAnimation, clip);
+        yield return StartCoroutine(Choose(2));
+        moveThumb.Push(Vector3.left);
+        yield return Until(() => plays(TPClips.Run), 1, "he runs");
+        Find<TPInGamePage3>().TargetDefeated();
+        yield return Until(() => plays(TPClips.Idle), 0.2f, "he rests at the end of the lesson");
+
+        fireThumb.Push(Vector3.left);
+        yield return Until(() => !plays(TPClips.Idle), 1, "he aims");
+        fireThumb.Lift();
+        yield return Until(() => plays(TPClips.Idle), 0.2f, "he rests after a last shot");
+
+        fireThumb.Push(Vector3.left);
+        yield return Until(() => !plays(TPClips.Idle), 1, "he aims again");
+        yield return Tap(Lessons.menuButton.picture);
+        Check.True(plays(TPClips.Idle), "he rests behind the menu");
     }
 
     /// The way from the hero to the nearest of them that is in the field; zero without one.
@@ -169,7 +188,7 @@ public class LessonTests : MenuTest
             yield return Tap(Hud.markerButton.picture);
             yield return Frames(12);
             yield return Tap(offer);
-            Check.True(TPInGamePage4.spawning, "the purchase starts the wave");
+            Check.True(page.spawning, "the purchase starts the wave");
             yield return Seconds(2);
 
             // Into the vehicle, if there is one, and stay in it until the step ends.

@@ -13,6 +13,7 @@ public class MayhemTests : StageTest
 
     /// For each passing state, the seconds of play for which it has lasted.
     readonly Dictionary<string, float> lasted = new Dictionary<string, float>();
+    readonly Dictionary<string, Vector3> lastPlaces = new Dictionary<string, Vector3>();
 
     static bool IsOnFoot => TPGameState.counterMode == TPCounterMode.OnFoot;
 
@@ -94,6 +95,9 @@ public class MayhemTests : StageTest
                 TPEnemy enemy = pool[slot];
                 Passes(enemy.name + "'s defeat", enemy.enabled && enemy.HitPoints <= 0, 3);
                 Passes(enemy.name + "'s flight", enemy.enabled && Mathf.Abs(enemy.transform.position.y) > 5, 6);
+                lastPlaces.TryGetValue(enemy.name, out Vector3 place);
+                Passes(enemy.name + "'s halt", enemy.enabled && pool != wardens && enemy.DistanceTo(place) == 0, 6);
+                lastPlaces[enemy.name] = enemy.transform.position;
             }
         }
     }

@@ -13,6 +13,13 @@ public abstract class MenuTest : StageTest
 
     protected Coroutine MainPage() => StartCoroutine(AwaitMainPage());
 
+    protected Coroutine OpenTutorial()
+    {
+        TPInGameMenu.tutorialMode = true;
+        Application.LoadLevel(TPLevels.Tutorial);
+        return Frames(5);
+    }
+
     /// Taps a button and waits for the page it leads to, which is photographed if it has a name.
     protected Coroutine Choose(TPButton button, string page = null) => StartCoroutine(TapAndWait(button, page));
 

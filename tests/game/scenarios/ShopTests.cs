@@ -16,6 +16,46 @@ public class ShopTests : StageTest
         return RideToRuin(TPOffer.Walker, () => TPGameState.counterB, 3, 5, 10);
     }
 
+    public IEnumerator ABoostThatEmptiesItsGaugeEndsAndNeedsANewPress()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        Vector2 button = CentreOf(Hud.boostButton);
+        TestHost.Press(3, button.x, button.y);
+        yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
+        Check.Equal(435, TPGameState.speed, "the kick");
+        Check.Near(108 - 1.8f, TPGameState.boostCharge, 0.01f, "the gauge after one pass");
+        yield return Until(() => TPGameState.boostCharge < 54, 5, "the gauge is half empty");
+        Check.Equal(300, TPGameState.speed, "the speed of a boost");
+        yield return Until(() => !TPCounterItemA.boostActive, 5, "the gauge is empty");
+        Check.Near(0, TPGameState.boostCharge, 1.81f, "the gauge");
+
+        yield return Throughout(() => TPGameState.speed == 160 && !TPCounterItemA.boostActive, 2, "it cruises");
+        float charge = TPGameState.boostCharge;
+        yield return Until(() => TPGameState.boostCharge != charge, 0.2f, "the gauge refills");
+        Check.Near(charge + 0.6f, TPGameState.boostCharge, 0.01f, "a step of the refill");
+
+        TestHost.Release(3);
+        yield return Frames(2);
+        yield return Tap(Hud.boostButton);
+        Check.True(TPGameState.boostCharge < charge && TPGameState.speed < 50, "a new press boosts, then brakes");
+        yield return Until(() => TPGameState.speed == 160, 1.2f, "the speed is back");
+
+        yield return SuspendAndResume();
+        yield return Throughout(() => TPGameState.speed == 160, 3.5f, "a resumed ride cruises");
+    }
+
+    public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        Place(gulpers, target.position + Ahead(5));
+        yield return Until(() => TPGameState.counterAHitActive, 1, "the gulper shoves the skimmer");
+        gulpers[0].Retire();
+        yield return Until(() => !TPGameState.counterAHitActive, 2, "it answers to the pad again");
+        Check.Near(0.8f, waited, 3 * FrameTime, "the shove");
+    }
+
     public IEnumerator TheBeamBurnsUntilItIsEmptyAndThenRechargesInFull()
     {
         yield return QuietGame(TPGameMode.Normal);

@@ -3,7 +3,7 @@ using VexilEngine;
 
 public class SoundTests : MenuTest
 {
-    public IEnumerator TwoEffectsStartedInOneFrameAreBothHeard()
+    public IEnumerator TwoEffectsStartedInOneFrameAreBothHeardButCopiesOnlyOnce()
     {
         yield return MainPage();
         Find<TPSoundBank>().audio.Stop();
@@ -16,6 +16,9 @@ public class SoundTests : MenuTest
         // The energies of unrelated sounds add up.
         Check.True(first > 0 && second > 0, "each is heard alone");
         Check.Near(first + second, TestHost.HeardEnergy(), Mathf.Min(first, second) / 3, "the energy of both");
+
+        yield return Hear(TPSound.Life, TPSound.Life, TPSound.Life);
+        Check.Near(first, TestHost.HeardEnergy(), first / 3, "the energy of three copies");
     }
 
     public IEnumerator TheMenusTuneFollowsTheSlider()

@@ -4,14 +4,14 @@ using System.Reflection;
 using VexilEngine;
 
 /// The scripts that are there for level authors but that none of the game's levels holds, tried out on the stage.
-public class SparePartTests : StageTest
+public partial class SparePartTests : StageTest
 {
     static Material AnyMaterial => TPPlayer.instance.bodyRenderer.material;
 
     public IEnumerator AMortarsShellMarksTheHeroAndFallsOnHimAndAZoneDrainsAndRefunds()
     {
         yield return QuietGame(TPGameMode.Normal);
-        TPPlayer.instance.StopCoroutine("Regenerate");
+        StopRegeneration();
         Renderer ring = Spawn<MeshRenderer>();
         ring.material = AnyMaterial;
         var shell = Build<TPSpawnedProp>(prop => { prop.ringRenderer = ring; prop.enabled = false; });
@@ -121,6 +121,6 @@ public class SparePartTests : StageTest
 
     static T BuildRay<T>() where T : TPParticleLine
     {
-        return Build<T>(ray => ray.origin = ray.gameObject.AddComponent("EllipsoidParticleEmitter").transform);
+        return Build<T>(ray => ray.origin = AddEmitter(ray).transform);
     }
 }

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 
@@ -6,20 +7,20 @@ public class StageScreenTests : StageTest
     public IEnumerator AKnobFollowsItsFingerUpToTheRimAndAButtonNeedsBothEndsOfATouch()
     {
         yield return QuietGame(TPGameMode.Normal);
-        Vector2 centre = CentreOf(Hud.padA.knob);
+        Vector2 centre = CentreOf(Hud.movePad.knob);
         TestHost.Press(1, centre.x, centre.y);
         foreach (var reach in new[] { new Vector2(34, 34), new Vector2(36, 30), new Vector2(120, 30) })
         {
             yield return Frames(2);
             TestHost.Move(1, centre.x, centre.y + reach.x);
             yield return Frames(2);
-            Check.Near(reach.y, CentreOf(Hud.padA.knob).y - centre.y, 0.5f, "the knob, for a finger at " + reach.x);
+            Check.Near(reach.y, CentreOf(Hud.movePad.knob).y - centre.y, 0.5f, "the knob, for a finger at " + reach.x);
         }
 
-        Vector2 dome = CentreOf(Hud.itemButtonA), bomb = CentreOf(Hud.itemSlotB);
+        Vector2 dome = CentreOf(Hud.itemButtonA), flare = CentreOf(Hud.itemSlotB);
         TestHost.Press(2, dome.x, dome.y);
         yield return Frames(2);
-        TestHost.Move(2, bomb.x, bomb.y);
+        TestHost.Move(2, flare.x, flare.y);
         yield return Frames(2);
         TestHost.Release(2);
         yield return Frames(2);
@@ -118,13 +119,35 @@ public class StageScreenTests : StageTest
         Check.Near(Vector3.left, Hud.panelMain.position, 0, "the main panel");
     }
 
+    public IEnumerator TheWeaponButtonIsGoneWhileALauncherIsCarriedAndFromTheResults()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        var screen = new Rect(0, 0, Screen.width, Screen.height);
+        Func<bool> isInView = () => screen.Contains(CentreOf(Hud.modeCycleButton));
+        TPStageEffect launcher = TPPlayer.instance.stageEffect;
+        launcher.PickUp(9);
+        Check.False(isInView(), "the button beside the launcher");
+        launcher.DropAt(Ahead(300));
+        Check.True(isInView(), "the button without it");
+        launcher.PickUp(9);
+        TPPlayer.instance.EndGameByGauge();
+        Check.False(isInView(), "the button on the results");
+    }
+
+    public IEnumerator TheTitleCardLeavesInASparkle()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        ParticleEmitter sparkle = Find<TPGuiEffect>().sparkleEmitter;
+        Check.True(sparkle != null && sparkle.particles.Length > 0 && !sparkle.emit, "the last sparks are in the air");
+    }
+
     public IEnumerator AFingerThatStraysOntoTheOtherPadLetsGoOfBoth()
     {
         yield return QuietGame(TPGameMode.Normal);
         TestHost.Press(3, 240, 200);
         moveThumb.Push(Vector3.right);
         yield return Frames(2);
-        TestHost.Move(1, CentreOf(Hud.padB.zone).x, CentreOf(Hud.padB.zone).y);
+        TestHost.Move(1, CentreOf(Hud.firePad.zone).x, CentreOf(Hud.firePad.zone).y);
         yield return Frames(2);
         moveThumb.Lift();
         yield return Frames(2);

@@ -4,13 +4,24 @@ using VexilEngine;
 /// The base of tests on the stage. The hero starts at the origin.
 public abstract class StageTest : GameTest
 {
-    protected readonly Thumb moveThumb = new Thumb(1, () => Hud.padA);
-    protected readonly Thumb fireThumb = new Thumb(2, () => Hud.padB);
+    protected readonly Thumb moveThumb = new Thumb(1, () => Hud.movePad);
+    protected readonly Thumb fireThumb = new Thumb(2, () => Hud.firePad);
 
     protected static Transform Hero => TPGameState.heroTransform;
     protected static TPHud Hud => Find<TPHud>();
 
     protected static Vector3 Ahead(float distance) => new Vector3(0, 0, distance);
+
+    /// For the rest of the level.
+    protected static void ProtectHero() => TPPlayer.BeginProtection(TPProtection.Suspension);
+
+    /// Spares a long wait the cost of drawing. No creature is in view from now on.
+    protected static void StopDrawing() => TPCameraZoom.viewCamera.enabled = false;
+
+    /// Keeps the notices that open a game from being shown.
+    protected static void SkipOpeningNotices() => Find<TPRendererToggle>().StopAllPrograms();
+
+    protected static void StopRegeneration() => TPPlayer.instance.StopCoroutine("Regenerate");
 
     protected static TPEnemy Place(TPEnemyPool pool, Vector3 position)
     {
@@ -49,6 +60,9 @@ public abstract class StageTest : GameTest
         return Frames(3);
     }
 
+    /// Raises spires side by side and shoots them down. They have dropped their items when it is over.
+    protected Coroutine BreakSpires(int count) => StartCoroutine(RaiseAndBreak(count));
+
     /// Pays for an offer in the shop.
     protected Coroutine Buy(TPOffer offer) => StartCoroutine(Shop(offer));
 
@@ -75,6 +89,17 @@ public abstract class StageTest : GameTest
         yield return Seconds(1);
         yield return Tap(Find<TPGuiEffect>().card);
         yield return Until(() => TPGameState.playerProp.enabled, 2, "the hero lands");
+    }
+
+    IEnumerator RaiseAndBreak(int count)
+    {
+        for (int i = 0; i < count; i++)
+        {
+            TPGaugeTriggerA spire = RaiseSpire(new Vector3(200 * i - 400, 0, 400));
+            spire.HitPoints = 1;
+            yield return Shoot(spire);
+        }
+        yield return Until(() => TPStageDirector.triggers.ActiveCount == 0, 4, "the spires are down");
     }
 
     IEnumerator Shop(TPOffer offer)

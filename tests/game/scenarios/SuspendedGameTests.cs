@@ -22,7 +22,7 @@ public class SuspendedGameTests : StageTest
         Place(mites, Ahead(-450)).HitPoints = 1;
         RaiseSpire(new Vector3(400, 0, 400)).HitPoints = 17;
         wardens[0].HitPoints = 3;
-        TPItemDrops.lifeItems.Drop(Ahead(300));
+        TPItemDrops.hearts.Drop(Ahead(300));
         ((TPParticleActor)TPItemDrops.launchers.Drop(Ahead(-300))).Load(4);
 
         TPGameState.SaveSuspendedGame();
@@ -40,7 +40,7 @@ public class SuspendedGameTests : StageTest
         Check.Equal("3 11", $"{gulper.Size} {gulper.HitPoints}", "the gulper");
         Check.Equal(1, mites.ActiveCount, "mites, without the one that was falling");
         Check.Equal("1 17 3", $"{mites[1].HitPoints} {triggers[0].HitPoints} {wardens[0].HitPoints}");
-        Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.LifeItem + 0).position);
+        Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.HeartPickup + 0).position);
         Check.True(TPScene.Find<TPParticleActor>(TPObjectNames.LauncherPickup + 0).smoke[0].emit, "a launcher smokes");
     }
 
@@ -77,12 +77,14 @@ public class SuspendedGameTests : StageTest
         Check.Equal(56f, TPGameState.gauge);
     }
 
-    public IEnumerator ARestoredDomeGivesWayToANewOneAndOneNearlySpentIsNotKept()
+    public IEnumerator ARestoredDomeStandsAsItDidAndGivesWayToANewOneAndOneNearlySpentIsNotKept()
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPStageProp.shelterTime == 6, 8, "the dome is half spent");
+        Vector3 canopy = TPStageObjects.stageProp.canopyRenderer.transform.position;
         yield return SuspendAndResume();
+        Check.Near(canopy, TPStageObjects.stageProp.canopyRenderer.transform.position, 0.01f, "the canopy");
         yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPStageProp.sheltering && TPStageProp.shelterTime > 11, 2, "a new dome stands");
@@ -132,6 +134,7 @@ public class SuspendedGameTests : StageTest
             "SavedGameMode", "SavedStage", "SavedPhase", "SavedLives", "SavedGauge", "SavedScore", "SavedDigitCount",
             "SavedItemACount", "SavedItemBCount", "SavedPlayerX", "SavedPlayerRotY", "SavedEnemy6CountA", "Enemy6Data0",
             "Enemy2Extra0", "Enemy2Value0", "Enemy2X0", "SavedPropValue", "SavedColliderAValue", "DropEKind0", "Volume",
+            "Enemy5Value14", "GaugeTriggerValue1",
         };
         string[] flags = {
             "Enemy2Active0", "Enemy5Active14", "GaugeTriggerActive1", "SavedPropActive", "SavedColliderAOn",
@@ -145,7 +148,12 @@ public class SuspendedGameTests : StageTest
                 PlayerPrefs.SetFloat(key, garbage);
             foreach (string key in flags)
                 PlayerPrefs.SetInt(key, 1);
+            // Out of the way of the walker, which he boards at once.
+            foreach (string key in new[] { "Enemy2Z0", "Enemy5Z14", "GaugeTriggerZ1" })
+                PlayerPrefs.SetFloat(key, 400);
             yield return Resume();
+            Check.Equal(garbage > 0 ? "17 4 30" : "1 1 1",
+                        $"{gulpers[0].HitPoints} {wardens[14].HitPoints} {triggers[1].HitPoints}", "hit points");
             yield return Until(() => !TPGameState.resuming || !TPGameState.playing, 6, "play goes on");
         }
     }

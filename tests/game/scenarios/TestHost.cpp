@@ -9,6 +9,7 @@
 
 #include "app/social/SocialCommands.h"
 #include "base/text/PathNames.h"
+#include "engine/animation/Animation.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/scene/GameObject.h"
@@ -25,6 +26,8 @@
 namespace vexil {
 namespace {
 
+std::string g_OpenedAddress;
+
 class TestHost {
 public:
     TestHost() {
@@ -40,7 +43,10 @@ public:
         Bind<HeardEnergy>("HeardEnergy");
         Bind<HeardPeak>("HeardPeak");
         Bind<SubmittedScores>("SubmittedScores");
+        Bind<UnlockedAchievements>("UnlockedAchievements");
+        Bind<OpenedAddress>("OpenedAddress");
         Bind<GoOffline>("GoOffline");
+        Bind<IsPlaying>("IsPlaying");
         Bind<AllGameObjects>("AllGameObjects");
         Bind<Photograph>("Photograph");
     }
@@ -84,8 +90,22 @@ private:
         return text.erase(0, 1);
     }
 
+    static std::string UnlockedAchievements() {
+        SocialRecords records;
+        records.Open(AppendPathName(GetUserDataFolder(), "social"));
+        std::string text;
+        for (const auto& [id, percent] : records.achievements) text += " " + id;
+        return text.erase(0, 1);
+    }
+
+    static std::string OpenedAddress() { return std::exchange(g_OpenedAddress, {}); }
+
     static void GoOffline() {
         GetPreferenceStore().Observe("PLCommand", [] { PlayerPrefs::SetInt(SocialCommands::kResultKey, 0); });
+    }
+
+    static bool IsPlaying(Animation& animation, const std::string& clip) {
+        return animation.FindStateByName(clip)->GetEnabled();
     }
 
     static MonoArray* AllGameObjects() {
@@ -110,3 +130,9 @@ const UseScriptTestEngine<TestHost> kEngine;
 
 }  // namespace
 }  // namespace vexil
+
+/// Takes the place of SDL's, so that no test starts a browser.
+extern "C" int SDL_OpenURL(const char* url) {
+    vexil::g_OpenedAddress = url;
+    return 0;
+}

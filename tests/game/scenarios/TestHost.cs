@@ -33,9 +33,20 @@ public static class TestHost
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern string SubmittedScores();
 
+    /// The numbers of the achievements that it has on file, ascending, with blanks between.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern string UnlockedAchievements();
+
+    /// The address that the browser was last asked to open.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern string OpenedAddress();
+
     /// From now on the service answers every question with no.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void GoOffline();
+
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern bool IsPlaying(Animation animation, string clip);
 
     /// Prefabs and inactive objects too.
     [MethodImpl(MethodImplOptions.InternalCall)]

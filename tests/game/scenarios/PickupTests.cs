@@ -1,0 +1,60 @@
+using System;
+using System.Collections;
+using VexilEngine;
+using static TPItemDrops;
+
+/// What lies on the stage, and how it gets there.
+public class PickupTests : StageTest
+{
+    public IEnumerator EachItemIsLeftWhileItsStockIsFullAndTakenOnceThereIsRoom()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        SkipOpeningNotices();
+        yield return Offer(domes, 3, n => TPGameState.itemACount += n, () => Hud.itemButtonA.texture.name == "Dome3");
+        yield return Offer(hearts, 3, n => TPGameState.lives += n, () => Hud.lifeIcons[2].enabled);
+        yield return Offer(flares, 3, n => TPGameState.itemBCount += n, () => Hud.itemSlotB.texture.name == "Flare3");
+        yield return Offer(cogs, 8, n => TPGameState.dropCount += n, () => Hud.digitElement.texture.name == "Cogs8");
+        Check.True(Hud.markerButton.picture.enabled, "the shop is offered");
+    }
+
+    public IEnumerator TheFirstTwoSpiresLeaveACogEachAndLaterOnesUpToTwoOfEachItem()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        StopDrawing();
+        Func<string> items = () => $"{domes.InPlay} {flares.InPlay} {hearts.InPlay}";
+        yield return BreakSpires(2);
+        Check.Equal(2, cogs.InPlay, "cogs");
+        Check.Equal("0 0 0", items(), "domes, flares and hearts");
+        yield return BreakSpires(5);
+        yield return BreakSpires(5);
+        Check.Equal("2 2 2", items(), "domes, flares and hearts after ten more");
+    }
+
+    /// `change` adds to the stock and answers it.
+    Coroutine Offer(Group kind, int most, Func<int, int> change, Func<bool> hudShowsItFull)
+    {
+        return StartCoroutine(TouchTwice(kind, most, change, hudShowsItFull));
+    }
+
+    IEnumerator TouchTwice(Group kind, int most, Func<int, int> change, Func<bool> hudShowsItFull)
+    {
+        change(most - change(0));
+        Hero.position = Vector3.zero;
+        TPPickup item = kind.Drop(Ahead(100));
+        yield return Seconds(1.2f);
+        Hero.position = item.transform.position.OnGround();
+        yield return Until(() => TPHud.NoticeShowing, 0.2f, "a notice about " + item.name);
+        Check.Equal("NoticeStockFull", Hud.noticeText.texture.name);
+        Check.True(item.enabled && change(0) == most, item.name + " stays");
+
+        Hero.position = Vector3.zero;
+        change(-1);
+        TPHud.Appear();
+        yield return Seconds(1);
+        Check.False(hudShowsItFull(), "a full stock on the HUD");
+        Hero.position = item.transform.position.OnGround();
+        yield return Until(() => !item.enabled, 0.2f, item.name + " is taken");
+        Check.True(change(0) == most && hudShowsItFull(), item.name + " fills the stock");
+        yield return Until(() => kind == cogs || !TPHud.NoticeShowing, 3, "the notice goes");
+    }
+}
