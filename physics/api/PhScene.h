@@ -12,6 +12,7 @@
 namespace ph {
 
 class PhEffector;
+class PhCompartment;
 class PhForceField;
 class PhForceFieldLinearKernel;
 class PhForceFieldShapeGroup;
@@ -19,6 +20,7 @@ class PhPhysicsSDK;
 class PhProfileData;
 class PhSceneQuery;
 class PhSpringAndDamperEffector;
+struct CompartmentDescriptor;
 struct PhActorDesc;
 struct PhEffectorDesc;
 struct PhForceFieldDesc;
@@ -26,13 +28,14 @@ struct PhForceFieldLinearKernelDesc;
 struct PhForceFieldShapeGroupDesc;
 struct PhJointDesc;
 struct PhMaterialDesc;
+struct PhProfileReport;
 struct PhSceneQueryDesc;
 struct PhSpringAndDamperEffectorDesc;
 
 /// What to wait for at the end of a step.
 enum class PhSimulationStatus : uint32_t {
     kAllFinished = 1,
-    kRigidBodiesFinished = 2,  ///< Fetching this alone delivers the results, but does not end the step.
+    kRigidBodiesFinished = 2,  ///< Does not wait for compartments. Fetching it alone does not end the step.
 };
 using PhSimulationStatuses = PhFlags<PhSimulationStatus>;
 
@@ -40,13 +43,6 @@ using PhSimulationStatuses = PhFlags<PhSimulationStatus>;
 enum class PhThreadWait : uint32_t { kNone = 0, kUntilStepEnds = 1, kUntilShutdown = 2 };
 
 enum class PhThreadPollResult : uint32_t { kNoWork = 0, kDidWork = 1, kStepEnded = 2, kShutdown = 3 };
-
-struct PhSceneTiming {
-    float maxTimestep;
-    uint32_t maxIterations;
-    PhTimeStepMethod method;
-    uint32_t lastSubstepCount;
-};
 
 struct PhSceneStats : SceneStats {
     PeakCounter actors;
@@ -151,6 +147,12 @@ public:
     virtual void setForceFieldScale(uint16_t variety, uint16_t material, float scale) = 0;
     virtual float getForceFieldScale(uint16_t variety, uint16_t material) const = 0;
 
+    // Compartments. They go with the scene.
+
+    virtual PhCompartment* createCompartment(const CompartmentDescriptor& desc) = 0;
+    virtual uint32_t getNbCompartments() const = 0;
+    virtual uint32_t getCompartmentArray(std::span<PhCompartment*> buffer, uint32_t& iterator) const = 0;
+
     // Stepping. Every `simulate` is followed by `fetchResults` with `kAllFinished`.
 
     /// Advances the scene by `elapsed` seconds, according to its timing.
@@ -179,7 +181,8 @@ public:
     virtual void setDynamicTreeRebuildRateHint(uint32_t steps) = 0;
     virtual uint32_t getDynamicTreeRebuildRateHint() const = 0;
 
-    /// The actors that were awake in the step fetched last. Needs `PhSceneFlag::kActiveTransforms`.
+    /// The actors outside compartments that were awake in the step fetched last. Needs
+    /// `PhSceneFlag::kActiveTransforms`.
     virtual std::span<const PhActiveTransform> getActiveTransforms() const = 0;
 
     // Lending threads to the scene's own scheduler.
@@ -315,6 +318,9 @@ public:
     virtual PhSceneLimits getLimits() const = 0;
     /// Always null: a scene keeps no profile for its user.
     virtual const PhProfileData* readProfileData(bool clear) = 0;
+    /// Microseconds from the `simulate` of the step fetched last: until its first `fetchResults` (0), and until its
+    /// work was done (1 and 16). Zones 2 to 5 are those of devices, and stay at zero. Null for any other index.
+    virtual const PhProfileReport* getProfileZone(uint32_t index) const = 0;
     /// Draws what the visualisation parameters ask for. Valid until the next call.
     virtual const PhDebugRenderable* getDebugRenderable() = 0;
 

@@ -9,16 +9,26 @@ namespace ph {
 enum class PhTimeStepMethod : uint32_t {
     kFixed = 0,     ///< Substeps of `maxTimestep`; the time that is left over is carried to the next call.
     kVariable = 1,  ///< One substep as long as the elapsed time.
-    kInherit = 2,   ///< Not for scenes.
+    kInherit = 2,   ///< For compartments: as their scene does.
+};
+
+struct PhSceneTiming {
+    float maxTimestep;
+    uint32_t maxIterations;
+    PhTimeStepMethod method;
+    uint32_t lastSubstepCount;
 };
 
 enum class PhSceneFlag : uint32_t {
     kDisableCollisions = 0x2,
-    kSimulationThread = 0x4,   ///< `simulate` returns at once, and the step runs on a thread of the scene.
-    kParallelStep = 0x8,       ///< The step hands its work to the scheduler in batches. The results are the same.
-    kActiveTransforms = 0x10,  ///< Keeps the list of `PhScene::getActiveTransforms`.
-    kNoStepMutex = 0x40,       ///< The scene may step at the same time as others.
-    kPerPointFriction = 0x80,  ///< As if every actor had `PhActorFlag::kPerPointFriction`.
+    kSimulationThread = 0x4,         ///< `simulate` returns at once, and the step runs on a thread of the scene.
+    kParallelStep = 0x8,             ///< The step hands its work to the scheduler in batches. The results are the same.
+    kActiveTransforms = 0x10,        ///< Keeps the list of `PhScene::getActiveTransforms`.
+    kRestrictedCompartments = 0x20,  ///< For those with `PhCompartmentFlag::kInheritSettings`.
+    kNoStepMutex = 0x40,             ///< The scene may step at the same time as others.
+    kPerPointFriction = 0x80,        ///< As if every actor had `PhActorFlag::kPerPointFriction`.
+    kSequentialCompartments = 0x100,  ///< The compartments step before the scene, not beside it.
+    kDeferFluidRegions = 0x200,  ///< A fluid compartment gets the triangles of a new region only with the next step.
 };
 using PhSceneFlags = PhFlags<PhSceneFlag>;
 

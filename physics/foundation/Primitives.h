@@ -11,6 +11,8 @@ struct PhPlane {
     PhVec3 normal = kAxisY;
     float d = 0;
 
+    constexpr bool operator==(const PhPlane&) const = default;
+
     static constexpr PhPlane through(const PhVec3& point, const PhVec3& unitNormal) {
         return {unitNormal, -dot(unitNormal, point)};
     }

@@ -41,10 +41,11 @@ enum class PhShapeFlag : uint32_t {
     kDisableCollision = 0x10,
     kFeatureIndices = 0x20,  ///< Reported contact points carry feature indices.
     kDisableRaycasting = 0x40,
-    kPointForces = 0x80,          ///< Reported contact points carry their force.
-    kFluidDrain = 0x100,          ///< Stored, and without effect.
-    kDisableResponse = 0x1000,    ///< Contacts are found and reported, but not solved.
-    kDynamicDynamicCCD = 0x2000,  ///< Its skeleton is swept against the skeletons of other bodies too.
+    kPointForces = 0x80,             ///< Reported contact points carry their force.
+    kFluidDrain = 0x100,             ///< Stored, and without effect.
+    kFluidDisableCollision = 0x400,  ///< Its triangles are kept from fluids.
+    kDisableResponse = 0x1000,       ///< Contacts are found and reported, but not solved.
+    kDynamicDynamicCCD = 0x2000,     ///< Its skeleton is swept against the skeletons of other bodies too.
     kDisableSceneQueries = 0x4000,
 };
 using PhShapeFlags = PhFlags<PhShapeFlag>;
@@ -62,13 +63,37 @@ enum class PhMeshPagingMode : uint32_t {
     kAutomatic = 2,  ///< A page is loaded while a shape is near it or the user holds it.
 };
 
+/// The compartments from which a shape of the main scene can be kept.
+enum class PhCompartmentKind : uint32_t {
+    kRigidBody = 0x1,
+    kRestrictedRigidBody = 0x2,
+    kFluid = 0x4,
+    kRestrictedFluid = 0x8,
+    kCloth = 0x10,
+    kRestrictedCloth = 0x20,
+    kSoftBody = 0x40,  ///< Soft bodies share the compartments of cloth.
+    kRestrictedSoftBody = 0x80,
+};
+using PhCompartmentKinds = PhFlags<PhCompartmentKind>;
+
+/// What a core scene is for. All but the first are those of compartments, and only the first two have a solver.
+enum class SceneMode : uint32_t {
+    kMain = 0,
+    kRigidBody = 1,
+    kDeviceFluid = 2,
+    kDeviceCloth = 3,
+    kCpuFluid = 4,  ///< Its shapes are not in a broad phase.
+    kCpuCloth = 5,
+};
+
 /// In a capsule's flags: against a height-field mesh it touches only where a ray along its segment hits.
 inline constexpr uint32_t kPhCapsuleRayMode = 0x1;
 
 enum class PhActorFlag : uint32_t {
     kDisableCollision = 0x1,
     kDisableResponse = 0x2,
-    kKeepMassFrame = 0x4,  ///< Computing the mass from the shapes leaves the centre of mass where it is.
+    kKeepMassFrame = 0x4,          ///< Computing the mass from the shapes leaves the centre of mass where it is.
+    kFluidDisableCollision = 0x8,  ///< As if all its shapes had the flag of that name.
     kContactModification = 0x10,
     kPerPointFriction = 0x20,  ///< Solve friction per contact point instead of per patch.
     kFilterActorPairs = 0x40,  ///< Ask the `PhUserActorPairFiltering` about this actor's pairs.

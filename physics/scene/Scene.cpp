@@ -5,6 +5,7 @@
 #include "physics/foundation/Report.h"
 #include "physics/scene/LowLevelThreadingTask.h"
 #include "physics/scene/ccd/CCDContext.h"
+#include "physics/scene/compartments/MirrorManager.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 #include "physics/scene/shapes/ShapeFactory.h"
@@ -15,7 +16,7 @@ namespace {
 void listOwners(std::span<Body* const> bodies, PhArray<PhActor*>& actors) {
     actors.clear();
     for (const Body* body : bodies) {
-        if (body->getOwner() != nullptr) actors.push_back(body->getOwner());
+        if (body->getOwner() != nullptr && !body->isMirrorCopy()) actors.push_back(body->getOwner());
     }
 }
 
@@ -28,6 +29,9 @@ Scene::Scene(const SceneDesc& desc, DynHandle lowLevelContext)
       callbacks(desc.callbacks),
       perPointFriction(desc.perPointFriction),
       hardwareScene(desc.hardwareScene),
+      mode(desc.mode),
+      restricted(desc.restricted),
+      externalLink(desc.externalLink),
       fwScene(lowLevelContext),
       materials(desc.defaultMaterial),
       pairFilter(fwScene, desc.collisionsEnabled),
@@ -66,39 +70,47 @@ Body* Scene::createBody(const BodyDesc& desc) {
 Shape* Scene::createShape(RbActor& actor, const CoreShapeDesc& desc) {
     const std::lock_guard guard(mutex);
     std::unique_ptr<Shape> shape = makeShape(actor, desc);
-    if (!shape->createLowLevel() || !broadPhase->registerShape(*shape)) {
+    const bool hasBroadPhase = mode != SceneMode::kCpuFluid;
+    if (!shape->createLowLevel() || (hasBroadPhase && !broadPhase->registerShape(*shape))) {
         broadPhase->removeShape(*shape);
         shape->releaseLowLevel();
         return nullptr;
     }
-    shapeCounter(*shape).add(1);
+    countShape(*shape, 1);
+    wheels.onShapeCreated(*shape);
     queries.setShapeListed(*shape, !shape->getSceneQueryFlags().any());
     Shape& added = actor.addShape(std::move(shape));
     added.setCCDSkeleton(desc.ccdSkeleton);
+    if (desc.ccdSkeleton != nullptr && restricted)
+        PhFoundationReport(PhErrorCode::kWarning, "CCD shape created in restricted scene!");
     if (desc.ccdSkeleton != nullptr && added.isTrigger())
         PhFoundationReport(PhErrorCode::kWarning, "CCD trigger shape created!");
     if (usesContinuousCollision()) CCDContext::prepareShape(added);
     return &added;
 }
 
-PeakCounter& Scene::shapeCounter(const Shape& shape) {
-    return shape.getBody() != nullptr ? stats.dynamicShapes : stats.staticShapes;
+void Scene::countShape(const Shape& shape, int32_t change) {
+    if (shape.getMirrorSource() != nullptr) return;
+    (shape.getBody() != nullptr ? stats.dynamicShapes : stats.staticShapes).add(change);
 }
 
 void Scene::onShapeReleased(Shape& shape) {
     const std::lock_guard guard(mutex);
     broadPhase->removeShape(shape);
     nphaseCore->onShapeRemoved(shape);
+    wheels.onShapeReleased(shape);
+    if (mirrorHook != nullptr) mirrorHook->onShapeReleased(shape);
     shape.releaseLowLevel();
     queries.setShapeListed(shape, false);
     pairFilter.removePairFlags(shape);
     reports.forgetShape(shape.getPublicShape(), shape.getActor().getOwner());
-    shapeCounter(shape).add(-1);
+    countShape(shape, -1);
     deferredShapes.push_back(shape.getActor().removeShape(shape));
 }
 
 void Scene::onActorReleased(RbActor& actor) {
     nphaseCore->onActorRemoved(actor);
+    if (mirrorHook != nullptr) mirrorHook->onActorReleased(actor);
     pairFilter.removePairFlags(actor);
     reports.forgetActor(actor.getOwner());
     if (Body* body = actor.getBody()) {
@@ -153,6 +165,7 @@ uint32_t Scene::syncResults() {
     for (Body* body : sleptBodies.all()) {
         if (!body->isActive()) publish(*body);
     }
+    wheels.saveContacts();
     queries.commit();
     return firstTaskError;
 }

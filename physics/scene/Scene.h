@@ -19,12 +19,14 @@
 #include "physics/scene/queries/SceneQueries.h"
 #include "physics/scene/reports/ReportBuffer.h"
 #include "physics/scene/shapes/Shape.h"
+#include "physics/scene/wheels/WheelSet.h"
 
 namespace ph {
 
 class BroadPhaseBridge;
 class CCDContext;
 class LowLevelTaskPool;
+class MirrorManager;
 class NPhaseCore;
 
 /// One simulated world: it owns its actors, shapes and materials and advances them in time.
@@ -55,6 +57,18 @@ public:
     bool usesPerPointFriction() const { return perPointFriction; }
     bool isHardwareScene() const { return hardwareScene; }
 
+    // See `SceneDesc`.
+    SceneMode getSceneMode() const { return mode; }
+    bool isRestricted() const { return restricted; }
+    ICoreMirrorManager* getExternalLink() const { return externalLink; }
+
+    /// Told of the shapes and actors that are released. Null for a scene of which nothing is copied.
+    MirrorManager* getMirrorHook() const { return mirrorHook; }
+    void setMirrorHook(MirrorManager* manager) { mirrorHook = manager; }
+
+    /// Takes the place of `PhParameter::kContinuousCollision` from the next simulate call on, unless it is empty.
+    void overrideContinuousCD(std::optional<bool> wanted);
+
     MaterialTable& getMaterials() { return materials; }
     const MaterialTable& getMaterials() const { return materials; }
     PairFilter& getPairFilter() { return pairFilter; }
@@ -78,6 +92,7 @@ public:
     /// Destroys the actors and shapes that were released. Every substep starts with it.
     void releaseDeferred();
 
+    // Copies of the shapes of another scene do not count.
     uint32_t getNbStaticShapes() const { return stats.staticShapes.current; }
     uint32_t getNbDynamicShapes() const { return stats.dynamicShapes.current; }
     uint32_t getNbShapes() const { return getNbStaticShapes() + getNbDynamicShapes(); }
@@ -93,9 +108,11 @@ public:
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
     void runSubsteps(uint32_t count);
+    /// Whether time passed in the last simulate call.
+    bool hasAdvanced() const { return substepCount != 0 && timestep != 0; }
 
     /// Whether bodies with skeletons are stopped at what they would pass through. Any change of the parameters sets it
-    /// to `PhParameter::kContinuousCollision`.
+    /// to `PhParameter::kContinuousCollision`, or its override, unless the scene is restricted.
     void setContinuousCD(bool on);
     bool usesContinuousCollision() const { return ccdContext != nullptr; }
 
@@ -170,10 +187,11 @@ private:
 
     void onShapeReleased(Shape& shape);
     void onActorReleased(RbActor& actor);
-    PeakCounter& shapeCounter(const Shape& shape);
+    void countShape(const Shape& shape, int32_t change);
 
     // The phases of a simulate call.
     void refreshParameters();
+    void refreshContinuousCollision();
     void runSubstep(const SubstepTime& time);
     void sendMovedBodies(const SubstepTime& time);
     void runBroadPhase();
@@ -190,6 +208,11 @@ private:
     SceneCallbacks callbacks;
     bool perPointFriction;
     bool hardwareScene;
+    SceneMode mode;
+    bool restricted;
+    ICoreMirrorManager* externalLink;
+    MirrorManager* mirrorHook = nullptr;
+    std::optional<bool> continuousCollisionWish;
     PhRecursiveMutex mutex;
     PoseView poseView = PoseView::kPublished;
 
@@ -201,6 +224,7 @@ private:
     PageUpdates pageUpdates;
     JointSet joints{*this};
     EffectorList effectors;
+    WheelSet wheels;
     std::unique_ptr<NPhaseCore> nphaseCore;
     std::unique_ptr<BroadPhaseBridge> broadPhase;
     std::unique_ptr<LowLevelTaskPool> taskPool;

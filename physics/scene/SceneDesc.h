@@ -9,6 +9,8 @@
 
 namespace ph {
 
+class ICoreMirrorManager;
+
 /// The objects through which a scene talks to its user. Any may be null, and none is owned.
 struct SceneCallbacks {
     PhUserTriggerReport* triggerReport = nullptr;
@@ -34,6 +36,11 @@ struct SceneDesc {
     bool collisionsEnabled = true;
     bool perPointFriction = false;  ///< As if every actor had `PhActorFlag::kPerPointFriction`.
     bool hardwareScene = false;     ///< Static triangle meshes are loaded page by page. No public scene is one.
+
+    // For the scene of a compartment.
+    SceneMode mode = SceneMode::kMain;
+    bool restricted = false;                     ///< It goes without continuous collision detection.
+    ICoreMirrorManager* externalLink = nullptr;  ///< Its way to the shapes of the main scene.
 
     /// When given, contact generation and the solver hand their work to it in batches. The results are the same.
     PhUserScheduler* scheduler = nullptr;

@@ -17,6 +17,7 @@ void drawActor(DebugGeometryBuffer& buffer, const RbActor& actor) {
     constexpr uint32_t kShapeBoundsColor = 0xFFFFFF00;
     constexpr uint32_t kCompoundBoundsColor = 0xFFFF00FF;
 
+    if (actor.isMirrorCopy()) return;
     bool anyVisible = false;
     for (const auto& shape : actor.getShapes()) {
         if (!shape->getFlags().has(PhShapeFlag::kVisualization)) continue;
@@ -40,6 +41,9 @@ void Scene::setTimestep(float seconds) {
 }
 
 void Scene::runSubsteps(uint32_t count) {
+    const bool hasSolver = mode == SceneMode::kMain || mode == SceneMode::kRigidBody;
+    if (!hasSolver) return releaseDeferred();
+
     substepCount = count;
     refreshParameters();
     for (uint32_t index = 0; index < count && timestep != 0; ++index) {
@@ -56,7 +60,7 @@ void Scene::refreshParameters() {
     if (appliedParameters == sdkParameters.getChangeCount()) return;
     appliedParameters = sdkParameters.getChangeCount();
     refreshAllPairs = true;
-    setContinuousCD(sdkParameters.isOn(PhParameter::kContinuousCollision));
+    refreshContinuousCollision();
     DynDynamicsSetFloat(fwScene.getContext(), DynDynamicsProperty::kBounceThreshold,
                         sdkParameters[PhParameter::kBounceThreshold]);
 }
@@ -72,6 +76,19 @@ void Scene::setContinuousCD(bool on) {
         } else if (const Body* body = actor.getBody(); body != nullptr && body->getSweptMotion() != nullptr) {
             body->getSweptMotion()->rest();
         }
+    }
+}
+
+void Scene::overrideContinuousCD(std::optional<bool> wanted) {
+    if (std::exchange(continuousCollisionWish, wanted) != wanted) appliedParameters.reset();
+}
+
+void Scene::refreshContinuousCollision() {
+    const bool wanted = continuousCollisionWish.value_or(sdkParameters.isOn(PhParameter::kContinuousCollision));
+    setContinuousCD(wanted && !restricted);
+    if (wanted && restricted) {
+        PhFoundationReport(PhErrorCode::kWarning,
+                           "Scene is restricted. Continuous Collision Detection disabled for this scene!");
     }
 }
 
@@ -95,10 +112,12 @@ void Scene::runSubstep(const SubstepTime& time) {
     processWakePairs();
 
     // Triggers and contacts.
+    wheels.startStep(time.dt);
     nphaseCore->runNarrowPhase();
     sendForces(time);
     finishTask(DynContextUpdateManagers(context), "Manager");
     nphaseCore->processContacts();
+    wheels.updateConstraints(time.dt);
 
     // Motion. The joints come only now, when no callback can wake or change their bodies any more.
     joints.updateLowLevel();

@@ -15,6 +15,8 @@ namespace ph {
 class PhActor {
 public:
     virtual PhScene& getScene() const = 0;
+    /// Null for an actor that is simulated in the scene itself.
+    virtual PhCompartment* getCompartment() const = 0;
     virtual bool isDynamic() const = 0;
 
     virtual void setName(const char* name) = 0;

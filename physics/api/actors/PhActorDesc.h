@@ -6,6 +6,8 @@
 
 namespace ph {
 
+class PhCompartment;
+
 /// What makes an actor dynamic.
 struct BodyDescriptor {
     static constexpr uint32_t kMaxSolverIterations = 255;
@@ -50,7 +52,8 @@ struct PhActorDesc {
     PhContactPairFlags contactReportFlags{};
     uint16_t forceFieldMaterial = 0;  ///< See `PhScene::setForceFieldScale`.
     void* userData = nullptr;
-    const char* name = nullptr;  ///< Not copied.
+    const char* name = nullptr;            ///< Not copied.
+    PhCompartment* compartment = nullptr;  ///< One of the scene's, for rigid bodies; null for the scene itself.
     PhActorDescType type = PhActorDescType::kShapeList;
     std::vector<const PhShapeDesc*> shapes{};
 

@@ -8,6 +8,7 @@ namespace ph::memoryTag {
 inline constexpr PhMemoryTag kConvexMesh{14};
 inline constexpr PhMemoryTag kApiActor{32};
 inline constexpr PhMemoryTag kApiMaterial{33};
+inline constexpr PhMemoryTag kApiCompartment{34};
 inline constexpr PhMemoryTag kTriangleMesh{48};
 inline constexpr PhMemoryTag kApiPlaneShape{53};
 inline constexpr PhMemoryTag kApiSphereShape{54};
@@ -16,6 +17,7 @@ inline constexpr PhMemoryTag kApiCapsuleShape{56};
 inline constexpr PhMemoryTag kApiConvexShape{57};
 inline constexpr PhMemoryTag kApiTriangleMeshShape{58};
 inline constexpr PhMemoryTag kApiHeightFieldShape{59};
+inline constexpr PhMemoryTag kApiWheelShape{60};
 inline constexpr PhMemoryTag kApiScene{61};
 inline constexpr PhMemoryTag kApiTriangleMesh{62};
 inline constexpr PhMemoryTag kApiConvexMesh{63};

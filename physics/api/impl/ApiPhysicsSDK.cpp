@@ -8,6 +8,7 @@
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/api/impl/shapes/ApiShape.h"
 #include "physics/dynamics/DynContext.h"
+#include "physics/scene/compartments/MirrorManager.h"
 
 namespace ph {
 namespace {
@@ -201,7 +202,10 @@ void ApiPhysicsSDK::refreshShapesUsing(const RefCountable& resource) const {
         for (const PhActor* actor : scene->getActors()) {
             for (PhShape* listed : actor->getShapes()) {
                 const ApiShape& shape = ApiShape::of(*listed);
-                if (shape.uses(resource)) shape.getCoreShape().onMeshChanged();
+                if (!shape.uses(resource)) continue;
+                shape.getCoreShape().onMeshChanged();
+                if (MirrorManager* mirrors = scene->getCoreScene().getMirrorHook())
+                    mirrors->onMeshChanged(shape.getCoreShape());
             }
         }
     }

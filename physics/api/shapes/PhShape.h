@@ -61,6 +61,8 @@ public:
     virtual float getSkinWidth() const = 0;
     virtual void setCCDSkeleton(PhCCDSkeleton* skeleton) = 0;
     virtual PhCCDSkeleton* getCCDSkeleton() const = 0;
+    virtual void setNonInteractingCompartmentTypes(PhCompartmentKinds kinds) = 0;
+    virtual PhCompartmentKinds getNonInteractingCompartmentTypes() const = 0;
 
     // Tests against this shape alone, in world space. Like `getWorldBounds`, they wait for a running substep.
     // With `firstHit`, a mesh may answer a ray with any of its hits instead of the closest.

@@ -29,7 +29,8 @@ public:
     void* userData = nullptr;
     const char* name = nullptr;  ///< Not copied.
     PhGroupsMask groupsMask{};
-    PhCCDSkeleton* ccdSkeleton = nullptr;  ///< Stands for the shape in continuous collision.
+    PhCCDSkeleton* ccdSkeleton = nullptr;                 ///< Stands for the shape in continuous collision.
+    PhCompartmentKinds nonInteractingCompartmentTypes{};  ///< Compartments of these kinds do not see the shape.
 
 protected:
     explicit PhShapeDesc(PhShapeType type) : type(type) {}

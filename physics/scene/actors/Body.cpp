@@ -296,7 +296,8 @@ void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
     if (!bodyFlags.has(PhBodyFlag::kDisableGravity)) linear += getScene().getGravity();
 
     // Lightening the bodies inside a pile lets the solver hold it up in fewer iterations.
-    if (islandIsSupported && touchingPairCount > 1 && sdkParameters.isOn(PhParameter::kShareForcesOverPairs)) {
+    if (sharesForces && islandIsSupported && touchingPairCount > 1 &&
+        sdkParameters.isOn(PhParameter::kShareForcesOverPairs)) {
         linear /= static_cast<float>(touchingPairCount);
     }
     sendAcceleration({linear, acceleration.angular + smoothChange.angular * time.inverseCallTime});

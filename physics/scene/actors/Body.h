@@ -145,6 +145,11 @@ public:
         return step.velocity.linear + cross(step.velocity.angular, point - step.comPose.p);
     }
 
+    /// What gravity and the user's forces do to a point, once they have been sent for this substep.
+    PhVec3 getStepPointAcceleration(const PhVec3& point) const {
+        return sentAcceleration.linear + cross(sentAcceleration.angular, point - step.comPose.p);
+    }
+
     /// Corrects where the step has put the body. Its velocity stays.
     void moveComPose(const PhPose& pose);
 
@@ -155,6 +160,9 @@ public:
     /// Raises the wake counter to `counter`, unless the user has only just put the body to sleep.
     void wakeUp(float counter = kWakeInterval);
     void wakeIfDynamic();
+
+    /// Exempts it from `PhParameter::kShareForcesOverPairs`, for good.
+    void keepWholeForces() { sharesForces = false; }
 
     /// One of its shape pairs began or ceased to touch.
     void countTouch(bool began, bool withStaticActor);
@@ -231,6 +239,7 @@ private:
     int32_t staticTouchCount = 0;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
+    bool sharesForces = true;
     bool sleepRequested = false;  ///< As the atom was last told.
     KinematicState kinematicState = KinematicState::kResting;
 

@@ -12,6 +12,11 @@ namespace ph {
 
 class Body;
 class Shape;
+struct ActorMirror;
+
+/// What may have changed about an actor since its copies in other scenes were last compared with it.
+enum class MirrorChange : uint8_t { kActor = 0x1, kShapes = 0x2, kPairFiltering = 0x4 };
+using MirrorChanges = PhFlags<MirrorChange>;
 
 /// What static actors and bodies are both made from.
 struct RbActorDesc {
@@ -20,6 +25,7 @@ struct RbActorDesc {
     uint16_t group = 0;  ///< Selects the report flags of the scene's actor-group pairs.
     uint16_t dominanceGroup = 0;
     PhContactPairFlags contactReportFlags{};
+    bool isMirrorCopy = false;  ///< It stands for an actor of another scene, which `publicActor` belongs to.
 };
 
 /// A rigid thing made of shapes, which it owns. Its settings reach its pairs at the next substep.
@@ -71,6 +77,14 @@ public:
     /// Marks the actor's interactions dirty; with `other`, only those between the two.
     void markInteractions(DirtyFlags flags = DirtyBit::kSettings, const RbActor* other = nullptr);
 
+    bool isMirrorCopy() const { return settings.isMirrorCopy; }
+    /// The `MirrorManager`'s record of its copies; null while it has none.
+    ActorMirror* getMirror() const { return mirror; }
+    void setMirror(ActorMirror* record) { mirror = record; }
+    /// Whoever changes the actor or its shapes says so here.
+    void recordChangeBits(MirrorChanges changes) { changeBits |= changes; }
+    MirrorChanges takeChangeBits() { return std::exchange(changeBits, {}); }
+
 protected:
     RbActor(Scene& owningScene, bool isStatic, const RbActorDesc& desc);
     ~RbActor();
@@ -85,6 +99,8 @@ private:
     RbActorDesc settings;
     uint32_t actorId;
     bool beingReleased = false;
+    MirrorChanges changeBits;
+    ActorMirror* mirror = nullptr;
     PhArray<std::unique_ptr<Shape>> shapes;
     PhArray<PhShape*> publicShapes;  ///< Parallel to `shapes`.
     Observable observable;

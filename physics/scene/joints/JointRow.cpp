@@ -30,6 +30,10 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
     DynCustomConstraintSetFloat(handle, DynCustomFloat::kMaxImpulse, desc.maxImpulse);
 }
 
+void JointRow::setStiffness(float spring) {
+    if (exists()) DynCustomConstraintSetFloat(handle, DynCustomFloat::kSpring, spring);
+}
+
 void JointRow::release() {
     if (exists()) DynCustomConstraintDestroy(std::exchange(handle, kDynNoHandle));
 }

@@ -16,7 +16,7 @@ using BodyPair = std::array<Body*, 2>;
 /// What one row is to do in this substep, in world space. The error and the velocity are those of side 0 relative to
 /// side 1, along or about the directions.
 struct JointRowDesc {
-    DynCustomKind kind;
+    DynCustomKind kind = DynCustomKind::kLinear;
     std::array<PhVec3, 2> points{};
     std::array<PhVec3, 2> directions{};
     float error = 0;
@@ -28,7 +28,7 @@ struct JointRowDesc {
     bool canBreak = true;
 };
 
-/// One custom constraint of a joint, which exists only while it is needed.
+/// One custom constraint of a joint or a wheel, which exists only while it is needed.
 class JointRow {
 public:
     JointRow() = default;
@@ -37,12 +37,16 @@ public:
 
     /// Creates the constraint or brings it up to date. The bodies, the kind and the spring stay as they were created.
     void set(Scene& scene, const BodyPair& bodies, const JointRowDesc& desc);
+    /// For a spring that changes from one substep to the next.
+    void setStiffness(float spring);
     void release();
 
     bool exists() const { return handle != kDynNoHandle; }
     bool isAngular() const { return DynCustomConstraintGetKind(handle) == DynCustomKind::kAngular; }
-    /// The size of what it applied in the last substep; 0 if it cannot break.
-    float getLoad() const { return std::fabs(DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse)); }
+    /// The size of what it applied in the last substep; 0 if it cannot break or does not exist.
+    float getLoad() const {
+        return exists() ? std::fabs(DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse)) : 0;
+    }
 
 private:
     DynHandle handle = kDynNoHandle;

@@ -38,6 +38,12 @@ void MaterialTable::releaseMaterial(Material& material) {
     materials[index].reset();
 }
 
+void MaterialTable::copyFrom(const MaterialTable& source, uint16_t index) {
+    if (index >= materials.size()) materials.resize(index + 1);
+    const Material* original = source.materials[index].get();
+    materials[index] = original != nullptr ? std::make_unique<Material>(index, original->saveToDesc()) : nullptr;
+}
+
 Material* MaterialTable::getMaterialFromIndex(uint16_t index) const {
     return materials[index < materials.size() ? index : 0].get();
 }

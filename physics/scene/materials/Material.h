@@ -43,6 +43,9 @@ public:
     Material* createMaterial(const PhMaterialDesc& desc);
     void releaseMaterial(Material& material);
 
+    /// For a table that follows another instead of handing out indices: takes over one entry, or that it is free.
+    void copyFrom(const MaterialTable& source, uint16_t index);
+
     /// The default material for an index beyond the table; null for a released one.
     Material* getMaterialFromIndex(uint16_t index) const;
 

@@ -6,6 +6,7 @@
 #include "physics/scene/meshes/MeshContactHandlers.h"
 #include "physics/scene/meshes/TriangleMeshShape.h"
 #include "physics/scene/pairs/ShapePairTable.h"
+#include "physics/scene/wheels/WheelContactHandler.h"
 
 namespace ph {
 namespace {
@@ -13,9 +14,19 @@ namespace {
 using enum PhShapeType;
 
 constexpr ShapePairTable<ContactHandler> kContactHandlers{
-    {kPlane, kTriangleMesh, contactPlaneMesh},   {kSphere, kTriangleMesh, contactSphereMesh},
-    {kBox, kTriangleMesh, contactBoxMesh},       {kCapsule, kTriangleMesh, contactCapsuleMesh},
-    {kConvex, kTriangleMesh, contactConvexMesh}, {kTriangleMesh, kTriangleMesh, contactMeshMesh},
+    {kPlane, kTriangleMesh, contactPlaneMesh},
+    {kSphere, kTriangleMesh, contactSphereMesh},
+    {kBox, kTriangleMesh, contactBoxMesh},
+    {kCapsule, kTriangleMesh, contactCapsuleMesh},
+    {kConvex, kTriangleMesh, contactConvexMesh},
+    {kTriangleMesh, kTriangleMesh, contactMeshMesh},
+    {kPlane, kWheel, contactWheel},
+    {kSphere, kWheel, contactWheel},
+    {kBox, kWheel, contactWheel},
+    {kCapsule, kWheel, contactWheel},
+    {kWheel, kConvex, contactWheel},
+    {kWheel, kTriangleMesh, contactWheel},
+    {kWheel, kHeightField, contactWheel},
 };
 
 /// For two solid shapes. The core keeps wheels, pairs of meshes, and whatever meets a height-field mesh.

@@ -86,6 +86,18 @@ bool PairFilter::filterGroupsMasks(const PhGroupsMask& a, const PhGroupsMask& b)
     return (result != PhGroupsMask{}) == filterBool;
 }
 
+void PairFilter::copyRulesFrom(const PairFilter& source) {
+    setGroupCollisionMatrix(source.groupMatrix);
+    setDominanceTable(source.dominanceTable);
+    for (const auto& [a, b, bits] : source.actorGroupPairFlags.getEntries()) {
+        setActorGroupPairFlags(static_cast<uint16_t>(a), static_cast<uint16_t>(b), PhContactPairFlags::fromBits(bits));
+    }
+    change(filterOps, source.filterOps);
+    setFilterBool(source.filterBool);
+    setFilterConstant0(source.filterConstant0);
+    setFilterConstant1(source.filterConstant1);
+}
+
 void PairFilter::setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) {
     change(groupMatrix[group0], withBit(groupMatrix[group0], group1, enable));
     change(groupMatrix[group1], withBit(groupMatrix[group1], group0, enable));

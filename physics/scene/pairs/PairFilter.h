@@ -68,6 +68,9 @@ public:
     void setFilterConstant1(const PhGroupsMask& mask) { change(filterConstant1, mask); }
     const PhGroupsMask& getFilterConstant1() const { return filterConstant1; }
 
+    /// Takes over the rules for all pairs, but not the flags of single ones.
+    void copyRulesFrom(const PairFilter& source);
+
     /// Whether a rule for all pairs changed since the last call.
     bool takeRulesChanged() { return std::exchange(rulesChanged, false); }
 

@@ -25,7 +25,7 @@ void ShapeInstancePairHL::generateContacts(NPhaseContext& context) {
     const float skin = getSkinWidthSum();
     LowUpdateContactAnchors(getShape(0).getGlobalPose(), getShape(1).getGlobalPose(), anchors, newContacts,
                             kPersistenceShare * skin, skin);
-    if (isInSolver() && !getPairFlags().has(PairFlag::kDisableResponse)) createConstraints();
+    if (isInSolver() && hasResponse()) createConstraints();
 }
 
 void ShapeInstancePairHL::createConstraints() {

@@ -27,6 +27,8 @@ public:
     void addContact(const LowContact& contact) override { newContacts.push_back(oriented(contact)); }
     /// A contact that is reported, with two material indices as its features, but left to a wheel to solve.
     void addStreamedContact(const LowContact& contact) { streamedContacts.push_back(oriented(contact)); }
+    /// Whether its contacts are solved, besides being reported.
+    bool hasResponse() const { return !getPairFlags().has(PairFlag::kDisableResponse); }
 
 private:
     void destroy(InteractionPools& pools) override;

@@ -70,6 +70,10 @@ public:
         uint32_t& depth;
     };
 
+    /// Stops when `visit`, which must not change the scene, returns false.
+    void forEachOverlap(const Volume& volume, const PhQueryFilter& filter, bool accurate,
+                        FunctionRef<bool(Shape&)> visit);
+
     void setShapeListed(Shape& shape, bool listed);
     /// The shape moved or changed its size.
     void updateShape(Shape& shape);
@@ -90,8 +94,6 @@ private:
     bool raycastAny(const RayQuery& query);
     uint32_t raycastAll(const RayQuery& query, PhUserRaycastReport& report);
     Shape* raycastClosest(const RayQuery& query, PhRaycastHit& closest);
-    void forEachOverlap(const Volume& volume, const PhQueryFilter& filter, bool accurate,
-                        FunctionRef<bool(Shape&)> visit);
 
     const PairFilter& pairFilter;
     PhRecursiveMutex& mutex;

@@ -23,7 +23,8 @@ Shape::Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc)
       materialIndex(desc.materialIndex),
       skinWidth(desc.skinWidth),
       groupsMask(desc.groupsMask),
-      nonInteractingCompartmentTypes(desc.nonInteractingCompartmentTypes) {
+      nonInteractingCompartmentTypes(desc.nonInteractingCompartmentTypes),
+      mirrorSource(desc.mirrorSource) {
     constexpr size_t kUsualInteractions = 4;
     interactions.reserve(kUsualInteractions);
     SetDynamic(body != nullptr);
@@ -47,6 +48,7 @@ void Shape::release() {
 }
 
 bool Shape::createLowLevel() {
+    if (!hasLowLevelShape()) return true;
     const DynHandle context = getScene().getFwScene().getContext();
     geometry = DynShapeCreate(context, DynShapeDesc{.geometry = getLowGeometry()});
     if (geometry == kDynNoHandle) return false;
@@ -68,7 +70,7 @@ PhPose Shape::computeLowLevelPose() const {
 }
 
 void Shape::updateLowLevelPose() {
-    DynBodyShapeSetPose(bodyShape, computeLowLevelPose());
+    if (hasLowLevelShape()) DynBodyShapeSetPose(bodyShape, computeLowLevelPose());
 }
 
 void Shape::setLocalPose(const PhPose& pose) {

@@ -20,18 +20,26 @@ class DebugGeometryBuffer;
 class ElementInteraction;
 class HeightField;
 class Material;
+class PhWheelContactModifier;
+class PhWheelShape;
+struct PhWheelSettings;
 class RbActor;
 class Scene;
+class Shape;
 class SourceCCDSkeleton;
 struct RawBoundsElementOverlap;
 class TriangleMesh;
 
 struct SphereGeometry {
     float radius = 0;
+
+    bool operator==(const SphereGeometry&) const = default;
 };
 
 struct BoxGeometry {
     PhVec3 halfExtents{};
+
+    bool operator==(const BoxGeometry&) const = default;
 };
 
 /// Runs along the shape's y axis.
@@ -39,12 +47,16 @@ struct CapsuleGeometry {
     float radius = 0;
     float height = 0;  ///< Between the centres of the two caps.
     uint32_t flags = 0;
+
+    bool operator==(const CapsuleGeometry&) const = default;
 };
 
 /// The mesh must outlive the shape.
 struct ConvexGeometry {
     const ConvexMesh* mesh = nullptr;
     PhMeshShapeFlags flags{};
+
+    bool operator==(const ConvexGeometry&) const = default;
 };
 
 /// The mesh must outlive the shape.
@@ -52,6 +64,8 @@ struct TriangleMeshGeometry {
     const TriangleMesh* mesh = nullptr;
     PhMeshShapeFlags flags{};
     PhMeshPagingMode pagingMode = PhMeshPagingMode::kManual;
+
+    bool operator==(const TriangleMeshGeometry&) const = default;
 };
 
 /// The field must outlive the shape.
@@ -63,12 +77,23 @@ struct HeightFieldGeometry {
     uint16_t materialIndexHighBits = 0;
     uint16_t holeMaterial = 0;
     PhMeshShapeFlags flags{};
+
+    bool operator==(const HeightFieldGeometry&) const = default;
 };
 
+struct WheelGeometry {
+    const PhWheelSettings* settings = nullptr;  ///< Copied by the shape.
+    PhWheelContactModifier* modifier = nullptr;
+    PhWheelShape* publicWheel = nullptr;  ///< What the modifier calls the wheel.
+
+    bool operator==(const WheelGeometry&) const = default;
+};
+
+using CoreGeometry = std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry, ConvexGeometry,
+                                  TriangleMeshGeometry, HeightFieldGeometry, WheelGeometry>;
+
 struct CoreShapeDesc {
-    std::variant<PhPlane, SphereGeometry, BoxGeometry, CapsuleGeometry, ConvexGeometry, TriangleMeshGeometry,
-                 HeightFieldGeometry>
-        geometry;
+    CoreGeometry geometry;
     PhShape* publicShape = nullptr;  ///< What reports and queries call the shape.
     PhPose localPose{};              ///< In the body's actor frame; in the world for a static actor.
     uint16_t group = 0;
@@ -76,8 +101,9 @@ struct CoreShapeDesc {
     PhShapeFlags flags{};
     float skinWidth = 0.025f;  ///< Two shapes come to rest sunk into each other by the sum of theirs.
     PhGroupsMask groupsMask{};
-    uint32_t nonInteractingCompartmentTypes = 0;
+    PhCompartmentKinds nonInteractingCompartmentTypes{};
     const SourceCCDSkeleton* ccdSkeleton = nullptr;
+    Shape* mirrorSource = nullptr;
 };
 
 /// A piece of an actor's collision geometry. It is mirrored in the low-level layer for the step, and listed in the
@@ -132,8 +158,11 @@ public:
     float getSkinWidth() const { return skinWidth; }
     void setSkinWidth(float width);
 
-    uint32_t getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
-    void setNonInteractingCompartmentTypes(uint32_t types) { nonInteractingCompartmentTypes = types; }
+    PhCompartmentKinds getNonInteractingCompartmentTypes() const { return nonInteractingCompartmentTypes; }
+    void setNonInteractingCompartmentTypes(PhCompartmentKinds types) { nonInteractingCompartmentTypes = types; }
+
+    /// The shape of another scene that this one is a copy of; null for an original.
+    Shape* getMirrorSource() const { return mirrorSource; }
 
     /// What stands for the shape in continuous collision, or null. It must outlive its use. When a body gets its first
     /// skeleton or loses its last, its pairs start anew.
@@ -166,7 +195,7 @@ public:
     virtual bool checkOverlapSphere(const PhSphere& sphere) const = 0;
     virtual bool checkOverlapOBB(const PhBox& box) const = 0;
     virtual bool checkOverlapCapsule(const PhCapsule& capsule) const = 0;
-    bool checkOverlapAABB(const PhBounds3& bounds) const { return checkOverlapOBB(PhBox::fromBounds(bounds)); }
+    virtual bool checkOverlapAABB(const PhBounds3& bounds) const { return checkOverlapOBB(PhBox::fromBounds(bounds)); }
 
     /// Reports the features that touch the bounds, and returns whether there were any.
     virtual bool overlapAABBTriangles(const PhBounds3&, PhTriangleQueryFlags, PhUserEntityReport<uint32_t>&) const {
@@ -233,6 +262,8 @@ private:
     virtual void drawDetails(DebugGeometryBuffer&) const {}
     /// The material of the contacts for which `getFeatureMaterial` is not asked.
     virtual uint16_t getPairMaterial() const { return materialIndex; }
+    /// Without one, the core must give the shape its bounds and its contacts.
+    virtual bool hasLowLevelShape() const { return true; }
     virtual LowGeometry getLowGeometry() const = 0;
     /// Where the low-level geometry lies, in the frame of the local pose's parent.
     virtual PhPose getLowGeometryPose() const { return localPose; }
@@ -274,8 +305,9 @@ private:
     uint16_t materialIndex;
     float skinWidth;
     PhGroupsMask groupsMask;
-    uint32_t nonInteractingCompartmentTypes;
+    PhCompartmentKinds nonInteractingCompartmentTypes;
     const SourceCCDSkeleton* ccdSkeleton = nullptr;
+    Shape* mirrorSource;
 
     DynHandle geometry = kDynNoHandle;
     DynHandle bodyShape = kDynNoHandle;

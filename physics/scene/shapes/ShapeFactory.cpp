@@ -8,6 +8,7 @@
 #include "physics/scene/shapes/CapsuleShape.h"
 #include "physics/scene/shapes/PlaneShape.h"
 #include "physics/scene/shapes/SphereShape.h"
+#include "physics/scene/wheels/WheelShape.h"
 
 namespace ph {
 namespace {
@@ -20,6 +21,7 @@ struct ShapeFactory {
     auto operator()(const SphereGeometry& sphere) const { return make<SphereShape>(memoryTag::kSphereShape, sphere); }
     auto operator()(const BoxGeometry& box) const { return make<BoxShape>(memoryTag::kBoxShape, box); }
     auto operator()(const CapsuleGeometry& pill) const { return make<CapsuleShape>(memoryTag::kCapsuleShape, pill); }
+    auto operator()(const WheelGeometry& wheel) const { return make<WheelShape>(memoryTag::kWheelShape, wheel); }
     auto operator()(const ConvexGeometry& hull) const { return make<ConvexShape>(memoryTag::kConvexShape, hull); }
 
     auto operator()(const TriangleMeshGeometry& mesh) const {

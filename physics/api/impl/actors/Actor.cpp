@@ -68,7 +68,11 @@ PhVec3 safeReciprocal(const PhVec3& moments) {
     return reciprocal.isFinite() ? reciprocal : PhVec3();
 }
 
+Actor::Actor(PhActor& owner, ApiScene& scene, Scene& coreScene)
+    : owner(owner), scene(scene), coreScene(coreScene), id(scene.getActorIds().acquire()) {}
+
 Actor::~Actor() {
+    scene.getActorIds().release(id);
     if (!core) return;
     core->markBeingReleased();
     shapes.clear();
@@ -98,6 +102,12 @@ bool Actor::createShapes(const PhActorDesc& desc) {
         PhFoundationReport(PhErrorCode::kWarning, "Creating static compound shape - performance warning");
     return std::ranges::all_of(desc.shapes,
                                [this](const PhShapeDesc* shape) { return createShape(*shape) != nullptr; });
+}
+
+WriteLockGuard Actor::lockForChange(Operation operation, MirrorChanges changes) const {
+    WriteLockGuard guard(scene.getWriteMutex(), operation);
+    if (guard) core->recordChangeBits(changes);
+    return guard;
 }
 
 void Actor::moveStaticShapes(const PhMat34& newPose) {

@@ -22,7 +22,7 @@ PhVec3 safeReciprocal(const PhVec3& moments);
 /// The work behind an `ApiActor`, which does the locking and the checks. It owns the core actor and the shapes.
 class Actor {
 public:
-    Actor(PhActor& owner, ApiScene& scene, Scene& coreScene) : owner(owner), scene(scene), coreScene(coreScene) {}
+    Actor(PhActor& owner, ApiScene& scene, Scene& coreScene);
     Actor(const Actor&) = delete;
     Actor& operator=(const Actor&) = delete;
     ~Actor();
@@ -38,6 +38,11 @@ public:
     /// Null for a static actor.
     Body* getBody() const { return body; }
     float getDensity() const { return density; }
+    /// Small, and unique within the public scene, whereas the ids of core actors repeat in each compartment.
+    uint32_t getId() const { return id; }
+
+    /// Tries the write lock for a call that may change what the actor's copies in compartments have of it.
+    WriteLockGuard lockForChange(Operation operation, MirrorChanges changes) const;
 
     PhMat34 getGlobalPose() const { return body ? body->getGlobalPose().toMatrix() : staticPose; }
     void moveStaticShapes(const PhMat34& newPose);
@@ -65,6 +70,7 @@ private:
     PhActor& owner;
     ApiScene& scene;
     Scene& coreScene;
+    uint32_t id;
     RbActor* core = nullptr;
     Body* body = nullptr;  ///< `core`, if it is a body.
     PhArray<std::unique_ptr<ApiShape>> shapes;

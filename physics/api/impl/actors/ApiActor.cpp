@@ -8,6 +8,7 @@ namespace ph {
 bool ApiActor::loadFromDesc(const PhActorDesc& desc) {
     userData = desc.userData;
     name = desc.name;
+    compartment = desc.compartment;
     return actor.loadFromDescInternal(desc);
 }
 
@@ -27,7 +28,7 @@ Body* ApiActor::requireBody(Operation operation, Needs needs) const {
 }
 
 WriteLockGuard ApiActor::lockForWriting(Operation operation) const {
-    return WriteLockGuard(actor.getScene().getWriteMutex(), operation);
+    return actor.lockForChange(operation, MirrorChange::kActor);
 }
 
 PhScene& ApiActor::getScene() const {
@@ -56,6 +57,7 @@ void ApiActor::saveToDesc(PhActorDesc& desc) const {
     desc.forceFieldMaterial = getForceFieldMaterial();
     desc.userData = userData;
     desc.name = name;
+    desc.compartment = compartment;
 }
 
 bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
@@ -235,7 +237,7 @@ float ApiActor::getContactReportThreshold() const {
 }
 
 void ApiActor::resetUserActorPairFiltering() {
-    if (const auto guard = lockForWriting("resetUserActorPairFiltering"))
+    if (const auto guard = actor.lockForChange("resetUserActorPairFiltering", MirrorChange::kPairFiltering))
         actor.getCoreActor().resetUserActorPairFiltering();
 }
 

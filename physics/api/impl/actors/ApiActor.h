@@ -21,6 +21,7 @@ public:
     bool loadFromDesc(const PhActorDesc& desc);
 
     PhScene& getScene() const override;
+    PhCompartment* getCompartment() const override { return compartment; }
     bool isDynamic() const override;
     void setName(const char* name) override;
     const char* getName() const override;
@@ -189,6 +190,7 @@ private:
 
     Actor actor;
     const char* name = nullptr;
+    PhCompartment* compartment = nullptr;
 };
 
 }  // namespace ph

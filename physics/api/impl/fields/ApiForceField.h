@@ -17,8 +17,10 @@ public:
 
     /// Before a step: tells the broad phases where the groups are.
     void refreshVolumes();
-    /// After it: gives the bodies inside their forces for the next one.
-    void execute();
+    /// Places the field and its groups in the world.
+    void refreshBounds();
+    /// After a step: gives the bodies of one core scene that are inside their forces for the next one.
+    void execute(const Scene& coreScene);
     void visualize(DebugGeometryBuffer& buffer);
 
     PhScene& getScene() const override;
@@ -69,8 +71,6 @@ private:
     void set(Operation operation, Value& field, const Value& value);
     std::span<ApiForceFieldShapeGroup* const> getAddedGroups() const { return std::span(groups).subspan(1); }
 
-    PhMat34 getFrame() const;
-    void refreshBounds();
     bool isExcluded(const PhVec3& point) const;
     bool isInside(const PhVec3& point) const;
     bool actsOn(const Shape& shape) const;
@@ -81,6 +81,7 @@ private:
     ApiScene& scene;
     ForceFieldManager& manager;
     PhMat34 pose;
+    PhMat34 frame;  ///< The pose in the world, as `refreshBounds` found it.
     PhActor* actor = nullptr;
     PhForceFieldCoordinates coordinates;
     uint16_t group;

@@ -6,12 +6,9 @@
 
 namespace ph {
 
-PhMat34 ApiForceField::getFrame() const {
-    return actor ? actor->getGlobalPose() * pose : pose;
-}
-
 void ApiForceField::refreshBounds() {
-    includeGroup.refreshShapes(getFrame());
+    frame = actor ? actor->getGlobalPose() * pose : pose;
+    includeGroup.refreshShapes(frame);
     for (ApiForceFieldShapeGroup* added : getAddedGroups()) added->refreshShapes();
 }
 
@@ -28,14 +25,14 @@ bool ApiForceField::isInside(const PhVec3& point) const {
     return !isExcluded(point) && std::ranges::any_of(groups, [&](auto* g) { return g->containsPoint(point); });
 }
 
-void ApiForceField::execute() {
+void ApiForceField::execute(const Scene& coreScene) {
     if (rigidBodyInteraction == PhForceFieldInteraction::kNone) return;
-    // A callback of the step may have changed the field.
-    refreshBounds();
-    const FieldEvaluator evaluator(getFrame(), coordinates, *kernelCopy);
+    const FieldEvaluator evaluator(frame, coordinates, *kernelCopy);
     const uint64_t visit = manager.newVisit();
     for (const ApiForceFieldShapeGroup* included : groups) {
-        for (const auto& volume : included->getVolumes()) pushBodiesIn(*included, *volume, evaluator, visit);
+        for (const auto& volume : included->getVolumes()) {
+            if (&volume->getScene() == &coreScene) pushBodiesIn(*included, *volume, evaluator, visit);
+        }
     }
 }
 
@@ -89,7 +86,7 @@ void ApiForceField::samplePoints(std::span<const PhVec3> positions, std::span<co
 
     refreshBounds();
     KernelCopyTable::refresh(*kernel, *kernelCopy);
-    const FieldEvaluator evaluator(getFrame(), coordinates, *kernelCopy);
+    const FieldEvaluator evaluator(frame, coordinates, *kernelCopy);
     for (size_t i = 0; i < positions.size(); ++i) {
         const PhVec3 velocity = velocities.empty() ? PhVec3() : velocities[i];
         const ForceAndTorque answer =

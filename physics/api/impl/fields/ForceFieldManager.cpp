@@ -4,6 +4,7 @@
 #include "physics/api/impl/fields/ApiForceFieldLinearKernel.h"
 #include "physics/foundation/Report.h"
 #include "physics/scene/Parameters.h"
+#include "physics/scene/Scene.h"
 
 namespace ph {
 namespace {
@@ -65,8 +66,14 @@ void ForceFieldManager::refreshVolumes() {
     for (const auto& field : fields.all()) field->refreshVolumes();
 }
 
-void ForceFieldManager::execute() {
-    for (const auto& field : fields.all()) field->execute();
+void ForceFieldManager::refreshBounds() {
+    for (const auto& field : fields.all()) field->refreshBounds();
+}
+
+void ForceFieldManager::execute(const Scene& coreScene) {
+    // Without a substep, the bodies have not used up the forces that they were given last time.
+    if (!coreScene.hasAdvanced()) return;
+    for (const auto& field : fields.all()) field->execute(coreScene);
 }
 
 void ForceFieldManager::visualize(DebugGeometryBuffer& buffer) {

@@ -39,9 +39,13 @@ public:
     std::span<PhForceFieldLinearKernel* const> getKernels() const { return kernels.allPublic(); }
     std::span<PhForceFieldShapeGroup* const> getGroups() const { return groups.allPublic(); }
 
-    /// Before the core scenes step, and after.
+    /// Before the core scenes step.
     void refreshVolumes();
-    void execute();
+    /// After the main one has, whose callbacks may have changed the fields.
+    void refreshBounds();
+    /// Then for each of them, when it is done.
+    void execute(const Scene& coreScene);
+
     void visualize(DebugGeometryBuffer& buffer);
 
     KernelCopyTable& getKernelCopies() { return kernelCopies; }

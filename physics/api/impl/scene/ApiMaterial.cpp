@@ -1,5 +1,6 @@
 #include "physics/api/impl/scene/ApiMaterial.h"
 
+#include "physics/api/impl/compartments/SceneManager.h"
 #include "physics/api/impl/scene/ApiScene.h"
 
 namespace ph {
@@ -21,6 +22,7 @@ void ApiMaterial::loadFromDesc(const PhMaterialDesc& desc) {
     if (!guard) return;
     if (!desc.isValid()) return reportRefusal("ApiMaterial", "loadFromDesc", "The material is not valid!");
     core.loadFromDesc(desc);
+    scene.getSceneManager().copyMaterial(getMaterialIndex());
 }
 
 void ApiMaterial::saveToDesc(PhMaterialDesc& desc) const {
@@ -29,7 +31,10 @@ void ApiMaterial::saveToDesc(PhMaterialDesc& desc) const {
 
 template <class Value>
 void ApiMaterial::set(Operation operation, Value& field, const Value& value) {
-    if (const WriteLockGuard guard{scene.getWriteMutex(), operation}) field = value;
+    if (const WriteLockGuard guard{scene.getWriteMutex(), operation}) {
+        field = value;
+        scene.getSceneManager().copyMaterial(getMaterialIndex());
+    }
 }
 
 void ApiMaterial::setDynamicFriction(float coefficient) {

@@ -4,6 +4,7 @@
 
 #include "physics/api/actors/PhActorDesc.h"
 #include "physics/api/impl/ApiPhysicsSDK.h"
+#include "physics/api/impl/compartments/HardwareAbstraction.h"
 #include "physics/api/impl/queries/SceneQuery.h"
 #include "physics/api/impl/scene/ApiMaterial.h"
 
@@ -23,16 +24,20 @@ ApiScene::ApiScene(ApiPhysicsSDK& sdk, const SceneDescriptor& desc)
     }
 }
 
-ApiScene::~ApiScene() = default;
+ApiScene::~ApiScene() {
+    simulationThread.reset();
+    if (hardware) hardware->releaseMirroredObjects();
+}
 
 bool ApiScene::start() {
     core = sdk.getCoreSDK().createScene(describeCoreScene());
     if (!core) return false;
+    hardware = std::make_unique<HardwareAbstraction>(*this);
     wrapMaterial(*core->getMaterials().getMaterialFromIndex(0));
     forceFields.addCoreScene(*core);
     createInitialPlanes();
     if (!settings.flags.has(PhSceneFlag::kSimulationThread)) return true;
-    simulationThread = std::make_unique<PhysicsThread>(*this);
+    simulationThread = std::make_unique<PhysicsThread>([this] { runStep(); });
     return simulationThread->launch();
 }
 
@@ -87,7 +92,10 @@ void ApiScene::saveToDesc(SceneDescriptor& desc) const {
 void ApiScene::setGravity(const PhVec3& gravity) {
     if (const WriteLockGuard guard{writeMutex, "setGravity"}) {
         settings.gravity = gravity;
-        core->setGravity(gravity);
+        for (Scene* coreScene : getCoreScenes()) {
+            const std::lock_guard lock(*coreScene);
+            coreScene->setGravity(gravity);
+        }
     }
 }
 
@@ -114,7 +122,7 @@ const PhDebugRenderable* ApiScene::getDebugRenderable() {
         joints.visualize(debugGeometry);
         debugGeometry.addAxes({}, PhVec3(sdkParameters[PhParameter::kVisualizeWorldAxes]), 1, kDebugAxisColors);
         forceFields.visualize(debugGeometry);
-        debugGeometry.append(core->getDebugRenderableBuffer());
+        for (const Scene* coreScene : getCoreScenes()) debugGeometry.append(coreScene->getDebugRenderableBuffer());
     }
     debugRenderable = debugGeometry.getRenderable();
     return &debugRenderable;

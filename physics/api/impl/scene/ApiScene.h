@@ -17,6 +17,8 @@ namespace ph {
 
 class ApiMaterial;
 class ApiPhysicsSDK;
+class HardwareAbstraction;
+class SceneManager;
 class SceneQuery;
 
 /// Locks and checks the calls on a scene and runs its steps. Each feature keeps its state and its work in one member,
@@ -32,6 +34,9 @@ public:
 
     ApiPhysicsSDK& getSDK() const { return sdk; }
     Scene& getCoreScene() const { return *core; }
+    HardwareAbstraction& getHardwareAbstraction() const { return *hardware; }
+    SceneManager& getSceneManager() const;
+    PhIdPool& getActorIds() { return actorIds; }
 
     /// Shared by all objects of the scene. Only the step ever waits for it.
     PhRecursiveMutex& getWriteMutex() { return writeMutex; }
@@ -57,8 +62,12 @@ public:
     /// Null when no thread would run a background task.
     PhUserScheduler* getBackgroundScheduler();
 
-    /// Does the work of the last `simulate` call, on whichever thread steps the scene.
-    void runStep();
+    // For its compartments.
+
+    /// Whether no step is running.
+    bool hasFinishedStepping(bool block);
+    /// False inside a callback of `fetchResults`.
+    bool deliverCompartmentResults(Scene& coreScene, bool notifySleep);
 
     PhPhysicsSDK& getPhysicsSDK() const override;
     PhSceneFlags getFlags() const override;
@@ -122,6 +131,10 @@ public:
     uint16_t getHighestForceFieldMaterial() const override;
     void setForceFieldScale(uint16_t variety, uint16_t material, float scale) override;
     float getForceFieldScale(uint16_t variety, uint16_t material) const override;
+
+    PhCompartment* createCompartment(const CompartmentDescriptor& desc) override;
+    uint32_t getNbCompartments() const override;
+    uint32_t getCompartmentArray(std::span<PhCompartment*> buffer, uint32_t& iterator) const override;
 
     void simulate(float elapsed) override;
     bool checkResults(PhSimulationStatuses status, bool block) override;
@@ -219,6 +232,7 @@ public:
 
     PhSceneStats getStats() override;
     PhSceneLimits getLimits() const override;
+    const PhProfileReport* getProfileZone(uint32_t index) const override;
     const PhDebugRenderable* getDebugRenderable() override;
 
 private:
@@ -227,11 +241,19 @@ private:
     SceneDesc describeCoreScene();
     void createInitialPlanes();
     ApiMaterial& wrapMaterial(Material& material);
-    void deliverResults(uint32_t* errorState);
-    void fireSleepWake();
+    /// Does the work of the last `simulate` call, on whichever thread steps the scene.
+    void runStep();
+    void stepCoreScenes();
+    /// Returns what `Scene::syncResults` does.
+    uint32_t deliverResults(Scene& coreScene, bool notifySleep);
+    void fireSleepWake(Scene& coreScene, bool notify);
     bool mayPoll(PhThreadWait wait, const char* operation) const;
     PairFilter& pairFilter() const { return core->getPairFilter(); }
-    Shape* ownCoreShape(PhShape* shape) const;
+    /// The main one first.
+    std::span<Scene* const> getCoreScenes() const;
+    /// Makes a change to the rules of every core scene.
+    void changePairFilters(FunctionRef<void(PairFilter&)> change);
+    uint32_t sumOverCoreScenes(FunctionRef<uint32_t(Scene&)> count) const;
 
     ApiPhysicsSDK& sdk;
     SceneDescriptor settings;  ///< Kept up to date by the setters.
@@ -245,9 +267,14 @@ private:
     float elapsedTime = 0;  ///< Of the last simulate call.
     StepClock clock;
     StepClock::Substeps lastSubsteps;
+    PhSyncEvent rigidBodiesFinished;
     PhSyncEvent stepFinished;
     PhArray<PhActor*> notifiedActors;
     PhArray<uint32_t> triangleList;
+
+    // Of `lockQueries`, under the main core scene's lock. A compartment may be created before the unlocking.
+    uint32_t queryLockDepth = 0;
+    std::span<Scene* const> lockedCompartments;
 
     DebugGeometryBuffer debugGeometry;
     PhDebugRenderable debugRenderable;
@@ -255,6 +282,8 @@ private:
     // Each of these uses those above it, and is destroyed before them.
     ApiDefaultScheduler scheduler;
     std::unique_ptr<Scene> core;
+    std::unique_ptr<HardwareAbstraction> hardware;
+    PhIdPool actorIds;
     ObjectList<ApiMaterial, PhMaterial> materials;
     SceneActors actors{*this};
     ForceFieldManager forceFields{*this};

@@ -1,6 +1,7 @@
 // A scene's actors and their islands.
 
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/compartments/HardwareAbstraction.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
 
@@ -14,7 +15,8 @@ PhActor* ApiScene::createActor(const PhActorDesc& desc) {
                            "Supplied PhActorDesc is not valid. createActor returns NULL.");
         return nullptr;
     }
-    return actors.create(desc, *core);
+    Scene* coreScene = hardware->coreSceneForActor(desc.compartment);
+    return coreScene ? actors.create(desc, *coreScene) : nullptr;
 }
 
 void ApiScene::releaseActor(PhActor& actor) {
@@ -32,11 +34,11 @@ std::span<PhActor* const> ApiScene::getActors() const {
 }
 
 uint32_t ApiScene::getNbStaticShapes() const {
-    return core->getNbStaticShapes();
+    return sumOverCoreScenes([](Scene& coreScene) { return coreScene.getNbStaticShapes(); });
 }
 
 uint32_t ApiScene::getNbDynamicShapes() const {
-    return core->getNbDynamicShapes();
+    return sumOverCoreScenes([](Scene& coreScene) { return coreScene.getNbDynamicShapes(); });
 }
 
 uint32_t ApiScene::getIslandActorCount(PhActor& actor) {

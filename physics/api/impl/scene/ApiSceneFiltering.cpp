@@ -61,6 +61,13 @@ Shape& coreOf(const PhShape& shape) {
 
 }  // namespace
 
+void ApiScene::changePairFilters(FunctionRef<void(PairFilter&)> change) {
+    for (Scene* coreScene : getCoreScenes()) {
+        const std::lock_guard lock(*coreScene);
+        change(coreScene->getPairFilter());
+    }
+}
+
 void ApiScene::setActorPairFlags(PhActor& a, PhActor& b, PhContactPairFlags flags) {
     const WriteLockGuard guard(writeMutex, "setActorPairFlags");
     PairFilter* filter = guard ? findPairFilter("setActorPairFlags", *this, a, b) : nullptr;
@@ -93,17 +100,20 @@ PhContactPairFlags ApiScene::getShapePairFlags(const PhShape& a, const PhShape& 
 }
 
 uint32_t ApiScene::getNbPairs() const {
-    return pairFilter().getNbPairs();
+    return sumOverCoreScenes([](Scene& coreScene) { return coreScene.getPairFilter().getNbPairs(); });
 }
 
 uint32_t ApiScene::getPairFlagArray(std::span<PhPairFlag> buffer) const {
-    return pairFilter().getPairFlagArray(buffer);
+    uint32_t written = 0;
+    for (const Scene* coreScene : getCoreScenes())
+        written += coreScene->getPairFilter().getPairFlagArray(buffer.subspan(written));
+    return written;
 }
 
 void ApiScene::setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) {
     const WriteLockGuard guard(writeMutex, "setGroupCollisionFlag");
     if (guard && require("setGroupCollisionFlag", areGroups(group0, group1), kGroupsOutOfRange))
-        pairFilter().setGroupCollisionFlag(group0, group1, enable);
+        changePairFilters([&](PairFilter& filter) { filter.setGroupCollisionFlag(group0, group1, enable); });
 }
 
 bool ApiScene::getGroupCollisionFlag(uint16_t group0, uint16_t group1) const {
@@ -119,7 +129,7 @@ void ApiScene::setDominanceGroupPair(uint16_t group0, uint16_t group1, const PhC
                 "invalid params! Groups must be unequal! Can't change matrix diagonal!") &&
         require("setDominanceGroupPair", isAllowedDominance(dominance),
                 "invalid params! dominance must be one of (1,1), (1,0), or (0,1)!")) {
-        pairFilter().setDominanceGroupPair(group0, group1, dominance);
+        changePairFilters([&](PairFilter& filter) { filter.setDominanceGroupPair(group0, group1, dominance); });
     }
 }
 
@@ -133,7 +143,7 @@ void ApiScene::setActorGroupPairFlags(uint16_t group0, uint16_t group1, PhContac
     if (!guard || !requireActorGroups(group0, group1, "setGroupCollisionFlag")) return;
     if (flags.has(PhContactPairFlag::kIgnorePair))
         reportRefusal("Scene", "setActorGroupPairFlags", "trying to set unsupported flag; ignored");
-    pairFilter().setActorGroupPairFlags(group0, group1, flags);
+    changePairFilters([&](PairFilter& filter) { filter.setActorGroupPairFlags(group0, group1, flags); });
 }
 
 PhContactPairFlags ApiScene::getActorGroupPairFlags(uint16_t group0, uint16_t group1) const {
@@ -151,7 +161,8 @@ uint32_t ApiScene::getActorGroupPairArray(std::span<PhActorGroupPair> buffer, ui
 }
 
 void ApiScene::setFilterOps(PhFilterOp op0, PhFilterOp op1, PhFilterOp op2) {
-    if (const WriteLockGuard guard{writeMutex, "setFilterOps"}) pairFilter().setFilterOps(op0, op1, op2);
+    if (const WriteLockGuard guard{writeMutex, "setFilterOps"})
+        changePairFilters([&](PairFilter& filter) { filter.setFilterOps(op0, op1, op2); });
 }
 
 std::array<PhFilterOp, 3> ApiScene::getFilterOps() const {
@@ -159,7 +170,8 @@ std::array<PhFilterOp, 3> ApiScene::getFilterOps() const {
 }
 
 void ApiScene::setFilterBool(bool value) {
-    if (const WriteLockGuard guard{writeMutex, "setFilterBool"}) pairFilter().setFilterBool(value);
+    if (const WriteLockGuard guard{writeMutex, "setFilterBool"})
+        changePairFilters([&](PairFilter& filter) { filter.setFilterBool(value); });
 }
 
 bool ApiScene::getFilterBool() const {
@@ -167,7 +179,8 @@ bool ApiScene::getFilterBool() const {
 }
 
 void ApiScene::setFilterConstant0(const PhGroupsMask& mask) {
-    if (const WriteLockGuard guard{writeMutex, "setFilterConstant0"}) pairFilter().setFilterConstant0(mask);
+    if (const WriteLockGuard guard{writeMutex, "setFilterConstant0"})
+        changePairFilters([&](PairFilter& filter) { filter.setFilterConstant0(mask); });
 }
 
 PhGroupsMask ApiScene::getFilterConstant0() const {
@@ -175,7 +188,8 @@ PhGroupsMask ApiScene::getFilterConstant0() const {
 }
 
 void ApiScene::setFilterConstant1(const PhGroupsMask& mask) {
-    if (const WriteLockGuard guard{writeMutex, "setFilterConstant1"}) pairFilter().setFilterConstant1(mask);
+    if (const WriteLockGuard guard{writeMutex, "setFilterConstant1"})
+        changePairFilters([&](PairFilter& filter) { filter.setFilterConstant1(mask); });
 }
 
 PhGroupsMask ApiScene::getFilterConstant1() const {

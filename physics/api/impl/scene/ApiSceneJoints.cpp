@@ -17,7 +17,7 @@ void ApiScene::releaseJoint(PhJoint& joint) {
 }
 
 uint32_t ApiScene::getNbJoints() const {
-    return core->getJoints().getNbJoints();
+    return sumOverCoreScenes([](Scene& coreScene) { return coreScene.getJoints().getNbJoints(); });
 }
 
 PhEffector* ApiScene::createEffector(const PhEffectorDesc& desc) {

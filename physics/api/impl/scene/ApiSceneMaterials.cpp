@@ -1,5 +1,6 @@
 // A scene's materials.
 
+#include "physics/api/impl/compartments/SceneManager.h"
 #include "physics/api/impl/scene/ApiMaterial.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
@@ -18,7 +19,9 @@ PhMaterial* ApiScene::createMaterial(const PhMaterialDesc& desc) {
         return nullptr;
     }
     Material* material = core->getMaterials().createMaterial(desc);
-    return material ? &wrapMaterial(*material) : nullptr;
+    if (!material) return nullptr;
+    getSceneManager().onCreateMaterial(material->getMaterialIndex());
+    return &wrapMaterial(*material);
 }
 
 void ApiScene::releaseMaterial(PhMaterial& material) {
@@ -27,9 +30,11 @@ void ApiScene::releaseMaterial(PhMaterial& material) {
     ApiMaterial* found = materials.find(&material);
     if (!found)
         return PhFoundationReport(PhErrorCode::kInvalidOperation, "Scene::releaseMaterial: double deletion detected!");
-    if (material.getMaterialIndex() == 0) return;
+    const uint16_t index = material.getMaterialIndex();
+    if (index == 0) return;
     core->getMaterials().releaseMaterial(found->getCoreMaterial());
     materials.remove(*found);
+    getSceneManager().copyMaterial(index);
 }
 
 uint32_t ApiScene::getNbMaterials() const {

@@ -2,6 +2,7 @@
 
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/ApiPhysicsSDK.h"
+#include "physics/api/impl/compartments/HardwareAbstraction.h"
 #include "physics/api/impl/scene/ApiScene.h"
 
 namespace ph {
@@ -38,6 +39,7 @@ void ApiScene::simulate(float elapsed) {
         return reportRefusal("Scene", "simulate",
                              "Simulation is still processing last simulate call, you should call fetchResults()!");
 
+    hardware->onSimulate();
     resetPollForWork();
     forceFields.getKernelCopies().refreshAll();
     ++simulateCount;
@@ -55,63 +57,92 @@ void ApiScene::runStep() {
         if (!settings.flags.has(PhSceneFlag::kNoStepMutex)) stepLock.lock();
         const std::scoped_lock writeLock(writeMutex);
 
-        lastSubsteps =
-            clock.advance(elapsedTime, settings.maxTimestep, settings.maxIterations, settings.timeStepMethod);
-        core->setTimestep(lastSubsteps.length);
         isStepping = true;
-        forceFields.refreshVolumes();
-        core->runSubsteps(lastSubsteps.count);
-        // Without a substep, the bodies have not used up the forces that they were given last time.
-        if (lastSubsteps.count != 0 && lastSubsteps.length != 0) forceFields.execute();
+        stepCoreScenes();
         isStepping = false;
     }
     // Only now, so that the callbacks of `fetchResults` find the scene writable.
+    rigidBodiesFinished.set();
     stepFinished.set();
+}
+
+void ApiScene::stepCoreScenes() {
+    lastSubsteps = clock.advance(elapsedTime, settings.maxTimestep, settings.maxIterations, settings.timeStepMethod);
+    forceFields.refreshVolumes();
+    const bool compartmentsAreStepping = hardware->preStep(elapsedTime, lastSubsteps);
+
+    core->setTimestep(lastSubsteps.length);
+    core->runSubsteps(lastSubsteps.count);
+    forceFields.refreshBounds();
+    forceFields.execute(*core);
+    // What follows leaves the main scene alone, so its results can be fetched meanwhile.
+    if (compartmentsAreStepping) rigidBodiesFinished.set();
+
+    hardware->runStep();
+    for (const Scene* compartmentScene : getCoreScenes().subspan(1)) forceFields.execute(*compartmentScene);
 }
 
 bool ApiScene::checkResults(PhSimulationStatuses status, bool block) {
     const bool isKnownStatus = status.has({PhSimulationStatus::kAllFinished, PhSimulationStatus::kRigidBodiesFinished});
     if (stepState == StepState::kIdle || !isKnownStatus) return false;
-    if (block) stepFinished.wait();
-    return stepFinished.isSet();
+    PhSyncEvent& finished = status.has(PhSimulationStatus::kAllFinished) ? stepFinished : rigidBodiesFinished;
+    if (block) finished.wait();
+    return finished.isSet();
+}
+
+bool ApiScene::hasFinishedStepping(bool block) {
+    return stepState == StepState::kIdle || checkResults(PhSimulationStatus::kAllFinished, block);
 }
 
 bool ApiScene::fetchResults(PhSimulationStatuses status, bool block, uint32_t* errorState) {
     if (simulationThread && stepState == StepState::kIdle)
         reportRefusal("Scene", "fetchResults", "simulate() was not called or aborted");
+    if (status.has(PhSimulationStatus::kAllFinished)) hardware->onFetchResults();
     // A callback must not end the step whose results it is being given.
     if (stepState == StepState::kDelivering || !checkResults(status, block)) return false;
 
     if (stepState == StepState::kResultsPending) {
         stepState = StepState::kDelivering;
-        deliverResults(errorState);
+        const uint32_t firstError = deliverResults(*core, true);
+        if (errorState) *errorState = firstError;
+        if (settings.flags.has(PhSceneFlag::kActiveTransforms))
+            core->buildActiveTransforms([](const PhActor& actor) { return actor.userData; });
         stepState = StepState::kDelivered;
     }
     if (status.has(PhSimulationStatus::kAllFinished)) {
+        hardware->finishFetch();
         stepState = StepState::kIdle;
+        rigidBodiesFinished.reset();
         stepFinished.reset();
         scheduler.endStep();
     }
     return true;
 }
 
-void ApiScene::deliverResults(uint32_t* errorState) {
-    joints.fireJointBreaks(*core, settings.userNotify);
-    core->deliverReports();
-    const uint32_t firstError = core->syncResults();
-    if (errorState) *errorState = firstError;
-    fireSleepWake();
-    if (settings.flags.has(PhSceneFlag::kActiveTransforms))
-        core->buildActiveTransforms([](const PhActor& actor) { return actor.userData; });
+bool ApiScene::deliverCompartmentResults(Scene& coreScene, bool notifySleep) {
+    if (stepState == StepState::kDelivering) return false;
+    const StepState former = std::exchange(stepState, StepState::kDelivering);
+    deliverResults(coreScene, notifySleep);
+    stepState = former;
+    return true;
 }
 
-void ApiScene::fireSleepWake() {
+uint32_t ApiScene::deliverResults(Scene& coreScene, bool notifySleep) {
+    joints.fireJointBreaks(coreScene, settings.userNotify);
+    coreScene.deliverReports();
+    const uint32_t firstError = coreScene.syncResults();
+    fireSleepWake(coreScene, notifySleep);
+    return firstError;
+}
+
+void ApiScene::fireSleepWake(Scene& coreScene, bool notify) {
+    const auto isWanted = [&] { return notify && settings.userNotify && !notifiedActors.empty(); };
     // The second list is read after the first callback, which may have released some of its actors.
-    core->getSleptActors(notifiedActors);
-    if (settings.userNotify && !notifiedActors.empty()) settings.userNotify->actorsSleeping(notifiedActors);
-    core->getWokenActors(notifiedActors);
-    if (settings.userNotify && !notifiedActors.empty()) settings.userNotify->actorsWoken(notifiedActors);
-    core->clearActivityLists();
+    coreScene.getSleptActors(notifiedActors);
+    if (isWanted()) settings.userNotify->actorsSleeping(notifiedActors);
+    coreScene.getWokenActors(notifiedActors);
+    if (isWanted()) settings.userNotify->actorsWoken(notifiedActors);
+    coreScene.clearActivityLists();
 }
 
 void ApiScene::flushPending() {
@@ -207,8 +238,10 @@ PhUserNotify* ApiScene::getUserNotify() const {
 }
 
 void ApiScene::setUserContactModify(PhUserContactModify* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserContactModify"})
+    if (const WriteLockGuard guard{writeMutex, "setUserContactModify"}) {
         core->getCallbacks().contactModify = settings.userContactModify = callback;
+        getSceneManager().copyCallbacks();
+    }
 }
 
 PhUserContactModify* ApiScene::getUserContactModify() const {
@@ -216,8 +249,10 @@ PhUserContactModify* ApiScene::getUserContactModify() const {
 }
 
 void ApiScene::setUserTriggerReport(PhUserTriggerReport* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserTriggerReport"})
+    if (const WriteLockGuard guard{writeMutex, "setUserTriggerReport"}) {
         core->getCallbacks().triggerReport = settings.userTriggerReport = callback;
+        getSceneManager().copyCallbacks();
+    }
 }
 
 PhUserTriggerReport* ApiScene::getUserTriggerReport() const {
@@ -225,8 +260,10 @@ PhUserTriggerReport* ApiScene::getUserTriggerReport() const {
 }
 
 void ApiScene::setUserContactReport(PhUserContactReport* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserContactReport"})
+    if (const WriteLockGuard guard{writeMutex, "setUserContactReport"}) {
         core->getCallbacks().contactReport = settings.userContactReport = callback;
+        getSceneManager().copyCallbacks();
+    }
 }
 
 PhUserContactReport* ApiScene::getUserContactReport() const {
@@ -234,8 +271,10 @@ PhUserContactReport* ApiScene::getUserContactReport() const {
 }
 
 void ApiScene::setUserActorPairFiltering(PhUserActorPairFiltering* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserActorPairFiltering"})
+    if (const WriteLockGuard guard{writeMutex, "setUserActorPairFiltering"}) {
         core->getCallbacks().actorPairFiltering = settings.userActorPairFiltering = callback;
+        getSceneManager().copyCallbacks();
+    }
 }
 
 PhUserActorPairFiltering* ApiScene::getUserActorPairFiltering() const {

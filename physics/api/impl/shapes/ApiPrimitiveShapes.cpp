@@ -3,6 +3,7 @@
 #include "physics/api/impl/ApiMemoryTags.h"
 #include "physics/api/impl/heightfield/ApiHeightFieldShape.h"
 #include "physics/api/impl/meshes/ApiMeshShapes.h"
+#include "physics/api/impl/wheels/ApiWheelShape.h"
 #include "physics/scene/shapes/BoxShape.h"
 #include "physics/scene/shapes/CapsuleShape.h"
 #include "physics/scene/shapes/PlaneShape.h"
@@ -151,6 +152,7 @@ std::unique_ptr<ApiShape> makeApiShape(PhShapeType type, Actor& actor) {
         case PhShapeType::kSphere: return make<ApiSphereShape>(memoryTag::kApiSphereShape, actor);
         case PhShapeType::kBox: return make<ApiBoxShape>(memoryTag::kApiBoxShape, actor);
         case PhShapeType::kCapsule: return make<ApiCapsuleShape>(memoryTag::kApiCapsuleShape, actor);
+        case PhShapeType::kWheel: return makeApiWheelShape(actor);
         case PhShapeType::kConvex: return makeApiConvexShape(actor);
         case PhShapeType::kTriangleMesh: return makeApiTriangleMeshShape(actor);
         case PhShapeType::kHeightField: return makeApiHeightFieldShape(actor);

@@ -5,6 +5,7 @@
 #include "physics/api/impl/ccd/ApiCCDSkeleton.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/scene/Parameters.h"
+#include "physics/scene/compartments/MirrorManager.h"
 
 namespace ph {
 
@@ -30,9 +31,11 @@ bool ApiShape::loadFromDesc(const PhShapeDesc& desc) {
                                  .flags = desc.shapeFlags,
                                  .skinWidth = defaultSkin ? sdkParameters[PhParameter::kSkinWidth] : desc.skinWidth,
                                  .groupsMask = desc.groupsMask,
+                                 .nonInteractingCompartmentTypes = desc.nonInteractingCompartmentTypes,
                                  .ccdSkeleton = ApiCCDSkeleton::coreOf(desc.ccdSkeleton)};
     core = actor.getCoreScene().createShape(actor.getCoreActor(), coreDesc);
     if (!core) return false;
+    actor.getCoreActor().recordChangeBits(MirrorChange::kShapes);
 
     resource = findResource(desc);
     if (resource) resource->addUse();
@@ -52,10 +55,11 @@ void ApiShape::saveCommonFields(PhShapeDesc& desc) const {
     desc.mass = mass;
     desc.groupsMask = core->getGroupsMask();
     desc.ccdSkeleton = skeleton;
+    desc.nonInteractingCompartmentTypes = core->getNonInteractingCompartmentTypes();
 }
 
 WriteLockGuard ApiShape::lockForWriting(Operation operation) const {
-    return WriteLockGuard(actor.getScene().getWriteMutex(), operation);
+    return actor.lockForChange(operation, MirrorChange::kShapes);
 }
 
 std::optional<MassProperties> ApiShape::computeMassProperties() const {
@@ -98,6 +102,11 @@ const char* ApiShape::getName() const {
 
 PhPose ApiShape::computeCorePose() const {
     return toRigidPose(actor.getBody() ? localPose : actor.getGlobalPose() * localPose);
+}
+
+void ApiShape::updateCorePose() {
+    core->setLocalPose(computeCorePose());
+    actor.getCoreActor().recordChangeBits(MirrorChange::kShapes);
 }
 
 void ApiShape::placeLocally(const PhMat34& pose) {
@@ -196,6 +205,7 @@ float ApiShape::getSkinWidth() const {
 void ApiShape::setCCDSkeleton(PhCCDSkeleton* value) {
     if (const auto guard = lockForWriting("setCCDSkeleton")) {
         core->setCCDSkeleton(ApiCCDSkeleton::coreOf(value));
+        if (MirrorManager* mirrors = core->getScene().getMirrorHook()) mirrors->onSkeletonChanged(*core);
         useSkeleton(value);
     }
 }
@@ -208,6 +218,15 @@ void ApiShape::useSkeleton(PhCCDSkeleton* value) {
     ApiCCDSkeleton* former = std::exchange(skeleton, static_cast<ApiCCDSkeleton*>(value));
     if (skeleton) skeleton->addUse();
     if (former) former->removeUse();
+}
+
+void ApiShape::setNonInteractingCompartmentTypes(PhCompartmentKinds kinds) {
+    if (const auto guard = lockForWriting("setNonInteractingCompartmentTypes"))
+        core->setNonInteractingCompartmentTypes(kinds);
+}
+
+PhCompartmentKinds ApiShape::getNonInteractingCompartmentTypes() const {
+    return core->getNonInteractingCompartmentTypes();
 }
 
 bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,

@@ -28,7 +28,7 @@ public:
     bool uses(const RefCountable& shared) const { return resource == &shared; }
 
     /// The core shapes of a static actor are placed in the world, so they must be told when it has moved.
-    void updateCorePose() { core->setLocalPose(computeCorePose()); }
+    void updateCorePose();
 
     /// In the actor's frame, weighed by the shape's own mass or density. Nothing for a kind without a volume.
     std::optional<MassProperties> computeMassProperties() const;
@@ -62,6 +62,8 @@ public:
     float getSkinWidth() const override;
     void setCCDSkeleton(PhCCDSkeleton* value) override;
     PhCCDSkeleton* getCCDSkeleton() const override;
+    void setNonInteractingCompartmentTypes(PhCompartmentKinds kinds) override;
+    PhCompartmentKinds getNonInteractingCompartmentTypes() const override;
 
     bool raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
                  bool firstHit) const override;
@@ -71,10 +73,9 @@ public:
     bool checkOverlapCapsule(const PhCapsule& capsule) const override;
 
 protected:
-    using CoreGeometry = decltype(CoreShapeDesc::geometry);
-
     explicit ApiShape(Actor& actor) : actor(actor) {}
 
+    /// Also has the shape's copies in compartments compared with it before the next step.
     WriteLockGuard lockForWriting(Operation operation) const;
     void saveCommonFields(PhShapeDesc& desc) const;
     Actor& getOwner() const { return actor; }

@@ -1,7 +1,5 @@
 #include "physics/api/impl/threads/PhysicsThread.h"
 
-#include "physics/api/impl/scene/ApiScene.h"
-
 namespace ph {
 
 PhysicsThread::~PhysicsThread() {
@@ -15,7 +13,7 @@ void PhysicsThread::execute() {
         wakeUp.wait();
         wakeUp.reset();
         if (stopRequested()) return;
-        scene.runStep();
+        runStep();
     }
 }
 

@@ -1,17 +1,17 @@
 #pragma once
 
+#include <functional>
+
 #include "physics/api/impl/ApiMemoryTags.h"
 #include "physics/foundation/SyncEvent.h"
 #include "physics/foundation/Thread.h"
 
 namespace ph {
 
-class ApiScene;
-
-/// The thread on which a scene with `PhSceneFlag::kSimulationThread` steps.
+/// The thread on which a compartment, or a scene with `PhSceneFlag::kSimulationThread`, steps.
 class PhysicsThread final : public PhThread, public PhAllocateable<memoryTag::kThread> {
 public:
-    explicit PhysicsThread(ApiScene& scene) : scene(scene) {}
+    explicit PhysicsThread(std::function<void()> step) : runStep(std::move(step)) {}
 
     /// Waits for a step that is running; one that has not begun is dropped.
     ~PhysicsThread() override;
@@ -21,7 +21,7 @@ public:
 private:
     void execute() override;
 
-    ApiScene& scene;
+    std::function<void()> runStep;
     PhSyncEvent wakeUp;
 };
 
