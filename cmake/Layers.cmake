@@ -31,6 +31,7 @@ set(VEXIL_LAYERS
     engine/physics
     engine/audio
     engine/scripting
+    engine/network
     engine/player
     managed
     game

@@ -129,6 +129,12 @@ const AnimationStates& Animation::GetStates() {
     return m_States;
 }
 
+AnimationStates Animation::GetSortedStates() {
+    AnimationStates sorted = GetStates();
+    SortStates(sorted);
+    return sorted;
+}
+
 AnimationState* Animation::FindStateByName(std::string_view name) {
     return FindState(GetStates(), [name](const AnimationState& state) { return state.GetName() == name; });
 }

@@ -43,6 +43,8 @@ public:
     // States. Their order changes when they are sampled.
 
     const AnimationStates& GetStates();
+    /// In the order that sampling gives them, whether or not they have been sampled yet.
+    AnimationStates GetSortedStates();
     /// Both give the first that matches, or null.
     AnimationState* FindStateByName(std::string_view name);
     AnimationState* FindStateByClip(const AnimationClip& clip);

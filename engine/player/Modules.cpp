@@ -18,6 +18,7 @@
 #include "engine/input/MouseEmulation.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/network/NetworkClasses.h"
 #include "engine/object/Object.h"
 #include "engine/particles/ParticleClasses.h"
 #include "engine/physics/PhysicsClasses.h"
@@ -95,6 +96,7 @@ void RegisterUsedClasses() {
     UseParticleClasses();
     UseGUIElementClasses();
     UseScriptingClasses();
+    UseNetworkClasses();
 }
 
 void InitializeEngine() {

@@ -59,7 +59,10 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .contactPoint = required("ContactPoint"),
         .controllerColliderHit = required("ControllerColliderHit"),
 
+        .rpc = optional("RPC"),
         .bitStream = optional("BitStream"),
+        .networkPlayer = optional("NetworkPlayer"),
+        .networkViewID = optional("NetworkViewID"),
         .networkMessageInfo = optional("NetworkMessageInfo"),
 
         .bindDirectCall = method("DirectCalls", "Bind"),

@@ -54,7 +54,10 @@ struct CommonClasses {
     MonoClass* controllerColliderHit;
 
     // The API may lack these.
+    MonoClass* rpc;
     MonoClass* bitStream;
+    MonoClass* networkPlayer;
+    MonoClass* networkViewID;
     MonoClass* networkMessageInfo;
 
     MonoMethod* bindDirectCall;

@@ -57,6 +57,10 @@ bool HasAttribute(MonoClass* klass, MonoClassField* field, MonoClass* attribute)
     return TakeAttribute(mono_custom_attrs_from_field(klass, field), attribute);
 }
 
+bool HasAttribute(MonoMethod* method, MonoClass* attribute) {
+    return TakeAttribute(mono_custom_attrs_from_method(method), attribute);
+}
+
 MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameterCount) {
     for (; klass; klass = mono_class_get_parent(klass)) {
         MonoMethod* method = mono_class_get_method_from_name(klass, name, parameterCount);

@@ -52,6 +52,7 @@ MonoReflectionType* MonoTypeFromClass(MonoClass* klass);
 
 bool HasAttribute(MonoClass* klass, MonoClass* attribute);
 bool HasAttribute(MonoClass* klass, MonoClassField* field, MonoClass* attribute);
+bool HasAttribute(MonoMethod* method, MonoClass* attribute);
 
 /// Searches the class, then its bases, passing over generic methods. With a `parameterCount` of -1 any count will do.
 MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameterCount = -1);

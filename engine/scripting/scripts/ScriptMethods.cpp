@@ -6,6 +6,7 @@
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/RPCRegistrationHook.h"
 
 namespace vexil {
 namespace {
@@ -139,6 +140,9 @@ MonoMethod* UnlessFaulty(MonoMethod* method, const std::string& error, InstanceI
 
 ScriptMethods::ScriptMethods(MonoClass* klass, InstanceID script) {
     CollectByName(klass);
+    for (const auto& [name, method] : m_ByName) {
+        if (gRPCRegistrationHook && HasAttribute(method, GetCommonClasses().rpc)) gRPCRegistrationHook(name);
+    }
 
     for (size_t slot = 0; slot < m_Fixed.size(); ++slot) {
         MonoMethod* method = FindMethodByName(kFixedMethods[slot].name);

@@ -17,14 +17,15 @@ TEST_F(ClassListTest, HoldsExactlyTheseClasses) {
         {"GlobalGameManager",
          "TimeManager 5, AudioManager 11, InputManager 13, RenderManager 30, QualitySettings 47, "
          "NotificationManager 52, PhysicsManager 55, AnimationManager 71, TagManager 78, ScriptMapper 94, "
-         "DelayedCallManager 98, MonoManager 116, PlayerSettings 129, BuildSettings 141, ResourceManager 147"},
+         "DelayedCallManager 98, MonoManager 116, PlayerSettings 129, BuildSettings 141, ResourceManager 147, "
+         "NetworkManager 149, MasterServerInterface 155"},
         {"EditorExtension", "GameObject 1, Component 2, NamedObject* 130"},
         {"Component",
          "Transform 4, Behaviour* 8, ParticleAnimator 12, Renderer* 25, MeshFilter 33, Rigidbody 54, Collider* 56, "
          "Joint* 57, ParticleEmitter* 88"},
         {"Behaviour",
          "Camera 20, RenderLayer* 67, ConstantForce 75, Light 108, Animation 111, MonoBehaviour 114, GUIElement* 133, "
-         "AudioBehaviour* 180"},
+         "NetworkView 148, AudioBehaviour* 180"},
         {"RenderLayer", "GUILayer 92, FlareLayer 124"},
         {"GUIElement", "GUITexture 131, GUIText 132"},
         {"AudioBehaviour", "AudioListener 81, AudioSource 82"},

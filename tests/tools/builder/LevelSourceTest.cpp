@@ -1,4 +1,6 @@
 #include "engine/assets/ResourceManager.h"
+#include "engine/network/manager/NetworkManager.h"
+#include "engine/network/views/NetworkView.h"
 #include "engine/scene/TagManager.h"
 #include "tests/tools/builder/BuilderFixture.h"
 #include "tools/yaml/SourceNode.h"
@@ -98,6 +100,23 @@ objects:
     }
     const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
     EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
+}
+
+TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
+    SetProject("managers: {NetworkManager: {m_DebugLevel: 1, m_AssetToPrefab: [[[1, 2, 3, 4], Ship]]}}");
+    content.Write("prefabs/all.yaml", "Ship: {NetworkView: }");
+    Play("objects: {Buoy: {NetworkView: {m_ViewID: {m_ID: 7, m_Type: 1}}}}");
+
+    NetworkManager& network = GetNetworkManager();
+    EXPECT_TRUE(network.IsPersistent() && GetManagerFromContext(kMasterServerInterfaceIndex)->IsPersistent());
+    EXPECT_EQ(network.GetDebugLevel(), 1);
+    EXPECT_EQ(network.FindView(NetworkViewID::Scene(7)), GameObject::Find("Buoy")->FindComponent<NetworkView>());
+
+    BitStream order;
+    for (const uint32_t word : {0, 1, 2, 3, 4}) order.WriteUInt32(word);
+    order.PadToByteLength(64);
+    const Object* ship = network.InstantiateFromStream(order, {});
+    EXPECT_TRUE(ship && ship->GetName() == "Ship(Clone)") << log.Text();
 }
 
 TEST_F(LevelSources, FaultsNameTheirFileAndLine) {

@@ -1,0 +1,167 @@
+// Remote calls: how the server passes them on and keeps them, and the two that create and destroy objects.
+
+#include "engine/network/NetworkLog.h"
+#include "engine/network/calls/ScriptRPCNames.h"
+#include "engine/network/manager/NetworkManager.h"
+#include "engine/network/views/NetworkView.h"
+#include "engine/scene/Destruction.h"
+
+namespace vexil {
+
+void NetworkManager::RegisterRPCName(std::string_view name, net::RpcFunction handler) {
+    if (!m_Peer->RegisterRPC(name, std::move(handler))) {
+        NetLogError("Couldn't register RPC function '%s': the name is taken, or there are too many", name);
+    }
+}
+
+const char* NetworkManager::RunCall(net::ByteSpan message, const SystemAddress& sender) {
+    // The call before this one may have loaded a prefab with new scripts.
+    for (const std::string& name : TakeNewScriptRPCNames()) RegisterRPCName(name, NetworkView::ReceiveRPC);
+    return m_Peer->HandleRPCMessage(message, sender);
+}
+
+// Passing calls on.
+
+void NetworkManager::BroadcastRPC(std::string_view name, const BitStream& payload, net::SendPriority priority,
+                                  const SystemAddress& excluded, std::optional<net::TimeMS> timeStamp, int group) {
+    for (const PlayerRecord& player : m_Session.players) {
+        if (player.address == excluded || player.disconnected || !HasGroup(player.sendingGroups, group)) continue;
+        if (CallOnPlayer(player, name, payload, timeStamp, priority)) continue;
+        NetLogError("Couldn't send RPC function '%s'%s\n", name, player.relayed ? " through proxy" : "");
+    }
+}
+
+void NetworkManager::RelayRPCToPlayer(std::string_view name, const BitStream& payload, int playerID) {
+    const PlayerRecord* player = FindPlayerByID(playerID);
+    if (!player) {
+        return NetLogError("Couldn't relay RPC call '%s' because the player %d is not connected", name, playerID);
+    }
+    if (player->relayed)
+        NetLogFull("Server sending proxied relay specific target RPC '%s' to %s", name, player->address);
+    if (!CallOnPlayer(*player, name, payload, net::GetTimeMS())) NetLogError("Couldn't relay RPC call '%s'", name);
+}
+
+void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const NetworkViewID& viewID, int group,
+                                    net::TimeMS timeStamp, const SystemAddress& sender, const BitStream& payload) {
+    NetLogFull("Relay RPC - name: %s - mode %d - sender %s", name, mode.target, sender);
+    if (!IsServer()) return;
+
+    if (mode.target == RPCTarget::kOthers || mode.target == RPCTarget::kAll) {
+        // The transport gives 0 for a call without a stamp.
+        const std::optional<net::TimeMS> asReceived = timeStamp != 0 ? std::optional(timeStamp) : std::nullopt;
+        BroadcastRPC(name, payload, kInOrder.priority, sender, asReceived, group);
+    }
+    if (mode.isBuffered) AddToRPCBuffer(name, GetPlayerIDFromAddress(sender), viewID, group, payload);
+}
+
+// The buffer.
+
+void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
+                                    const BitStream& payload) {
+    const net::ByteSpan bytes = payload.Bytes();
+    m_Session.rpcBuffer.push_back({std::string(name), viewID, playerID, group, {bytes.begin(), bytes.end()}});
+    NetLogInfo("Added RPC '%s' to buffer.", name);
+}
+
+void NetworkManager::SendRPCBuffer(const PlayerRecord& player) {
+    const net::TimeMS now = net::GetTimeMS();
+    for (const BufferedRPC& call : m_Session.rpcBuffer) {
+        if (CallOnPlayer(player, call.name, BitStream(net::ByteSpan(call.payload)), now)) continue;
+        NetLogError("Couldn't send buffered RPCs to %s", player.relayed ? "proxied client" : "client");
+    }
+}
+
+void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask) {
+    if (IsClient()) {
+        BitStream request = BeginMessage(ID_PURGE_RPCS);
+        request.WriteUInt32(playerID);
+        viewID.Write(request);
+        request.WriteUInt32(groupMask);
+        if (!m_Peer->SendStream(request, kInOrder, m_Session.serverAddress)) {
+            return NetLogError("Failed to send remove RPCs command to network");
+        }
+        return NetLogInfo("Sent remove RPCs player command to server");
+    }
+
+    const size_t count = m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
+        const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || viewID == call.viewID) &&
+                             (playerID == kNoPlayer || playerID == call.playerID);
+        if (matches) {
+            NetLogInfo("RPC %s with %s, player ID %d and group %d, removed from RPC buffer.", call.name, call.viewID,
+                       call.playerID, call.group);
+        }
+        return matches;
+    });
+    NetLogInfo("%d RPC function were removed with RemoveRPC", count);
+}
+
+bool NetworkManager::OnPurgeRequest(BitStream& fields) {
+    int playerID;
+    NetworkViewID viewID;
+    uint32_t groupMask;
+    if (!ReadInt(fields, playerID) || !viewID.Read(fields) || !fields.ReadUInt32(groupMask)) return false;
+    RemoveRPCs(playerID, viewID, groupMask);
+    return true;
+}
+
+// Creating and destroying objects.
+
+void NetworkManager::AddPrefab(const AssetGUID& asset, PPtr<GameObject> prefab) {
+    m_AssetToPrefab[asset] = prefab;
+    m_PrefabToAsset[prefab] = asset;
+}
+
+std::optional<AssetGUID> NetworkManager::FindPrefabGUID(PPtr<GameObject> prefab) const {
+    const auto found = m_PrefabToAsset.find(prefab);
+    return found != m_PrefabToAsset.end() ? std::optional(found->second) : std::nullopt;
+}
+
+Object* NetworkManager::InstantiateFromStream(BitStream& payload, const NetworkMessageInfo& info) {
+    const std::optional<Instantiation> order = Instantiation::Read(payload);
+    return order ? Instantiate(*order, info) : nullptr;
+}
+
+Object* NetworkManager::Instantiate(const Instantiation& order, const NetworkMessageInfo& info) {
+    const auto found = m_AssetToPrefab.find(order.asset);
+    if (found == m_AssetToPrefab.end()) {
+        NetLogError(
+            "Network.Instantiate on the receiving client failed because the asset couldn't be found in the project");
+        return nullptr;
+    }
+    if (GameObject* prefab = found->second.Dereference()) return order.CarryOut(*prefab, info);
+    NetLogError("Network.Instantiate sent component but found asset is not a prefab.");
+    return nullptr;
+}
+
+void NetworkManager::OnInstantiate(const net::RpcCallContext& call) {
+    BitStream payload(call.arguments.Bytes());
+    const std::optional<Instantiation> order = Instantiation::Read(payload);
+    if (!order) return;
+    if (!IsReceivingEnabled(call.caller, order->group)) {
+        return NetLogInfo("Network.Instantiate was ignored since the group of the network view is disabled.");
+    }
+
+    Instantiate(*order, DescribeMessage(call.timeStamp, call.caller));
+    RelayAndBuffer(call.functionName, {RPCTarget::kAll, true}, {}, order->group, call.timeStamp, call.caller, payload);
+}
+
+void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
+    BitStream payload(call.arguments.Bytes());
+    NetworkViewID id;
+    if (!FindPlayerByAddress(call.caller) || !id.Read(payload)) {
+        return NetLogError("Refused a Network.Destroy from %s", call.caller);
+    }
+
+    NetLogFull("Network destroying view ID '%s'", id);
+    const NetworkView* view = FindView(id);
+    if (view) {
+        DestroyObjectDelayed(view->GetGameObject());
+    } else {
+        NetLogError("Couldn't perform remote Network.Destroy because the network view '%s' could not be located.", id);
+    }
+    if (IsServer()) {
+        BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, view ? view->GetGroup() : 0);
+    }
+}
+
+}  // namespace vexil

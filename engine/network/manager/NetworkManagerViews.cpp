@@ -1,0 +1,143 @@
+// The network views: their IDs, and the way of their state.
+
+#include "engine/network/NetworkLog.h"
+#include "engine/network/manager/NetworkManager.h"
+#include "engine/network/views/NetworkView.h"
+#include "engine/scene/TimeManager.h"
+
+namespace vexil {
+
+NetworkView* NetworkManager::FindView(const NetworkViewID& id) {
+    NetworkView* view = FindEnabledView(id);
+    if (!view) NetLogError("View ID %s not found during lookup. Strange behaviour may occur", id);
+    return view;
+}
+
+NetworkView* NetworkManager::FindEnabledView(const NetworkViewID& id, const NetworkView* except) {
+    // Should several have the ID, one that sends state comes first.
+    NetworkView* unsynced = nullptr;
+    for (NetworkView& view : m_Views.GetBucket(id)) {
+        if (view.GetViewID() != id || &view == except) continue;
+        if (view.IsSynced()) return &view;
+        if (!unsynced) unsynced = &view;
+    }
+    return unsynced;
+}
+
+// IDs.
+
+bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
+    return m_Session.ownPlayerID != kNoPlayer && GetViewIDOwner(id) == m_Session.ownPlayerID;
+}
+
+NetworkViewID NetworkManager::NextSceneViewID() const {
+    uint32_t highest = 0;
+    for (const NetworkView& view : m_Views.all) {
+        if (view.GetViewID().IsSceneID()) highest = std::max(highest, view.GetViewID().number);
+    }
+    return NetworkViewID::Scene(highest + 1);
+}
+
+NetworkViewID NetworkManager::ValidateSceneViewID(const NetworkView& view, const NetworkViewID& id) {
+    if (id.IsSceneID() && id.number != 0 && !FindEnabledView(id, &view)) return id;
+    NetLog("Fixing invalid scene view ID %s", id);
+    return NextSceneViewID();
+}
+
+void NetworkManager::OnViewIDBatchRequest(const net::RpcCallContext& call) {
+    const PlayerRecord* player = IsServer() ? FindPlayerByAddress(call.caller) : nullptr;
+    if (!player) return NetLogError("Failed to send RPC batch to because he is not in the player list!");
+
+    const int batch = m_ViewIDAllocator.AllocateBatch(player->playerID);
+    BitStream answer;
+    answer.WriteUInt32(batch);
+    if (CallOnPlayer(*player, kReceiveViewIDBatchRPC, answer, std::nullopt)) {
+        NetLogFull("Sent batch %d of size %d to %d\n", batch, m_ViewIDAllocator.GetBatchSize(), player->playerID);
+    } else {
+        NetLogError("Failed to send RPC batch to client!");
+    }
+}
+
+void NetworkManager::OnViewIDBatch(const net::RpcCallContext& call) {
+    BitStream payload(call.arguments.Bytes());
+    int batch;
+    if (!IsClient() || call.caller != m_Session.serverAddress || !ReadInt(payload, batch)) {
+        return NetLogError("Failed receiving RPC batch index");
+    }
+    m_ViewIDAllocator.AddBatch(batch);
+    m_ViewIDAllocator.CountAnswer();
+}
+
+// State.
+
+size_t NetworkManager::AllocateScopeIndex() {
+    DynamicBitSet& used = m_Session.scopeIndices;
+    size_t index = 0;
+    while (index < used.size() && used.test(index)) ++index;
+    if (index == used.size()) used.resize(index + 1);
+    used.set(index);
+
+    for (NetworkView& view : m_Views.all) {
+        view.SetInitialStateSent(index, false);
+        view.SetScope(index, true);
+    }
+    return index;
+}
+
+void NetworkManager::SendStateIfDue() {
+    const auto now = static_cast<float>(GetTimeManager().GetRealtimeSinceStartup());
+    const bool isDue = m_Session.lastStateSendTime + 1 / m_Sendrate < now;
+    if (!isDue || m_Session.players.empty()) return;
+    m_Session.lastStateSendTime = now;
+
+    // A script that packs its state may destroy, disable or create views.
+    std::vector<PPtr<NetworkView>> views;
+    for (const NetworkView& view : m_Views.synced) views.push_back(&view);
+
+    const SystemAddress ownAddress = GetOwnAddress();
+    for (const PPtr<NetworkView> reference : views) {
+        NetworkView* view = reference.GetIfLoaded();
+        if (!view || !view->IsAddedToManager() || !HasGroup(m_Session.sendGroupMask, view->GetGroup())) continue;
+        if (IsServer()) {
+            view->SendStateToAll();
+        } else if (view->GetOwnerAddress() == ownAddress) {
+            view->SendState(m_Session.serverAddress, false);
+        }
+    }
+}
+
+void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage& message) {
+    NetworkViewID id;
+    if (!id.Read(message.fields)) return NetLogError("Received a state update without a view ID from %s", sender);
+
+    NetworkView* view = FindView(id);
+    if (!view) return NetLogError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
+    if (!IsReceivingEnabled(sender, view->GetGroup())) {
+        return NetLogInfo("Received state update for view '%s' and ignored it because the channel %d is disabled.\n",
+                          id, view->GetGroup());
+    }
+    if (MaySendState(sender, *view)) {
+        view->ReceiveState(message.fields, DescribeMessage(message.timeStamp, sender, id), message.id);
+    }
+}
+
+bool NetworkManager::MaySendState(const SystemAddress& sender, const NetworkView& view) {
+    const InstanceID context = view.GetInstanceID();
+    if (IsServer()) {
+        if (GetViewIDOwner(view.GetViewID()) == GetPlayerIDFromAddress(sender)) return true;
+        NetLogError(context,
+                    "State update was received from someone else than the owner. Packet was ignored. Sender was %s",
+                    sender);
+    } else if (view.GetOwnerAddress().ip != 0) {
+        NetLogError(context, "State update for an object this players owns has been received. Packet was ignored.");
+    } else if (sender != m_Session.serverAddress) {
+        NetLogError(context,
+                    "State update was received from someone else than the server. Packet was ignored. Sender was %s",
+                    sender);
+    } else {
+        return true;
+    }
+    return false;
+}
+
+}  // namespace vexil

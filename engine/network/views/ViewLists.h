@@ -1,0 +1,22 @@
+#pragma once
+
+#include <array>
+
+#include "base/containers/List.h"
+#include "engine/network/views/NetworkViewID.h"
+
+namespace vexil {
+
+class NetworkView;
+
+/// The lists that the network views put themselves on.
+struct ViewLists {
+    /// Every message names a view, so the enabled ones are also filed by number.
+    List<NetworkView>& GetBucket(const NetworkViewID& id) { return buckets[id.number % buckets.size()]; }
+
+    List<NetworkView> all;     ///< From their awakening on.
+    List<NetworkView> synced;  ///< Enabled, and sending state.
+    std::array<List<NetworkView>, 256> buckets;
+};
+
+}  // namespace vexil

@@ -1,0 +1,373 @@
+#include <random>
+
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Destruction.h"
+#include "engine/scripting/scripts/RPCRegistrationHook.h"
+#include "tests/engine/animation/AnimationFixture.h"
+#include "tests/engine/network/session/NetworkFixture.h"
+#include "transport/rpc/RpcHeader.h"
+
+namespace vexil {
+namespace {
+
+using ID = NetworkViewID;
+
+/// A server with two clients, and a `Callee` and a `SecondCallee` on the board.
+class Calls : public NetworkFixture {
+protected:
+    Calls() {
+        for (const char* script : {"Callee", "SecondCallee"}) engine.AddScript(script, board.GetGameObject());
+    }
+
+    Lines Call(std::string_view name, const Fields& arguments) {
+        caller.CallRPC(name, CallTo(kBoard, 0).Append(arguments));
+        Run(50);
+        return TakeJournal();
+    }
+
+    static Fields Everything() {
+        Fields arguments = Fields().Bits("1").Int(-7).Floats({0.25f}).Text("h\xC3\xA9llo");
+        arguments.Floats({1, 2, 3}).Floats({4, 5, 6, 7}).View(ID::Scene(2000, 3)).Int(12);
+        return arguments.Int(3).Raw(net::Hex("00 80 FF")).Int(0);
+    }
+
+    Remote& caller = (Host(), AddClient());
+    Remote& other = AddClient();
+};
+
+TEST_F(Calls, AMethodGetsEveryKindOfArgument) {
+    caller.CallRPC("Everything", CallTo(kBoard, 0).Append(Everything()), 42'500);
+    Run();
+    EXPECT_EQ(TakeJournal(),
+              (Lines{"True -7 25 h\xC3\xA9llo 12", "1,2,3 4,7", "3:2000:1", "00-80-FF 0", "from 1 to 1 at 42"}));
+    EXPECT_EQ(Call("Length", Fields().Text(std::string(5000, 'e'))), Lines{"length 4095"});
+    EXPECT_EQ(Call("Length", {}), Lines{"null"});
+    EXPECT_EQ(Call("Twice", {}), (Lines{"now", "later"}));
+}
+
+TEST_F(Calls, NothingRunsWithoutTheAttributeOrWithArgumentsThatDoNotFit) {
+    constexpr const char* kMismatch = "the parameters didn't match the function declaration";
+    const struct {
+        const char* name;
+        Fields arguments;
+        const char* error;
+    } cases[] = {
+        {"Secret", {}, "the function 'Secret' in 'Callee' does not have the RPC attribute"},
+        {"Unlisted", {}, "function not registered"},
+        {"Number", Fields().Short(1), kMismatch},
+        {"Bytes", Fields().Int(3).Short(1), kMismatch},
+        {"Bytes", Fields().Int(-1).Short(1), kMismatch},
+        {"Ints", Fields().Int(4).Int(1), kMismatch},
+        {"Wide", Fields().Int(1).Int(1), kMismatch},
+        {"ByReference", Fields().Int(1), kMismatch},
+    };
+    for (const auto& [name, arguments, error] : cases) {
+        engine.log.Clear();
+        EXPECT_EQ(Call(name, arguments), Lines{}) << name;
+        EXPECT_TRUE(engine.log.Contains(error)) << name << ": " << engine.log.Text();
+    }
+
+    AddView(ID::Scene(2), "Mute");
+    for (const ID& id : {ID::Scene(2), ID::Scene(3)}) caller.CallRPC("Number", CallTo(id, 0).Int(1));
+    Run();
+    EXPECT_TRUE(engine.log.Contains("'Number' does not exist in any script attached to'Mute'"));
+    EXPECT_TRUE(engine.log.Contains("the networkView 'SceneID: 3 Level Prefix: 0' doesn't exist"));
+}
+
+TEST_F(Calls, OnlyTheFirstScriptRunsUnlessItThrows) {
+    EXPECT_EQ(Call("Number", Fields().Int(5).Int(99)), Lines{"number 5"});
+    EXPECT_EQ(Call("Picky", Fields().Int(6)), Lines{"second picked 6"});
+    EXPECT_TRUE(engine.log.Contains("not for me"));
+}
+
+TEST_F(Calls, EachTargetReachesExactlyTheRightPeers) {
+    Remote& third = AddClient();
+    const struct {
+        Fields header;
+        bool runsOnServer;
+        std::vector<Remote*> reached;
+        Fields asPassedOn = header;
+    } cases[] = {
+        {CallTo(kBoard, 0), true, {}},
+        {CallTo(kBoard, 1), true, {&other, &third}},
+        {CallTo(kBoard, 2), true, {&other, &third}},
+        {CallTo(kBoard, 3).Bits("0"), true, {}},
+        {CallTo(kBoard, 3).Bits("1").Int(3), false, {&third}, CallTo(kBoard, 3).Bits("0")},
+        {CallTo(kBoard, 3).Bits("1").Int(9), false, {}},
+    };
+    for (const auto& [header, runsOnServer, reached, asPassedOn] : cases) {
+        SCOPED_TRACE(header.ToText());
+        caller.CallRPC("Number", Fields(header).Int(-2));
+        Run();
+        EXPECT_EQ(TakeJournal(), runsOnServer ? Lines{"number -2"} : Lines{});
+        for (Remote* client : {&caller, &other, &third}) {
+            const std::vector<Remote::Call> calls = std::exchange(client->calls, {});
+            ASSERT_EQ(std::ssize(calls), std::ranges::count(reached, client));
+            for (const Remote::Call& call : calls) EXPECT_EQ(call.payload, Fields(asPassedOn).Int(-2).ToBytes());
+        }
+    }
+    EXPECT_TRUE(engine.log.Contains("Couldn't relay RPC call 'Number' because the player 9 is not connected"));
+
+    caller.CallRPC("Number", CallTo(kBoard, 1).Int(1), 1234);
+    Run();
+    // Each hop converts the stamp by its estimate of the other clock.
+    EXPECT_NEAR(other.calls.at(0).timeStamp, 1234, 5);
+}
+
+TEST_F(Calls, StrangersAndDisabledGroupsAreNeitherHeardNorPassedOn) {
+    Remote& stranger = AddStranger(address);
+    stranger.CallRPC("Number", CallTo(kBoard, 6).Int(1));
+    stranger.CallRPC("Number", CallTo(kBoard, 3).Bits("1").Int(2).Int(1));
+    stranger.CallRPC(kDestroyRPC, Fields().View(kBoard));
+    board.SetGroup(3);
+    manager.FindPlayerByID(1)->receivingGroups = ~(1 << 3);
+    caller.CallRPC("Number", CallTo(kBoard, 6).Int(1));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{});
+    EXPECT_EQ(other.TakeCallNames(), Lines{});
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{});
+
+    manager.FindPlayerByID(1)->sendingGroups = ~(1 << 3);
+    other.CallRPC("Number", CallTo(kBoard, 2).Int(1));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"number 1"});
+    EXPECT_EQ(caller.TakeCallNames(), Lines{});
+}
+
+TEST_F(Calls, LateJoinersGetTheBufferedCallsThatWereNotPurged) {
+    constexpr ID kOtherView = ID::Scene(2);
+    NetworkView& second = AddView(kOtherView);
+    second.SetGroup(1);
+    engine.AddScript("Callee", second.GetGameObject());
+    const std::pair<Remote*, Fields> calls[] = {
+        {&caller, CallTo(kBoard, 4).Int(0)},
+        {&other, CallTo(kBoard, 6).Int(1)},
+        {&caller, CallTo(kOtherView, 5).Int(2)},
+        {&other, CallTo(kOtherView, 6).Int(3)},
+    };
+    for (const auto& [client, payload] : calls) {
+        client->CallRPC("Number", payload);
+        client->CallRPC("Number", CallTo(kBoard, 2).Int(-1));
+        Run();
+    }
+
+    Remote& stranger = AddStranger(address);
+    const auto purge = [](int player, const ID& view, uint32_t mask) {
+        return Fields().Byte(130).Int(player).View(view).Int(mask);
+    };
+    const struct {
+        Remote& sender;
+        Fields request;
+        std::vector<int> left;
+    } steps[] = {
+        {stranger, purge(-1, {}, ~0u), {0, 1, 2, 3}},
+        {caller, Fields().Byte(130).Int(-1).View(ID()).Short(0xFFFF), {0, 1, 2, 3}},
+        {caller, purge(-1, {}, 0), {0, 1, 2, 3}},
+        {caller, purge(2, kBoard, ~0u), {0, 2, 3}},
+        {caller, purge(1, {}, 2), {0, 3}},
+        {caller, purge(-1, {}, ~0u), {}},
+    };
+    for (const auto& [sender, request, left] : steps) {
+        sender.Send(request);
+        Remote& late = AddClient();
+        ASSERT_EQ(late.calls.size(), left.size()) << request.ToText();
+        for (size_t i = 0; i < left.size(); ++i) EXPECT_EQ(late.calls[i].payload, calls[left[i]].second.ToBytes());
+        late->Stop(100);
+    }
+}
+
+using ClientCalls = NetworkFixture;
+
+TEST_F(ClientCalls, TheHookHearsOfEachMethodWithTheAttributeInOrderOfName) {
+    static Lines names;
+    names.clear();
+    gRPCRegistrationHook = [](std::string_view name) { names.emplace_back(name); };
+    GetTestScript("Callee");
+    EXPECT_EQ(names,
+              (Lines{"ByReference", "Bytes", "Everything", "Ints", "Length", "Number", "Picky", "Twice", "Wide"}));
+}
+
+TEST_F(ClientCalls, AClientRunsCallsButPassesNothingOn) {
+    Remote& server = JoinServer();
+    server.CallRPC("Say", CallTo(kBoard, 6).Text("hello"));
+    server.CallRPC("Say", CallTo(kBoard, 3).Bits("1").Int(0).Text("echo"));
+    manager.RemoveRPCs(3, kBoard, 5);
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"0 says hello"});
+    EXPECT_EQ(server.TakeCallNames(), Lines{});
+    EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(130).Int(3).View(kBoard).Int(5).ToText()});
+}
+
+/// The prefab "Ship" has two children, "Gun" with its child "Sight", and "Sail". All have a view, and two a `Pawn`.
+class Prefabs : public Calls {
+protected:
+    Prefabs() {
+        const auto add = [&](const char* name, Transform* parent) {
+            return AddView({}, name, parent).FindComponent<Transform>();
+        };
+        Transform* ship = add("Ship", nullptr);
+        Transform* sight = add("Sight", add("Gun", ship));
+        add("Sail", ship);
+        for (Transform* part : {ship, sight}) engine.AddScript("Pawn", part->GetGameObject());
+        asset = MakePrefab(*ship->GetGameObject());
+    }
+
+    static std::vector<ID> MakeIDs(int count) {
+        std::vector<ID> ids;
+        for (int i = 0; i < count; ++i) ids.push_back(ID::Allocated(50 + i));
+        return ids;
+    }
+
+    /// Of the views that have those IDs, up to the first that is missing.
+    Lines FindNames() {
+        Lines names;
+        while (const NetworkView* view = manager.FindView(ID::Allocated(50 + names.size())))
+            names.push_back(view->GetName());
+        return names;
+    }
+
+    AssetGUID asset;
+};
+
+TEST_F(Prefabs, ACopyGetsItsIDsDepthFirstAndIsMadeAndDestroyedEverywhere) {
+    const Fields order = MakeInstantiation(asset, 8, MakeIDs(4));
+    caller.CallRPC(kInstantiateRPC, order);
+    Run();
+    EXPECT_EQ(FindNames(), (Lines{"Ship(Clone)", "Gun", "Sight", "Sail"}));
+    EXPECT_EQ(TakeJournal(), (Lines{"Ship(Clone) made by 1", "Sight made by 1", "Ship(Clone) at 8"}));
+    EXPECT_EQ(manager.FindView(ID::Allocated(53))->GetOwnerAddress(), caller.address);
+
+    Remote& late = AddClient();
+    for (Remote* client : {&other, &late}) EXPECT_EQ(client->calls.at(0).payload, order.ToBytes());
+
+    // A view that the server does not know may still exist elsewhere.
+    for (const int number : {51, 99}) caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(number)));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"Sight is gone"});
+    EXPECT_EQ(other.TakeCallNames(), (Lines{kInstantiateRPC, kDestroyRPC, kDestroyRPC}));
+    EXPECT_EQ(caller.TakeCallNames(), Lines{});
+}
+
+TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
+    const auto withCount = [&](int count) {
+        const std::string bits = MakeInstantiation(asset, 0, {}).ToText();
+        return Fields().Bits(bits.substr(0, bits.size() - 32)).Int(count).View(ID::Allocated(50));
+    };
+    manager.FindPlayerByID(1)->receivingGroups = 1;
+    manager.SetDebugLevel(1);
+    const struct {
+        Fields order;
+        const char* logged;
+        size_t viewsWithIDs;
+        bool isPassedOn;
+    } cases[] = {
+        {MakeInstantiation(asset, 0, MakeIDs(4), 0, 1), "Added RPC", 4, true},
+        {MakeInstantiation(asset, 0, MakeIDs(2)), "non-matching number of view id's", 2, true},
+        {MakeInstantiation(asset, 0, MakeIDs(5)), "non-matching number of view id's", 4, true},
+        {MakeInstantiation(asset, 0, MakeIDs(4), 0, 3), "component index is out of bounds", 0, true},
+        {MakeInstantiation({}, 0, MakeIDs(4)), "the asset couldn't be found", 0, true},
+        {MakeInstantiation(asset, 0, MakeIDs(4), 1), "the group of the network view is disabled", 0, false},
+        {MakeInstantiation(asset, NAN, MakeIDs(4)), "malformed", 0, false},
+        {withCount(2), "malformed", 0, false},
+        {withCount(-1), "malformed", 0, false},
+    };
+    for (const auto& [order, logged, viewsWithIDs, isPassedOn] : cases) {
+        engine.log.Clear();
+        caller.CallRPC(kInstantiateRPC, order);
+        Run();
+        EXPECT_TRUE(engine.log.Contains(logged)) << logged;
+        EXPECT_EQ(FindNames().size(), viewsWithIDs) << logged;
+        EXPECT_EQ(other.TakeCallNames().size(), isPassedOn) << logged;
+        EXPECT_EQ(engine.log.Contains("Added RPC"), isPassedOn) << logged;
+        if (Transform* clone = GameObject::Find("Ship(Clone)")) DestroyObjectWithChecks(clone->GetGameObject());
+    }
+}
+
+TEST_F(Calls, AScriptMayDestroyAnythingInAnyCallback) {
+    const auto addVictim = [&](const ID& id) -> GameObject& {
+        NetworkView& view = AddView(id, "Victim");
+        view.SetObserved(&engine.AddScript("Wrecker", view.GetGameObject()));
+        return *engine.AddScript("Wrecker", view.GetGameObject()).GetGameObject();
+    };
+    const AssetGUID asset = MakePrefab(addVictim({}));
+    const auto instantiate = [&] { caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 0, {ID::Allocated(60)})); };
+    const std::pair<std::string, std::function<void()>> cases[] = {
+        {"Sending", [] {}},
+        {"Receiving", [&] { caller.Send(Fields().Byte(128).View(ID::Allocated(50))); }},
+        {"Explode", [&] { caller.CallRPC("Explode", CallTo(ID::Allocated(50), 0)); }},
+        {"Awake", instantiate},
+        {"OnNetworkInstantiate", instantiate},
+        {"OnPlayerConnected", [&] { AddStranger(address).Send(Fields().Byte(131).Int(1)); }},
+        {"OnPlayerDisconnected", [&] { other->Stop(100); }},
+    };
+    for (const auto& [callback, provoke] : cases) {
+        for (const int number : {50, 51}) addVictim(ID::Allocated(number));
+        GameObject& sign = engine.CreateGameObject("Wreck " + callback);
+        provoke();
+        Run();
+        EXPECT_EQ(std::ranges::count(TakeJournal(), callback), 1) << callback;
+        EXPECT_FALSE(GameObject::Find("Victim") || GameObject::Find("Victim(Clone)")) << callback;
+        DestroyObjectWithChecks(&sign);
+    }
+}
+
+TEST_F(Prefabs, MutatedMessagesNeitherCrashNorRunWhatIsNotAnRPC) {
+    NetworkView& body = AddView(ID::Allocated(70));
+    AddComponent<BoxCollider>(*body.GetGameObject());
+    body.SetObserved(AddComponent<Rigidbody>(*body.GetGameObject()));
+    AddComponent<BoxCollider>(*AddView(ID::Allocated(71)).GetGameObject());
+    NetworkView& puppet = AddView(ID::Allocated(72));
+    Animation& animation = *AddComponent<Animation>(*puppet.GetGameObject());
+    animation.SetClips({&MakeSlide("walk", 0, 1, WrapMode::kPingPong)});
+    puppet.SetObserved(&animation);
+
+    const auto call = [](std::string_view name, const Fields& payload) {
+        Fields message;
+        const net::RpcHeader header{.timeStamp = 5,
+                                    .name = std::string(name),
+                                    .argumentBits = static_cast<uint32_t>(payload.stream.GetWriteOffset())};
+        header.Write(message.stream);
+        return message.Append(payload);
+    };
+    const Fields models[] = {
+        call("Everything", CallTo(kBoard, 6).Append(Everything())),
+        call("Number", CallTo(kBoard, 3).Bits("1").Int(2).Int(5)),
+        call("Secret", CallTo(kBoard, 2)),
+        call("Unlisted", CallTo(kBoard, 2)),
+        call(kInstantiateRPC, MakeInstantiation(asset, 1, MakeIDs(4))),
+        call(kDestroyRPC, Fields().View(ID::Allocated(16000))),
+        call(kRequestViewIDBatchRPC, {}),
+        Fields().Stamp().Byte(128).View(ID::Allocated(70)).Changes({1, 2, 3, 0, 0, 0, 1, 1, 2, 3, 1, 2, 3}),
+        Fields().Stamp().Append(FullState(ID::Allocated(71), 1)),
+        Fields().Append(MoveTo(ID::Allocated(71), 2)),
+        Fields().Byte(128).View(ID::Allocated(72)).Bits("1").Changes({1, 0.5f}),
+        Fields().Byte(130).Int(1).View(kBoard).Int(1),
+        Fields().Byte(129).Int(1).Int(0).Int(3).Int(50).Int(1).Int(2),
+        Fields().Byte(135).Address(other.address).Byte(19),
+        Fields().Byte(201).Address(caller.address).Address(caller.address),
+        Fields().Stamp().Byte(19),
+    };
+
+    std::mt19937 random(1);
+    for (int round = 0; round < 6000; ++round) {
+        net::Bytes message = models[round % std::size(models)].ToBytes();
+        for (int flips = random() % 4; flips > 0; --flips) message[random() % message.size()] ^= 1 << random() % 8;
+        if (random() % 4 == 0) message.resize(1 + random() % (message.size() + 4), 0xFF);
+        // The transport acts on those itself, and some end the connection.
+        if (message[0] >= 27 || message[0] == 11) caller->Send(net::ByteSpan(message), {}, address);
+        if (round % 20 == 0) Run(10);
+    }
+    Run(2000);
+
+    const Lines journal = TakeJournal();
+    EXPECT_THAT(journal, testing::Contains("1,2,3 4,7"));
+    for (const char* forbidden : {"secret", "unlisted"}) EXPECT_EQ(std::ranges::count(journal, forbidden), 0);
+    EXPECT_TRUE(manager.IsServer());
+    EXPECT_EQ(manager.GetPlayerCount(), 2);
+    EXPECT_EQ(manager.GetSettings().facilitator.address.ip, 0u);
+    EXPECT_EQ(Call("Number", Fields().Int(1)), Lines{"number 1"});
+}
+
+}  // namespace
+}  // namespace vexil

@@ -1,0 +1,302 @@
+#include "engine/assets/TransferUtility.h"
+#include "engine/physics/Rigidbody.h"
+#include "tests/engine/animation/AnimationFixture.h"
+#include "tests/engine/network/session/NetworkFixture.h"
+
+namespace vexil {
+namespace {
+
+class State : public NetworkFixture {
+protected:
+    static constexpr NetworkViewID kServers = NetworkViewID::Scene(2);
+    static constexpr NetworkViewID kFirstClients = NetworkViewID::Allocated(50);
+
+    /// A view of the server's, and one of the first client's, that observe a `T` each.
+    template <class T>
+    std::pair<T&, T&> AddTwins() {
+        const auto add = [&](const NetworkViewID& id) -> T& {
+            NetworkView& view = AddView(id);
+            T& observed = *AddComponent<T>(*view.GetGameObject());
+            view.SetObserved(&observed);
+            return observed;
+        };
+        return {add(kServers), add(kFirstClients)};
+    }
+
+    /// Sends the state that a client got for the first twin back as that of the second.
+    void Mirror(Remote& client) {
+        for (const std::string& bits : client.TakeMessages()) {
+            client.Send(Fields().Bits(bits.substr(0, 8)).View(kFirstClients).Bits(bits.substr(24)));
+        }
+        network.clock.Run(50);
+        manager.ProcessNetwork();
+    }
+
+    void SendState() {
+        manager.FindView(kServers)->SendStateToAll();
+        network.clock.Run(50);
+    }
+};
+
+TEST_F(State, EachPlayerGetsTheFullStateAndThenOnlyChanges) {
+    Host();
+    NetworkView& view = AddView(kServers);
+    SetX(view, 1);
+    Remote& first = AddClient();
+    Run(1000);
+    EXPECT_EQ(first.TakeMessages(), Lines{FullState(kServers, 1).ToText()});
+
+    SetX(view, 2);
+    Remote& late = AddClient();
+    EXPECT_EQ(late.TakeMessages(), Lines{FullState(kServers, 2).ToText()});
+    SetX(view, 3);
+    Run();
+    EXPECT_EQ(first.TakeMessages(), (Lines{MoveTo(kServers, 2).ToText(), MoveTo(kServers, 3).ToText()}));
+    EXPECT_EQ(late.TakeMessages(), Lines{MoveTo(kServers, 3).ToText()});
+    EXPECT_EQ(MoveTo(kServers, 3).ToText().size(), 8u + 16 + 42);
+}
+
+TEST_F(State, AMovingViewIsSentAtMostFifteenTimesASecond) {
+    Host();
+    NetworkView& view = AddView(kServers);
+    Remote& client = AddClient();
+    client.TakeMessages();
+    for (int frame = 1; frame <= 300; ++frame) {
+        SetX(view, static_cast<float>(frame));
+        Run(10);
+    }
+    // Every seventh frame.
+    EXPECT_THAT(client.TakeMessages().size(), testing::AllOf(testing::Ge(42u), testing::Le(45u)));
+}
+
+TEST_F(State, APlayerThatWasSkippedStartsOverWithTheFullState) {
+    Host();
+    NetworkView& view = AddView(kServers);
+    view.SetGroup(5);
+    Remote& client = AddClient();
+    AddClient();
+
+    const std::function<void(bool)> switches[] = {
+        [&](bool isOn) { view.SetScope(0, isOn); },
+        [&](bool isOn) { manager.FindPlayerByID(1)->sendingGroups = isOn ? 1 << 5 : ~(1 << 5); },
+    };
+    for (const auto& turn : switches) {
+        client.TakeMessages();
+        turn(false);
+        SetX(view, GetX(view) + 1);
+        Run();
+        EXPECT_EQ(client.TakeMessages(), Lines{});
+        turn(true);
+        Run();
+        EXPECT_EQ(client.TakeMessages(), Lines{FullState(kServers, GetX(view)).ToText()});
+    }
+
+    // Nobody gets a group that is masked out, or one that no mask has.
+    for (const auto& [group, mask] : {std::pair{5, ~(1u << 5)}, {32, ~0u}}) {
+        view.SetGroup(group);
+        manager.SetSendGroupMask(mask);
+        SetX(view, GetX(view) + 1);
+        Run();
+        EXPECT_EQ(client.TakeMessages(), Lines{});
+    }
+}
+
+TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
+    Host();
+    Remote& leaver = AddClient();
+    Remote& first = AddClient();
+    leaver->Stop(100);
+    Run();
+    // This one takes the lower scope index, but is asked about second.
+    Remote& second = AddClient();
+
+    // As a file gives it its ID, which is the last two words.
+    NetworkView& loaded = engine.Spawn<NetworkView>();
+    std::vector<uint8_t> stored;
+    WriteObjectToVector(loaded, stored);
+    stored.end()[-8] = 2;
+    stored.end()[-4] = 1;
+    ReadObjectFromVector(loaded, stored);
+    manager.SetLevelPrefix(4);
+    loaded.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
+    Run();
+
+    for (Remote* client : {&first, &second}) {
+        EXPECT_EQ(client->TakeMessages(), Lines{FullState(NetworkViewID::Scene(2, 4), 0).ToText()});
+    }
+    EXPECT_EQ(manager.FindView(NetworkViewID::Scene(2, 4)), &loaded);
+}
+
+TEST_F(State, AnUnusableSceneIDIsReplaced) {
+    NetworkView& view = AddView(NetworkViewID::Scene(7));
+    AddView(NetworkViewID::Allocated(90));
+    EXPECT_EQ(manager.ValidateSceneViewID(view, NetworkViewID::Scene(7)), NetworkViewID::Scene(7));
+    for (const NetworkViewID& id : {kBoard, NetworkViewID::Scene(0), NetworkViewID::Allocated(3)}) {
+        EXPECT_EQ(manager.ValidateSceneViewID(view, id), NetworkViewID::Scene(8)) << id.ToString();
+    }
+}
+
+TEST_F(State, TheServerTakesStateOnlyFromTheOwnerAndPassesItOn) {
+    Host();
+    Remote& owner = AddClient();
+    Remote& other = AddClient();
+    Remote& stranger = AddStranger(address);
+    NetworkView& view = AddView(kFirstClients);
+    Run();
+    other.TakeMessages();
+
+    owner.Send(MoveTo(kFirstClients, 9));
+    for (Remote* forger : {&other, &stranger}) forger->Send(FullState(kFirstClients, 9));
+    owner.Send(FullState(kBoard, 9));
+    Run();
+    EXPECT_TRUE(engine.log.Contains("but no initial state has ever been sent"));
+    EXPECT_EQ(GetX(view), 0);
+    EXPECT_EQ(GetX(board), 0);
+
+    owner.Send(Fields().Stamp().Append(FullState(kFirstClients, 4)));
+    Run();
+    EXPECT_EQ(GetX(view), 4);
+    EXPECT_EQ(other.TakeMessages(), Lines{MoveTo(kFirstClients, 4).ToText()});
+    EXPECT_EQ(owner.TakeMessages(), Lines{});
+}
+
+TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
+    constexpr NetworkViewID kOwn = NetworkViewID::Allocated(100);
+    Remote& server = JoinServer();
+    NetworkView& own = AddView(kOwn);
+    NetworkView& foreign = AddView(kFirstClients);
+    server.Send(FullState(kOwn, 5));
+    server.Send(FullState(kFirstClients, 5));
+    Run();
+
+    EXPECT_EQ(GetX(own), 0);
+    EXPECT_EQ(GetX(foreign), 5);
+    EXPECT_EQ(server.TakeMessages(), Lines{FullState(kOwn, 0).ToText()});
+}
+
+TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
+    Remote& server = JoinServer();
+    NetworkView& view = AddView(kServers);
+    server.Send(FullState(kServers, 1));
+    server.Send(Fields().Byte(127).View(kServers).Changes({2, 2}));
+    server.Send(Fields().Byte(128).View(kServers).Changes({3}));
+    server.Send(Fields().Byte(127).Byte(0));
+    Run();
+    EXPECT_EQ(engine.log.Count("incomplete state update"), 2);
+    EXPECT_TRUE(engine.log.Contains("without a view ID"));
+    EXPECT_EQ(GetX(view), 1);
+
+    // The base is still the first state.
+    server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
+    server.Send(MoveTo(kServers, INFINITY));
+    Run();
+    EXPECT_EQ(view.FindComponent<Transform>()->GetPosition(), Vector3f(1, 0, 7));
+}
+
+TEST_F(State, TheUnreliableModeSendsPlainValuesEveryRound) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& sent = AddView(kServers);
+    NetworkView& received = AddView(kFirstClients);
+    for (NetworkView* view : {&sent, &received}) view->SetStateSynchronization(StateSynchronization::kUnreliable);
+    const auto state = [](int id, const NetworkViewID& view, float x) {
+        return Fields().Byte(id).View(view).Floats({x, 0, 0, 0, 0, 0, 1, 1, 1, 1});
+    };
+    client.Send(state(127, kFirstClients, 6));
+    Run(140);
+    EXPECT_EQ(GetX(received), 6);
+    EXPECT_EQ(client.TakeMessages(), (Lines{state(128, kServers, 0).ToText(), state(127, kServers, 0).ToText()}));
+
+    // What is lost stays lost.
+    network.link.faults.loss = 1;
+    Run(500);
+    sent.SetEnabled(false);
+    network.link.faults.loss = 0;
+    Run(2000);
+    EXPECT_THAT(client.TakeMessages().size(), testing::Le(1u));
+}
+
+TEST_F(State, ARigidbodyMakesTheRoundTrip) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Rigidbody>();
+    const Quaternionf quarterTurn(0, std::sqrt(0.5f), 0, std::sqrt(0.5f));
+    source.SetPosition({1, 2, 3});
+    source.SetRotation(quarterTurn);
+    source.SetVelocity({4, 0, 0});
+    source.SetAngularVelocity({0, 0, 2});
+    SendState();
+    Mirror(client);
+
+    EXPECT_EQ(copy.GetPosition(), Vector3f(1, 2, 3));
+    EXPECT_NEAR(Dot(copy.GetRotation(), quarterTurn), 1, 1e-6f);
+    EXPECT_EQ(copy.GetVelocity(), Vector3f(4, 0, 0));
+    EXPECT_EQ(copy.GetAngularVelocity(), Vector3f(0, 0, 2));
+
+    // It goes on from there: half a second at 2 radians a second, less a little drag.
+    Run(500);
+    const Quaternionf turned = copy.FindComponent<Transform>()->GetRotation();
+    EXPECT_NEAR(2 * std::acos(Dot(turned, quarterTurn)), 1, 0.08f);
+    EXPECT_NEAR(GetX(copy), 3, 0.15f);
+}
+
+TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Animation>();
+    const std::vector<PPtr<AnimationClip>> clips = {&MakeSlide("idle", 0, 0), &MakeSlide("walk", 0, 10)};
+    for (Animation* animation : {&source, &copy}) animation->SetClips(clips);
+    source.Play("walk");
+    Run(300);
+    source.FindStateByName("walk")->SetWeight(0.75f);
+    SendState();
+    Mirror(client);
+
+    const AnimationState& walk = *copy.FindStateByName("walk");
+    EXPECT_TRUE(walk.GetEnabled());
+    EXPECT_EQ(walk.GetWeight(), 0.75f);
+    EXPECT_NEAR(walk.GetTime(), 0.3, 0.02);
+    EXPECT_FALSE(copy.FindStateByName("idle")->GetEnabled());
+}
+
+TEST_F(State, AScriptPacksItsOwnState) {
+    Host();
+    Remote& client = AddClient();
+    const auto addCounter = [&](const NetworkViewID& id) -> MonoBehaviour& {
+        NetworkView& view = AddView(id);
+        MonoBehaviour& counter = engine.AddScript("Counter", view.GetGameObject());
+        view.SetObserved(&counter);
+        return counter;
+    };
+    MonoBehaviour& source = addCounter(kServers);
+    addCounter(kFirstClients);
+    Run();
+    CallScript(source, "Increment");
+    Run();
+    Mirror(client);
+
+    EXPECT_EQ(TakeJournal(), (Lines{"count 7 from 1", "count 8 from 1"}));
+    EXPECT_EQ(CallScript(source, "IsKeptStreamBound"), "False");
+}
+
+TEST_F(State, AViewWithNothingToPackSendsOnlyOneHeader) {
+    Host();
+    Remote& client = AddClient();
+    AddView(kServers).SetObserved(nullptr);
+    Run();
+    EXPECT_EQ(client.TakeMessages(), Lines{Fields().Byte(128).View(kServers).ToText()});
+    EXPECT_FALSE(engine.log.Contains("not supported"));
+
+    manager.FindView(kServers)->SetObserved(&board);
+    AddView(kFirstClients).SetObserved(&board);
+    client.Send(FullState(kFirstClients, 1));
+    Run();
+    EXPECT_EQ(client.TakeMessages(), Lines{});
+    EXPECT_TRUE(engine.log.Contains("synchronization of a NetworkView is not supported"));
+    EXPECT_TRUE(engine.log.Contains("Received packet but the observed class is not supported"));
+}
+
+}  // namespace
+}  // namespace vexil
