@@ -25,6 +25,12 @@ bool IsLocalNotice(uint8_t id) {
                         ID_NAT_PUNCHTHROUGH_FAILURE, ID_NAT_PUNCHTHROUGH_SUCCESS, ID_SEND_RECEIPT});
 }
 
+/// Behind a time stamp these would change nothing here, yet the application would believe them.
+bool IsStampedChangeOfState(ByteSpan message) {
+    return message[0] == ID_TIME_STAMP &&
+           IsOneOf(GetMessageID(message), {ID_REQUEST_ACCEPTED, ID_INCOMING_LINK, ID_DISCONNECT_NOTICE});
+}
+
 /// A damaged straggler of the handshake's first stage is no sign of tampering.
 bool MayBeStraggler(uint8_t firstByte) {
     return IsOneOf(firstByte, {ID_OPEN_REQUEST, ID_OPEN_REPLY, ID_CONNECT_FAILED, ID_ADDRESS_BANNED,
@@ -39,7 +45,8 @@ bool HasEnded(const RemoteSystemRecord& remote, TimeMS now) {
         return true;
     }
     if (remote.mode == ConnectMode::CloseWhenAcked) return !layer.AreAcksWaiting() || layer.IsTimedOut(now);
-    return remote.IsClosing() && !layer.IsOutgoingDataWaiting();
+    // A system that keeps talking but acknowledges nothing must not be able to put its end off.
+    return remote.IsClosing() && (!layer.IsOutgoingDataWaiting() || layer.IsStalled(now));
 }
 
 void HandlePong(RemoteSystemRecord& remote, ByteSpan pong) {
@@ -145,7 +152,8 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 
 // Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
 void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
-    const bool isQuiet = HasElapsed(m_State.settings.defaultTimeout / 2, remote.lastReliableSend, now);
+    const TimeMS timeout = std::min(m_State.settings.defaultTimeout, remote.Layer().GetTimeoutTime());
+    const bool isQuiet = HasElapsed(timeout / 2, remote.lastReliableSend, now);
     if (remote.IsConnected() && isQuiet && !remote.Layer().IsAwaitingAck()) {
         m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
     }
@@ -172,7 +180,7 @@ void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
 }
 
 void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
-    if (message.empty() || IsLocalNotice(GetMessageID(message))) return;
+    if (message.empty() || IsLocalNotice(GetMessageID(message)) || IsStampedChangeOfState(message)) return;
     if (remote.mode == ConnectMode::Unverified && message[0] != ID_CONNECTION_REQUEST) return BanStranger(remote);
 
     switch (message[0]) {

@@ -52,13 +52,14 @@ bool DS_RangeList::Deserialize(BitStream& stream) {
     stream.AlignRead();
     if (!stream.ReadUInt16(count)) return false;
 
-    while (m_Ranges.size() < count) {
+    for (; count > 0; --count) {
         uint8_t isSingle;
         Uint24 minIndex;
         if (!stream.ReadUInt8(isSingle) || !stream.ReadUInt24(minIndex)) return false;
         Uint24 maxIndex = minIndex;
         if ((!isSingle && !stream.ReadUInt24(maxIndex)) || maxIndex.Value() < minIndex.Value()) return false;
-        m_Ranges.push_back({minIndex.Value(), maxIndex.Value()});
+        // Each number costs its reader work, so a sender must not get the same ones in hundreds of times.
+        Merge({minIndex.Value(), maxIndex.Value()});
     }
     return true;
 }

@@ -133,6 +133,7 @@ void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
     CullUnreliable(now, elapsed);
     m_IsDead |= IsAwaitingAck() && IsTimedOut(now / kMicrosecondsPerMS);
     if (m_IsDead) return;
+    if (!IsAwaitingAck()) m_LastProgress = now / kMicrosecondsPerMS;
 
     SendAcks(now);
     if (!m_Naks.IsEmpty()) SendRanges({.isNak = true}, m_Naks, now);

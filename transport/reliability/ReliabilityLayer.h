@@ -63,6 +63,8 @@ public:
 
     bool IsDeadConnection() const { return m_IsDead; }
     bool IsTimedOut(TimeMS now) const { return HasElapsed(m_Timeout, m_LastArrival, now); }
+    /// An acknowledgement has been due for the whole time-out, whatever else has arrived.
+    bool IsStalled(TimeMS now) const { return IsAwaitingAck() && HasElapsed(m_Timeout, m_LastProgress, now); }
     bool IsOutgoingDataWaiting() const { return !m_SendQueue.IsEmpty() || IsAwaitingAck(); }
     bool IsAwaitingAck() const { return !m_Unacknowledged.IsEmpty(); }
     bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
@@ -108,6 +110,7 @@ private:
     bool m_IsDead = false;
     TimeUS m_LastUpdate;
     TimeMS m_LastArrival;
+    TimeMS m_LastProgress = 0;  ///< When a message was last acknowledged, or none had to be.
     TimeUS m_TimeToNextCull = 0;
     TimeUS m_LastRoundTrip = 0;
     DatagramCipher m_Cipher;

@@ -71,6 +71,7 @@ void ReliabilityLayer::AcknowledgeMessageNumber(Uint24 number, TimeUS now) {
     if (!message) return;
 
     m_Host.OnAck(number, now);
+    m_LastProgress = now / kMicrosecondsPerMS;
     m_AcknowledgedBytesTotal += static_cast<double>(message->GetWireBytes());
     if (WantsReceipt(message->reliability) && message->IsLastPart()) {
         m_Receiver.PostLocal(Payload::Join({BytesOf(ID_SEND_RECEIPT), BytesOf(message->sendReceipt)}));

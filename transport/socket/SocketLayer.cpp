@@ -44,8 +44,11 @@ void SetOption(int descriptor, int level, int option, int value) {
 }
 
 bool Bind(int descriptor, uint16_t port, std::string_view host) {
-    const sockaddr_in address =
-        ToSocketAddress({host.empty() ? INADDR_ANY : inet_addr(std::string(host).c_str()), port});
+    sockaddr_in address = ToSocketAddress({INADDR_ANY, port});
+    if (!host.empty() && !inet_aton(std::string(host).c_str(), &address.sin_addr)) {
+        errno = EADDRNOTAVAIL;
+        return false;
+    }
     return bind(descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
 }
 

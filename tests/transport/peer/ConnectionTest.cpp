@@ -70,6 +70,13 @@ TEST_F(Connection, AQuietOneLivesOnAndASilentOneIsLostOnceAfterTheTimeout) {
     EXPECT_TRUE(network.Connect(client, server));
 }
 
+TEST_F(Connection, AQuietOneLivesOnUnderAShortTimeoutOfItsOwn) {
+    network.link.faults.delay = 20;
+    client->SetTimeout(500, server.Address());
+    network.clock.Run(6000);
+    EXPECT_THAT(client.received, IsEmpty());
+}
+
 TEST_F(Connection, ClosingWithNoticeDeliversWhatWasSentBeforeAndNothingAfter) {
     const uint32_t receipt = client->Send(Bytes{200}, {.reliability = ReliableOrderedWithReceipt}, server.Address());
     client->CloseConnection(server.Guid(), /*sendNotice=*/true);
@@ -78,6 +85,17 @@ TEST_F(Connection, ClosingWithNoticeDeliversWhatWasSentBeforeAndNothingAfter) {
     EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_DISCONNECT_NOTICE));
     EXPECT_THAT(client.TakeMessages(), ElementsAre(Receipt(receipt), Bytes{ID_DISCONNECT_NOTICE}));
     EXPECT_EQ(client->CountConnections() + server->CountConnections(), 0);
+}
+
+TEST_F(Connection, ClosingMayOutlastTheTimeoutWhileMessagesStillGetThrough) {
+    network.link.faults.delay = 50;
+    client->SetTimeout(300);
+    client->Send(Bytes(200'000, 200), {}, server.Address());
+    client->CloseConnection(server.Address(), /*sendNotice=*/true);
+    network.clock.Run(600);
+    EXPECT_THAT(client.received, IsEmpty());
+    ASSERT_TRUE(network.clock.RunUntil([&] { return !client.received.empty(); }));
+    EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_DISCONNECT_NOTICE));
 }
 
 TEST_F(Connection, ClosingWithoutNoticeSendsNothing) {

@@ -112,7 +112,18 @@ TEST_F(HostileTraffic, LocalNoticesCannotBeForged) {
         forger.Send({id, 0, 0, 0, 0});
         if (id != 8) forger.Send(Hex("1B") + Bytes(8) + Bytes{id});
     }
+    for (const uint8_t id : {14, 17, 19}) forger.Send(Hex("1B") + Bytes(8) + Bytes{id} + Bytes(68));
     EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_TIME_STAMP));
+}
+
+TEST_F(HostileTraffic, ASystemCannotStayByIgnoringTheNoticeThatItIsClosed) {
+    RawPeer squatter(network, server);
+    squatter.Connect();
+    server->SetTimeout(1000);
+    server->CloseConnection(squatter.address, /*sendNotice=*/true);
+    for (int i = 0; i < 11; ++i, network.clock.Run(100)) squatter.Send({ID_LINK_PROBE});
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_DISCONNECT_NOTICE));
+    EXPECT_EQ(server->CountConnections(), 0);
 }
 
 TEST_F(HostileTraffic, ClaimingThatWeLiveAtAnotherClientsAddressDivertsNothing) {

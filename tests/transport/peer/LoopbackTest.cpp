@@ -121,6 +121,7 @@ TEST(Loopback, StartRefusesWhatItCannotDoAndKeepsNoSocket) {
     EXPECT_FALSE(peer->Start(0, free));
     EXPECT_FALSE(peer->Start(1, {.lobbyPort = 1}));
     EXPECT_FALSE(peer->Start(1, std::vector{free, taken}));
+    EXPECT_EQ(NetSocket(SocketLayer::CreateBoundSocket(0, "localhost")).descriptor, kNoSocket);
     EXPECT_FALSE(peer->IsRunning());
     EXPECT_THAT(peer->GetSockets(), testing::IsEmpty());
     EXPECT_EQ(peer->Send(BytesOf(kMessage), {}, AddressOf(holder)), 0u);

@@ -11,9 +11,13 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
+/// Fixed, since the search for primes would take most of each test's time.
 RSACrypt MakeKeys() {
+    const RSAPrivateKey primes{
+        {0xE4BA40D5, 0xA962740F, 0x003E181A, 0x61C12C05, 0x1BA0895D, 0x53777FEC, 0x90D90E5A, 0xEA9E2DE8},
+        {0x6A5DAA45, 0x05092DFD, 0x51B3FB36, 0xF1F70EFB, 0xFBF98BB8, 0x4EB78FC5, 0x7DE3A31C, 0xEDF6A199}};
     RSACrypt keys;
-    keys.CreateKeys();
+    keys.LoadPrivateKey(BigInt(primes.p), BigInt(primes.q));
     return keys;
 }
 
@@ -72,11 +76,13 @@ TEST_F(SecureConnection, CarriesNoPlaintextAndNoticesAFlippedBit) {
 TEST_F(SecureConnection, AClientWithoutAGivenKeyTakesAnyAndAnExemptOneNeedsNone) {
     for (const bool isExempt : {true, false}) {
         server->AddSecureExemption("127.0.*");
-        if (!isExempt) server->RemoveSecureExemption("127.0.0.1");
+        if (!isExempt) {
+            server->RemoveSecureExemption("127.0.0.1");
+            client->EnableSecureConnections();
+        }
         ASSERT_TRUE(network.Connect(client.Start(), server));
         EXPECT_EQ(TravelsInTheClear(), isExempt);
         client->Stop(100);
-        client->EnableSecureConnections();
     }
 }
 
@@ -84,7 +90,8 @@ TEST_F(SecureConnection, AnotherKeyThanTheGivenOneIsAMismatch) {
     RSAPublicKey other = keys.GetPublicKey();
     other.modulus[3] ^= 1;
     client->EnableSecureConnections(other);
-    EXPECT_FALSE(network.Connect(client.Start(), server));
+    ASSERT_TRUE(client.Start()->Connect("127.0.0.1", server.Address().port));
+    ASSERT_TRUE(network.clock.RunUntil([&] { return client.received.size() >= 2 && server->CountConnections() == 0; }));
     EXPECT_THAT(client.TakeIds(), ElementsAre(ID_KEY_MISMATCH, ID_DISCONNECT_NOTICE));
     EXPECT_THAT(server.received, IsEmpty());
 }
@@ -150,7 +157,7 @@ TEST(KeyExchange, AnUnusableKeyInAChallengeIsAMismatch) {
 TEST(KeyExchange, ACookieIsGoodForOneAddressAndOutlastsOneRenewal) {
     DrivenClock clock;
     KeyExchange responder;
-    responder.Enable(std::nullopt, std::nullopt);
+    responder.Enable(std::nullopt, MakeKeys().GetPrivateKey());
     const SystemAddress requester{10, 1};
     BitStream challenge, answer, later;
     responder.WriteChallenge(requester, challenge);

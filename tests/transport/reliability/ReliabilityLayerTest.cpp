@@ -345,5 +345,14 @@ TEST(RangeList, MergesNeighboursButNeverAcrossTheWrapAndSpillsIntoFurtherDatagra
     EXPECT_EQ(list.GetRanges().size(), 2u);
 }
 
+TEST(RangeList, NamesEachNumberOnceHoweverOftenTheSenderDid) {
+    using Range = DS_RangeList::Range;
+    const Bytes body = Hex("0005  00 140000 1E0000  01 030000  00 140000 1E0000  00 100000 180000  01 030000");
+    BitStream stream{ByteSpan(body)};
+    DS_RangeList list;
+    ASSERT_TRUE(list.Deserialize(stream));
+    EXPECT_THAT(list.GetRanges(), ElementsAre(Range{3, 3}, Range{16, 30}));
+}
+
 }  // namespace
 }  // namespace vexil::net
