@@ -24,7 +24,7 @@ public class Rush : MonoBehaviour
         {
             TPGameState.tuning = phases[phases.Length - 1];
             TPGameState.gauge = TPGameState.GaugeMax;
-            TPPlayer.hitLock = true;
+            TPPlayer.BeginProtection(TPProtection.Suspension);
             foreach (TPEnemyPool pool in Roamers)
                 pool.Spawn(Around(110), pool.kind.poolSize);
             triggers.LaunchFree(Around(140));
