@@ -17,6 +17,10 @@ namespace {
 
 constexpr uint8_t kMessage = ID_FIRST_FREE;
 
+// As long as WaitUntil waits: a starved thread must not pass for a silent system.
+constexpr TimeMS kPatience = 60'000;
+const ConnectOptions kPatiently{.attemptCount = 120};
+
 PacketPtr Await(NetPeerInterface& peer, uint8_t id) {
     PacketPtr packet;
     const bool hasCome = WaitUntil([&] {
@@ -29,6 +33,7 @@ PacketPtr Await(NetPeerInterface& peer, uint8_t id) {
 PeerPtr StartPeer(uint16_t maximumPeers) {
     PeerPtr peer = NetPeerFactory::CreatePeer();
     peer->SetIncomingConnectionLimit(maximumPeers);
+    peer->SetTimeout(kPatience);
     EXPECT_TRUE(peer->Start(maximumPeers, {.host = "127.0.0.1"}));
     return peer;
 }
@@ -38,7 +43,7 @@ SystemAddress AddressOf(const PeerPtr& peer) {
 }
 
 bool Connect(const PeerPtr& client, const PeerPtr& server) {
-    return client->Connect("localhost", AddressOf(server).port) && Await(*client, ID_REQUEST_ACCEPTED) &&
+    return client->Connect("localhost", AddressOf(server).port, kPatiently) && Await(*client, ID_REQUEST_ACCEPTED) &&
            Await(*server, ID_INCOMING_LINK);
 }
 
@@ -51,7 +56,7 @@ TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
     const PeerPtr server = StartPeer(kClients);
     std::vector<PeerPtr> clients;
     for (int i = 0; i < kClients; ++i) {
-        ASSERT_TRUE(clients.emplace_back(StartPeer(1))->Connect("127.0.0.1", AddressOf(server).port));
+        ASSERT_TRUE(clients.emplace_back(StartPeer(1))->Connect("127.0.0.1", AddressOf(server).port, kPatiently));
     }
     for (uint8_t i = 0; i < kClients; ++i) {
         ASSERT_TRUE(Await(*clients[i], ID_REQUEST_ACCEPTED));
@@ -99,12 +104,12 @@ TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
         ASSERT_TRUE(server->Start(1, std::vector<SocketBinding>{{.host = "127.0.0.1"}, {.host = "127.0.0.2"}}));
         ASSERT_TRUE(client->Start(1, {.host = "127.0.0.1"}));
         const uint16_t secondPort = server->GetSockets().at(1)->boundAddress.port;
-        ASSERT_TRUE(client->Connect("127.0.0.2", secondPort));
+        ASSERT_TRUE(client->Connect("127.0.0.2", secondPort, kPatiently));
         const PacketPtr arrival = Await(*server, ID_INCOMING_LINK);
         ASSERT_TRUE(arrival);
         EXPECT_EQ(arrival->localPort, secondPort);
 
-        client->Stop(30'000);
+        client->Stop(kPatience);
         EXPECT_TRUE(Await(*server, ID_DISCONNECT_NOTICE));
         server->Stop();
     }
@@ -152,7 +157,7 @@ TEST(Loopback, OtherThreadsMaySendAndAskWhileConnectionsComeAndGo) {
         const PeerPtr client = StartPeer(1);
         ASSERT_TRUE(Connect(client, server));
         EXPECT_TRUE(Await(*client, kMessage));
-        client->Stop(30'000);
+        client->Stop(kPatience);
         EXPECT_TRUE(Await(*server, ID_DISCONNECT_NOTICE));
     }
     server->SetUpdateCallback(nullptr);
