@@ -11,6 +11,9 @@
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
+#include "platform/social/SocialRecords.h"
+#include "platform/storage/SafeFile.h"
+#include "platform/storage/UserFolders.h"
 #include "platform/window/Window.h"
 #include "tests/app/ScriptedApp.h"
 
@@ -23,6 +26,12 @@ bool IsPaused() {
 
 void Command(const std::string& text) {
     PlayerPrefs::SetString("PLCommand", text);
+}
+
+SocialRecords ReadSocialRecords() {
+    SocialRecords records;
+    records.Open(GetUserDataFolder() + "/social");
+    return records;
 }
 
 void SendToWitness(const char* method, ScriptMessageArgument argument = {}) {
@@ -201,6 +210,43 @@ TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {
     EXPECT_FALSE(IsPaused());
     EXPECT_EQ(PlayerPrefs::GetString("challenge"), "Beat my score 5000000000 True");
     EXPECT_EQ(PlayerPrefs::GetInt("score to beat"), 1200);
+
+    Command("GetChallengeDataToFile|copy");
+    Command("SubmitChallengeResult|1|Won");
+    for (const char* form : {"WithPlayerPrefs|1|Won|Again|score", "WithFile|1|Won|Once more|copy"}) {
+        Command(std::string("DisplayChallengeCompletedModal") + form);
+        EXPECT_TRUE(IsPaused());
+        m_App.Tap({240, 226});
+        EXPECT_FALSE(IsPaused());
+    }
+    const std::vector<SocialRecords::Challenge> challenges = ReadSocialRecords().challenges;
+    ASSERT_EQ(challenges.size(), 3u);
+    EXPECT_EQ(challenges[0].outcome + challenges[1].text + challenges[2].text, "WonAgainOnce more");
+    EXPECT_EQ(challenges[2].data, challenges[0].data);
+}
+
+TEST_F(AppTest, SocialCommandsLeaveTheirMarkInTheRecords) {
+    WriteFileAtomically(GetDocumentsPath() + "/replay", "moves");
+    for (const char* command :
+         {"UpdateAchievement|77|40|True", "UpdateAchievement|77|10|False", "SendSocialNotification|Hello|sun",
+          "UploadBlobFromFile|key|replay", "DisplaySendChallengeModalWithFile|5000000000|Try this|replay"}) {
+        Command(command);
+    }
+    m_App.PressKey("Return");
+
+    SocialRecords records = ReadSocialRecords();
+    EXPECT_EQ(records.achievements["77"], 40);
+    EXPECT_EQ(records.posts, std::vector<std::string>{"Hello [sun]"});
+    EXPECT_EQ(records.blobs["key"], "moves");
+    EXPECT_EQ(records.challenges.at(0).data, "moves");
+
+    for (const char* command : {"LaunchDashboardWithLeaderboardID|55", "PresentUserParlaneApprovalModal"}) {
+        Command("SetDashboardOrientation|3");
+        Command(command);
+        EXPECT_TRUE(IsPaused()) << command;
+        m_App.PressKey("Escape");
+        EXPECT_FALSE(IsPaused()) << command;
+    }
 }
 
 TEST_F(AppTest, AUserNameCannotForgeScoreRows) {

@@ -253,7 +253,7 @@ const GfxRasterState* GfxDevice::CreateRasterState(const GfxRasterState& state) 
 ImageBuffer GfxDevice::ReadPicture(const PixelRect& rect) {
     ImageBuffer picture(rect.width, rect.height, TextureFormat::kRGBA32);
     ReadPixels(rect, picture.GetData());
-    for (int turn = 0; turn < GetQuarterTurns(GetTargetOrientation()); ++turn) picture = RotateClockwise(picture);
+    if (const int turns = GetQuarterTurns(GetTargetOrientation())) return RotateClockwise(picture, turns);
     return picture;
 }
 

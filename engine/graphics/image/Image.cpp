@@ -79,12 +79,17 @@ void ExtendImageEdges(const ImageView& image, int usedWidth, int usedHeight) {
     }
 }
 
-ImageBuffer RotateClockwise(const ImageView& image) {
-    ImageBuffer turned(image.GetHeight(), image.GetWidth(), image.GetFormat());
+ImageBuffer RotateClockwise(const ImageView& image, int quarterTurns) {
+    const bool isSideways = quarterTurns % 2 != 0;
+    const int right = image.GetWidth() - 1, top = image.GetHeight() - 1;
+    ImageBuffer turned(isSideways ? image.GetHeight() : image.GetWidth(),
+                       isSideways ? image.GetWidth() : image.GetHeight(), image.GetFormat());
     const int pixelBytes = GetTextureFormatBytesPerPixel(image.GetFormat());
-    for (int y = 0; y < image.GetHeight() && image.GetData(); ++y) {
-        for (int x = 0; x < image.GetWidth(); ++x) {
-            std::memcpy(turned.GetPixel(y, image.GetWidth() - 1 - x), image.GetPixel(x, y), pixelBytes);
+    for (int y = 0; y <= top && image.GetData(); ++y) {
+        for (int x = 0; x <= right; ++x) {
+            const std::pair<int, int> places[] = {{x, y}, {y, right - x}, {right - x, top - y}, {top - y, x}};
+            const auto [column, row] = places[quarterTurns & 3];
+            std::memcpy(turned.GetPixel(column, row), image.GetPixel(x, y), pixelBytes);
         }
     }
     return turned;

@@ -58,8 +58,8 @@ ImageView ClipImageView(const ImageView& source, int x, int y, int width, int he
 /// Fills the image beyond its used corner by repeating the corner's last column and last row.
 void ExtendImageEdges(const ImageView& image, int usedWidth, int usedHeight);
 
-/// A copy of an image that holds its bottom row first, turned by a quarter.
-ImageBuffer RotateClockwise(const ImageView& image);
+/// A copy of an image that holds its bottom row first, turned by so many quarters.
+ImageBuffer RotateClockwise(const ImageView& image, int quarterTurns);
 
 /// Filters every smaller level of a mip chain from level 0, which starts at `data`.
 void BuildMipLevels(uint8_t* data, int width, int height, TextureFormat format);

@@ -2,9 +2,9 @@ using System;
 
 namespace VexilEngine
 {
-    /// <summary>The wall clock.</summary>
+    /// <summary>Real time, counted from start-up: it never jumps, and it ignores the time scale.</summary>
     internal static class SystemClock
     {
-        public static DateTime now => DateTime.Now;
+        public static DateTime now => new DateTime().AddSeconds(Time.realtimeSinceStartup);
     }
 }

@@ -66,6 +66,40 @@ TEST_F(Textures, EveryFormatReachesTheRightChannels) {
     EXPECT_EQ(engine.log.Text(), "WARNING: PVRTC texture format is not supported, decompressing texture\n");
 }
 
+TEST_F(Textures, DXTHasNoDecoderAndComesOutEmpty) {
+    using enum TextureFormat;
+    for (const auto& [format, swaps] : {std::pair{kDXT1, 0}, {kDXT3, 3}, {kDXT5, 3}}) {
+        engine.log.Clear();
+        Show(Upload(4, 4, format, {0xFF}, Texture2D::kMipMap).GetTextureID());
+        EXPECT_EQ(CentrePixel().r, 0);
+        EXPECT_EQ(engine.log.Count("swapping DXT channels"), swaps);
+    }
+}
+
+TEST_F(Textures, ACompressedTextureOfAnOddSizeIsStretchedAndPaddedToo) {
+    Texture2D& texture = Upload(12, 12, TextureFormat::kETC1RGB, {0xFF, 0, 0, 0, 0, 0, 0, 0});
+    for (const TextureID copy : {texture.GetMainTextureID(), texture.GetTextureID()}) {
+        Show(copy);
+        EXPECT_THAT(Pixel(20, 20), IsColor(kRed));
+    }
+    Show(texture.GetMainTextureID());
+    EXPECT_THAT(Pixel(62, 62), IsColor(kRed));
+}
+
+TEST_F(Textures, WhatCannotBeUploadedSaysWhy) {
+    Upload(4, 4, TextureFormat::kETC1RGB, {0}, Texture2D::kMipMap).UpdateImageData();
+    EXPECT_TRUE(engine.log.Contains("Rebuilding mipmaps of compressed textures is not supported"));
+
+    Texture2D& forgetful = CreateTexture(1, 1, {kRed});
+    forgetful.SetIsReadable(false);
+    for (int upload = 0; upload < 2; ++upload) forgetful.UpdateImageData();
+    EXPECT_EQ(engine.log.Count("No Texture memory available to upload"), 1);
+
+    device.UploadTexture2D(forgetful.GetTextureID(), TextureDimension::k3D, {&kRed.r, 1, 1, TextureFormat::kRGBA32, 1},
+                           0);
+    EXPECT_TRUE(engine.log.Contains("Incorrect texture dimension!"));
+}
+
 TEST_F(Textures, ETC1DecodesAsTheDriverDoes) {
     XorshiftRandom random(3);
     for (const int side : {64, 2}) {

@@ -116,6 +116,7 @@ TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};
     emitter.SetEllipsoid({2, 2, 2}, 1);
     emitter.Emit(2);
+    ASSERT_EQ(particles.size(), 2u);
 
     XorshiftRandom random(3);
     for (const Particle& particle : particles) {
@@ -141,6 +142,32 @@ TEST_F(ParticleSimulation, OnlyWorldSpaceParticlesInheritTheEmittersPoseAndMotio
         engine.RunFrames(1, 0.1);
         EXPECT_TRUE(IsNear(particles.back().velocity, velocity, 1e-3f)) << world;
     }
+}
+
+TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterAndAwayFromIt) {
+    settings = {.tangentVelocity = {2, 0, 3}};
+    emitter.SetEllipsoid({1, 0, 1}, 1);
+    emitter.Emit(10);
+    ASSERT_EQ(particles.size(), 10u);
+    for (const Particle& particle : particles) {
+        const Vector3f outwards = Normalize(particle.position);
+        EXPECT_TRUE(IsNear(particle.velocity, Cross(Vector3f::kYAxis, outwards) * 2 + outwards * 3));
+    }
+
+    ScriptParticle copies[2];
+    emitter.ReadParticles(copies, 9);
+    EXPECT_TRUE(engine.log.Contains("Reading out of bounds particles"));
+}
+
+TEST_F(ParticleSimulation, ARandomForcePushesBothWaysAlongItsAxesOnly) {
+    AddAnimator().GetSettings() = {.rndForce = {10, 0, 0}};
+    emitter.SetEmit(false);
+    emitter.WriteParticles(std::vector(100, ScriptParticle{.position = {}, .velocity = {}, .energy = 9, .color = {}}));
+    engine.RunFrames(1, 0.1);
+    MinMaxBox velocities;
+    for (const Particle& particle : particles) velocities.Encapsulate(particle.velocity);
+    EXPECT_TRUE(IsNear(velocities.m_Min, {-0.95f, 0, 0}, 0.05f));
+    EXPECT_TRUE(IsNear(velocities.m_Max, {0.95f, 0, 0}, 0.05f));
 }
 
 TEST_F(ParticleSimulation, DampingAndGrowthDoNotDependOnTheFrameRate) {
@@ -193,14 +220,16 @@ TEST_F(ParticleSimulation, AMeshEmitterWalksItsScaledVertices) {
 TEST_F(ParticleSimulation, AMeshEmitterAvoidsDegenerateTrianglesAndGivesUpWithoutOthers) {
     const MeshEmissionSettings onTriangles = {
         .interpolateTriangles = true, .minNormalVelocity = 2, .maxNormalVelocity = 2};
-    MeshParticleEmitter& good = AddMeshEmitter({3, 3, 0, 0, 1, 2, 2, 3, 3}, true);
-    good.GetMeshSettings() = onTriangles;
-    good.Emit(100);
-    ASSERT_EQ(good.GetParticles().size(), 100u);
-    for (const Particle& particle : good.GetParticles()) {
-        EXPECT_EQ(particle.position.z, 0);
-        EXPECT_LE(particle.position.x + particle.position.y, 1.0001f);
-        EXPECT_TRUE(IsNear(particle.velocity, {0, 0, 2}));
+    for (MeshParticleEmitter* good :
+         {&AddMeshEmitter({3, 3, 0, 0, 1, 2, 2, 3, 3}, true), &AddMeshEmitter({0, 1, 2}, false)}) {
+        good->GetMeshSettings() = onTriangles;
+        good->Emit(100);
+        ASSERT_EQ(good->GetParticles().size(), 100u);
+        for (const Particle& particle : good->GetParticles()) {
+            EXPECT_EQ(particle.position.z, 0);
+            EXPECT_LE(particle.position.x + particle.position.y, 1.0001f);
+            EXPECT_TRUE(IsNear(particle.velocity, {0, 0, 2}));
+        }
     }
 
     MeshParticleEmitter& bad = AddMeshEmitter({0, 0, 1, 1}, true);

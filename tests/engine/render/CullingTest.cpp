@@ -1,6 +1,7 @@
 #include <bit>
 
 #include "base/math/XorshiftRandom.h"
+#include "engine/render/culling/Culler.h"
 #include "engine/render/culling/Scene.h"
 #include "tests/support/Probe.h"
 #include "tests/support/RenderFixture.h"
@@ -237,6 +238,22 @@ TEST_F(Culling, TheCamerasCellDecidesWhatMayBeSeen) {
     eye.SetPosition({15, 0, 0});
     useData({1, 2, 3});
     EXPECT_THAT(SeenAfterTwoFrames(renderers), ElementsAre(true, false, true, true));
+}
+
+TEST_F(Culling, ACallbackThatCullsOrFlushesIsReportedAndTheNextFrameIsWhole) {
+    Camera& camera = AddCamera(engine, Orthographic());
+    Probe& probe = *AddComponent<Probe>(*AddQuad(CreatePlainMaterial({1, 0, 0, 1}), {0, 0, 5}).GetGameObject());
+    const std::pair<std::function<void()>, const char*> misdeeds[] = {
+        {[&] { camera.Cull(); }, "Recursive culling with the same camera is not possible"},
+        {FlushAllCullers, "Flushing Culler but we havent completed rendering."}};
+    for (const auto& [misdeed, message] : misdeeds) {
+        probe.on["OnWillRenderObject"] = misdeed;
+        probe.GetGameObject()->RefreshSupportedMessages();
+        engine.RunFrames();
+        EXPECT_EQ(engine.log.Count(message), 1);
+        probe.on.clear();
+        EXPECT_EQ(RenderCentre(), kRed);
+    }
 }
 
 }  // namespace

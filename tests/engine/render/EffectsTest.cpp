@@ -151,5 +151,40 @@ TEST_F(Effects, AFlareFadesInWhileInSightAndOutAtHalfTheSpeed) {
     EXPECT_THAT(Pixel(48, 32), IsColor(kRed));
 }
 
+TEST_F(Effects, AFlaresPicturesLieWhereItsLayoutSays) {
+    Flare& flare = CreateObject<Flare>();
+    const std::tuple<int, uint32_t, Rectf> cells[] = {
+        {Flare::kOneLargeFourSmall, 0, {0, 0, 1, 0.5f}},
+        {Flare::kOneLargeFourSmall, 4, {0.5f, 0.75f, 0.5f, 0.25f}},
+        {Flare::kOneLargeTwoMediumEightSmall, 2, {0, 0.75f, 0.5f, 0.25f}},
+        {Flare::kOneLargeTwoMediumEightSmall, 10, {0.75f, 0.875f, 0.25f, 0.125f}}};
+    for (const auto& [layout, index, cell] : cells) {
+        flare.SetTexture(nullptr, layout);
+        EXPECT_EQ(flare.GetCell(index), cell) << layout << ", " << index;
+    }
+}
+
+TEST_F(Effects, TheFlareOfASunTurnsZoomsAndFadesInFog) {
+    LoadBuiltinShader("Internal-Flare.shader");
+    AddComponent<FlareLayer>(*camera.GetGameObject());
+    Flare& flare = CreateObject<Flare>();
+    flare.SetTexture(&CreateTexture(1, 1, {kRed}), Flare::kGrid);
+    flare.GetElements() = {{.m_Size = 50, .m_Zoom = true}};
+    AddLight(engine, {.type = LightType::kDirectional, .flare = &flare}, {-7, 9, 0})
+        .FindComponent<Transform>()
+        ->SetLocalEulerAngles({0, 180, 0});
+    Fence::isUp = false;
+
+    engine.RunFrames(10);
+    EXPECT_THAT(std::pair(Pixel(40, 32).r > 0, Pixel(44, 32).r > 0), testing::Pair(true, false)) << "it still grows";
+    engine.RunFrames(10);
+    EXPECT_THAT(std::pair(Pixel(46, 46), Pixel(51, 32)), testing::Pair(kRed, kBlack));
+    flare.GetElements()[0].m_Rotate = true;
+    engine.RunFrames();
+    EXPECT_THAT(std::pair(Pixel(46, 46), Pixel(51, 32)), testing::Pair(kBlack, kRed));
+    GetRenderSettings().SetSettings({.fog = true, .fogDensity = 10});
+    EXPECT_EQ(RenderCentre(), kBlack);
+}
+
 }  // namespace
 }  // namespace vexil

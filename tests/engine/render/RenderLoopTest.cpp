@@ -50,6 +50,20 @@ TEST_F(RenderLoopTest, TransparentQuadsBlendInOrderOverTheOpaqueOnes) {
     EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.5f, 0.25f, 0.25f, 1}));
 }
 
+TEST_F(RenderLoopTest, QueuesComeInOrderAndAllFirstPassesOfAQueueBeforeItsLaterOnes) {
+    // Each draw halves what is there and adds to one channel, so the picture spells out the order.
+    const auto add = [&](int queue, const std::string& passes) {
+        const std::string state = "Blend One SrcAlpha ZTest Always ColorMask RGB ";
+        Material& material =
+            Material::CreateMaterial(CreateShader("Shader \"\" { SubShader { " + state + passes + "} }"));
+        material.SetRenderQueue(queue);
+        AddQuad(material, {0, 0, 5});
+    };
+    add(2001, "Pass { Color (0, 0, 0.5, 0.5) }");
+    for (int twin = 0; twin < 2; ++twin) add(2000, "Pass { Color (0.5, 0, 0, 0.5) } Pass { Color (0, 0.5, 0, 0.5) }");
+    EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{1 / 32.0f + 1 / 16.0f, 1 / 8.0f + 1 / 4.0f, 1 / 2.0f, 1}));
+}
+
 TEST_F(RenderLoopTest, PassesAreFilteredByLightModeAndQuality) {
     AddQuad(Material::CreateMaterial(CreateShader(R"(Shader "Layers" { SubShader { Blend One One
         Pass { Color (0.2, 0, 0) }

@@ -62,6 +62,39 @@ TEST_F(SkinnedBar, IsDrawnAsItsBonesAreBentAtEveryQuality) {
     EXPECT_EQ(Look(), "RU");
 }
 
+TEST_F(SkinnedBar, FollowsAsManyBonesAsItsQualityAllows) {
+    std::vector<PPtr<Transform>> bones;
+    for (const float height : {-1.5f, 1.5f, 3.0f, 3.0f}) {
+        Transform& bone = engine.Spawn<Transform>("Bone", &root);
+        bone.SetLocalPosition({0, height, 0});
+        bones.push_back(&bone);
+    }
+    mesh.SetSkin(std::vector(8, BoneInfluence{{0.25f, 0.25f, 0.25f, 0.25f}, {0, 1, 2, 3}}));
+    mesh.SetBindPoses(std::vector<Matrix4x4f>(4));
+    renderer.SetSkin(&mesh, bones);
+    for (const auto& [quality, row] : {std::pair{1, 8}, {2, 32}, {4, 56}}) {
+        renderer.SetQuality(quality);
+        engine.RunFrames();
+        for (const int y : {8, 32, 56}) EXPECT_EQ(Pixel(30, y) == kWhite, y == row) << quality << " bones, row " << y;
+    }
+}
+
+TEST_F(SkinnedBar, GainsNormalsAndTextureCoordinatesAfterItWasDrawnPlain) {
+    EXPECT_EQ(Look(), "LR");
+    mesh.SetNormals(std::vector(8, -Vector3f::kZAxis));
+    mesh.SetUV(std::vector(8, Vector2f{0.75f, 0.5f}));
+    Material& lit = CreateMaterial(
+        "Lighting On Material { Diffuse (1, 1, 1, 1) } SetTexture [_MainTex] { combine texture * primary }",
+        "_MainTex (\"\", 2D) = \"white\" {}");
+    lit.SetTexture(FastPropertyName("_MainTex"), &CreateTexture(2, 1, {kRed, kGreen}));
+    renderer.SetMaterial(&lit, 0);
+    AddLight(engine, {.type = LightType::kDirectional});
+    elbow.SetLocalRotation(AngleAxis(kPi / 3, Vector3f::kYAxis));
+    engine.RunFrames();
+    EXPECT_THAT(Pixel(12, 32), IsColor(kGreen));
+    EXPECT_THAT(Pixel(38, 32), IsColor(ColorRGBAf{0, 0.5f, 0, 1})) << "the turned half gets half the light";
+}
+
 TEST_F(SkinnedBar, ShowsThePresentPoseInTheFrameThatItComesBackIntoView) {
     EXPECT_EQ(Look(), "LR");
     root.SetPosition({100, 0, 5});

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <memory>
 
 #include "engine/graphics/texture/Texture.h"
@@ -21,48 +22,61 @@ struct DrawArguments {
     Rectf position;
 };
 
-template <class T>
-PPtr<T> ReadReference(MonoObject* owner, const char* field) {
-    return PPtr<T>(GetWrapperInstanceID(FieldNamed<MonoObject*>(owner, field)));
+/// The name of a field, as a template argument.
+template <size_t kSize>
+struct FieldName {
+    constexpr FieldName(const char (&name)[kSize]) { std::ranges::copy(name, text); }
+
+    char text[kSize];
+};
+
+/// Looks the field up once. No two of the classes read here have a field of the same name.
+template <class T, FieldName kName>
+T Read(MonoObject* owner) {
+    static const uint32_t offset = GetMonoFieldOffset(mono_object_get_class(owner), kName.text);
+    return FieldAt<T>(owner, offset);
 }
 
-StyleState ReadState(MonoObject* style, const std::string& field) {
-    MonoObject* state = FieldNamed<MonoObject*>(style, field.c_str());
-    return {ReadReference<Texture>(state, "m_Background"), FieldNamed<ColorRGBAf>(state, "m_TextColor")};
+template <class T, FieldName kName>
+PPtr<T> ReadReference(MonoObject* owner) {
+    return PPtr<T>(GetWrapperInstanceID(Read<MonoObject*, kName>(owner)));
 }
 
-StyleStates ReadStates(MonoObject* style, const std::string& prefix) {
-    return {ReadState(style, prefix + "Normal"), ReadState(style, prefix + "Hover"),
-            ReadState(style, prefix + "Active"), ReadState(style, prefix + "Focused")};
+template <FieldName kName>
+StyleState ReadState(MonoObject* style) {
+    MonoObject* state = Read<MonoObject*, kName>(style);
+    return {ReadReference<Texture, "m_Background">(state), Read<ColorRGBAf, "m_TextColor">(state)};
 }
 
-EdgeOffsets ReadOffsets(MonoObject* style, const char* field) {
-    const auto edge = [offsets = FieldNamed<MonoObject*>(style, field)](const char* name) {
-        return FieldNamed<int32_t>(offsets, name);
-    };
-    return {{edge("m_Left"), edge("m_Right"), edge("m_Top"), edge("m_Bottom")}};
+template <FieldName kName>
+EdgeOffsets ReadOffsets(MonoObject* style) {
+    MonoObject* edges = Read<MonoObject*, kName>(style);
+    return {{Read<int32_t, "m_Left">(edges), Read<int32_t, "m_Right">(edges), Read<int32_t, "m_Top">(edges),
+             Read<int32_t, "m_Bottom">(edges)}};
 }
 
 /// Also runs on the loading thread, so it follows no reference.
 void ApplyToCache(Style self) {
     MonoObject* style = self.GetHolder();
     self.Get() = {
-        .off = ReadStates(style, "m_"),
-        .on = ReadStates(style, "m_On"),
-        .border = ReadOffsets(style, "m_Border"),
-        .padding = ReadOffsets(style, "m_Padding"),
-        .overflow = ReadOffsets(style, "m_Overflow"),
-        .font = ReadReference<Font>(style, "m_Font"),
-        .fontSize = FieldNamed<int32_t>(style, "m_FontSize"),
-        .fontStyle = FieldNamed<int32_t>(style, "m_FontStyle"),
-        .alignment = static_cast<TextAnchor>(FieldNamed<int32_t>(style, "m_Alignment")),
-        .imagePosition = FieldNamed<ImagePosition>(style, "m_ImagePosition"),
-        .wordWrap = FieldNamed<MonoBoolean>(style, "m_WordWrap") != 0,
-        .clipping = FieldNamed<int32_t>(style, "m_Clipping") != 0,
-        .contentOffset = FieldNamed<Vector2f>(style, "m_ContentOffset"),
-        .clipOffset = FieldNamed<Vector2f>(style, "m_ClipOffset"),
-        .fixedWidth = FieldNamed<float>(style, "m_FixedWidth"),
-        .fixedHeight = FieldNamed<float>(style, "m_FixedHeight"),
+        .off = {ReadState<"m_Normal">(style), ReadState<"m_Hover">(style), ReadState<"m_Active">(style),
+                ReadState<"m_Focused">(style)},
+        .on = {ReadState<"m_OnNormal">(style), ReadState<"m_OnHover">(style), ReadState<"m_OnActive">(style),
+               ReadState<"m_OnFocused">(style)},
+        .border = ReadOffsets<"m_Border">(style),
+        .padding = ReadOffsets<"m_Padding">(style),
+        .overflow = ReadOffsets<"m_Overflow">(style),
+        .font = ReadReference<Font, "m_Font">(style),
+        .fontSize = Read<int32_t, "m_FontSize">(style),
+        .fontStyle = Read<int32_t, "m_FontStyle">(style),
+        .alignment = static_cast<TextAnchor>(Read<int32_t, "m_Alignment">(style)),
+        .imagePosition = Read<ImagePosition, "m_ImagePosition">(style),
+        .wordWrap = Read<MonoBoolean, "m_WordWrap">(style) != 0,
+        .clipping = Read<int32_t, "m_Clipping">(style) != 0,
+        .contentOffset = Read<Vector2f, "m_ContentOffset">(style),
+        .clipOffset = Read<Vector2f, "m_ClipOffset">(style),
+        .fixedWidth = Read<float, "m_FixedWidth">(style),
+        .fixedHeight = Read<float, "m_FixedHeight">(style),
     };
 }
 

@@ -1,5 +1,6 @@
 using System;
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 
 public class ControlTests : GUITest
@@ -92,53 +93,34 @@ public class ControlTests : GUITest
     public IEnumerator AHeldScrollbarTrackPagesUntilTheThumbArrives()
     {
         float value = 0;
-        yield return Draw(() =>
-        {
-            value = GUI.HorizontalScrollbar(new Rect(0, 0, 212, 15), value, 10, 0, 100);
-            // The wall clock is not ours to drive, so look at the alarm and then put it off.
-            if (Event.current.type == EventType.Used)
-                Note((GUI.nextScrollStepTime - SystemClock.now).TotalMilliseconds <= 250);
-            GUI.nextScrollStepTime = DateTime.MaxValue;
-        });
-        yield return Press(60, 5);
-        yield return Frame();
+        yield return Draw(() => value = GUI.HorizontalScrollbar(new Rect(0, 0, 242, 15), value, 10, 0, 100));
+        yield return Press(75, 5);
+        yield return new WaitForSeconds(0.2f);
         Check.Near(9, value);
-        CheckNotes("True");
-
-        Action scrollbar = gui;
-        gui = () =>
-        {
-            GUI.nextScrollStepTime = DateTime.MinValue;
-            scrollbar();
-        };
-        yield return Frames(5);
+        yield return new WaitForSeconds(0.3f);
         Check.Near(18, value);
         Check.Equal(0, GUIUtility.hotControl);
     }
 
-    public IEnumerator AHeldArrowStepsAtOnceAndThenWhenItsTimeHasCome()
+    public IEnumerator AHeldArrowStepsAtOnceThenAfterAQuarterSecondAndThenQuickly()
     {
+        var steps = new List<float>();
         float value = 0;
-        DateTime alarm = DateTime.MaxValue;
         yield return Draw(() =>
         {
-            // The built-in skin gives the arrows no room.
-            GUIStyle arrow = GUI.skin.verticalScrollbarDownButton;
-            arrow.m_FixedHeight = 20;
-            GUI.nextScrollStepTime = alarm;
             value = GUI.VerticalScrollbar(Area, value, 10, 0, 45);
-            arrow.m_FixedHeight = 0;
+            if (GUI.changed)
+                steps.Add(Time.realtimeSinceStartup);
         });
-        yield return Press(150, 190);
-        yield return Frame();
+        yield return Press(105, 190);
         Check.Near(10, value);
-        yield return Release();
-        yield return Press(150, 190);
-        Check.Near(20, value);
-
-        alarm = DateTime.MinValue;
-        yield return Frames(4);
+        yield return new WaitForSeconds(0.5f);
         Check.Near(35, value);
+
+        // A step waits for the first frame after its time.
+        float frame = Time.deltaTime;
+        Check.Near(0.25f + frame / 2, steps[1] - steps[0], frame / 2 + 0.001f);
+        Check.Near(0.03f + frame / 2, steps[2] - steps[1], frame / 2 + 0.001f);
     }
 
     public IEnumerator ScrollingToARectangleBringsItJustIntoView()
@@ -240,6 +222,54 @@ public class ControlTests : GUITest
         count = 1;
         yield return Frame();
         CheckNotes("A");
+    }
+
+    public IEnumerator AScriptReordersWindowsAndChoosesWhichOneGetsTheKeys()
+    {
+        Action request = GUI.UnfocusWindow;
+        yield return Draw(() =>
+        {
+            for (int i = 0; i < 3; i++)
+                GUI.Window(i, new Rect(50 * i, 0, 100, 100), NoteRepaintOrKey, "Window");
+            request?.Invoke();
+            request = null;
+        });
+        CheckNotes("C B A");
+        yield return Show(() => request = () => GUI.BringWindowToFront(1));
+        CheckNotes("C A B");
+        yield return Show(() => request = () => GUI.BringWindowToBack(0));
+        CheckNotes("A C B");
+        yield return Key('x');
+        CheckNotes("A C B");
+        yield return Show(() => request = () => GUI.FocusWindow(2));
+        yield return Key('x');
+        CheckNotes("A C B xC A C B");
+    }
+
+    public IEnumerator AToolbarGivesTheButtonThatWasTappedAndALabelItsTooltip()
+    {
+        int selected = 0;
+        string tooltip = null;
+        yield return Draw(() =>
+        {
+            selected = GUI.Toolbar(new Rect(0, 0, 300, 30), selected, new[] { "a", "b", "c" });
+            GUI.Label(Area, new GUIContent("Label") { tooltip = "Tip" });
+            tooltip = GUI.tooltip;
+        });
+        yield return Tap(250, 10);
+        Check.Equal(2, selected);
+        Check.Equal("", tooltip);
+        yield return Press(150, 150);
+        Check.Equal("Tip", tooltip);
+        Check.Equal(Area, GUI.tooltipRect);
+    }
+
+    private static void NoteRepaintOrKey(int id)
+    {
+        if (IsRepaint)
+            Note("ABC"[id]);
+        else if (Event.current.type == EventType.KeyDown)
+            Note($"{Event.current.character}{"ABC"[id]}");
     }
 
     private static void NoteAndDrag(int id)

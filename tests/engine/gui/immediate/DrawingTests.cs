@@ -54,6 +54,64 @@ public class DrawingTests : GUITest
         Check.True(text.xMin >= 4 && text.xMax <= 44 && text.width > 35 && text.yMin > 22, "a cut text at " + text);
     }
 
+    public IEnumerator APictureGoesAboveOrLeftOfItsText()
+    {
+        var style = new GUIStyle();
+        style.normal.textColor = Color.white;
+        var content = new GUIContent("MM") { image = Wide };
+        Vector2 text = style.CalcSize(new GUIContent("MM"));
+        yield return Draw(() => GUI.Label(Area, content, style));
+        Rect beside = GUIDriver.GetCoveredRect();
+        Check.True(beside.width > 64 + text.x / 2 && beside.height == 32, "side by side at " + beside);
+
+        style = new GUIStyle { m_ImagePosition = ImagePosition.ImageAbove };
+        style.normal.textColor = Color.white;
+        yield return Frame();
+        Rect above = GUIDriver.GetCoveredRect();
+        Check.True(above.width == 64 && above.height > 32 + text.y / 2, "one above the other at " + above);
+    }
+
+    public IEnumerator AStyleShowsTheStateThatMattersMost()
+    {
+        // Each state writes in a shade of red of its own.
+        var style = new GUIStyle();
+        GUIStyleState[] states = { style.m_Normal, style.m_Hover, style.m_Active, style.m_Focused, style.m_OnNormal };
+        for (int i = 0; i < states.Length; i++)
+        {
+            states[i].m_Background = Wide;
+            states[i].textColor = new Color(0.2f * i, 0, 0);
+        }
+        string flags = "";
+        yield return Draw(() =>
+        {
+            GUI.backgroundColor = Color.transparent;
+            if (IsRepaint)
+            {
+                style.Draw(Area, new GUIContent("MMM"), flags.Contains("hover"), flags.Contains("active"),
+                    flags.Contains("on"), flags.Contains("focus"));
+            }
+        });
+        foreach (string each in new[] { "hover", "hover active focus", "hover focus", "on", "on hover", "active" })
+        {
+            yield return Show(() => flags = each);
+            float red = 0;
+            for (int x = 10; x < 24; x++)
+                red = Mathf.Max(red, GUIDriver.GetPixel(x, 28).r);
+            Note((int)(red * 5 + 0.9f));
+        }
+        CheckNotes("1 2 3 4 4 0");
+    }
+
+    public IEnumerator TurningAboutAPivotCarriesWhatIsDrawnAfterIt()
+    {
+        yield return Draw(() =>
+        {
+            GUIUtility.RotateAroundPivot(90, new Vector2(100, 100));
+            GUI.DrawTexture(new Rect(110, 100, 40, 20), Wide);
+        });
+        CheckCovered(80, 110, 20, 40);
+    }
+
     public IEnumerator ADisabledControlIsDrawnAtHalfAlpha()
     {
         GUIStyle style = Plain();
@@ -95,7 +153,18 @@ public class DrawingTests : GUITest
     {
         yield return Draw(EveryControl);
         yield return Tap(300, 20);
-        Check.True(GUIDriver.GetCoveredRect().width > 440);
+        Color plate = GUIDriver.GetPixel(15, 200);
+        Vector2[] controls =
+        {
+            new Vector2(25, 47), new Vector2(27, 75), new Vector2(132, 75), new Vector2(26, 104), new Vector2(108, 133),
+            new Vector2(180, 200), new Vector2(210, 230), new Vector2(40, 222), new Vector2(27, 243),
+            new Vector2(140, 243), new Vector2(26, 280), new Vector2(260, 20),
+        };
+        foreach (Vector2 place in controls)
+        {
+            Color pixel = GUIDriver.GetPixel(place.x, place.y);
+            Check.True(!pixel.Equals(plate) && !pixel.Equals(Color.black), "nothing at " + place);
+        }
 
         ExpectLog("Unable to find style 'Nothing'");
         yield return Draw(() =>
