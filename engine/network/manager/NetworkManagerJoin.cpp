@@ -4,6 +4,7 @@
 #include "engine/network/NetworkLog.h"
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/manager/NetworkManager.h"
+#include "engine/network/views/NetworkView.h"
 
 namespace vexil {
 namespace {
@@ -109,6 +110,8 @@ void NetworkManager::OnServerDisconnected(uint8_t id) {
     m_Session.role = NetworkRole::kNone;
     m_Session.players.clear();
     m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
+    // The peer runs on and may join again, as a new player of whom the server knows nothing.
+    for (NetworkView& view : m_Views.all) view.ResetState();
 }
 
 // The server's side.
@@ -157,6 +160,11 @@ void NetworkManager::OnClientDisconnected(const SystemAddress& address) {
 
     if (scopeIndex < m_Session.scopeIndices.size()) m_Session.scopeIndices.reset(scopeIndex);
     std::erase_if(m_Session.players, [](const PlayerRecord& record) { return record.disconnected; });
+
+    // The next player to come from that address does not own this one's views, and must be sent their state.
+    for (NetworkView& view : m_Views.all) {
+        if (view.GetOwnerAddress() == address) view.ForgetOwner();
+    }
 }
 
 }  // namespace vexil

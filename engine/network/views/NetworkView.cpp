@@ -69,7 +69,7 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     } else if (manager.IsServer()) {
         m_OwnerAddress = manager.GetAddressFromPlayerID(manager.GetViewIDOwner(id));
     } else {
-        m_OwnerAddress.ip = 0;
+        ForgetOwner();
     }
 
     m_InScope.resize(manager.GetScopeIndexCount(), true);
@@ -110,7 +110,7 @@ bool NetworkView::HasInitialStateSent(size_t scopeIndex) const {
 
 void NetworkView::ResetState() {
     m_InitialStateSent = {};
-    m_OwnerAddress.ip = 0;
+    ForgetOwner();
 }
 
 }  // namespace vexil

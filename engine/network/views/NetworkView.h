@@ -36,6 +36,7 @@ public:
     void SetViewID(const NetworkViewID& id);
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
+    void ForgetOwner() { m_OwnerAddress.ip = 0; }
 
     int GetGroup() const { return m_Group; }
     void SetGroup(int group) { m_Group = group; }

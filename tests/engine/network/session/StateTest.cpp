@@ -174,6 +174,45 @@ TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
     EXPECT_EQ(server.TakeMessages(), Lines{FullState(kOwn, 0).ToText()});
 }
 
+TEST_F(State, AClientThatJoinsAgainStartsOver) {
+    constexpr NetworkViewID kOwn = NetworkViewID::Allocated(100);
+    constexpr NetworkViewID kLeftBehind = NetworkViewID::Allocated(101);
+    Remote& server = JoinServer();
+    NetworkView& own = AddView(kOwn);
+    NetworkView& leftBehind = AddView(kLeftBehind);
+    Run();
+    server->CloseConnection(address, true);
+    Run(2000);
+    server.TakeMessages();
+
+    // This time it gets the IDs 200 to 249, so its old ones are the server's.
+    manager.ConnectToServer("127.0.0.1", server.address.port);
+    Run();
+    server.TakeMessages();
+    server.Send(Fields().Byte(129).Int(1).Int(0).Int(4).Int(50).Int(1).Int(4));
+    server.Send(FullState(kLeftBehind, 5));
+    Run();
+    own.SetViewID(NetworkViewID::Allocated(200));
+    Run();
+    EXPECT_EQ(GetX(leftBehind), 5);
+    EXPECT_EQ(server.TakeMessages(), Lines{FullState(NetworkViewID::Allocated(200), 0).ToText()});
+}
+
+TEST_F(State, APlayerAtTheAddressOfOneWhoLeftGetsTheStateOfItsViews) {
+    Host();
+    Remote& client = AddClient();
+    SetX(AddView(kFirstClients), 3);
+    client->CloseConnection(address, true);
+    Run(2000);
+
+    client->Connect("127.0.0.1", address.port);
+    Run();
+    client.Send(Fields().Byte(131).Int(1));
+    Run();
+    EXPECT_EQ(TakeJournal(), (Lines{"OnPlayerDisconnected 1", "OnPlayerConnected 2"}));
+    EXPECT_THAT(client.TakeMessages(), testing::Contains(FullState(kFirstClients, 3).ToText()));
+}
+
 TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
     Remote& server = JoinServer();
     NetworkView& view = AddView(kServers);
