@@ -103,7 +103,9 @@ void Controller::setStepOffset(float offset) {
 
 bool Controller::ignoresPairWith(const PhShape& shape) const {
     const PhShape* own = getOwnShape();
-    return own && (own == &shape || scene.getShapePairFlags(*own, shape).has(PhContactPairFlag::kIgnorePair));
+    // Pairs have flags only within one compartment.
+    if (!own || shape.getActor().getCompartment() != actor->getCompartment()) return false;
+    return own == &shape || scene.getShapePairFlags(*own, shape).has(PhContactPairFlag::kIgnorePair);
 }
 
 bool Controller::isStoppedBy(const PhShape& shape) const {

@@ -1,3 +1,4 @@
+#include "physics/api/compartments/PhCompartment.h"
 #include "tests/physics/controller/ControllerTest.h"
 #include "tests/physics/support/RandomGeometry.h"
 
@@ -129,6 +130,12 @@ TEST_F(ControllerTest, CharactersStopEachOtherAsTheirInteractionSays) {
     PhController& jumper = addCharacter(kCapsule, {0.3f, 3, 0});
     walk(jumper, -kAxisY, 6);
     EXPECT_LT(positionOf(jumper).y, 0) << "nobody comes to rest on another's head";
+}
+
+TEST_F(ControllerTest, ABodyInACompartmentIsAnObstacleAndNoCauseForAReport) {
+    const BodyDescriptor body{.mass = 1};
+    scene->createActor({.body = &body, .compartment = scene->createCompartment({}), .shapes = {&kUnitBall}});
+    EXPECT_EQ(addCharacter(kCapsule, {0, 3, 0}).move({0, -5, 0}), kBelow);
 }
 
 TEST_F(ControllerTest, ACharacterWithoutAnActorStillMovesAndStopsOthers) {

@@ -34,9 +34,12 @@ public:
         scene.raycastAllShapes(query.ray, *this, query.maxDistance, filter, query.hints);
     }
     void operator()(const Check& query) {
-        status = report.reportBoolean(userData, queries().checkOverlap(query.volume, filter));
+        status = report.reportBoolean(userData,
+                                      std::visit([this](const auto& solid) { return check(solid); }, query.volume));
     }
-    void operator()(const Overlap& query) { queries().overlapShapes(query.volume, filter, {.report = this}, true); }
+    void operator()(const Overlap& query) {
+        std::visit([this](const auto& solid) { list(solid); }, query.volume);
+    }
     void operator()(const Cull& query) {
         scene.cullShapes(planes.subspan(query.firstPlane, query.planeCount), {.report = this}, filter);
     }
@@ -47,7 +50,15 @@ public:
     }
 
 private:
-    SceneQueries& queries() const { return scene.getCoreScene().getQueries(); }
+    bool check(const PhSphere& sphere) const { return scene.checkOverlapSphere(sphere, filter); }
+    bool check(const PhBounds3& bounds) const { return scene.checkOverlapAABB(bounds, filter); }
+    bool check(const PhBox& box) const { return scene.checkOverlapOBB(box, filter); }
+    bool check(const PhCapsule& capsule) const { return scene.checkOverlapCapsule(capsule, filter); }
+
+    void list(const PhSphere& sphere) { scene.overlapSphereShapes(sphere, {.report = this}, filter, true); }
+    void list(const PhBounds3& bounds) { scene.overlapAABBShapes(bounds, {.report = this}, filter, true); }
+    void list(const PhBox& box) { scene.overlapOBBShapes(box, {.report = this}, filter, true); }
+    void list(const PhCapsule& capsule) { scene.overlapCapsuleShapes(capsule, {.report = this}, filter, true); }
 
     bool goesOn(PhQueryReportResult answer) {
         status = answer;

@@ -1,6 +1,7 @@
 #include <future>
 #include <thread>
 
+#include "physics/api/compartments/PhCompartment.h"
 #include "physics/api/queries/PhSceneQuery.h"
 #include "tests/physics/api/PhysicsTest.h"
 
@@ -94,6 +95,18 @@ TEST_F(BatchedQueryTest, RunsEveryKindOfQueryInBothModes) {
                                                    "10 ab", "11 b", "12 a", "13 a", "14 b", "15 2 hits", "16 b"));
         EXPECT_EQ(transcript.thread == std::this_thread::get_id(), mode == kSynchronous);
     }
+}
+
+TEST_F(BatchedQueryTest, OverlapsReachIntoCompartments) {
+    const BodyDescriptor body{.mass = 1};
+    scene->createActor({.body = &body, .compartment = scene->createCompartment({}), .shapes = {&kUnitBall}})
+        ->getShapes()[0]
+        ->setName("c");
+    PhSceneQuery& query = *scene->createSceneQuery({&transcript});
+    query.checkOverlapSphere({{}, 1}, {}, number(1));
+    query.overlapSphereShapes({{}, 1}, {}, number(2));
+    query.execute();
+    EXPECT_THAT(transcript.take(), ElementsAre("1 yes", "2 c"));
 }
 
 TEST_F(BatchedQueryTest, AReportStopsOneQueryOrTheBatch) {
