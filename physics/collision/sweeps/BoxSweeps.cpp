@@ -1,16 +1,14 @@
 #include "physics/collision/sweeps/BoxSweeps.h"
 
+#include "physics/collision/sweeps/BoxSweepSlack.h"
 #include "physics/collision/sweeps/CapsuleSweeps.h"
 #include "physics/collision/sweeps/PlaneSweep.h"
 #include "physics/collision/sweeps/RoundedSolids.h"
 #include "physics/geo/BoxGeometry.h"
 #include "physics/geo/Overlap.h"
-#include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
 namespace {
-
-constexpr float kTriangleGrowth = 0.02f;
 
 /// The cosine between an edge's normal and those of its two faces, less a little for rounding.
 constexpr float kEdgeConeCosine = 0.706f;
@@ -58,12 +56,12 @@ struct SolidEdge {
     bool supports(const PhVec3& outward) const { return dot(outward, normal) >= kEdgeConeCosine; }
 };
 
-std::array<SolidEdge, kBoxEdges.size()> lengthenedEdges(const PhBox& box) {
+std::array<SolidEdge, kBoxEdges.size()> lengthenedEdges(const PhBox& box, float extension) {
     const std::array<PhVec3, 8> corners = box.corners();
     std::array<SolidEdge, kBoxEdges.size()> edges;
     for (size_t i = 0; i < edges.size(); ++i) {
         const auto [from, to] = kBoxEdges[i];
-        edges[i] = {ExtendSegment({corners[from], corners[to]}, kEdgeExtension), box.rot * boxEdgeNormal(i)};
+        edges[i] = {ExtendSegment({corners[from], corners[to]}, extension), box.rot * boxEdgeNormal(i)};
     }
     return edges;
 }
@@ -81,16 +79,17 @@ std::optional<SweepHit> sweepEdgeVsEdge(const SolidEdge& mover, const PhSegment&
 /// An axis-aligned box on its way past many triangles.
 class BoxSweep {
 public:
-    BoxSweep(const PhBounds3& box, const SweepPath& way)
+    BoxSweep(const PhBounds3& box, const SweepPath& way, const BoxSweepSlack& allowed)
         : bounds(box),
           path(way),
+          slack(allowed),
           corners(PhBox::fromBounds(box).corners()),
-          edges(lengthenedEdges(PhBox::fromBounds(box))) {}
+          edges(lengthenedEdges(PhBox::fromBounds(box), slack.edgeExtension)) {}
 
     std::optional<SweepHit> SweepBoxVsTriangle(const PhTriangle& triangle, const TriangleRim& rim, float limit) const {
         const bool doubleSided = (rim.flags & TriangleRim::kDoubleSided) != 0;
         if (!doubleSided && dot(triangle.scaledNormal(), path.direction) >= 0) return std::nullopt;
-        const PhTriangle grown = PhInflateTriangle(triangle, kTriangleGrowth, Inflation::kProportional);
+        const PhTriangle grown = PhInflateTriangle(triangle, slack.triangleGrowth, slack.inflation);
         if (!mayReach(grown, limit)) return std::nullopt;
 
         NearestHit nearest(limit);
@@ -107,7 +106,7 @@ public:
 
 private:
     bool mayReach(const PhTriangle& triangle, float limit) const {
-        return bounds.swept(path.direction * limit).fattened(kEdgeExtension).intersects(triangle.bounds());
+        return bounds.swept(path.direction * limit).fattened(slack.edgeExtension).intersects(triangle.bounds());
     }
 
     void sweepCorners(const PhTriangle& triangle, bool doubleSided, NearestHit& nearest) const {
@@ -133,6 +132,7 @@ private:
 
     PhBounds3 bounds;
     SweepPath path;
+    BoxSweepSlack slack;
     std::array<PhVec3, 8> corners;
     std::array<SolidEdge, kBoxEdges.size()> edges;
 };
@@ -176,6 +176,11 @@ std::optional<SweepHit> SweepBoxVsSphere(const PhBox& box, const PhSphere& spher
 }
 
 std::optional<SweepHit> SweepBoxVsBox(const PhBox& mover, const PhBox& obstacle, const SweepPath& path) {
+    return SweepBoxVsBoxWithSlack(mover, obstacle, path, {});
+}
+
+std::optional<SweepHit> SweepBoxVsBoxWithSlack(const PhBox& mover, const PhBox& obstacle, const SweepPath& path,
+                                               const BoxSweepSlack& slack) {
     if (PhBoxBoxOverlapTest(mover, obstacle)) return std::nullopt;
 
     NearestHit nearest(path.length);
@@ -184,8 +189,8 @@ std::optional<SweepHit> SweepBoxVsBox(const PhBox& mover, const PhBox& obstacle,
     }
     for (const PhVec3& corner : mover.corners()) nearest.offer(sweepPointVsBox({corner, path.direction}, obstacle));
 
-    const auto restingEdges = lengthenedEdges(obstacle);
-    for (const SolidEdge& moving : lengthenedEdges(mover)) {
+    const auto restingEdges = lengthenedEdges(obstacle, slack.edgeExtension);
+    for (const SolidEdge& moving : lengthenedEdges(mover, slack.edgeExtension)) {
         for (const SolidEdge& resting : restingEdges) {
             if (dot(moving.normal, resting.normal) > 0) continue;
             const auto hit = sweepEdgeVsEdge(moving, resting.segment, path.direction);
@@ -207,7 +212,15 @@ std::optional<TriangleSweepHit> SweepBoxVsTriangles(const PhBounds3& box, std::s
                                                     std::span<const PhTriangle> edgeNormals,
                                                     std::span<const uint32_t> flags, const SweepPath& path,
                                                     uint32_t first) {
-    const BoxSweep sweep(box, path);
+    return SweepBoxVsTrianglesWithSlack(box, triangles, edgeNormals, flags, path, first, {});
+}
+
+std::optional<TriangleSweepHit> SweepBoxVsTrianglesWithSlack(const PhBounds3& box,
+                                                             std::span<const PhTriangle> triangles,
+                                                             std::span<const PhTriangle> edgeNormals,
+                                                             std::span<const uint32_t> flags, const SweepPath& path,
+                                                             uint32_t first, const BoxSweepSlack& slack) {
+    const BoxSweep sweep(box, path, slack);
     std::optional<TriangleSweepHit> nearest;
     for (uint32_t step = 0; step < triangles.size(); ++step) {
         const uint32_t index = searchOrder(step, first < triangles.size() ? first : 0);

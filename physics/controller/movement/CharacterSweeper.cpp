@@ -10,9 +10,28 @@ constexpr uint32_t kSlideIterations = 10;
 /// The upward part of a normal below which a surface is a wall, not a slope. It only absorbs rounding.
 constexpr float kWallTolerance = 1e-4f;
 
+/// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
+constexpr float kFeelerShare = 0.02f;
+
 /// The direction in which a blocked motion goes on, shortened to its share along the surface.
 PhVec3 slideResponse(const PhVec3& direction, const PhVec3& normal) {
     return direction - normal * dot(direction, normal);
+}
+
+/// Whether a capsule that is let down by `fall` comes onto the rim of a surface that it can walk on, below its foot.
+bool landsOnRimOfTread(TouchedGeometry& geometry, const SweptVolume& capsule, float fall, const WalkingRules& rules) {
+    const int up = capsule.upAxis;
+    const PhVec3 down = -PhVec3::unitAxis(up);
+    const auto rim = geometry.sweepAll(capsule, {down, fall + rules.skinWidth}, TouchedGeometry::Slot::kDown);
+    if (!rim || (rim->point - capsule.position)[up] > -capsule.halfSize()[up]) return false;
+
+    // The feeler starts clear of a tread that rises by 45 degrees, and gets down to one that falls by as much.
+    const float size = capsule.radius * kFeelerShare;
+    const PhVec3 inward = slideResponse(-rim->normal, down).unit();
+    const SweptVolume feeler{
+        .kind = capsule.kind, .upAxis = up, .position = rim->point + (inward * 2 - down * 5) * size, .radius = size};
+    const auto tread = geometry.sweepAll(feeler, {down, 6 * size}, TouchedGeometry::Slot::kDown);
+    return tread && tread->normal[up] >= rules.slopeLimit;
 }
 
 }  // namespace
@@ -45,21 +64,29 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         step = std::min(step, climbed());
     }
 
+    const PhVec3d lifted = volume.position;
     const PassResult sideways =
         sweepPass({.motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations, .notifyHits = !secondTry});
     flags.set(ControllerCollisionFlag::kSides, sideways.collided);
     const bool steepSide = handleSlope && metSteepGround(sideways);
+
+    // A box that heads straight for a seam may meet the hidden end of the next piece first, and take the wall for a
+    // corner. Only a true corner also stops it when it keeps to the wall.
+    if (volume.isBox() && sideways.shapeNormal && volume.position == lifted)
+        sweepPass({.motion = slideResponse(side, level(*sideways.shapeNormal).unit()), .slot = Slot::kSide});
 
     const PhVec3d beforeFall = volume.position;
     const PassResult downward = sweepPass(
         {.motion = upBy(-fall - step), .slot = Slot::kDown, .notifyHits = !secondTry, .slidesOffControllers = true});
     flags.set(ControllerCollisionFlag::kBelow, downward.collided);
 
-    // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the ground ahead.
+    // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the
+    // ground ahead. On a flight of stairs that is the next edge.
     bool steepBelow = handleSlope && metSteepGround(downward);
     if (steepBelow && !steepSide && looksAhead) {
         const PhVec3d landed = std::exchange(volume.position, beforeFall);
-        steepBelow = !findsFootingAhead(side.unit() * volume.radius, step);
+        steepBelow = !landsOnRimOfTread(geometry, volume, fall + step, rules) &&
+                     !findsFootingAhead(side.unit() * volume.radius, step);
         volume.position = landed;
     }
 

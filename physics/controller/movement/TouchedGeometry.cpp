@@ -150,7 +150,8 @@ void TouchedGeometry::addTriangles(const MeshShape& shape, bool turnOver) {
                           true);
         if (turnOver) swapWinding(triangle);
         for (PhVec3& vertex : triangle.verts) vertex += offset;
-        addTriangle(triangle, normals, flags.bits());
+        // A box would sink into the ridges that the mesh takes for too flat to be hit.
+        addTriangle(triangle, normals, flags.bits() | TriangleRim::kAllEdgesActive);
     });
     shape.overlapAABBTriangles(cachedBox.toFloat(), PhTriangleQueryFlag::kWorldSpace, report);
 }

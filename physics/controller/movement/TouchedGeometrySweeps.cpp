@@ -1,3 +1,4 @@
+#include "physics/collision/sweeps/BoxSweepSlack.h"
 #include "physics/collision/sweeps/SweepTable.h"
 #include "physics/controller/movement/TouchedGeometry.h"
 
@@ -12,12 +13,16 @@ constexpr float kMaxInsetShare = 0.01f;
 /// The cosine of the most grazing contact for which the whole difference is taken off.
 constexpr float kMinApproach = 0.1f;
 
+/// Well within the inset, so that a box that slides along a wall does not catch on the seams in it.
+constexpr BoxSweepSlack kTightSlack{kInset / 100, kInset / 10, Inflation::kAbsolute};
+
 }  // namespace
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
     const auto part = [&](const auto& list) { return std::span(list).subspan(mesh.first, mesh.count); };
-    return SweepBoxVsTriangles(box.bounds(), part(triangles), part(edgeNormals), part(edgeFlags), path, first);
+    return SweepBoxVsTrianglesWithSlack(box.bounds(), part(triangles), part(edgeNormals), part(edgeFlags), path, first,
+                                        kTightSlack);
 }
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,
@@ -35,6 +40,8 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(const Mover& mover, Sw
             return hit;
         } else if constexpr (std::is_same_v<Mover, UprightCapsule>) {
             return SweepAgainst(mover.toCapsule(), solid, path);
+        } else if constexpr (std::is_same_v<Solid, PhBox>) {
+            return SweepBoxVsBoxWithSlack(mover, solid, path, kTightSlack);
         } else {
             return SweepAgainst(mover, solid, path);
         }

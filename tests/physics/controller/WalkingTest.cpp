@@ -47,7 +47,7 @@ TEST_F(WalkingTest, ClimbsALowStepButNotAHighOneNorOneUnderACeiling) {
     };
     addFloor();
     for (const auto& [step, ceiling, climbs] :
-         {Case{0.3f, 9, true}, {0.3f, 2.3f, true}, {0.3f, 2.05f, false}, {1, 9, false}}) {
+         {Case{0.3f, 9, true}, {0.3f, 2.3f, true}, {0.3f, 2.05f, false}, {0.7f, 9, false}, {1, 9, false}}) {
         PhShape& stair = addBlock({{1, 0, -5}, {9, step, 5}});
         PhShape& roof = addBlock({{-5, ceiling, -5}, {9, 10, 5}});
         for (const PhControllerType kind : kKinds) {
@@ -63,6 +63,59 @@ TEST_F(WalkingTest, ClimbsALowStepButNotAHighOneNorOneUnderACeiling) {
         }
         for (PhShape* shape : {&stair, &roof}) scene->releaseActor(shape->getActor());
     }
+}
+
+TEST_F(WalkingTest, ClimbsAFlightOfStairsAtAnyPace) {
+    addFloor();
+    for (const auto& [rise, tread] : {std::pair{0.2f, 0.4f}, {0.18f, 0.28f}, {0.25f, 0.36f}}) {
+        MeshData flight;
+        for (int i = 0; i < 6; ++i) {
+            const PhBounds3 stair{{1 + tread * i, rise * i, -2}, {9, rise * (i + 1), 2}};
+            flight.append(boxMesh(stair.extents()).transformed({.t = stair.center()}));
+        }
+        PhActor& stairs = addStatic({}, PhTriangleMeshShapeDesc(makeMesh(flight)));
+        for (const PhControllerType kind : kKinds) {
+            for (const int strides : {10, 100, 500}) {
+                PhController& character = addCharacter(kind, {0, 1, 0});
+                walk(character, {5.0f / strides, -0.05f, 0}, strides);
+                EXPECT_THAT(positionOf(character), IsNear({5, 1 + 6 * rise, 0}, 0.05f))
+                    << "tread " << tread << ", kind " << static_cast<int>(kind) << ", " << strides << " strides";
+                manager->releaseController(character);
+            }
+        }
+        scene->releaseActor(stairs);
+    }
+}
+
+TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
+    addFloor();
+    const PhVec3 extents{0.5f, 2, 5};
+    const PhBoxShapeDesc box(extents);
+    const PhConvexShapeDesc hull(makeHull(boxMesh(extents)));
+    for (const PhShapeDesc* block : std::initializer_list<const PhShapeDesc*>{&box, &hull}) {
+        std::vector<PhActor*> wall;
+        for (int i = 5; i-- > 0;) wall.push_back(&addStatic({i - 0.5f, 2, 5.5f}, *block));
+        for (const PhControllerType kind : kKinds) {
+            // From here, the last two send the box's edge right into a seam.
+            for (const auto& [skin, push] : {std::pair{0.01f, 0.005f}, {0.1f, 0.005f}, {0.1f, 0.01f}}) {
+                PhController& character =
+                    addCharacter(kind, {0, 1, 0}, [&](PhControllerDesc& desc) { desc.skinWidth = skin; });
+                walk(character, {0.01f, -0.1f, push}, 200);
+                EXPECT_NEAR(positionOf(character).x, 2, 0.05f)
+                    << "skin " << skin << ", push " << push << ", kind " << static_cast<int>(kind);
+                manager->releaseController(character);
+            }
+        }
+        for (PhActor* piece : wall) scene->releaseActor(*piece);
+    }
+}
+
+TEST_F(WalkingTest, ABoxStandsOnARidgeHoweverFlat) {
+    addStatic({-2, 0, -2},
+              PhTriangleMeshShapeDesc(makeMesh(gridMesh(2, 2, [](float x, float) { return x == 2 ? 0 : -0.08f; }))));
+    PhController& character = addCharacter(kBox, {0, 2, 1}, [](PhControllerDesc& desc) { desc.skinWidth = 0.01f; });
+    character.move({0, -2, 0});
+    EXPECT_NEAR(positionOf(character).y, 0.91f, 1e-3f);
 }
 
 TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
