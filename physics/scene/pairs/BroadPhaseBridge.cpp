@@ -73,16 +73,17 @@ bool BroadPhaseBridge::registerShape(Shape& shape) {
 }
 
 void BroadPhaseBridge::removeShape(Shape& shape) {
-    queuedShapes.remove(shape);
     shapesToReregister.remove(shape);
     nphaseCore.releaseInteractions(shape);
     RawBoundsVolume::endOverlapsOf(shape);
     destroyVolume(shape);
+    // Only now: the end of a pair wakes its bodies, which queue their shapes.
+    queuedShapes.remove(shape);
     shape.onLeaveBroadPhase();
 }
 
 void BroadPhaseBridge::queueShape(Shape& shape) {
-    if (shape.hasExplicitBounds) queuedShapes.add(shape);
+    if (shape.hasExplicitBounds && shape.isInBroadPhase()) queuedShapes.add(shape);
 }
 
 void BroadPhaseBridge::prepare() {

@@ -19,11 +19,22 @@ bool AsyncScene::start(PhysicsSDK& sdk, SceneDesc desc, float cellSize) {
     core = sdk.createScene(desc);
     if (!core) return false;
     if (desc.mode == SceneMode::kRigidBody) zoner.emplace(*core, cellSize, mirror);
+    done.set();
     return thread.launch();
 }
 
 Scene* AsyncScene::getSceneOfThisThread() {
     return sceneOfThisThread;
+}
+
+const Shape& AsyncScene::asSeenFromThisThread(const Shape& shape) {
+    if (sceneOfThisThread == nullptr || shape.getActor().getMirror() == nullptr) return shape;
+    for (const auto& entry : shape.getActor().getMirror()->entries) {
+        const ActorCopy& actor = entry->getCopy();
+        if (&actor.getScene() != sceneOfThisThread) continue;
+        if (const Shape* copy = actor.findCopyOf(shape)) return *copy;
+    }
+    return shape;
 }
 
 void AsyncScene::startStep(const StepClock::Substeps& substeps) {

@@ -24,12 +24,16 @@ public:
 
     /// The core scene that the calling thread steps, if that is a compartment's.
     static Scene* getSceneOfThisThread();
+    /// The shape's copy in that scene if it has one, otherwise the shape. A compartment's thread holds its own lock
+    /// while it calls the user, and must not wait for the main scene's, whose holder may be waiting for it.
+    static const Shape& asSeenFromThisThread(const Shape& shape);
 
     // One step, in the order of the calls.
 
     /// Hands the regions that have come and gone to the mirror manager.
     void applyMirrorCommands() { mirror.applyCommands(); }
     void startStep(const StepClock::Substeps& substeps);
+    /// Returns at once when none is running.
     void waitForStep() { done.wait(); }
 
 private:

@@ -1,6 +1,7 @@
 #include "physics/api/impl/heightfield/ApiHeightFieldShape.h"
 
 #include "physics/api/heightfield/PhHeightFieldShape.h"
+#include "physics/api/impl/compartments/AsyncScene.h"
 #include "physics/api/impl/heightfield/ApiHeightField.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/heightfield/HeightFieldShape.h"
@@ -58,8 +59,9 @@ public:
 
     bool getTriangle(PhTriangle& triangle, PhTriangle* edgeNormals, PhTriangleFlags* flags, uint32_t index,
                      bool worldTranslation, bool worldRotation) const override {
-        const std::scoped_lock lock(terrain().getScene());
-        return terrain().getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
+        const auto& shape = static_cast<const HeightFieldShape&>(AsyncScene::asSeenFromThisThread(terrain()));
+        const std::scoped_lock lock(shape.getScene());
+        return shape.getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
     }
 
     std::span<const uint32_t> overlapAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags) const override {

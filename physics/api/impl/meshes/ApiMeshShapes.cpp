@@ -1,6 +1,7 @@
 #include "physics/api/impl/meshes/ApiMeshShapes.h"
 
 #include "physics/api/impl/actors/Actor.h"
+#include "physics/api/impl/compartments/AsyncScene.h"
 #include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "physics/scene/Scene.h"
@@ -74,8 +75,9 @@ public:
 
     bool getTriangle(PhTriangle& triangle, PhTriangle* edgeNormals, PhTriangleFlags* flags, uint32_t index,
                      bool worldTranslation, bool worldRotation) const override {
-        const std::scoped_lock lock(mesh().getScene());
-        return mesh().getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
+        const auto& shape = static_cast<const TriangleMeshShape&>(AsyncScene::asSeenFromThisThread(mesh()));
+        const std::scoped_lock lock(shape.getScene());
+        return shape.getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
     }
 
     std::span<const uint32_t> overlapAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags) const override {

@@ -3,6 +3,7 @@
 #include "physics/api/impl/RefCountable.h"
 #include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/impl/ccd/ApiCCDSkeleton.h"
+#include "physics/api/impl/compartments/AsyncScene.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/compartments/MirrorManager.h"
@@ -149,8 +150,9 @@ PhMat34 ApiShape::getGlobalPose() const {
 }
 
 PhBounds3 ApiShape::getWorldBounds() const {
-    const std::scoped_lock lock(core->getScene());
-    return core->getWorldBounds();
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.getWorldBounds();
 }
 
 void ApiShape::setFlag(PhShapeFlags flags, bool value) {
@@ -231,34 +233,40 @@ PhCompartmentKinds ApiShape::getNonInteractingCompartmentTypes() const {
 
 bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
                        bool firstHit) const {
-    const std::scoped_lock lock(core->getScene());
-    return core->raycast(ray, maxDistance, hints, hit, firstHit);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.raycast(ray, maxDistance, hints, hit, firstHit);
 }
 
 bool ApiShape::checkOverlapSphere(const PhSphere& sphere) const {
-    const std::scoped_lock lock(core->getScene());
-    return core->checkOverlapSphere(sphere);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.checkOverlapSphere(sphere);
 }
 
 bool ApiShape::checkOverlapOBB(const PhBox& box) const {
-    const std::scoped_lock lock(core->getScene());
-    return core->checkOverlapOBB(box);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.checkOverlapOBB(box);
 }
 
 bool ApiShape::checkOverlapAABB(const PhBounds3& bounds) const {
-    const std::scoped_lock lock(core->getScene());
-    return core->checkOverlapAABB(bounds);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.checkOverlapAABB(bounds);
 }
 
 bool ApiShape::checkOverlapCapsule(const PhCapsule& capsule) const {
-    const std::scoped_lock lock(core->getScene());
-    return core->checkOverlapCapsule(capsule);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const std::scoped_lock lock(shape.getScene());
+    return shape.checkOverlapCapsule(capsule);
 }
 
 bool ApiShape::reportAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags,
                                    PhUserEntityReport<uint32_t>& report) const {
-    const SceneQueries::ReportScope scope(core->getScene().getQueries());
-    return core->overlapAABBTriangles(bounds, flags, report);
+    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
+    const SceneQueries::ReportScope scope(shape.getScene().getQueries());
+    return shape.overlapAABBTriangles(bounds, flags, report);
 }
 
 std::span<const uint32_t> ApiShape::emulateOverlapAABBTriangles(const PhBounds3& bounds,

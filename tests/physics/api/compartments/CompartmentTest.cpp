@@ -1,5 +1,6 @@
 #include <future>
 #include <random>
+#include <thread>
 
 #include "physics/api/ccd/PhCCDSkeleton.h"
 #include "physics/api/compartments/PhCompartment.h"
@@ -383,6 +384,33 @@ TEST_F(Compartments, LetTheMainScenesResultsBeFetchedWhileTheyAreStillStepping) 
     fetched.set_value();
     EXPECT_TRUE(scene->fetchResults(kAllFinished, true));
     EXPECT_EQ(shapesSeen, 2u);
+}
+
+TEST_F(Compartments, CallbacksOfBothStepsReachTheOtherScenesObjectsSafely) {
+    const PhShape& floor = addStaticShape({.t = {0, -1, 0}}, PhBoxShapeDesc({3, 1, 3}));
+    PhActor& guest = addGuest({1, kRestHeight, 1});
+    for (PhActor* actor : {&guest, &addBody({-1, kRestHeight, -1}, kUnitBall)}) {
+        actor->raiseActorFlag(PhActorFlag::kContactModification);
+    }
+    run(5);
+
+    // Each is inside its substep, and so holds its scene's lock, when the other asks.
+    constexpr std::chrono::seconds kPatience(30);
+    std::promise<void> mainIsInside;
+    std::promise<float> floorTop;
+    listener.onModify = [&, mainThread = std::this_thread::get_id()] {
+        if (std::this_thread::get_id() != mainThread) {
+            mainIsInside.get_future().wait_for(kPatience);
+            return floorTop.set_value(floor.getWorldBounds().max.y);
+        }
+        mainIsInside.set_value();
+        std::future<float> answer = floorTop.get_future();
+        ASSERT_EQ(answer.wait_for(kPatience), std::future_status::ready);
+        EXPECT_EQ(answer.get(), floor.getWorldBounds().max.y);
+        guest.setLinearVelocity({0, 5, 0});
+    };
+    run(1);
+    EXPECT_EQ(guest.getLinearVelocity(), PhVec3(0, 5, 0));
 }
 
 TEST_F(Compartments, GiveTheSamePosesWithAnyThreadsThroughRandomCreationAndRelease) {

@@ -259,6 +259,16 @@ TEST_F(Wheels, KeepTheirContactInSleepAndFallWhenTheirGroundGoes) {
     EXPECT_NEAR(car.actor.getLinearVelocity().y, -5 * kDt * kGravity, 1e-3f);
 }
 
+TEST_F(Wheels, CanBeTakenOffASleepingCar) {
+    addGround();
+    const Car car = addCar(kWheel, {0, 0.6f, 0}, kWakeInterval);
+    run(150);
+    ASSERT_TRUE(car.actor.isSleeping());
+    car.actor.releaseShape(car.wheel());
+    run(10);
+    EXPECT_LT(car.position().y, kRideHeight - 0.01f);
+}
+
 TEST_F(Wheels, ShowTheirContactToTheModifierAndToContactReports) {
     struct Modifier final : PhWheelContactModifier {
         bool modifyContact(PhWheelShape* wheel, PhVec3&, PhVec3&, float& position, float&, PhShape* other,
