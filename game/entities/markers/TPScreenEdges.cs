@@ -20,7 +20,7 @@ public class TPScreenEdges
     {
         Vector3 heading = offset.OnGround().normalized;
         if (Mathf.Abs(offset.x) >= Mathf.Abs(offset.z))
-            return new Vector2(offset.x < 0 ? 0 : right, centreY + heading.z * SpreadY);
+            return new Vector2(offset.x < 0 ? 0 : right, Mathf.Min(centreY + heading.z * SpreadY, top));
         return new Vector2(centreX + heading.x * SpreadX, offset.z < 0 ? 0 : top);
     }
 }
