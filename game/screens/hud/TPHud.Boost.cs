@@ -31,6 +31,8 @@ public partial class TPHud
 
     /// The finger on the button has found the gauge empty, and gets nothing of the refill.
     bool boostSpent;
+    /// The last frame in which a finger was on the button.
+    int boostTouchFrame;
 
     static void SetSkimmerSpeed(int value)
     {
@@ -43,7 +45,9 @@ public partial class TPHud
         if (counterMode != TPCounterMode.Skimmer || !IsRunning || !boostButton.HitTest(touch.position))
             return;
         bool pressed = touch.phase == TouchPhase.Began;
-        if (pressed)
+        bool slidOn = Time.frameCount > boostTouchFrame + 1;
+        boostTouchFrame = Time.frameCount;
+        if (pressed || slidOn)
             boostSpent = boostCharge <= 0;
 
         if (touch.IsLifted())

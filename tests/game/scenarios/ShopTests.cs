@@ -45,6 +45,22 @@ public class ShopTests : StageTest
         yield return Throughout(() => TPGameState.speed == 160, 3.5f, "a resumed ride cruises");
     }
 
+    public IEnumerator AFingerThatSlidesOntoTheButtonBoostsEvenAfterAnotherRanTheGaugeDry()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        Vector2 button = CentreOf(Hud.boostButton);
+        TPGameState.boostCharge = 1;
+        TestHost.Press(3, button.x, button.y);
+        yield return Until(() => TPGameState.boostCharge > 2, 2, "the gauge runs dry and refills");
+        TestHost.Release(3);
+        yield return Frames(2);
+        TestHost.Press(3, 240, 200);
+        yield return Frames(2);
+        TestHost.Move(3, button.x, button.y);
+        yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
+    }
+
     public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
     {
         yield return QuietGame(TPGameMode.Normal);
