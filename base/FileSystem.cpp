@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 
 #include "base/File.h"
@@ -59,12 +60,17 @@ size_t GetFileLength(const std::string& path) {
 }
 
 bool ReadStringFromFile(std::string& text, const std::string& path) {
-    text.resize(GetFileLength(path));
-    if (!ReadFromFile(path, text.data(), text.size())) {
-        text.clear();
-        return false;
-    }
-    return true;
+    text.clear();
+    std::FILE* file = IsFileCreated(path) ? std::fopen(PathToAbsolutePath(path).c_str(), "rb") : nullptr;
+    if (!file) return false;
+
+    // Reads to the end rather than to a length: a file whose length cannot be had must not pass for an empty one.
+    char block[BUFSIZ];
+    while (const size_t count = std::fread(block, 1, sizeof(block), file)) text.append(block, count);
+    const bool isWhole = !std::ferror(file);
+    std::fclose(file);
+    if (!isWhole) text.clear();
+    return isWhole;
 }
 
 bool ReadFromFile(const std::string& path, void* destination, size_t count) {

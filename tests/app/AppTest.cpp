@@ -273,6 +273,13 @@ TEST_F(AppTest, TypingReachesOnlyTheKeyboardThatIsOpen) {
     EXPECT_EQ(PlayerPrefs::GetString("typed"), "Ann True wäß");
 }
 
+TEST_F(AppTest, AQuitMayBeCancelledWithinItsFrame) {
+    SendToWitness("Quit");
+    SendToWitness("CancelQuit");
+    m_App.RunFrames();
+    EXPECT_FALSE(IsPlayerQuitRequested());
+}
+
 TEST_F(AppTest, QueuedMessagesReachScriptsOrAreReported) {
     using List = std::vector<ScriptMessageArgument>;
     ScriptMessageArgument deep = 1;

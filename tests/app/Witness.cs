@@ -46,6 +46,7 @@ public class Witness : MonoBehaviour
 
     private void Describe(object argument) => PlayerPrefs.SetString("argument", ToText(argument));
     private void Quit() => Application.Quit();
+    private void CancelQuit() => Application.CancelQuit();
 
     private static string ToText(object value)
     {

@@ -3,6 +3,8 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <filesystem>
+
 #include "base/Clock.h"
 #include "platform/social/SocialRecords.h"
 #include "platform/storage/LeadingNumber.h"
@@ -71,6 +73,16 @@ TEST_F(StorageTest, AFileThatCannotBeReadIsNeitherMovedNorOverwritten) {
     unlucky.Sync();
     EXPECT_EQ(ReadSaved("score"), StoredValue(85));
     EXPECT_FALSE(m_Log.Contains("damaged"));
+}
+
+TEST_F(StorageTest, AFailingDiskDoesNotMakeAFileLookEmptyAndDamaged) {
+    // This file opens, has no length, and answers a read with an I/O error.
+    const std::string path = m_Path + "-on-a-bad-disk";
+    std::filesystem::create_symlink("/proc/self/mem", path);
+    PreferenceStore unlucky;
+    unlucky.Open(path);
+    EXPECT_TRUE(m_Log.Contains("cannot be read"));
+    EXPECT_TRUE(std::filesystem::is_symlink(path));
 }
 
 TEST_F(StorageTest, UnchangedRecordsAreNotWrittenAgain) {

@@ -87,6 +87,21 @@ TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
     EXPECT_THAT(RenderCentre(), IsColor(kRed));
 }
 
+TEST_F(ParticleDrawing, OnlyABackwardStreakWidensTheBounds) {
+    ScriptParticle moving = MakeParticle({0, 0, 5}, 2, kRed);
+    moving.velocity = {4, 0, 0};
+    emitter.WriteParticles(std::array{moving, MakeParticle({0, 0, 5}, 2, kRed)});
+    const AABB plain = renderer.GetWorldAABB();
+
+    // The streak is 3 sizes and half a second long.
+    for (const auto& [mode, tail] : {std::pair{kStretchBackward, 8.0f}, {kStretchForward, 0.0f}}) {
+        renderer.GetLook() = {.mode = mode, .lengthScale = 3, .velocityScale = 0.5f};
+        const AABB bounds = renderer.GetWorldAABB();
+        EXPECT_TRUE(IsNear(bounds.m_Center, Vector3f{-tail / 2, 0, 5}));
+        EXPECT_TRUE(IsNear(bounds.m_Extent, plain.m_Extent + Vector3f{tail / 2, 0, 0}));
+    }
+}
+
 TEST_F(ParticleDrawing, LocalParticlesFollowTheEmitterAndAnEmptySystemLeavesTheScene) {
     Transform& transform = *emitter.FindComponent<Transform>();
     transform.SetPosition({0, 0, 5});

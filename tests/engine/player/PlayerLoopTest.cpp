@@ -2,6 +2,7 @@
 
 #include "engine/gui/GUIManager.h"
 #include "engine/gui/GUIScriptHost.h"
+#include "engine/input/InputManager.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/player/Player.h"
 #include "engine/scene/ComponentRules.h"
@@ -29,9 +30,14 @@ class RecordingManager final : public GlobalGameManager {
 };
 
 class RecordingGUIHost final : public GUIScriptHost {
+public:
+    bool hasFocusedTextField = false;
+
+private:
     bool UsesLayout(const Behaviour&) override { return false; }
     bool DoGUI(Behaviour& script, const InputEvent&, bool, bool) override {
         Probe::Note(script.GetName() + ":OnGUI");
+        GetInputManager().textFieldInput = hasFocusedTextField;
         return false;
     }
     bool DoWindows(const InputEvent&) override { return false; }
@@ -109,6 +115,21 @@ TEST_F(PlayerLoopTest, WithoutTimeOrRenderingOnlyTheUpdatesRemain) {
     EXPECT_THAT(Probe::TakeJournal(), ElementsAre("calls: frame start", "physics: no time", "physics: interpolate",
                                                   "hero:Update", "calls: after update", "physics: after animation",
                                                   "network", "hero:LateUpdate", "calls: after update"));
+}
+
+TEST_F(PlayerLoopTest, HeldKeysAreLetGoWhenATextFieldTakesTheFocus) {
+    InputManager& input = GetInputManager();
+    input.SetKeyState('w', true);
+    RecordFrame();
+    EXPECT_TRUE(input.GetKey('w'));
+
+    m_GUIHost.hasFocusedTextField = true;
+    RecordFrame();
+    EXPECT_FALSE(input.GetKey('w'));
+
+    input.SetKeyState('w', true);
+    RecordFrame();
+    EXPECT_TRUE(input.GetKey('w')) << "only the change of focus resets";
 }
 
 }  // namespace

@@ -124,6 +124,19 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     EXPECT_NEAR(RenderCentre().g, 128, 2);
 }
 
+TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {
+    LoadBuiltinShader("Internal-Halo.shader");
+    GameObject& lantern = engine.CreateGameObject();
+    lantern.FindComponent<Transform>()->SetPosition({0, 0, 10});
+    AddComponent<Halo>(lantern);
+    Material& cover = CreatePlainMaterial(ColorRGBAf::kBlack, "ZWrite Off");
+    AddQuad(cover, {0, 0, 5});
+    for (const auto& [queue, glow] : {std::pair{2000, 128}, {2999, 128}, {3000, 0}, {4000, 0}}) {
+        cover.SetRenderQueue(queue);
+        EXPECT_NEAR(RenderCentre().g, glow, 2) << queue;
+    }
+}
+
 TEST_F(Effects, AFlareFadesInWhileInSightAndOutAtHalfTheSpeed) {
     LoadBuiltinShader("Internal-Flare.shader");
     AddComponent<FlareLayer>(*camera.GetGameObject());
