@@ -129,8 +129,9 @@ int GetActiveTouchCount() {
 }
 
 bool GetTouchByIndex(int index, Touch& touch) {
+    int position = 0;
     for (const TouchSlot& slot : gInput.slots) {
-        if (IsInThisFrame(slot) && index-- == 0) {
+        if (IsInThisFrame(slot) && position++ == index) {
             touch = slot;
             return true;
         }

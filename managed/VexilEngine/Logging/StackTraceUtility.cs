@@ -100,7 +100,9 @@ namespace VexilEngine
             for (int i = 0; i < trace.FrameCount; i++)
             {
                 StackFrame frame = trace.GetFrame(i);
-                if (frame.GetMethod()?.DeclaringType != null)
+                MethodBase method = frame.GetMethod();
+                // The runtime's wrappers have no token, and it aborts if asked for their optional parameters.
+                if (method?.DeclaringType != null && method.MetadataToken != 0)
                     AppendFrame(result, frame);
             }
             return result.ToString();

@@ -68,6 +68,17 @@ public class LevelTests : ScriptTest
         Check.True(Application.LoadLevelAsync("Nowhere") == null);
     }
 
+    public void AStackTraceMayPassThroughAnInternalCallWithAnOptionalParameter()
+    {
+        string trace = "";
+        Overhear(() =>
+        {
+            Application.RegisterLogCallback((message, stack, type) => trace = StackTraceUtility.ExtractStackTrace());
+            Spawn<Animation>().Play("missing");
+        });
+        Check.True(trace.Contains("LevelTests"), "the caller in " + trace);
+    }
+
     private static IEnumerator NoteLevelAfter(AsyncOperation load)
     {
         yield return load;

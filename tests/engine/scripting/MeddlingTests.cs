@@ -56,6 +56,19 @@ public class MeddlingTests : ScriptTest
         CheckNotes("second goes first");
     }
 
+    public IEnumerator ALogCallbackCannotDeleteWhatTheEngineIsWorkingOn()
+    {
+        var victim = new GameObject();
+        Overhear(() =>
+        {
+            Application.RegisterLogCallback((message, trace, type) => DestroyImmediate(victim));
+            victim.layer = -1;
+        });
+        Check.True(victim != null, "a reprieve");
+        yield return null;
+        Check.True(victim == null);
+    }
+
     public IEnumerator EndlessRecursionThroughTheEngineIsCutOff()
     {
         var ways = new Action<Meddler>[]

@@ -5,6 +5,7 @@
 #include "engine/scene/Transform.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 
 namespace vexil {
 namespace {
@@ -46,6 +47,12 @@ void DestroyFromScript(Object* object, float delay) {
     if (survivor.GetIfLoaded()) DestroyObjectDelayed(object, delay);
 }
 
+void DestroyImmediateFromScript(Object* object, bool /*allowDestroyingAssets*/) {
+    if (!object) return;
+    if (IsInsideScriptLogCallback()) return DestroyObjectDelayed(object);
+    DestroyObjectWithChecks(object);
+}
+
 }  // namespace
 
 void RegisterObjectBindings() {
@@ -56,9 +63,7 @@ void RegisterObjectBindings() {
     calls.Add<CloneObjectNamed>("Internal_CloneSingle");
     calls.Add<CloneObjectAt>("INTERNAL_CALL_Internal_InstantiateSingle");
     calls.Add<DestroyFromScript>("Destroy");
-    calls.Add("DestroyImmediate", [](Object* object, bool /*allowDestroyingAssets*/) {
-        if (object) DestroyObjectWithChecks(object);
-    });
+    calls.Add<DestroyImmediateFromScript>("DestroyImmediate");
     calls.Add("DontDestroyOnLoad", [](Object* target) {
         if (target) DontDestroyOnLoad(*target);
     });

@@ -13,9 +13,7 @@
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/bindings/assets/AsyncOperationBindings.h"
-#include "engine/scripting/runtime/CommonClasses.h"
-#include "engine/scripting/runtime/ManagedCalls.h"
-#include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/settings/BuildSettings.h"
 #include "engine/settings/NumericVersion.h"
 #include "engine/settings/PlayerSettings.h"
@@ -36,13 +34,6 @@ bool IsLevelIndex(int index) {
 MonoObject* LoadLevelAsync(const std::string& name, int index, bool additive, bool mustCompleteNextFrame) {
     const LevelLoadMode mode = additive ? LevelLoadMode::kAdditive : LevelLoadMode::kSingle;
     return CreateManagedOperation(LoadLevel(name, index, mode, mustCompleteNextFrame));
-}
-
-void ForwardLogToScripts(const std::string& message, const std::string& stack, LogType type) {
-    MonoMethod* callback = GetCommonClasses().callLogCallback;
-    if (!callback) return;
-    AttachThreadToMonoRuntime();
-    CallStaticMonoMethod(callback, {MonoStringNew(message), MonoStringNew(stack), &type});
 }
 
 void CommitSuicide(CrashMode mode) {
