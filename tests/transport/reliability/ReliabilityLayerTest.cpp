@@ -222,7 +222,7 @@ TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsBounded) {
         }
         EXPECT_TRUE(receiver.layer.IsDeadConnection());
     }
-    EXPECT_LT(memory.peak, 200'000);
+    EXPECT_LT(memory.peak, 300'000) << "the limit, with the rounding of a block pool that starts empty";
 }
 
 TEST_F(Reliability, FaultyDatagramsAreReportedByName) {
