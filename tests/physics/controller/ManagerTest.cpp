@@ -104,13 +104,13 @@ TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
 
 TEST_F(ControllerTest, CharactersStopEachOtherAsTheirInteractionSays) {
     using enum PhControllerInteraction;
+    PhController* met = nullptr;
+    onController = [&](const ControllersHit& hit) { met = hit.other; };
     for (const PhControllerType moverKind : kKinds) {
         for (const PhControllerType otherKind : kKinds) {
             PhController& mover = addCharacter(moverKind, kStart);
             PhController& other = addCharacter(otherKind, {2, 1, 0});
             other.getActor()->getShapes()[0]->setGroup(4);
-            PhController* met = nullptr;
-            onController = [&](const ControllersHit& hit) { met = hit.other; };
             for (const auto& [interaction, groups, stops] : {std::tuple{kInclude, 0u, true},
                                                              {kExclude, kAllGroups, false},
                                                              {kUseFilter, 1u << 4, true},
