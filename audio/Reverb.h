@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "audio/core/Spatializer.h"
+#include "audio/core/mixing/Spatializer.h"
 #include "base/containers/List.h"
 
 /// The character of a room; see `SFXReverbDSP::Parameter`. The defaults are no room at all.

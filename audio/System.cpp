@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "audio/codecs/BuiltinCodecs.h"
-#include "audio/core/StreamFeeder.h"
+#include "audio/core/sounds/StreamFeeder.h"
 #include "audio/effects/BuiltinEffects.h"
 #include "base/Clock.h"
 

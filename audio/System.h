@@ -6,11 +6,11 @@
 #include <string>
 
 #include "audio/Reverb.h"
-#include "audio/core/Channel.h"
-#include "audio/core/ChannelGroup.h"
-#include "audio/core/DSP.h"
-#include "audio/core/Mixer.h"
-#include "audio/core/SoundFactory.h"
+#include "audio/core/mixing/Channel.h"
+#include "audio/core/mixing/ChannelGroup.h"
+#include "audio/core/mixing/DSP.h"
+#include "audio/core/mixing/Mixer.h"
+#include "audio/core/sounds/SoundFactory.h"
 #include "audio/output/DeviceOutput.h"
 #include "audio/output/NoSoundOutput.h"
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "audio/core/Codec.h"
+#include "audio/core/sounds/Codec.h"
 
 namespace Chime {
 

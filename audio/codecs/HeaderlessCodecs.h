@@ -1,6 +1,6 @@
 #pragma once
 
-#include "audio/core/Codec.h"
+#include "audio/core/sounds/Codec.h"
 
 namespace Chime {
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "audio/core/File.h"
+#include "audio/core/sounds/File.h"
 
 namespace Chime {
 

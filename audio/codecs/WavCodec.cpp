@@ -4,7 +4,7 @@
 #include <span>
 
 #include "audio/codecs/WavChunks.h"
-#include "audio/core/ImaAdpcm.h"
+#include "audio/core/sounds/ImaAdpcm.h"
 
 namespace Chime {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "audio/core/DSP.h"
+#include "audio/core/mixing/DSP.h"
 
 namespace Chime {
 

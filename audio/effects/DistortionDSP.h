@@ -1,6 +1,6 @@
 #pragma once
 
-#include "audio/core/DSP.h"
+#include "audio/core/mixing/DSP.h"
 
 namespace Chime {
 

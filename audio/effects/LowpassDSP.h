@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "audio/core/DSP.h"
+#include "audio/core/mixing/DSP.h"
 #include "audio/effects/DenormalGuard.h"
 #include "audio/effects/FilterTuning.h"
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "audio/core/Mixer.h"
+#include "audio/core/mixing/Mixer.h"
 
 namespace Chime {
 namespace {

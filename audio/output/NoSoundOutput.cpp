@@ -3,8 +3,8 @@
 #include <cmath>
 #include <utility>
 
-#include "audio/core/Mixer.h"
-#include "audio/core/StreamFeeder.h"
+#include "audio/core/mixing/Mixer.h"
+#include "audio/core/sounds/StreamFeeder.h"
 #include "base/Clock.h"
 
 namespace Chime {

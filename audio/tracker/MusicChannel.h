@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "audio/core/Channel.h"
+#include "audio/core/mixing/Channel.h"
 #include "audio/tracker/TrackerModule.h"
 
 namespace Chime {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "audio/core/Sample.h"
+#include "audio/core/sounds/Sample.h"
 #include "audio/tracker/Envelope.h"
 
 namespace Chime {

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "audio/core/MemoryTracker.h"
-#include "audio/core/Mixer.h"
+#include "audio/core/mixing/Mixer.h"
 #include "base/math/Scalar.h"
 
 namespace Chime {

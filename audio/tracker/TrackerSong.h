@@ -2,9 +2,9 @@
 
 #include <bitset>
 
-#include "audio/core/ChannelGroup.h"
-#include "audio/core/Codec.h"
-#include "audio/core/Music.h"
+#include "audio/core/mixing/ChannelGroup.h"
+#include "audio/core/sounds/Codec.h"
+#include "audio/core/sounds/Music.h"
 #include "audio/tracker/MusicChannel.h"
 
 namespace Chime {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "audio/core/File.h"
+#include "audio/core/sounds/File.h"
 #include "audio/tracker/TrackerModule.h"
 
 namespace Chime {

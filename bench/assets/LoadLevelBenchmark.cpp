@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/assets/PersistentManager.h"
-#include "engine/assets/PreloadLevelOperation.h"
-#include "engine/assets/PreloadManager.h"
+#include "engine/assets/loading/PreloadLevelOperation.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/scene/World.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/TestEngine.h"

@@ -2,8 +2,8 @@
 
 #include <mutex>
 
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {

@@ -5,10 +5,10 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
-#include "engine/animation/AnimationBindingCache.h"
 #include "engine/animation/AnimationManager.h"
+#include "engine/animation/binding/AnimationBindingCache.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/animation/AnimationBindings.h"
 #include "engine/animation/AnimationBlender.h"
 #include "engine/animation/AnimationCulling.h"
-#include "engine/animation/WrittenComponents.h"
+#include "engine/animation/binding/AnimationBindings.h"
+#include "engine/animation/binding/WrittenComponents.h"
 #include "engine/scene/Behaviour.h"
 
 namespace vexil {

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "engine/animation/WrittenComponents.h"
+#include "engine/animation/binding/WrittenComponents.h"
 
 namespace vexil {
 namespace {

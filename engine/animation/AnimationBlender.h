@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/animation/AnimationState.h"
-#include "engine/animation/BoundCurve.h"
+#include "engine/animation/binding/BoundCurve.h"
 
 namespace vexil {
 

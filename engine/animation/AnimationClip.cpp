@@ -3,7 +3,7 @@
 #include "base/Log.h"
 #include "base/text/Strings.h"
 #include "engine/animation/AnimationState.h"
-#include "engine/animation/CompressedAnimationCurve.h"
+#include "engine/animation/curves/CompressedAnimationCurve.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {

@@ -4,7 +4,7 @@
 
 #include "base/containers/List.h"
 #include "engine/animation/AnimationEvent.h"
-#include "engine/animation/ClipCurves.h"
+#include "engine/animation/curves/ClipCurves.h"
 #include "engine/object/NamedObject.h"
 
 namespace vexil {

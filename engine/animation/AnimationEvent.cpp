@@ -1,6 +1,6 @@
 #include "engine/animation/AnimationEvent.h"
 
-#include "engine/animation/AnimatedScripts.h"
+#include "engine/animation/binding/AnimatedScripts.h"
 #include "engine/scene/ComponentWalk.h"
 
 namespace vexil {

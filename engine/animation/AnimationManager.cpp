@@ -1,7 +1,7 @@
 #include "engine/animation/AnimationManager.h"
 
 #include "engine/animation/Animation.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 

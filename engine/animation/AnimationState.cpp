@@ -2,7 +2,7 @@
 
 #include "engine/animation/AnimationClip.h"
 #include "engine/scene/Component.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/containers/List.h"
-#include "engine/animation/BasicCurve.h"
+#include "engine/animation/curves/BasicCurve.h"
 #include "engine/object/PPtr.h"
 
 namespace vexil {

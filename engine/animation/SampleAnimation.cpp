@@ -1,7 +1,7 @@
 #include "engine/animation/SampleAnimation.h"
 
-#include "engine/animation/AnimationBindingCache.h"
-#include "engine/animation/WrittenComponents.h"
+#include "engine/animation/binding/AnimationBindingCache.h"
+#include "engine/animation/binding/WrittenComponents.h"
 
 namespace vexil {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/animation/WrapMode.h"
+#include "engine/animation/curves/WrapMode.h"
 
 namespace vexil {
 

@@ -1,8 +1,8 @@
 #include "engine/assets/AssetClasses.h"
 
 #include "engine/assets/AssetBundle.h"
-#include "engine/assets/PreloadData.h"
 #include "engine/assets/ResourceManager.h"
+#include "engine/assets/loading/PreloadData.h"
 #include "engine/object/UseClass.h"
 
 namespace vexil {

@@ -4,8 +4,8 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
-#include "engine/assets/FileReferences.h"
-#include "engine/assets/LoadedObjectAwakeQueue.h"
+#include "engine/assets/files/FileReferences.h"
+#include "engine/assets/loading/LoadedObjectAwakeQueue.h"
 
 namespace vexil {
 namespace {

@@ -3,8 +3,8 @@
 #include <mutex>
 #include <set>
 
-#include "engine/assets/SerializedFileTable.h"
-#include "engine/assets/ThreadedObjectList.h"
+#include "engine/assets/files/SerializedFileTable.h"
+#include "engine/assets/loading/ThreadedObjectList.h"
 #include "engine/object/ObjectLoader.h"
 
 namespace vexil {

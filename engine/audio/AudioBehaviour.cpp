@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "audio/core/ChannelGroup.h"
+#include "audio/core/mixing/ChannelGroup.h"
 #include "base/Log.h"
 #include "engine/audio/AudioFilter.h"
 #include "engine/audio/AudioResultText.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

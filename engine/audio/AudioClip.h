@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
-#include "audio/core/Channel.h"
-#include "audio/core/Sound.h"
+#include "audio/core/mixing/Channel.h"
+#include "audio/core/sounds/Sound.h"
 #include "engine/object/NamedObject.h"
 #include "engine/transfer/ResourceImage.h"
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "audio/core/DSP.h"
+#include "audio/core/mixing/DSP.h"
 #include "engine/scene/Behaviour.h"
 
 namespace vexil {

@@ -2,8 +2,8 @@
 
 #include "audio/System.h"
 #include "engine/audio/AudioManager.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 

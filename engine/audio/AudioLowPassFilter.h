@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/animation/AnimationCurve.h"
+#include "engine/animation/curves/AnimationCurve.h"
 #include "engine/audio/AudioFilter.h"
 
 namespace vexil {

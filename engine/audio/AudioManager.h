@@ -5,7 +5,7 @@
 #include <optional>
 #include <source_location>
 
-#include "audio/core/Channel.h"
+#include "audio/core/mixing/Channel.h"
 #include "base/containers/List.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/scene/PlayerState.h"

@@ -12,9 +12,9 @@
 #include "engine/audio/AudioResultText.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/DelayedCallManager.h"
 
 namespace vexil {
 namespace {

@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "audio/core/Channel.h"
+#include "audio/core/mixing/Channel.h"
 #include "base/containers/List.h"
-#include "engine/animation/AnimationCurve.h"
+#include "engine/animation/curves/AnimationCurve.h"
 #include "engine/audio/AudioBehaviour.h"
 #include "engine/object/PPtr.h"
 

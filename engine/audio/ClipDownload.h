@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "audio/core/SoundTypes.h"
+#include "audio/core/sounds/SoundTypes.h"
 
 namespace vexil {
 

@@ -1,7 +1,7 @@
 #include "engine/gui/GUIClipMask.h"
 
 #include "engine/graphics/material/Material.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/Texture2D.h"
 
 namespace vexil {

@@ -5,7 +5,7 @@
 
 #include "engine/gui/GUIScriptHost.h"
 #include "engine/input/InputManager.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

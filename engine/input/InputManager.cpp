@@ -2,7 +2,7 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/UseClass.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

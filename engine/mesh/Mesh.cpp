@@ -9,8 +9,8 @@
 #include "engine/mesh/MeshLink.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Component.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

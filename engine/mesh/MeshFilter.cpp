@@ -2,8 +2,8 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/scene/GameObject.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/Messages.h"
 
 // How scripts hear of the session. They may destroy any object meanwhile.
 

@@ -4,8 +4,8 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/particles/ParticleRandom.h"
-#include "engine/scene/Destruction.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/lifetime/Destruction.h"
 
 namespace vexil {
 namespace {

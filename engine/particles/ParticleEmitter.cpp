@@ -10,8 +10,8 @@
 #include "engine/particles/ParticleRandom.h"
 #include "engine/particles/ParticleRenderer.h"
 #include "engine/particles/WorldParticleCollider.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

@@ -3,8 +3,8 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/object/SurfaceHit.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

@@ -1,14 +1,14 @@
 #include "engine/physics/PhysicsClasses.h"
 
 #include "engine/object/UseClass.h"
-#include "engine/physics/BoxCollider.h"
-#include "engine/physics/CharacterController.h"
 #include "engine/physics/ConstantForce.h"
 #include "engine/physics/HingeJoint.h"
-#include "engine/physics/MeshCollider.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/physics/SphereCollider.h"
+#include "engine/physics/colliders/BoxCollider.h"
+#include "engine/physics/colliders/CharacterController.h"
+#include "engine/physics/colliders/MeshCollider.h"
+#include "engine/physics/colliders/SphereCollider.h"
 
 namespace vexil {
 

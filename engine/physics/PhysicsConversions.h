@@ -4,7 +4,7 @@
 
 #include "base/math/Quaternion.h"
 #include "engine/scene/Transform.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace vexil {
 

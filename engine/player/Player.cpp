@@ -8,7 +8,7 @@
 #include "base/threads/CurrentThread.h"
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
-#include "engine/assets/PreloadManager.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
@@ -17,10 +17,10 @@
 #include "engine/player/Modules.h"
 #include "engine/player/PlayerLoop.h"
 #include "engine/scene/GameObject.h"
-#include "engine/scene/Levels.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/PlayerState.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/lifetime/Levels.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/BuildSettings.h"
 
 namespace vexil {

@@ -2,8 +2,8 @@
 
 #include "base/Log.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/Messages.h"
-#include "engine/scene/NotificationManager.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/messages/NotificationManager.h"
 
 namespace vexil {
 

@@ -9,10 +9,10 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/ComponentWalk.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/ScriptComponentPolicy.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

@@ -3,7 +3,7 @@
 #include "base/containers/List.h"
 #include "engine/object/EditorExtension.h"
 #include "engine/object/LazyPPtr.h"
-#include "engine/scene/MessageIdentifier.h"
+#include "engine/scene/messages/MessageIdentifier.h"
 
 struct _MonoClass;
 

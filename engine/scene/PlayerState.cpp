@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "engine/scene/GameObject.h"
-#include "engine/scene/Messages.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/PlayerSettings.h"
 
 namespace vexil {

@@ -3,11 +3,11 @@
 #include "engine/object/TextAsset.h"
 #include "engine/object/UseClass.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/NotificationManager.h"
 #include "engine/scene/TagManager.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/NotificationManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 

@@ -1,7 +1,7 @@
 #include "engine/scene/Transform.h"
 
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

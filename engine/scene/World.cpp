@@ -4,10 +4,10 @@
 
 #include "engine/object/ManagerTable.h"
 #include "engine/object/ObjectLoader.h"
-#include "engine/scene/Destruction.h"
 #include "engine/scene/GameObject.h"
-#include "engine/scene/MessageHandler.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/messages/MessageHandler.h"
 
 namespace vexil {
 namespace {

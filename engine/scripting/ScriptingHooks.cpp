@@ -1,10 +1,10 @@
 #include "engine/scripting/ScriptingHooks.h"
 
 #include "base/text/Strings.h"
-#include "engine/assets/PreloadHooks.h"
+#include "engine/assets/loading/PreloadHooks.h"
 #include "engine/object/ScriptWrapperHandles.h"
-#include "engine/scene/GarbageCollectSharedAssets.h"
 #include "engine/scene/ScriptComponentPolicy.h"
+#include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/modules/ScriptAnimation.h"
 #include "engine/scripting/modules/ScriptCollision.h"

@@ -6,7 +6,7 @@
 #include "base/Log.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

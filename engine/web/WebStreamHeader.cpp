@@ -1,6 +1,6 @@
 #include "engine/web/WebStreamHeader.h"
 
-#include "engine/assets/FieldCursor.h"
+#include "engine/assets/files/FieldCursor.h"
 
 namespace vexil {
 

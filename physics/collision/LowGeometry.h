@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

@@ -5,7 +5,7 @@
 #include <variant>
 
 #include "physics/collision/LowGenericCache.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/math/Bounds3.h"
 
 namespace ph {
 

@@ -1,8 +1,8 @@
 #include "physics/cooking/IndexedMesh.h"
 
-#include "physics/foundation/BoundingVolumes.h"
-#include "physics/foundation/MassProperties.h"
 #include "physics/foundation/Report.h"
+#include "physics/foundation/math/BoundingVolumes.h"
+#include "physics/foundation/math/MassProperties.h"
 #include "physics/mesh/stream/CookedChunk.h"
 
 namespace ph {

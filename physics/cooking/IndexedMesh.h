@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/SimpleTriangleMesh.h"
+#include "physics/foundation/math/SimpleTriangleMesh.h"
 #include "physics/geo/GeoContainer.h"
 #include "physics/geo/TriangleGeometry.h"
 #include "physics/mesh/MeshMeasures.h"

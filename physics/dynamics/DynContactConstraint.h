@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "physics/dynamics/DynHandle.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "physics/dynamics/DynHandle.h"
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 
 namespace ph {
 

@@ -9,7 +9,7 @@
 
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/Flags.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

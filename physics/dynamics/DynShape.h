@@ -6,7 +6,7 @@
 
 #include "physics/collision/LowGeometry.h"
 #include "physics/dynamics/DynHandle.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

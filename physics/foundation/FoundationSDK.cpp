@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <utility>
 
-#include "physics/foundation/Mutex.h"
 #include "physics/foundation/Observable.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 namespace {

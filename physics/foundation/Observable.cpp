@@ -1,6 +1,6 @@
 #include "physics/foundation/Observable.h"
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
 

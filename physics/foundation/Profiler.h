@@ -4,7 +4,7 @@
 #include <span>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "physics/foundation/Float4.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Float4.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // Closest points between points, lines, segments, solid boxes and triangles. Where several pairs of points are
 // equally close, one of them is returned. Segments of length 0 count as points.

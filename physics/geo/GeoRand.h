@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 
 namespace ph {
 

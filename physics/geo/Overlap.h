@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/Distance.h"
 
 // Yes-or-no tests between solids given in one frame. Unless a test says otherwise, touching counts as overlapping.

@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // Where rays and segments meet shapes. Distances are in units of the ray direction's length.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 
 // Volumes, masses, densities and principal moments of uniform solids.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "physics/foundation/Frames.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Frames.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "physics/foundation/SimpleTriangleMesh.h"
+#include "physics/foundation/math/SimpleTriangleMesh.h"
 
 // What the user tells cooking about a mesh, and what a loaded mesh tells the user about itself.
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #include "physics/scene/DebugGeometryBuffer.h"
 
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/geo/BoxGeometry.h"
 
 namespace ph {

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

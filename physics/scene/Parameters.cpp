@@ -1,7 +1,7 @@
 #include "physics/scene/Parameters.h"
 
 #include "physics/foundation/Report.h"
-#include "physics/foundation/Scalar.h"
+#include "physics/foundation/math/Scalar.h"
 
 namespace ph {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "physics/foundation/Flags.h"
-#include "physics/foundation/Mat34.h"
+#include "physics/foundation/math/Mat34.h"
 
 namespace ph {
 

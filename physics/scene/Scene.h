@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "physics/dynamics/DynContext.h"
-#include "physics/foundation/IdPool.h"
-#include "physics/foundation/Mutex.h"
-#include "physics/foundation/SlabPool.h"
+#include "physics/foundation/containers/IdPool.h"
+#include "physics/foundation/containers/SlabPool.h"
+#include "physics/foundation/threads/Mutex.h"
 #include "physics/scene/DebugGeometryBuffer.h"
 #include "physics/scene/SceneDesc.h"
 #include "physics/scene/SceneStats.h"

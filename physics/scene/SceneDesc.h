@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/math/Bounds3.h"
 #include "physics/scene/UserCallbacks.h"
 #include "physics/scene/UserScheduler.h"
 #include "physics/scene/materials/MaterialDesc.h"

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 #include "physics/scene/PublicTypes.h"
 #include "physics/scene/reports/ContactStream.h"
 

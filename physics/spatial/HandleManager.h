@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph::Spatial {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "physics/foundation/Bounds3.h"
-#include "physics/foundation/Float4.h"
+#include "physics/foundation/math/Bounds3.h"
+#include "physics/foundation/math/Float4.h"
 
 namespace ph::Spatial {
 

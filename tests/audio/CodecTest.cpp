@@ -6,7 +6,7 @@
 #include "audio/codecs/HeaderlessCodecs.h"
 #include "audio/codecs/MpegCodec.h"
 #include "audio/codecs/WavCodec.h"
-#include "audio/core/Sample.h"
+#include "audio/core/sounds/Sample.h"
 #include "tests/audio/ChimeTest.h"
 #include "tests/base/TemporaryFolder.h"
 

@@ -5,8 +5,8 @@
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/GameObject.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 

@@ -2,10 +2,10 @@
 
 #include "base/memory/TemporaryAllocator.h"
 #include "engine/scene/BehaviourManager.h"
-#include "engine/scene/DelayedCallManager.h"
 #include "engine/scene/SceneClasses.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/World.h"
+#include "engine/scene/time/DelayedCallManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/SettingsClasses.h"
 
 namespace vexil {

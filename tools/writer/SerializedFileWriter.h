@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "engine/assets/SerializedFileFormat.h"
+#include "engine/assets/files/SerializedFileFormat.h"
 
 namespace vexil {
 

@@ -1,7 +1,7 @@
 #include "engine/graphics/material/Material.h"
 
 #include "engine/assets/BuiltinResources.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {

@@ -1,6 +1,6 @@
 #include "engine/graphics/material/VexilPropertySheet.h"
 
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/transfer/Transfer.h"
 
 namespace vexil {

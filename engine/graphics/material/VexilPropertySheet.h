@@ -3,7 +3,7 @@
 #include <map>
 
 #include "base/math/Color.h"
-#include "engine/graphics/shader/TexEnv.h"
+#include "engine/graphics/shader/properties/TexEnv.h"
 #include "engine/graphics/texture/Texture.h"
 #include "engine/object/PPtr.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Log.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 
 namespace vexil::ShaderLang {
 

@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "engine/graphics/shader/PropertySheet.h"
 #include "engine/graphics/shader/RenderQueue.h"
 #include "engine/graphics/shader/SubShader.h"
+#include "engine/graphics/shader/properties/PropertySheet.h"
 #include "engine/object/ClassID.h"
 
 namespace vexil::ShaderLang {

@@ -2,10 +2,10 @@
 
 #include "base/Log.h"
 #include "engine/graphics/material/Material.h"
-#include "engine/graphics/shader/GrabPass.h"
 #include "engine/graphics/shader/ScriptMapper.h"
 #include "engine/graphics/shader/ShaderCompiler.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/passes/GrabPass.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {

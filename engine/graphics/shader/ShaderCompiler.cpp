@@ -2,10 +2,10 @@
 
 #include "base/Log.h"
 #include "engine/graphics/device/GfxDevice.h"
-#include "engine/graphics/shader/DrawPass.h"
-#include "engine/graphics/shader/GrabPass.h"
 #include "engine/graphics/shader/ScriptMapper.h"
 #include "engine/graphics/shader/language/Parser.h"
+#include "engine/graphics/shader/passes/DrawPass.h"
+#include "engine/graphics/shader/passes/GrabPass.h"
 
 namespace vexil::ShaderLang {
 namespace {

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/graphics/shader/Pass.h"
+#include "engine/graphics/shader/passes/Pass.h"
 
 namespace vexil::ShaderLang {
 

@@ -1,7 +1,7 @@
 #include "engine/graphics/texture/BuiltinTextures.h"
 
 #include "base/math/Color.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/object/PPtr.h"
 

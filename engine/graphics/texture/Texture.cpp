@@ -1,7 +1,7 @@
 #include "engine/graphics/texture/Texture.h"
 
 #include "engine/graphics/device/GfxDevice.h"
-#include "engine/graphics/shader/TexEnv.h"
+#include "engine/graphics/shader/properties/TexEnv.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/object/PPtr.h"

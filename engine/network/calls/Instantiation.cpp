@@ -4,8 +4,8 @@
 #include "engine/network/calls/PackMonoRPC.h"
 #include "engine/network/state/StateSerializer.h"
 #include "engine/network/views/NetworkView.h"
-#include "engine/scene/Cloning.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/lifetime/Cloning.h"
 
 namespace vexil {
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/network/calls/ScriptRPCNames.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 
 namespace vexil {
 

@@ -3,7 +3,7 @@
 #include "engine/network/NetworkLog.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 

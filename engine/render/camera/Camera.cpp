@@ -9,9 +9,9 @@
 #include "engine/render/effects/Skybox.h"
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/render/loop/RenderLoop.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

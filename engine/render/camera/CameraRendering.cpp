@@ -1,7 +1,7 @@
 #include "base/Clock.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/shader/Shader.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/RenderTexture.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/RenderLayer.h"
@@ -10,9 +10,9 @@
 #include "engine/render/culling/Culler.h"
 #include "engine/render/loop/RenderLoop.h"
 #include "engine/render/loop/ReplacementRendering.h"
-#include "engine/scene/Messages.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/render/culling/Scene.h"
 #include "engine/render/culling/VisibleNodePool.h"
 #include "engine/render/renderers/Renderer.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

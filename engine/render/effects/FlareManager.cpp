@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/graphics/material/Material.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/DeviceMatrices.h"
 #include "engine/render/effects/Flare.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

@@ -10,9 +10,9 @@
 #include "engine/render/effects/FlareManager.h"
 #include "engine/render/effects/HaloManager.h"
 #include "engine/render/lights/RenderSettings.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

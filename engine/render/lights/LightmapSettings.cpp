@@ -2,13 +2,13 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
 #include "engine/graphics/shader/ShaderKeywords.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/renderers/Renderer.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 
 namespace vexil {
 namespace {

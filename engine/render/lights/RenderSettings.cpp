@@ -2,7 +2,7 @@
 
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/material/Material.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/object/DefineTransfer.h"

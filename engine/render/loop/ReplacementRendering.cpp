@@ -4,7 +4,7 @@
 
 #include "base/memory/FrameVector.h"
 #include "engine/graphics/material/Material.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/DeviceMatrices.h"
 #include "engine/render/renderers/Renderer.h"

@@ -4,9 +4,9 @@
 #include "engine/graphics/material/MaterialPropertyBlock.h"
 #include "engine/mesh/Mesh.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 

@@ -5,9 +5,9 @@
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/culling/Scene.h"
 #include "engine/render/culling/VisibleNodePool.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {

@@ -5,9 +5,9 @@
 #include "engine/mesh/Skinning.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 #include "engine/settings/QualitySettings.h"
 
 namespace vexil {

@@ -2,11 +2,11 @@
 
 #include "base/memory/FrameVector.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/Destruction.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
-#include "engine/scene/TimeManager.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {

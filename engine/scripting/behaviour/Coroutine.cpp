@@ -1,7 +1,7 @@
 #include "engine/scripting/behaviour/Coroutine.h"
 
 #include "base/Log.h"
-#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/objects/NativeRecord.h"

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "base/containers/List.h"
-#include "engine/assets/AsyncOperation.h"
+#include "engine/assets/loading/AsyncOperation.h"
 #include "engine/scripting/runtime/GCHandle.h"
 
 namespace vexil {

@@ -1,6 +1,6 @@
 #include "engine/scripting/behaviour/Invocations.h"
 
-#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ScriptException.h"

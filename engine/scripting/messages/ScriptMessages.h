@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engine/scene/MessageIdentifier.h"
+#include "engine/scene/messages/MessageIdentifier.h"
 #include "engine/scripting/runtime/Mono.h"
 
 namespace vexil {

@@ -2,9 +2,9 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
-#include "engine/animation/AnimatedScripts.h"
 #include "engine/animation/AnimationEvent.h"
 #include "engine/animation/AnimationState.h"
+#include "engine/animation/binding/AnimatedScripts.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/objects/ScriptWrapper.h"

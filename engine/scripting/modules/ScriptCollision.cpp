@@ -1,7 +1,7 @@
 #include "engine/scripting/modules/ScriptCollision.h"
 
-#include "engine/physics/CharacterController.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ManagedArray.h"

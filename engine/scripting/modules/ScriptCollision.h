@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/physics/Collision.h"
-#include "engine/physics/ControllerColliderHit.h"
+#include "engine/physics/messages/Collision.h"
+#include "engine/physics/messages/ControllerColliderHit.h"
 
 namespace vexil {
 

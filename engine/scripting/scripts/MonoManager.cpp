@@ -8,7 +8,7 @@
 #include "base/Log.h"
 #include "base/text/PathNames.h"
 #include "base/text/Strings.h"
-#include "engine/assets/PreloadManager.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/modules/ScriptGUI.h"

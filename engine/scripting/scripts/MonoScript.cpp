@@ -3,7 +3,7 @@
 #include <mono/metadata/assembly.h>
 
 #include "engine/object/DefineTransfer.h"
-#include "engine/scene/DelayedCallManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/scripts/MonoManager.h"

@@ -6,7 +6,7 @@
 #include "base/math/Rect.h"
 #include "base/math/Vector4.h"
 #include "base/text/Strings.h"
-#include "engine/animation/AnimationCurve.h"
+#include "engine/animation/curves/AnimationCurve.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"

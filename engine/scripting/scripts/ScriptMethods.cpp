@@ -2,7 +2,7 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
-#include "engine/scene/MessageHandler.h"
+#include "engine/scene/messages/MessageHandler.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/scripts/MonoManager.h"

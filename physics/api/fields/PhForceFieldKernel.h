@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "physics/foundation/Mat33.h"
+#include "physics/foundation/math/Mat33.h"
 
 namespace ph {
 

@@ -2,7 +2,7 @@
 
 // The solids that give a force field its extent. They collide with nothing, and no query finds them.
 
-#include "physics/foundation/Mat34.h"
+#include "physics/foundation/math/Mat34.h"
 #include "physics/scene/PublicTypes.h"
 
 namespace ph {

@@ -6,7 +6,7 @@
 #include "physics/api/impl/ApiMemoryTags.h"
 #include "physics/api/impl/ObjectList.h"
 #include "physics/api/impl/ResourceList.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 #include "physics/scene/PhysicsSDK.h"
 
 namespace ph {

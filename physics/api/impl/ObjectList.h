@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
 

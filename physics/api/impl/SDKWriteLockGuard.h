@@ -2,7 +2,7 @@
 
 #include "physics/api/impl/Refusals.h"
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 

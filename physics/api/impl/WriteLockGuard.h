@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/api/impl/Refusals.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 

@@ -1,7 +1,7 @@
 #include "physics/api/joints/PhJointDesc.h"
 
 #include "physics/api/actors/PhActor.h"
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 
 namespace ph {
 namespace {

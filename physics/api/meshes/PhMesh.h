@@ -2,7 +2,7 @@
 
 // Cooked meshes. The SDK makes them from what physics/cooking wrote, and the shapes of all scenes may share them.
 
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/math/Bounds3.h"
 #include "physics/mesh/MeshDescs.h"
 #include "physics/mesh/MeshMeasures.h"
 #include "physics/mesh/stream/PhStream.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/api/shapes/PhShapeDesc.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/scene/queries/QueryTypes.h"
 
 namespace ph {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

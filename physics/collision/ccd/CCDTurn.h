@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // An angle is carried as x = tan(angle / 2). Its cosine and sine are then (1 - x²) / (1 + x²) and 2x / (1 + x²), so the
 // moment at which a turning feature reaches something is the root of a quadratic.

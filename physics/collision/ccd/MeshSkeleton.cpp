@@ -1,6 +1,6 @@
 #include "physics/collision/ccd/MeshSkeleton.h"
 
-#include "physics/foundation/Hash.h"
+#include "physics/foundation/containers/Hash.h"
 #include "physics/mesh/topology/EdgeList.h"
 
 namespace ph {

@@ -4,8 +4,8 @@
 #include <bit>
 #include <cstring>
 
-#include "physics/foundation/FixedList.h"
 #include "physics/foundation/Report.h"
+#include "physics/foundation/containers/FixedList.h"
 #include "physics/geo/TriangleGeometry.h"
 #include "physics/mesh/topology/EdgeList.h"
 

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/SimpleTriangleMesh.h"
+#include "physics/foundation/math/SimpleTriangleMesh.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/FixedList.h"
+#include "physics/foundation/containers/FixedList.h"
 #include "physics/mesh/convex/ConvexHull.h"
 
 namespace ph {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/collision/LowContactMethod.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // The contacts of solids, given in world space, with a height field at a pose. The second feature of each is a solid
 // triangle of the field. Every generator returns whether it reported any.

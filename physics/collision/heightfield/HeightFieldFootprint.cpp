@@ -1,7 +1,7 @@
 #include "physics/collision/heightfield/HeightFieldFootprint.h"
 
 #include "physics/collision/ContactWriter.h"
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 
 namespace ph {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/foundation/LowMemory.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/Distance.h"
 
 namespace ph {

@@ -4,8 +4,8 @@
 
 #include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/mesh/MeshScratch.h"
-#include "physics/foundation/Float4.h"
 #include "physics/foundation/FunctionRef.h"
+#include "physics/foundation/math/Float4.h"
 #include "physics/mesh/convex/ConvexHull.h"
 
 namespace ph {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // Whether a solid, given in a height field's frame, reaches the field's surface or lies in its solid.
 

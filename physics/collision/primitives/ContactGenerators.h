@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/collision/LowContactMethod.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // The contacts of each pair of solids, given in world space. Every generator returns whether it reported any.
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // A round mover touches an obstacle when its centre enters the obstacle grown by the mover. These are the pieces of
 // such grown solids. Each gives the distance, from 0 to `limit`, at which a ray of unit direction enters it from

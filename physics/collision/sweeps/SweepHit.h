@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // A sweep moves its first argument along a unit direction, up to a distance, and finds where it first touches the
 // second. Unless a sweep says otherwise, an obstacle that the mover overlaps from the start is not hit.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/collision/LowContactMethod.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // Contacts with a triangle mesh that was cooked as a height field: solid from its surface to its vertical extent.
 // Solids are given in the world. Normals point away from the mesh, and `feature1` is the mesh's own index of the

@@ -2,7 +2,7 @@
 
 #include "physics/api/impl/Refusals.h"
 #include "physics/controller/impl/ControllerKinds.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
 

@@ -1,7 +1,7 @@
 #include "physics/cooking/cleaning/GeoMeshBuilder2.h"
 
 #include "physics/cooking/cleaning/VertexReducer.h"
-#include "physics/foundation/VertexNormals.h"
+#include "physics/foundation/math/VertexNormals.h"
 #include "physics/geo/TriangleGeometry.h"
 #include "physics/mesh/stream/CookedChunk.h"
 

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "physics/foundation/Flags.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph {

@@ -4,7 +4,7 @@
 #include "physics/cooking/cleaning/VertexReducer.h"
 #include "physics/cooking/convex/HullSurface.h"
 #include "physics/cooking/hull/DelaunayHull.h"
-#include "physics/foundation/VertexNormals.h"
+#include "physics/foundation/math/VertexNormals.h"
 #include "physics/mesh/stream/CookedChunk.h"
 
 namespace ph {

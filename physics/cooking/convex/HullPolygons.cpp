@@ -1,7 +1,7 @@
 #include "physics/cooking/convex/HullPolygons.h"
 
 #include "physics/cooking/convex/Outline.h"
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/mesh/topology/Adjacencies.h"
 
 namespace ph {

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph {

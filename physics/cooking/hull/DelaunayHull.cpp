@@ -1,6 +1,6 @@
 #include "physics/cooking/hull/DelaunayHull.h"
 
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 
 namespace ph {
 namespace {

@@ -1,8 +1,8 @@
 #include "physics/cooking/hull/IncrementalHull.h"
 
 #include "physics/cooking/hull/PointCleanup.h"
-#include "physics/foundation/BoundingVolumes.h"
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/BoundingVolumes.h"
+#include "physics/foundation/math/Frames.h"
 
 namespace ph {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "physics/cooking/hull/CroppedBox.h"
 #include "physics/cooking/hull/IncrementalHull.h"
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/mesh/topology/EdgeList.h"
 
 namespace ph {

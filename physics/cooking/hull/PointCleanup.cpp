@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 
 namespace ph {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph {

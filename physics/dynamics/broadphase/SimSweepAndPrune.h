@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "physics/dynamics/broadphase/SimBroadPhasePairMap.h"
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 
 namespace ph {
 

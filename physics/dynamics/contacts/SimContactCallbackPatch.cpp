@@ -5,8 +5,8 @@
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/containers/LowPrefetch.h"
-#include "physics/foundation/Frames.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
+#include "physics/foundation/math/Frames.h"
 
 namespace ph {
 namespace {

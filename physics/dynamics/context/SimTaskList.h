@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "physics/dynamics/DynContext.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 

@@ -6,7 +6,7 @@
 
 #include "physics/dynamics/context/SimThreadContext.h"
 #include "physics/foundation/FunctionRef.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 
 namespace ph {
 

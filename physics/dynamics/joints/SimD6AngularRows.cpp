@@ -1,6 +1,6 @@
 #include "physics/dynamics/joints/SimD6AngularRows.h"
 
-#include "physics/foundation/SwingTwist.h"
+#include "physics/foundation/math/SwingTwist.h"
 
 namespace ph {
 namespace {

@@ -1,6 +1,6 @@
 #include "physics/dynamics/joints/SimD6LinearRows.h"
 
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 
 namespace ph {
 

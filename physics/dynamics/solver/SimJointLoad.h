@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "physics/foundation/Float4.h"
+#include "physics/foundation/math/Float4.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Float4.h"
+#include "physics/foundation/math/Float4.h"
 
 namespace ph {
 

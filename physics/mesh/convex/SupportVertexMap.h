@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph {

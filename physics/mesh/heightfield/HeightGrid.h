@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "physics/foundation/FixedList.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/containers/FixedList.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/mesh/heightfield/HeightFieldDesc.h"
 
 namespace ph {

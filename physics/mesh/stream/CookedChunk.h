@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/foundation/FunctionRef.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/Chunk.h"
 #include "physics/mesh/stream/PhStream.h"
 

@@ -1,6 +1,6 @@
 #include "physics/mesh/triangle/InternalTriangleMesh.h"
 
-#include "physics/foundation/VertexNormals.h"
+#include "physics/foundation/math/VertexNormals.h"
 
 namespace ph {
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <span>
 
-#include "physics/foundation/Primitives.h"
 #include "physics/foundation/Report.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/geo/GeoContainer.h"
 
 namespace ph {

@@ -1,6 +1,6 @@
 #include "physics/scene/actors/Body.h"
 
-#include "physics/foundation/RotationVector.h"
+#include "physics/foundation/math/RotationVector.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/ccd/SweptMotion.h"

@@ -1,7 +1,7 @@
 #include "physics/scene/actors/RbActor.h"
 
-#include "physics/foundation/BoundingVolumes.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/scene/Scene.h"
 
 namespace ph {

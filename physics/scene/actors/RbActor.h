@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "physics/foundation/Observable.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/scene/PublicTypes.h"
 #include "physics/scene/graph/CoreInteraction.h"
 #include "physics/scene/graph/FwActor.h"

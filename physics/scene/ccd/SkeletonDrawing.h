@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Mat34.h"
+#include "physics/foundation/math/Mat34.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #include "physics/scene/ccd/SweptMotion.h"
 
-#include "physics/foundation/RotationVector.h"
+#include "physics/foundation/math/RotationVector.h"
 #include "physics/scene/Scene.h"
 
 namespace ph {

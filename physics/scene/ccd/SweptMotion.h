@@ -1,8 +1,8 @@
 #pragma once
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Bounds3.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Bounds3.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 

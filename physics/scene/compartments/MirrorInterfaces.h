@@ -5,7 +5,7 @@
 
 #include <span>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/scene/PublicTypes.h"
 
 namespace ph {

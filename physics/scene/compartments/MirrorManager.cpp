@@ -1,6 +1,6 @@
 #include "physics/scene/compartments/MirrorManager.h"
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/compartments/MirrorRules.h"
 

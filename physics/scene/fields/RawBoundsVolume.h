@@ -2,8 +2,8 @@
 
 #include <ranges>
 
-#include "physics/foundation/Bounds3.h"
-#include "physics/foundation/SlabPool.h"
+#include "physics/foundation/containers/SlabPool.h"
+#include "physics/foundation/math/Bounds3.h"
 #include "physics/scene/graph/FwVolume.h"
 #include "physics/scene/graph/IndexedList.h"
 

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/IdPool.h"
+#include "physics/foundation/containers/IdPool.h"
 #include "physics/scene/joints/JointRow.h"
 #include "physics/scene/joints/JointSettings.h"
 

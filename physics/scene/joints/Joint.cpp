@@ -1,6 +1,6 @@
 #include "physics/scene/joints/Joint.h"
 
-#include "physics/foundation/SwingTwist.h"
+#include "physics/foundation/math/SwingTwist.h"
 #include "physics/scene/joints/JointSides.h"
 
 namespace ph {

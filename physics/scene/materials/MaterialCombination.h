@@ -2,7 +2,7 @@
 
 // How the materials of two touching shapes become the values of their contacts.
 
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/scene/materials/MaterialDesc.h"
 
 namespace ph {

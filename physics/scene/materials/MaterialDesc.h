@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "physics/foundation/Flags.h"
-#include "physics/foundation/Vec3.h"
+#include "physics/foundation/math/Vec3.h"
 #include "physics/scene/SpringDesc.h"
 
 namespace ph {

@@ -1,6 +1,6 @@
 #include "physics/scene/pairs/ElementInteraction.h"
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 

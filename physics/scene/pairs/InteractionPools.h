@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/SlabPool.h"
+#include "physics/foundation/containers/SlabPool.h"
 #include "physics/scene/meshes/PageBoundsInteraction.h"
 #include "physics/scene/pairs/ShapeInstancePairHL.h"
 #include "physics/scene/pairs/ShapeInstancePairLL.h"

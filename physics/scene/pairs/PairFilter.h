@@ -3,7 +3,7 @@
 #include <span>
 #include <utility>
 
-#include "physics/foundation/PairHashMap.h"
+#include "physics/foundation/containers/PairHashMap.h"
 #include "physics/scene/PublicTypes.h"
 #include "physics/scene/pairs/PairFlagTable.h"
 

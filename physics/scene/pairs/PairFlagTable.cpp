@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
 

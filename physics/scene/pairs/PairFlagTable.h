@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/PairHashMap.h"
+#include "physics/foundation/containers/PairHashMap.h"
 #include "physics/scene/PublicTypes.h"
 
 namespace ph {

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 

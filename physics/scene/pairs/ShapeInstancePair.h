@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/dynamics/DynHandle.h"
-#include "physics/foundation/Pose.h"
+#include "physics/foundation/math/Pose.h"
 #include "physics/scene/pairs/ElementInteraction.h"
 #include "physics/scene/reports/ActorPair.h"
 

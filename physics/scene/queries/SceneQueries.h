@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 #include "physics/scene/queries/QueryTypes.h"
 #include "physics/scene/sweeps/SceneSweeps.h"
 #include "physics/spatial/pruning/PruningEngine.h"

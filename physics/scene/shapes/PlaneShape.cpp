@@ -1,6 +1,6 @@
 #include "physics/scene/shapes/PlaneShape.h"
 
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/geo/Overlap.h"
 #include "physics/geo/RayTests.h"
 #include "physics/scene/DebugGeometryBuffer.h"

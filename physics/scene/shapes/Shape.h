@@ -6,7 +6,7 @@
 #include "physics/collision/LowGeometry.h"
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/scene/graph/FwVolume.h"
 #include "physics/scene/graph/IndexedList.h"
 #include "physics/scene/queries/QueryTypes.h"

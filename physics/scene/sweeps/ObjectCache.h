@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Mutex.h"
+#include "physics/foundation/threads/Mutex.h"
 #include "physics/scene/sweeps/SweepTypes.h"
 #include "physics/spatial/pruning/PruningEngine.h"
 

@@ -2,7 +2,7 @@
 
 // What linear sweeps take and give.
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 #include "physics/scene/queries/QueryTypes.h"
 
 namespace ph {

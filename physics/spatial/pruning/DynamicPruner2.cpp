@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "physics/foundation/Report.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 #include "physics/spatial/pruning/FreePruner.h"
 
 namespace ph::Spatial {

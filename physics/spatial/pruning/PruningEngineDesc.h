@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/math/Bounds3.h"
 
 namespace ph::Spatial {
 

@@ -1,7 +1,7 @@
 #include "engine/graphics/GraphicsClasses.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/render/RenderClasses.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/support/RenderFixture.h"

@@ -1,5 +1,5 @@
-#include "engine/animation/CompressedAnimationCurve.h"
 #include "engine/animation/SampleAnimation.h"
+#include "engine/animation/curves/CompressedAnimationCurve.h"
 #include "engine/assets/TransferUtility.h"
 #include "tests/engine/animation/AnimationFixture.h"
 

@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "engine/animation/AnimationCurve.h"
+#include "engine/animation/curves/AnimationCurve.h"
 
 namespace vexil {
 namespace {

@@ -1,5 +1,5 @@
-#include "engine/animation/AnimatedScripts.h"
-#include "engine/scene/Destruction.h"
+#include "engine/animation/binding/AnimatedScripts.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/support/ScriptTestEngine.h"
 

@@ -1,4 +1,4 @@
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/animation/AnimationFixture.h"
 
 namespace vexil {

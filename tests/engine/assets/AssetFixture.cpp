@@ -2,8 +2,8 @@
 
 #include "engine/assets/AssetClasses.h"
 #include "engine/assets/BuiltinResources.h"
-#include "engine/assets/PreloadHooks.h"
-#include "engine/assets/PreloadManager.h"
+#include "engine/assets/loading/PreloadHooks.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/object/UseClass.h"
 

@@ -1,8 +1,8 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/BuiltinResources.h"
-#include "engine/assets/FileReferences.h"
 #include "engine/assets/ResourceManager.h"
+#include "engine/assets/files/FileReferences.h"
 #include "tests/engine/assets/AssetFixture.h"
 
 namespace vexil {

@@ -1,11 +1,11 @@
-#include "engine/assets/PreloadManager.h"
+#include "engine/assets/loading/PreloadManager.h"
 
 #include "base/Clock.h"
-#include "engine/assets/PreloadData.h"
-#include "engine/assets/PreloadHooks.h"
-#include "engine/assets/PreloadLevelOperation.h"
 #include "engine/assets/ResourceManager.h"
-#include "engine/assets/UnloadUnusedAssetsOperation.h"
+#include "engine/assets/loading/PreloadData.h"
+#include "engine/assets/loading/PreloadHooks.h"
+#include "engine/assets/loading/PreloadLevelOperation.h"
+#include "engine/assets/loading/UnloadUnusedAssetsOperation.h"
 #include "tests/engine/assets/AssetFixture.h"
 
 namespace vexil {

@@ -1,6 +1,6 @@
 #include "engine/assets/TransferUtility.h"
 
-#include "engine/assets/LoadedObjectAwakeQueue.h"
+#include "engine/assets/loading/LoadedObjectAwakeQueue.h"
 #include "engine/transfer/TypeTree.h"
 #include "tests/engine/assets/AssetFixture.h"
 

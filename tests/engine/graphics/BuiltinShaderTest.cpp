@@ -1,4 +1,4 @@
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "tests/support/GraphicsFixture.h"
 
 // The shaders of resources/shaders, against the formulas that the engine's drawing code counts on.

@@ -1,6 +1,6 @@
 #include "base/math/XorshiftRandom.h"
 #include "engine/graphics/device/GraphicsCaps.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "tests/engine/graphics/GLRecorder.h"
 #include "tests/support/GraphicsFixture.h"
 

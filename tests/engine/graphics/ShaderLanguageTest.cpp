@@ -3,11 +3,11 @@
 #include <thread>
 
 #include "base/math/XorshiftRandom.h"
-#include "engine/graphics/shader/GpuProgram.h"
 #include "engine/graphics/shader/Shader.h"
 #include "engine/graphics/shader/ShaderCompiler.h"
 #include "engine/graphics/shader/language/Parser.h"
 #include "engine/graphics/shader/language/Scanner.h"
+#include "engine/graphics/shader/passes/GpuProgram.h"
 #include "tests/base/CapturedLog.h"
 
 namespace vexil::ShaderLang {

@@ -3,7 +3,7 @@
 #include "base/math/XorshiftRandom.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GraphicsCaps.h"
-#include "engine/graphics/shader/ShaderGlobals.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
 #include "engine/graphics/texture/Cubemap.h"
 #include "engine/graphics/texture/RenderBufferManager.h"

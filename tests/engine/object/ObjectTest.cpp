@@ -7,7 +7,7 @@
 #include "engine/object/LazyPPtr.h"
 #include "engine/object/ManagerTable.h"
 #include "engine/object/TextAsset.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/support/Probe.h"
 #include "tests/support/TestEngine.h"
 

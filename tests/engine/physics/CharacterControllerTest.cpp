@@ -1,4 +1,4 @@
-#include "engine/physics/CharacterController.h"
+#include "engine/physics/colliders/CharacterController.h"
 
 #include "tests/engine/physics/PhysicsFixture.h"
 

@@ -2,8 +2,8 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
-#include "engine/scene/Destruction.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 

@@ -1,4 +1,4 @@
-#include "engine/physics/MeshCollider.h"
+#include "engine/physics/colliders/MeshCollider.h"
 
 #include <thread>
 
@@ -7,7 +7,7 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
 #include "engine/render/Primitives.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"

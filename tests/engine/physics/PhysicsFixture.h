@@ -8,16 +8,16 @@
 
 #include "engine/graphics/material/Material.h"
 #include "engine/mesh/MeshClasses.h"
-#include "engine/physics/BoxCollider.h"
-#include "engine/physics/Collision.h"
 #include "engine/physics/ConstantForce.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/physics/SphereCollider.h"
+#include "engine/physics/colliders/BoxCollider.h"
+#include "engine/physics/colliders/SphereCollider.h"
+#include "engine/physics/messages/Collision.h"
 #include "engine/render/renderers/MeshRenderer.h"
-#include "engine/scene/MessageHandler.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 #include "tests/support/TestEngine.h"
 
 namespace vexil {

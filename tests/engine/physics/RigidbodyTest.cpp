@@ -2,8 +2,8 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
-#include "engine/scene/Cloning.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Cloning.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 

@@ -1,7 +1,7 @@
 #include "engine/physics/HingeJoint.h"
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/physics/SphereCollider.h"
+#include "engine/physics/colliders/SphereCollider.h"
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/ScriptTests.h"
 

@@ -1,4 +1,4 @@
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
 namespace vexil {

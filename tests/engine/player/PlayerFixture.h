@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/Clock.h"
-#include "engine/scene/Levels.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "tests/base/CapturedLog.h"
 #include "tests/support/Probe.h"
 #include "tests/support/TestBundle.h"

@@ -6,8 +6,8 @@
 #include "engine/input/ScreenManager.h"
 #include "engine/player/Player.h"
 #include "engine/scene/ComponentRules.h"
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/OffscreenGraphics.h"
 

@@ -6,7 +6,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
 #include "engine/scene/PlayerState.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/TestSounds.h"
 

@@ -4,7 +4,7 @@
 #include "engine/render/Screenshot.h"
 #include "engine/render/camera/RenderLayer.h"
 #include "engine/render/camera/RenderManager.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "platform/storage/UserFolders.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/Probe.h"

@@ -1,8 +1,8 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/object/TextAsset.h"
-#include "engine/scene/Cloning.h"
-#include "engine/scene/NotificationManager.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/lifetime/Cloning.h"
+#include "engine/scene/messages/NotificationManager.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/engine/scene/SceneFixture.h"
 

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/support/Probe.h"
 #include "tests/support/TestEngine.h"
 

@@ -1,5 +1,5 @@
-#include "engine/scene/DelayedCallManager.h"
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/DelayedCallManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/scene/SceneFixture.h"
 
 namespace vexil {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "base/text/Strings.h"
-#include "engine/scene/Messages.h"
+#include "engine/scene/messages/Messages.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedString.h"

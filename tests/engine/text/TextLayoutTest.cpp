@@ -1,4 +1,4 @@
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/text/TextMesh.h"
 #include "engine/text/TextMeshGenerator2.h"
 #include "tests/base/MathMatchers.h"

@@ -6,8 +6,8 @@
 #include <fstream>
 #include <random>
 
-#include "engine/assets/SerializedFile.h"
-#include "engine/scene/Levels.h"
+#include "engine/assets/files/SerializedFile.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/game/abuse/Rounds.h"

@@ -7,7 +7,7 @@
 #include <random>
 
 #include "engine/object/GameManager.h"
-#include "engine/scene/Levels.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"

@@ -4,7 +4,7 @@
 #include "physics/cooking/convex/Outline.h"
 #include "physics/cooking/hull/PointCleanup.h"
 #include "physics/cooking/hull/PointCloudHull.h"
-#include "physics/foundation/BoundingVolumes.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "tests/physics/support/CookedMeshes.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/ReportLog.h"

@@ -3,13 +3,13 @@
 #include <map>
 #include <string_view>
 
-#include "physics/foundation/Hash.h"
-#include "physics/foundation/IdPool.h"
 #include "physics/foundation/Observable.h"
-#include "physics/foundation/PairHashMap.h"
 #include "physics/foundation/Profiler.h"
-#include "physics/foundation/SyncEvent.h"
-#include "physics/foundation/Thread.h"
+#include "physics/foundation/containers/Hash.h"
+#include "physics/foundation/containers/IdPool.h"
+#include "physics/foundation/containers/PairHashMap.h"
+#include "physics/foundation/threads/SyncEvent.h"
+#include "physics/foundation/threads/Thread.h"
 #include "tests/physics/support/RandomGeometry.h"
 
 namespace ph::test {

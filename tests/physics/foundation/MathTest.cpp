@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "physics/foundation/BoundingVolumes.h"
-#include "physics/foundation/Frames.h"
-#include "physics/foundation/MassProperties.h"
-#include "physics/foundation/Pose.h"
-#include "physics/foundation/VertexNormals.h"
+#include "physics/foundation/math/BoundingVolumes.h"
+#include "physics/foundation/math/Frames.h"
+#include "physics/foundation/math/MassProperties.h"
+#include "physics/foundation/math/Pose.h"
+#include "physics/foundation/math/VertexNormals.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/VectorMatchers.h"
 

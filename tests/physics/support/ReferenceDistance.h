@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Primitives.h"
+#include "physics/foundation/math/Primitives.h"
 
 // Slow distances that share no code with the library: the distance from a convex solid is a convex function, so a
 // ternary search finds its minimum along a segment, and nested searches find it over a triangle.

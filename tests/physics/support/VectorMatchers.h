@@ -4,7 +4,7 @@
 
 #include <ostream>
 
-#include "physics/foundation/Mat33.h"
+#include "physics/foundation/math/Mat33.h"
 
 namespace ph {
 

@@ -2,7 +2,7 @@
 #include <bit>
 #include <cmath>
 
-#include "engine/animation/BasicCurve.h"
+#include "engine/animation/curves/BasicCurve.h"
 #include "engine/mesh/Mesh.h"
 #include "tools/builder/import/ImportAssets.h"
 #include "tools/builder/import/MeshData.h"

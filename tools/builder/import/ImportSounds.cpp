@@ -1,4 +1,4 @@
-#include "audio/core/SoundTypes.h"
+#include "audio/core/sounds/SoundTypes.h"
 #include "tools/art/Sound.h"
 #include "tools/builder/import/ImportAssets.h"
 

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "engine/graphics/device/ChannelAssigns.h"
-#include "engine/graphics/shader/FixedFunctionState.h"
 #include "engine/graphics/shader/ShaderKeywords.h"
 #include "engine/graphics/shader/ShaderTags.h"
-#include "engine/graphics/shader/TextureStage.h"
+#include "engine/graphics/shader/passes/FixedFunctionState.h"
+#include "engine/graphics/shader/passes/TextureStage.h"
 
 // A shader text as parsed: plain data that refers to no device and to no other shader.
 

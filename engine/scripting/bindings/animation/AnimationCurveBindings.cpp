@@ -1,6 +1,6 @@
 #include <memory>
 
-#include "engine/animation/AnimationCurve.h"
+#include "engine/animation/curves/AnimationCurve.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/runtime/CommonClasses.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/assets/AsyncOperation.h"
+#include "engine/assets/loading/AsyncOperation.h"
 #include "engine/scripting/runtime/Mono.h"
 
 namespace vexil {

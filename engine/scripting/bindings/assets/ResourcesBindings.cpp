@@ -1,5 +1,5 @@
 #include "engine/assets/ResourceManager.h"
-#include "engine/assets/UnloadUnusedAssetsOperation.h"
+#include "engine/assets/loading/UnloadUnusedAssetsOperation.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/bindings/assets/AsyncOperationBindings.h"

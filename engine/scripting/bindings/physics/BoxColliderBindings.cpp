@@ -1,4 +1,4 @@
-#include "engine/physics/BoxCollider.h"
+#include "engine/physics/colliders/BoxCollider.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 

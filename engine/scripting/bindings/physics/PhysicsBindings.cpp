@@ -1,5 +1,5 @@
-#include "engine/physics/Collider.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/physics/colliders/Collider.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 

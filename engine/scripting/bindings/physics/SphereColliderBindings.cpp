@@ -1,4 +1,4 @@
-#include "engine/physics/SphereCollider.h"
+#include "engine/physics/colliders/SphereCollider.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 

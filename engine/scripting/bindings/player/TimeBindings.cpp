@@ -1,4 +1,4 @@
-#include "engine/scene/TimeManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 

@@ -4,9 +4,9 @@
 #include "physics/api/impl/compartments/ApiCompartment.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/api/impl/shapes/ApiPrimitiveShapes.h"
-#include "physics/foundation/MassProperties.h"
 #include "physics/foundation/Report.h"
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
+#include "physics/foundation/math/MassProperties.h"
 #include "physics/scene/Parameters.h"
 
 namespace ph {

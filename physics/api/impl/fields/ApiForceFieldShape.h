@@ -5,7 +5,7 @@
 #include "physics/api/fields/PhForceFieldShape.h"
 #include "physics/api/impl/Refusals.h"
 #include "physics/foundation/Allocator.h"
-#include "physics/foundation/Bounds3.h"
+#include "physics/foundation/math/Bounds3.h"
 
 namespace ph {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/api/fields/PhForceFieldKernel.h"
-#include "physics/foundation/Mat34.h"
+#include "physics/foundation/math/Mat34.h"
 
 namespace ph {
 

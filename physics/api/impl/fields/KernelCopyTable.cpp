@@ -1,6 +1,6 @@
 #include "physics/api/impl/fields/KernelCopyTable.h"
 
-#include "physics/foundation/SwapRemove.h"
+#include "physics/foundation/containers/SwapRemove.h"
 #include "physics/scene/Parameters.h"
 
 namespace ph {

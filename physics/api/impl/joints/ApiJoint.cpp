@@ -2,7 +2,7 @@
 
 #include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/impl/scene/ApiScene.h"
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/joints/JointSides.h"
 

@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "physics/api/impl/queries/QueryBatch.h"
-#include "physics/foundation/SyncEvent.h"
+#include "physics/foundation/threads/SyncEvent.h"
 #include "physics/scene/UserScheduler.h"
 
 namespace ph {

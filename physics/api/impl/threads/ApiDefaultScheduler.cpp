@@ -1,7 +1,7 @@
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
 
 #include "physics/foundation/Report.h"
-#include "physics/foundation/Thread.h"
+#include "physics/foundation/threads/Thread.h"
 
 namespace ph {
 namespace {

@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "physics/api/impl/ApiMemoryTags.h"
-#include "physics/foundation/SyncEvent.h"
-#include "physics/foundation/Thread.h"
+#include "physics/foundation/threads/SyncEvent.h"
+#include "physics/foundation/threads/Thread.h"
 
 namespace ph {
 

@@ -1,6 +1,6 @@
 #include "physics/scene/joints/kinds/D6Joint.h"
 
-#include "physics/foundation/SwingTwist.h"
+#include "physics/foundation/math/SwingTwist.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/joints/JointDrawing.h"
 #include "physics/scene/joints/JointSides.h"

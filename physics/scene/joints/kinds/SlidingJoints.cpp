@@ -1,6 +1,6 @@
 #include "physics/scene/joints/kinds/SlidingJoints.h"
 
-#include "physics/foundation/Frames.h"
+#include "physics/foundation/math/Frames.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/joints/JointDrawing.h"
 #include "physics/scene/joints/JointSides.h"

@@ -4,7 +4,7 @@
 #include "engine/gui/GUIText.h"
 #include "engine/gui/GUITexture.h"
 #include "engine/render/camera/DeviceMatrices.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/support/RenderFixture.h"
 #include "tests/support/TestFont.h"
 

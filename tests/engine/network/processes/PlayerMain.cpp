@@ -13,7 +13,7 @@
 #include "engine/network/views/NetworkView.h"
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
-#include "engine/scene/Destruction.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/scripts/MonoManager.h"
 #include "tests/engine/network/support/LocalPlayer.h"
 #include "tests/support/ScriptTestEngine.h"

@@ -1,8 +1,8 @@
 #include <random>
 
-#include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/scene/Destruction.h"
+#include "engine/physics/colliders/BoxCollider.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/scripts/RPCRegistrationHook.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/engine/network/session/NetworkFixture.h"

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "audio/core/mixing/Channel.h"
+#include "audio/core/mixing/DSP.h"
+#include "audio/core/mixing/Limiter.h"
+#include "audio/core/mixing/Voice.h"
+
+namespace Chime {
+
+class ChannelGroup;
+
+/// The voices and the tree of groups of one run of a `System`, and the lock that guards them. Sounds, groups, effects
+/// and channel handles share its ownership, so they may be released in any order, even after the system has closed.
+///
+/// The lock is held for a whole block. Nobody waits on a file while holding it.
+class Mixer : public std::enable_shared_from_this<Mixer> {
+public:
+    enum class Destination {
+        kStereo,
+        kMono,       ///< Both speakers get the mean of the two sides.
+        kNextMixer,  ///< The mix may exceed full scale.
+    };
+
+    Mixer(const MixFormat& format, int voiceCount, Destination destination);
+
+    /// The lock is recursive.
+    void lock() { m_Mutex.lock(); }
+    void unlock() { m_Mutex.unlock(); }
+
+    const MixFormat& getFormat() const { return m_Format; }
+
+    /// Fills interleaved stereo frames, any number of them, and advances the clock. Allocates nothing.
+    void mix(std::span<float> output);
+    /// Frames mixed so far.
+    uint64_t getClock();
+
+    /// Starts a sound on a free voice, or else on the least important one, unless all are above the default priority.
+    CHIME_RESULT play(Sound& sound, ChannelGroup& group, bool paused, Channel& channel);
+    /// Starts a sample, paused, on the voice with the given index, whatever that was playing.
+    Channel playOn(int voiceIndex, Sound& sample, ChannelGroup& group);
+    void stopVoicesOf(const Sound& sound);
+    void stopAllVoices();
+    int countPlayingVoices();
+
+    void setListener(const Listener& listener);
+    void setSpace(const SpaceSettings& settings, RolloffCallback rolloff);
+    /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null. The one that it
+    /// replaces loses its tail.
+    void setReverb(DSP* reverb);
+    /// Brings all voices up to date with the listener.
+    void placeAll();
+
+    // The rest is for callers that hold the lock.
+
+    /// Works out a 3D voice's gain, pan and pitch.
+    void place(Voice& voice);
+    void mixVoice(Voice& voice, MixTarget target, MixTarget reverb, uint32_t frames);
+    const Listener& getListener() const { return m_Listener; }
+    vexil::List<ChannelGroup>& getRootGroups() { return m_RootGroups; }
+    /// The effects whose `update` runs before the next block.
+    vexil::List<DSP>& getUpdateRequests() { return m_UpdateRequests; }
+
+private:
+    Voice* findVoice();
+    Channel start(Voice& voice, Sound& sound, ChannelGroup& group, bool paused);
+    void processConnectionRequests();
+    void mixBlock(std::span<float> output);
+
+    const MixFormat m_Format;
+    const Destination m_Destination;
+
+    std::recursive_mutex m_Mutex;
+    uint64_t m_Clock = 0;
+    uint64_t m_LastSerial = 0;
+    std::vector<Voice> m_Voices;
+    Voice::Scratch m_Scratch;
+    vexil::List<ChannelGroup> m_RootGroups;
+    vexil::List<DSP> m_UpdateRequests;
+
+    Listener m_Listener;
+    SpaceSettings m_Space;
+    RolloffCallback m_Rolloff = nullptr;
+    DSP* m_Reverb = nullptr;
+    std::vector<float> m_ReverbBlock;
+    Limiter m_Limiter;
+};
+
+}  // namespace Chime

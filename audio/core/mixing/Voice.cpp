@@ -1,0 +1,177 @@
+#include "audio/core/mixing/Voice.h"
+
+#include <cmath>
+#include <utility>
+
+#include "base/math/Scalar.h"
+
+namespace Chime {
+namespace {
+
+constexpr int kFractionBits = 32;
+constexpr uint64_t kUnitStep = uint64_t{1} << kFractionBits;
+
+/// A balance control: the centre leaves both sides at full volume, and moving to one side fades the other.
+std::array<float, kMixChannels> getBalance(float pan) {
+    return {std::min(1 - pan, 1.0f), std::min(1 + pan, 1.0f)};
+}
+
+template <int kChannels>
+void interpolate(const float* __restrict input, uint64_t position, uint64_t step, uint32_t frames,
+                 float* __restrict output) {
+    for (size_t frame = 0; frame < frames; ++frame, position += step) {
+        const float* before = input + (position >> kFractionBits) * kChannels;
+        const float t = static_cast<float>(static_cast<uint32_t>(position)) * (1.0f / kUnitStep);
+        for (int channel = 0; channel < kChannels; ++channel) {
+            output[frame * kChannels + channel] = before[channel] + (before[kChannels + channel] - before[channel]) * t;
+        }
+    }
+}
+
+/// Adds frames to a stereo block while the gains move evenly from `from` to `to`.
+template <int kChannels>
+void addPanned(const float* __restrict input, int frames, std::array<float, 4> from, std::array<float, 4> to,
+               float scale, float* __restrict output) {
+    std::array<float, 4> slope;
+    for (size_t i = 0; i < slope.size(); ++i) {
+        slope[i] = (to[i] - from[i]) * scale / frames;
+        from[i] *= scale;
+    }
+    for (int frame = 0; frame < frames; ++frame) {
+        for (int channel = 0; channel < kChannels; ++channel) {
+            for (int speaker = 0; speaker < kMixChannels; ++speaker) {
+                const int route = channel * kMixChannels + speaker;
+                const float gain = from[route] + slope[route] * frame;
+                output[frame * kMixChannels + speaker] += input[frame * kChannels + channel] * gain;
+            }
+        }
+    }
+}
+
+}  // namespace
+
+void Voice::start(Sound& sound, uint64_t serial, bool paused) {
+    fallSilent();
+    m_Playhead.mode = sound.getMode();
+    m_Playhead.music = {};
+    sound.attach(m_Playhead);
+    m_Sound = &sound;
+    m_Serial = serial;
+    m_HasSounded = false;
+    settings = {};
+    settings.frequency = sound.getDefaultFrequency();
+    settings.isPaused = paused;
+    placement = {};
+    jumpTo(0);
+}
+
+void Voice::fallSilent() {
+    if (m_Sound) fadeOut->add(std::exchange(m_LastOutput, {}));
+}
+
+void Voice::stop() {
+    fallSilent();
+    m_Sound = nullptr;
+    m_Serial = 0;
+    groupNode.RemoveFromList();
+}
+
+void Voice::jumpTo(uint32_t frame) {
+    m_Playhead.frame = frame;
+    m_Playhead.isReturning = false;
+    m_AheadFrames = 0;
+    m_Fraction = 0;
+}
+
+void Voice::setMode(CHIME_MODE mode) {
+    m_Playhead.mode = changeMode(m_Playhead.mode, mode);
+    m_Sound->followMode(m_Playhead.mode);
+}
+
+uint32_t Voice::getPosition() const {
+    const bool backwards = m_Playhead.isReversed != m_Playhead.isReturning;
+    const int64_t frame = m_Playhead.frame + (backwards ? 1 : -1) * int64_t{m_AheadFrames};
+    return static_cast<uint32_t>(std::max<int64_t>(frame, 0));
+}
+
+float Voice::getAudibility() const {
+    if (settings.isMuted) return 0;
+    return settings.volume * (is3D() ? vexil::Lerp(1, placement.gain, settings.emitter.panLevel) : 1);
+}
+
+Voice::Gains Voice::getTargetGains(float groupGain) const {
+    const bool isMono = m_Sound->getMixChannelCount() == 1;
+    const auto [left, right] = getBalance(settings.pan);
+    Gains gains = isMono ? Gains{left, right, 0, 0} : Gains{left, 0, 0, right};
+
+    if (is3D()) {
+        // A point in space has one signal, so the sides of a stereo sound are merged.
+        const std::array balance = getBalance(placement.pan);
+        const float gain = placement.gain * (isMono ? 1 : 0.5f);
+        for (size_t route = 0; route < gains.size(); ++route) {
+            gains[route] = vexil::Lerp(gains[route], gain * balance[route % kMixChannels], settings.emitter.panLevel);
+        }
+    }
+    for (float& gain : gains) gain *= settings.isMuted ? 0 : settings.volume * groupGain;
+    return gains;
+}
+
+uint64_t Voice::getStep(int outputRate) const {
+    const float pitch = is3D() ? vexil::Lerp(1, placement.pitch, settings.emitter.panLevel) : 1;
+    const double step = std::abs(double{settings.frequency} * pitch) / outputRate;
+    return std::min(vexil::SaturatingCast<uint64_t>(step * kUnitStep), kMaxStep * kUnitStep);
+}
+
+bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
+    const int channels = m_Sound->getMixChannelCount();
+    const uint64_t end = m_Fraction + step * frames;
+    const auto consumed = static_cast<uint32_t>(end >> kFractionBits);
+    const uint32_t needed = consumed + 2;
+
+    float* input = scratch.input.data();
+    std::copy_n(m_Ahead.data(), m_AheadFrames * channels, input);
+    const uint32_t available =
+        m_AheadFrames + m_Sound->read(m_Playhead, input + m_AheadFrames * channels, needed - m_AheadFrames);
+    std::fill(input + available * channels, input + needed * channels, 0.0f);
+
+    if (step == kUnitStep && m_Fraction == 0) {
+        std::copy_n(input, frames * channels, scratch.resampled.data());
+    } else {
+        (channels == 1 ? interpolate<1> : interpolate<2>)(input, m_Fraction, step, frames, scratch.resampled.data());
+    }
+    if (available <= consumed) return false;
+
+    m_AheadFrames = available - consumed;
+    std::copy_n(input + consumed * channels, m_AheadFrames * channels, m_Ahead.data());
+    m_Fraction = static_cast<uint32_t>(end);
+    return true;
+}
+
+void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, int outputRate, Scratch& scratch) {
+    // At a frequency of 0 it would hold one sample, which is not silence but an offset.
+    const uint64_t step = getStep(outputRate);
+    if (settings.isPaused || target.isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
+    m_Playhead.isReversed = settings.frequency < 0;
+
+    const Gains gains = getTargetGains(target.gain);
+    if (!std::exchange(m_HasSounded, true)) m_Gains = gains;
+    const auto add = m_Sound->getMixChannelCount() == 1 ? addPanned<1> : addPanned<2>;
+    const bool feedsReverb = reverb.samples && is3D();
+
+    for (auto done = static_cast<uint32_t>(std::max(settings.startClock, clock) - clock); done < frames;) {
+        const uint32_t count = std::min(frames - done, Scratch::kFrames);
+        const bool goesOn = resample(count, step, scratch);
+        const float* input = scratch.resampled.data();
+        add(input, count, m_Gains, gains, 1, target.samples + done * kMixChannels);
+        if (feedsReverb) add(input, count, m_Gains, gains, reverb.gain, reverb.samples + done * kMixChannels);
+        m_Gains = gains;
+        done += count;
+
+        // A sound that runs out ends as it was made to.
+        m_LastOutput = {};
+        if (!goesOn) return stop();
+        add(input + (count - 1) * m_Sound->getMixChannelCount(), 1, gains, gains, 1, m_LastOutput.data());
+    }
+}
+
+}  // namespace Chime

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <array>
+
+#include "audio/core/mixing/FadeOut.h"
+#include "audio/core/mixing/Spatializer.h"
+#include "audio/core/sounds/Sound.h"
+#include "base/containers/List.h"
+
+namespace Chime {
+
+/// A block of interleaved stereo frames that voices add themselves to.
+struct MixTarget {
+    float* samples = nullptr;
+    float gain = 1;         ///< Of the groups between the voice and this block.
+    bool isPaused = false;  ///< Whether one of the groups above the voice is.
+};
+
+/// What is behind a `Channel`: resamples one sound and adds it to the mix. Guarded by the mixer's lock.
+class Voice {
+public:
+    static constexpr int kDefaultPriority = 128;
+    /// The most frames of a sound that go into one frame of output.
+    static constexpr uint32_t kMaxStep = 16;
+
+    /// What the player of a sound can set.
+    struct Settings {
+        float volume = 1;
+        float pan = 0;
+        float frequency = 0;              ///< In hertz; negative plays backwards.
+        int priority = kDefaultPriority;  ///< 0 is the most important.
+        bool isMuted = false;
+        bool isPaused = false;
+        uint64_t startClock = 0;  ///< It is silent and stands still until the mixer's clock is here.
+        uintptr_t userData = 0;
+        Emitter emitter;
+    };
+
+    /// Working memory that all voices of a mixer share.
+    struct Scratch {
+        static constexpr uint32_t kFrames = 256;  ///< Of output.
+
+        std::array<float, (kFrames * kMaxStep + 3) * kMixChannels> input;
+        std::array<float, kFrames * kMixChannels> resampled;
+    };
+
+    /// `serial` tells this playing from all others of the mixer, and is not 0.
+    void start(Sound& sound, uint64_t serial, bool paused);
+    /// Frees the voice, but no memory: the mixer's thread calls it too.
+    void stop();
+    void jumpTo(uint32_t frame);
+    void setMode(CHIME_MODE mode);
+
+    /// Null while the voice is free.
+    Sound* getSound() const { return m_Sound; }
+    /// 0 while the voice is free.
+    uint64_t getSerial() const { return m_Serial; }
+    CHIME_MODE getMode() const { return m_Playhead.mode; }
+    bool is3D() const { return (m_Playhead.mode & kMode3D) != 0; }
+    uint32_t getPosition() const;
+    const MusicPosition& getMusicPosition() const { return m_Playhead.music; }
+    /// From 0 to 1, before its groups.
+    float getAudibility() const;
+
+    /// Adds `frames` frames, the first of which is heard at `clock`. A 3D voice also goes to `reverb`, if that has
+    /// samples. Stops at the end of the sound.
+    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, int outputRate, Scratch& scratch);
+
+    Settings settings;
+    Placement placement;  ///< Follows from the emitter; used only in 3D.
+    vexil::ListNode<Voice> groupNode{this};
+    FadeOut* fadeOut = nullptr;  ///< Its group's, which takes over when the voice is cut.
+
+private:
+    /// What each channel of the sound gives to each speaker: left to left, left to right, right to left, right to
+    /// right. A mono sound uses the first two.
+    using Gains = std::array<float, 4>;
+
+    void fallSilent();
+    Gains getTargetGains(float groupGain) const;
+    /// In frames of the sound, as 32.32 fixed point.
+    uint64_t getStep(int outputRate) const;
+    /// Fills `scratch.resampled`. False if the sound ended within those frames.
+    bool resample(uint32_t frames, uint64_t step, Scratch& scratch);
+
+    Sound* m_Sound = nullptr;
+    uint64_t m_Serial = 0;
+    Playhead m_Playhead;
+
+    // Linear interpolation needs the frames on both sides of the position, so reading runs a little ahead.
+    std::array<float, 2 * kMixChannels> m_Ahead{};
+    uint32_t m_AheadFrames = 0;
+    uint32_t m_Fraction = 0;  ///< How far the position is beyond the first frame in `m_Ahead`.
+
+    Gains m_Gains{};
+    StereoFrame m_LastOutput{};
+    bool m_HasSounded = false;  ///< From then on, changes of gain are ramped.
+};
+
+}  // namespace Chime

@@ -1,0 +1,155 @@
+#include "audio/core/sounds/File.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+#include <cstring>
+#include <vector>
+
+#include "base/File.h"
+
+namespace Chime {
+namespace {
+
+static_assert(std::endian::native == std::endian::little, "numbers are read from files as they are");
+
+class DiskFile final : public File {
+public:
+    /// A C stream with the buffer that it reads through.
+    struct Handle {
+        std::vector<char> buffer;
+        std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream{nullptr, std::fclose};
+    };
+
+    DiskFile(Handle handle, uint32_t offset, uint32_t size)
+        : File(size), m_Handle(std::move(handle)), m_Offset(offset) {
+        seekMedium(0);
+    }
+
+private:
+    CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) override {
+        bytesRead = static_cast<uint32_t>(std::fread(buffer, 1, size, m_Handle.stream.get()));
+        return std::ferror(m_Handle.stream.get()) ? kCorruptFile : kOk;
+    }
+
+    CHIME_RESULT seekMedium(uint32_t position) override {
+        return std::fseek(m_Handle.stream.get(), long{m_Offset} + position, SEEK_SET) == 0 ? kOk : kCannotSeek;
+    }
+
+    Handle m_Handle;
+    uint32_t m_Offset;
+};
+
+class MemoryFile final : public File {
+public:
+    MemoryFile(const uint8_t* data, uint32_t size, bool copy)
+        : File(size), m_Copy(data, data + (copy ? size : 0)), m_Data(copy ? m_Copy.data() : data) {}
+
+private:
+    CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) override {
+        std::memcpy(buffer, m_Data + tell(), size);
+        bytesRead = size;
+        return kOk;
+    }
+
+    std::vector<uint8_t> m_Copy;
+    const uint8_t* m_Data;
+};
+
+class CallbackFile final : public File {
+public:
+    CallbackFile(const CHIME_FILE_CALLBACKS& callbacks, uint32_t size, void* handle, void* userData)
+        : File(size), m_Callbacks(callbacks), m_Handle(handle), m_UserData(userData) {}
+
+    ~CallbackFile() override {
+        if (m_Callbacks.close) m_Callbacks.close(m_Handle, m_UserData);
+    }
+
+    bool canSeek() const override { return m_Callbacks.seek != nullptr; }
+
+private:
+    CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) override {
+        return m_Callbacks.read(m_Handle, buffer, size, bytesRead, m_UserData);
+    }
+
+    CHIME_RESULT seekMedium(uint32_t position) override { return m_Callbacks.seek(m_Handle, position, m_UserData); }
+
+    CHIME_FILE_CALLBACKS m_Callbacks;
+    void* m_Handle;
+    void* m_UserData;
+};
+
+class EmptyFile final : public File {
+public:
+    explicit EmptyFile(uint32_t size) : File(size) {}
+
+private:
+    CHIME_RESULT readMedium(void*, uint32_t, uint32_t&) override { return kEndOfFile; }
+};
+
+}  // namespace
+
+CHIME_RESULT File::openDisk(const char* path, uint32_t offset, uint32_t length, uint32_t bufferSize,
+                            std::unique_ptr<File>& file) {
+    DiskFile::Handle handle{.buffer = std::vector<char>(bufferSize)};
+    handle.stream.reset(vexil::OpenFileWithMode(path, vexil::File::Mode::kRead));
+    std::FILE* stream = handle.stream.get();
+    if (!stream) return kFileNotFound;
+    std::setvbuf(stream, handle.buffer.data(), _IOFBF, handle.buffer.size());
+
+    if (std::fseek(stream, 0, SEEK_END) != 0) return kCannotSeek;
+    const long available = std::ftell(stream) - long{offset};
+    if (available < 0) return kEndOfFile;
+    const long size = std::min<long>(available, length != 0 ? length : UINT32_MAX);
+    file = std::make_unique<DiskFile>(std::move(handle), offset, static_cast<uint32_t>(size));
+    return kOk;
+}
+
+std::unique_ptr<File> File::openMemory(const void* data, uint32_t size, bool copy) {
+    return std::make_unique<MemoryFile>(static_cast<const uint8_t*>(data), size, copy);
+}
+
+CHIME_RESULT File::openCallbacks(const void* name, const CHIME_FILE_CALLBACKS& callbacks, std::unique_ptr<File>& file) {
+    if (!callbacks.open || !callbacks.read) return kInvalidParameter;
+    uint32_t size = 0;
+    void* handle = nullptr;
+    void* userData = nullptr;
+    CHIME_TRY(callbacks.open(name, size, handle, userData));
+    file = std::make_unique<CallbackFile>(callbacks, size, handle, userData);
+    return kOk;
+}
+
+std::unique_ptr<File> File::openEmpty(uint32_t size) {
+    return std::make_unique<EmptyFile>(size);
+}
+
+CHIME_RESULT File::read(void* buffer, uint32_t size, uint32_t& bytesRead) {
+    bytesRead = 0;
+    const uint32_t available = std::min(size, getBytesLeft());
+    const CHIME_RESULT result = available > 0 ? readMedium(buffer, available, bytesRead) : kOk;
+    bytesRead = std::min(bytesRead, available);
+    m_Position += bytesRead;
+    return result == kOk && bytesRead < size ? kEndOfFile : result;
+}
+
+CHIME_RESULT File::read(void* buffer, uint32_t size) {
+    uint32_t bytesRead = 0;
+    return read(buffer, size, bytesRead);
+}
+
+CHIME_RESULT File::seek(uint64_t position) {
+    const auto target = static_cast<uint32_t>(std::min<uint64_t>(position, m_Size));
+    if (target == m_Position) return kOk;
+    if (!canSeek()) return target > m_Position ? skipAhead(target) : kCannotSeek;
+    CHIME_TRY(seekMedium(target));
+    m_Position = target;
+    return kOk;
+}
+
+CHIME_RESULT File::skipAhead(uint32_t position) {
+    uint8_t skipped[1024];
+    while (m_Position < position) CHIME_TRY(read(skipped, std::min<uint32_t>(sizeof skipped, position - m_Position)));
+    return kOk;
+}
+
+}  // namespace Chime

@@ -1,0 +1,150 @@
+#include "audio/core/sounds/Stream.h"
+
+#include "audio/core/MemoryTracker.h"
+#include "audio/core/mixing/Mixer.h"
+#include "audio/core/sounds/StreamFeeder.h"
+
+namespace Chime {
+namespace {
+
+constexpr uint32_t kDefaultChunkFrames = 2048;
+constexpr uint32_t kMinChunkFrames = 256;
+/// Decoded by whoever seeks, so that playing can start before the feeder has had its turn.
+constexpr int kChunksAfterSeek = 3;
+
+uint32_t getChunkFrames(uint32_t decodeBufferSize, uint32_t bytesPerFrame) {
+    return decodeBufferSize == 0 ? kDefaultChunkFrames : std::max(decodeBufferSize / bytesPerFrame, kMinChunkFrames);
+}
+
+}  // namespace
+
+Stream::Stream(Origin origin, std::unique_ptr<File> file, std::unique_ptr<Codec> codec,
+               const CHIME_CREATESOUNDEXINFO& info, std::shared_ptr<StreamFeeder> feeder)
+    : Sound(std::move(origin)),
+      m_Feeder(std::move(feeder)),
+      m_File(std::move(file)),
+      m_Codec(std::move(codec)),
+      m_PcmRead(info.pcmRead) {
+    // Music waits on no file, and a short ring lets changes to it be heard sooner.
+    const uint32_t chunkFrames = isMusic() ? std::max(m_Mixer->getFormat().blockFrames / 2, kMinChunkFrames)
+                                           : getChunkFrames(info.decodeBufferSize, m_Wave.getBytesPerFrame());
+    m_Pcm.resize(chunkFrames * m_Wave.getBytesPerFrame());
+    for (Chunk& chunk : m_Ring) chunk.samples.resize(chunkFrames * getMixChannelCount());
+    m_Feeder->add(*this);
+}
+
+Stream::~Stream() {
+    stopChannels();
+    m_Feeder->remove(*this);
+}
+
+void Stream::getMemoryUsed(MemoryTracker& tracker) const {
+    tracker.add(this, MemoryTracker::kSamples, m_Pcm.size() + kChunkCount * m_Ring[0].samples.size() * sizeof(float));
+    m_Codec->getMemoryUsed(tracker);
+}
+
+CHIME_RESULT Stream::setLoopPoints(uint32_t start, uint32_t end) {
+    const std::scoped_lock lock(m_DecoderMutex);
+    return Sound::setLoopPoints(start, end);
+}
+
+void Stream::fill() {
+    const std::scoped_lock lock(m_DecoderMutex);
+    while (decodeChunk()) {
+    }
+}
+
+CHIME_RESULT Stream::readPcm(uint32_t size, uint32_t& bytesRead) {
+    const CHIME_RESULT result = m_Codec->readBuffered(m_Pcm.data(), size, bytesRead);
+    if (getType() != SoundType::kUser || !m_PcmRead || result != kOk) return result;
+
+    const CHIME_RESULT supplied = m_PcmRead(*this, m_Pcm.data(), bytesRead);
+    if (supplied != kOk) bytesRead = 0;
+    return supplied;
+}
+
+bool Stream::decodeChunk() {
+    if (!m_IsActive || m_ChunksWritten - m_ChunksRead == kChunkCount) return false;
+
+    const uint32_t bytesPerFrame = m_Wave.getBytesPerFrame();
+    const bool staysInLoop = m_IsLooping && m_DecodeFrame <= m_Wave.loopEnd;
+    const uint32_t passEnd = std::min(staysInLoop ? m_Wave.loopEnd + 1 : UINT32_MAX, m_Wave.lengthInFrames);
+    const uint32_t wanted = std::min(static_cast<uint32_t>(m_Pcm.size()) / bytesPerFrame, passEnd - m_DecodeFrame);
+    uint32_t bytesRead = 0;
+    const CHIME_RESULT result = readPcm(wanted * bytesPerFrame, bytesRead);
+    if (result == kNotReady && bytesRead == 0) return false;
+
+    Chunk& chunk = m_Ring[m_ChunksWritten % kChunkCount];
+    chunk.firstFrame = m_DecodeFrame;
+    chunk.frames = bytesRead / bytesPerFrame;
+    if (const Music* music = m_Codec->getMusic()) chunk.music = music->getTrackerPosition();
+    convertToFloat(m_Pcm.data(), m_Wave.format, m_Wave.channels, chunk.frames, chunk.samples.data());
+    m_DecodeFrame += chunk.frames;
+    chunk.endsPass = m_DecodeFrame == passEnd || (result != kOk && result != kNotReady);
+
+    // The channel may start looping at any moment, so the next pass is always decoded if there can be one.
+    chunk.isLast = chunk.endsPass && (m_DecodeFrame <= m_Wave.loopStart || m_Codec->seek(m_Wave.loopStart) != kOk);
+    if (chunk.endsPass) m_DecodeFrame = m_Wave.loopStart;
+    m_IsActive = !chunk.isLast;
+    ++m_ChunksWritten;
+    return true;
+}
+
+/// Seeking again would drop what a user stream's creator has already handed over.
+bool Stream::isAlreadyAt(uint32_t frame) const {
+    const bool isUnread = m_ChunksRead == 0 && m_ChunksWritten > 0 && m_ReadOffset == 0;
+    return loopsWholly() && isUnread && !m_CountsFromOrder && m_Ring[0].firstFrame == frame;
+}
+
+CHIME_RESULT Stream::prepareSeek(uint32_t frame) {
+    const std::scoped_lock lock(m_DecoderMutex);
+    {
+        const std::scoped_lock mixerLock(*m_Mixer);
+        if (isAlreadyAt(frame)) return kOk;
+    }
+    CHIME_TRY(m_Codec->seek(frame));
+    m_CountsFromOrder = false;
+    refill(frame);
+    return kOk;
+}
+
+CHIME_RESULT Stream::prepareOrder(uint32_t order) {
+    const auto [music, lock] = lockMusic();
+    CHIME_TRY(music ? music->setOrder(order) : kUnsupportedFormat);
+    m_CountsFromOrder = true;
+    refill(0);
+    return kOk;
+}
+
+void Stream::refill(uint32_t frame) {
+    m_DecodeFrame = frame;
+    m_IsActive = true;
+    {
+        const std::scoped_lock mixerLock(*m_Mixer);
+        m_ChunksWritten = m_ChunksRead = m_ReadOffset = 0;
+    }
+    for (int i = 0; i < kChunksAfterSeek; ++i) decodeChunk();
+}
+
+uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
+    const int channels = getMixChannelCount();
+    uint32_t done = 0;
+    while (done < frames && m_ChunksRead != m_ChunksWritten) {
+        const Chunk& chunk = m_Ring[m_ChunksRead % kChunkCount];
+        const uint32_t count = std::min(frames - done, chunk.frames - m_ReadOffset);
+        std::copy_n(chunk.samples.data() + m_ReadOffset * channels, count * channels, output + done * channels);
+        done += count;
+        m_ReadOffset += count;
+        playhead.frame = chunk.firstFrame + m_ReadOffset;
+        playhead.music = chunk.music;
+        if (m_ReadOffset < chunk.frames) break;
+
+        if (chunk.isLast || (chunk.endsPass && !m_IsLooping)) return done;
+        m_ReadOffset = 0;
+        ++m_ChunksRead;
+    }
+    std::fill(output + done * channels, output + frames * channels, 0.0f);
+    return frames;
+}
+
+}  // namespace Chime

@@ -1,0 +1,95 @@
+#include "engine/animation/binding/AnimationBindings.h"
+
+#include <unordered_map>
+
+#include "engine/animation/binding/AnimationBindingCache.h"
+#include "engine/scene/messages/Messages.h"
+#include "engine/scene/messages/NotificationManager.h"
+
+namespace vexil {
+namespace {
+
+/// The binding index of every key that was tried; absent for those that could not be bound.
+using BindingSet = std::unordered_map<BindingKey, std::optional<size_t>, BindingKey::Hash>;
+
+/// A curve may also drive a single number of a transform, such as "m_LocalPosition.y".
+int32_t GetTransformChange(std::string_view attribute) {
+    if (attribute.starts_with(kLocalRotationAttribute)) return kRotationChanged;
+    if (attribute.starts_with(kLocalPositionAttribute)) return kPositionChanged;
+    return attribute.starts_with(kLocalScaleAttribute) ? int32_t{kScaleChanged} : 0;
+}
+
+CurveTable MakeCurveTable(const AnimationClip* clip, const BindingSet& set, std::span<const BoundCurve> boundCurves) {
+    CurveTable table(boundCurves.size());
+    if (!clip) return table;
+    ForEachCurve(*clip, [&]<class T>(const BindingKey& key, const BasicCurve<T>& curve) {
+        const std::optional<size_t> index = set.at(key);
+        if (index && IsDriving(curve) && boundCurves[*index].Takes<T>()) table[*index] = &curve;
+    });
+    return table;
+}
+
+}  // namespace
+
+void AnimationBindings::RebuildBindings(const AnimationStates& states, Transform& root) {
+    ClearBindings();
+    BindingSet set;
+    std::vector<const Transform*> driven;
+    const auto bind = [&](const BindingKey& key, const auto&) {
+        const auto [entry, isNew] = set.try_emplace(key);
+        const auto bound = isNew ? AnimationBindingCache::Get().BindCurve(key, root) : std::nullopt;
+        if (!bound) return;
+        entry->second = m_BoundCurves.size();
+        m_BoundCurves.push_back(*bound);
+        if (key.classID != ClassID::kTransform) return;
+        driven.push_back(&bound->GetTransform());
+        m_TransformChangeMask |= GetTransformChange(key.attribute);
+    };
+    for (const auto& state : states) {
+        if (const AnimationClip* clip = state->GetClip()) ForEachCurve(*clip, bind);
+    }
+    for (const auto& state : states) state->SetCurveTable(MakeCurveTable(state->GetClip(), set, m_BoundCurves));
+
+    std::ranges::sort(driven);
+    CollectAnimatedTransforms(root, driven);
+    ObserveComponents();
+    m_NeedRebuilding = false;
+}
+
+void AnimationBindings::CollectAnimatedTransforms(Transform& transform, std::span<const Transform* const> driven) {
+    if (std::ranges::binary_search(driven, &transform)) return m_AnimatedTransforms.push_back(&transform);
+    for (size_t i = 0; i < transform.GetChildCount(); ++i) {
+        if (Transform* child = transform.GetChild(i)) CollectAnimatedTransforms(*child, driven);
+    }
+}
+
+void AnimationBindings::ObserveComponents() {
+    std::vector<const Component*> components;
+    for (const BoundCurve& bound : m_BoundCurves) components.push_back(bound.component);
+    std::ranges::sort(components);
+    components.erase(std::ranges::unique(components).begin(), components.end());
+
+    const auto clear = [](Object*, void* self) { static_cast<AnimationBindings*>(self)->ClearBindings(); };
+    for (const Component* component : components) {
+        GetNotificationManager()->AddObserver(messages::kOnDestroyedComponent, clear, this, component);
+    }
+}
+
+void AnimationBindings::ClearBindings() {
+    if (m_BoundCurves.empty()) return;
+    if (NotificationManager* manager = GetNotificationManager()) {
+        manager->RemoveObserver(messages::kOnDestroyedComponent, this);
+    }
+    m_BoundCurves.clear();
+    m_AnimatedTransforms.clear();
+    m_TransformChangeMask = 0;
+    m_NeedRebuilding = true;
+}
+
+void AnimationBindings::NotifyAnimatedTransforms(int32_t extraChanges) const {
+    for (Transform* transform : m_AnimatedTransforms) {
+        transform->SendTransformChanged(m_TransformChangeMask | extraChanges);
+    }
+}
+
+}  // namespace vexil

@@ -1,0 +1,152 @@
+#include "engine/physics/colliders/CharacterController.h"
+
+#include <algorithm>
+
+#include "engine/object/DefineTransfer.h"
+#include "engine/physics/PhysicsConversions.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/physics/messages/ControllerHitReport.h"
+#include "engine/scene/TagManager.h"
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/shapes/PhShape.h"
+#include "physics/controller/PhControllerManager.h"
+
+namespace vexil {
+namespace {
+
+constexpr float kWallDegrees = 90;
+
+/// What is left of a motion below this length is dropped.
+constexpr float kMinMoveDistance = 1e-5f;
+
+/// A rise this small is the rounding of a transform. Taken for a jump, it would keep the character off every step.
+constexpr float kMinRise = 1e-4f;
+
+uint32_t GetLayersCollidingWith(int layer) {
+    uint32_t mask = 0;
+    for (int other = 0; other < kLayerCount; ++other) {
+        if (GetPhysicsManager().GetLayersCollide(layer, other)) mask |= 1u << other;
+    }
+    return mask;
+}
+
+}  // namespace
+
+template <class TransferFunction>
+void CharacterController::Transfer(TransferFunction& transfer) {
+    Super::Transfer(transfer);
+    transfer.Transfer(m_Height, "m_Height", kMetaSimple);
+    transfer.Transfer(m_Radius, "m_Radius", kMetaSimple);
+    transfer.Transfer(m_SlopeLimit, "m_SlopeLimit", kMetaSimple);
+    transfer.Transfer(m_StepOffset, "m_StepOffset", kMetaSimple);
+    transfer.Transfer(m_SkinWidth, "m_SkinWidth", kMetaSimple);
+    transfer.Transfer(m_DetectCollisions, "m_DetectCollisions", kMetaSimple);
+    transfer.Align();
+}
+VEXIL_DEFINE_TRANSFER(CharacterController)
+
+void CharacterController::CheckConsistency() {
+    Super::CheckConsistency();
+    for (float* amount : {&m_Height, &m_Radius, &m_SlopeLimit, &m_StepOffset, &m_SkinWidth}) {
+        if (!std::isfinite(*amount) || *amount < 0) *amount = 0;
+    }
+}
+
+void CharacterController::FitSize(const Vector3f& extent) {
+    SetRadius(std::max(extent.x, extent.z));
+    SetHeight(2 * extent.y);
+}
+
+ph::PhCapsuleControllerDesc CharacterController::Describe(const Vector3f& scale) const {
+    const float radius = std::max(m_Radius * std::max(scale.x, scale.z), kMinExtent);
+    ph::PhCapsuleControllerDesc desc(radius, std::max(m_Height * scale.y - 2 * radius, kMinExtent));
+    desc.slopeLimit = m_SlopeLimit < kWallDegrees ? std::cos(m_SlopeLimit * ph::kPi / 180) : 0;
+    desc.skinWidth = m_SkinWidth;
+    desc.stepOffset = m_StepOffset;
+    desc.interaction = ph::PhControllerInteraction::kUseFilter;
+    return desc;
+}
+
+Vector3f CharacterController::GetWorldCenter() const {
+    return FindComponent<Transform>()->TransformPointByChain(GetCenter());
+}
+
+void CharacterController::CreateShapeOfScale(const Vector3f& scale) {
+    PhysicsManager& manager = GetPhysicsManager();
+    m_Made = Describe(scale);
+    m_Made.position = ph::PhVec3d::fromFloat(ToPhysics(m_HasSettled ? m_SettledCenter : GetWorldCenter()));
+    m_Made.callback = &manager.GetControllerHitReport();
+    m_Made.userData = this;
+
+    ph::PhController* controller = manager.GetControllerManager().createController(manager.GetScene(), m_Made);
+    if (!controller) return;
+    if (!controller->getActor()) return manager.GetControllerManager().releaseController(*controller);
+    m_Controller = controller->is<ph::PhCapsuleController>();
+    manager.AddCharacter(m_CharacterNode);
+    ph::PhShape& shape = *controller->getActor()->getShapes().front();
+    AdoptShape(shape);
+    ResizeShape(shape, scale);
+}
+
+void CharacterController::ResizeShape(ph::PhShape& shape, const Vector3f& scale) const {
+    const ph::PhCapsuleControllerDesc desc = Describe(scale);
+    m_Controller->setRadius(desc.radius);
+    m_Controller->setHeight(desc.height);
+    m_Controller->setStepOffset(desc.stepOffset);
+    m_Controller->setCollision(m_DetectCollisions);
+    shape.setGroup(static_cast<uint16_t>(GetGameObject()->GetLayer()));
+}
+
+void CharacterController::UpdateShape() {
+    const Vector3f scale = Abs(FindComponent<Transform>()->GetLossyScale());
+    const ph::PhCapsuleControllerDesc desc = Describe(scale);
+    if (!desc.isValid()) return;
+    // A controller keeps these two for life.
+    if (desc.slopeLimit != m_Made.slopeLimit || desc.skinWidth != m_Made.skinWidth) return Recreate();
+    ResizeShape(*m_Controller->getActor()->getShapes().front(), scale);
+    if (!m_HasSettled) JumpToTransform();
+}
+
+void CharacterController::ReleaseOwnActor(ph::PhActor&) {
+    GetPhysicsManager().GetControllerManager().releaseController(*std::exchange(m_Controller, nullptr));
+    m_CharacterNode.RemoveFromList();
+}
+
+void CharacterController::Deactivate(DeactivateOperation operation) {
+    Super::Deactivate(operation);
+    m_HasSettled = false;
+    m_CollisionFlags = {};
+}
+
+void CharacterController::Teleport(const Vector3f& position) {
+    if (Transform* transform = FindComponent<Transform>()) transform->SetPosition(position);
+    if (m_Controller) JumpToTransform();
+}
+
+void CharacterController::JumpToTransform() {
+    const Vector3f center = GetWorldCenter();
+    if (!IsFinite(center)) return;
+    m_SettledCenter = center;
+    // Put there first, the actor does not strike what lies between.
+    m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
+    m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
+}
+
+void CharacterController::FollowTransform() {
+    if (!std::exchange(m_HasSettled, true)) JumpToTransform();
+    ph::PhVec3 wish = ToPhysics(GetWorldCenter() - m_SettledCenter);
+    m_HasWalked = !wish.isZero() && wish.isFinite();
+    if (!m_HasWalked) return;
+    if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
+    m_CollisionFlags = m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+}
+
+void CharacterController::WriteTransform() {
+    if (!m_HasWalked) return;
+    Transform& transform = *FindComponent<Transform>();
+    const Vector3f center = FromPhysics(m_Controller->getPublishedPosition().toFloat());
+    transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
+    m_SettledCenter = GetWorldCenter();
+}
+
+}  // namespace vexil

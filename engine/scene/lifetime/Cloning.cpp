@@ -1,0 +1,131 @@
+#include "engine/scene/lifetime/Cloning.h"
+
+#include <algorithm>
+
+#include "base/memory/TemporaryAllocator.h"
+#include "engine/assets/loading/LoadedObjectAwakeQueue.h"
+#include "engine/scene/Transform.h"
+#include "engine/transfer/BinaryReadTransfer.h"
+#include "engine/transfer/BinaryWriteTransfer.h"
+#include "engine/transfer/BlockMemoryCacher.h"
+
+namespace vexil {
+namespace {
+
+using ObjectList = std::vector<Object*, ContainerAllocator<Object*>>;
+
+/// The object itself, or the game object of a component; otherwise null.
+GameObject* GetOwningGameObject(Object& object) {
+    const Component* component = ObjectCast<Component>(&object);
+    return component ? component->GetGameObject() : ObjectCast<GameObject>(&object);
+}
+
+void CollectSubtree(GameObject& gameObject, ObjectList& objects) {
+    objects.push_back(&gameObject);
+    for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
+        if (Component* component = gameObject.GetComponentAtIndex(i)) objects.push_back(component);
+    }
+
+    const Transform* transform = gameObject.FindComponent<Transform>();
+    for (size_t i = 0; transform && i < transform->GetChildCount(); ++i) {
+        const Transform* child = transform->GetChild(i);
+        GameObject* owner = child ? child->GetGameObject() : nullptr;
+        if (owner && owner != &gameObject) CollectSubtree(*owner, objects);
+    }
+}
+
+ClonePairs CreateBlankCopies(const ObjectList& sources) {
+    ClonePairs pairs;
+    pairs.reserve(sources.size());
+    const ObjectMapLock lock;
+    for (const Object* source : sources) {
+        const Object* copy = Object::CreateObjectOfClass(source->GetClassID(), 0, nullptr, CreationMode::kMapLocked);
+        if (copy) pairs.emplace_back(source->GetInstanceID(), copy->GetInstanceID());
+    }
+    std::ranges::sort(pairs);
+    return pairs;
+}
+
+void CopyFields(Object& source, Object& copy, BlockMemoryCacher& buffer) {
+    BinaryWriteTransfer write(buffer);
+    source.VirtualTransferWrite(write);
+    write.CompleteWriting();
+
+    BinaryReadTransfer read(buffer, 0, buffer.GetFileLength());
+    copy.VirtualTransferRead(read);
+    read.End();
+}
+
+void MarkAsClone(Object& copy) {
+    copy.SetName(copy.GetName() + "(Clone)");
+}
+
+Object* AwakeAndFindSurvivor(const ClonePairs& pairs, PPtr<Object> copy) {
+    AwakeClonedObjects(pairs);
+    return copy.GetIfLoaded();
+}
+
+}  // namespace
+
+Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
+    TemporaryAllocator frameMemory;
+    ObjectList sources(frameMemory);
+    if (GameObject* root = GetOwningGameObject(source)) {
+        CollectSubtree(*root, sources);
+    } else {
+        sources.push_back(&source);
+    }
+    pairs = CreateBlankCopies(sources);
+
+    BlockMemoryCacher buffer(frameMemory);
+    Object* result = nullptr;
+    for (const auto& [sourceID, copyID] : pairs) {
+        Object& copy = *Object::FindLoadedObject(copyID);
+        CopyFields(*Object::FindLoadedObject(sourceID), copy, buffer);
+        if (auto* gameObject = ObjectCast<GameObject>(&copy)) gameObject->SetActiveFlag(true);
+        if (sourceID == source.GetInstanceID()) result = &copy;
+    }
+    for (const auto& [sourceID, copyID] : pairs)
+        RemapPPtrsInObject(*Object::FindLoadedObject(copyID), pairs, kRemapCloning);
+    return result;
+}
+
+Object* CloneObject(Object& source, const Vector3f& position, const Quaternionf& rotation, ClonePairs& pairs) {
+    Object* copy = CloneObjectImpl(source, pairs);
+    if (!copy) return nullptr;
+    MarkAsClone(*copy);
+
+    const GameObject* root = GetOwningGameObject(*copy);
+    if (Transform* transform = root ? root->FindComponent<Transform>() : nullptr) {
+        transform->SetPosition(position);
+        transform->SetRotation(rotation);
+    }
+    return copy;
+}
+
+void AwakeClonedObjects(const ClonePairs& pairs) {
+    LoadedObjectAwakeQueue queue;
+    queue.Reserve(pairs.size());
+    for (const auto& [sourceID, copyID] : pairs) {
+        if (Object* copy = Object::FindLoadedObject(copyID)) {
+            copy->SetHideFlags(kHideFlagsNone);
+            queue.Add(*copy);
+        }
+    }
+    queue.AwakeAll(AwakeMode::kCreated);
+}
+
+Object* CloneObjectAt(Object& source, const Vector3f& position, const Quaternionf& rotation) {
+    ClonePairs pairs;
+    const Object* copy = CloneObject(source, position, rotation, pairs);
+    return AwakeAndFindSurvivor(pairs, copy);
+}
+
+Object* CloneObjectNamed(Object& source) {
+    ClonePairs pairs;
+    Object* copy = CloneObjectImpl(source, pairs);
+    if (copy) MarkAsClone(*copy);
+    return AwakeAndFindSurvivor(pairs, copy);
+}
+
+}  // namespace vexil

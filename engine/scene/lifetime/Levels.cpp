@@ -1,0 +1,59 @@
+#include "engine/scene/lifetime/Levels.h"
+
+#include "base/FileSystem.h"
+#include "base/Log.h"
+#include "base/text/Strings.h"
+#include "engine/assets/PersistentManager.h"
+#include "engine/settings/BuildSettings.h"
+
+namespace vexil {
+namespace {
+
+LevelState gLevelState;
+
+std::string GetDownloadedLevelPath(const std::string& levelName) {
+    return "BuildPlayer-" + levelName;
+}
+
+}  // namespace
+
+bool BuildPlayerFileExists(const std::string& levelName) {
+    return AccessPersistentManager().IsStreamLoaded(GetDownloadedLevelPath(levelName));
+}
+
+std::optional<LevelPaths> GetLevelPathsToLoad(const std::string& name, int index) {
+    if (index == kNoLevelIndex) {
+        if (BuildPlayerFileExists(name)) {
+            const std::string path = GetDownloadedLevelPath(name);
+            return LevelPaths{path, path + ".sharedAssets", kNoLevelIndex};
+        }
+        index = GetBuildSettings().GetLevelIndex(name);
+    }
+
+    const std::string path = GetBuildSettings().GetLevelFileName(index);
+    if (!path.empty() && IsFileCreated(path)) return LevelPaths{path, Format("sharedassets%d.assets", index), index};
+
+    LogError(
+        Format("Level '%s' (%d) couldn't be loaded because it has not been added to the build settings.\n"
+               "To add a level to the build settings use the menu File->Build Settings...",
+               name.c_str(), index));
+    return std::nullopt;
+}
+
+AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int index, LevelLoadMode mode,
+                                                   bool mustCompleteNextFrame) {
+    const std::optional<LevelPaths> paths = GetLevelPathsToLoad(name, index);
+    if (!paths) return nullptr;
+    return PreloadLevelOperation::LoadLevel(paths->level, paths->sharedAssets, paths->index, mode,
+                                            mustCompleteNextFrame);
+}
+
+LevelState& GetLevelState() {
+    return gLevelState;
+}
+
+void DontDestroyOnLoad(const Object& object) {
+    gLevelState.keptObjects.insert(object.GetInstanceID());
+}
+
+}  // namespace vexil
