@@ -45,6 +45,14 @@ private:
     PersistentManager m_Persistent;
 };
 
+std::string LevelFileName(int index) {
+    return index == 0 ? kMainDataFileName : Format("level%d", index - 1);
+}
+
+std::string PreloadFileName(int index) {
+    return Format("sharedassets%d.assets", index);
+}
+
 /// Decides which file each draft goes to.
 class Layout {
 public:
@@ -68,7 +76,7 @@ public:
 private:
     void PlaceLevel(int index) {
         const std::vector<Draft*>& level = m_Project.levels[index];
-        const std::string file = index == 0 ? kMainDataFileName : Format("level%d", index - 1);
+        const std::string file = LevelFileName(index);
         m_Writer.AddFile(file);
         for (Draft* draft : level) Place(file, *draft);
 
@@ -77,7 +85,7 @@ private:
         for (Draft* draft : m_Project.drafts.CollectReachable(level)) {
             if (!own.contains(draft)) preload["m_Assets"].Append().Set(draft->GetReference());
         }
-        Place(Format("sharedassets%d.assets", index), preload);
+        Place(PreloadFileName(index), preload);
     }
 
     void Place(const std::string& file, Draft& draft, std::optional<int32_t> pathID = std::nullopt) {
@@ -94,6 +102,16 @@ private:
     DataFolderWriter m_Writer;
     std::set<Draft*> m_Placed;
 };
+
+/// An earlier build may have had more levels.
+void RemoveLevelsFrom(int first, const std::string& folder) {
+    for (int index = first; IsFileCreated(AppendPathName(folder, LevelFileName(index))); ++index) {
+        for (const std::string& file : {PreloadFileName(index), LevelFileName(index)}) {
+            const std::string path = AppendPathName(folder, file);
+            if (IsFileCreated(path) && !DeleteFileOrDirectory(path)) throw std::runtime_error("cannot remove " + path);
+        }
+    }
+}
 
 void CopyAssemblies(const std::vector<std::string>& files, const BuildFolders& folders) {
     const std::string target = AppendPathName(folders.output, "Managed");
@@ -116,6 +134,7 @@ void BuildData(const BuildFolders& folders) {
     engine.ThrowOnComplaints();
 
     layout.GetWriter().WriteTo(folders.output);
+    RemoveLevelsFrom(std::ssize(project.levels), folders.output);
     CopyAssemblies(project.assemblyFiles, folders);
 }
 

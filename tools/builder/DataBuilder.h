@@ -17,6 +17,7 @@ struct BuildFolders {
 ///
 /// "mainData" holds the global managers and the first level, "level<n>" the others. All assets and prefabs that are
 /// in use lie in one shared file, and each level's "sharedassets<n>.assets" lists those to load with it.
+/// The files of levels that the project no longer has are removed.
 void BuildData(const BuildFolders& folders);
 
 }  // namespace vexil

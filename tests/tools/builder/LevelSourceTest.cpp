@@ -58,6 +58,20 @@ objects:
     EXPECT_EQ(log.Text(), "");
 }
 
+TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
+    content.Write("levels/Main.yaml", "objects: {Thing: }");
+    content.Write("levels/Second.yaml", "objects: {Thing: }");
+    content.Write("project.yaml", "assemblies: [BuilderTestScripts]\nlevels: [levels/Main.yaml, levels/Second.yaml]");
+    const auto built = [&](const char* file) { return IsFileCreated(bundle / kDataFolderName + "/" + file); };
+    Build(bundle);
+    EXPECT_TRUE(built("level0") && built("sharedassets1.assets"));
+
+    SetProject("");
+    Build(bundle);
+    EXPECT_FALSE(built("level0") || built("sharedassets1.assets"));
+    EXPECT_TRUE(built("mainData") && built("sharedassets0.assets"));
+}
+
 TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("pictures/all.svg", kPictures);
