@@ -1,5 +1,6 @@
 // The native half of TestHost.cs: each test runs in the real application, on the game's own data.
 
+#include <gtest/gtest.h>
 #include <mono/metadata/loader.h>
 
 #include <algorithm>
@@ -27,6 +28,17 @@ namespace vexil {
 namespace {
 
 std::string g_OpenedAddress;
+
+/// Filling pixels is six sevenths of a scenario's cost. Unless its pictures matter, a scenario runs on Mesa's null
+/// driver: the engine culls, sorts and draws as ever, and every GL call is still checked.
+struct NullDriver {
+    NullDriver() {
+        const std::string_view suite = testing::UnitTest::GetInstance()->current_test_info()->test_suite_name();
+        if (suite != "Gallery" && !std::getenv("HALVANE_PICTURES")) setenv("GALLIUM_NOOP", "true", true);
+    }
+
+    ~NullDriver() { unsetenv("GALLIUM_NOOP"); }
+};
 
 class TestHost {
 public:
@@ -122,6 +134,7 @@ private:
     static inline TestHost* s_Current = nullptr;
 
     Recording m_Heard;  ///< Outlives the mixer.
+    NullDriver m_Driver;
     TestApp m_App{HALVANE_BUNDLE};
     std::string m_PicturePath;
 };
