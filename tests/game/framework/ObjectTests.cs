@@ -90,6 +90,80 @@ public class ObjectTests : FrameworkTest
         Check.Near(X(2), TPObjectFactory.LoadGameObjectUnder(bare, "Square", X(9)).transform.position);
     }
 
+    public void EveryCreatorPassesOnThePlaceAndTheTurnItIsGiven()
+    {
+        GameObject prefab = Make("Prefab").gameObject;
+        // The loaders then find a framework component on what they load.
+        ((GameObject)Resources.Load("Square")).AddComponent<Witness>();
+        Quaternion turn = Quaternion.AngleAxis(90, Vector3.up);
+        Type type = typeof(Witness);
+        Action<Vector3, float, Component[]> areAt = (place, heading, made) =>
+        {
+            for (int i = 0; i < made.Length; i++)
+                Check.Near(place + Heading(heading), made[i].transform.position + made[i].transform.forward, 1e-3f,
+                           $"creator {i} at {place}");
+        };
+
+        areAt(Vector3.zero, 0, new Component[]
+        {
+            TPObjectSuper.CreateObject(prefab, "Witness"), TPObjectSuper.CreateObject(prefab, type),
+            TPObjectSuper.CreateObject("Square", "Witness"),
+            TPObjectFactory.LoadGameObjectUnder(prefab, "Square").transform,
+        });
+        areAt(X(2), 0, new Component[]
+        {
+            TPObjectSuper.CreateObject(prefab, X(2)), TPObjectSuper.CreateObject(prefab, X(2), type),
+            TPObjectSuper.CreateObject(prefab, X(2), "Witness"), TPObjectSuper.CreateObject("Square", X(2), "Witness"),
+            TPObjectSuper.CreateGameObject("Square", X(2)).transform,
+            TPObjectFactory.InstantiateObject(prefab, X(2), type),
+        });
+        areAt(X(3), 90, new Component[]
+        {
+            TPObjectSuper.CreateObject("Square", X(3), turn, "Witness"),
+            TPObjectFactory.LoadObject("Square", X(3), turn), TPObjectFactory.ClonePlaced(prefab, X(3), turn).transform,
+        });
+    }
+
+    public IEnumerator LayersActivityAndDestructionReachTheWholeTreeButVisibilityOnlyTheChildren()
+    {
+        Witness root = MakeFamily();
+        GameObject child = GameObject.Find("A"), grandchild = GameObject.Find("A1");
+        foreach (GameObject member in new[] { root.gameObject, child, grandchild })
+            member.AddComponent<MeshRenderer>();
+        root.SetVisible(false);
+        Check.True(!root.renderer.enabled && !child.renderer.enabled && grandchild.renderer.enabled);
+
+        root.SetLayer(9);
+        TPObjectFactory.SetLayerRecursive(child, 10);
+        Check.Equal("9 10", $"{GameObject.Find("C").layer} {grandchild.layer}");
+        TPObjectFactory.SetActiveRecursive(child, false);
+        Check.Equal("/Root Root/B Root/C", Survivors());
+
+        TPObjectFactory.AttachNamed(root.gameObject, new GameObject(), "A");
+        Check.Equal("/Root Root/A Root/B Root/C", Survivors());
+        TPObjectFactory.DestroyRecursive(root.gameObject);
+        yield return Steps();
+        Check.True(Survivors() == "" && grandchild == null);
+        CheckNotes("");
+    }
+
+    public IEnumerator APoolOfComponentsInitialisesWhatItReusesAndIsEmptiedToSaveMemory()
+    {
+        var pool = new TPObjectPool();
+        Func<string, Component> take = argument =>
+            pool.TakeComponent(name => Make((string)name), (item, value) => Note(item.name + ":" + value), argument);
+        Component first = take("A");
+        pool.ReleaseComponent(first);
+        Check.False(first.gameObject.active);
+        Check.True(take("again") == first && first.gameObject.active);
+        CheckNotes("A:again");
+
+        pool.ReleaseComponent(first);
+        TPSpriteGlobals.Compact();
+        yield return Steps();
+        Check.True(first == null && pool.Count() == 0);
+    }
+
     public IEnumerator APoolHandsOutItsLatestLivingObject()
     {
         var pool = new TPObjectPool();
@@ -134,6 +208,12 @@ public class ObjectTests : FrameworkTest
         user.active = false;
         Check.Near(Heading(90), link.Update(eye, other).forward);
         Check.True(link.Update(transform, other) != link, "another link for another camera");
+
+        eye.forward = Heading(30);
+        link.Detach(other);
+        Check.Near(Heading(30), link.Update(eye, gameObject).forward, 1e-4f, "the next caller takes over");
+        TPObjectSuper.RemoveLink(eye);
+        Check.True(TPObjectSuper.GetLink(eye) != link, "a new link after the removal");
     }
 
     public void ABeamShowsItsFaceToTheCameraEvenEndOn()
@@ -162,6 +242,9 @@ public class ObjectTests : FrameworkTest
         first.gameObject.SendMessage("OnApplicationPause", false);
         first.gameObject.SendMessage("OnApplicationPause", true);
         CheckNotes("first second");
+        first.gameObject.SendMessage("OnApplicationFocus", true);
+        first.gameObject.SendMessage("OnApplicationFocus", false);
+        CheckNotes("first second");
 
         var pool = new TPObjectPool();
         var pooled = new GameObject("Pooled");
@@ -179,6 +262,8 @@ public class ObjectTests : FrameworkTest
             Vector3 tilted = TPTweenMath.RandomConeRotation(axis, 20, 30) * Vector3.forward;
             Check.Near(25, Mathf.Acos(Vector3.Dot(axis, tilted)) * Mathf.Rad2Deg, 5.01f);
             Check.Near(0, Vector3.Dot(axis, TPTweenMath.RandomPerpendicular(axis, 0, 360)));
+            Check.Near(40, Vector3.Angle(axis, TPTweenMath.TiltRotation(axis, 40) * Vector3.forward), 0.01f);
+            Check.Near(5, Vector3.Angle(axis, TPTweenMath.RandomConeDirection(axis, 10)), 5.01f);
         }
     }
 

@@ -45,6 +45,19 @@ public class ProgramTests : FrameworkTest
         yield return Follows(linear, code => code.MoveForward(10, 1));
         yield return Follows(easeIn, code => code.MoveForwardEaseIn(10, 1));
         yield return Follows(easeOut, code => code.MoveForwardEaseOut(10, 1));
+
+        // What is followed stands still here, and no hop has a height.
+        TPActor goal = Spawn<TPActor>();
+        goal.SetLocalPosition(way);
+        var driver = new TPObjectCell2(goal);
+        driver.SetLocalPosition(way);
+        yield return Follows(linear, code => code.MoveByHop(way, Vector3.zero, 1));
+        yield return Follows(linear, code => code.MoveToObject(goal, 1));
+        yield return Follows(linear, code => code.FollowDriver(driver, 1));
+        yield return Follows(linear, code => code.FollowDriverHop(driver, Vector3.zero, 1));
+        yield return Follows(linear, code => code.FollowUntilHop(driver, null, 0, Vector3.zero, 1));
+        driver.SetLocalPosition(way / 2);
+        yield return Follows(linear, code => code.FollowDriverOffset(driver, way / 2, 1));
     }
 
     public IEnumerator WithoutADurationOnlyTheLinearShiftStaysPut()
@@ -157,6 +170,113 @@ public class ProgramTests : FrameworkTest
         Check.Near(Heading(-40), actor.Forward(), 1e-3f);
     }
 
+    public IEnumerator EachTurnEndsWhereItShould()
+    {
+        yield return UseFrameTime(0.3f);
+        TPActor quarry = Spawn<TPActor>();
+        Vector3 aloft = new Vector3(5, 9, 0);
+        quarry.SetLocalPosition(aloft);
+        actor.SetLookMode(true);
+        yield return Faces(90, code => code.FacePoint(X(5), 1));
+        yield return Faces(70, code => code.FaceRandom(Heading(70), 0, 1));
+        yield return Faces(-70, code => code.FaceRandom(Heading(-70), 0, 0, 1));
+        yield return Faces(40, code => code.TurnTowardPoint(X(5), 40, 1));
+        yield return Faces(90, code => code.TurnTowardPointLevel(aloft, 120, 1));
+        yield return Faces(100, code => code.TurnTowardPointLevelYaw(aloft, 120, 10, 1));
+        yield return Faces(50, code => code.TurnTowardObjectLevel(quarry, 50, 1));
+        yield return Faces(80, code => code.TurnTowardObjectLevelYaw(quarry, 120, -10, 1));
+
+        actor.SetLookRotation(Quaternion.identity);
+        actor.SetLookMode(false);
+        yield return CodeOf(actor).RollBy(90, 1);
+        Check.Near(Vector3.up, actor.Right(), 1e-3f);
+        yield return CodeOf(actor).RollTo(-90, 1);
+        Check.Near(Vector3.right, actor.Up(), 1e-3f);
+    }
+
+    public void ImmediateOperationsShowAtOnceAndBuildOnEachOther()
+    {
+        actor.SetRoll(30);
+        actor.RollBy(60);
+        Check.Near(Vector3.up, actor.TransformDirection(Vector3.right));
+
+        actor.SetLookMode(true);
+        actor.LookAt(X(-5));
+        actor.TurnLookBy(Vector3.up, 180);
+        actor.MoveForward(3);
+        Check.Near(X(3), Position);
+        actor.RelocateTo(X(4));
+        Check.Equal(16f, actor.SqrDistanceTo(Spawn<TPActor>()));
+        actor.LookAlongRandom(Vector3.up, 20, 20);
+        Check.Near(20, Vector3.Angle(Vector3.up, actor.Forward()), 0.01f);
+
+        actor.transform.localPosition = X(7);
+        actor.transform.localScale = Vector3.one * 2;
+        Check.Near(X(4) + Vector3.one, actor.GetPositionState() + actor.GetScaleState());
+        Check.Near(X(7) + Vector3.one * 2, actor.GetLocalPosition() + actor.GetLocalScale());
+        Check.Near(X(7) + Vector3.one * 2, actor.GetPositionState() + actor.GetScaleState());
+    }
+
+    public void ColourGoesToTheMaterialOrTheScreenPictureAsTheKindSays()
+    {
+        TPActor square = TPObjectFactory.LoadGameObject("Square").AddComponent<TPActor>();
+        GUITexture picture = square.gameObject.AddComponent<GUITexture>();
+        Color green = square.renderer.material.color;
+        square.Target.CaptureRendererColor();
+        square.SetAlpha((byte)51);
+        Check.Equal(new Color(0, 1, 0, 0.2f), square.renderer.material.color);
+
+        square.SetColorKind(TPColorKind.ColorKindGuiTexture);
+        square.SetRGB(new Color(1, 0, 0, 1));
+        Check.Equal(new Color(1, 0, 0, 0.2f), picture.color);
+        picture.color = green;
+        Check.Equal(green, square.GetColor());
+        Check.Equal(new Color(0, 1, 0, 0.2f), square.renderer.material.color);
+
+        square.SetColor(0, 0, 1);
+        Material paint = TPObjectFactory.LoadGameObject("Square").renderer.material;
+        square.SetMaterial(paint);
+        Check.True(square.renderer.material.color.Equals(green) && square.GetColorState().b == 1);
+        square.SetMaterial(paint, true);
+        Check.Equal(green, square.GetColorState());
+    }
+
+    public IEnumerator WithARigidBodyItIsTheBodyThatIsMoved()
+    {
+        yield return UseFrameTime(0.1f);
+        actor.SetRigidbody(actor.gameObject.AddComponent<Rigidbody>());
+        actor.SetLocalPosition(X(5));
+        actor.RotateBy(Vector3.up, 90);
+        yield return Steps();
+        Check.Near(5, actor.GetRigidbody().transform.position.x);
+        Check.Near(Heading(90), actor.Forward(), 1e-3f);
+    }
+
+    public IEnumerator CellsAreTweenedAndARestartedHandleWorksAgain()
+    {
+        yield return UseFrameTime(0.25f);
+        var colour = new Color[1];
+        Vector3[] point = new Vector3[1], hopper = { Vector3.zero, X(2) };
+        Quaternion[] turn = { Quaternion.AngleAxis(10, Vector3.up) };
+        TPCode code = CodeOf(actor);
+        code.Tick(0.1f);
+        code.SetEnabled(false);
+        code.Restart();
+        code.ScaleToEaseIn(Vector3.one * 9, 1);
+        CodeOf(actor).TweenColorCell(colour, new Color(0, 0, 0, 0), new Color(1, 1, 1, 1), 1);
+        CodeOf(actor).TweenVectorCell(point, X(2), X(4), 1);
+        CodeOf(actor).TweenVectorHop(hopper, 1, X(4), Vector3.up, 1);
+        CodeOf(actor).TweenRotationCell(turn, Vector3.up, 60, 1);
+        yield return Steps();
+        Check.Near(Vector3.one * 2, actor.GetTransformScale(), 1e-3f);
+        Check.Near(0.5f, colour[0].a, 1e-3f);
+        Check.Near(X(3), point[0], 1e-3f);
+        Check.True(Mathf.Abs(hopper[1].x - 3) < 1e-3f && hopper[1].y > 0.7f, "half way, and up");
+        Check.Near(Heading(40), turn[0] * Vector3.forward, 1e-3f);
+        yield return Steps(3);
+        Check.Near(X(4), hopper[1]);
+    }
+
     public IEnumerator ColoursAndScalesReachTheScreenAndCellsTheProgram()
     {
         yield return UseFrameTime(0.25f);
@@ -191,6 +311,16 @@ public class ProgramTests : FrameworkTest
         driver.DefaultCode.MoveTo(X(3), 0);
         Check.Near(X(3), record.position);
         Check.Near(Vector3.zero, Position);
+
+        driver.SetColor(new Color(1, 0, 0, 1));
+        driver.Roll(90);
+        Check.Near(Vector3.up * record.red, record.rotation * Vector3.right);
+        driver.NewCode().SetEnabled(false);
+        driver.Prune();
+        Check.True(driver.DefaultCode != null, "a handle for single commands once the last program is pruned");
+        code = driver.RunNew(TwoLegs);
+        driver.Reset();
+        Check.True(!driver.IsRunning(code) && driver.GetPositionState().x == 0);
     }
 
     static IEnumerator TwoLegs(TPCode code)
@@ -198,6 +328,16 @@ public class ProgramTests : FrameworkTest
         yield return code.MoveTo(X(10), 1);
         yield return code.MoveBy(X(10), 1);
         Note("arrived");
+    }
+
+    /// From straight ahead, the turn ends at a heading.
+    Coroutine Faces(float heading, Func<TPCode, Coroutine> turn) => StartCoroutine(AwaitTurn(heading, turn));
+
+    IEnumerator AwaitTurn(float heading, Func<TPCode, Coroutine> turn)
+    {
+        actor.SetLookRotation(Quaternion.identity);
+        yield return turn(CodeOf(actor));
+        Check.Near(Heading(heading), actor.Forward(), 2e-3f, "the turn to " + heading);
     }
 
     /// The move takes a second to go ten units ahead, in frames of changing length.

@@ -1,3 +1,4 @@
+using System;
 using System.Collections;
 using VexilEngine;
 using static TPSpritePlayMode;
@@ -154,6 +155,51 @@ public class SpriteTests : FrameworkTest
         sprite.DestroyChildActors(typeof(Witness));
         yield return Steps();
         Check.Equal("K", GetColorAt(0, 0));
+    }
+
+    public IEnumerator ASpriteObjectFlipsPlaysHidesAndGivesItsQuadBack()
+    {
+        yield return StartAtlas();
+        TPSprite sprite = Spawn<TPSprite>();
+        sprite.cellIndex = TestAtlas.Whole;
+        yield return Steps();
+        Action[] changes =
+        {
+            sprite.FlipHorizontal, sprite.FlipVertical, sprite.FlipBoth,
+            () => sprite.SetFlip(TPSpriteFlip.Vertical), () => sprite.ToggleFlip(TPSpriteFlip.Both),
+            () => sprite.SetVisible(false), () => sprite.SetVisible(true),
+            () => { atlas.AssignAnimationSet(sprite.spriteData, "Lamp"); sprite.Play("Still", Forward, 1); },
+            sprite.DestroyKeepChildren,
+        };
+        foreach (Action change in changes)
+        {
+            change();
+            yield return Steps();
+            Note(GetSquareAt(0, 0));
+        }
+        CheckNotes("GRWB WBGR RGBW BWRG GRWB KKKK GRWB BBBB KKKK");
+    }
+
+    public IEnumerator ADriverKeepsItsSpriteInPlaceWhenItIsGivenAParent()
+    {
+        yield return StartAtlas();
+        TPActor host = Spawn<TPActor>();
+        host.SetLocalPosition(X(1));
+        TPObjectCell2 leader = new TPObjectCell2(host), follower = new TPObjectCell2(host);
+        leader.SetSpriteData(atlas.Create(TestAtlas.Red));
+        follower.SetSpriteData(atlas.Create(TestAtlas.Blue));
+        leader.SetParentTransform(host.transform);
+        follower.SetParent(leader);
+        Check.Near(X(-1), leader.GetPositionState());
+
+        host.MoveBy(X(5));
+        yield return Steps();
+        Check.Near(X(5), follower.GetPosition());
+        follower.SetParent(null);
+        leader.SetParentTransform(null);
+        host.MoveBy(X(5));
+        yield return Steps();
+        Check.Near(X(10), leader.GetPosition() + follower.GetPosition());
     }
 
     public IEnumerator ANewManagerReplacesTheOldAndIgnoresItsSprites()

@@ -60,6 +60,23 @@ public class LinkListTests
     }
 
     [Test]
+    public void NodesGoWhereTheyArePutAndAForeignAnchorPutsNothing()
+    {
+        TPLinkList list = ListOf("b d"), other = ListOf("x y");
+        list.AddFirst(new TPNode("z"));
+        list.Insert(list.Find("b"), new TPNode("c"));
+        list.Insert(other.head, new TPNode("lost"));
+        Assert.AreEqual("z b c d", Words(list));
+
+        list.Resort(list.head);
+        other.MoveToListAfter(list, list.head, other.tail);
+        Assert.AreEqual("b y c d z", Words(list));
+        Assert.AreEqual("x", Words(other));
+        Assert.AreSame(list.head, list.FindSame(list.head.data));
+        Assert.IsNull(list.FindSame(new string('b', 1)));
+    }
+
+    [Test]
     public void EveryRemovalIsReportedByTheOwnerButDisposalIsSilent()
     {
         TPLinkList list = ListOf("a b c"), other = ListOf("x y");

@@ -26,6 +26,18 @@ public class TextCodecTests
     }
 
     [Test]
+    public void ItemsAreSeparatedByCommasAndVectorsByHashes()
+    {
+        Vector2[] vectors = { new Vector2(1, -2), new Vector2(0.5f, 0) };
+        Assert.AreEqual("1,-2#0.5,0", TPTextCodec.FormatVector2Array(vectors));
+        Assert.AreEqual(vectors, TPTextCodec.ParseVector2Array("1,-2#0.5,0"));
+        Assert.AreEqual("3,-4", TPTextCodec.FormatIntArray(new[] { 3, -4 }));
+        Assert.AreEqual("1,0", TPTextCodec.FormatBoolArray(new[] { true, false }));
+        Assert.AreEqual("a,,b", TPTextCodec.FormatStringArray(new[] { "a", "", "b" }));
+        Assert.AreEqual("", TPTextCodec.FormatIntArray(null));
+    }
+
+    [Test]
     public void ToleratesMissingAndExtraComponentsButNotBadNumbers()
     {
         Assert.AreEqual(new Vector3(1, 2, 0), TPTextCodec.ParseVector3("1,2"));
