@@ -29,7 +29,7 @@ public partial class TPGameState
     public static TPOrientation orientationSetting = TPOrientation.LandscapeRight;
     /// The outlines of the pads.
     public static TPOption guideDisplay = TPOption.On;
-    /// The edge markers of enemies and spires.
+    /// The edge markers of creatures and spires.
     public static TPOption markerMode = TPOption.On;
     /// The edge markers of items.
     public static TPOption showMarkers = TPOption.On;

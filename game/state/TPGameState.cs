@@ -160,6 +160,7 @@ public partial class TPGameState : MonoBehaviour
 
     void Start()
     {
+        Debug.Log("The level starts; frame time " + Time.deltaTime);
         if (!TPInGameMenu.tutorialMode)
             PlayerPrefs.SetInt(TPSaveKeys.GamesStarted, PlayerPrefs.GetInt(TPSaveKeys.GamesStarted) + 1);
         if (resuming)
@@ -169,7 +170,11 @@ public partial class TPGameState : MonoBehaviour
         StartCoroutine(GaugeTintProgram());
     }
 
-    void OnApplicationQuit() => SaveSuspendedGame();
+    void OnApplicationQuit()
+    {
+        Debug.Log("Quitting during a game");
+        SaveSuspendedGame();
+    }
 
     /// The materials outlive the level, and the front end uses them too.
     void OnDisable() => SetGaugeTint(0);

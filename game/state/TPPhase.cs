@@ -1,6 +1,6 @@
 using System;
 
-/// How one kind of enemy arrives during a phase.
+/// How one kind of creature arrives during a phase.
 [Serializable]
 public class TPWave
 {

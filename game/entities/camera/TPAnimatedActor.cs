@@ -10,12 +10,24 @@ public class TPAnimatedActor : TPActor
     const float TurnTime = 0.3f;
     const float WidestView = 40;
     const float SettledView = 26;
+    /// In units per second.
+    const float ForwardSpeed = 18;
     static readonly Vector3 MainPlace = new Vector3(-3.4f, -5, 11);
     static readonly Vector3 OptionsPlace = new Vector3(-20.5f, -5.2f, -2.5f);
     static readonly Vector3 RecordsPlace = new Vector3(16, -5, 4);
 
     public Animation anim;
     public Camera viewCamera;
+
+    /// Straight ahead, until it is stopped.
+    public IEnumerator WalkForward()
+    {
+        while (true)
+        {
+            cachedTransform.Advance(ForwardSpeed);
+            yield return null;
+        }
+    }
 
     protected override void OnEnable()
     {

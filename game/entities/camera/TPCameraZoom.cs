@@ -92,9 +92,12 @@ public class TPCameraZoom : MonoBehaviour
     /// A game that resumes in a vehicle starts with the wider view.
     void RestoreZoom()
     {
+        Debug.Log("The camera follows the hero");
         if (TPGameState.counterEngaged)
             View = VehicleView;
     }
+
+    void OnDisable() => Debug.Log("The camera lets go of the hero");
 
     void LateUpdate() => transform.position = cameraPosition;
 

@@ -34,6 +34,8 @@ public class TPEnemy5 : TPEnemy
 
     public void PlayWalk() => anim.PlayLoop(TPClips.Walk);
 
+    public void PlayHalt() => anim.PlayOnce(TPClips.Hit);
+
     protected override void Awake()
     {
         base.Awake();
@@ -45,7 +47,7 @@ public class TPEnemy5 : TPEnemy
     {
         hitCounter = BulletsPerRecoil;
         ready = true;
-        anim.PlayOnce(TPClips.Hit);
+        PlayHalt();
         StartCoroutine(GuardLoop());
     }
 
@@ -133,7 +135,7 @@ public class TPEnemy5 : TPEnemy
     IEnumerator Reeling(IEnumerator move)
     {
         ready = false;
-        anim.PlayOnce(TPClips.Hit);
+        PlayHalt();
         yield return StartCoroutine(move);
         ready = true;
         if (!defeated)
@@ -159,6 +161,7 @@ public class TPEnemy5 : TPEnemy
     IEnumerator GuardDefeatSequence()
     {
         anim.PlayOnce(TPClips.Defeat);
+        Debug.Log("A warden falls");
         StartCoroutine(Topple());
         yield return new WaitForSeconds(FallTime);
         AwardScore();

@@ -1,7 +1,7 @@
 using System;
 using VexilEngine;
 
-/// The numbers in which the kinds of enemy differ.
+/// The numbers in which the kinds of creature differ.
 public sealed class TPEnemyKind
 {
     public static readonly TPEnemyKind Mite = new TPEnemyKind

@@ -27,10 +27,40 @@ public abstract class TPRoamingEnemy : TPEnemy
 
     protected bool Revealed => indicator.onScreen;
 
+    // In seconds. The harder the game, the longer it walks and the less it rests.
+    static float WalkTime => Random.Range(TPFrontEndMenu.gameMode.Choose(3f, 4f, 4f),
+                                          TPFrontEndMenu.gameMode.Choose(7f, 8f, 11f));
+    static float RestTime => Random.Range(TPFrontEndMenu.gameMode.Choose(2.5f, 2f, 1.5f),
+                                          TPFrontEndMenu.gameMode.Choose(3.5f, 3f, 3f));
+
     public override void DefeatAllActive()
     {
         if (!defeated && Revealed)
             Survives(TPGameState.ScreenBlastDamage);
+    }
+
+    /// Walks and rests in turn. Only the mite does so of its own accord.
+    public IEnumerator WanderLoop()
+    {
+        while (true)
+        {
+            yield return new WaitForSeconds(WalkTime);
+            resting = true;
+            anim.PlayLoop(TPClips.Idle);
+            yield return new WaitForSeconds(RestTime);
+            DrawTargetOffset();
+            Walk();
+        }
+    }
+
+    /// Freezes for a moment.
+    public IEnumerator HitPause(float seconds)
+    {
+        Hold();
+        anim.Stop();
+        yield return new WaitForSeconds(seconds);
+        anim.PlayLoop(TPClips.Walk);
+        LetGo();
     }
 
     /// The defeat as the player sees it, ending in `Retire`.
@@ -111,18 +141,6 @@ public abstract class TPRoamingEnemy : TPEnemy
             anim.PlayLoop(TPClips.Walk);
     }
 
-    protected void DrawTargetOffset() => targetOffset = TPGround.RandomOffset(Kind.aimSpread);
-
-    /// Freezes for a moment.
-    protected IEnumerator HitPause(float seconds)
-    {
-        Hold();
-        anim.Stop();
-        yield return new WaitForSeconds(seconds);
-        anim.PlayLoop(TPClips.Walk);
-        LetGo();
-    }
-
     /// Hurled aside by a charging gulper.
     protected IEnumerator LaunchProgram(TPCode code)
     {
@@ -150,4 +168,6 @@ public abstract class TPRoamingEnemy : TPEnemy
     }
 
     protected virtual void SetSlowed(bool slowed) => speed = slowed ? SlowedSpeed : Kind.speed;
+
+    void DrawTargetOffset() => targetOffset = TPGround.RandomOffset(Kind.aimSpread);
 }

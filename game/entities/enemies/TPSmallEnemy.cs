@@ -4,6 +4,9 @@ using VexilEngine;
 /// The mite and the practice drone: so frail that whatever they do not know kills them.
 public abstract class TPSmallEnemy : TPRoamingEnemy
 {
+    const int KnockbackFrames = 6;
+    const float KnockbackStep = 4;
+
     /// It went down a gulper's throat, which leaves no remains and scores nothing.
     bool eaten;
 
@@ -11,6 +14,18 @@ public abstract class TPSmallEnemy : TPRoamingEnemy
 
     /// Whether a defeat in view is worth points. One out of view always is.
     protected abstract bool ScoresInView { get; }
+
+    /// Skids a short way along the ground.
+    public IEnumerator Knockback(Vector3 direction)
+    {
+        Hold();
+        for (int frame = 0; frame < KnockbackFrames; frame++)
+        {
+            cachedTransform.position += direction * KnockbackStep;
+            yield return TPWait.FrameOfPlay;
+        }
+        LetGo();
+    }
 
     protected override void OnSpawn()
     {

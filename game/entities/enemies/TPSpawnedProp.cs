@@ -10,6 +10,7 @@ public class TPSpawnedProp : TPMissile
     const int RingPasses = 5;
     const int RingStepsPerPass = 5;
     const float RingTurn = 5.4f;
+    static readonly Vector3 RecalledPosition = new Vector3(300, 200, 0);
     static readonly Color RingColor = new Color(1, 1, 0, 0.7f);
 
     public Renderer ringRenderer;
@@ -20,6 +21,13 @@ public class TPSpawnedProp : TPMissile
 
     protected override Vector3 ParkPosition => new Vector3(-200, 200, -300);
 
+    /// Takes it out of the air without a burst, ready for the next volley.
+    public void Park()
+    {
+        Retire();
+        cachedTransform.position = RecalledPosition;
+    }
+
     protected override void OnLaunch()
     {
         cachedTransform.rotation = NoseUp;
@@ -29,6 +37,7 @@ public class TPSpawnedProp : TPMissile
 
     protected override void OnContact(Collider other)
     {
+        Debug.Log($"A shell meets {other.name} at {Time.time}");
         if (other.Tag() == TPTag.Shelter)
             StartCode(code => DrawnToDome(code, 10, 0.8f));
         else if (other.Tag() != TPTag.Neutral)

@@ -40,6 +40,9 @@ public partial class TPPlayer
 
     void MeetEnemy(Collider other)
     {
+        if (!other.Tag().IsHostile())
+            return;
+        Debug.Log("The hero is hit by " + other.name);
         Vector3 heading = other.transform.forward.OnGround();
         switch (other.Tag())
         {

@@ -27,6 +27,8 @@ public partial class TPPlayer : TPActor
     public TPStageEffect stageEffect;
     public AudioClip hitClip;
     public AudioClip endClip;
+    /// Of the beacon's tower, whose flame dies with the gauge.
+    public Animation beaconAnimation;
     /// The beacon's bar on the HUD.
     public GUITexture gaugeBar;
     /// Enabled when the game ends: the record panel and the end-of-game screen.
@@ -84,6 +86,7 @@ public partial class TPPlayer : TPActor
     public void EndGameByGauge()
     {
         TPGameState.gaugeEmpty = true;
+        beaconAnimation.PlayOnce(TPClips.Defeat);
         FinishGame(TPBigMessage.BeaconOut);
     }
 

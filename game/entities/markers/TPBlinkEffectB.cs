@@ -1,8 +1,8 @@
 using VexilEngine;
 
-/// An enemy's edge marker, on the skinned renderer of its model. Each time the enemy drops out of view it is turned
-/// toward one of the marker points, so that it comes across the hero again. Should it pass that point unseen, it is
-/// given another; otherwise it would walk off for good and never free its slot.
+/// A creature's edge marker, on the skinned renderer of its model. Each time the creature drops out of view it is
+/// turned toward one of the marker points, so that it comes across the hero again. Should it pass that point unseen, it
+/// is given another; otherwise it would walk off for good and never free its slot.
 public class TPBlinkEffectB : TPViewMarker
 {
     Transform lookTarget;

@@ -11,7 +11,7 @@ public class TPCollisionSetup : MonoBehaviour
     public Collider[] wardens;
     /// Things that crowd together without touching, such as the tutorial's drones.
     public Collider[] crowd;
-    /// Things that only enemies and vehicles may touch.
+    /// Things that only creatures and vehicles may touch.
     public Collider[] bystanders;
 
     public Collider hero;

@@ -2,7 +2,7 @@ using System.Collections.Generic;
 using VexilEngine;
 using static TPSavedObject;
 
-/// All the enemies of one kind, and the order in which those that are off the stage come back.
+/// All the creatures of one kind, and the order in which those that are off the stage come back.
 public sealed class TPEnemyPool
 {
     public readonly TPEnemyKind kind;
@@ -59,7 +59,7 @@ public sealed class TPEnemyPool
 
     public void DisableAll() => enemies.DisableAll();
 
-    /// An enemy in the middle of its defeat is saved as off the stage.
+    /// A creature in the middle of its defeat is saved as off the stage.
     public void Save()
     {
         for (int slot = 0; slot < enemies.Count; slot++)

@@ -2,11 +2,11 @@ using System.Collections;
 using System.Collections.Generic;
 using VexilEngine;
 
-/// How enemies and spires arrive. The sizes and pauses come from the current phase.
+/// How creatures and spires arrive. The sizes and pauses come from the current phase.
 public partial class TPStageDirector
 {
     const int TrickleSpawnPoints = 4;
-    /// Enemies appear up to this far from their spawn point, and spires from their place.
+    /// Creatures appear up to this far from their spawn point, and spires from their place.
     const float SpawnSpread = 50;
     const int SpireSpread = 80;
     /// No spire rises nearer to the player than this.

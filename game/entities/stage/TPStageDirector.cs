@@ -1,6 +1,6 @@
 using VexilEngine;
 
-/// Runs the stage: it owns the enemies and the spires, sends them in waves and keeps them in a suspended game.
+/// Runs the stage: it owns the creatures and the spires, sends them in waves and keeps them in a suspended game.
 /// Switching it off ends the waves and stills everything on the stage. In the tutorial it only holds the marker points.
 public partial class TPStageDirector : MonoBehaviour
 {
@@ -50,7 +50,7 @@ public partial class TPStageDirector : MonoBehaviour
         }
     }
 
-    /// One of the points on the stage that enemies head for while they are out of view.
+    /// One of the points on the stage that creatures head for while they are out of view.
     public static Transform RandomMarkerPoint() => instance.markerPoints[Random.Range(0, MarkerPointCount)];
 
     /// The flare: strikes everything in view but the wardens.

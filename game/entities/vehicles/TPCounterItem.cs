@@ -165,6 +165,7 @@ public abstract class TPCounterItem : TPActor
     /// The hero climbs in.
     void Engage()
     {
+        Debug.Log("The hero boards the " + name);
         Refuel();
         Occupy();
         TPMusicPlayer.Play(TPMusicTrack.Vehicle);
@@ -216,6 +217,7 @@ public abstract class TPCounterItem : TPActor
         StartCoroutine(EmitterSequence());
         yield return new WaitForSeconds(WreckTime);
         Withdraw();
+        Debug.Log("The wreck is cleared away");
         // Only now are vehicles on sale again.
         TPHud.ShowMarker();
     }

@@ -40,6 +40,7 @@ public abstract class TPDropActor : TPActor
     {
         Vector3 hero = TPGameState.heroTransform.position;
         var start = new Vector3(Beside(hero.x), DropHeight, Beside(hero.z));
+        Debug.Log($"The {name} comes down {start.x - hero.x} across from the hero and {start.z - hero.z} ahead");
         dropBehaviour.StrikeAbove(start);
         code.SetLocalPosition(start);
         yield return code.MoveByEaseIn(Vector3.down * DropHeight, 1);

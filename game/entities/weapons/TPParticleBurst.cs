@@ -1,9 +1,12 @@
+using System.Collections;
 using VexilEngine;
 
 /// The hero's bullet. While the dome stands, it curls toward it and lives longer.
 public class TPParticleBurst : TPShot
 {
-    const float Speed = 250;
+    // In units per second.
+    const float FiredSpeed = 250;
+    const float ArmedGain = 80;
 
     enum Flight
     {
@@ -14,6 +17,7 @@ public class TPParticleBurst : TPShot
     }
 
     Flight flight;
+    bool boosted;
     float turnRate;
     Vector3 direction;
 
@@ -21,8 +25,18 @@ public class TPParticleBurst : TPShot
 
     protected override Vector3 LongTrail => new Vector3(9, 1, 15);
 
+    float Speed => FiredSpeed + (boosted ? ArmedGain : 0);
+
+    /// After a moment it speeds up.
+    public IEnumerator Arm()
+    {
+        yield return new WaitForSeconds(DrawArmDelay());
+        boosted = true;
+    }
+
     protected override void OnFired()
     {
+        boosted = false;
         flight = Flight.Straight;
         lifeTime = TPStageProp.sheltering ? 2 : 1;
         direction = transform.forward;

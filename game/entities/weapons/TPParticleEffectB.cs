@@ -14,7 +14,7 @@ public class TPParticleEffectB : TPShot
     protected override void OnFired()
     {
         lifeTime = TPStageProp.sheltering ? 3 : 1;
-        armedAt = TPStageProp.sheltering ? Time.time + Random.Range(0.1f, 0.4f) : float.MaxValue;
+        armedAt = TPStageProp.sheltering ? Time.time + DrawArmDelay() : float.MaxValue;
         turnRate = Random.Range(4f, 7f);
     }
 

@@ -52,7 +52,8 @@ public class TPParticleTarget : TPActor
             return;
         if (other.Tag() == TPTag.Lob)
         {
-            hits++;
+            if (++hits < PowerTable.Length)
+                Debug.Log("A charge grows to " + Power);
             Light();
         }
         else if (other.Tag() == TPTag.Shelter)

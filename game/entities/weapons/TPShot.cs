@@ -25,6 +25,18 @@ public abstract class TPShot : MonoBehaviour
 
     protected abstract Vector3 LongTrail { get; }
 
+    /// Seconds from its firing until it is armed.
+    protected static float DrawArmDelay() => Random.Range(0.1f, 0.4f);
+
+    /// Ends its flight in a burst.
+    public IEnumerator Burst()
+    {
+        flying = bodyRenderer.enabled = false;
+        burstEmitters.SetEmitting(true);
+        yield return new WaitForSeconds(BurstTime);
+        OnBurnedOut();
+    }
+
     /// One frame of flight.
     protected abstract void Fly();
 
@@ -34,6 +46,8 @@ public abstract class TPShot : MonoBehaviour
     protected virtual void OnDeflected() { }
 
     protected virtual void OnHit() => StartCoroutine(Burst());
+
+    protected virtual void OnBurnedOut() => Retire();
 
     void OnEnable()
     {
@@ -96,13 +110,5 @@ public abstract class TPShot : MonoBehaviour
         spark.SetEmitting(false);
         transform.Face(TPGround.RandomOffset(1));
         OnDeflected();
-    }
-
-    IEnumerator Burst()
-    {
-        flying = bodyRenderer.enabled = false;
-        burstEmitters.SetEmitting(true);
-        yield return new WaitForSeconds(BurstTime);
-        Retire();
     }
 }

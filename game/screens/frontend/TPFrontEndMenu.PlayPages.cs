@@ -125,7 +125,7 @@ public partial class TPFrontEndMenu
     {
         yield return HidePlayPage();
         TPGameState.resuming = false;
-        TPInGameMenu.tutorialMode = true;
+        TPInGameMenu.SetTutorialMode();
         Application.LoadLevel(TPLevels.Tutorial);
     }
 }

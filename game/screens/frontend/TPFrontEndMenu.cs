@@ -63,12 +63,20 @@ public partial class TPFrontEndMenu : MonoBehaviour
         Application.LoadLevel(TPLevels.FrontEnd);
     }
 
+    /// Plays a clip to its end, and then starts the menu's coroutine of that name.
+    public IEnumerator Jingle(AudioClip clip, string next)
+    {
+        TPSoundBank.Play(clip);
+        yield return new WaitForSeconds(clip.length);
+        StartCoroutine(next);
+    }
+
     void Awake()
     {
         // The level before may have been left while it was paused.
         Time.timeScale = 1;
         useGUILayout = false;
-        TPInGameMenu.tutorialMode = false;
+        TPInGameMenu.ClearTutorialMode();
 
         iPhoneKeyboard.autorotateToLandscapeLeft = true;
         iPhoneKeyboard.autorotateToLandscapeRight = false;

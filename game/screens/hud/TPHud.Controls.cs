@@ -6,6 +6,7 @@ public partial class TPHud
 {
     /// Seconds after a change of weapon before the next.
     const float WeaponLockTime = 0.2f;
+    const float CrawlingTimeScale = 0.001f;
 
     public TPPad movePad;
     public TPPad firePad;
@@ -28,6 +29,19 @@ public partial class TPHud
         for (int i = 0; i < instance.modeButtons.Length; i++)
             instance.modeButtons[i].ShowPressed(i == chosen);
         instance.modeCycleButton.texture = instance.modeButtons[chosen].normal;
+    }
+
+    /// Pauses after one frame in which the game barely moves, for a script that must be let finish first.
+    public IEnumerator SlowPause()
+    {
+        if (!IsRunning || TPInGameMenu.tutorialMode)
+            yield break;
+        Time.timeScale = CrawlingTimeScale;
+        yield return null;
+        if (IsRunning)
+            SetPaused();
+        else if (!TPGameState.paused)
+            Time.timeScale = 1;
     }
 
     void SetUpControls()

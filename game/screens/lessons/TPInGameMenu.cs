@@ -30,8 +30,6 @@ public class TPInGameMenu : MonoBehaviour
 
     static TPInGameMenu instance;
 
-    /// The tutorial is running. Nothing is saved, and there is no pause button.
-    public static bool tutorialMode;
     /// Drones that appear move, and at `enemySpeed` if it overrides their own.
     public static bool enemiesActive = true;
     public static bool enemySpeedOverride;
@@ -58,6 +56,14 @@ public class TPInGameMenu : MonoBehaviour
     int selectedLesson;
     bool inputEnabled;
     bool isOpen;
+
+    /// The tutorial is running. Nothing is saved, and there is no pause button.
+    public static bool tutorialMode { get; private set; }
+
+    /// Before the level is loaded, since its scripts ask as they wake.
+    public static void SetTutorialMode() => tutorialMode = true;
+
+    public static void ClearTutorialMode() => tutorialMode = false;
 
     public static IEnumerator FadeInElement(GUITexture picture)
     {
@@ -144,6 +150,7 @@ public class TPInGameMenu : MonoBehaviour
         TPHud.Appear();
         TPMusicPlayer.Play(TPMusicTrack.Tutorial);
         SelectLesson(0);
+        Debug.Log("The tutorial is ready");
         inputEnabled = true;
     }
 

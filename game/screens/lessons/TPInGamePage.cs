@@ -43,6 +43,9 @@ public abstract class TPInGamePage : MonoBehaviour
     /// Takes away what the lesson has put in the field.
     protected abstract void TearDown();
 
+    /// The goal has been reached.
+    protected virtual void OnTaught() => OfferNext();
+
     protected virtual void FinishLesson() => menu.donePicture.enabled = true;
 
     protected static void SetField(float halfSize)
@@ -75,6 +78,12 @@ public abstract class TPInGamePage : MonoBehaviour
         }
     }
 
+    protected void OfferNext()
+    {
+        nextOffered = true;
+        StartCoroutine(TPInGameMenu.FadeInElement(menu.nextButton.picture));
+    }
+
     protected void Cue() => lessonAnimation.PlayOnce(CueClip);
 
     protected virtual void Awake() =>
@@ -93,8 +102,7 @@ public abstract class TPInGamePage : MonoBehaviour
         TPGameState.playerFollower.enabled = true;
 
         yield return StartCoroutine(Teach());
-        nextOffered = true;
-        StartCoroutine(TPInGameMenu.FadeInElement(menu.nextButton.picture));
+        OnTaught();
     }
 
     IEnumerator ButtonReleased()

@@ -14,6 +14,9 @@ public class TPInGamePage1 : TPInGamePage
     /// Every touch of a heart counts, also one that finds no life to give.
     int itemsCollected;
 
+    /// Lets play go on, after two seconds on the clock, when the end of the lesson has frozen it.
+    public Coroutine Countdown() => TPHud.ResumeCountdown();
+
     protected override void Awake()
     {
         base.Awake();

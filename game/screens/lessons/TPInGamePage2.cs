@@ -30,6 +30,8 @@ public class TPInGamePage2 : TPInGamePage
 
     /// Drones beaten in this round.
     int defeatCount;
+    /// The rounds that have been begun.
+    int step;
 
     public static bool active => instance != null && instance.enabled;
 
@@ -51,6 +53,7 @@ public class TPInGamePage2 : TPInGamePage
     protected override IEnumerator Teach()
     {
         SetField(FieldHalfSize);
+        step = 0;
         TPGameState.lives = TPGameState.MostLives;
         TPHud.ShowLives(TPGameState.lives);
 
@@ -118,6 +121,7 @@ public class TPInGamePage2 : TPInGamePage
 
     IEnumerator Round(Vector3[] ring, int droneSpeed)
     {
+        Debug.Log("The weapons lesson, round " + ++step);
         CentreHero();
         TPGameState.heroTransform.Face(new Vector3(1, 0, 1));
         SetDroneSpeed(droneSpeed);

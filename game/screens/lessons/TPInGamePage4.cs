@@ -52,6 +52,7 @@ public class TPInGamePage4 : TPInGamePage
     /// What this step is to buy, and the cogs held for it.
     TPOffer offer;
     int targetsCollected;
+    bool stepsDone;
 
     /// This step's purchase has been made, which starts its wave.
     public bool spawning { get; private set; }
@@ -67,6 +68,15 @@ public class TPInGamePage4 : TPInGamePage
         TPHud.SetDigit(targetsCollected);
         TPHud.HideMarker();
         spawning = true;
+    }
+
+    /// Offers the way back to the lessons' menu and the way out of the tutorial, once all steps have been done.
+    public void ShowFinish()
+    {
+        if (!stepsDone)
+            return;
+        StartCoroutine(TPInGameMenu.FadeInElement(menu.exitButton.picture));
+        OfferNext();
     }
 
     protected override void Awake()
@@ -98,13 +108,16 @@ public class TPInGamePage4 : TPInGamePage
             Cue();
             yield return new WaitForSeconds(StepPause);
         }
-        StartCoroutine(TPInGameMenu.FadeInElement(menu.exitButton.picture));
+        stepsDone = true;
     }
+
+    protected override void OnTaught() => ShowFinish();
 
     protected override void FinishLesson() => menu.StartCoroutine(menu.OpenMenu());
 
     protected override void TearDown()
     {
+        stepsDone = false;
         Park(waveEnemies);
         foreach (TPScreenTarget target in targets)
         {

@@ -10,7 +10,7 @@ public class TPSettingsControls
 {
     public TPToggle orientation;
     public TPToggle guides;
-    /// The edge markers of enemies, and those of items.
+    /// The edge markers of creatures, and those of items.
     public TPToggle optionA;
     public TPToggle optionB;
     public TPToggle layout;

@@ -63,6 +63,8 @@ public static class TPTags
     /// What the hero's own three weapons hit with.
     public static bool IsShot(this TPTag tag) => tag == TPTag.Bullet || tag == TPTag.Lob || tag == TPTag.Charge;
 
+    public static bool IsHostile(this TPTag tag) => tag >= TPTag.Mite && tag <= TPTag.Wisp;
+
     public static bool IsVehicle(this TPTag tag) => tag == TPTag.Walker || tag == TPTag.Skimmer;
 
     static TPTag Parse(string text)

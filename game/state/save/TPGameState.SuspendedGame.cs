@@ -67,6 +67,7 @@ public partial class TPGameState
 
     static void SaveGameValues()
     {
+        Debug.Log("Suspending the game");
         PlayerPrefs.SetInt(SavedGameStatus, SuspendedGame);
         SaveSettings();
         PlayerPrefs.SetInt(SavedGameMode, (int)TPFrontEndMenu.gameMode);

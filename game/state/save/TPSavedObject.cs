@@ -13,7 +13,7 @@ public sealed class TPSavedObject
     public const string Value = "Value";
     /// Of a vehicle: 1 while it waits to be boarded, otherwise 2.
     public const string State = "State";
-    /// Of a pool of enemies: an entry of its ring of free slots, and the ring's head and tail.
+    /// Of a pool of creatures: an entry of its ring of free slots, and the ring's head and tail.
     public const string Data = "Data";
     public const string CountA = "CountA";
     public const string CountB = "CountB";

@@ -157,6 +157,81 @@ public class CreatureTests : StageTest
         Check.Near(place, Hero.position.OnGround(), 0.01f, "where he falls");
     }
 
+    public IEnumerator TheShopsBlastThrowsEachKindBackByItsOwnDistance()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        ProtectHero();
+        RaiseSpire(Ahead(150));
+        SphereCollider blast = ((TPPopupWindow)Hud.shop).blastSphere;
+        blast.radius = 1;
+        foreach (TPEnemyPool pool in new[] { wardens, mites, hives, hoppers })
+        {
+            TPEnemy creature = pool == wardens ? wardens[0] : Place(pool, Ahead(-100));
+            yield return Seconds(pool == wardens ? 1.5f : 0.2f);
+            Vector3 start = creature.transform.position, back = -creature.transform.forward;
+            float farthest = 0;
+            blast.transform.position = start.AtHeight(6);
+            for (int frame = 0; frame < 20; frame++)
+            {
+                yield return null;
+                if (frame == 2)
+                    blast.transform.position = Vector3.down * 500;
+                farthest = Mathf.Max(farthest, Vector3.Dot(creature.transform.position - start, back));
+            }
+            Check.Near(creature.Kind.recoilDistance, farthest, 6, creature.name);
+            creature.Retire();
+        }
+    }
+
+    public IEnumerator AHopperBacksOutOfTheBeamAndLeapsAndASpireBurnsOnlyWhileItIsTouched()
+    {
+        yield return QuietGame(TPGameMode.Hard);
+        yield return Board(TPOffer.Walker);
+        TPEnemy hopper = Place(hoppers, target.position + Ahead(-70));
+        fireThumb.Push(-Vector3.forward);
+        yield return Until(() => hopper.burnEmitters[0].emit, 1, "the hopper burns");
+        float distance = hopper.DistanceTo(target.position);
+        yield return Frames(3);
+        Check.True(hopper.DistanceTo(target.position) > distance + 5, "it backs away");
+        fireThumb.Lift();
+        yield return Until(() => hopper.transform.position.y > 5, 1.5f, "it leaps");
+        hopper.Retire();
+
+        TPGaugeTriggerA spire = RaiseSpire(target.position + Ahead(80));
+        wardens[0].Retire();
+        fireThumb.Push(Vector3.forward);
+        yield return Until(() => spire.HitPoints <= 40 - 3 * TPGameState.FireDamage, 2, "the spire burns");
+        fireThumb.Lift();
+        yield return Until(() => !spire.burnEmitters[0].emit, 0.5f, "the fire goes out");
+        int left = spire.HitPoints;
+        yield return Throughout(() => spire.HitPoints == left, 1, "it takes no more");
+    }
+
+    public IEnumerator AChargeStopsAGulperForHalfASecond()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPStageObjects.SpawnMarker();
+        yield return Seconds(0.3f);
+        TPEnemy gulper = Place(gulpers, TPScene.Find<Transform>(TPObjectNames.Charge + 0).position);
+        yield return Until(() => gulper.HitPoints == 6, 0.2f, "it treads on the charge");
+        Vector3 place = gulper.transform.position;
+        yield return Until(() => gulper.DistanceTo(place) > 0, 1, "it walks on");
+        Check.Near(0.5f, waited, 3 * FrameTime, "the halt");
+        Check.False(IsCharging(gulper), "it charges");
+    }
+
+    public IEnumerator AnEdgeMarkerFollowsItsOptionWhileItShows()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        GUITexture marker = ((TPRoamingEnemy)Place(hives, Ahead(550))).edgeMarker;
+        foreach (TPOption option in new[] { TPOption.On, TPOption.Off, TPOption.On })
+        {
+            TPGameState.markerMode = option;
+            yield return Frames(3);
+            Check.Equal(option == TPOption.On, marker.enabled, "the marker shows");
+        }
+    }
+
     static bool IsCharging(TPEnemy gulper) => TPEnemy2.IsCharging(gulper.GetComponent<Collider>());
 
     /// The hit points are those of a mite, a gulper, a hive, a hopper, a warden and a spire.

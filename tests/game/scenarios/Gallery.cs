@@ -98,6 +98,24 @@ public class Gallery : StageTest
         yield return Picture("skimmer", 1, TPGameState.counterItemA);
     }
 
+    public IEnumerator Endings()
+    {
+        foreach (bool byGauge in new[] { false, true })
+        {
+            yield return QuietGame(TPGameMode.Normal);
+            Hero.position = new Vector3(-100, 0, 0);
+            yield return Picture("beacon", 1.5f, Named("Lighthouse"));
+            TPGameState.lives = 1;
+            if (byGauge)
+                TPPlayer.instance.EndGameByGauge();
+            else
+                Place(mites, Hero.position);
+            string title = byGauge ? "lights-out" : "last-life";
+            yield return Picture(title, 2, Named("Lighthouse"));
+            yield return Picture(title + "-circling", 3);
+        }
+    }
+
     static Transform Named(string name) => TPScene.Find<Transform>(name);
 
     Coroutine Picture(string title, float delay, params Component[] subjects)

@@ -79,6 +79,24 @@ public class HeroTests : StageTest
         Check.Equal(10 - 9, hive.HitPoints);
     }
 
+    public IEnumerator ALobThatMissesItsChargeIsFreeAgainAndAnInterruptedDashRunsOut()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        var lobs = new TPObjectRing<TPStageMarker>(TPObjectNames.Lob, 5);
+        var charges = new TPObjectRing<TPParticleTarget>(TPObjectNames.Charge, 10);
+        Destroy(charges[0].collider);
+        TPStageObjects.SpawnMarker();
+        yield return Until(() => lobs.ActiveCount == 0, 0.5f, "the lob is free");
+        Check.True(waited > 0.25f, "it has waited for its charge");
+
+        fireThumb.Push(Vector3.left);
+        yield return Seconds(1);
+        fireThumb.Lift();
+        yield return Until(() => TPGameState.forwardSpeed > TPGameState.HeroSpeed, 0.5f, "he dashes");
+        TPGameState.playerFollower.enabled = false;
+        yield return Until(() => TPGameState.forwardSpeed == TPGameState.HeroSpeed, 1, "his speed is back");
+    }
+
     public IEnumerator ALauncherIsPickedUpFiredAndThrownAway()
     {
         yield return QuietGame(TPGameMode.Normal);
@@ -115,6 +133,7 @@ public class HeroTests : StageTest
         Parlane.OnAchievementSubmitted -= noteEnding;
         CheckNotes("ending");
         Check.Equal(0f, TPGameState.gauge);
+        Check.Near(Vector3.zero, TPScene.Find<Transform>("Beacon/Lighthouse/Tower/Flame").localScale, 0.01f, "flame");
         Check.Equal(0, triggers.ActiveCount, "spires at work");
         Check.False(TPGameState.HasSuspendedGame);
         Check.False(PlayerPrefs.HasKey(TPSaveKeys.SavedScore) || PlayerPrefs.HasKey("Enemy6Active24"), "cleared keys");

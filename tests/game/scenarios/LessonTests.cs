@@ -34,6 +34,7 @@ public class LessonTests : MenuTest
             yield return Until(() => Lessons.lessonPages[lesson].enabled, 2, "the lesson starts");
             yield return Seconds(1);
             TestHost.Photograph("lesson-" + (lesson + 1));
+            Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");
 
             Coroutine play = StartCoroutine(plays[lesson]());
             yield return Until(() => IsDone, 120, "lesson " + (lesson + 1) + " is done");
@@ -93,6 +94,30 @@ public class LessonTests : MenuTest
         yield return Until(() => !plays(TPClips.Idle), 1, "he aims again");
         yield return Tap(Lessons.menuButton.picture);
         Check.True(plays(TPClips.Idle), "he rests behind the menu");
+    }
+
+    public IEnumerator ACountdownThawsTheFirstLessonAndClosingTheMenuOffersItAfresh()
+    {
+        ExpectLog("The tutorial is ready");
+        yield return OpenTutorial();
+        yield return StartCoroutine(Choose(0));
+        Find<TPInGamePage4>().ShowFinish();
+        Check.False(IsDone || Lessons.exitButton.picture.enabled, "the last lesson's end is offered");
+        yield return StartCoroutine(CollectHearts());
+        moveThumb.Lift();
+        yield return Frames(6);
+        yield return Tap(Lessons.nextButton.picture);
+        yield return Until(() => Time.deltaTime == 0, 1, "play freezes");
+        int start = Time.frameCount;
+        yield return Find<TPInGamePage1>().Countdown();
+        Check.Near(60, Time.frameCount - start, 3, "frames of the countdown");
+        yield return Until(() => Time.deltaTime > 0, 0.1f, "play goes on");
+
+        yield return Tap(Lessons.menuButton.picture);
+        yield return Frames(20);
+        yield return Tap(Lessons.menuButton.picture);
+        yield return Until(() => Lessons.goButton.picture.enabled, 4, "the lesson is offered");
+        Check.False(TPGameState.paused || Lessons.lessonPages[0].enabled, "it goes on by itself");
     }
 
     /// The way from the hero to the nearest of them that is in the field; zero without one.

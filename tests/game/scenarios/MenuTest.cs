@@ -15,7 +15,7 @@ public abstract class MenuTest : StageTest
 
     protected Coroutine OpenTutorial()
     {
-        TPInGameMenu.tutorialMode = true;
+        TPInGameMenu.SetTutorialMode();
         Application.LoadLevel(TPLevels.Tutorial);
         return Frames(5);
     }

@@ -72,6 +72,36 @@ public class ShopTests : StageTest
         Check.Near(0.8f, waited, 3 * FrameTime, "the shove");
     }
 
+    public IEnumerator AChargingGulperSpinsTheWalker()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        TPEnemy gulper = Place(gulpers, target.position + Ahead(110));
+        yield return Frames(2);
+        yield return Shoot(gulper);
+        yield return Until(() => TPGameState.counterB == 108 - 25, 2, "it rams the walker");
+        gulper.Retire();
+        Transform walker = TPGameState.counterItemB.transform;
+        Vector3 heading = walker.forward;
+        yield return Until(() => Vector3.Angle(heading, walker.forward) > 150, 1, "the walker is spun round");
+    }
+
+    public IEnumerator TheShopHidesTheWalkersGauges()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        GUITexture gauge = TPScene.Find<GUITexture>("BeamFrame");
+        Vector2 place = CentreOf(gauge);
+        TPGameState.dropCount = 5;
+        Hud.shop.enabled = true;
+        yield return Frames(12);
+        TestHost.Photograph("shop-in-the-walker");
+        Check.True(CentreOf(gauge).y > Screen.height, "the beam's gauge is out of the way");
+        yield return Tap(((TPPopupWindow)Hud.shop).closeButton.picture);
+        yield return Frames(8);
+        Check.Near(place, CentreOf(gauge), 0, "its place afterwards");
+    }
+
     public IEnumerator TheBeamBurnsUntilItIsEmptyAndThenRechargesInFull()
     {
         yield return QuietGame(TPGameMode.Normal);

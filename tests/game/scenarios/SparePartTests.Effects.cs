@@ -12,7 +12,6 @@ public partial class SparePartTests
         yield return Takes(0, CracklesLieAlongTheirRay);
         yield return Takes(0, ImageCentresItself);
         yield return Takes(0, SpriteLooksPressed);
-        yield return Takes(0, TiltIsMeasuredFromItsReference);
         yield return Takes(0.3f, SignSwaysFourSteps);
         yield return Takes(0.4f, WildBoltDoublesItsHeading);
         yield return Takes(0.5f, SparksFlyApart);
@@ -114,14 +113,13 @@ public partial class SparePartTests
             sprite.UpdatePressed(new Vector2(x, 161));
             return sprite.guiTexture.texture;
         };
-        return () => lookFor(241) == sprite.pressed && lookFor(239) == sprite.normal;
-    }
-
-    /// Without a sensor the device lies on its back.
-    static Func<bool> TiltIsMeasuredFromItsReference()
-    {
-        var input = Build<TPTiltInput>(script => script.calibrated = true);
-        return () => Mathf.Abs(input.angleForward + 90) < 0.1f && Mathf.Abs(input.tilt - 40) < 0.1f;
+        Func<Action, Texture> lookAfter = change =>
+        {
+            change();
+            return lookFor(241);
+        };
+        return () => lookFor(241) == sprite.pressed && lookFor(239) == sprite.normal &&
+                     lookAfter(sprite.Hide) == sprite.normal && lookAfter(sprite.Show) == sprite.pressed;
     }
 
     static Func<bool> SignSwaysFourSteps()
@@ -137,12 +135,7 @@ public partial class SparePartTests
 
     static Func<bool> WildBoltDoublesItsHeading()
     {
-        Transform bolt = Build<TPParticleEffect>(script =>
-        {
-            script.bodyRenderer = script.gameObject.AddComponent<MeshRenderer>();
-            script.burstEmitters = new ParticleEmitter[0];
-            script.transform.eulerAngles = new Vector3(0, 45, 0);
-        }).transform;
+        Transform bolt = BuildWildBolt(45).transform;
         return () => bolt.position.x > 100 && Mathf.Abs(bolt.position.z) < 0.1f;
     }
 

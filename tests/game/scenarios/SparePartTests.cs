@@ -4,7 +4,7 @@ using System.Reflection;
 using VexilEngine;
 
 /// The scripts that are there for level authors but that none of the game's levels holds, tried out on the stage.
-public partial class SparePartTests : StageTest
+public partial class SparePartTests : MenuTest
 {
     static Material AnyMaterial => TPPlayer.instance.bodyRenderer.material;
 
@@ -12,9 +12,8 @@ public partial class SparePartTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         StopRegeneration();
-        Renderer ring = Spawn<MeshRenderer>();
-        ring.material = AnyMaterial;
-        var shell = Build<TPSpawnedProp>(prop => { prop.ringRenderer = ring; prop.enabled = false; });
+        TPSpawnedProp shell = BuildShell();
+        Renderer ring = shell.ringRenderer;
         Build<TPMover>(mortar => { mortar.muzzle = mortar.transform; mortar.shots = new[] { shell }; })
             .transform.position = Ahead(100);
         var zone = Build<TPGaugeZone>(drain => drain.burnEmitters = new ParticleEmitter[0]);
@@ -29,6 +28,25 @@ public partial class SparePartTests : StageTest
         yield return Until(() => !shell.enabled, 4, "the shell bursts");
         Check.Near(1.8f + 0.3f + 1.8f + 2.2f - 3, waited, 0.4f, "the rest of its flight");
         Check.Equal(107f, TPGameState.gauge);
+    }
+
+    public IEnumerator AShellIsDrawnToTheDomeAndBurstsOnAnythingElse()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        TPGameState.shelterCentre = new Vector3(500, 0, 300);
+        foreach (TPTag met in new[] { TPTag.Neutral, TPTag.Shelter, TPTag.Hopper })
+        {
+            GameObject body = Zone(Ahead(300), 5), zone = Zone(Ahead(300), 5);
+            body.layer = TPStageObjects.wisps[0].gameObject.layer;
+            zone.tag = met.ToString();
+            TPSpawnedProp shell = BuildShell(body);
+            shell.enabled = true;
+            yield return Seconds(1);
+            Note(!shell.enabled ? "burst" : shell.transform.position.x > 5 ? "drawn" : "climbing");
+            Destroy(body);
+            Destroy(zone);
+        }
+        CheckNotes("climbing drawn burst");
     }
 
     public IEnumerator QuadsBuildTheirMeshesAndRaysLayOutTheirParticles()
@@ -57,6 +75,11 @@ public partial class SparePartTests : StageTest
         Check.Near(1, Mathf.Abs(Vector3.Dot(glow.transform.forward, Camera.main.transform.forward)), 0.01f, "facing");
         marker.SetHitArea(-5, -5, 10, 10);
         Check.True(marker.HitTest(new Vector2(240, 160)), "the marker in the middle of the screen is hit");
+        var inside = new Vector2(marker.GetRect().x + 1, marker.GetRect().y + 1);
+        marker.Hide();
+        Check.False(marker.HitTest(inside), "a hidden marker is hit");
+        marker.Show();
+        Check.True(marker.HitTest(inside), "it is hit again");
         Check.Near(Vector3.one * 1.4f, ripple.transform.localScale, 0.001f, "the ripple at its widest");
         Check.Near(Vector3.up * 990, column.particleEmitter.particles[99].position, 1.5f, "the top of the column");
 
@@ -89,6 +112,23 @@ public partial class SparePartTests : StageTest
         yield return Until(() => !player.audio.isPlaying, 1, "the fade ends");
         Check.Near(0.5f, waited, 3 * FrameTime, "the fade");
         Check.True(pooled.isPlaying, "the loop plays on");
+        player.StopSource(pooled);
+        Check.False(pooled.isPlaying || pooled.gameObject.active, "the stopped loop is still out");
+
+        Action<AudioSource> hear = source => Note($"{source.isPlaying}/{source.volume}/{source.pitch}/{source.loop}");
+        hear(player.PlayPooled(0));
+        hear(player.PlayPooledScaled(0, 0.25f));
+        hear(player.PlayPooledLoop(0, true));
+        CheckNotes("True/1/1/False True/0.25/1/False True/1/1/True");
+        Check.Near(Ahead(9), player.PlayPooledAt(Ahead(9), 0).transform.position, 0, "a placed sound");
+        Action[] calls = { () => player.PlayClipPitched(0, 0.1f), () => player.SetVolume(0.5f), player.Stop,
+                           player.Replay, () => player.PlayClip(0) };
+        foreach (Action call in calls)
+        {
+            call();
+            hear(player.audio);
+        }
+        CheckNotes("True/1/0.5/False True/0.5/0.5/False False/0.5/1/False True/0.5/1/False True/1/1/False");
     }
 
     public IEnumerator UnlockedTouchInputWaitsForEveryFingerToLift()
@@ -107,16 +147,52 @@ public partial class SparePartTests : StageTest
         TestHost.Press(1, 300, 100);
         yield return Frames(2);
         Check.Near(300, input.FindTouch(point => point.x > 200).Value.position.x, 1);
+        Check.True(!input.Locked && input.GetSlot(1).HasValue && !input.GetSlot(2).HasValue, "the slots by finger");
     }
 
-    /// A component on a new object, which wakes only after `setUp`, as one from a level does.
-    static T Build<T>(Action<T> setUp) where T : Component
+    /// Without a sensor the device lies on its back.
+    public IEnumerator TiltIsMeasuredFromItsReference()
     {
-        var owner = new GameObject(typeof(T).Name) { active = false };
+        var input = Build<TPTiltInput>(script => script.calibrated = true);
+        Action[] changes = { () => { }, () => input.SetReference(10), () => TPDeviceSettings.invertTilt = true,
+                             input.Calibrate };
+        foreach (Action change in changes)
+        {
+            change();
+            yield return Frames(2);
+            Note($"{input.tilt:0}");
+        }
+        CheckNotes("40 -10 10 0");
+        Check.Near(new Vector3(0, 0, -90), new Vector3(input.angleRight, input.angleUp, input.angleForward), 0.1f);
+        Check.Near(0, TPDeviceSettings.tiltNeutral, 0.1f, "the reference for the next level");
+    }
+
+    /// Scripts cannot read the fixed settings back.
+    public void TheDesktopTakesTheFixedSettingsAndIsNoOldDevice()
+    {
+        TPDeviceSettings.ApplyFixedSettings();
+        TPDeviceSettings.AllowScreenDimming();
+        TPDeviceSettings.legacyDevice = true;
+        TPDeviceSettings.DetectDevice();
+        Check.False(TPDeviceSettings.legacyDevice);
+    }
+
+    /// A component, by default on a new object, which wakes only after `setUp`, as one from a level does.
+    static T Build<T>(Action<T> setUp, GameObject owner = null) where T : Component
+    {
+        owner = owner ?? new GameObject(typeof(T).Name);
+        owner.active = false;
         T component = owner.AddComponent<T>();
         setUp(component);
         owner.active = true;
         return component;
+    }
+
+    static TPSpawnedProp BuildShell(GameObject owner = null)
+    {
+        Renderer ring = Spawn<MeshRenderer>();
+        ring.material = AnyMaterial;
+        return Build<TPSpawnedProp>(shell => { shell.ringRenderer = ring; shell.enabled = false; }, owner);
     }
 
     static T BuildRay<T>() where T : TPParticleLine

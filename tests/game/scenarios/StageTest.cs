@@ -75,7 +75,7 @@ public abstract class StageTest : GameTest
         fireThumb.Lift();
         Time.timeScale = 1;
         TPGameState.resuming = resuming;
-        TPInGameMenu.tutorialMode = false;
+        TPInGameMenu.ClearTutorialMode();
         Application.LoadLevel(TPLevels.Stage);
         yield return Frames(3);
     }

@@ -116,7 +116,7 @@ public class SuspendedGameTests : StageTest
         TPScoreReporter.shotCount = 321;
         TPGameState.SaveSuspendedGame();
 
-        TPInGameMenu.tutorialMode = true;
+        TPInGameMenu.SetTutorialMode();
         Application.LoadLevel(TPLevels.Tutorial);
         yield return Frames(10);
         Check.False(TPStageProp.sheltering || TPHud.itemABusy, "the dome in the tutorial");
