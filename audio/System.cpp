@@ -11,6 +11,7 @@ namespace Chime {
 namespace {
 
 constexpr uint32_t kMaxBlockFrames = 8192;
+constexpr int kMostBuffers = 8;
 constexpr double kSecondsBetweenDeviceChecks = 1;
 
 }  // namespace
@@ -27,39 +28,52 @@ CHIME_RESULT System::setOutput(OutputType type) {
 
 CHIME_RESULT System::setSpeakerMode(SpeakerMode mode) {
     if (m_Mixer) return kAlreadyInitialized;
-    const bool fitsTwoChannels = mode >= SpeakerMode::kRaw && mode <= SpeakerMode::kStereo;
-    if (!fitsTwoChannels && mode != SpeakerMode::kMatrixSurround) return kInvalidSpeaker;
-    m_SpeakerMode = mode;
+    if (mode < SpeakerMode::kRaw || mode > SpeakerMode::kMatrixSurround) return kInvalidSpeaker;
+    m_Format.speakers = mode;
+    m_Format.channels = getSpeakerCount(mode);
     return kOk;
 }
 
-CHIME_RESULT System::setDSPBufferSize(uint32_t frames) {
+CHIME_RESULT System::setDSPBufferSize(uint32_t frames, int count) {
     if (m_Mixer) return kAlreadyInitialized;
     if (frames == 0 || frames > kMaxBlockFrames) return kInvalidParameter;
+    if (count < DeviceOutput::kFewestBuffers || count > kMostBuffers) return kInvalidParameter;
     m_Format.blockFrames = frames;
+    m_BufferCount = count;
     return kOk;
 }
 
-CHIME_RESULT System::init(int maxChannels, const AudioSession& session) {
+CHIME_RESULT System::init(int maxChannels, uint32_t flags, const AudioSession& session) {
     if (m_Mixer) return kAlreadyInitialized;
     if (maxChannels <= 0) return kInvalidParameter;
 
     m_Session = session;
-    const bool isMono = m_SpeakerMode == SpeakerMode::kMono;
-    m_Mixer = std::make_shared<Mixer>(m_Format, maxChannels,
-                                      isMono ? Mixer::Destination::kMono : Mixer::Destination::kStereo);
+    m_Mixer = std::make_shared<Mixer>(m_Format, maxChannels, Mixer::Destination::kSpeakers);
+    if (flags & (kInitChannelLowpass | kInitChannelLowpassVariant)) CHIME_TRY(createVoiceLowpasses(maxChannels));
     m_Mixer->setSpace(m_Space, m_Rolloff);
     m_MasterGroup = std::make_unique<ChannelGroup>(m_Mixer, "Master");
 
     const std::scoped_lock lock(m_FactoryMutex);
     m_Factory.mixer = m_Mixer;
     m_Factory.streams = std::make_shared<StreamFeeder>();
-    if (m_OutputType == OutputType::kDevice && getDevice().open(m_Driver, *m_Mixer) == kOk) {
+    if (m_OutputType == OutputType::kDevice && getDevice().open(m_Driver, *m_Mixer, m_BufferCount) == kOk) {
         m_KnownDriverCount = getNumDrivers();
         m_Factory.streams->startThread();
     } else {
         m_NoSound.emplace(*m_Mixer, *m_Factory.streams);
     }
+    return kOk;
+}
+
+CHIME_RESULT System::createVoiceLowpasses(int count) {
+    std::vector<std::unique_ptr<DSP>> lowpasses(count);
+    for (std::unique_ptr<DSP>& lowpass : lowpasses) {
+        if (createDSPByType(CHIME_DSP_TYPE::kLowpassSimple, lowpass) == kOk) continue;
+        m_Mixer.reset();
+        return kOutOfMemory;
+    }
+    m_VoiceLowpasses = std::move(lowpasses);
+    m_Mixer->setVoiceLowpasses(m_VoiceLowpasses);
     return kOk;
 }
 
@@ -69,6 +83,8 @@ void System::close() {
     m_NoSound.reset();
     m_Factory.streams->stopThread();
     m_Mixer->stopAllVoices();
+    m_Mixer->setVoiceLowpasses({});
+    m_VoiceLowpasses.clear();
     m_Mixer->setReverb(nullptr);
     m_ReverbEffect.reset();
     m_Reverbs.clear();
@@ -90,8 +106,15 @@ int System::getNumDrivers() {
 
 CHIME_RESULT System::setDriver(int driver) {
     if (driver < 0 || driver >= getNumDrivers()) return kInvalidParameter;
-    if (m_Mixer && !m_NoSound) CHIME_TRY(getDevice().open(driver, *m_Mixer));
+    if (m_Mixer && !m_NoSound) CHIME_TRY(getDevice().open(driver, *m_Mixer, m_BufferCount));
     m_Driver = driver;
+    return kOk;
+}
+
+CHIME_RESULT System::getDriverCaps(int driver, SpeakerMode& speakers) {
+    const bool hasDevice = m_OutputType == OutputType::kDevice;
+    if (hasDevice && (driver < 0 || driver >= getNumDrivers())) return kInvalidParameter;
+    speakers = hasDevice ? getDevice().getSpeakerMode(driver) : SpeakerMode::kStereo;
     return kOk;
 }
 

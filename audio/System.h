@@ -18,8 +18,8 @@ namespace Chime {
 
 enum class OutputType { kDevice = 0, kNoSound = 2 };
 
-/// In the order of their demands. The outputs offer stereo at most.
-enum class SpeakerMode : int32_t { kRaw, kMono, kStereo, kQuad, kSurround, k5Point1, k7Point1, kMatrixSurround };
+/// Either gives each channel a simple lowpass of its own; see `Channel::setLowpassCutoff`.
+enum InitFlags : uint32_t { kInitNormal = 0, kInitChannelLowpass = 0x8, kInitChannelLowpassVariant = 0x10 };
 
 /// How the sound should share a phone with other applications. Desktop hosts always mix, and ignore it.
 struct AudioSession {
@@ -49,11 +49,13 @@ public:
     // Set-up.
 
     CHIME_RESULT setOutput(OutputType type);
+    /// The host folds the channels down for a device that has fewer speakers.
     CHIME_RESULT setSpeakerMode(SpeakerMode mode);
-    /// Sets the mixer's block; a shorter one is heard sooner and costs more.
-    CHIME_RESULT setDSPBufferSize(uint32_t frames);
+    /// Sets the mixer's block; a shorter one costs more. A device is kept `count` blocks ahead, from 2 to 8: fewer are
+    /// heard sooner, and more outlast a longer stall.
+    CHIME_RESULT setDSPBufferSize(uint32_t frames, int count);
     /// A device that will not open is replaced by the no-sound output.
-    CHIME_RESULT init(int maxChannels, const AudioSession& session = {});
+    CHIME_RESULT init(int maxChannels, uint32_t flags = kInitNormal, const AudioSession& session = {});
     /// Stops all channels and threads. The system can be set up and started again.
     void close();
 
@@ -62,8 +64,9 @@ public:
     int getNumDrivers();
     int getDriver() const { return m_Driver; }
     CHIME_RESULT setDriver(int driver);
-    /// The best speaker mode of every driver.
-    SpeakerMode getDriverSpeakerMode() const { return SpeakerMode::kStereo; }
+    /// The best mode that a driver has the speakers for. It is stereo where the host does not tell, and for the
+    /// no-sound output.
+    CHIME_RESULT getDriverCaps(int driver, SpeakerMode& speakers);
     /// Bytes that sounds created from now on read from disk at a time.
     void setStreamBufferSize(uint32_t bytes);
     void setCallback(Callback callback) { m_Callback = callback; }
@@ -75,7 +78,7 @@ public:
     void registerDSP(const CHIME_DSP_PLUGIN_DESC& effect) { m_Effects.push_back(effect); }
 
     const MixFormat& getSoftwareFormat() const { return m_Format; }
-    SpeakerMode getSpeakerMode() const { return m_SpeakerMode; }
+    SpeakerMode getSpeakerMode() const { return m_Format.speakers; }
     const AudioSession& getSession() const { return m_Session; }
 
     // A running system.
@@ -110,12 +113,13 @@ public:
 
 private:
     DeviceOutput& getDevice();
+    CHIME_RESULT createVoiceLowpasses(int count);
     void updateReverb();
     void watchDeviceList();
 
     OutputType m_OutputType = OutputType::kDevice;
-    SpeakerMode m_SpeakerMode = SpeakerMode::kStereo;
     int m_Driver = 0;
+    int m_BufferCount = DeviceOutput::kFewestBuffers;
     MixFormat m_Format;
     AudioSession m_Session;
     SpaceSettings m_Space;
@@ -128,6 +132,7 @@ private:
 
     std::shared_ptr<Mixer> m_Mixer;  ///< Null unless the system is running.
     std::unique_ptr<ChannelGroup> m_MasterGroup;
+    std::vector<std::unique_ptr<DSP>> m_VoiceLowpasses;
     vexil::List<Reverb> m_Reverbs;
     std::unique_ptr<DSP> m_ReverbEffect;  ///< Made with the first reverb.
     std::optional<NoSoundOutput> m_NoSound;

@@ -12,6 +12,7 @@ public:
     using Codec::Codec;
     CHIME_RESULT open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info) override;
     CHIME_RESULT read(void* buffer, uint32_t size, uint32_t& bytesRead) override;
+    CHIME_RESULT canPointToMemory() const override { return kOk; }
 
 private:
     CHIME_RESULT setPosition(uint32_t frame) override;

@@ -84,6 +84,11 @@ CHIME_RESULT WavCodec::openImaAdpcm(const WavFormat& format, bool keepCompressed
     return kOk;
 }
 
+CHIME_RESULT WavCodec::canPointToMemory() const {
+    const bool isConverted = m_WaveInfo.framesPerBlock != 0 || m_WaveInfo.format == CHIME_SOUND_FORMAT::kPcm8;
+    return isConverted ? kCannotPointToMemory : kOk;
+}
+
 CHIME_RESULT WavCodec::readData(void* buffer, uint32_t size, uint32_t& bytesRead) {
     const uint32_t dataEnd = m_DataStart + m_WaveInfo.lengthInBytes;
     const uint32_t available = dataEnd - std::min(m_File.tell(), dataEnd);

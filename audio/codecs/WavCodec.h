@@ -16,15 +16,16 @@ public:
     using Codec::Codec;
     CHIME_RESULT open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info) override;
     CHIME_RESULT read(void* buffer, uint32_t size, uint32_t& bytesRead) override;
+    CHIME_RESULT canPointToMemory() const override;
 
 private:
     CHIME_RESULT openPcm(const WavFormat& format);
     CHIME_RESULT openImaAdpcm(const WavFormat& format, bool keepCompressed);
     CHIME_RESULT setPosition(uint32_t frame) override;
+    CHIME_RESULT setRawPosition(uint32_t byte) override { return m_File.seek(uint64_t{m_DataStart} + byte); }
     /// Stops at the end of the data chunk.
     CHIME_RESULT readData(void* buffer, uint32_t size, uint32_t& bytesRead);
 
-    uint32_t m_DataStart = 0;
     std::vector<uint8_t> m_CompressedBlock;  ///< Empty unless IMA ADPCM is being decoded.
 };
 

@@ -1,6 +1,7 @@
 #include "audio/core/MemoryPool.h"
 
 #include <cstdlib>
+#include <cstring>
 
 namespace Chime {
 
@@ -23,6 +24,11 @@ void* MemoryPool::allocate(size_t size) {
     void* memory = std::malloc(size);
     if (!memory) m_BytesInUse -= size;
     return memory;
+}
+
+void* MemoryPool::allocateCleared(size_t size) {
+    void* memory = allocate(size);
+    return memory ? std::memset(memory, 0, size) : nullptr;
 }
 
 void MemoryPool::free(void* memory, size_t size) {

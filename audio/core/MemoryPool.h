@@ -22,6 +22,7 @@ public:
 
     /// Null when the pool or the host is exhausted.
     void* allocate(size_t size);
+    void* allocateCleared(size_t size);
     /// `size` is what `allocate` was asked for.
     void free(void* memory, size_t size);
 

@@ -6,6 +6,7 @@
 enum class CHIME_RESULT : int32_t {
     kOk = 0,
     kAlreadyLocked = 1,
+    kBadCommand = 2,  ///< Not for this kind of object.
     kNoFreeChannel = 10,
     kBadConnection = 14,  ///< It would close a cycle.
     kCorruptFile = 19,
@@ -13,6 +14,7 @@ enum class CHIME_RESULT : int32_t {
     kEndOfFile = 22,
     kFileNotFound = 23,
     kUnsupportedFormat = 25,
+    kNeedsInitFlag = 31,
     kAlreadyInitialized = 32,
     kInternalError = 33,
     kInvalidFloat = 35,
@@ -21,6 +23,7 @@ enum class CHIME_RESULT : int32_t {
     kInvalidPosition = 38,
     kInvalidSpeaker = 39,
     kOutOfMemory = 44,
+    kCannotPointToMemory = 45,
     kNeeds3D = 49,
     kNeedsHardware = 50,
     kNotReady = 56,

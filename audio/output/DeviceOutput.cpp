@@ -30,12 +30,22 @@ int DeviceOutput::getDriverCount() const {
     return count < 0 ? 1 : count;  // Some hosts have a default device and no list.
 }
 
-CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer) {
+SpeakerMode DeviceOutput::getSpeakerMode(int driver) const {
+    SDL_AudioSpec format{};
+    const int status = driver == 0 ? SDL_GetDefaultAudioInfo(nullptr, &format, SDL_FALSE)
+                                   : SDL_GetAudioDeviceSpec(driver, SDL_FALSE, &format);
+    for (const SpeakerMode mode : {SpeakerMode::k7Point1, SpeakerMode::k5Point1, SpeakerMode::kQuad}) {
+        if (status == 0 && format.channels >= getSpeakerCount(mode)) return mode;
+    }
+    return SpeakerMode::kStereo;
+}
+
+CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer, int bufferCount) {
     SDL_AudioSpec format{};
     format.freq = mixer.getFormat().rate;
     format.format = AUDIO_F32SYS;
-    format.channels = kMixChannels;
-    format.samples = static_cast<Uint16>(mixer.getFormat().blockFrames);
+    format.channels = static_cast<Uint8>(mixer.getFormat().channels);
+    format.samples = static_cast<Uint16>(mixer.getFormat().blockFrames * bufferCount / kFewestBuffers);
     format.callback = pullBlock;
     format.userdata = &mixer;
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "audio/core/Result.h"
+#include "audio/core/mixing/Speakers.h"
 
 namespace Chime {
 
@@ -11,6 +12,9 @@ class Mixer;
 /// The host's sound devices, through SDL. The device's thread pulls blocks from the mixer.
 class DeviceOutput {
 public:
+    /// The host plays one buffer while the next is filled.
+    static constexpr int kFewestBuffers = 2;
+
     DeviceOutput();
     ~DeviceOutput();
     DeviceOutput(const DeviceOutput&) = delete;
@@ -18,9 +22,11 @@ public:
 
     /// Driver 0 is the host's default device.
     int getDriverCount() const;
+    SpeakerMode getSpeakerMode(int driver) const;
 
-    /// Keeps the device that was open if the new one cannot be. `mixer` must last until `close`.
-    CHIME_RESULT open(int driver, Mixer& mixer);
+    /// Keeps the device that was open if the new one cannot be. `mixer` must last until `close`. The
+    /// host's two buffers share `bufferCount` blocks.
+    CHIME_RESULT open(int driver, Mixer& mixer, int bufferCount);
     void close();
 
 private:

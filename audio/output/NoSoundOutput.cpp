@@ -18,7 +18,7 @@ constexpr double kMaxCatchUpSeconds = 2;
 NoSoundOutput::NoSoundOutput(Mixer& mixer, StreamFeeder& streams)
     : m_Mixer(mixer),
       m_Streams(streams),
-      m_Block(mixer.getFormat().blockFrames * kMixChannels),
+      m_Block(mixer.getFormat().blockFrames * mixer.getFormat().channels),
       m_LastTime(vexil::TimeSinceLaunch()) {}
 
 void NoSoundOutput::update() {
@@ -32,7 +32,7 @@ void NoSoundOutput::update() {
 void NoSoundOutput::advance(uint32_t frames) {
     while (frames > 0) {
         const uint32_t count = std::min(frames, m_Mixer.getFormat().blockFrames);
-        const std::span block = std::span(m_Block).first(count * kMixChannels);
+        const std::span block = std::span(m_Block).first(count * m_Mixer.getFormat().channels);
         m_Streams.fillAll();
         m_Mixer.mix(block);
         if (m_Tap) m_Tap(block);

@@ -14,7 +14,7 @@ class StreamFeeder;
 /// nothing but the calls made and the times that `TimeSinceLaunch` gives.
 class NoSoundOutput {
 public:
-    /// Receives interleaved stereo frames.
+    /// Receives interleaved frames, with a sample for each speaker.
     using Tap = std::function<void(std::span<const float> samples)>;
 
     NoSoundOutput(Mixer& mixer, StreamFeeder& streams);

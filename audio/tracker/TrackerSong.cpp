@@ -71,7 +71,12 @@ void TrackerSong::getMemoryUsed(MemoryTracker& tracker) const {
 
 // Voices
 
-void TrackerSong::playVoice(int channel, Sample* sample) {
+VirtualChannel& TrackerSong::allocateVoice(int channel) {
+    std::optional<VirtualChannel>& voice = channels[channel].voice;
+    return voice ? *voice : voice.emplace();
+}
+
+void TrackerSong::playVoice(int channel, Sample* sample, bool addsEffect, ChannelGroup* group) {
     VirtualChannel& voice = *channels[channel].voice;
     voice.sounding.setVolume(0);
     voice.fading.stop();
@@ -79,16 +84,27 @@ void TrackerSong::playVoice(int channel, Sample* sample) {
     if (!sample) return;
 
     voice.usesSecondVoice = !voice.usesSecondVoice;
-    voice.sounding = m_Mixer->playOn(2 * channel + voice.usesSecondVoice, *sample, *m_Group);
+    voice.sounding = m_Mixer->playOn(2 * channel + voice.usesSecondVoice, *sample, group ? *group : *m_Group);
     if (voice.startOffset != 0) voice.sounding.setPosition(std::exchange(voice.startOffset, 0), kTimeFrames);
+    if (addsEffect && !channelEffects.empty()) {
+        channelEffects[channel]->reset();
+        voice.sounding.addDSP(*channelEffects[channel]);
+    }
     voice.sounding.setPaused(false);
+}
+
+void TrackerSong::releaseVoice(int channel) {
+    std::optional<VirtualChannel>& voice = channels[channel].voice;
+    if (!voice || voice->sounding.isPlaying()) return;
+    voice->fading.stop();
+    voice.reset();
 }
 
 void TrackerSong::stopAllVoices() {
     m_IsPlaying = false;
     state.isFinished = true;
     m_Mixer->stopAllVoices();
-    for (MusicChannel& channel : channels) channel.voice.reset();
+    for (int channel = 0; channel < std::ssize(channels); ++channel) releaseVoice(channel);
 }
 
 // The course of the song

@@ -57,17 +57,23 @@ public:
     // For the commands of a format.
 
     void setTempo(int bpm);
-    /// Starts a sample on a channel that has a voice, whose last note fades. A null one is silent.
-    void playVoice(int channel, Sample* sample);
+    /// Each channel has room for one. If that is in use, it is the one answered.
+    VirtualChannel& allocateVoice(int channel);
+    /// Starts a sample on a channel that has a voice, whose last note fades. A null one is silent. `addsEffect` passes
+    /// it through the channel's effect, and a `group` takes the place of the song's own.
+    void playVoice(int channel, Sample* sample, bool addsEffect = false, ChannelGroup* group = nullptr);
+    /// Does nothing while its sample still plays.
+    void releaseVoice(int channel);
     /// Rows that a pattern loop plays again are not the song repeating itself.
     void forgetVisits(int firstRow, int lastRow);
 
     TrackerModule module;
     std::vector<MusicChannel> channels;
+    std::vector<std::unique_ptr<DSP>> channelEffects;  ///< One for each channel, or none.
     SongState state;
 
 protected:
-    /// Fills in `module`. Its samples belong to `mixer`.
+    /// Fills in `module`, and `channelEffects` if the format has any. Samples and effects belong to `mixer`.
     virtual CHIME_RESULT load(const std::shared_ptr<Mixer>& mixer) = 0;
     /// The first tick of a row. Unless it `isHeard`, only the course of the song matters.
     virtual void processRow(bool isHeard) = 0;

@@ -84,12 +84,8 @@ void XMChannelStep::selectSample() {
     if (index < instrument.samples.size()) m_Sample = &instrument.samples[index];
 }
 
-void XMChannelStep::allocateVoice() {
-    if (!m_Channel.voice) m_Voice = &m_Channel.voice.emplace();
-}
-
 void XMChannelStep::takeNote() {
-    allocateVoice();
+    m_Voice = &m_Song.allocateVoice(m_Index);
     m_Voice->period = m_Channel.notePeriod;
     m_Starts = true;
 }

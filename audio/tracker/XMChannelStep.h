@@ -21,7 +21,6 @@ public:
 private:
     // Notes and instruments.
     void selectSample();
-    void allocateVoice();
     void takeNote();
     int getPeriod(int realNote) const;
     void triggerInstrument();

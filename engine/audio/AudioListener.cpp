@@ -1,6 +1,5 @@
 #include "engine/audio/AudioListener.h"
 
-#include "audio/System.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -23,12 +22,7 @@ void AudioListener::ApplyFilters() {
 
 void AudioListener::Update3DAttributes() {
     const Vector3f velocity = TrackPosition();
-    GetAudioManager().GetSystem().set3DListenerAttributes({
-        .position = GetLastPosition(),
-        .velocity = velocity,
-        .forward = GetWorldDirection(Vector3f::kZAxis),
-        .up = GetWorldDirection(Vector3f::kYAxis),
-    });
+    GetAudioManager().SetListenerAttributes(GetLastPosition(), velocity, GetWorldDirection(Vector3f::kYAxis), GetWorldDirection(Vector3f::kZAxis));
 }
 
 }  // namespace vexil

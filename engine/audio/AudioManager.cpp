@@ -16,6 +16,7 @@ namespace vexil {
 namespace {
 
 constexpr uint32_t kStreamBufferBytes = 64000;
+constexpr int kDSPBufferCount = 4;
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -91,18 +92,19 @@ bool AudioManager::InitOutput() {
     const Chime::OutputType output = hasDevice ? Chime::OutputType::kDevice : Chime::OutputType::kNoSound;
     if (!Check(m_System->setOutput(output), "Chime failed to initialize nosound device... ")) return false;
 
+    Chime::SpeakerMode speakers = Chime::SpeakerMode::kStereo;
+    if (!Check(m_System->getDriverCaps(m_System->getDriver(), speakers), "Chime failed to get driver capabilities ... ")) return false;
     // Matrix-encoded surround travels on two channels, so every driver can carry it.
-    Chime::SpeakerMode speakers = m_DefaultSpeakerMode;
-    if (speakers != Chime::SpeakerMode::kMatrixSurround) {
-        speakers = std::min(speakers, m_System->getDriverSpeakerMode());
+    if (m_DefaultSpeakerMode < speakers || m_DefaultSpeakerMode == Chime::SpeakerMode::kMatrixSurround) {
+        speakers = m_DefaultSpeakerMode;
     }
     if (!Check(m_System->setSpeakerMode(speakers))) {
         LogWarning(std::string("Chime failed to set speaker mode ... ") + GetLastErrorText());
     }
 
-    const CHIME_RESULT buffering = m_DSPBufferSize != 0 ? m_System->setDSPBufferSize(m_DSPBufferSize) : Chime::kOk;
+    const CHIME_RESULT buffering = m_DSPBufferSize != 0 ? m_System->setDSPBufferSize(m_DSPBufferSize, kDSPBufferCount) : Chime::kOk;
     return Check(buffering, "Chime failed to set DSP Buffer size ... ") &&
-           Check(m_System->init(kChannelCount, GetAudioSession()), "Chime failed to initialize ... ");
+           Check(m_System->init(kChannelCount, Chime::kInitNormal, GetAudioSession()), "Chime failed to initialize ... ");
 }
 
 bool AudioManager::InitChannelGroups() {
@@ -170,6 +172,10 @@ Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
     Chime::Channel channel;
     Check(sound ? m_System->playSound(*sound, true, channel) : Chime::kInvalidParameter);
     return channel;
+}
+
+void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up, const Vector3f& forward) {
+    m_System->set3DListenerAttributes({position, velocity, forward, up});
 }
 
 void AudioManager::StartScheduledSources() {

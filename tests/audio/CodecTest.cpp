@@ -101,6 +101,36 @@ TEST_F(CodecTest, ImaAdpcmIsReadByTheBlockAndNotBeyondItsChunk) {
     EXPECT_EQ(blocks * 505, codec.getWaveInfo().lengthInFrames);
 }
 
+TEST_F(CodecTest, AWavCanBeResumedAtAByteOfItsData) {
+    const std::string bytes = encodeWav("-e ima-adpcm");
+    const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
+    WavCodec codec(*file);
+    ASSERT_EQ(codec.open(0, {}), kOk);
+    const auto readFrom = [&](uint32_t position, TimeUnit unit) {
+        std::vector<int16_t> frames(100);
+        uint32_t size = 0;
+        EXPECT_EQ(codec.seek(position, unit), kOk);
+        EXPECT_EQ(codec.readBuffered(frames.data(), 200, size), kOk);
+        return frames;
+    };
+    const std::vector fourthBlock = readFrom(3 * 505, kTimeFrames);
+    EXPECT_EQ(readFrom(3 * 256, kTimeRawBytes), fourthBlock);
+    EXPECT_EQ(codec.getRawPosition(), 4 * 256u);
+    EXPECT_EQ(codec.seek(0, kTimeMilliseconds), kUnsupportedFormat);
+}
+
+TEST_F(CodecTest, OnlyPcmThatNeedsNoConversionPlaysFromTheCallersMemory) {
+    for (const std::string& file : {encodeWav("-b 8"), encodeWav("-e ima-adpcm"), encodeMp3()}) {
+        EXPECT_EQ(open(file, kModeMemoryPoint), kCannotPointToMemory);
+    }
+    ASSERT_EQ(open(encodeWav("-b 24"), kModeMemoryPoint), kOk);
+    EXPECT_EQ(MemoryPool::get().getBytesInUse(), 0u);
+    play();
+    EXPECT_THAT(mix(tone.size()), Pointwise(FloatNear(2e-5f), tone));
+    std::span<uint8_t> bytes;
+    EXPECT_EQ(static_cast<Sample&>(*sound).lock(0, 1, bytes), kBadCommand);
+}
+
 TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
     const uint32_t sampler[15] = {0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 2, 4};
     const uint32_t cues[] = {1000, /**/ 7, 0, 0, 0, 0, 5, /**/ 9, 0, 0, 0, 0, 1};  // The count lies.

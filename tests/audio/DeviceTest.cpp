@@ -1,5 +1,3 @@
-#include <SDL_audio.h>
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -9,15 +7,8 @@
 #include "base/Clock.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/TestModule.h"
+#include "tests/support/TestSoundCard.h"
 #include "tests/support/TestSounds.h"
-
-static int gPluggedInDevices = 0;
-
-/// Stands in front of SDL's own, since none of the drivers that work without a sound card can gain a device.
-int SDL_GetNumAudioDevices(int isCapture) {
-    static const auto count = reinterpret_cast<int (*)(int)>(dlsym(RTLD_NEXT, "SDL_GetNumAudioDevices"));
-    return count(isCapture) + gPluggedInDevices;
-}
 
 namespace Chime {
 namespace {
@@ -25,12 +16,6 @@ namespace {
 /// A system on the sound driver that writes to a file, with its real threads.
 class DeviceTest : public testing::Test {
 protected:
-    DeviceTest() {
-        setenv("SDL_AUDIODRIVER", "disk", true);
-        setenv("SDL_DISKAUDIOFILE", (folder / "output").c_str(), true);
-        setenv("SDL_DISKAUDIODELAY", "2", true);
-    }
-
     std::unique_ptr<Sound> load(const std::string& path, CHIME_MODE mode) {
         std::unique_ptr<Sound> sound;
         EXPECT_EQ(system.createSound(path.c_str(), mode, {}, sound), kOk);
@@ -38,6 +23,7 @@ protected:
     }
 
     vexil::TemporaryFolder folder;
+    vexil::TestSoundCard card;
     System system;
 };
 
@@ -54,7 +40,7 @@ TEST_F(DeviceTest, EverySampleOfAStreamReachesTheDeviceInOrder) {
 
     // A starved feeder may leave gaps, but must lose nothing.
     vexil::Signal heard;
-    std::ifstream output(folder / "output");
+    std::ifstream output(card.GetOutputPath());
     for (float frame[2]; output.read(reinterpret_cast<char*>(frame), sizeof frame);) {
         if (frame[0] != 0) heard.push_back(frame[0]);
     }
@@ -91,7 +77,7 @@ TEST_F(DeviceTest, SoundsGroupsAndEffectsComeAndGoWhileTheMixerRuns) {
 }
 
 TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
-    setenv("SDL_DISKAUDIOFILE", (folder / "missing/output").c_str(), true);
+    card.refusesToOpen = true;
     ASSERT_EQ(system.init(4), kOk);
     EXPECT_NE(system.getNoSoundOutput(), nullptr);
 }
@@ -112,7 +98,7 @@ TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
     // The list is looked at once a second.
     const std::tuple<int, double, int> steps[] = {{0, 1, 0}, {1, 0.5, 0}, {1, 0.5, 1}, {1, 1, 1}, {0, 1, 2}};
     for (const auto& [pluggedIn, seconds, expectedChanges] : steps) {
-        gPluggedInDevices = pluggedIn;
+        card.deviceCount = 1 + pluggedIn;
         clock.Advance(seconds);
         system.update();
         EXPECT_EQ(changes, expectedChanges);
@@ -131,7 +117,7 @@ TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
     Channel channel;
     system.playSound(*music, false, channel);
 
-    for (int round = 0; system.getDSPClock() < 40000; ++round) {
+    for (int round = 0; round < 50 || system.getDSPClock() < 40000; ++round) {
         ASSERT_EQ(echo->setParameter(0, 1 + round % 50), kOk);
         ASSERT_EQ(music->setMusicSpeed(1 + round % 3), kOk);
         ASSERT_EQ(round % 20 == 0 ? channel.setPosition(0, kTimeOrder) : kOk, kOk);

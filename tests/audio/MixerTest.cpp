@@ -1,3 +1,5 @@
+#include <future>
+
 #include "audio/core/MemoryPool.h"
 #include "audio/core/MemoryTracker.h"
 #include "tests/audio/ChimeTest.h"
@@ -170,7 +172,12 @@ TEST_F(MixerTest, MemoryIsAccountedForAndWhatExceedsThePoolIsRefused) {
     EXPECT_EQ(open(file, kModeStream), kOutOfMemory);
     EXPECT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kSFXReverb, reverb), kOutOfMemory);
     EXPECT_EQ(pool.getBytesInUse(), 0u);
+    EXPECT_EQ(pool.allocateCleared(50001), nullptr);
     pool.setLimit(MemoryPool::kUnlimited);
+
+    const std::span cleared(static_cast<char*>(pool.allocateCleared(2000)), 2000);
+    EXPECT_THAT(cleared, Each(0));
+    pool.free(cleared.data(), cleared.size());
 }
 
 TEST_F(MixerTest, PlaceDecidesGainAndSide) {
@@ -190,6 +197,61 @@ TEST_F(MixerTest, PlaceDecidesGainAndSide) {
     channel.set3DPanLevel(0);
     EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
     EXPECT_EQ(channel.set3DConeSettings({90, 80, 0}), kInvalidParameter);
+}
+
+TEST_F(MixerTest, TheMixerRunsOnWhileTheRolloffCallbackDoes) {
+    static NoSoundOutput* output;
+    output = system.getNoSoundOutput();
+    std::vector<std::future<void>> mixes;
+    static decltype(mixes)* started;
+    started = &mixes;
+    system.set3DRolloffCallback([](const Channel&, float distance) {
+        const std::future<void>& mix = started->emplace_back(std::async(std::launch::async, [] { output->advance(10); }));
+        EXPECT_EQ(mix.wait_for(std::chrono::seconds(60)), std::future_status::ready);
+        return distance / 10;
+    });
+    const Channel channel = play(steady, kModeLoop | kMode3D | kModeRolloffCallback);
+    channel.set3DAttributes({0, 0, 5}, nullptr);
+    EXPECT_THAT(settle(), IsAt(0.25f, 0.25f));
+
+    {
+        const std::unique_lock still = system.lockDSP();
+        channel.set3DAttributes({0, 0, 20}, nullptr);
+    }
+    EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
+
+    // It ends while it is being asked about.
+    channel.setMode(kModeLoopOff);
+    channel.setPosition(95, kTimeFrames);
+    EXPECT_EQ(channel.setPaused(true), kInvalidHandle);
+}
+
+TEST_F(MixerTest, AChannelsEffectsHearItAloneAndLeaveWithIt) {
+    std::unique_ptr<DSP> distortion;
+    system.createDSPByType(CHIME_DSP_TYPE::kDistortion, distortion);
+    const Channel distorted = play(steady, kModeLoop);
+    distorted.setPan(-1);
+    distorted.setVolume(0.5f);
+    distorted.addDSP(*distortion);
+    play().setPan(1);
+    EXPECT_THAT(settle(), IsAt(0.375f, 0.5f));
+
+    distorted.stop();
+    play().setPan(-1);
+    EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
+}
+
+TEST_F(MixerTest, AnInitFlagGivesEachChannelALowpassThatStartsOpen) {
+    const Signal tone = MakeSine(11025, 1000);
+    EXPECT_EQ(play(tone).setLowpassCutoff(500), kNeedsInitFlag);
+    for (const uint32_t flag : {0x8, 0x10}) {
+        system.close();
+        ASSERT_EQ(system.init(1, flag), kOk);
+        EXPECT_EQ(play(tone).setLowpassCutoff(500), kOk);
+        EXPECT_LT(vexil::GetRms(mix(1100)), 0.005f);
+        play();
+        EXPECT_THAT(mix(1000), testing::Pointwise(testing::FloatNear(1e-4f), tone));
+    }
 }
 
 TEST_F(MixerTest, MotionShiftsPitchAsDopplerPredicts) {
@@ -270,6 +332,18 @@ TEST_F(MixerTest, AStreamKeepsToAnInnerLoopFromTheMomentItIsSwitched) {
     EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(10000))), 3000);
     channel.setMode(kModeLoopOff);
     EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 20000);
+}
+
+TEST_F(MixerTest, ASoundThatIsPastItsLoopGoesBackToItWhenLoopingIsSwitchedOn) {
+    for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
+        ASSERT_EQ(open(vexil::MakeWav(vexil::MakeRamp(20000)), mode | kModeLoopOff), kOk);
+        sound->setLoopPoints(1000, 2999);
+        const Channel channel = play();
+        mix(5000);
+        channel.setMode(kModeLoop);
+        mix(2);
+        EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 3000) << mode;
+    }
 }
 
 }  // namespace

@@ -2,7 +2,9 @@
 #include <numeric>
 #include <random>
 
+#include "audio/effects/DistortionDSP.h"
 #include "audio/tracker/XMCodec.h"
+#include "audio/tracker/XMReader.h"
 #include "tests/audio/ChimeTest.h"
 #include "tests/support/TestModule.h"
 
@@ -65,6 +67,30 @@ protected:
         return pitches;
     }
 };
+
+TEST_F(TrackerTest, AFormatMayPassANoteThroughItsChannelsEffectOrAGroupOfItsOwn) {
+    /// Each row plays the one sample, the second through the effect and the third in the group.
+    struct Format final : TrackerSong {
+        using TrackerSong::TrackerSong;
+        CHIME_RESULT load(const std::shared_ptr<Mixer>& mixer) override {
+            channelEffects.push_back(std::make_unique<DSP>(mixer, DistortionDSP::getDescription()));
+            quiet = std::make_unique<ChannelGroup>(mixer, "");
+            quiet->setVolume(0.5f);
+            std::vector<Tag> tags;
+            return readXM(m_File, mixer, module, tags);
+        }
+        void processRow(bool) override {
+            allocateVoice(0);
+            playVoice(0, module.instruments[0].samples[0].sound.get(), state.row == 1, state.row == 2 ? quiet.get() : nullptr);
+        }
+        void processTick() override { releaseVoice(0); }
+
+        std::unique_ptr<ChannelGroup> quiet;
+    };
+    system.registerCodec({.defaultAsStream = true, .create = Codec::create<Format>});
+    start({.patterns = {{"", "", ""}}});
+    for (const float level : {0.5f, 0.75f, 0.25f}) EXPECT_EQ(mix(kRow).back(), level);
+}
 
 TEST_F(TrackerTest, VolumeCommandsTickByTick) {
     const std::pair<Rows, Signal> cases[] = {

@@ -66,10 +66,9 @@ CHIME_RESULT Channel::stop() const {
 }
 
 CHIME_RESULT Channel::setPaused(bool paused) const {
-    return withVoice([&](Voice& voice) {
-        voice.settings.isPaused = paused;
-        m_Mixer->place(voice);
-    });
+    // Placed first, so that its first frames are heard where they belong.
+    CHIME_TRY(withVoice([&](Voice& voice) { m_Mixer->place(voice); }));
+    return withVoice([&](Voice& voice) { voice.settings.isPaused = paused; });
 }
 
 CHIME_RESULT Channel::getPaused(bool& paused) const {
@@ -106,11 +105,11 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
     CHIME_TRY(withVoice([&](Voice& voice) {
         const CHIME_MODE oldMode = voice.getMode();
         voice.setMode(mode);
-        m_Mixer->place(voice);
         // A stream may already have decoded past the end of an inner loop, or round it.
         const bool changesLoop = (oldMode ^ voice.getMode()) & kLoopModes;
         if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly())
             refillFrame = voice.getPosition();
+        m_Mixer->place(voice);
     }));
     if (refillFrame) setPosition(*refillFrame, kTimeFrames);
     return kOk;
@@ -119,6 +118,15 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
 CHIME_RESULT Channel::setChannelGroup(ChannelGroup& group) const {
     if (m_Mixer && !group.belongsTo(*m_Mixer)) return kInvalidHandle;
     return withVoice([&](Voice& voice) { group.addVoice(voice); });
+}
+
+CHIME_RESULT Channel::addDSP(DSP& effect) const {
+    if (m_Mixer && !effect.belongsTo(*m_Mixer)) return kInvalidHandle;
+    return withVoice([&](Voice& voice) { voice.effects.push_back(effect.getGroupNode()); });
+}
+
+CHIME_RESULT Channel::setLowpassCutoff(float cutoff) const {
+    return withVoice([&](Voice& voice) { return voice.lowpass ? voice.lowpass->setParameter(0, cutoff) : kNeedsInitFlag; });
 }
 
 CHIME_RESULT Channel::setVolume(float volume) const {

@@ -8,6 +8,7 @@
 namespace Chime {
 
 class ChannelGroup;
+class DSP;
 class Mixer;
 class Voice;
 
@@ -40,6 +41,11 @@ public:
     /// Changes the loop bits and the 2D or 3D bit, where `mode` has any.
     CHIME_RESULT setMode(CHIME_MODE mode) const;
     CHIME_RESULT setChannelGroup(ChannelGroup& group) const;
+    /// Takes an effect from wherever it is, and puts it behind those that the channel has. It hears the sound before
+    /// volume and pan, and only until that ends: a tail that is to ring on belongs in a group.
+    CHIME_RESULT addDSP(DSP& effect) const;
+    /// In hertz; at first the filter is wide open. `kNeedsInitFlag` unless the system gives each channel a lowpass.
+    CHIME_RESULT setLowpassCutoff(float cutoff) const;
 
     /// From 0 to 1.
     CHIME_RESULT setVolume(float volume) const;
@@ -87,7 +93,8 @@ private:
 };
 
 /// Gives a channel's gain at a distance from the listener; the mixer clamps it to between 0 and 1. It is called on the
-/// thread that updates the system or changes the channel.
+/// thread that updates the system or changes the channel, while the mixer runs on. It is not called within
+/// `System::lockDSP`: a change made there keeps the last gain until the next update.
 using RolloffCallback = float (*)(const Channel& channel, float distance);
 
 }  // namespace Chime

@@ -58,7 +58,7 @@ CHIME_RESULT ChannelGroup::addGroup(ChannelGroup& child) {
 CHIME_RESULT ChannelGroup::addDSP(DSP& effect) {
     if (!effect.belongsTo(*m_Mixer)) return kInvalidHandle;
     const std::scoped_lock lock(*m_Mixer);
-    m_Block.resize(m_Mixer->getFormat().blockFrames * kMixChannels);
+    m_Block.resize(m_Mixer->getFormat().blockFrames * m_Mixer->getFormat().channels);
     m_Effects.push_back(effect.getGroupNode());
     return kOk;
 }
@@ -76,7 +76,7 @@ void ChannelGroup::mixInputs(MixTarget target, MixTarget reverb, uint32_t frames
         ++next;
         m_Mixer->mixVoice(voice, target, reverb, frames);
     }
-    m_FadeOut.mixInto(target.samples, frames);
+    m_FadeOut.mixInto(target.samples, frames, m_Mixer->getFormat().channels);
 }
 
 void ChannelGroup::mix(MixTarget target, MixTarget reverb, uint32_t frames) {
@@ -85,12 +85,13 @@ void ChannelGroup::mix(MixTarget target, MixTarget reverb, uint32_t frames) {
     if (m_Effects.empty()) return mixInputs(target, reverb, frames);
 
     // The voices' gains now leave out this group and those above it, which the reverb must still hear.
-    const uint32_t sampleCount = frames * kMixChannels;
+    const int channels = m_Mixer->getFormat().channels;
+    const uint32_t sampleCount = frames * channels;
     std::fill_n(m_Block.data(), sampleCount, 0.0f);
     mixInputs({m_Block.data(), 1, target.isPaused}, {reverb.samples, reverb.gain * target.gain}, frames);
-    for (DSP& effect : m_Effects) effect.process(m_Block.data(), frames, kMixChannels);
+    for (DSP& effect : m_Effects) effect.process(m_Block.data(), frames, channels);
     for (uint32_t i = 0; i < sampleCount; ++i) target.samples[i] += m_Block[i] * target.gain;
-    m_LastEffectOutput = {m_Block[sampleCount - 2] * target.gain, m_Block[sampleCount - 1] * target.gain};
+    for (int i = 0; i < channels; ++i) m_LastEffectOutput[i] = m_Block[sampleCount - channels + i] * target.gain;
 }
 
 }  // namespace Chime

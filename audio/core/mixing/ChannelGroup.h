@@ -47,7 +47,7 @@ private:
     float m_Volume = 1;
     bool m_IsPaused = false;
     FadeOut m_FadeOut;
-    StereoFrame m_LastEffectOutput{};
+    SpeakerFrame m_LastEffectOutput{};
     ChannelGroup* m_Parent = nullptr;
     vexil::ListNode<ChannelGroup> m_SiblingNode{this};
     vexil::List<ChannelGroup> m_Children;

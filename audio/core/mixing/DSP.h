@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 
+#include "audio/core/mixing/Speakers.h"
 #include "audio/core/sounds/Codec.h"
 #include "base/containers/List.h"
 
@@ -33,7 +34,8 @@ struct MixFormat {
 
     int rate = 44100;             ///< In hertz.
     uint32_t blockFrames = 1024;  ///< The most that is mixed at a time.
-    int channels = kMixChannels;  ///< How many of a signal's channels a delay line has room for.
+    int channels = kMixChannels;  ///< Of the output. A delay line has room for as many of a signal's channels.
+    SpeakerMode speakers = SpeakerMode::kStereo;
 };
 
 struct ParameterDescription {
@@ -114,7 +116,7 @@ protected:
     Buffer m_Buffer;
 };
 
-/// An effect as a node of the mixer: see `ChannelGroup::addDSP`.
+/// An effect as a node of the mixer: see `ChannelGroup::addDSP` and `Channel::addDSP`.
 class DSP {
 public:
     DSP(std::shared_ptr<Mixer> mixer, const CHIME_DSP_PLUGIN_DESC& description);
@@ -132,10 +134,10 @@ public:
     void setBypass(bool bypass);
     void setChannelMask(ChannelMask mask);
     void reset();
-    /// Takes it out of its group.
+    /// Takes it out of its group or channel.
     void remove();
 
-    // For the mixer and groups, under the mixer's lock.
+    // For the mixer, groups and voices, under the mixer's lock.
 
     vexil::ListNode<DSP>& getGroupNode() { return m_GroupNode; }
     void update() { m_Effect->update(); }

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "audio/core/sounds/SampleFormat.h"
-
 namespace Chime {
 
 namespace {
@@ -16,14 +14,16 @@ constexpr float kReleaseSeconds = 0.15f;
 
 Limiter::Limiter(int rate) : m_Release(std::exp(-1 / (kReleaseSeconds * static_cast<float>(rate)))) {}
 
-void Limiter::process(std::span<float> samples) {
-    for (size_t i = 0; i < samples.size(); i += kMixChannels) {
-        float& left = samples[i];
-        float& right = samples[i + 1];
-        m_Peak = std::max({1.0f, m_Peak * m_Release, std::abs(left), std::abs(right)});
-        left /= m_Peak;
-        right /= m_Peak;
+void Limiter::process(std::span<float> samples, int speakers) {
+    float peak = m_Peak;
+    for (size_t i = 0; i < samples.size(); i += speakers) {
+        const std::span frame = samples.subspan(i, speakers);
+        float loudest = 1;
+        for (const float sample : frame) loudest = std::max(loudest, std::abs(sample));
+        peak = std::max(loudest, peak * m_Release);
+        for (float& sample : frame) sample /= peak;
     }
+    m_Peak = peak;
 }
 
 }  // namespace Chime

@@ -11,8 +11,8 @@ public:
     /// `rate` is in hertz.
     explicit Limiter(int rate);
 
-    /// Works in place on interleaved stereo frames. Both sides get the same gain, so that nothing moves.
-    void process(std::span<float> samples);
+    /// Works in place on interleaved frames. All speakers get the same gain, so that nothing moves.
+    void process(std::span<float> samples, int speakers);
 
 private:
     float m_Release;   ///< What one frame leaves of `m_Peak`.

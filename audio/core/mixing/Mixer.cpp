@@ -25,7 +25,7 @@ Mixer::Mixer(const MixFormat& format, int voiceCount, Destination destination)
 
 void Mixer::mix(std::span<float> output) {
     while (!output.empty()) {
-        const size_t size = std::min<size_t>(output.size(), m_Format.blockFrames * kMixChannels);
+        const size_t size = std::min<size_t>(output.size(), m_Format.blockFrames * m_Format.channels);
         mixBlock(output.first(size));
         output = output.subspan(size);
     }
@@ -37,8 +37,8 @@ void Mixer::processConnectionRequests() {
 }
 
 void Mixer::mixBlock(std::span<float> output) {
-    const auto frames = static_cast<uint32_t>(output.size() / kMixChannels);
-    const std::scoped_lock lock(m_Mutex);
+    const auto frames = static_cast<uint32_t>(output.size() / m_Format.channels);
+    const std::scoped_lock lock(*this);
     processConnectionRequests();
 
     std::ranges::fill(output, 0.0f);
@@ -46,23 +46,33 @@ void Mixer::mixBlock(std::span<float> output) {
     const MixTarget reverb{m_Reverb ? m_ReverbBlock.data() : nullptr};
     for (ChannelGroup& group : m_RootGroups) group.mix({output.data()}, reverb, frames);
 
-    if (m_Reverb) {
-        m_Reverb->process(m_ReverbBlock.data(), frames, kMixChannels);
-        for (size_t i = 0; i < output.size(); ++i) output[i] += m_ReverbBlock[i];
-    }
-    if (m_Destination == Destination::kMono) {
+    if (m_Reverb) addReverb(output, frames);
+    if (m_Format.speakers == SpeakerMode::kMono) {
         for (size_t i = 0; i < output.size(); i += 2) output[i] = output[i + 1] = (output[i] + output[i + 1]) / 2;
     }
-    if (m_Destination != Destination::kNextMixer) m_Limiter.process(output);
+    if (m_Destination == Destination::kSpeakers) m_Limiter.process(output, m_Format.channels);
     m_Clock += frames;
 }
 
+void Mixer::addReverb(std::span<float> output, uint32_t frames) {
+    m_Reverb->process(m_ReverbBlock.data(), frames, kMixChannels);
+    const auto addToPair = [&](int left, float gain) {
+        for (uint32_t i = 0; i < frames * kMixChannels; ++i) {
+            output[i / kMixChannels * m_Format.channels + left + i % kMixChannels] += m_ReverbBlock[i] * gain;
+        }
+    };
+    if (m_Format.channels == kMixChannels) return addToPair(0, 1);
+
+    // A room is all around, so the front and the rear each get half of its power.
+    for (const int left : {0, getRearChannel(m_Format.speakers)}) addToPair(left, std::sqrt(0.5f));
+}
+
 void Mixer::mixVoice(Voice& voice, MixTarget target, MixTarget reverb, uint32_t frames) {
-    voice.mix(target, reverb, frames, m_Clock, m_Format.rate, m_Scratch);
+    voice.mix(target, reverb, frames, m_Clock, m_Format, m_Scratch);
 }
 
 uint64_t Mixer::getClock() {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     return m_Clock;
 }
 
@@ -79,78 +89,98 @@ CHIME_RESULT Mixer::play(Sound& sound, ChannelGroup& group, bool paused, Channel
     sound.followMode(sound.getMode());
     CHIME_TRY(sound.prepareSeek(0));
 
-    const std::scoped_lock lock(m_Mutex);
-    Voice* voice = findVoice();
-    if (!voice) return kNoFreeChannel;
-    channel = start(*voice, sound, group, paused);
-    return kOk;
+    {
+        const std::scoped_lock lock(*this);
+        Voice* voice = findVoice();
+        if (!voice) return kNoFreeChannel;
+        channel = start(*voice, sound, group);
+    }
+    return channel.setPaused(paused);
 }
 
 Channel Mixer::playOn(int voiceIndex, Sound& sample, ChannelGroup& group) {
-    const std::scoped_lock lock(m_Mutex);
-    return start(m_Voices[voiceIndex], sample, group, true);
+    const std::scoped_lock lock(*this);
+    return start(m_Voices[voiceIndex], sample, group);
 }
 
-Channel Mixer::start(Voice& voice, Sound& sound, ChannelGroup& group, bool paused) {
-    voice.start(sound, ++m_LastSerial, paused);
+Channel Mixer::start(Voice& voice, Sound& sound, ChannelGroup& group) {
+    voice.start(sound, ++m_LastSerial);
     group.addVoice(voice);
-    place(voice);
     return Channel(shared_from_this(), voice);
 }
 
 void Mixer::stopVoicesOf(const Sound& sound) {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     for (Voice& voice : m_Voices) {
         if (voice.getSound() == &sound) voice.stop();
     }
 }
 
 void Mixer::stopAllVoices() {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     for (Voice& voice : m_Voices) voice.stop();
 }
 
 int Mixer::countPlayingVoices() {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     return static_cast<int>(std::ranges::count_if(m_Voices, &Voice::getSound));
 }
 
 void Mixer::setListener(const Listener& listener) {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     m_Listener = listener;
 }
 
 void Mixer::setSpace(const SpaceSettings& settings, RolloffCallback rolloff) {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     m_Space = settings;
     m_Rolloff = rolloff;
 }
 
 void Mixer::setReverb(DSP* reverb) {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     if (m_Reverb && m_Reverb != reverb) m_Reverb->reset();
     m_Reverb = reverb;
 }
 
+void Mixer::setVoiceLowpasses(std::span<const std::unique_ptr<DSP>> lowpasses) {
+    const std::scoped_lock lock(*this);
+    for (size_t i = 0; i < m_Voices.size(); ++i) m_Voices[i].lowpass = lowpasses.empty() ? nullptr : lowpasses[i].get();
+}
+
 void Mixer::placeAll() {
-    const std::scoped_lock lock(m_Mutex);
+    const std::scoped_lock lock(*this);
     for (Voice& voice : m_Voices) {
         if (voice.getSound()) place(voice);
     }
 }
 
-void Mixer::place(Voice& voice) {
-    if (!voice.is3D()) return;
+bool Mixer::updateRolloff(Voice& voice) {
     const Emitter& emitter = voice.settings.emitter;
     const float distance = Magnitude(emitter.position - m_Listener.position);
-    const bool usesCallback = m_Rolloff && (voice.getMode() & kModeRolloffCallback);
-    const float rolloff = usesCallback ? m_Rolloff(Channel(shared_from_this(), voice), distance)
-                                       : getInverseRolloff(emitter, distance, m_Space.rolloffScale);
+    const RolloffCallback callback = voice.getMode() & kModeRolloffCallback ? m_Rolloff : nullptr;
+    if (!callback) {
+        voice.rolloff = getInverseRolloff(emitter, distance, m_Space.rolloffScale);
+        return true;
+    }
+    // Someone further out is holding the mixer still, so the last answer must do until the next update.
+    if (m_LockDepth > 1) return true;
 
-    Placement placement = Chime::place(emitter, m_Listener, m_Space);
-    placement.gain *= vexil::Clamp01(rolloff);
+    const Channel channel(shared_from_this(), voice);
+    unlock();
+    const float gain = callback(channel, distance);
+    lock();
+    if (!channel.isPlaying()) return false;
+    voice.rolloff = gain;
+    return true;
+}
+
+void Mixer::place(Voice& voice) {
+    if (!voice.is3D() || !updateRolloff(voice)) return;
+    Placement placement = Chime::place(voice.settings.emitter, m_Listener, m_Space);
+    placement.gain *= vexil::Clamp01(voice.rolloff);
     // A NaN would stay in every filter that it reached.
-    const bool isSound = std::isfinite(placement.gain + placement.pan + placement.pitch);
+    const bool isSound = std::isfinite(placement.gain + placement.pan + placement.depth + placement.pitch);
     voice.placement = isSound ? placement : Placement{.gain = 0};
 }
 

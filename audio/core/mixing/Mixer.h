@@ -17,24 +17,29 @@ class ChannelGroup;
 /// The voices and the tree of groups of one run of a `System`, and the lock that guards them. Sounds, groups, effects
 /// and channel handles share its ownership, so they may be released in any order, even after the system has closed.
 ///
-/// The lock is held for a whole block. Nobody waits on a file while holding it.
+/// The lock is held for a whole block. Nobody waits on a file or runs a callback while holding it.
 class Mixer : public std::enable_shared_from_this<Mixer> {
 public:
     enum class Destination {
-        kStereo,
-        kMono,       ///< Both speakers get the mean of the two sides.
+        kSpeakers,
         kNextMixer,  ///< The mix may exceed full scale.
     };
 
     Mixer(const MixFormat& format, int voiceCount, Destination destination);
 
     /// The lock is recursive.
-    void lock() { m_Mutex.lock(); }
-    void unlock() { m_Mutex.unlock(); }
+    void lock() {
+        m_Mutex.lock();
+        ++m_LockDepth;
+    }
+    void unlock() {
+        --m_LockDepth;
+        m_Mutex.unlock();
+    }
 
     const MixFormat& getFormat() const { return m_Format; }
 
-    /// Fills interleaved stereo frames, any number of them, and advances the clock. Allocates nothing.
+    /// Fills interleaved frames, any number of them, and advances the clock. Allocates nothing.
     void mix(std::span<float> output);
     /// Frames mixed so far.
     uint64_t getClock();
@@ -52,12 +57,15 @@ public:
     /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null. The one that it
     /// replaces loses its tail.
     void setReverb(DSP* reverb);
+    /// One for each voice, or none.
+    void setVoiceLowpasses(std::span<const std::unique_ptr<DSP>> lowpasses);
     /// Brings all voices up to date with the listener.
     void placeAll();
 
     // The rest is for callers that hold the lock.
 
-    /// Works out a 3D voice's gain, pan and pitch.
+    /// Works out a 3D voice's gain, pan and pitch. It lets go of the lock while the rolloff callback runs, so the
+    /// voice may have ended when it returns.
     void place(Voice& voice);
     void mixVoice(Voice& voice, MixTarget target, MixTarget reverb, uint32_t frames);
     const Listener& getListener() const { return m_Listener; }
@@ -67,7 +75,10 @@ public:
 
 private:
     Voice* findVoice();
-    Channel start(Voice& voice, Sound& sound, ChannelGroup& group, bool paused);
+    Channel start(Voice& voice, Sound& sound, ChannelGroup& group);
+    /// False if the voice has ended meanwhile.
+    bool updateRolloff(Voice& voice);
+    void addReverb(std::span<float> output, uint32_t frames);
     void processConnectionRequests();
     void mixBlock(std::span<float> output);
 
@@ -75,6 +86,7 @@ private:
     const Destination m_Destination;
 
     std::recursive_mutex m_Mutex;
+    int m_LockDepth = 0;
     uint64_t m_Clock = 0;
     uint64_t m_LastSerial = 0;
     std::vector<Voice> m_Voices;

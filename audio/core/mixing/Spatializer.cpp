@@ -42,9 +42,11 @@ float getInverseRolloff(const Emitter& emitter, float distance, float rolloffSca
 Placement place(const Emitter& emitter, const Listener& listener, const SpaceSettings& settings) {
     const CHIME_VECTOR towardsEmitter = NormalizeSafe(emitter.position - listener.position);
     const CHIME_VECTOR right = NormalizeSafe(Cross(listener.up, listener.forward));
+    const float focus = std::cos(vexil::Deg2Rad(emitter.spread / 2));
     return {
         .gain = getConeGain(emitter, -towardsEmitter),
-        .pan = Dot(towardsEmitter, right) * std::cos(vexil::Deg2Rad(emitter.spread / 2)),
+        .pan = Dot(towardsEmitter, right) * focus,
+        .depth = Dot(towardsEmitter, NormalizeSafe(listener.forward)) * focus,
         .pitch = getDopplerPitch(emitter, listener, settings, towardsEmitter),
     };
 }

@@ -11,11 +11,6 @@ namespace {
 constexpr int kFractionBits = 32;
 constexpr uint64_t kUnitStep = uint64_t{1} << kFractionBits;
 
-/// A balance control: the centre leaves both sides at full volume, and moving to one side fades the other.
-std::array<float, kMixChannels> getBalance(float pan) {
-    return {std::min(1 - pan, 1.0f), std::min(1 + pan, 1.0f)};
-}
-
 template <int kChannels>
 void interpolate(const float* __restrict input, uint64_t position, uint64_t step, uint32_t frames,
                  float* __restrict output) {
@@ -50,8 +45,8 @@ void addPanned(const float* __restrict input, int frames, std::array<float, 4> f
 
 }  // namespace
 
-void Voice::start(Sound& sound, uint64_t serial, bool paused) {
-    fallSilent();
+void Voice::start(Sound& sound, uint64_t serial) {
+    stop();
     m_Playhead.mode = sound.getMode();
     m_Playhead.music = {};
     sound.attach(m_Playhead);
@@ -60,9 +55,15 @@ void Voice::start(Sound& sound, uint64_t serial, bool paused) {
     m_HasSounded = false;
     settings = {};
     settings.frequency = sound.getDefaultFrequency();
-    settings.isPaused = paused;
-    placement = {};
+    settings.isPaused = true;
+    placement = {.gain = 0};
+    rolloff = 0;
     jumpTo(0);
+
+    if (!lowpass) return;
+    lowpass->reset();
+    lowpass->setParameter(0, lowpass->getDescription().parameters[0].maximum);
+    effects.push_back(lowpass->getGroupNode());
 }
 
 void Voice::fallSilent() {
@@ -74,6 +75,7 @@ void Voice::stop() {
     m_Sound = nullptr;
     m_Serial = 0;
     groupNode.RemoveFromList();
+    effects.clear();
 }
 
 void Voice::jumpTo(uint32_t frame) {
@@ -99,20 +101,22 @@ float Voice::getAudibility() const {
     return settings.volume * (is3D() ? vexil::Lerp(1, placement.gain, settings.emitter.panLevel) : 1);
 }
 
-Voice::Gains Voice::getTargetGains(float groupGain) const {
+Voice::Gains Voice::getTargetGains(float groupGain, const MixFormat& format) const {
     const bool isMono = m_Sound->getMixChannelCount() == 1;
     const auto [left, right] = getBalance(settings.pan);
-    Gains gains = isMono ? Gains{left, right, 0, 0} : Gains{left, 0, 0, right};
+    Gains gains{isMono ? PairGains{left, right, 0, 0} : PairGains{left, 0, 0, right}};
 
-    if (is3D()) {
-        // A point in space has one signal, so the sides of a stereo sound are merged.
-        const std::array balance = getBalance(placement.pan);
-        const float gain = placement.gain * (isMono ? 1 : 0.5f);
-        for (size_t route = 0; route < gains.size(); ++route) {
-            gains[route] = vexil::Lerp(gains[route], gain * balance[route % kMixChannels], settings.emitter.panLevel);
+    // A point in space has one signal, so the sides of a stereo sound are merged.
+    const SpeakerFrame placed = getSpeakerGains(format.speakers, placement.pan, placement.depth);
+    const float placedGain = placement.gain * (isMono ? 1 : 0.5f);
+    const float volume = settings.isMuted ? 0 : settings.volume * groupGain;
+    for (int speaker = 0; speaker < format.channels; ++speaker) {
+        for (int channel = 0; channel < kMixChannels; ++channel) {
+            float& gain = gains[speaker / kMixChannels][channel * kMixChannels + speaker % kMixChannels];
+            if (is3D()) gain = vexil::Lerp(gain, placedGain * placed[speaker], settings.emitter.panLevel);
+            gain *= volume;
         }
     }
-    for (float& gain : gains) gain *= settings.isMuted ? 0 : settings.volume * groupGain;
     return gains;
 }
 
@@ -147,30 +151,46 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
     return true;
 }
 
-void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, int outputRate, Scratch& scratch) {
+void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers, Scratch& scratch) const {
+    const auto add = m_Sound->getMixChannelCount() == 1 ? addPanned<1> : addPanned<2>;
+    if (speakers == kMixChannels) return add(input, frames, m_Gains[0], gains[0], 1, output);
+
+    float* stereo = scratch.speakerPair.data();
+    for (int pair = 0; pair < speakers / kMixChannels; ++pair, output += kMixChannels) {
+        std::fill_n(stereo, frames * kMixChannels, 0.0f);
+        add(input, frames, m_Gains[pair], gains[pair], 1, stereo);
+        for (uint32_t i = 0; i < frames * kMixChannels; ++i) output[i / kMixChannels * speakers + i % kMixChannels] += stereo[i];
+    }
+}
+
+void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
-    const uint64_t step = getStep(outputRate);
+    const uint64_t step = getStep(format.rate);
     if (settings.isPaused || target.isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
     m_Playhead.isReversed = settings.frequency < 0;
 
-    const Gains gains = getTargetGains(target.gain);
+    const Gains gains = getTargetGains(target.gain, format);
     if (!std::exchange(m_HasSounded, true)) m_Gains = gains;
-    const auto add = m_Sound->getMixChannelCount() == 1 ? addPanned<1> : addPanned<2>;
-    const bool feedsReverb = reverb.samples && is3D();
+    const int channels = m_Sound->getMixChannelCount();
+    const auto add = channels == 1 ? addPanned<1> : addPanned<2>;
+    const int pairsToReverb = reverb.samples && is3D() ? format.channels / kMixChannels : 0;
 
     for (auto done = static_cast<uint32_t>(std::max(settings.startClock, clock) - clock); done < frames;) {
         const uint32_t count = std::min(frames - done, Scratch::kFrames);
         const bool goesOn = resample(count, step, scratch);
-        const float* input = scratch.resampled.data();
-        add(input, count, m_Gains, gains, 1, target.samples + done * kMixChannels);
-        if (feedsReverb) add(input, count, m_Gains, gains, reverb.gain, reverb.samples + done * kMixChannels);
+        float* input = scratch.resampled.data();
+        for (DSP& effect : effects) effect.process(input, count, channels);
+        addToSpeakers(input, count, gains, target.samples + done * format.channels, format.channels, scratch);
+        for (int pair = 0; pair < pairsToReverb; ++pair) {
+            add(input, count, m_Gains[pair], gains[pair], reverb.gain, reverb.samples + done * kMixChannels);
+        }
         m_Gains = gains;
         done += count;
 
         // A sound that runs out ends as it was made to.
         m_LastOutput = {};
         if (!goesOn) return stop();
-        add(input + (count - 1) * m_Sound->getMixChannelCount(), 1, gains, gains, 1, m_LastOutput.data());
+        addToSpeakers(input + (count - 1) * channels, 1, gains, m_LastOutput.data(), format.channels, scratch);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "audio/core/mixing/DSP.h"
 #include "audio/core/mixing/FadeOut.h"
 #include "audio/core/mixing/Spatializer.h"
 #include "audio/core/sounds/Sound.h"
@@ -9,7 +10,7 @@
 
 namespace Chime {
 
-/// A block of interleaved stereo frames that voices add themselves to.
+/// A block of interleaved frames that voices add themselves to.
 struct MixTarget {
     float* samples = nullptr;
     float gain = 1;         ///< Of the groups between the voice and this block.
@@ -42,10 +43,11 @@ public:
 
         std::array<float, (kFrames * kMaxStep + 3) * kMixChannels> input;
         std::array<float, kFrames * kMixChannels> resampled;
+        std::array<float, kFrames * kMixChannels> speakerPair;
     };
 
-    /// `serial` tells this playing from all others of the mixer, and is not 0.
-    void start(Sound& sound, uint64_t serial, bool paused);
+    /// It begins paused. `serial` tells this playing from all others of the mixer, and is not 0.
+    void start(Sound& sound, uint64_t serial);
     /// Frees the voice, but no memory: the mixer's thread calls it too.
     void stop();
     void jumpTo(uint32_t frame);
@@ -62,26 +64,32 @@ public:
     /// From 0 to 1, before its groups.
     float getAudibility() const;
 
-    /// Adds `frames` frames, the first of which is heard at `clock`. A 3D voice also goes to `reverb`, if that has
-    /// samples. Stops at the end of the sound.
-    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, int outputRate, Scratch& scratch);
+    /// Adds `frames` frames, the first of which is heard at `clock`. A 3D voice also goes to `reverb`, which is
+    /// stereo, if that has samples. Stops at the end of the sound.
+    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch);
 
     Settings settings;
     Placement placement;  ///< Follows from the emitter; used only in 3D.
+    float rolloff = 0;  ///< The gain that its distance was last given.
+    vexil::List<DSP> effects;  ///< Between resampling and panning, for as long as this sound plays.
+    DSP* lowpass = nullptr;  ///< Its own, if the system gives each voice one. It is the first of `effects`.
     vexil::ListNode<Voice> groupNode{this};
     FadeOut* fadeOut = nullptr;  ///< Its group's, which takes over when the voice is cut.
 
 private:
-    /// What each channel of the sound gives to each speaker: left to left, left to right, right to left, right to
+    /// What each channel of the sound gives to a pair of speakers: left to left, left to right, right to left, right to
     /// right. A mono sound uses the first two.
-    using Gains = std::array<float, 4>;
+    using PairGains = std::array<float, 4>;
+    using Gains = std::array<PairGains, kMaxSpeakers / kMixChannels>;
 
     void fallSilent();
-    Gains getTargetGains(float groupGain) const;
+    Gains getTargetGains(float groupGain, const MixFormat& format) const;
     /// In frames of the sound, as 32.32 fixed point.
     uint64_t getStep(int outputRate) const;
     /// Fills `scratch.resampled`. False if the sound ended within those frames.
     bool resample(uint32_t frames, uint64_t step, Scratch& scratch);
+    /// Adds resampled frames to those of `output`, while the gains move from `m_Gains` to `gains`.
+    void addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers, Scratch& scratch) const;
 
     Sound* m_Sound = nullptr;
     uint64_t m_Serial = 0;
@@ -93,7 +101,7 @@ private:
     uint32_t m_Fraction = 0;  ///< How far the position is beyond the first frame in `m_Ahead`.
 
     Gains m_Gains{};
-    StereoFrame m_LastOutput{};
+    SpeakerFrame m_LastOutput{};
     bool m_HasSounded = false;  ///< From then on, changes of gain are ramped.
 };
 

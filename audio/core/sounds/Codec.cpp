@@ -35,9 +35,10 @@ CHIME_RESULT Codec::readFromBlock(uint8_t* buffer, uint32_t size, uint32_t& byte
     return kOk;
 }
 
-CHIME_RESULT Codec::seek(uint32_t frame) {
+CHIME_RESULT Codec::seek(uint32_t position, TimeUnit unit) {
+    if (unit != kTimeFrames && unit != kTimeRawBytes) return kUnsupportedFormat;
     m_BlockPosition = m_BlockEnd = 0;
-    return setPosition(frame);
+    return unit == kTimeFrames ? setPosition(position) : setRawPosition(position);
 }
 
 CHIME_RESULT Codec::discard(uint32_t bytes) {

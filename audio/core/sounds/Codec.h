@@ -52,17 +52,24 @@ public:
     virtual void getMemoryUsed(MemoryTracker& tracker) const;
     /// Null unless it plays from a score.
     virtual Music* getMusic() { return nullptr; }
+    /// Whether the bytes from `getDataStart` on are just what `read` delivers.
+    virtual CHIME_RESULT canPointToMemory() const { return kCannotPointToMemory; }
+    uint32_t getDataStart() const { return m_DataStart; }
 
     /// Fills `buffer` in the wave info's format. With `kEndOfFile` or another failure, part of it may be filled.
     CHIME_RESULT readBuffered(void* buffer, uint32_t size, uint32_t& bytesRead);
-    /// Makes the next read start exactly at `frame`.
-    CHIME_RESULT seek(uint32_t frame);
+    /// Makes the next read start exactly at a frame, or with `kTimeRawBytes` at a byte of the encoded samples. Other
+    /// units, and bytes for a codec that cannot resume at one, are `kUnsupportedFormat`.
+    CHIME_RESULT seek(uint32_t position, TimeUnit unit = kTimeFrames);
+    /// How many bytes of the encoded samples have been taken from the file.
+    uint32_t getRawPosition() const { return m_File.tell() - m_DataStart; }
 
     /// Decodes one portion: at most `size` bytes, or exactly one block for a codec that has set a block size.
     virtual CHIME_RESULT read(void* buffer, uint32_t size, uint32_t& bytesRead) = 0;
 
 protected:
     virtual CHIME_RESULT setPosition(uint32_t frame) = 0;
+    virtual CHIME_RESULT setRawPosition(uint32_t /*byte*/) { return kUnsupportedFormat; }
 
     /// For `open`; the sound takes over the tags.
     void addTag(Tag tag) { m_Tags.push_back(std::move(tag)); }
@@ -72,6 +79,7 @@ protected:
     CHIME_RESULT discard(uint32_t bytes);
 
     File& m_File;
+    uint32_t m_DataStart = 0;  ///< Where in the file the samples begin.
     int m_OutputRate = 44100;
     CHIME_CODEC_WAVE_INFO m_WaveInfo;
     std::vector<SyncPoint> m_SyncPoints;

@@ -50,6 +50,7 @@ void Sample::getMemoryUsed(MemoryTracker& tracker) const {
 }
 
 CHIME_RESULT Sample::lock(uint32_t offset, uint32_t size, std::span<uint8_t>& bytes) {
+    if (m_Borrowed) return kBadCommand;
     if (offset > m_Data.size()) return kInvalidParameter;
     const std::scoped_lock lock(*m_Mixer);
     if (m_IsLocked) return kAlreadyLocked;
@@ -105,7 +106,8 @@ uint32_t Sample::read(Playhead& playhead, float* output, uint32_t frames) {
 }
 
 void Sample::fetch(Playhead&, uint32_t firstFrame, uint32_t frames, float* output) const {
-    convertToFloat(m_Data.data() + getBytesOfFrames(firstFrame), m_Wave.format, m_Wave.channels, frames, output);
+    const uint8_t* data = m_Borrowed ? m_Borrowed : m_Data.data();
+    convertToFloat(data + getBytesOfFrames(firstFrame), m_Wave.format, m_Wave.channels, frames, output);
 }
 
 void CompressedSample::attach(Playhead& playhead) {

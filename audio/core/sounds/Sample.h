@@ -19,6 +19,8 @@ public:
     CHIME_RESULT load(Codec& codec);
     /// Fills the whole length with silence.
     void allocate();
+    /// Plays the whole length from bytes that must outlive the sound, and that it will not `lock`.
+    void pointTo(const uint8_t* bytes) { m_Borrowed = bytes; }
 
     /// Opens up to `size` stored bytes at `offset` for reading and writing. Channels hear silence until `unlock`.
     CHIME_RESULT lock(uint32_t offset, uint32_t size, std::span<uint8_t>& bytes);
@@ -39,6 +41,7 @@ private:
     /// Frames from the playhead to the next end of the loop or the sound, after wrapping or turning if it is at one.
     uint32_t findRun(Playhead& playhead) const;
 
+    const uint8_t* m_Borrowed = nullptr;  ///< In place of `m_Data`.
     bool m_IsLocked = false;
 };
 

@@ -16,7 +16,7 @@ enum class CHIME_SOUND_FORMAT : int32_t {
 
 namespace Chime {
 
-/// The mixer works in stereo.
+/// A voice is mono or stereo, and is panned onto speakers a pair at a time.
 inline constexpr int kMixChannels = 2;
 inline constexpr int kMaxInputChannels = 8;
 

@@ -113,7 +113,10 @@ private:
         const bool isCompressed = m_Codec->getWaveInfo().format == CHIME_SOUND_FORMAT::kImaAdpcm;
         std::unique_ptr<Sample> sample =
             isCompressed ? std::make_unique<CompressedSample>(getOrigin()) : std::make_unique<Sample>(getOrigin());
-        if (m_Mode & kModeOpenOnly) {
+        if (m_Mode & kModeMemoryPoint) {
+            CHIME_TRY(m_Memory ? m_Codec->canPointToMemory() : kInvalidParameter);
+            sample->pointTo(static_cast<const uint8_t*>(m_Memory) + m_Codec->getDataStart());
+        } else if (m_Mode & kModeOpenOnly) {
             sample->allocate();
         } else {
             CHIME_TRY(m_Type == SoundType::kUser ? fillFromCreator(*sample) : sample->load(*m_Codec));

@@ -72,6 +72,16 @@ TEST_F(AudioClipTest, AStreamPlaysSeveralTimesAtOnceAndReusesItsSounds) {
     }
 }
 
+TEST_F(AudioClipTest, AStreamKeepsToItsFilesOwnLoopFromTheFirstPass) {
+    const uint32_t sampler[15] = {0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 100, 299};
+    const std::string looped = MakeWav(ramp, MakeRiffChunk("smpl", BytesOf(sampler)));
+    AudioSource& source = AddSource(CreateClip(looped, {.loadKind = kCompressedInMemory}));
+    ASSERT_TRUE(source.GetAudioClip()->GetMode() & Chime::kModeStream);
+    source.SetLoop(true);
+    source.Play();
+    EXPECT_EQ(std::ranges::max(Listen(4)), ramp[299]);
+}
+
 TEST_F(AudioClipTest, AClipThatCannotBeReadIsSilentAndLeavesItsReason) {
     AudioSource& source = AddSource(CreateClip("OggS and then nothing of use"));
     EXPECT_STREQ(GetAudioManager().GetLastErrorText(), "Unsupported file or audio format. ");

@@ -117,6 +117,16 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
     EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
 }
 
+TEST_F(AudioSourceTest, AConeTurnsWithItsSourceAndAnImpossibleOneIsNotTaken) {
+    AudioSource& source = AddSource(CreateClip(steady, {.is3D = true}), {0, 0, 1});
+    source.Play();
+    source.SetCone({90, 180, 0.5f});
+    source.SetCone({180, 90, 0});
+    EXPECT_EQ(Listen().back(), 0.125f);
+    source.FindComponent<Transform>()->SetLocalRotation({0, 1, 0, 0});
+    EXPECT_EQ(Listen().back(), 0.25f);
+}
+
 TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt) {
     AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
     for (const bool hasBody : {false, true}) {
