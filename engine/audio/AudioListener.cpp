@@ -22,7 +22,8 @@ void AudioListener::ApplyFilters() {
 
 void AudioListener::Update3DAttributes() {
     const Vector3f velocity = TrackPosition();
-    GetAudioManager().SetListenerAttributes(GetLastPosition(), velocity, GetWorldDirection(Vector3f::kYAxis), GetWorldDirection(Vector3f::kZAxis));
+    GetAudioManager().SetListenerAttributes(GetLastPosition(), velocity, GetWorldDirection(Vector3f::kYAxis),
+                                            GetWorldDirection(Vector3f::kZAxis));
 }
 
 }  // namespace vexil

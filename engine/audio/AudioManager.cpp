@@ -93,7 +93,9 @@ bool AudioManager::InitOutput() {
     if (!Check(m_System->setOutput(output), "Chime failed to initialize nosound device... ")) return false;
 
     Chime::SpeakerMode speakers = Chime::SpeakerMode::kStereo;
-    if (!Check(m_System->getDriverCaps(m_System->getDriver(), speakers), "Chime failed to get driver capabilities ... ")) return false;
+    if (!Check(m_System->getDriverCaps(m_System->getDriver(), speakers),
+               "Chime failed to get driver capabilities ... "))
+        return false;
     // Matrix-encoded surround travels on two channels, so every driver can carry it.
     if (m_DefaultSpeakerMode < speakers || m_DefaultSpeakerMode == Chime::SpeakerMode::kMatrixSurround) {
         speakers = m_DefaultSpeakerMode;
@@ -102,9 +104,11 @@ bool AudioManager::InitOutput() {
         LogWarning(std::string("Chime failed to set speaker mode ... ") + GetLastErrorText());
     }
 
-    const CHIME_RESULT buffering = m_DSPBufferSize != 0 ? m_System->setDSPBufferSize(m_DSPBufferSize, kDSPBufferCount) : Chime::kOk;
+    const CHIME_RESULT buffering =
+        m_DSPBufferSize != 0 ? m_System->setDSPBufferSize(m_DSPBufferSize, kDSPBufferCount) : Chime::kOk;
     return Check(buffering, "Chime failed to set DSP Buffer size ... ") &&
-           Check(m_System->init(kChannelCount, Chime::kInitNormal, GetAudioSession()), "Chime failed to initialize ... ");
+           Check(m_System->init(kChannelCount, Chime::kInitNormal, GetAudioSession()),
+                 "Chime failed to initialize ... ");
 }
 
 bool AudioManager::InitChannelGroups() {
@@ -174,7 +178,8 @@ Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
     return channel;
 }
 
-void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up, const Vector3f& forward) {
+void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up,
+                                         const Vector3f& forward) {
     m_System->set3DListenerAttributes({position, velocity, forward, up});
 }
 

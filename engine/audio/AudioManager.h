@@ -69,7 +69,8 @@ public:
                                               bool useHardware);
     /// A paused channel; an empty handle on failure.
     Chime::Channel PlaySound(Chime::Sound* sound);
-    void SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up, const Vector3f& forward);
+    void SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up,
+                               const Vector3f& forward);
 
     /// Of the last call into the sound engine that failed; `kOk` and an empty text before any did.
     CHIME_RESULT GetLastResult() const { return m_LastResult; }

@@ -206,7 +206,8 @@ TEST_F(MixerTest, TheMixerRunsOnWhileTheRolloffCallbackDoes) {
     static decltype(mixes)* started;
     started = &mixes;
     system.set3DRolloffCallback([](const Channel&, float distance) {
-        const std::future<void>& mix = started->emplace_back(std::async(std::launch::async, [] { output->advance(10); }));
+        const std::future<void>& mix =
+            started->emplace_back(std::async(std::launch::async, [] { output->advance(10); }));
         EXPECT_EQ(mix.wait_for(std::chrono::seconds(60)), std::future_status::ready);
         return distance / 10;
     });

@@ -81,7 +81,8 @@ TEST_F(TrackerTest, AFormatMayPassANoteThroughItsChannelsEffectOrAGroupOfItsOwn)
         }
         void processRow(bool) override {
             allocateVoice(0);
-            playVoice(0, module.instruments[0].samples[0].sound.get(), state.row == 1, state.row == 2 ? quiet.get() : nullptr);
+            playVoice(0, module.instruments[0].samples[0].sound.get(), state.row == 1,
+                      state.row == 2 ? quiet.get() : nullptr);
         }
         void processTick() override { releaseVoice(0); }
 

@@ -19,16 +19,17 @@ bool IsOneOf(uint8_t id, std::initializer_list<MessageID> ids) {
     return std::ranges::find(ids, id) != ids.end();
 }
 
-/// The application trusts these to come from its own peer.
+/// The application trusts these to come from its own peer. A true rejection comes before there is a connection.
 bool IsLocalNotice(uint8_t id) {
-    return IsOneOf(id, {ID_CONNECT_FAILED, ID_LINK_LOST, ID_KEY_MISMATCH, ID_TAMPERED_MESSAGE, ID_SPLIT_PROGRESS,
-                        ID_NAT_PUNCHTHROUGH_FAILURE, ID_NAT_PUNCHTHROUGH_SUCCESS, ID_SEND_RECEIPT});
+    return IsOneOf(id, {ID_CONNECT_FAILED, ID_ALREADY_LINKED, ID_SERVER_FULL, ID_LINK_LOST, ID_KEY_MISMATCH,
+                        ID_ADDRESS_BANNED, ID_PROTOCOL_MISMATCH, ID_RECONNECT_TOO_SOON, ID_TAMPERED_MESSAGE,
+                        ID_SPLIT_PROGRESS, ID_NAT_PUNCHTHROUGH_FAILURE, ID_NAT_PUNCHTHROUGH_SUCCESS, ID_SEND_RECEIPT});
 }
 
 /// Behind a time stamp these would change nothing here, yet the application would believe them.
 bool IsStampedChangeOfState(ByteSpan message) {
-    return message[0] == ID_TIME_STAMP &&
-           IsOneOf(GetMessageID(message), {ID_REQUEST_ACCEPTED, ID_INCOMING_LINK, ID_DISCONNECT_NOTICE});
+    return message[0] == ID_TIME_STAMP && IsOneOf(GetMessageID(message), {ID_REQUEST_ACCEPTED, ID_INCOMING_LINK,
+                                                                          ID_DISCONNECT_NOTICE, ID_WRONG_PASSWORD});
 }
 
 /// A damaged straggler of the handshake's first stage is no sign of tampering.
@@ -189,6 +190,7 @@ void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
         case ID_SECURE_ANSWER: return m_Handshake.HandleSecureAnswer(remote, message);
         case ID_REQUEST_ACCEPTED: return m_Handshake.HandleRequestAccepted(remote, std::move(message));
         case ID_INCOMING_LINK: return m_Handshake.HandleIncomingLink(remote, std::move(message));
+        case ID_WRONG_PASSWORD: return m_Handshake.HandleWrongPassword(remote, std::move(message));
         case ID_LINK_PING: return HandlePing(remote, message);
         case ID_LINK_PONG: return HandlePong(remote, message);
         case ID_RPC_INDEX_MAPPING: return ReadIndexMapping(message, remote.rpcMap);
@@ -213,9 +215,7 @@ void UpdateCycle::BanStranger(RemoteSystemRecord& remote) {
 }
 
 void UpdateCycle::Deliver(RemoteSystemRecord& remote, Payload message) {
-    if (remote.wasConnected || (message[0] == ID_WRONG_PASSWORD && remote.weInitiated)) {
-        return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
-    }
+    if (remote.wasConnected) return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
 
     // An honest message may overtake the handshake's last one. From a system that has not passed our checks, none may.
     const bool awaitsOnlyAcceptance = remote.mode == ConnectMode::Requesting && !remote.IsAwaitingKey();

@@ -17,6 +17,10 @@ constexpr uint32_t kBlockDatagrams = 33;
 /// Round trips count as steady while they drift by no more than this share of their mean over a block.
 constexpr double kSteadyDrift = 0.1;
 
+double CapSendPeriod(double sendPeriod) {
+    return std::min(sendPeriod, kMaxSendPeriod);
+}
+
 /// Near 0 on a fast link and 1 on the slowest, which backs off more gently and recovers faster.
 double Slowness(double sendPeriod) {
     return (sendPeriod + 1) * (sendPeriod + 1) / ((kMaxSendPeriod + 1) * (kMaxSendPeriod + 1));
@@ -71,7 +75,7 @@ void CongestionControl::EndSlowStart() {
     // Without a rate to go by, the window is all there is.
     if (m_PeerArrivalRate == 0) return;
     m_IsInSlowStart = false;
-    m_SendPeriod = std::min(1 / m_PeerArrivalRate, kMaxSendPeriod);
+    m_SendPeriod = CapSendPeriod(1 / m_PeerArrivalRate);
 }
 
 void CongestionControl::UpdateSendPeriodPerBlock(const Ack& ack) {
@@ -103,7 +107,7 @@ void CongestionControl::BeginBlock() {
 }
 
 void CongestionControl::IncreaseSendPeriod() {
-    m_SendPeriod = std::min(m_SendPeriod * (1.04 - 0.02 * Slowness(m_SendPeriod)), kMaxSendPeriod);
+    m_SendPeriod = CapSendPeriod(m_SendPeriod * (1.04 - 0.02 * Slowness(m_SendPeriod)));
 }
 
 void CongestionControl::DecreaseSendPeriod() {

@@ -77,10 +77,13 @@ BigInt BigInt::operator-(const BigInt& other) const {
 
 BigInt BigInt::operator*(const BigInt& other) const {
     if (std::min(m_Words.size(), other.m_Words.size()) >= kKaratsubaWords) return MultiplyByHalves(*this, other);
+    return MultiplyLow(*this, other, m_Words.size() + other.m_Words.size());
+}
 
-    BigInt product = Zeros(m_Words.size() + other.m_Words.size());
-    for (size_t i = 0; i < m_Words.size(); ++i) {
-        MultiplyAdd(std::span(product.m_Words).subspan(i), other.m_Words, m_Words[i]);
+BigInt BigInt::MultiplyLow(const BigInt& a, const BigInt& b, size_t wordCount) {
+    BigInt product = Zeros(wordCount);
+    for (size_t i = 0; i < std::min(a.m_Words.size(), wordCount); ++i) {
+        MultiplyAdd(std::span(product.m_Words).subspan(i), b.m_Words, a.m_Words[i]);
     }
     return std::move(product).Trimmed();
 }

@@ -41,6 +41,8 @@ public:
     BigInt operator%(const BigInt& divisor) const;
     BigInt operator<<(size_t bits) const;
     BigInt operator>>(size_t bits) const;
+    /// Only the lowest `wordCount` words of the product.
+    static BigInt MultiplyLow(const BigInt& a, const BigInt& b, size_t wordCount);
     /// `divisor` must not be 0.
     static Division Divide(const BigInt& dividend, const BigInt& divisor);
 

@@ -126,7 +126,8 @@ CHIME_RESULT Channel::addDSP(DSP& effect) const {
 }
 
 CHIME_RESULT Channel::setLowpassCutoff(float cutoff) const {
-    return withVoice([&](Voice& voice) { return voice.lowpass ? voice.lowpass->setParameter(0, cutoff) : kNeedsInitFlag; });
+    return withVoice(
+        [&](Voice& voice) { return voice.lowpass ? voice.lowpass->setParameter(0, cutoff) : kNeedsInitFlag; });
 }
 
 CHIME_RESULT Channel::setVolume(float volume) const {

@@ -43,7 +43,7 @@ struct Emitter {
 
 struct Placement {
     float gain = 1;
-    float pan = 0;  ///< -1 is left, 1 is right.
+    float pan = 0;    ///< -1 is left, 1 is right.
     float depth = 0;  ///< -1 is behind, 1 is ahead.
     float pitch = 1;
 };

@@ -151,7 +151,8 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
     return true;
 }
 
-void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers, Scratch& scratch) const {
+void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers,
+                          Scratch& scratch) const {
     const auto add = m_Sound->getMixChannelCount() == 1 ? addPanned<1> : addPanned<2>;
     if (speakers == kMixChannels) return add(input, frames, m_Gains[0], gains[0], 1, output);
 
@@ -159,11 +160,13 @@ void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gain
     for (int pair = 0; pair < speakers / kMixChannels; ++pair, output += kMixChannels) {
         std::fill_n(stereo, frames * kMixChannels, 0.0f);
         add(input, frames, m_Gains[pair], gains[pair], 1, stereo);
-        for (uint32_t i = 0; i < frames * kMixChannels; ++i) output[i / kMixChannels * speakers + i % kMixChannels] += stereo[i];
+        for (uint32_t i = 0; i < frames * kMixChannels; ++i)
+            output[i / kMixChannels * speakers + i % kMixChannels] += stereo[i];
     }
 }
 
-void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
+void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format,
+                Scratch& scratch) {
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = getStep(format.rate);
     if (settings.isPaused || target.isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();

@@ -66,13 +66,14 @@ public:
 
     /// Adds `frames` frames, the first of which is heard at `clock`. A 3D voice also goes to `reverb`, which is
     /// stereo, if that has samples. Stops at the end of the sound.
-    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch);
+    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format,
+             Scratch& scratch);
 
     Settings settings;
-    Placement placement;  ///< Follows from the emitter; used only in 3D.
-    float rolloff = 0;  ///< The gain that its distance was last given.
+    Placement placement;       ///< Follows from the emitter; used only in 3D.
+    float rolloff = 0;         ///< The gain that its distance was last given.
     vexil::List<DSP> effects;  ///< Between resampling and panning, for as long as this sound plays.
-    DSP* lowpass = nullptr;  ///< Its own, if the system gives each voice one. It is the first of `effects`.
+    DSP* lowpass = nullptr;    ///< Its own, if the system gives each voice one. It is the first of `effects`.
     vexil::ListNode<Voice> groupNode{this};
     FadeOut* fadeOut = nullptr;  ///< Its group's, which takes over when the voice is cut.
 
@@ -89,7 +90,8 @@ private:
     /// Fills `scratch.resampled`. False if the sound ended within those frames.
     bool resample(uint32_t frames, uint64_t step, Scratch& scratch);
     /// Adds resampled frames to those of `output`, while the gains move from `m_Gains` to `gains`.
-    void addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers, Scratch& scratch) const;
+    void addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers,
+                       Scratch& scratch) const;
 
     Sound* m_Sound = nullptr;
     uint64_t m_Serial = 0;

@@ -31,7 +31,7 @@ enum ModeBits : CHIME_MODE {
     kModeOpenOnly = 0x2000,         ///< Leave the samples silent, to be written through `Sample::lock`.
     kModeAccurateLength = 0x4000,
     kModeMpegSearch = 0x8000,      ///< MPEG data need not start with a frame or a tag.
-    kModeMemoryPoint = 0x10000,  ///< With `kModeMemory`: a sample plays from those very bytes, without a copy.
+    kModeMemoryPoint = 0x10000,    ///< With `kModeMemory`: a sample plays from those very bytes, without a copy.
     kModeIgnoreTags = 0x02000000,  ///< The sound does not keep the tags of its file.
     kModeRolloffCallback = 0x04000000,
 

@@ -67,7 +67,8 @@ bool Stream::decodeChunk() {
     if (!m_IsActive || m_ChunksWritten - m_ChunksRead == kChunkCount) return false;
 
     // Like a sample, a stream that finds itself beyond its loop goes straight back to it.
-    if (m_IsLooping && m_DecodeFrame > m_Wave.loopEnd && m_Codec->seek(m_Wave.loopStart) == kOk) m_DecodeFrame = m_Wave.loopStart;
+    if (m_IsLooping && m_DecodeFrame > m_Wave.loopEnd && m_Codec->seek(m_Wave.loopStart) == kOk)
+        m_DecodeFrame = m_Wave.loopStart;
 
     const uint32_t bytesPerFrame = m_Wave.getBytesPerFrame();
     const bool staysInLoop = m_IsLooping && m_DecodeFrame <= m_Wave.loopEnd;

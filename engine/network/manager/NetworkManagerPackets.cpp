@@ -146,9 +146,6 @@ void NetworkManager::OnIncomingConnection(const SystemAddress& sender) {
 }
 
 bool NetworkManager::OnAttemptFailed(uint8_t id, const SystemAddress& sender) {
-    // A player can send these too, but no attempt was made to reach one.
-    if (FindPlayerByAddress(sender)) return false;
-
     MasterServerInterface* master = FindMasterServerAt(sender);
     if (master) master->ClearPending();
 

@@ -39,8 +39,11 @@ void LogNotice(BitStream& fields) {
 
 void MasterServerInterface::ProcessNetwork() {
     const bool isRegistered = m_Registration.isSent && !m_Registration.isPending;
-    if (isRegistered && m_Settings.updateRate > 0 && !WasUpdatedWithin(int64_t{m_Settings.updateRate} + 1) &&
-        m_Registration.gameName.size() > 1) {
+    const bool isDue = isRegistered && m_Settings.updateRate > 0 &&
+                       !WasUpdatedWithin(int64_t{m_Settings.updateRate} + 1) && m_Registration.gameName.size() > 1;
+    // An unchanged row stays due, and building it asks the system for its addresses: once a second will do.
+    if (isDue && m_LastCheckTime != GetNetworkSeconds()) {
+        m_LastCheckTime = GetNetworkSeconds();
         SendHostUpdate();
     }
 

@@ -100,6 +100,7 @@ private:
     Registration m_Registration;
     HostData m_HostRow;  ///< As it was last sent.
     std::optional<int64_t> m_LastUpdateTime;
+    std::optional<int64_t> m_LastCheckTime;  ///< When the automatic update last looked for a change.
 
     net::PeerPtr m_QueryPeer = net::NetPeerFactory::CreatePeer();
     net::LightweightDatabaseClient m_QueryClient;

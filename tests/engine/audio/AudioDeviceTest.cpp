@@ -17,7 +17,8 @@ using enum Chime::SpeakerMode;
 class AudioDeviceTest : public testing::Test {
 protected:
     void Awaken(Chime::SpeakerMode speakers, int32_t blockFrames = 0) {
-        const std::string stored = BytesOf(std::array{1.0f, 347.0f, 1.0f}) + BytesOf(speakers) + BytesOf(1.0f) + BytesOf(blockFrames);
+        const std::string stored =
+            BytesOf(std::array{1.0f, 347.0f, 1.0f}) + BytesOf(speakers) + BytesOf(1.0f) + BytesOf(blockFrames);
         ReadObjectFromVector(manager, std::vector<uint8_t>(stored.begin(), stored.end()));
         manager.AwakeAfterLoad(AwakeMode::kLoaded);
     }
@@ -29,7 +30,10 @@ protected:
 
 TEST_F(AudioDeviceTest, ItIsOpenedWithNoMoreSpeakersThanItHasAndFourBlocksAhead) {
     const std::tuple<int, Chime::SpeakerMode, Chime::SpeakerMode, int> cases[] = {
-        {2, k7Point1, kStereo, 2}, {2, kMatrixSurround, kMatrixSurround, 2}, {8, kQuad, kQuad, 4}, {6, k7Point1, k5Point1, 6}};
+        {2, k7Point1, kStereo, 2},
+        {2, kMatrixSurround, kMatrixSurround, 2},
+        {8, kQuad, kQuad, 4},
+        {6, k7Point1, k5Point1, 6}};
     for (const auto& [speakerCount, wanted, expected, channels] : cases) {
         card.speakerCount = speakerCount;
         Awaken(wanted, 256);

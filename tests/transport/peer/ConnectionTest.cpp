@@ -151,6 +151,46 @@ TEST_F(Connection, APeerMaySendToItselfAndToStrangersThroughARouter) {
     EXPECT_THAT(server.TakeIds(), ElementsAre(203));
 }
 
+TEST_F(Connection, AReceiptNumberCanBeTakenBeforeItsMessageIsSent) {
+    const uint32_t reserved = client->TakeSendReceipt();
+    const uint32_t next = client->PeekSendReceipt();
+    EXPECT_NE(next, reserved);
+    client->Send(Bytes{200}, {.reliability = ReliableWithReceipt}, server.Address(), false, reserved);
+    EXPECT_EQ(client->Send(Bytes{201}, {}, server.Address()), next);
+    network.clock.Run(5);
+    EXPECT_THAT(client.TakeMessages(), ElementsAre(Receipt(reserved)));
+}
+
+TEST_F(Connection, ABandwidthLimitHoldsMessagesBackUntilItIsLifted) {
+    client->SetPerConnectionBandwidthLimit(80'000);
+    for (int i = 0; i < 200; ++i) client->Send(Bytes(500, 200), {}, server.Address());
+    network.clock.Run(3000);
+    EXPECT_THAT(server.received.size(), testing::AllOf(testing::Gt(30u), testing::Lt(120u)));
+    client->SetPerConnectionBandwidthLimit(0);
+    network.clock.Run(500);
+    EXPECT_EQ(server.received.size(), 200u);
+}
+
+TEST_F(Connection, ABanOrADemandForSecrecyCanBeTakenBack) {
+    TestPeer& strict = network.MakePeer();
+    strict->AddSecureExemption("10.*");
+    EXPECT_TRUE(strict->IsSecureExempt("10.0.0.1") && !strict->IsSecureExempt("127.0.0.1"));
+    ASSERT_TRUE(strict->EnableSecureConnections());
+    strict->DisableSecureConnections();
+    strict->BanAddress("127.*");
+    strict->UnbanAddress("127.*");
+    ASSERT_TRUE(network.Connect(client, strict.Start()));
+
+    std::string wire;
+    network.link.tap = [&](Datagram& datagram) {
+        return wire.append(datagram.bytes.begin(), datagram.bytes.end()), true;
+    };
+    client->Send(BytesOf("plain"), {}, strict.Address());
+    network.clock.Run(5);
+    network.link.tap = nullptr;
+    EXPECT_THAT(wire, testing::HasSubstr("plain"));
+}
+
 TEST_F(Connection, WhatCannotBeSentIsRefused) {
     EXPECT_EQ(client->Send(Bytes{}, {}, server.Address()), 0u);
     EXPECT_EQ(client->Send(Bytes{200}, {}, PeerTarget()), 0u);
@@ -209,6 +249,11 @@ TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     std::array<SystemAddress, 1> room;
     EXPECT_EQ(server->GetConnectedAddresses(room), 2u);
     EXPECT_EQ(room[0], client.Address());
+    std::vector<SystemAddress> addresses;
+    std::vector<NetGUID> guids;
+    server->GetConnectedLists(addresses, guids);
+    EXPECT_THAT(addresses, ElementsAre(client.Address(), second.Address()));
+    EXPECT_THAT(guids, ElementsAre(client.Guid(), second.Guid()));
     EXPECT_EQ(server->GetIndexFromAddress(second.Address()), 1);
     EXPECT_EQ(server->GetGUIDFromIndex(1), second.Guid());
     EXPECT_EQ(server->GetAddressFromGUID(second.Guid()), second.Address());
@@ -270,6 +315,11 @@ TEST_F(Connection, CompressionFromCountedBytesShrinksMessagesAndLosesNone) {
     EXPECT_THAT(client.TakeIds(), ElementsAre(ID_SPLIT_PROGRESS, 200));
     EXPECT_LT(client->GetCompressionRatio(), 0.4f);
     EXPECT_GT(server->GetDecompressionRatio(), 2.5f);
+
+    EXPECT_FALSE(client->DeleteCompressionLayer(/*isInputLayer=*/false));
+    client->Stop();
+    ASSERT_TRUE(client->DeleteCompressionLayer(/*isInputLayer=*/false));
+    EXPECT_TRUE(network.Connect(client.Start(), network.AddPeer()));
 }
 
 }  // namespace

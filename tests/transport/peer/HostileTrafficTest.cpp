@@ -108,12 +108,21 @@ TEST_F(HostileTraffic, MutatedDatagramsOfConnectedSystemsDoNoHarm) {
 TEST_F(HostileTraffic, LocalNoticesCannotBeForged) {
     RawPeer forger(network, server);
     forger.Connect();
-    for (const uint8_t id : {15, 20, 21, 26, 33, 73, 74, 120, 8, 200}) {
+    for (const uint8_t id : {15, 16, 18, 20, 21, 22, 23, 24, 25, 26, 33, 73, 74, 120, 8, 200}) {
         forger.Send({id, 0, 0, 0, 0});
         if (id != 8) forger.Send(Hex("1B") + Bytes(8) + Bytes{id});
     }
     for (const uint8_t id : {14, 17, 19}) forger.Send(Hex("1B") + Bytes(8) + Bytes{id} + Bytes(68));
+    forger.Send(forger.MakeConfirmation());
     EXPECT_THAT(server.TakeIds(), ElementsAre(200, ID_TIME_STAMP));
+}
+
+TEST_F(HostileTraffic, AServerThatHasAcceptedUsCannotRejectTheAttemptAfterwards) {
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    for (const uint8_t id : {18, 23, 200}) server->Send(Bytes(9, id), {}, client.Address());
+    network.clock.Run(5);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(200));
 }
 
 TEST_F(HostileTraffic, ASystemCannotStayByIgnoringTheNoticeThatItIsClosed) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 
 #include <filesystem>
 #include <thread>
@@ -55,11 +56,9 @@ TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
     constexpr uint8_t kClients = 64, kMessages = 20;
     const PeerPtr server = StartPeer(kClients);
     std::vector<PeerPtr> clients;
-    for (int i = 0; i < kClients; ++i) {
-        ASSERT_TRUE(clients.emplace_back(StartPeer(1))->Connect("127.0.0.1", AddressOf(server).port, kPatiently));
-    }
+    // One after the other: a handshake has ten seconds, however many others a busy machine has in hand.
+    for (int i = 0; i < kClients; ++i) ASSERT_TRUE(Connect(clients.emplace_back(StartPeer(1)), server));
     for (uint8_t i = 0; i < kClients; ++i) {
-        ASSERT_TRUE(Await(*clients[i], ID_REQUEST_ACCEPTED));
         for (uint8_t n = 0; n < kMessages; ++n) clients[i]->Send(std::array{kMessage, i, n}, {}, AddressOf(server));
     }
 
@@ -83,13 +82,17 @@ TEST(Loopback, ABatchArrivesAsTheDatagramsThatWentIntoIt) {
     std::vector<size_t> lengths = {100, 100, 40, 100, 200, 200, 1464, 1464};
     lengths.insert(lengths.end(), 40, 500);
 
-    DatagramBatch batch;
-    for (size_t i = 0; i < lengths.size(); ++i) batch.Add(from, Bytes(lengths[i], i), to.boundAddress);
-    batch.Flush();
-    for (size_t i = 0; i < lengths.size(); ++i) {
-        ReceivedDatagram datagram;
-        ASSERT_TRUE(WaitUntil([&] { return SocketLayer::RecvFrom(to.descriptor, datagram, /*mayWait=*/false); }));
-        ASSERT_EQ(ToBytes(datagram.Bytes()), Bytes(lengths[i], i));
+    // Without checksums the system refuses to do the cutting, as some devices do.
+    for (const int omitsChecksums : {0, 1}) {
+        setsockopt(from.descriptor, SOL_SOCKET, SO_NO_CHECK, &omitsChecksums, sizeof omitsChecksums);
+        DatagramBatch batch;
+        for (size_t i = 0; i < lengths.size(); ++i) batch.Add(from, Bytes(lengths[i], i), to.boundAddress);
+        batch.Flush();
+        for (size_t i = 0; i < lengths.size(); ++i) {
+            ReceivedDatagram datagram;
+            ASSERT_TRUE(WaitUntil([&] { return SocketLayer::RecvFrom(to.descriptor, datagram, /*mayWait=*/false); }));
+            ASSERT_EQ(ToBytes(datagram.Bytes()), Bytes(lengths[i], i));
+        }
     }
 }
 
@@ -98,6 +101,7 @@ TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
     const ptrdiff_t files = CountEntries("/proc/self/fd"), threads = CountEntries("/proc/self/task");
     const PeerPtr server = NetPeerFactory::CreatePeer(), client = NetPeerFactory::CreatePeer();
     server->SetIncomingConnectionLimit(1);
+    for (NetPeerInterface* peer : {server.get(), client.get()}) peer->SetTimeout(kPatience);
 
     for (int round = 0; round < 5; ++round) {
         // No datagram to 127.0.0.1 would wake the second socket's thread.

@@ -43,6 +43,11 @@ TEST(BigInt, DivisionUndoesMultiplicationAtAllSizes) {
     }
 }
 
+TEST(BigInt, TheLowHalfOfAProductIsItsRemainder) {
+    EXPECT_EQ(BigInt::MultiplyLow(kP, kQ, 8), kP * kQ % (BigInt(1) << 256));
+    EXPECT_EQ(BigInt::MultiplyLow(kPlain, 3, 1), 0xF31C884Bu * 3);
+}
+
 TEST(BigInt, NumberTheory) {
     EXPECT_EQ(BigInt::ModularPower(kPlain, kQ, kP * kQ), kPlainToTheQ);
     EXPECT_EQ(BigInt::ModularPower(1000, 1, 7), 6);

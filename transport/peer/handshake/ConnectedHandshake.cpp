@@ -126,14 +126,21 @@ void ConnectedHandshake::HandleRequestAccepted(RemoteSystemRecord& remote, Paylo
 }
 
 void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation) {
-    if (confirmation.size() < kMinConfirmationBytes) return;
+    if (confirmation.size() < kMinConfirmationBytes || remote.isConfirmed) return;
 
     if (remote.wasConnected) {
+        // Both sides connected at once, and its acceptance came first.
+        remote.isConfirmed = true;
         m_State.receiveQueue.Push(remote.WrapPacket(std::move(confirmation)));
     } else if (remote.IsConnecting() && !remote.IsAwaitingKey()) {
+        remote.isConfirmed = true;
         BecomeConnected(remote, std::move(confirmation));
         m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
     }
+}
+
+void ConnectedHandshake::HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal) {
+    if (remote.weInitiated && !remote.wasConnected) m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
 }
 
 BitStream ConnectedHandshake::MakeAddressExchange(MessageID id, const RemoteSystemRecord& remote) const {

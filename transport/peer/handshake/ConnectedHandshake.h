@@ -25,6 +25,7 @@ public:
     void HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan answer);
     void HandleRequestAccepted(RemoteSystemRecord& remote, Payload acceptance);
     void HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation);
+    void HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal);
 
     /// Switches the responder's encryption on if this is the first datagram under the agreed key.
     static void TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram);

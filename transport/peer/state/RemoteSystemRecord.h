@@ -76,6 +76,7 @@ struct RemoteSystemRecord {
     bool weInitiated = false;
     bool isChallenged = false;  ///< We sent it our challenge.
     bool isAccepted = false;    ///< We sent it our acceptance.
+    bool isConfirmed = false;   ///< Its ID_INCOMING_LINK has come.
     bool wasConnected = false;
     std::optional<ConnectionKey> key;
     Vector<Payload> earlyMessages;  ///< For the application, once the handshake is over.

@@ -89,9 +89,9 @@ TEST_F(MasterServer, TheRowIsSentAgainOnlyWhenItHasChanged) {
     EXPECT_EQ(requests.size(), 2u);
 
     master.GetSettings().updateRate = 10;
-    Run();
+    Run(1000);
     master.GetSettings().dedicatedServer = true;
-    Run(9000);
+    Run(8500);
     EXPECT_EQ(requests.size(), 3u);
     Run(3000);
     manager.CloseSession(100, true);
@@ -104,6 +104,17 @@ TEST_F(MasterServer, TheRowIsSentAgainOnlyWhenItHasChanged) {
         EXPECT_EQ(request.rowID, MasterServerDouble::kFirstRowID);
     }
     EXPECT_TRUE(first.server.tables["Duel"].GetRows().empty());
+}
+
+TEST_F(MasterServer, AnUnchangedRowIsLookedAtOnlyOnceASecond) {
+    static int listings;
+    master.GetSettings().listAddresses = [](LocalAddressList& list) { return ++listings, ListLoopbackAddress(list); };
+    Host();
+    Register();
+    Run(12'000);
+    listings = 0;
+    Run(3000);
+    EXPECT_EQ(listings, 3);
 }
 
 TEST_F(MasterServer, ARegistrationNeedsATypeANameAndAServer) {

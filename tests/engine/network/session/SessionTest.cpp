@@ -25,7 +25,8 @@ TEST(UnusedNetwork, OpensNoSocketAndStartsNoThread) {
     MasterServerInterface master;
     manager.ProcessNetwork();
     master.ProcessNetwork();
-    EXPECT_EQ(CountProcessResources(), before);
+    // A thread that an earlier test has joined may leave the kernel's list meanwhile.
+    EXPECT_THAT(CountProcessResources(), testing::Pair(testing::Le(before.first), before.second));
 }
 
 TEST_F(Session, SettingsAndViewsAreStoredInThisOrder) {
@@ -166,6 +167,15 @@ TEST_F(Session, ScriptsLearnWhyAConnectionWasNotMade) {
         Run(7000);
         EXPECT_EQ(TakeJournal(), Lines{expected});
     }
+}
+
+TEST_F(Session, NobodyCanMakeAServersScriptsBelieveThatItFailedToConnect) {
+    Host();
+    for (Remote* forger : {&AddClient(), &AddStranger(address)}) {
+        for (const uint8_t id : {15, 18, 21, 22, 23}) forger->Send(Fields().Byte(id));
+    }
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{});
 }
 
 TEST_F(Session, OnlyTheEndOfTheServersConnectionEndsAClientsSession) {

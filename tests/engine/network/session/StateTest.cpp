@@ -1,5 +1,6 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scripting/runtime/CommonClasses.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/engine/network/session/NetworkFixture.h"
 
@@ -318,6 +319,23 @@ TEST_F(State, AScriptPacksItsOwnState) {
 
     EXPECT_EQ(TakeJournal(), (Lines{"count 7 from 1", "count 8 from 1"}));
     EXPECT_EQ(CallScript(source, "IsKeptStreamBound"), "False");
+}
+
+TEST_F(State, WithAnApiThatLacksTheNetworkClassesScriptsPackAndAreCalledWithNothing) {
+    Host();
+    Remote& client = AddClient();
+    auto& classes = const_cast<CommonClasses&>(GetCommonClasses());
+    const CommonClasses whole = classes;
+    classes.rpc = classes.bitStream = classes.networkPlayer = classes.networkViewID = classes.networkMessageInfo =
+        nullptr;
+
+    NetworkView& view = AddView(kServers);
+    view.SetObserved(&engine.AddScript("Counter", view.GetGameObject()));
+    client.CallRPC("Say", CallTo(kBoard, 0).Text("hello"));
+    Run();
+    classes = whole;
+    EXPECT_EQ(client.TakeMessages(), Lines{Fields().Byte(128).View(kServers).ToText()});
+    EXPECT_EQ(TakeJournal(), Lines{});
 }
 
 TEST_F(State, AViewWithNothingToPackSendsOnlyOneHeader) {
