@@ -29,19 +29,19 @@ PhBox placeBox(const LowGeometry& geometry, const PhMat34& pose) {
 template <auto Place0, auto Place1, auto Generate>
 bool placed(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
             LowContactCallback& callback, const LowContactMethodContext&) {
-    return Generate(Place0(g0, t0.shape), Place1(g1, t1.shape), callback);
+    return Generate(Place0(g0, t0), Place1(g1, t1), callback);
 }
 
 bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
             LowContactCallback& callback, const LowContactMethodContext& context) {
-    return LowContactBoxBox(placeBox(g0, t0.shape), placeBox(g1, t1.shape), callback, context.pairCache);
+    return LowContactBoxBox(placeBox(g0, t0), placeBox(g1, t1), callback, context.pairCache);
 }
 
 /// The same for a geometry and the cooked mesh that `Mesh` picks from the other.
 template <auto Place, auto Mesh, auto Generate>
 bool againstMesh(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                  const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext& context) {
-    return Generate(Place(g0, t0.shape), *(g1.*Mesh), t1.shape, callback, context);
+    return Generate(Place(g0, t0), *(g1.*Mesh), t1, callback, context);
 }
 
 LowConvexBox viewBox(const LowGeometry& geometry) {
@@ -56,25 +56,25 @@ template <auto View>
 bool LowContactConvexConvex(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                             const LowCachedTransform& t1, LowContactCallback& callback,
                             const LowContactMethodContext& context) {
-    return LowCollideConvexConvex(View(g0), t0.shape, viewHull(g1), t1.shape, callback, context);
+    return LowCollideConvexConvex(View(g0), t0, viewHull(g1), t1, callback, context);
 }
 
 template <auto View>
 bool LowContactConvexMesh(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                           const LowCachedTransform& t1, LowContactCallback& callback,
                           const LowContactMethodContext& context) {
-    return LowCollideConvexMesh(View(g0), t0.shape, *g1.triangleMesh, t1.shape, callback, context);
+    return LowCollideConvexMesh(View(g0), t0, *g1.triangleMesh, t1, callback, context);
 }
 
 template <auto Place, auto Generate>
 bool onHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                    const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
-    return Generate(Place(g0, t0.shape), *g1.heightField, t1.shape, callback);
+    return Generate(Place(g0, t0), *g1.heightField, t1, callback);
 }
 
 bool convexOnHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
                          const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
-    return LowContactConvexHeightField(viewHull(g0), t0.shape, *g1.heightField, t1.shape, callback);
+    return LowContactConvexHeightField(viewHull(g0), t0, *g1.heightField, t1, callback);
 }
 
 bool LowContactNone(const LowGeometry&, const LowGeometry&, const LowCachedTransform&, const LowCachedTransform&,

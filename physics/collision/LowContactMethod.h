@@ -1,7 +1,10 @@
 #pragma once
 
+#include <span>
+
 #include "physics/collision/LowGeometry.h"
 #include "physics/collision/LowPairCache.h"
+#include "physics/foundation/math/Float4.h"
 
 namespace ph {
 
@@ -19,11 +22,19 @@ struct LowContact {
     [[nodiscard]] constexpr LowContact swapped() const { return {point, -normal, separation, feature1, feature0}; }
 };
 
+/// A contact without its normal: the point, with the separation in the last lane.
+using LowContactPoint = Float4;
+
 /// Receives the contacts of one pair as a method finds them.
 class LowContactCallback {
 public:
     virtual ~LowContactCallback() = default;
     virtual void addContact(const LowContact& contact) = 0;
+
+    /// Takes all contacts of a pair at once, if they share a normal and have no features.
+    virtual void addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) {
+        for (const LowContactPoint point : points) addContact({toVec3(point), normal, point[3]});
+    }
 };
 
 struct LowContactMethodContext {

@@ -55,10 +55,7 @@ struct LowGeometry {
     }
 };
 
-/// Where a shape is in this step, worked out once and shared by all of its pairs.
-struct LowCachedTransform {
-    PhMat34 shape{};  ///< From the shape's frame to the world.
-    PhMat34 body{};   ///< From its body's frame to the world; the identity for a shape without a body.
-};
+/// From a shape's frame to the world in this step, worked out once and shared by all of its pairs.
+using LowCachedTransform = PhMat34;
 
 }  // namespace ph

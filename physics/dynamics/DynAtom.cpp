@@ -15,7 +15,7 @@ DynHandle DynAtomCreate(DynHandle handle, const DynAtomDesc& desc) {
 void DynAtomDestroy(DynHandle handle) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
         SimDynamics& dynamics = DynContextOfHandle(handle)->dynamics;
-        dynamics.setAwake(*atom, false);
+        dynamics.islands.setAwake(*atom, false);
         dynamics.atoms.free(*atom);
     }
 }
@@ -72,15 +72,19 @@ void DynAtomGetVec(DynHandle handle, DynSpeedLimits& value) {
 }
 
 void DynAtomGetVec(DynHandle handle, DynAtomState& value) {
-    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) value = {atom->getPose(), atom->velocity};
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) {
+        value.pose = atom->getPose();
+        value.velocity = atom->velocity;
+    }
 }
 
 void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
     SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;
+    SimIslands& islands = DynContextOfHandle(handle)->dynamics.islands;
     switch (property) {
-        case DynAtomInt::kAwake: DynContextOfHandle(handle)->dynamics.setAwake(*atom, value != 0); break;
-        case DynAtomInt::kSleepRequested: atom->sleepRequested = value != 0; break;
+        case DynAtomInt::kAwake: islands.setAwake(*atom, value != 0); break;
+        case DynAtomInt::kSleepRequested: islands.setSleepRequested(*atom, value != 0); break;
         case DynAtomInt::kSolverIterationCount: atom->solverIterationCount = value; break;
         case DynAtomInt::kCcdActive: atom->ccdActive = value != 0; break;
         default: SimReportWrongHandleType(__func__);

@@ -21,10 +21,6 @@ bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis
     return (least >= 0) != (most <= 0);
 }
 
-PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
-    return PhPlane::through(triangle.verts[0], triangle.unitNormal());
-}
-
 std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices) {
     if (polygon.empty()) return std::nullopt;
     // Working from one of its own vertices keeps a small polygon far from the origin precise.

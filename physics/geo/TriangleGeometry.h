@@ -25,7 +25,9 @@ bool facesPoint(const PhTriangle& triangle, const PhVec3& point);
 bool PointInTriangle2D(const PhVec3& point, const PhTriangle& triangle, int axis);
 
 /// The normal is zero when the triangle has no area.
-PhPlane ComputeTrianglePlane(const PhTriangle& triangle);
+inline PhPlane ComputeTrianglePlane(const PhTriangle& triangle) {
+    return PhPlane::through(triangle.verts[0], triangle.unitNormal());
+}
 
 /// The plane that fits a polygon best, by Newell's method; nothing for a polygon without vertices.
 std::optional<PhPlane> ComputePolygonPlane(std::span<const uint32_t> polygon, std::span<const PhVec3> vertices);

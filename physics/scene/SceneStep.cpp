@@ -167,9 +167,12 @@ void Scene::processWakePairs() {
 
 void Scene::sendForces(const SubstepTime& time) {
     for (const FwScene::Island& island : fwScene.getIslands()) {
-        for (FwActor* actor : fwScene.getIslandActors(island)) {
+        const std::span<FwActor* const> members = fwScene.getIslandActors(island);
+        const bool isSupported = std::ranges::any_of(
+            members, [](FwActor* actor) { return static_cast<Body*>(actor)->touchesStaticActor(); });
+        for (FwActor* actor : members) {
             auto& body = static_cast<Body&>(*actor);
-            if (!body.isKinematic()) body.sendForces(time, island.touchesStaticActor);
+            if (!body.isKinematic()) body.sendForces(time, isSupported);
         }
     }
 }

@@ -56,7 +56,8 @@ std::span<const MeshRayHit> RayCollider::CastAgainstModel(const RayQuery& query,
     return hits;
 }
 
-std::optional<MeshRayHit> CastForOneHit(const RayQuery& query, const BaseModel& model) {
+// As one function it keeps the ray in registers, and drops the counting.
+[[gnu::flatten]] std::optional<MeshRayHit> CastForOneHit(const RayQuery& query, const BaseModel& model) {
     std::optional<MeshRayHit> last;
     ColliderCounters unread;
     cast(query, model, unread, [&](const MeshRayHit& hit) { last = hit; });

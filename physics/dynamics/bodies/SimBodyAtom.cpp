@@ -74,12 +74,16 @@ void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& chan
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
 }
 
-PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const {
+inline PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const {
     constexpr float kMaxSweptAngle = 1.5704823f;
     constexpr float kMaxAngularSpeed = 1e18f;
+    constexpr float kSmallHalfAngle = 0.1f;
 
+    // Nearly every turn is so small that three terms of the series give its sine and cosine to the last bit.
+    if (const float x = angularVelocity.lengthSquared() * square(dt / 2); x < square(kSmallHalfAngle)) {
+        return {angularVelocity * (dt / 2 * (1 - x * (1.0f / 6 - x * (1.0f / 120)))), 1 - x * (0.5f - x * (1.0f / 24))};
+    }
     const float speed = angularVelocity.length();
-    if (speed == 0) return {};
     const float angle = ccdActive ? std::min(speed * dt, kMaxSweptAngle) : std::min(speed, kMaxAngularSpeed) * dt;
     return PhQuat::fromAxisAngle(angularVelocity / speed, angle);
 }

@@ -11,7 +11,7 @@ namespace ph {
 /// A rigid body: its state, its mass, and how both change in a step.
 class SimBodyAtom : public SimObject<DynObjectType::kAtom> {
 public:
-    /// Scratch of the dynamics update.
+    /// Its place in its island, while it is awake.
     struct IslandFields {
         SimBodyAtom* next = nullptr;
         SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
@@ -27,6 +27,9 @@ public:
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return poseStamp; }
     void setPose(const PhPose& newPose) { moveTo(newPose, changes.changedVolumes); }
+
+    /// To be called when it has been tied to another atom, or is no longer.
+    void invalidateIslands() const { changes.islandsAreStale = true; }
 
     DynSpeedLimits getMaxVelocity() const;
     void setMaxVelocity(const DynSpeedLimits& limits);
@@ -46,7 +49,7 @@ public:
     DynInverseMass inverseMass;
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
-    bool awake = false;  ///< Changed through `SimDynamics::setAwake`.
+    bool awake = false;  ///< Changed through `SimIslands`, as is the next.
     bool sleepRequested = false;
     bool ccdActive = false;
 

@@ -14,6 +14,7 @@ void SimBodyShape::detachVolumes() {
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
     localPose = pose;
+    atAtom = atom && pose == PhPose();
     stamp = changes.managerStamp;
     volumes.markChanged(changes.changedVolumes);
 }

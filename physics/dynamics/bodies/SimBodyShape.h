@@ -18,7 +18,13 @@ public:
     SimBodyAtom* getAtom() const { return atom; }
     const SimShape& getShape() const { return *shape; }
 
-    PhPose getWorldPose() const { return atom ? atom->getPose() * localPose : localPose; }
+    /// Whether it has its atom's frame, as most have: that of a body's only shape is the centre of mass.
+    bool isAtAtom() const { return atAtom; }
+
+    PhMat34 computeWorldFrame() const {
+        return atAtom ? atom->getFrame() : (atom ? atom->getPose() * localPose : localPose).toMatrix();
+    }
+
     void setLocalPose(const PhPose& pose);
 
     /// Whether the geometry or its place in the world changed after the given stamps.
@@ -35,6 +41,7 @@ private:
     SimBodyAtom* atom = nullptr;
     SimShape* shape = nullptr;
     PhPose localPose;
+    bool atAtom = false;
     SimStamp stamp = 0;
     SimVolumeSet volumes;
 };

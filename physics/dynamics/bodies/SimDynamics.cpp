@@ -45,22 +45,16 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 }  // namespace
 
-void SimDynamics::setAwake(SimBodyAtom& atom, bool awake) {
-    atom.awake = awake;
-    if (awake) {
-        awakeAtoms.set(atom.getIndex());
-    } else {
-        awakeAtoms.clear(atom.getIndex());
-    }
-}
-
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
-    generateIslands(narrowPhase);
+    {
+        const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
+        islands.update(narrowPhase);
+    }
 
-    islandRoots.forEach([this](uint32_t root) { workers.add(root, atoms[root].island.size, islandBatchLimit); });
+    islands.getRoots().forEach([this](uint32_t root) { workers.add(root, atoms[root].island.size, islandBatchLimit); });
     workers.run([this](std::span<const uint32_t> roots, SimThreadContext& thread) { solveIslands(roots, thread); });
     collectResults();
 }
@@ -75,34 +69,6 @@ void SimDynamics::collectResults() {
     });
     // Which thread found a pair is a matter of chance, and must not show in the order.
     std::ranges::sort(atomPairs);
-}
-
-void SimDynamics::generateIslands(const SimNarrowPhase& narrowPhase) {
-    const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
-
-    islandSets.init(atoms.capacity());
-    const auto unite = [this](const SimConstraintBase& constraint) {
-        if (constraint.joinsAwakeAtoms()) {
-            islandSets.unite(constraint.getAtom0()->getIndex(), constraint.getAtom1()->getIndex());
-        }
-    };
-    awakeAtoms.forEach([&](uint32_t index) { atoms[index].constraints.forEach(unite); });
-    narrowPhase.forEachRespondingManager(unite);
-
-    // A root is the lowest index of its set, so it comes up before the atoms that are appended to it.
-    islandRoots.clearAll();
-    awakeAtoms.forEach([this](uint32_t index) {
-        SimBodyAtom& atom = atoms[index];
-        atom.island = {.last = &atom, .size = 1};
-        const uint32_t rootIndex = islandSets.find(index);
-        if (rootIndex != index) {
-            SimBodyAtom::IslandFields& island = atoms[rootIndex].island;
-            island.last->island.next = &atom;
-            island.last = &atom;
-            ++island.size;
-        }
-        if (!atom.sleepRequested) islandRoots.set(rootIndex);
-    });
 }
 
 /// The work on one small island is a single chain of dependent arithmetic. Taking all islands of a batch through each
@@ -123,6 +89,7 @@ void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext
 }
 
 void SimDynamics::beginIsland(SimBodyAtom& root, SimThreadContext& thread) const {
+    root.island.solverBody = nullptr;
     if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
 
     uint32_t iterationCount = 0;

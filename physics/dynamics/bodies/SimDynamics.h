@@ -2,17 +2,14 @@
 
 #include <span>
 
+#include "physics/dynamics/bodies/SimIslands.h"
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 #include "physics/dynamics/constraints/SimCustomConstraint.h"
-#include "physics/dynamics/containers/LowPool.h"
-#include "physics/dynamics/containers/LowUnionFind.h"
 #include "physics/dynamics/context/SimProfiler.h"
 #include "physics/dynamics/context/SimWorkers.h"
 #include "physics/dynamics/joints/SimD6Joint.h"
 
 namespace ph {
-
-class SimNarrowPhase;
 
 /// The atoms and constraints of a context, and the update that moves them.
 ///
@@ -21,16 +18,15 @@ class SimNarrowPhase;
 class SimDynamics {
 public:
     SimDynamics(SimChangeLog& changes, SimWorkers& workers, SimProfiler& profiler)
-        : changes(changes), workers(workers), profiler(profiler) {}
-
-    void setAwake(SimBodyAtom& atom, bool awake);
+        : islands(changes, atoms), changes(changes), workers(workers), profiler(profiler) {}
 
     void update(float dt, const SimNarrowPhase& narrowPhase);
 
     /// The pairs whose summed contact impulse passed their threshold in the last update.
     std::span<const DynAtomPair> getAtomPairs() const { return atomPairs; }
 
-    LowPool<SimBodyAtom, 128, 2048> atoms;
+    SimAtomPool atoms;
+    SimIslands islands;
     LowPool<SimCustomConstraint, 512, 2048> customConstraints;
     LowPool<SimContactConstraint, 512, 2048> contactConstraints;
     LowPool<SimD6Joint, 16, 2048> d6Joints;
@@ -38,7 +34,6 @@ public:
     uint32_t islandBatchLimit = 32;  ///< In atoms.
 
 private:
-    void generateIslands(const SimNarrowPhase& narrowPhase);
     void solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread);
     /// Takes an island up to its last velocity pass, appending its bodies and rows to those of the thread.
     void beginIsland(SimBodyAtom& root, SimThreadContext& thread) const;
@@ -47,9 +42,6 @@ private:
     SimChangeLog& changes;
     SimWorkers& workers;
     SimProfiler& profiler;
-    LowBitMap awakeAtoms;
-    LowUnionFind islandSets;
-    LowBitMap islandRoots;  ///< Of the islands that have an atom which does not ask for sleep.
     LowArray<DynAtomPair> atomPairs;
 };
 

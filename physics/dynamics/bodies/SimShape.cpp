@@ -10,13 +10,13 @@ namespace ph {
 namespace {
 
 /// A plane that is square to an axis gets a box with one face on it, so that it pairs only with what comes close.
-SimBounds planeBounds(const PhPose& pose) {
+SimBounds planeBounds(const PhMat34& pose) {
     constexpr float kReach = 1'000'000;
     SimBounds bounds{PhVec3(0), PhVec3(kReach)};
-    const PhVec3 normal = pose.rotate(kAxisX);
+    const PhVec3 normal = pose.M.column(0);
     for (int axis = 0; axis < 3; ++axis) {
         if (std::fabs(normal[axis]) == 1) {
-            bounds.center[axis] = pose.p[axis] - normal[axis] * kReach;
+            bounds.center[axis] = pose.t[axis] - normal[axis] * kReach;
             bounds.extents[axis] += std::fabs(bounds.center[axis]) * FLT_EPSILON;
             break;
         }
@@ -24,8 +24,8 @@ SimBounds planeBounds(const PhPose& pose) {
     return bounds;
 }
 
-SimBounds placedBounds(const PhBounds3& local, const PhPose& pose) {
-    return {pose.transform(local.center()), absolute(PhMat33(pose.q)) * local.extents()};
+SimBounds placedBounds(const PhBounds3& local, const PhMat34& pose) {
+    return {pose.transform(local.center()), absolute(pose.M) * local.extents()};
 }
 
 }  // namespace
@@ -64,17 +64,17 @@ LowHeightField& SimShape::editHeightFieldSurface() {
     return *heightField;
 }
 
-SimBounds SimShape::computeBounds(const PhPose& pose) const {
+SimBounds SimShape::computeBounds(const PhMat34& pose) const {
     switch (geometry.type) {
-        case LowGeometryType::kSphere: return {pose.p, PhVec3(geometry.radius)};
+        case LowGeometryType::kSphere: return {pose.t, PhVec3(geometry.radius)};
         case LowGeometryType::kPlane: return planeBounds(pose);
         case LowGeometryType::kCapsule:
-            return {pose.p, PhVec3(geometry.radius) + absolute(pose.rotate(kAxisX)) * geometry.halfHeight};
-        case LowGeometryType::kBox: return {pose.p, absolute(PhMat33(pose.q)) * geometry.halfExtents};
+            return {pose.t, PhVec3(geometry.radius) + absolute(pose.M.column(0)) * geometry.halfHeight};
+        case LowGeometryType::kBox: return {pose.t, absolute(pose.M) * geometry.halfExtents};
         case LowGeometryType::kConvex: return placedBounds(geometry.convexMesh->getBounds(), pose);
         case LowGeometryType::kTriangleMesh: return placedBounds(geometry.triangleMesh->getBounds(), pose);
         case LowGeometryType::kHeightField: return placedBounds(heightField->getBounds(), pose);
-        default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.p, PhVec3(0)};
+        default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.t, PhVec3(0)};
     }
 }
 

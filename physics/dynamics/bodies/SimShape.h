@@ -40,7 +40,7 @@ public:
     LowHeightField& editHeightFieldSurface();
 
     /// The tight world bounds of the shape at `pose`. Those of a plane are merely very large.
-    SimBounds computeBounds(const PhPose& pose) const;
+    SimBounds computeBounds(const PhMat34& pose) const;
 
     SimVolumeSet volumes;
 

@@ -57,7 +57,7 @@ void SimBroadPhase::collectRemovedVolumes() {
 const SimBounds& SimBroadPhase::refreshBounds(uint32_t index) {
     SimVolume& volume = volumes[index];
     if (const SimBodyShape* followed = volume.bodyShape) {
-        const SimBounds bounds = followed->getShape().computeBounds(followed->getWorldPose());
+        const SimBounds bounds = followed->getShape().computeBounds(followed->computeWorldFrame());
         volume.bounds = {bounds.center, maximum(bounds.extents, PhVec3(0))};
     }
     return volume.bounds;

@@ -2,35 +2,26 @@
 
 #include <algorithm>
 #include <bit>
-#include <tuple>
+#include <utility>
 
 namespace ph {
 namespace {
 
 constexpr int kSweepAxis = 2;
 
-uint32_t encodeCoordinate(float coordinate) {
-    constexpr uint32_t kSignBit = 0x80000000;
-    const auto bits = std::bit_cast<uint32_t>(coordinate);
-    return (bits & kSignBit) != 0 ? ~bits : bits | kSignBit;
+/// The bits of positive floats sort as they are, and those of negative ones backwards.
+Int4 encodeCoordinates(Float4 coordinates) {
+    const auto bits = std::bit_cast<Int4>(coordinates);
+    return bits ^ (bits >> 31 & INT32_MAX);
 }
 
 }  // namespace
 
 SimSweepAndPrune::Bounds SimSweepAndPrune::Bounds::encode(const PhVec3& center, const PhVec3& extents) {
-    Bounds bounds;
-    for (int axis = 0; axis < kAxes; ++axis) {
-        // NaN and signed zeros can put the two ends in the wrong order, which the sweeps could not survive.
-        std::tie(bounds.min[axis], bounds.max[axis]) = std::minmax(
-            {encodeCoordinate(center[axis] - extents[axis]), encodeCoordinate(center[axis] + extents[axis])});
-    }
-    return bounds;
-}
-
-bool SimSweepAndPrune::Bounds::overlaps(const Bounds& other) const {
-    const auto overlapsOn = [&](int axis) { return min[axis] <= other.max[axis] && other.min[axis] <= max[axis]; };
-    // The vertical axis comes last: things that stand on the same ground all overlap on it.
-    return overlapsOn(0) && overlapsOn(2) && overlapsOn(1);
+    const Int4 low = encodeCoordinates(toFloat4(center) - toFloat4(extents));
+    const Int4 high = encodeCoordinates(toFloat4(center) + toFloat4(extents));
+    // NaN and signed zeros can put the two ends in the wrong order, which the sweeps could not survive.
+    return {low < high ? low : high, low < high ? high : low};
 }
 
 void SimSweepAndPrune::OpenBoxes::open(SimBoxIndex box) {
@@ -46,7 +37,7 @@ void SimSweepAndPrune::OpenBoxes::close(SimBoxIndex box) {
 }
 
 SimSweepAndPrune::SimSweepAndPrune(SimBroadPhasePairMap& pairs, bool dropPairsByChain)
-    : pairs(pairs), dropPairsByChain(dropPairsByChain), boxes(1) {}
+    : pairs(pairs), dropPairsByChain(dropPairsByChain), boxes(1), bounds(1), settledBounds(1) {}
 
 /// Sweeps one axis and calls `visit` with the owners of every pair of which at least one box is marked.
 template <class Visitor>
@@ -55,7 +46,7 @@ void SimSweepAndPrune::forEachOverlapWithMarked(Visitor&& visit) {
     openOthers.places.resize(boxes.size());
     const auto visitOverlaps = [&](SimBoxIndex box, const OpenBoxes& open) {
         for (const SimBoxIndex other : open.boxes) {
-            if (boxes[box].group != boxes[other].group && boxes[box].bounds.overlaps(boxes[other].bounds)) {
+            if (bounds[box].overlaps(bounds[other]) && boxes[box].group != boxes[other].group) {
                 visit(boxes[other].owner, boxes[box].owner);
             }
         }
@@ -109,25 +100,22 @@ void SimSweepAndPrune::eraseMarked(Axis& axis) {
 }
 
 void SimSweepAndPrune::queueMove(SimBoxIndex box, const PhVec3& center, const PhVec3& extents) {
-    const auto setValue = [](Axis& axis, uint32_t id, uint32_t value) {
-        const uint32_t position = axis.positions[id];
-        if (axis.endpoints[position].value != value) {
-            axis.endpoints[position].value = value;
-            axis.displaced.set(position);
-        }
+    const auto replace = [](Axis& axis, Endpoint endpoint) {
+        const uint32_t position = axis.positions[endpoint.id()];
+        if (std::exchange(axis.endpoints[position], endpoint) != endpoint) axis.displaced.set(position);
     };
 
-    const Bounds& bounds = boxes[box].bounds = Bounds::encode(center, extents);
+    const Bounds& moved = bounds[box] = Bounds::encode(center, extents);
     for (int axis = 0; axis < kAxes; ++axis) {
-        setValue(axes[axis], lowerId(box), bounds.min[axis]);
-        setValue(axes[axis], upperId(box), bounds.max[axis]);
+        replace(axes[axis], {moved.min[axis], false, box});
+        replace(axes[axis], {moved.max[axis], true, box});
     }
     batch.push_back(box);
 }
 
 void SimSweepAndPrune::applyMoves() {
     for (Axis& axis : axes) restoreOrder(axis);
-    for (const SimBoxIndex box : batch) boxes[box].settledBounds = boxes[box].bounds;
+    for (const SimBoxIndex box : batch) settledBounds[box] = bounds[box];
     batch.clear();
 }
 
@@ -138,7 +126,7 @@ void SimSweepAndPrune::applyMoves() {
 void SimSweepAndPrune::restoreOrder(Axis& axis) {
     const auto count = static_cast<uint32_t>(axis.endpoints.size());
     const auto isOutOfOrder = [&](uint32_t position) {
-        return position > 0 && axis.endpoints[position].key() < axis.endpoints[position - 1].key();
+        return position > 0 && axis.endpoints[position].precedes(axis.endpoints[position - 1]);
     };
 
     uint32_t sorted = 0;
@@ -160,7 +148,7 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
 
     for (const auto [first, end] : shuffled) {
         for (uint32_t position = first; position < end; ++position) {
-            axis.positions[axis.endpoints[position].id] = position;
+            axis.positions[axis.endpoints[position].id()] = position;
         }
     }
     shuffled.clear();
@@ -168,21 +156,28 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
 
 uint32_t SimSweepAndPrune::slideDown(Endpoint* endpoints, uint32_t position) {
     const Endpoint moving = endpoints[position];
-    for (; position > 0 && moving.key() < endpoints[position - 1].key(); --position) {
-        const Endpoint passed = endpoints[position - 1];
-        if (passed.isUpper() != moving.isUpper()) onPassed(moving, passed);
-        endpoints[position] = passed;
+    // On its way down an upper endpoint can only end overlaps, and a lower one only begin them.
+    const Bounds* const compared = moving.isUpper() ? settledBounds.data() : bounds.data();
+    const Bounds own = compared[moving.box()];
+
+    Endpoint* place = endpoints + position;
+    for (; place != endpoints && moving.precedes(place[-1]); --place) {
+        const Endpoint passed = *place = place[-1];
+        if (passed.isUpper() != moving.isUpper() && own.overlaps(compared[passed.box()])) [[unlikely]] {
+            onOverlapChanged(moving.box(), passed.box(), moving.isUpper());
+        }
     }
-    endpoints[position] = moving;
-    return position;
+    *place = moving;
+    return static_cast<uint32_t>(place - endpoints);
 }
 
-inline void SimSweepAndPrune::onPassed(Endpoint moving, Endpoint passed) {
-    const Box& a = boxes[moving.box()];
-    const Box& b = boxes[passed.box()];
-    if (moving.isUpper()) {
-        if (a.settledBounds.overlaps(b.settledBounds) && a.group != b.group) pairs.removePair(a.owner, b.owner);
-    } else if (a.bounds.overlaps(b.bounds) && a.group != b.group) {
+void SimSweepAndPrune::onOverlapChanged(SimBoxIndex moved, SimBoxIndex passed, bool ended) {
+    const Box& a = boxes[moved];
+    const Box& b = boxes[passed];
+    if (a.group == b.group) return;
+    if (ended) {
+        pairs.removePair(a.owner, b.owner);
+    } else {
         pairs.addPair(a.owner, b.owner);
     }
 }
@@ -192,12 +187,14 @@ SimBoxIndex SimSweepAndPrune::queueInsertion(const PhVec3& center, const PhVec3&
     if (freeBoxes.empty()) {
         freeBoxes.push_back(static_cast<SimBoxIndex>(boxes.size()));
         boxes.emplace_back();
+        bounds.emplace_back();
+        settledBounds.emplace_back();
     }
     const SimBoxIndex box = freeBoxes.back();
     freeBoxes.pop_back();
 
-    const Bounds bounds = Bounds::encode(center, extents);
-    boxes[box] = {.bounds = bounds, .settledBounds = bounds, .group = group, .owner = owner};
+    boxes[box] = {.group = group, .owner = owner};
+    bounds[box] = settledBounds[box] = Bounds::encode(center, extents);
     batch.push_back(box);
     return box;
 }
@@ -213,10 +210,10 @@ void SimSweepAndPrune::applyInsertions() {
 void SimSweepAndPrune::mergeBatch(int axisIndex) {
     newEndpoints.clear();
     for (const SimBoxIndex box : batch) {
-        newEndpoints.push_back({boxes[box].bounds.min[axisIndex], lowerId(box)});
-        newEndpoints.push_back({boxes[box].bounds.max[axisIndex], upperId(box)});
+        newEndpoints.emplace_back(bounds[box].min[axisIndex], false, box);
+        newEndpoints.emplace_back(bounds[box].max[axisIndex], true, box);
     }
-    std::ranges::sort(newEndpoints, std::greater{}, [](Endpoint e) { return std::pair(e.key(), e.id); });
+    std::ranges::sort(newEndpoints, std::greater{});
 
     // Merging from the top down moves every old endpoint at most once.
     Axis& axis = axes[axisIndex];
@@ -225,7 +222,7 @@ void SimSweepAndPrune::mergeBatch(int axisIndex) {
     axis.endpoints.resize(top);
     axis.positions.resize(2 * boxes.size());
     for (const Endpoint endpoint : newEndpoints) {
-        while (unmerged > 0 && axis.endpoints[unmerged - 1].key() > endpoint.key()) {
+        while (unmerged > 0 && endpoint.precedes(axis.endpoints[unmerged - 1])) {
             axis.put(--top, axis.endpoints[--unmerged]);
         }
         axis.put(--top, endpoint);

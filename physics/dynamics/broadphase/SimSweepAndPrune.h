@@ -2,9 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 
 #include "physics/dynamics/broadphase/SimBroadPhasePairMap.h"
-#include "physics/foundation/math/Vec3.h"
+#include "physics/foundation/math/Float4.h"
 
 namespace ph {
 
@@ -44,31 +45,40 @@ public:
 private:
     static constexpr int kAxes = 3;
 
-    /// Coordinates are stored as integers that sort like the floats they stand for.
+    /// Coordinates are stored as integers that sort like the floats they stand for. The last lane is zero.
     struct Bounds {
-        std::array<uint32_t, kAxes> min{};
-        std::array<uint32_t, kAxes> max{};
+        Int4 min{};
+        Int4 max{};
 
         static Bounds encode(const PhVec3& center, const PhVec3& extents);
-        bool overlaps(const Bounds& other) const;
+        bool overlaps(const Bounds& other) const { return !any((min > other.max) | (other.min > max)); }
     };
 
     struct Box {
-        Bounds bounds;
-        Bounds settledBounds;  ///< The bounds before the moves that are being applied.
         uint32_t group = 0;
         SimBoxIndex owner = 0;
     };
 
-    struct Endpoint {
-        uint32_t value;
-        uint32_t id;  ///< Twice the box index, plus one for an upper endpoint.
+    /// One word: the coordinate, then whether it is an upper endpoint, then the box. So lower endpoints come first
+    /// among equal coordinates, which makes boxes that touch overlap.
+    class Endpoint {
+    public:
+        Endpoint() = default;
+        Endpoint(int32_t coordinate, bool upper, SimBoxIndex box)
+            : word(int64_t{coordinate} << 32 | (upper ? kUpperBit : 0) | box) {}
 
-        SimBoxIndex box() const { return static_cast<SimBoxIndex>(id >> 1); }
-        bool isUpper() const { return (id & 1) != 0; }
+        SimBoxIndex box() const { return static_cast<SimBoxIndex>(word); }
+        bool isUpper() const { return (word & kUpperBit) != 0; }
+        uint32_t id() const { return 2u * box() + isUpper(); }
 
-        /// Lower endpoints come first among equal values, which makes boxes that touch overlap.
-        uint64_t key() const { return uint64_t{value} << 1 | (id & 1); }
+        /// The box does not count, or boxes in line would have to be kept in order for nothing.
+        bool precedes(Endpoint other) const { return (word | (kUpperBit - 1)) < other.word; }
+        auto operator<=>(const Endpoint&) const = default;
+
+    private:
+        static constexpr int64_t kUpperBit = int64_t{1} << std::numeric_limits<SimBoxIndex>::digits;
+
+        int64_t word = 0;
     };
 
     struct Axis {
@@ -78,7 +88,7 @@ private:
 
         void put(uint32_t position, Endpoint endpoint) {
             endpoints[position] = endpoint;
-            positions[endpoint.id] = position;
+            positions[endpoint.id()] = position;
         }
     };
 
@@ -96,16 +106,14 @@ private:
         void close(SimBoxIndex box);
     };
 
-    static uint32_t lowerId(SimBoxIndex box) { return 2u * box; }
-    static uint32_t upperId(SimBoxIndex box) { return 2u * box + 1; }
-
     void markBatch();
     void eraseMarked(Axis& axis);
     void mergeBatch(int axisIndex);
     void restoreOrder(Axis& axis);
     /// Returns where the endpoint ends up. Leaves `Axis::positions` to the caller.
     uint32_t slideDown(Endpoint* endpoints, uint32_t position);
-    void onPassed(Endpoint moving, Endpoint passed);
+    /// An endpoint of `moved` has passed one of the other kind, and the boxes overlap now, or did before.
+    void onOverlapChanged(SimBoxIndex moved, SimBoxIndex passed, bool ended);
 
     template <class Visitor>
     void forEachOverlapWithMarked(Visitor&& visit);
@@ -114,6 +122,8 @@ private:
     bool dropPairsByChain;
     std::array<Axis, kAxes> axes;
     LowArray<Box> boxes;
+    LowArray<Bounds> bounds;         ///< By box, as is the next.
+    LowArray<Bounds> settledBounds;  ///< Before the moves that are being applied.
     LowArray<SimBoxIndex> freeBoxes;
 
     LowArray<SimBoxIndex> batch;  ///< The queued boxes.

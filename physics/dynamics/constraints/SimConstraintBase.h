@@ -14,6 +14,11 @@ public:
     /// Whether the constraint ties two atoms that both take part in the step.
     bool joinsAwakeAtoms() const { return atom0 && atom1 && atom0->awake && atom1->awake; }
 
+    /// To be called when it begins or ceases to act. Ties to the world and to sleepers make no islands.
+    void invalidateIslands() const {
+        if (joinsAwakeAtoms()) atom0->invalidateIslands();
+    }
+
     /// A constraint is listed with both its atoms, but builds its rows once: with the lower-indexed awake one.
     bool buildsRowsWith(const SimBodyAtom& awakeAtom) const {
         const SimBodyAtom* other = atom0 == &awakeAtom ? atom1 : atom0;

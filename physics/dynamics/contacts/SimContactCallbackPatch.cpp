@@ -58,10 +58,19 @@ void SimContactCallbackPatch::addContact(const LowContact& reported) {
     if (!fitsLastGroup) groups.emplace_back().normal = contact.normal;
 
     ContactGroup& group = groups.back();
-    const int lane = group.count++;
-    group.points.set(lane, contact.point);
-    group.separations[lane] = contact.separation;
-    group.features[lane] = {contact.feature0, contact.feature1};
+    const int place = group.count++;
+    group.points[place] = LowContactPoint{contact.point.x, contact.point.y, contact.point.z, contact.separation};
+    group.features[place] = {contact.feature0, contact.feature1};
+}
+
+void SimContactCallbackPatch::addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) {
+    for (size_t first = 0; first < points.size(); first += kGroupSize) {
+        ContactGroup& group = groups.emplace_back();
+        group.normal = manager->isSwapped() ? -normal : normal;
+        for (; group.count < kGroupSize && first + group.count < points.size(); ++group.count) {
+            group.points[group.count] = points[first + group.count];
+        }
+    }
 }
 
 void SimContactCallbackPatch::endContacts() {
@@ -86,9 +95,12 @@ bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
     const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
     const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
     const PhVec3 normal = frame0.rotate(patch.localNormal.in0);
-    if (patch.idle || !(dot(normal, frame1.rotate(patch.localNormal.in1)) > kSameNormal)) return false;
+    const PhVec3 normalIn1 = frame1.inverseRotate(normal);
+    if (patch.idle || !(dot(normalIn1, patch.localNormal.in1) > kSameNormal)) return false;
+
+    const float centerGap = dot(frame0.t - frame1.t, normal);
     for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
-        const float gap = dot(frame0.transform(anchor.in0) - frame1.transform(anchor.in1), normal);
+        const float gap = centerGap + dot(anchor.in0, patch.localNormal.in0) - dot(anchor.in1, normalIn1);
         if (!(std::fabs(gap) < manager->settings.contactDistance)) return false;
     }
     patch.worldNormal = normal;
@@ -98,10 +110,10 @@ bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
 }
 
 SimContactCallbackPatch::PersistentPatch& SimContactCallbackPatch::patchFor(const PhVec3& normal) {
-    const PhVec3 normalIn0 = SimFrameOf(manager->getAtom0()).inverseRotate(normal);
     for (PersistentPatch& patch : patches) {
-        if (dot(patch.localNormal.in0, normalIn0) >= kSameNormal) return patch;
+        if (dot(patch.worldNormal, normal) >= kSameNormal) return patch;
     }
+    const PhVec3 normalIn0 = SimFrameOf(manager->getAtom0()).inverseRotate(normal);
     const PhVec3 normalIn1 = SimFrameOf(manager->getAtom1()).inverseRotate(normal);
     return patches.emplace_back(PersistentPatch{.localNormal = {normalIn0, normalIn1}, .worldNormal = normal});
 }
@@ -121,7 +133,7 @@ void SimContactCallbackPatch::addRegion(uint32_t firstGroup, uint32_t endGroup) 
 void SimContactCallbackPatch::chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const {
     AnchorCandidates candidates;
     for (const ContactGroup& group : region) {
-        for (int lane = 0; lane < group.count; ++lane) candidates.offer(group.points.get(lane));
+        for (int i = 0; i < group.count; ++i) candidates.offer(toVec3(group.points[i]));
     }
     for (uint32_t i = 0; i < candidates.count; ++i) {
         patch.anchors[i] = {SimFrameOf(manager->getAtom0()).inverseTransform(candidates.points[i]),
@@ -159,11 +171,13 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, const
 
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
+        const auto [x, y, z, separations] =
+            transposed(group.points[0], group.points[1], group.points[2], group.points[3]);
         const SimPatchPoints points{.normal = group.normal,
                                     .count = group.count,
-                                    .arms0 = group.points - SimFrameOf(manager->getAtom0()).t,
-                                    .arms1 = group.points - SimFrameOf(manager->getAtom1()).t,
-                                    .errors = group.separations + settings.contactDistance};
+                                    .arms0 = Vec3x4{x, y, z} - SimFrameOf(manager->getAtom0()).t,
+                                    .arms1 = Vec3x4{x, y, z} - SimFrameOf(manager->getAtom1()).t,
+                                    .errors = separations + settings.contactDistance};
         auto& rows = context.rows.append<SimNormalRows>();
         rows.build(pair, points, {settings.restitution, bounceThreshold}, context.step.inverseDt);
         rows.result = &group.impulses;
@@ -213,10 +227,10 @@ void SimContactCallbackPatch::describeContacts() {
     for (uint32_t index = 0; index < groups.size(); ++index) {
         const ContactGroup& group = groups[index];
         const PhQuat frame = QuatFromXAxisTo(group.normal);
-        for (int lane = 0; lane < group.count; ++lane) {
-            const PhVec3 error(group.separations[lane] + manager->settings.contactDistance, 0, 0);
-            externalContacts.emplace_back(*this, index * kGroupSize + lane,
-                                          describe(group.points.get(lane), frame, error), group.features[lane]);
+        for (int i = 0; i < group.count; ++i) {
+            const PhVec3 error(group.points[i][3] + manager->settings.contactDistance, 0, 0);
+            externalContacts.emplace_back(*this, index * kGroupSize + i,
+                                          describe(toVec3(group.points[i]), frame, error), group.features[i]);
         }
     }
 }

@@ -15,6 +15,7 @@ public:
 
     void beginContacts() override;
     void addContact(const LowContact& contact) override;
+    void addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) override;
     void endContacts() override;
     void lostTouch() override;
     void buildRows(const SimRowContext& context) override;
@@ -26,10 +27,9 @@ private:
     static constexpr int kGroupSize = SimNormalRows::kMaxPoints;
     static constexpr uint32_t kNoGroup = UINT32_MAX;
 
-    /// Consecutive contacts with one normal, one in each lane.
+    /// Consecutive contacts with one normal.
     struct ContactGroup {
-        Vec3x4 points{};
-        Float4 separations{};
+        std::array<LowContactPoint, kGroupSize> points{};
         PhVec3 normal{};
         int count = 0;
         std::array<float, kGroupSize> impulses{};

@@ -31,11 +31,13 @@ void SimNarrowPhase::releaseManager(SimContactManager& manager) {
 
 void SimNarrowPhase::activate(SimContactManager& manager) {
     manager.activate();
+    manager.invalidateIslands();
     activeManagers.set(manager.getIndex());
 }
 
 void SimNarrowPhase::deactivate(SimContactManager& manager) {
     manager.deactivate();
+    manager.invalidateIslands();
     activeManagers.clear(manager.getIndex());
 }
 
@@ -55,6 +57,7 @@ void SimNarrowPhase::update() {
         touchChanges.addAll(thread.touchChanges);
         thread.touchChanges.clearAll();
     });
+    forEachTouchChange([](const SimContactManager& manager) { manager.invalidateIslands(); });
 }
 
 void SimNarrowPhase::getConstraints(const SimContactManager& manager, DynHandle* handles) {

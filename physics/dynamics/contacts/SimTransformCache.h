@@ -11,11 +11,12 @@ class SimTransformCache {
 public:
     /// By value, because the other shape of the pair may claim the same entry. `stamp` names the update.
     LowCachedTransform get(const SimBodyShape& bodyShape, SimStamp stamp) {
+        if (bodyShape.isAtAtom()) return bodyShape.getAtom()->getFrame();
         Entry& entry = entries[bodyShape.getIndex() % entries.size()];
         if (entry.stamp != stamp || entry.owner != &bodyShape) {
-            entry = {&bodyShape, stamp, bodyShape.getWorldPose().toMatrix()};
+            entry = {&bodyShape, stamp, bodyShape.computeWorldFrame()};
         }
-        return {entry.transform, SimFrameOf(bodyShape.getAtom())};
+        return entry.transform;
     }
 
 private:

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <numeric>
 
 #include "physics/foundation/LowMemory.h"
 
@@ -11,11 +10,11 @@ namespace ph {
 /// Disjoint sets of indices. A set's root is its smallest member.
 class LowUnionFind {
 public:
-    /// Makes every index below `count` a set of its own.
-    void init(uint32_t count) {
-        parents.resize(count);
-        std::iota(parents.begin(), parents.end(), 0u);
-    }
+    /// Makes room for the indices below `count`.
+    void growToHold(uint32_t count) { parents.resize(count); }
+
+    /// Makes an index a set of its own. Of its former set, only those may be used again that are isolated too.
+    void isolate(uint32_t index) { parents[index] = index; }
 
     uint32_t find(uint32_t index) {
         while (parents[index] != index) {

@@ -33,7 +33,7 @@ void DynReportFailedLookup(DynHandle handle, DynObjectType expected, const char*
 /// The live object that a handle names. Anything else is reported in the name of `caller` and gives null.
 /// `find(context, index)` searches the pool for that type.
 template <class Object, class Find>
-Object* DynLookup(DynHandle handle, const char* caller, Find find) {
+inline Object* DynLookup(DynHandle handle, const char* caller, Find find) {
     SimContext* context = DynHandleType(handle) == Object::kType ? DynContextOfHandle(handle) : nullptr;
     Object* object = context ? find(*context, DynHandleIndex(handle)) : nullptr;
     if (!object) DynReportFailedLookup(handle, Object::kType, caller);

@@ -193,6 +193,7 @@ void Body::setKinematic(bool on) {
     targetOrientation.reset();
     kinematicState = KinematicState::kResting;
     pendingForces = {};
+    getScene().getFwScene().invalidateIslands();
 
     sendMassProperties();
     sendAcceleration({});
@@ -330,6 +331,7 @@ void Body::afterIntegration(const SubstepTime& time) {
         applyFreezeFlags(previousComPose, time.dt);
         updateSleep(previousComPose, time.dt);
     }
+    if (step.comPose == previousComPose) return;
     step.actorPose = step.comPose * massLocalPose.inverse();
     ++step.poseStamp;
 }

@@ -166,6 +166,7 @@ public:
 
     /// One of its shape pairs began or ceased to touch.
     void countTouch(bool began, bool withStaticActor);
+    bool touchesStaticActor() const { return staticTouchCount != 0; }
 
 private:
     friend class Scene;
@@ -198,7 +199,6 @@ private:
 
     bool isReadyToSleep() const override { return wakeCounter == 0 && kinematicState == KinematicState::kResting; }
     bool isDynamicSimulated() const override { return !isKinematic(); }
-    bool touchesStaticActor() const override { return staticTouchCount != 0; }
     void onActivate() override;
     void onDeactivate() override;
     void onActiveInteractionsChanged() override { sendAwakeState(); }

@@ -41,7 +41,6 @@ private:
     virtual bool isReadyToSleep() const { return true; }
     /// Whether the solver moves it, so that it needs an island even when it is alone.
     virtual bool isDynamicSimulated() const { return false; }
-    virtual bool touchesStaticActor() const { return false; }
 
     virtual void onActivate() {}
     virtual void onDeactivate() {}

@@ -32,7 +32,13 @@ std::span<FwInteraction* const> FwScene::getActiveInteractions(InteractionType t
     return interactions[static_cast<size_t>(type)].active();
 }
 
+void FwScene::removeActor(FwActor& actor) {
+    actors.remove(actor);
+    if (!actor.isStatic()) invalidateIslands();
+}
+
 void FwScene::actorActivityChanged(FwActor& actor) {
+    invalidateIslands();
     actors.setActive(actor, actor.isActive());
     for (FwInteraction* interaction : actor.getInteractions()) {
         setInteractionActive(*interaction, interaction->isActive());
@@ -50,7 +56,18 @@ void FwScene::setInteractionActive(FwInteraction& interaction, bool active) {
     for (FwActor* actor : interaction.actors) actor->countInteractionActivity(active);
 }
 
+bool FwScene::isReadyToSleep(std::span<FwActor* const> members) {
+    return std::ranges::all_of(members, std::mem_fn(&FwActor::isReadyToSleep));
+}
+
 void FwScene::buildIslands(bool keepAwake) {
+    const auto fallsAsleep = [&](const Island& island) {
+        return !keepAwake && isReadyToSleep(getIslandActors(island));
+    };
+    if (!islandsAreStale && std::ranges::none_of(islands, fallsAsleep)) return;
+
+    // Cleared first: a kinematic body that wakes or sleeps in this pass changes what the next one finds.
+    islandsAreStale = false;
     ++visitStamp;
     firstIslandIdOfPass = lastIslandId + 1;
     islands.clear();
@@ -70,7 +87,7 @@ void FwScene::growIsland(FwActor& seed, bool keepAwake) {
     appendConnected(seed, islandActors);
     const std::span<FwActor* const> members = std::span(islandActors).subspan(start);
 
-    const bool sleeps = !keepAwake && std::ranges::all_of(members, std::mem_fn(&FwActor::isReadyToSleep));
+    const bool sleeps = !keepAwake && isReadyToSleep(members);
     for (FwActor* actor : members) actor->setActive(!sleeps);
     if (sleeps || (members.size() == 1 && !seed.isDynamicSimulated())) {
         islandActors.resize(start);
@@ -79,8 +96,7 @@ void FwScene::growIsland(FwActor& seed, bool keepAwake) {
 
     ++lastIslandId;
     for (FwActor* actor : members) actor->islandId = lastIslandId;
-    islands.push_back({static_cast<uint32_t>(start), static_cast<uint32_t>(members.size()),
-                       std::ranges::any_of(members, std::mem_fn(&FwActor::touchesStaticActor))});
+    islands.push_back({static_cast<uint32_t>(start), static_cast<uint32_t>(members.size())});
 }
 
 void FwScene::appendConnected(FwActor& seed, PhArray<FwActor*>& found) {

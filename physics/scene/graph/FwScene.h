@@ -14,7 +14,6 @@ public:
     struct Island {
         uint32_t start;  ///< Of its actors in the island actor list.
         uint32_t size;
-        bool touchesStaticActor;
     };
 
     /// Takes over the context.
@@ -35,7 +34,11 @@ public:
 
     /// Wakes every body that is connected to an awake one and, unless `keepAwake`, puts to sleep the islands whose
     /// actors are all ready. The islands that remain are valid until an actor is removed.
+    ///
+    /// They are found anew only if one is to sleep, or they have been invalidated.
     void buildIslands(bool keepAwake);
+    /// To be called when something changes that the islands follow from, other than an actor's readiness to sleep.
+    void invalidateIslands() { islandsAreStale = true; }
     std::span<const Island> getIslands() const { return islands; }
     std::span<FwActor* const> getIslandActors(const Island& island) const;
 
@@ -50,10 +53,11 @@ private:
     using InteractionList = ActivityList<FwInteraction, &FwInteraction::sceneSlot>;
 
     void addActor(FwActor& actor) { actors.add(actor); }
-    void removeActor(FwActor& actor) { actors.remove(actor); }
+    void removeActor(FwActor& actor);
     void actorActivityChanged(FwActor& actor);
     void setInteractionActive(FwInteraction& interaction, bool active);
 
+    static bool isReadyToSleep(std::span<FwActor* const> members);
     void appendConnected(FwActor& seed, PhArray<FwActor*>& found);
     void growIsland(FwActor& seed, bool keepAwake);
 
@@ -64,6 +68,7 @@ private:
     PhArray<Island> islands;
     PhArray<FwActor*> islandActors;
     PhArray<FwActor*> scratchActors;
+    bool islandsAreStale = false;
     uint64_t visitStamp = 0;
     uint64_t lastIslandId = 0;
     uint64_t firstIslandIdOfPass = 1;

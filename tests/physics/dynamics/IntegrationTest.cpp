@@ -36,6 +36,16 @@ TEST(Integration, ASweptAtomTurnsLessThanAQuarterPerStep) {
     }
 }
 
+TEST(Integration, SlowAndFastTurnsAreEquallyExact) {
+    for (const float speed : {1e-3f, 1.0f, 9.9f, 10.1f, 40.0f}) {
+        const LowWorld world;
+        const auto body = world.add({.velocity = {.angular = {0, 0, speed}}});
+        world.solve();
+        EXPECT_FLOAT_EQ(body.state().pose.q.z, std::sin(speed * kDt / 2)) << speed;
+        EXPECT_FLOAT_EQ(body.state().pose.q.w, std::cos(speed * kDt / 2)) << speed;
+    }
+}
+
 TEST(Integration, ALongSpinLeavesTheOrientationARotation) {
     const LowWorld world;
     const auto body = world.add({.velocity = {.angular = PhVec3(1, 2, 3).unit() * 1.9f}});
