@@ -51,7 +51,8 @@ public:
             std::set<uint32_t> members{seed};
             for (size_t round = 0; round < balls.size(); ++round) {
                 for (const Tie& tie : ties) {
-                    if (holds(tie) && (members.contains(tie.a) || members.contains(tie.b))) members.insert({tie.a, tie.b});
+                    if (holds(tie) && (members.contains(tie.a) || members.contains(tie.b)))
+                        members.insert({tie.a, tie.b});
                 }
             }
             islands.insert(members);
