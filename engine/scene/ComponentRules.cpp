@@ -50,6 +50,13 @@ constexpr std::string_view kRepeatableClasses[] = {"AudioSource", "CharacterJoin
 
 constexpr std::string_view kEngineNamespace = "VexilEngine.";
 
+/// The scripts that wait for a component to be added before them. Those that require each other end their recursion
+/// here.
+using WaitingScripts = std::vector<const TextAsset*>;
+
+Component* AddAfterRequirements(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error,
+                                const WaitingScripts& waiting);
+
 const char* NameOf(ClassID id) {
     return Object::ClassIDToName(id).c_str();
 }
@@ -105,10 +112,10 @@ bool CheckRequiredComponentIsConcrete(const GameObject& gameObject, ClassID requ
     return false;
 }
 
-bool AddRequiredComponent(GameObject& gameObject, ClassID id, TextAsset* script) {
+bool AddRequiredComponent(GameObject& gameObject, ClassID id, TextAsset* script, const WaitingScripts& waiting) {
     std::string error;
     if (CheckRequiredComponentIsConcrete(gameObject, id, error) &&
-        AddComponentWithChecks(gameObject, id, script, &error)) {
+        AddAfterRequirements(gameObject, id, script, &error, waiting)) {
         return true;
     }
     if (!error.empty()) LogError(error);
@@ -124,20 +131,15 @@ bool HasComponentOfType(const GameObject& gameObject, ManagedClass* type) {
 }
 
 /// Adds what a script asks to have beside it. A failure does not keep the script itself from being added.
-void AddComponentsRequiredByScript(PPtr<GameObject> target, TextAsset& script) {
-    // Scripts that require each other would otherwise recurse without end.
-    static std::vector<const TextAsset*> scriptsBeingAdded;
-    scriptsBeingAdded.push_back(&script);
-
+void AddComponentsRequiredByScript(PPtr<GameObject> target, TextAsset& script, WaitingScripts waiting) {
+    waiting.push_back(&script);
     for (const RequiredComponentType& required : GetScriptComponentPolicy()->GetRequiredComponents(script)) {
         GameObject* gameObject = target.GetIfLoaded();
         if (!gameObject) break;
-        if (required.classID == ClassID::kUndefined || std::ranges::count(scriptsBeingAdded, required.script) > 0)
-            continue;
+        if (required.classID == ClassID::kUndefined || std::ranges::count(waiting, required.script) > 0) continue;
         if (!HasComponentOfType(*gameObject, required.type))
-            AddRequiredComponent(*gameObject, required.classID, required.script);
+            AddRequiredComponent(*gameObject, required.classID, required.script, waiting);
     }
-    scriptsBeingAdded.pop_back();
 }
 
 Component* AddComponentUnchecked(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error) {
@@ -184,9 +186,8 @@ std::string ListDependants(const GameObject& gameObject, Component& removed) {
     return equivalents > 1 ? "" : dependants;
 }
 
-}  // namespace
-
-Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error) {
+Component* AddAfterRequirements(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error,
+                                const WaitingScripts& waiting) {
     if (!Object::IsClassDerivedFrom(id, ClassID::kComponent)) return RefuseNonComponent(error, NameOf(id));
     if (gameObject.CountDerivedComponents(id) > 0 && !MayRepeat(id)) {
         return Refuse(
@@ -197,7 +198,7 @@ Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset*
 
     for (const ClassID required : GetRequiredClasses(id)) {
         if (gameObject.CountDerivedComponents(required) > 0) continue;
-        if (!AddRequiredComponent(gameObject, required, nullptr)) return nullptr;
+        if (!AddRequiredComponent(gameObject, required, nullptr, waiting)) return nullptr;
     }
 
     if (id == ClassID::kMonoBehaviour) {
@@ -206,7 +207,7 @@ Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset*
         if (!problem.empty()) return Refuse(error, problem);
 
         const PPtr<GameObject> survivor = &gameObject;
-        AddComponentsRequiredByScript(survivor, *script);
+        AddComponentsRequiredByScript(survivor, *script, waiting);
         if (!survivor.GetIfLoaded()) return nullptr;
     }
 
@@ -216,6 +217,12 @@ Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset*
                                     NameOf(id), NameOf(id)));
     }
     return AddComponentUnchecked(gameObject, id, script, error);
+}
+
+}  // namespace
+
+Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error) {
+    return AddAfterRequirements(gameObject, id, script, error, {});
 }
 
 Component* AddComponentByName(GameObject& gameObject, std::string_view name, std::string* error) {

@@ -45,6 +45,7 @@ void Transform::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_LocalScale, "m_LocalScale", kMetaSimple);
     transfer.Transfer(m_Children, "m_Children", kMetaOwnership);
     transfer.Transfer(m_Father, "m_Father", kMetaStructure | kMetaHidden | kMetaClearIfUnmapped);
+    if (transfer.ChangesData()) m_AreChildrenNumbered = false;
     UpdateScaleKind();
 }
 VEXIL_DEFINE_TRANSFER(Transform)

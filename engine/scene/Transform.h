@@ -157,6 +157,9 @@ private:
     /// Why the chain of ancestors cannot stay as it is; null if it can.
     const char* FindFaultInAncestors() const;
     void EnsureChildIsListed(Transform& child);
+    /// Appends the child, unless it stands where its `m_SiblingIndex` says.
+    void ListChild(Transform& child);
+    /// Keeps each true child once, and numbers them.
     void DropStrayChildren();
 
     Quaternionf m_LocalRotation;
@@ -164,11 +167,12 @@ private:
     Vector3f m_LocalScale = Vector3f::kOne;
     uint32_t m_ScaleKind = kScaleNone;
     mutable bool m_IsCacheValid = false;
+    bool m_AreChildrenNumbered = false;
 
     std::vector<LazyPPtr<Transform>> m_Children;
     LazyPPtr<Transform> m_Father;
 
-    uint32_t m_NextChildToCheck = 0;  ///< Where `EnsureChildIsListed` looks first.
+    uint32_t m_SiblingIndex = 0;  ///< Its place in the father's list, for as long as his children are numbered.
 
     mutable uint32_t m_CachedChainKind = kScaleNone;
     mutable Matrix4x4f m_CachedLocalToWorld;

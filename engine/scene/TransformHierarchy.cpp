@@ -1,7 +1,6 @@
 // The members of Transform that link, repair and search the hierarchy.
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 
 #include "base/Log.h"
@@ -117,7 +116,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
     const Matrix3x3f worldRotationAndScale = GetWorldRotationAndScale();
 
     RemoveFromParent();
-    if (parent) parent->m_Children.emplace_back(this);
+    if (parent) parent->ListChild(*this);
     m_Father = parent;
 
     if (keep == Keep::kWorldPose) {
@@ -141,6 +140,7 @@ void Transform::RemoveFromParent() {
     const auto found =
         std::ranges::find(siblings.rbegin(), siblings.rend(), GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID);
     if (found != siblings.rend()) siblings.erase(std::prev(found.base()));
+    parent->m_AreChildrenNumbered = false;
 }
 
 std::vector<PPtr<Transform>> Transform::ReleaseChildren() {
@@ -187,30 +187,35 @@ const char* Transform::FindFaultInAncestors() const {
     return depth > kMaxDepth ? "Transform has too many ancestors" : nullptr;
 }
 
-/// Children are checked in the order of the list as a rule, so going on from the last one found makes one pass of it.
+/// One pass over the list serves all its children, in whatever order they are checked.
 void Transform::EnsureChildIsListed(Transform& child) {
-    for (size_t tried = 0; tried < GetChildCount(); ++tried) {
-        m_NextChildToCheck %= GetChildCount();
-        if (m_Children[m_NextChildToCheck++].GetInstanceID() == child.GetInstanceID()) return;
-    }
+    if (!m_AreChildrenNumbered) DropStrayChildren();
+    ListChild(child);
+}
+
+void Transform::ListChild(Transform& child) {
+    const uint32_t index = child.m_SiblingIndex;
+    if (index < GetChildCount() && m_Children[index].GetInstanceID() == child.GetInstanceID()) return;
+    child.m_SiblingIndex = static_cast<uint32_t>(GetChildCount());
     m_Children.emplace_back(&child);
 }
 
 void Transform::DropStrayChildren() {
+    // A child that the walk loads has no number yet and appends itself again. Its first entry is the one that stays.
+    m_AreChildrenNumbered = true;
     std::vector<Transform*> own;
-    std::unordered_set<const Transform*> seen;
-    // Loading a child may change the list, so it is walked by index.
     for (size_t i = 0; i < GetChildCount(); ++i) {
         Transform* child = GetChild(i);
         if (!child) {
             LogError("CheckConsistency: Transform child can't be loaded", GetInstanceID());
         } else if (child->GetParent() != this) {
             LogError("CheckConsistency: Transform child has another parent", child->GetInstanceID());
-        } else if (seen.insert(child).second) {
+        } else {
             own.push_back(child);
         }
     }
-    m_Children.assign(own.begin(), own.end());
+    m_Children.clear();
+    for (Transform* child : own) ListChild(*child);
 }
 
 std::vector<PPtr<GameObject>> ListChildObjects(const GameObject& gameObject) {

@@ -134,6 +134,21 @@ TEST_F(DelayedCallTest, CallbacksMayCancelTheNextCallAndWhatTheyScheduleWaitsAPa
     for (const Call* call : {&first, &cancelled, &third, &scheduledLate}) EXPECT_EQ(call->cleanups, 1);
 }
 
+TEST_F(DelayedCallTest, CancellingTwoKindsOfCallSparesAThird) {
+    const DelayedCallManager::Callback second = [](Object*, void*) { FAIL(); };
+    const DelayedCallManager::Callback third = [](Object*, void*) { Probe::Note("third"); };
+    Call first;
+    Schedule(first, 0);
+    for (const auto other : {second, third}) {
+        m_Calls.ScheduleCall(other, m_Target, 0, nullptr, 0, nullptr, kCallAfterUpdate);
+    }
+    m_Calls.CancelCallsOfCallbacks(m_Target, Run, second);
+    Probe::TakeJournal();
+    m_Calls.Update(kCallAfterUpdate);
+    EXPECT_EQ(std::pair(first.runs, first.cleanups), std::pair(0, 1));
+    EXPECT_THAT(Probe::TakeJournal(), ElementsAre("third"));
+}
+
 TEST_F(DelayedCallTest, CallsOfADestroyedObjectAreOnlyCleanedUp) {
     Call repeating;
     Schedule(repeating, 0.1f, 0.1f);

@@ -138,7 +138,7 @@ TEST_F(TransformTest, FindsByPath) {
     for (const auto& [path, found] : fromEr) EXPECT_EQ(er.Find(path), found) << path;
 }
 
-TEST_F(TransformTest, AHierarchyHasALimitedDepth) {
+TEST_F(TransformTest, AHierarchyHasALimitedDepthAlsoWhenItIsRead) {
     Transform* deepest = &Add("top");
     for (int depth = 1; depth < Transform::kMaxDepth; ++depth) {
         Transform& link = Add("link");
@@ -149,7 +149,17 @@ TEST_F(TransformTest, AHierarchyHasALimitedDepth) {
 
     EXPECT_FALSE(parent.SetParent(deepest));
     EXPECT_TRUE(m_Engine.log.Contains("the hierarchy would be too deep"));
-    EXPECT_TRUE(child.SetParent(deepest));
+
+    std::vector<uint8_t> attached;
+    WriteObjectToVector(child, attached);
+    child.SetParent(nullptr);
+    ASSERT_TRUE(parent.SetParent(deepest));
+    ReadObjectFromVector(child, attached);
+    parent.CheckConsistency();
+    child.CheckConsistency();
+    EXPECT_EQ(parent.GetHierarchyDepth(), Transform::kMaxDepth);
+    EXPECT_EQ(child.GetParent(), nullptr);
+    EXPECT_EQ(m_Engine.log.Count("Transform has too many ancestors"), 1);
 }
 
 TEST_F(TransformTest, RepairBreaksCyclesAndDropsStrayChildren) {
@@ -172,6 +182,26 @@ TEST_F(TransformTest, RepairBreaksCyclesAndDropsStrayChildren) {
     EXPECT_EQ(b.GetChildCount(), 1u);
     EXPECT_EQ(b.GetLocalPosition(), (Vector3f{0, 2, 0}));
     EXPECT_EQ(m_Engine.log.Count("Transform child can't be loaded"), 1);
+}
+
+TEST_F(TransformTest, RepairKeepsTheStoredOrderOfChildrenInWhateverOrderItRuns) {
+    Transform& parent = Add("parent");
+    std::vector<Transform*> children;
+    while (children.size() < 50) children.push_back(&Add("listed", &parent));
+    std::vector<uint8_t> withoutTheLast;
+    WriteObjectToVector(parent, withoutTheLast);
+    children.push_back(&Add("unlisted", &parent));
+
+    std::vector<Transform*> order = children;
+    order.push_back(&parent);
+    for (int round = 0; round < 10; ++round) {
+        ReadObjectFromVector(parent, withoutTheLast);
+        std::ranges::shuffle(order, m_Random);
+        for (Transform* transform : order) transform->CheckConsistency();
+
+        ASSERT_EQ(parent.GetChildCount(), children.size());
+        for (size_t i = 0; i < children.size(); ++i) ASSERT_EQ(parent.GetChild(i), children[i]) << i;
+    }
 }
 
 }  // namespace

@@ -93,6 +93,19 @@ public class ObjectTests : ScriptTest
         Check.True(kennel.GetComponent<Dog>());
     }
 
+    public void ScriptsMayRequireEachOtherAlsoOnAnObjectThatOneOfThemMakes()
+    {
+        // Only a class that has a script asset can be required, and its first use makes one.
+        DestroyImmediate(Spawn<Egg>().gameObject);
+        Egg.hatches = true;
+        GameObject nest = Spawn<Hen>().gameObject;
+        foreach (GameObject owner in new[] { nest, GameObject.Find("Egg") })
+        {
+            Check.Equal(3, owner.GetComponents(typeof(Component)).Length, owner.name);
+            Check.True(owner.GetComponent<Hen>() && owner.GetComponent<Egg>(), owner.name);
+        }
+    }
+
     public void UnsuitableClassesAreRefused()
     {
         ExpectLog("Can't add script behaviour Animal. The script class can't be abstract!");
@@ -123,4 +136,23 @@ public class Dog : Animal, INoisy
 [RequiredComponents(typeof(Dog))]
 public class Kennel : MonoBehaviour
 {
+}
+
+[RequiredComponents(typeof(Egg))]
+public class Hen : MonoBehaviour
+{
+}
+
+[RequiredComponents(typeof(Hen))]
+public class Egg : MonoBehaviour
+{
+    public static bool hatches;
+
+    private void Awake()
+    {
+        if (!hatches)
+            return;
+        hatches = false;
+        new GameObject("Egg").AddComponent<Egg>();
+    }
 }
