@@ -17,6 +17,9 @@ namespace VexilEngine
 
         public int windowID = GUI.NoWindow;
 
+        /// <summary>The group is laid out in the rectangle of that window, and resizes it to fit.</summary>
+        public bool isWindow;
+
         /// <summary>The entry that a later event reads back next.</summary>
         public int cursor;
 

@@ -42,6 +42,8 @@ namespace VexilEngine
             current.Restart();
             current.rootGroup.style = style;
             current.rootGroup.windowID = windowID;
+            // A window without an imposed size takes that of its contents.
+            current.rootGroup.isWindow = options == null;
             current.rootGroup.ApplyOptions(options);
         }
 
@@ -78,6 +80,13 @@ namespace VexilEngine
         /// <summary>Lays a group out where it is, within the limits that its options set.</summary>
         private static void LayoutGroupInPlace(GUILayoutGroup group)
         {
+            WindowRecord window = group.isWindow ? WindowList.current.Get(group.windowID) : null;
+            if (window != null)
+            {
+                LayoutGroupInWindow(group, window);
+                return;
+            }
+
             foreach (LayoutAxis axis in new[] { LayoutAxis.Horizontal, LayoutAxis.Vertical })
             {
                 LayoutExtent extent = axis.ExtentOf(group);
@@ -85,6 +94,18 @@ namespace VexilEngine
                 axis.Measure(group);
                 axis.Place(group, extent.position, Mathf.Clamp(extent.max, min, max));
             }
+        }
+
+        private static void LayoutGroupInWindow(GUILayoutGroup group, WindowRecord window)
+        {
+            group.CalcWidth();
+            group.SetHorizontal(window.rect.x, Mathf.Clamp(window.rect.width, group.width.min, group.width.max));
+            group.CalcHeight();
+            group.SetVertical(window.rect.y, Mathf.Clamp(window.rect.height, group.height.min, group.height.max));
+            if (group.rect == window.rect)
+                return;
+            window.rect = group.rect;
+            window.moved = true;
         }
 
         internal sealed class LayoutCache

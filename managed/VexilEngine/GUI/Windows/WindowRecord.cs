@@ -15,7 +15,7 @@ namespace VexilEngine
         /// <summary>Declared since the last layout event.</summary>
         public bool used;
 
-        /// <summary>Dragged since it was last declared.</summary>
+        /// <summary>Dragged or resized since it was last declared.</summary>
         public bool moved;
 
         /// <summary>The declared size is imposed on the layout.</summary>

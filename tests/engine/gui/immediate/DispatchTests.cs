@@ -102,6 +102,36 @@ public class DispatchTests : GUITest
         CheckNotes("b c a c b");
     }
 
+    public IEnumerator AScriptMayMoveTheFocusItselfAndScrollItIntoView()
+    {
+        var ids = new int[3];
+        Vector2 scroll = Vector2.zero;
+        yield return Draw(() =>
+        {
+            scroll = GUI.BeginScrollView(new Rect(0, 0, 100, 50), scroll, new Rect(0, 0, 50, 300));
+            for (int i = 0; i < ids.Length; i++)
+                ids[i] = GUIUtility.GetControlID(FocusType.Keyboard, new Rect(0, 100 * i, 50, 20));
+            GUI.EndScrollView();
+            if (Event.current.type != EventType.KeyDown)
+                return;
+
+            if (Event.current.character == 'n')
+            {
+                GUIUtility.MoveNextAndScroll(forward: true);
+                return;
+            }
+            Event.current.keyCode = KeyCode.Tab;
+            GUIUtility.HandleTabKey();
+        });
+        foreach (char key in "nnnt")
+        {
+            yield return Key(key);
+            Note($"{Array.IndexOf(ids, GUIUtility.keyboardControl)}@{scroll.y}");
+        }
+        // The view keeps 15 of its 50 pixels for a scrollbar.
+        CheckNotes("0@0 1@85 2@185 0@185");
+    }
+
     private static void ThrowOnRepaint()
     {
         if (IsRepaint)

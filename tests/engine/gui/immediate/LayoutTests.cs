@@ -57,6 +57,23 @@ public class LayoutTests : GUITest
         CheckNotes("480x25");
     }
 
+    public IEnumerator AWindowWithoutAnImposedSizeFitsItsContents()
+    {
+        WindowFunction contents = id =>
+        {
+            if (Event.current.type == EventType.Layout)
+                GUILayoutUtility.current.rootGroup.entries.Add(new GUILayoutEntry(80, 90, 10, 20, null));
+        };
+        Rect imposed = new Rect(5, 6, 50, 50), free = imposed;
+        yield return Draw(() =>
+        {
+            imposed = GUI.DoWindow(1, imposed, contents, new GUIContent(), Plain(), forceRect: true);
+            free = GUI.DoWindow(2, free, contents, new GUIContent(), Plain(), forceRect: false);
+        });
+        Check.Equal(new Rect(5, 6, 50, 50), imposed);
+        Check.Equal(new Rect(5, 6, 80, 20), free);
+    }
+
     private static GUILayoutEntry Entry(float width, float height, int margin = 0) =>
         new GUILayoutEntry(width, width, height, height, Plain(margin: margin));
 

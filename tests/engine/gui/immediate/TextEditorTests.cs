@@ -76,6 +76,21 @@ public class TextEditorTests : GUITest
         Check.Equal(" bar|foo", Format(editor));
     }
 
+    public void AParagraphCanBeSelectedDeletedAndBroughtBack()
+    {
+        TextEditor editor = Parse("ab\ncd|e\nf");
+        editor.SelectCurrentParagraph();
+        Check.Equal("cde\n", editor.SelectedText);
+        Check.True(editor.IsOverSelection(PointAt(editor, 4)) && !editor.IsOverSelection(PointAt(editor, 1)));
+
+        string before = Format(editor);
+        editor.SaveBackup();
+        editor.DeleteSelection();
+        Check.Equal("ab\n|f", Format(editor));
+        editor.Undo();
+        Check.Equal(before, Format(editor));
+    }
+
     public void KeyBindingsAreParsed()
     {
         Event plain = Event.KeyboardEvent("A"), chord = Event.KeyboardEvent("#%[5]");
