@@ -52,6 +52,11 @@ std::string iPhoneWWW::GetError() const {
     return error.empty() && streamError ? streamError : error;
 }
 
+MonoObject* iPhoneWWW::GetScriptObject() {
+    if (!m_ForScripts) m_ForScripts.emplace([this] { return IsDone(); });
+    return m_ForScripts->GetManagedObject();
+}
+
 AssetBundle* iPhoneWWW::LoadAssetBundle() const {
     if (!m_Stream || !m_Stream->IsComplete()) return nullptr;
     if (m_Options.cacheKey) return vexil::LoadAssetBundle(CachedDownload::Open(*m_Options.cacheKey));

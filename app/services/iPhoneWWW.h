@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/ClipDownload.h"
+#include "engine/scripting/modules/ScriptDownload.h"
 #include "engine/web/VexilWebStream.h"
 #include "platform/services/web/WebConnection.h"
 
@@ -30,6 +31,9 @@ public:
     /// The bundle of a package, once the request is done; else null. It may outlive the request.
     AssetBundle* LoadAssetBundle() const;
 
+    /// The managed `WWW`, to be sent to a script that is to wait for the request.
+    MonoObject* GetScriptObject();
+
     void lock() override { dataMutex.lock(); }
     void unlock() override { dataMutex.unlock(); }
     std::span<const uint8_t> GetData() const override { return data; }
@@ -45,6 +49,7 @@ private:
     std::shared_ptr<VexilWebStream> m_Stream;
     size_t m_BytesFed = 0;
     std::atomic<float> m_Progress = 0;
+    std::optional<ScriptDownload> m_ForScripts;
     WebConnection m_Connection;
 };
 

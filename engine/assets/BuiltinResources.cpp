@@ -31,11 +31,16 @@ void ProvideBuiltinResource(std::string_view name, const Object& resource) {
     }
 }
 
-Object* GetBuiltinResource(ClassID classID, std::string_view name) {
+InstanceID GetBuiltinResourceID(ClassID classID, std::string_view name) {
     const auto entry = gResources.find({name, classID});
-    if (entry == gResources.end()) return nullptr;
+    return entry == gResources.end() ? 0 : entry->second;
+}
 
-    Object* resource = Object::FindOrLoadObject(entry->second);
+Object* GetBuiltinResource(ClassID classID, std::string_view name) {
+    const InstanceID id = GetBuiltinResourceID(classID, name);
+    if (id == 0) return nullptr;
+
+    Object* resource = Object::FindOrLoadObject(id);
     if (resource && resource->IsDerivedFrom(classID)) return resource;
     LogError("The resource " + std::string(name) + " could not be loaded from the resource file!");
     return nullptr;

@@ -44,6 +44,13 @@ public class Witness : MonoBehaviour
         PlayerPrefs.SetString("typed", $"{name.text} {name.done} {password.text}");
     }
 
+    private IEnumerator Await(WWW download)
+    {
+        yield return download;
+        PlayerPrefs.SetInt("downloads", PlayerPrefs.GetInt("downloads") + 1);
+    }
+
+    private void StopWaiting() => StopAllCoroutines();
     private void Describe(object argument) => PlayerPrefs.SetString("argument", ToText(argument));
     private void Quit() => Application.Quit();
     private void CancelQuit() => Application.CancelQuit();

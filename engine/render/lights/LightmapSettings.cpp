@@ -2,13 +2,18 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "engine/assets/BuiltinResources.h"
 #include "engine/graphics/shader/ShaderKeywords.h"
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/object/DefineTransfer.h"
+#include "engine/object/TextAsset.h"
 #include "engine/render/renderers/Renderer.h"
+#include "engine/scene/ScriptComponentPolicy.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/messages/MessageHandler.h"
+#include "engine/scene/messages/Messages.h"
 
 namespace vexil {
 namespace {
@@ -18,11 +23,24 @@ TextureID GetTextureID(PPtr<Texture2D> reference) {
     return texture ? texture->GetMainTextureID() : 0;
 }
 
+bool IsTerrain(Component& component) {
+    if (component.GetClassID() != ClassID::kMonoBehaviour) return false;
+    const TextAsset* script = GetScriptComponentPolicy()->GetScript(component);
+    return script && script->GetInstanceID() == GetBuiltinResourceID(ClassID::kMonoScript, "Terrain");
+}
+
 void OffsetLoadedLightmapIndices(std::span<const InstanceID> loadedObjects, int offset) {
+    if (offset == 0) return;
     for (const InstanceID id : loadedObjects) {
-        Renderer* renderer = PPtr<Renderer>(id).GetIfLoaded();
-        const int index = renderer ? renderer->GetLightmapIndex() : Renderer::kNoLightmap;
-        if (index >= 0 && index < LightmapSettings::kMaxLightmaps) renderer->SetLightmapIndex(index + offset);
+        Component* component = PPtr<Component>(id).GetIfLoaded();
+        if (Renderer* renderer = ObjectCast<Renderer>(component)) {
+            const int index = renderer->GetLightmapIndex();
+            if (index >= 0 && index < LightmapSettings::kMaxLightmaps) renderer->SetLightmapIndex(index + offset);
+        } else if (component && IsTerrain(*component)) {
+            // A terrain keeps its index in a field of its script.
+            GetMessageHandler().HandleMessage(*component, ClassID::kMonoBehaviour,
+                                              messages::kShiftLightmapIndex.messageID, MessageData::Integer(offset));
+        }
     }
 }
 
@@ -93,11 +111,11 @@ void MergeAdditiveLevelLightmaps(std::span<const InstanceID> loadedObjects) {
         if (!loaded) continue;
 
         LightmapSettings& current = GetLightmapSettings();
-        if (!loaded->GetLightmaps().empty()) {
-            OffsetLoadedLightmapIndices(loadedObjects, static_cast<int>(current.GetLightmaps().size()));
-            current.AppendLightmaps(loaded->GetLightmaps());
-        }
+        const int offset = loaded->GetLightmaps().empty() ? 0 : static_cast<int>(current.GetLightmaps().size());
+        if (!loaded->GetLightmaps().empty()) current.AppendLightmaps(loaded->GetLightmaps());
         DestroyObjectWithChecks(loaded);
+        // Last, because it may run scripts.
+        OffsetLoadedLightmapIndices(loadedObjects, offset);
         return;
     }
 }

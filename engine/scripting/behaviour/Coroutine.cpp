@@ -4,6 +4,7 @@
 #include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/behaviour/DirectCalls.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
+#include "engine/scripting/modules/ScriptDownload.h"
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
@@ -14,6 +15,11 @@ namespace vexil {
 namespace {
 
 constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
+
+bool IsWaitOver(MonoObject* polled) {
+    const bool isKeyboard = mono_object_get_class(polled) == GetCommonClasses().keyboard;
+    return isKeyboard ? IsKeyboardActive() : ScriptDownload::IsDone(polled);
+}
 
 }  // namespace
 
@@ -57,7 +63,8 @@ void Coroutine::Stop() {
         operation->DropCoroutineCallback();
     } else {
         const auto isThis = [](void* scheduled, const void* self) { return scheduled == self; };
-        GetDelayedCallManager().CancelCalls(PPtr<Object>(m_OwnerID), StepCallback, isThis, this);
+        GetDelayedCallManager().CancelCalls(PPtr<Object>(m_OwnerID), m_Polled.Get() ? PollCallback : StepCallback,
+                                            isThis, this);
     }
 }
 
@@ -80,6 +87,7 @@ void Coroutine::Release() {
 void Coroutine::Finish() {
     m_Node.RemoveFromList();
     m_Enumerator = {};
+    m_Polled = {};
     m_Operation.reset();
     // A waiter that is still linked waited for a coroutine that was stopped or threw, and ends with it.
     if (Coroutine* waiter = std::exchange(m_Waiter, nullptr)) {
@@ -94,11 +102,15 @@ void Coroutine::StepCallback(Object* owner, void* coroutine) {
         LogError("Coroutine continue failure");
         return;
     }
-    if (self.m_IsWaitingForKeyboard && !IsKeyboardActive()) return self.Schedule(0, kInNextFrame);
-
-    self.m_IsWaitingForKeyboard = false;
     self.m_Operation.reset();
     self.Step();
+}
+
+void Coroutine::PollCallback(Object* owner, void* coroutine) {
+    auto& self = *static_cast<Coroutine*>(coroutine);
+    if (!IsWaitOver(self.m_Polled.Get())) return self.Schedule(0, kInNextFrame, PollCallback);
+    self.m_Polled = {};
+    StepCallback(owner, coroutine);
 }
 
 void Coroutine::CleanupCallback(void* coroutine) {
@@ -144,8 +156,10 @@ bool Coroutine::WaitFor(MonoObject* yielded) {
         Schedule(0, kCallAtEndOfFrame);
     } else if (IsSubclassOf(klass, common.asyncOperation)) {
         WaitForOperation(*NativeRecord<AsyncOperation>(yielded).Find());
+    } else if (klass == common.download || klass == common.keyboard) {
+        m_Polled = GCHandle(yielded);
+        Schedule(0, kInNextFrame, PollCallback);
     } else {
-        m_IsWaitingForKeyboard = klass == common.keyboard;
         Schedule(0, kInNextFrame);
     }
     return true;
@@ -183,10 +197,9 @@ void Coroutine::WaitForOperation(AsyncOperation& operation) {
     operation.SetCoroutineCallback(StepCallback, m_Owner, this, CleanupCallback);
 }
 
-void Coroutine::Schedule(float delay, uint32_t modeMask) {
+void Coroutine::Schedule(float delay, uint32_t modeMask, void (*callback)(Object*, void*)) {
     Retain();
-    GetDelayedCallManager().ScheduleCall(StepCallback, PPtr<Object>(m_OwnerID), delay, this, 0, CleanupCallback,
-                                         modeMask);
+    GetDelayedCallManager().ScheduleCall(callback, PPtr<Object>(m_OwnerID), delay, this, 0, CleanupCallback, modeMask);
 }
 
 }  // namespace vexil

@@ -23,7 +23,7 @@ public:
     static Coroutine* StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner, MonoObject* result);
 
     /// Stops those that the named method started and whose next step is scheduled. One that is in the middle of a step,
-    /// or waits for another coroutine or for a load, goes on.
+    /// or waits for another coroutine, a load, a download or the keyboard, goes on.
     static void StopByName(MonoBehaviour& owner, std::string_view methodName);
     static void StopAll(MonoBehaviour& owner);
 
@@ -36,6 +36,7 @@ private:
     ~Coroutine() = default;
 
     static void StepCallback(Object* owner, void* coroutine);
+    static void PollCallback(Object* owner, void* coroutine);
     static void CleanupCallback(void* coroutine);
 
     void Retain() { ++m_References; }
@@ -50,7 +51,7 @@ private:
     bool WaitFor(MonoObject* yielded);
     bool WaitForCoroutine(Coroutine& other);
     void WaitForOperation(AsyncOperation& operation);
-    void Schedule(float delay, uint32_t modeMask);
+    void Schedule(float delay, uint32_t modeMask, void (*callback)(Object*, void*) = StepCallback);
 
     GCHandle m_Enumerator;
     MonoMethod* m_StartingMethod;
@@ -61,7 +62,7 @@ private:
 
     int m_References = 1;
     bool m_HasManagedObject = false;
-    bool m_IsWaitingForKeyboard = false;
+    GCHandle m_Polled;              ///< The download or keyboard that it waits for, and asks once in each frame.
     Coroutine* m_Waiter = nullptr;  ///< Resumes when this one ends. The link holds a reference to it.
     Coroutine* m_WaitingFor = nullptr;
     AsyncOperationRef<> m_Operation;

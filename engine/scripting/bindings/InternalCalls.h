@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/scripting/bindings/BoundValue.h"
+#include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
 
@@ -26,6 +27,8 @@ struct Signature<R (*)(Parameters...)> {
             }
         };
         try {
+            if (IsStackTooFullForInternalCall()) [[unlikely]]
+                RaiseStackOverflowException();
             return run();
         } catch (const std::exception& exception) {
             SetPendingScriptException(exception);

@@ -46,6 +46,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .waitForEndOfFrame = required("WaitForEndOfFrame"),
         .asyncOperation = required("AsyncOperation"),
         .keyboard = required("iPhoneKeyboard"),
+        .download = required("WWW"),
 
         .animationCurve = required("AnimationCurve"),
         .animationEvent = required("AnimationEvent"),

@@ -40,6 +40,7 @@ struct CommonClasses {
     MonoClass* waitForEndOfFrame;
     MonoClass* asyncOperation;
     MonoClass* keyboard;
+    MonoClass* download;
 
     MonoClass* animationCurve;
     MonoClass* animationEvent;

@@ -9,6 +9,7 @@
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/StackGuard.h"
+#include "engine/scripting/scripts/MonoManager.h"
 
 namespace vexil {
 namespace {
@@ -38,6 +39,11 @@ MonoObject* CallThroughBinder(MonoMethod* method, MonoObject* instance, MonoObje
 
     MonoReflectionType* type = MonoTypeFromClass(mono_method_get_class(method));
     return InvokeMethod(GetCommonClasses().invokeStatic, nullptr, {type, name, argument}, context);
+}
+
+std::nullptr_t RefuseWithoutInstance(const char* methodName, InstanceID context) {
+    LogError(Format("Failed to call function %s because the instance was null", methodName), context);
+    return nullptr;
 }
 
 void LogWrongArgumentCount(MonoMethod* method, MonoObject* instance, bool hasArgument, InstanceID context) {
@@ -73,11 +79,7 @@ MonoObject* CallScriptMethod(MonoMethod* method, MonoObject* instance, MonoObjec
         LogError("Failed to call function because it was null", context);
         return nullptr;
     }
-    if (!instance && IsInstanceMethod(method)) {
-        LogError(Format("Failed to call function %s because the instance was null", mono_method_get_name(method)),
-                 context);
-        return nullptr;
-    }
+    if (!instance && IsInstanceMethod(method)) return RefuseWithoutInstance(mono_method_get_name(method), context);
 
     const int parameterCount = GetParameterCount(method);
     if (parameterCount == 0) return InvokeMethod(method, instance, {}, context);
@@ -92,8 +94,20 @@ MonoObject* CallScriptMethod(MonoMethod* method, MonoObject* instance, MonoObjec
     return InvokeMethod(method, instance, {AsArgument(converted, parameter)}, context);
 }
 
-MonoObject* CallMethodByName(MonoObject* instance, const char* name, InstanceID context) {
-    return CallScriptMethod(FindInstanceMethod(mono_object_get_class(instance), name, 0), instance, nullptr, context);
+MonoObject* CallMethodByName(MonoObject* instance, const char* name, MonoObject* argument, InstanceID context) {
+    if (!instance) return RefuseWithoutInstance(name, context);
+
+    MonoClass* klass = mono_object_get_class(instance);
+    MonoMethod* method = FindInstanceMethod(klass, name, argument ? 1 : 0);
+    if (!method) method = FindInstanceMethod(klass, name, argument ? 0 : 1);
+    return CallScriptMethod(method, instance, argument, context);
+}
+
+MonoObject* CallStaticMethodByName(const char* className, const char* methodName, ManagedArguments arguments) {
+    MonoMethod* method = GetMonoManager().GetScriptingMethod(className, methodName);
+    if (method && !IsInstanceMethod(method)) return CallStaticMonoMethod(method, arguments);
+    LogError(Format("Couldn't call method %s because the class %s couldn't be found.", methodName, className));
+    return nullptr;
 }
 
 void CallDefaultConstructor(MonoObject* object, InstanceID context) {

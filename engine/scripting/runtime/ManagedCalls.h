@@ -28,8 +28,12 @@ void* AsArgument(MonoObject* value, MonoClass* parameter);
 /// float and double; other arguments that do not fit are left to the class library's binder.
 MonoObject* CallScriptMethod(MonoMethod* method, MonoObject* instance, MonoObject* argument, InstanceID context);
 
-/// Calls a parameterless method of the instance's class or its bases.
-MonoObject* CallMethodByName(MonoObject* instance, const char* name, InstanceID context = 0);
+/// The same for a method of the instance's class or its bases.
+MonoObject* CallMethodByName(MonoObject* instance, const char* name, MonoObject* argument = nullptr,
+                             InstanceID context = 0);
+
+/// Calls the static method that `MonoManager::GetScriptingMethod` finds. The arguments must fit it.
+MonoObject* CallStaticMethodByName(const char* className, const char* methodName, ManagedArguments arguments = {});
 
 /// Runs the parameterless constructor, if the object's own class has one.
 void CallDefaultConstructor(MonoObject* object, InstanceID context = 0);

@@ -9,10 +9,15 @@
 #include <cstdlib>
 #include <utility>
 
+#include <algorithm>
 #include "base/Log.h"
+#include "base/text/PathNames.h"
 #include "engine/scripting/ScriptingHooks.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/runtime/Mono.h"
+
+// The runtime exports it, but none of its installed headers declares it.
+extern "C" void mono_security_set_core_clr_platform_callback(mono_bool (*isPlatformAssembly)(const char* path));
 
 namespace vexil {
 namespace {
@@ -22,6 +27,16 @@ constexpr const char* kRuntimeVersion = "v4.0.30319";
 
 MonoDomain* gRootDomain = nullptr;
 std::string gManagedFolder;
+std::vector<std::string> gPlatformFolders;
+
+/// The runtime asks this of each assembly that it opens itself. Security is off, so the answer grants nothing.
+mono_bool ReportAssembly(const char* path) {
+    std::string file = path;
+    ConvertSeparatorsToForwardSlashes(file);
+    const bool isPlatform = IsPlatformAssemblyFolder(DeleteLastPathNameComponent(file));
+    PrintConsole("%s assembly: %s (this message is harmless)\n", isPlatform ? "Platform" : "Non platform", path);
+    return isPlatform;
+}
 
 void ConfigureRuntime() {
     // The collector stops threads with signals, so engine threads may block anywhere without telling it. The
@@ -58,6 +73,7 @@ bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const 
         searchPath += (searchPath.empty() ? "" : ":") + folder;
     }
     gManagedFolder = searchFolders.front();
+    gPlatformFolders = searchFolders;
     mono_set_dirs(gManagedFolder.c_str(), configurationFolder.c_str());
     mono_set_assemblies_path(searchPath.c_str());
     ConfigureRuntime();
@@ -68,6 +84,7 @@ bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const 
     // The class library reaches files and clocks through this library.
     mono_dllmap_insert(nullptr, "System.Native", nullptr, "libmono-native.so.0", nullptr);
     mono_thread_set_main(mono_thread_current());
+    mono_security_set_core_clr_platform_callback(ReportAssembly);
     ConnectScriptingHooks();
     RegisterAllInternalCalls();
     return true;
@@ -85,6 +102,10 @@ bool IsMonoRuntimeRunning() {
 
 const std::string& GetManagedFolder() {
     return gManagedFolder;
+}
+
+bool IsPlatformAssemblyFolder(const std::string& folder) {
+    return std::ranges::count(gPlatformFolders, folder) > 0;
 }
 
 void AttachThreadToMonoRuntime() {

@@ -25,6 +25,8 @@ bool IsMonoRuntimeRunning();
 
 /// The first search folder.
 const std::string& GetManagedFolder();
+/// Whether it is one of the search folders, letter for letter.
+bool IsPlatformAssemblyFolder(const std::string& folder);
 
 /// A thread other than the main one must be attached while it touches managed objects. Both do nothing without a
 /// runtime.

@@ -30,6 +30,10 @@ void RaiseOutOfRangeException(const char* message) {
     throw ScriptException("IndexOutOfRangeException", message);
 }
 
+void RaiseStackOverflowException() {
+    throw ScriptException("StackOverflowException", "The stack is too full to call the engine.");
+}
+
 void SetPendingScriptException(const std::exception& exception) {
     const auto* raised = dynamic_cast<const ScriptException*>(&exception);
     const char* systemClass = raised ? raised->GetSystemClass() : nullptr;

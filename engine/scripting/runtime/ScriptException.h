@@ -25,6 +25,7 @@ private:
 [[noreturn]] void RaiseVexilException(const char* format, ...) __attribute__((format(printf, 1, 2)));
 [[noreturn]] void RaiseNullException(const char* message = "");
 [[noreturn]] void RaiseOutOfRangeException(const char* message = "");
+[[noreturn]] void RaiseStackOverflowException();
 
 /// Makes the runtime throw once the running internal call returns. Other C++ exceptions become a `VexilException`.
 void SetPendingScriptException(const std::exception& exception);

@@ -37,10 +37,13 @@ StackLimit MeasureStack() {
 }
 
 [[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
-    if (!gLimit.isMeasured) gLimit = MeasureStack();
+    if (!gLimit.isMeasured) {
+        gLimit = MeasureStack();
+        gLowestInternalCall = gLimit.lowestEntry - gLimit.reserve / 2;
+    }
     if (position >= gLimit.lowestEntry) return true;
     // A script's log callback may use half of the reserve to hear of the refusal.
-    if (gLimit.isReporting) return position >= gLimit.lowestEntry - gLimit.reserve / 2;
+    if (gLimit.isReporting) return position >= gLowestInternalCall;
 
     gLimit.isReporting = true;
     LogError("A script was not called, because the stack is nearly full. Is there an endless recursion?", context);

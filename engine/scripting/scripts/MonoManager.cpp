@@ -59,6 +59,11 @@ MonoImage* FindImageByFullName(const std::string& fullName) {
     return assembly ? mono_assembly_get_image(assembly) : nullptr;
 }
 
+MonoMethod* FindMethod(MonoClass* klass, const char* name) {
+    constexpr int kAnyParameterCount = -1;
+    return klass ? mono_class_get_method_from_name(klass, name, kAnyParameterCount) : nullptr;
+}
+
 template <class T, class Action>
 void ForEachLoadedObject(Action action) {
     for (const InstanceID id : Object::FindInstanceIDsOfClass(T::kClassID)) {
@@ -174,14 +179,24 @@ MonoClass* MonoManager::GetEngineClass(const char* name) const {
     return klass;
 }
 
+MonoMethod* MonoManager::GetEngineMethod(const char* className, const char* methodName) const {
+    return FindMethod(FindClassInImages(kEngineNamespace, className), methodName);
+}
+
 MonoMethod* MonoManager::GetEngineMethodOrError(const char* className, const char* methodName) const {
-    MonoClass* klass = FindClassInImages(kEngineNamespace, className);
-    MonoMethod* method = klass ? mono_class_get_method_from_name(klass, methodName, -1) : nullptr;
+    MonoMethod* method = GetEngineMethod(className, methodName);
     if (!method) {
         LogError(Format("Mono Class %s and method %s couldn't be found! This might lead to random crashes later on!",
                         className, methodName));
     }
     return method;
+}
+
+MonoMethod* MonoManager::GetScriptingMethod(const char* className, const char* methodName) const {
+    for (const char* nameSpace : {kEngineNamespace, "VexilEditor", "VexilEditorInternal"}) {
+        if (MonoClass* klass = FindClassInImages(nameSpace, className)) return FindMethod(klass, methodName);
+    }
+    return nullptr;
 }
 
 MonoClass* MonoManager::FindClassInImages(const char* nameSpace, const char* name) const {

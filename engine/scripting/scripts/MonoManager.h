@@ -38,7 +38,12 @@ public:
     /// A class of the scripting API, or null. `GetEngineClass` also logs that it is missing.
     MonoClass* FindEngineClass(const char* name) const;
     MonoClass* GetEngineClass(const char* name) const;
+
+    /// A method, with any parameters, of a class in the API's namespace; or null, which the second also logs.
+    MonoMethod* GetEngineMethod(const char* className, const char* methodName) const;
     MonoMethod* GetEngineMethodOrError(const char* className, const char* methodName) const;
+    /// The same, also from the namespaces of the editing tools.
+    MonoMethod* GetScriptingMethod(const char* className, const char* methodName) const;
 
     /// The first class of that name in any of the loaded assemblies.
     MonoClass* FindClassInImages(const char* nameSpace, const char* name) const;

@@ -43,6 +43,8 @@ void WebConnection::Configure(const std::string& url) {
     curl_easy_setopt(m_Transfer, CURLOPT_BUFFERSIZE, kReceiveBufferSize);
     curl_easy_setopt(m_Transfer, CURLOPT_WRITEFUNCTION, Receive);
     curl_easy_setopt(m_Transfer, CURLOPT_WRITEDATA, this);
+    curl_easy_setopt(m_Transfer, CURLOPT_HEADERFUNCTION, ReceiveHeadLine);
+    curl_easy_setopt(m_Transfer, CURLOPT_HEADERDATA, this);
 
     if (const std::string trusted = GetHostSetting("SSL_CERT_FILE"); !trusted.empty()) {
         curl_easy_setopt(m_Transfer, CURLOPT_CAINFO, trusted.c_str());
@@ -81,6 +83,14 @@ size_t WebConnection::Receive(char* bytes, size_t, size_t count, void* connectio
     return self.m_Delegate.aborted ? CURL_WRITEFUNC_ERROR : count;
 }
 
+size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* connection) {
+    auto& self = *static_cast<WebConnection*>(connection);
+    const std::string_view line(bytes, count);
+    if (line.starts_with("HTTP/")) self.m_IsWithinHead = true;
+    if (line == "\r\n" || line == "\n") self.m_IsWithinHead = false;
+    return count;
+}
+
 void WebConnection::Poll() {
     if (m_Delegate.finished) return;
     int count = 0;
@@ -89,6 +99,8 @@ void WebConnection::Poll() {
 
     if (const CURLMsg* message = curl_multi_info_read(m_Driver, &count)) {
         const CURLcode result = message->data.result;
+        // libcurl takes that for a response with an empty body.
+        if (result == CURLE_OK && m_IsWithinHead) return End("The response ends within its head.");
         if (result == CURLE_OK) AcceptResponse();
         if (m_Status == kUnauthorized) return End("The server refused the user name and password.");
         End(result == CURLE_OK ? "" : curl_easy_strerror(result));

@@ -23,6 +23,7 @@ public:
 
 private:
     static size_t Receive(char* bytes, size_t size, size_t count, void* connection);
+    static size_t ReceiveHeadLine(char* bytes, size_t size, size_t count, void* connection);
 
     void Configure(const std::string& url);
     void Poll() override;
@@ -38,6 +39,7 @@ private:
     double m_LastProgressTime;
     std::string m_ResponseURL;
     long m_Status = 0;
+    bool m_IsWithinHead = false;  ///< A status line has come, and not yet the empty line after it.
 };
 
 /// A connection with a plain delegate.

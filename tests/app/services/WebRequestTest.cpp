@@ -1,11 +1,16 @@
 #include <gmock/gmock.h>
 
+#include <latch>
 #include "app/services/iPhoneWWW.h"
 #include "base/text/Strings.h"
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/audio/AudioClip.h"
+#include "engine/input/PlayerPrefs.h"
 #include "engine/object/TextAsset.h"
+#include "engine/scene/GameObject.h"
+#include "engine/scene/Transform.h"
+#include "engine/scripting/messages/ScriptMessages.h"
 #include "engine/web/CachedDownload.h"
 #include "platform/services/web/URL.h"
 #include "tests/app/ScriptedApp.h"
@@ -123,6 +128,42 @@ TEST(WebRequest, APackageThatEndsWithinItsHeaderIsAnError) {
     const std::string package = ToText(TestPackage().AddFile("a", TestPackage::MakeNoise(50)).EndLevel().Pack());
     const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(package.substr(0, 20)); });
     EXPECT_THAT(Fetch(server.GetURL()), HasSubstr("Can't parse header"));
+}
+
+TEST(WebRequest, AResponseThatEndsWithinItsHeadIsAnError) {
+    const TestServer server([](Client& client) {
+        const bool isWhole = client.ReadRequest().starts_with("GET /whole");
+        client.Write(isWhole ? "HTTP/1.1 200 OK\r\n\r\n" : "HTTP/1.1 200 OK\r\nServer: test\r\n");
+    });
+    EXPECT_EQ(Fetch(server.GetURL("/whole")), "");
+    EXPECT_EQ(Fetch(server.GetURL("/cut")), "error: The response ends within its head.");
+}
+
+TEST(WebRequest, ACoroutineWaitsUntilARequestIsDoneOrGone) {
+    std::latch mayAnswer(1);
+    const TestServer server([&](Client& client) {
+        if (!client.ReadRequest().starts_with("GET /late")) return client.Stall();
+        mayAnswer.wait();
+        client.Respond("at last");
+    });
+    ScriptedApp app;
+    app.AddScript("Witness");
+    GameObject& witness = *GameObject::Find("Witness")->GetGameObject();
+    const auto countResumed = [&] { return app.RunFrames(2), PlayerPrefs::GetInt("downloads"); };
+
+    iPhoneWWW late(server.GetURL("/late"));
+    std::optional<iPhoneWWW> stalled(server.GetURL("/stalled"));
+    SendMessageToScripts(witness, "Await", late.GetScriptObject());
+    SendMessageToScripts(witness, "StopWaiting", nullptr);
+    for (iPhoneWWW* request : {&late, &*stalled}) SendMessageToScripts(witness, "Await", request->GetScriptObject());
+    EXPECT_EQ(countResumed(), 0);
+
+    mayAnswer.count_down();
+    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), late.IsDone(); }));
+    EXPECT_EQ(countResumed(), 1);
+    stalled.reset();
+    EXPECT_EQ(countResumed(), 2);
+    EXPECT_FALSE(app.log.Contains("Coroutine continue failure"));
 }
 
 TEST(WebRequest, ALinkIsRelativeToItsPage) {

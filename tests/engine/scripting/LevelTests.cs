@@ -18,6 +18,16 @@ public class LevelTests : ScriptTest
         CheckNotes("OnDisable OnDestroy");
     }
 
+    public IEnumerator ALevelMayBeAddedTwiceWithinAFrame()
+    {
+        Application.backgroundLoadingPriority = LoadingPriority.High;
+        Application.LoadLevelAdditive("Recorded");
+        Application.LoadLevelAdditive(1);
+        yield return null;
+        Check.True(TakeNotes().StartsWith("Awake OnEnable Awake OnEnable"));
+        Check.Equal("0 High", $"{Application.loadedLevel} {Application.backgroundLoadingPriority}");
+    }
+
     public IEnumerator CollectionsDuringAThreadedLoadLeaveEveryReferenceIntact()
     {
         StartCoroutine(CollectEveryFrame());

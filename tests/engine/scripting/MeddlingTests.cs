@@ -87,6 +87,13 @@ public class MeddlingTests : ScriptTest
         }
     }
 
+    public void EndlessRecursionThatCallsTheEngineOnItsWayEndsInAnException()
+    {
+        Check.Throws<StackOverflowException>(() => Descend(transform));
+    }
+
+    private static float Descend(Transform place) => place.position.x + Descend(place);
+
     private static void Toggle(Behaviour behaviour)
     {
         behaviour.enabled = false;

@@ -130,3 +130,12 @@ public class Thrower : MonoBehaviour
         ScriptTest.Note(GameObject.Find("Nobody").name);
     }
 }
+
+public class Ground : MonoBehaviour
+{
+    protected void ShiftLightmapIndex(int offset) => ScriptTest.Note($"{name} {offset}");
+}
+
+public class Lawn : Ground
+{
+}

@@ -1,12 +1,20 @@
 #include <gmock/gmock.h>
 
+#include <mono/metadata/image.h>
+#include <filesystem>
 #include "base/text/Strings.h"
+#include "engine/assets/BuiltinResources.h"
+#include "engine/object/UseClass.h"
+#include "engine/render/lights/LightmapSettings.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
+#include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/scripting/scripts/MonoManager.h"
 #include "platform/overlay/Keyboard.h"
+#include "tests/base/TemporaryFolder.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {
@@ -74,6 +82,76 @@ TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilOneShows) {
     engine.RunFrames(1);
     HideKeyboard();
     EXPECT_EQ(TakeNotes(), "shown");
+}
+
+TEST(ScriptHost, AStartedScriptIsNotUpdatedOnAnInactiveObject) {
+    ScriptTestEngine engine;
+    MonoBehaviour& recorder = engine.AddScript("Recorder");
+    engine.RunFrames(1);
+    recorder.GetGameObject()->DeactivateComponents();
+    TakeNotes();
+
+    recorder.FixedUpdate();
+    recorder.Update();
+    recorder.LateUpdate();
+    EXPECT_EQ(TakeNotes(), "");
+}
+
+TEST(ScriptHost, MethodsAreCalledByNameOrTheMissIsLogged) {
+    ScriptTestEngine engine;
+    MonoObject* text = reinterpret_cast<MonoObject*>(MonoStringNew("hello"));
+    CallStaticMethodByName("Debug", "LogWarning", {text});
+    EXPECT_TRUE(engine.log.Contains("hello"));
+    EXPECT_FALSE(CallStaticMethodByName("Nobody", "Wave"));
+    EXPECT_TRUE(engine.log.Contains("Couldn't call method Wave because the class Nobody couldn't be found."));
+
+    MonoBehaviour& script = engine.AddScript("Recorder");
+    CallMethodByName(script.GetInstance(), "set_name", text);
+    EXPECT_EQ(script.GetName(), "hello");
+    EXPECT_FALSE(CallMethodByName(script.GetInstance(), "set_name"));
+    EXPECT_TRUE(engine.log.Contains("Calling function set_name with no parameters but the function requires 1."));
+    EXPECT_FALSE(CallMethodByName(nullptr, "Wave"));
+    EXPECT_TRUE(engine.log.Contains("Failed to call function Wave because the instance was null"));
+}
+
+TEST(ScriptHost, OnlyTheBuiltInTerrainScriptHearsThatItsLightmapsHaveMoved) {
+    ScriptTestEngine engine(UseClass<LightmapSettings>);
+    ProvideBuiltinResource("Terrain", GetTestScript("Ground"));
+    for (const char* expected : {"", "Ground 3"}) {
+        LightmapSettings& loaded = CreateObject<LightmapSettings>();
+        loaded.AppendLightmaps(std::vector<LightmapData>(3));
+        const InstanceID level[] = {engine.AddScript("Ground").GetInstanceID(),
+                                    engine.AddScript("Lawn").GetInstanceID(), loaded.GetInstanceID()};
+        TakeNotes();
+        MergeAdditiveLevelLightmaps(level);
+        EXPECT_EQ(TakeNotes(), expected);
+    }
+    CleanupBuiltinResources();
+}
+
+TEST(ScriptHost, ASecondManagerLoadsNothing) {
+    ScriptTestEngine engine;
+    MonoBehaviour& script = engine.AddScript("Recorder");
+    const MonoObject* instance = script.GetInstance();
+    MonoManager& second = CreateObject<MonoManager>();
+    second.SetScriptAssemblies({});
+    second.AwakeAfterLoad(AwakeMode::kLoaded);
+    Object::DeleteObject(&second);
+
+    EXPECT_EQ(script.GetInstance(), instance);
+    engine.RunFrames(1);
+    EXPECT_THAT(TakeNotes(), testing::EndsWith(" Update LateUpdate"));
+}
+
+TEST(ScriptHost, AnAssemblyThatTheRuntimeOpensIsReportedWithItsOrigin) {
+    const CapturedLog log;
+    const TemporaryFolder elsewhere;
+    const std::string copy = elsewhere.Path() + "/Copy.dll";
+    std::filesystem::copy_file(GetManagedFolder() + "/VexilEngine.Testing.dll", copy);
+    mono_image_close(mono_image_open(copy.c_str(), nullptr));
+
+    EXPECT_EQ(log.Text(), "Non platform assembly: " + copy + " (this message is harmless)\n");
+    EXPECT_TRUE(IsPlatformAssemblyFolder(GetManagedFolder()));
 }
 
 TEST(ScriptHost, ABehaviourWithoutAUsableScriptStaysInert) {

@@ -18,6 +18,8 @@ public class TransformTests : ScriptTest
         Check.Near(inWorld, child.localToWorldMatrix.MultiplyPoint(Probe), Tolerance);
         Check.Near(Probe, child.InverseTransformPoint(inWorld), Tolerance);
         Check.Near(Probe, child.localToWorldMatrix.inverse.MultiplyPoint(inWorld), Tolerance);
+        Check.Near(Probe, child.worldToLocalMatrix.MultiplyPoint(inWorld), Tolerance);
+        Check.Near(new Vector3(2, 4, 6), child.lossyScale, Tolerance);
         Check.Near(Euler(40, 50, 60, Euler(10, 20, 30, Probe)), child.TransformDirection(Probe), Tolerance);
 
         child.parent = null;
