@@ -19,8 +19,6 @@
 namespace vexil {
 namespace {
 
-constexpr double kAccelerometerInterval = 1;
-constexpr int kWatchdogFrames = 90;
 constexpr uint32_t kFrameRequestEvent = SDL_USEREVENT;
 
 /// Empty, with a warning, if the user has no folder to keep it in.
@@ -55,7 +53,6 @@ std::unique_ptr<AppController> AppController::Launch(const std::string& bundlePa
 AppController::AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock)
     : m_UserFolderLock(std::move(lock)), m_Input(GetMainWindow(), ProcessTouches) {
     m_Input.GetKeyMap().Load(AppendPathName(dataFolder, "keymap.txt"));
-    RegisterAccelerometer();
     Repaint();
     Repaint();
 
@@ -93,7 +90,7 @@ void AppController::Repaint() {
     InputFrameStep();
     PlayerFrameStep();
 
-    WatchAccelerometer();
+    m_Watchdog.Check();
     GetPreferenceStore().SaveIfDue();
 }
 
@@ -114,35 +111,19 @@ void AppController::HandleEvent(const SDL_Event& event) {
 void AppController::HandleWindowEvent(int kind) {
     switch (kind) {
         case SDL_WINDOWEVENT_FOCUS_LOST:
+            m_SocialBridge->GetClient().ApplicationWillResignActive();
             PrintConsole("-> applicationDidResignActive()\n");
             m_Input.Reset();
             return PlayerSetPaused(PauseReason::kInactive, true);
         case SDL_WINDOWEVENT_FOCUS_GAINED:
             PrintConsole("-> applicationDidBecomeActive()\n");
-            return PlayerSetPaused(PauseReason::kInactive, false);
+            PlayerSetPaused(PauseReason::kInactive, false);
+            return m_SocialBridge->GetClient().ApplicationDidBecomeActive();
         case SDL_WINDOWEVENT_MINIMIZED: return PrintConsole("-> applicationDidEnterBackground()\n");
         case SDL_WINDOWEVENT_RESTORED: return PrintConsole("-> applicationWillEnterForeground()\n");
         case SDL_WINDOWEVENT_EXPOSED:
         case SDL_WINDOWEVENT_SIZE_CHANGED: return GetMainWindow().Invalidate();
     }
-}
-
-void AppController::RegisterAccelerometer() {
-    const auto deliver = [this](const Vector3f& acceleration, double timestamp) {
-        OnAccelerometerSample(acceleration, timestamp);
-        m_HasAccelerometerSample = true;
-    };
-    m_Accelerometer.SetDelegate(deliver, kAccelerometerInterval);
-}
-
-void AppController::WatchAccelerometer() {
-    if (m_HasAccelerometerSample && m_Accelerometer.HasDelegate()) return;
-    if (m_WatchdogCountdown < 1) {
-        PrintConsole("-> force accelerometer registration\n");
-        RegisterAccelerometer();
-        m_WatchdogCountdown = kWatchdogFrames;
-    }
-    --m_WatchdogCountdown;
 }
 
 }  // namespace vexil

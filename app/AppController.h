@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/Accelerometer.h"
+#include "app/AccelerometerWatchdog.h"
 #include "platform/storage/UserFolderLock.h"
 #include "platform/window/WindowInput.h"
 
@@ -38,16 +38,12 @@ private:
     AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock);
 
     void HandleWindowEvent(int kind);
-    void RegisterAccelerometer();
-    /// Registers again, now and then, for as long as no sample arrives.
-    void WatchAccelerometer();
 
     std::unique_ptr<UserFolderLock> m_UserFolderLock;
     WindowInput m_Input;
     Accelerometer m_Accelerometer;
+    AccelerometerWatchdog m_Watchdog{m_Accelerometer};
     std::unique_ptr<SocialBridge> m_SocialBridge;
-    bool m_HasAccelerometerSample = false;
-    int m_WatchdogCountdown = 0;  ///< In frames.
     bool m_IsClosed = false;
 };
 

@@ -33,12 +33,13 @@ void Accelerometer::Poll() {
     const double now = TimeSinceLaunch();
     if (!m_Delegate || now < m_NextSampleTime) return;
     m_NextSampleTime = now + m_Interval;
-    m_Delegate(Read(), now);
+    if (const std::optional<Vector3f> sample = Read()) m_Delegate(*sample, now);
 }
 
-Vector3f Accelerometer::Read() const {
+std::optional<Vector3f> Accelerometer::Read() const {
+    if (!m_Sensor) return kAtRest;
     float push[3];
-    if (!m_Sensor || SDL_SensorGetData(m_Sensor, push, 3) != 0) return kAtRest;
+    if (SDL_SensorGetData(m_Sensor, push, 3) != 0) return std::nullopt;
     // SDL gives, in m/s^2, the push that holds the device up against gravity.
     return Vector3f{push[0], push[1], push[2]} / -SDL_STANDARD_GRAVITY;
 }

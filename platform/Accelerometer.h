@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "base/math/Vector3.h"
 
@@ -23,11 +24,12 @@ public:
     void SetDelegate(Delegate delegate, double interval);
     bool HasDelegate() const { return m_Delegate != nullptr; }
 
-    /// Delivers a sample if one is due.
+    /// Delivers a sample if one is due and can be had.
     void Poll();
 
 private:
-    Vector3f Read() const;
+    /// Nothing if the sensor fails.
+    std::optional<Vector3f> Read() const;
 
     _SDL_Sensor* m_Sensor = nullptr;
     Delegate m_Delegate;

@@ -20,7 +20,13 @@ SocialBridge::SocialBridge(std::unique_ptr<SocialClient> client)
         .productKey = GetHostSetting("PARLANE_PRODUCT_KEY"),
         .productSecret = GetHostSetting("PARLANE_PRODUCT_SECRET"),
         .displayName = kApplicationName,
+        .shortDisplayName = kApplicationName,
         .dashboardOrientation = ScreenOrientation::kLandscapeRight,
+        .notificationPosition = NotificationPosition::kBottom,
+        .enablesPushNotifications = true,
+        .disablesUserGeneratedContent = false,
+        .promptsToPostAchievements = true,
+        .alwaysAsksForApprovalInDebug = false,
     };
     m_Client->Initialize(configuration, *this);
 

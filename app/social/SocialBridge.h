@@ -18,6 +18,8 @@ public:
     /// Lets the client's answers through; between frames, also while the player is paused.
     void Update() { m_Client->Update(); }
 
+    SocialClient& GetClient() { return *m_Client; }
+
 private:
     void DashboardWillAppear() override;
     void DashboardDidDisappear() override;

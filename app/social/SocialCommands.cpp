@@ -69,8 +69,14 @@ bool RestorePreferences(Keys keys, const std::string& archive) {
     return true;
 }
 
+/// On a divided page the leaderboard is the second section.
+std::span<const HighScore> GetListedScores(const HighScorePage& page) {
+    if (page.sections.empty()) return page.entries;
+    return page.sections.size() >= 2 ? page.sections[1] : std::span<const HighScore>();
+}
+
 /// "name,score:" for each entry. Names come from other people, so they lose the characters that could forge a row.
-std::string FormatRows(const std::vector<HighScore>& scores) {
+std::string FormatRows(std::span<const HighScore> scores) {
     std::string rows;
     for (const HighScore& entry : scores) {
         std::string name = entry.userName;
@@ -246,12 +252,10 @@ void SocialCommands::ReceiveDefinition(const std::optional<ChallengeDefinition>&
     m_Scripts.TriggerChallengeDefinitionResultCallback(definition.has_value());
 }
 
-void SocialCommands::ReceiveHighScores(const std::optional<std::vector<HighScore>>& page) const {
-    if (!page) {
-        m_Scripts.TriggerHighScoreDownloadFailed();
-    } else if (!page->empty()) {
-        m_Scripts.TriggerDeferredHighscoreResultEvent(FormatRows(*page), page->back().leaderboardID);
-    }
+void SocialCommands::ReceiveHighScores(const std::optional<HighScorePage>& page) const {
+    if (!page) return m_Scripts.TriggerHighScoreDownloadFailed();
+    const std::span<const HighScore> scores = GetListedScores(*page);
+    if (!scores.empty()) m_Scripts.TriggerDeferredHighscoreResultEvent(FormatRows(scores), scores.back().leaderboardID);
 }
 
 }  // namespace vexil

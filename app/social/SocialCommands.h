@@ -48,7 +48,7 @@ private:
     /// `store` answers whether it could use the data.
     void Download(const std::string& blobKey, std::function<bool(const std::string&)> store);
     void ReceiveDefinition(const std::optional<ChallengeDefinition>& definition) const;
-    void ReceiveHighScores(const std::optional<std::vector<HighScore>>& page) const;
+    void ReceiveHighScores(const std::optional<HighScorePage>& page) const;
 
     SocialClient& m_Client;
     const ScriptEntryPoints& m_Scripts;

@@ -42,6 +42,10 @@ void ScreenManager::SetResolution(int width, int height) {
     PlayerPrefs::SetInt("Screenmanager Is Fullscreen mode", IsFullscreen());
 }
 
+void ScreenManager::SetFullscreen(bool fullscreen) {
+    if (fullscreen != IsFullscreen()) SetResolution(GetWidth(), GetHeight());
+}
+
 void ScreenManager::ApplyPendingRequests() {
     if (const auto request = std::exchange(m_Request, std::nullopt)) SetResolution(request->width, request->height);
 }

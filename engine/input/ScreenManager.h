@@ -27,6 +27,8 @@ public:
     Resolution GetCurrentResolution() const { return {m_ShortSide, m_LongSide, kRefreshRate}; }
     /// The game never takes over a desktop.
     bool IsFullscreen() const { return false; }
+    /// Asking for the other mode sets the present resolution anew, and no more.
+    void SetFullscreen(bool fullscreen);
 
     /// The size of the surface in pixels, in either order.
     void SetScreenSize(int width, int height);

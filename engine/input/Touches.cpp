@@ -101,6 +101,10 @@ void InputInit() {
     ResetMouseEmulation();
 }
 
+void ResetTouchTable() {
+    gInput.slots = {};
+}
+
 void ProcessTouches(std::span<const PlatformTouch> changed, std::span<const PlatformTouch> all) {
     for (TouchSlot& slot : gInput.slots) {
         if (!IsUpToDate(slot) && !IsLive(slot.phase)) slot.handle = 0;
@@ -155,7 +159,7 @@ Vector2f MapTouchToScreen(Vector2f viewPixel) {
 }
 
 void OnAccelerometerSample(const Vector3f& acceleration, double timestamp) {
-    if (gInput.lastSampleFrame != gInput.frame) gInput.samples.clear();
+    if (gInput.lastSampleFrame != gInput.frame) ClearAccelerationEvents();
     gInput.samples.push_back({acceleration, static_cast<float>(timestamp - gInput.lastSampleTime.value_or(timestamp))});
     gInput.lastSampleTime = timestamp;
     gInput.lastSampleFrame = gInput.frame;
@@ -167,6 +171,10 @@ std::span<const AccelerationEvent> GetAccelerationEvents() {
 
 Vector3f GetCurrentAcceleration() {
     return gInput.samples.empty() ? Vector3f::kZero : gInput.samples.back().acceleration;
+}
+
+void ClearAccelerationEvents() {
+    gInput.samples.clear();
 }
 
 }  // namespace vexil

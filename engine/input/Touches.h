@@ -32,6 +32,9 @@ inline void InputShutdown() {
     InputInit();
 }
 
+/// Forgets the touches, which scripts never see end.
+void ResetTouchTable();
+
 /// Records the touches that changed. A touch that is missing from `all` without having ended is cancelled.
 void ProcessTouches(std::span<const PlatformTouch> changed, std::span<const PlatformTouch> all);
 
@@ -51,5 +54,7 @@ void OnAccelerometerSample(const Vector3f& acceleration, double timestamp);
 /// The samples of the last frame that had any.
 std::span<const AccelerationEvent> GetAccelerationEvents();
 Vector3f GetCurrentAcceleration();
+/// Forgets the samples; the current acceleration is zero until the next.
+void ClearAccelerationEvents();
 
 }  // namespace vexil

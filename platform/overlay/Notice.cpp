@@ -16,6 +16,7 @@ void Notice::Show(std::string text) {
 }
 
 void Notice::Update() {
+    if (m_IsHeld) m_EndTime = TimeSinceLaunch() + kSecondsOnScreen;
     if (TimeSinceLaunch() >= m_EndTime) Withdraw();
 }
 
@@ -23,7 +24,7 @@ void Notice::Draw(Canvas& canvas) const {
     using namespace overlay_style;
     const Vector2f screen = canvas.GetSize();
     const float width = MeasureText(m_Text, kSmallSize) + 2 * kNoticeHeight;
-    const Rectf box{(screen.x - width) / 2, screen.y - kNoticeHeight, width, kNoticeHeight};
+    const Rectf box{(screen.x - width) / 2, isAtTop ? 0 : screen.y - kNoticeHeight, width, kNoticeHeight};
     canvas.DrawPlate(box, false);
     canvas.DrawLabel(m_Text, box, Canvas::Align::kCenter, {kSmallSize, kText});
 }

@@ -30,6 +30,7 @@ LocalSocialClient::LocalSocialClient(const std::string& catalogPath, const std::
 
 void LocalSocialClient::Initialize(const SocialConfiguration& configuration, SocialDelegate& delegate) {
     m_GameName = configuration.displayName;
+    m_Notice.isAtTop = configuration.notificationPosition == NotificationPosition::kTop;
     m_Delegate = &delegate;
     m_Deliveries.push_back([this] {
         m_Delegate->UserLoggedIn(m_User.id);
@@ -74,8 +75,7 @@ void LocalSocialClient::SubmitHighScore(const std::string& leaderboardID, int64_
     Reply(done, isSaved);
 }
 
-void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page, bool,
-                                      Answer<std::vector<HighScore>> answer) {
+void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page, bool, Answer<HighScorePage> answer) {
     if (page < 1) return Reply(answer, std::nullopt);
 
     std::vector<HighScore> entries;
@@ -85,7 +85,7 @@ void LocalSocialClient::GetHighScores(const std::string& leaderboardID, int page
             entries.push_back({leaderboardID, m_User.name, scores[i].score, scores[i].displayText});
         }
     }
-    Reply(answer, entries);
+    Reply(answer, HighScorePage{.entries = std::move(entries)});
 }
 
 void LocalSocialClient::UpdateAchievement(const std::string& id, float percentComplete, bool showNotification,

@@ -9,7 +9,7 @@ namespace vexil {
 
 /// A service with no server and one user, who is always logged in: everything is kept in a file on this machine.
 /// Challenges go to the user's own inbox.
-class LocalSocialClient final : public SocialClient {
+class LocalSocialClient : public SocialClient {
 public:
     static constexpr size_t kScoresPerPage = 25;
 
@@ -18,6 +18,9 @@ public:
 
     void Initialize(const SocialConfiguration& configuration, SocialDelegate& delegate) override;
     void Update() override;
+    /// A notice waits for the user's return.
+    void ApplicationWillResignActive() override { m_Notice.SetHeld(true); }
+    void ApplicationDidBecomeActive() override { m_Notice.SetHeld(false); }
 
     bool IsOnline() const override { return true; }
     bool HasUserApproved() const override { return true; }
@@ -35,7 +38,7 @@ public:
     void SubmitHighScore(const std::string& leaderboardID, int64_t score, const std::string& displayText, bool silently,
                          Done done) override;
     void GetHighScores(const std::string& leaderboardID, int page, bool silently,
-                       Answer<std::vector<HighScore>> answer) override;
+                       Answer<HighScorePage> answer) override;
     void UpdateAchievement(const std::string& id, float percentComplete, bool showNotification, Done done) override;
 
     void GetChallengeDefinition(const std::string& id, Answer<ChallengeDefinition> answer) override;

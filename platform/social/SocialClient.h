@@ -33,6 +33,12 @@ struct HighScore {
     std::string displayText;
 };
 
+/// One page of a leaderboard. A client may divide it into sections, such as the user's own score and everybody's.
+struct HighScorePage {
+    std::vector<HighScore> entries{};  ///< Those of an undivided page.
+    std::vector<std::vector<HighScore>> sections{};
+};
+
 /// A kind of challenge that the game offers.
 struct ChallengeDefinition {
     std::string id;  ///< A 64-bit number in decimal.
@@ -61,12 +67,20 @@ struct SocialNotification {
 /// What happens on the client's own screens.
 enum class ChallengeEvent { kRestarted = 0, kCompletedScreenClosed = 2, kSendScreenClosed = 3, kSent = 4 };
 
-/// How the game introduces itself to the service.
+enum class NotificationPosition { kBottom = 0, kTop = 1 };
+
+/// How the game introduces itself to the service. A client ignores the settings of what it does not offer.
 struct SocialConfiguration {
     std::string productKey;
     std::string productSecret;  ///< Never logged or stored.
     std::string displayName;
+    std::string shortDisplayName;  ///< For where there is little room.
     ScreenOrientation dashboardOrientation;
+    NotificationPosition notificationPosition;
+    bool enablesPushNotifications;
+    bool disablesUserGeneratedContent;
+    bool promptsToPostAchievements;
+    bool alwaysAsksForApprovalInDebug;
 };
 
 /// Hears of what the user does with the client. Called on the main thread.
@@ -104,6 +118,8 @@ public:
     virtual void Initialize(const SocialConfiguration& configuration, SocialDelegate& delegate) = 0;
     /// Delivers answers and events. Called often, also while the player is paused.
     virtual void Update() = 0;
+    virtual void ApplicationWillResignActive() = 0;
+    virtual void ApplicationDidBecomeActive() = 0;
 
     virtual bool IsOnline() const = 0;
     virtual bool HasUserApproved() const = 0;
@@ -122,7 +138,7 @@ public:
                                  bool silently, Done done) = 0;
     /// Pages count from 1.
     virtual void GetHighScores(const std::string& leaderboardID, int page, bool silently,
-                               Answer<std::vector<HighScore>> answer) = 0;
+                               Answer<HighScorePage> answer) = 0;
     virtual void UpdateAchievement(const std::string& id, float percentComplete, bool showNotification, Done done) = 0;
 
     virtual void GetChallengeDefinition(const std::string& id, Answer<ChallengeDefinition> answer) = 0;

@@ -3,6 +3,7 @@
 
 #include "app/FramePacer.h"
 #include "app/PlayerEntryPoints.h"
+#include "app/social/SocialBridge.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
@@ -11,6 +12,7 @@
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
+#include "platform/social/LocalSocialClient.h"
 #include "platform/social/SocialRecords.h"
 #include "platform/storage/SafeFile.h"
 #include "platform/storage/UserFolders.h"
@@ -126,6 +128,26 @@ TEST(FramePacer, RestsForWhatIsLeftOfTheFrame) {
     EXPECT_NEAR(FramePacer::GetRestAfter(0.010), 0.02333, 1e-5);
     EXPECT_EQ(FramePacer::GetRestAfter(0.0338), 0);
     EXPECT_EQ(FramePacer::GetRestAfter(0.040), 0.001);
+}
+
+TEST(AccelerometerWatchdog, RegistersEveryNinetyFramesWhileNoSampleArrivesOrTheDelegateIsLost) {
+    const CapturedLog log;
+    Accelerometer accelerometer;
+    AccelerometerWatchdog watchdog(accelerometer);
+    const auto registrationsAfter = [&](int frames) {
+        while (frames-- > 0) watchdog.Check();
+        return log.Count("-> force accelerometer registration\n");
+    };
+    EXPECT_EQ(registrationsAfter(1), 1);
+    EXPECT_EQ(registrationsAfter(89), 1);
+    EXPECT_EQ(registrationsAfter(1), 2);
+
+    accelerometer.Poll();
+    EXPECT_EQ(registrationsAfter(200), 2);
+
+    accelerometer.SetDelegate(nullptr, 0);
+    EXPECT_EQ(registrationsAfter(89), 2) << "the countdown stood still meanwhile";
+    EXPECT_EQ(registrationsAfter(200), 3);
 }
 
 class AppTest : public testing::Test {
@@ -257,6 +279,36 @@ TEST_F(AppTest, AUserNameCannotForgeScoreRows) {
     Command("GetHighScoreForLeaderboardIDAndPageNumber|55|1|True");
     m_App.RunFrames();
     EXPECT_EQ(PlayerPrefs::GetString("rows"), "eve_999_bob,12:");
+}
+
+TEST_F(AppTest, OfADividedPageOfScoresOnlyTheSecondSectionCounts) {
+    struct DividingClient final : LocalSocialClient {
+        DividingClient() : LocalSocialClient("", "", "me") {}
+        void GetHighScores(const std::string& id, int sectionCount, bool, Answer<HighScorePage> answer) override {
+            HighScorePage page;
+            for (int i = 1; i <= sectionCount; ++i) page.sections.push_back({{id, "section", i, ""}});
+            answer(page);
+        }
+    };
+    const SocialBridge bridge(std::make_unique<DividingClient>());
+    Command("GetHighScoreForLeaderboardIDAndPageNumber|55|1|True");
+    EXPECT_FALSE(PlayerPrefs::HasKey("rows"));
+    Command("GetHighScoreForLeaderboardIDAndPageNumber|55|3|True");
+    EXPECT_EQ(PlayerPrefs::GetString("rows"), "section,2:");
+}
+
+TEST_F(AppTest, ANoticeWaitsWhileTheWindowIsNotInFocus) {
+    const auto noticesAfterAWhile = [&] {
+        m_App.RunFrames();
+        m_App.clock.Advance(10);
+        m_App.RunFrames();
+        return Overlay::GetPresented().size();
+    };
+    Command("SubmitHighScore|12|12|55|False");
+    m_App.SetFocus(false);
+    EXPECT_EQ(noticesAfterAWhile(), 1u);
+    m_App.SetFocus(true);
+    EXPECT_EQ(noticesAfterAWhile(), 0u);
 }
 
 TEST_F(AppTest, TypingReachesOnlyTheKeyboardThatIsOpen) {

@@ -15,5 +15,6 @@ public class DeviceTests : ScriptTest
         Check.Equal(1, Input.accelerationEvents.Length);
         Check.Throws<VexilException>(() => Input.GetAccelerationEvent(-1));
         Check.Throws<VexilException>(() => Input.GetTouch(0));
+        Check.Throws<VexilException>(() => Input.GetTouch(int.MinValue));
     }
 }

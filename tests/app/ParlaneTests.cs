@@ -51,6 +51,19 @@ public class ParlaneTests : ScriptTest
         CheckNotes("tester,5000000000:tester,950:55 False");
     }
 
+    public IEnumerator ScriptsHearOfANoticeThatTheyDoNotAllow()
+    {
+        Parlane.NotificationHandler note = (text, category, type) => Note(text);
+        Check.True(Parlane.AllowNotifications && Parlane.BootedWithUnviewedChallenges == 0);
+        Parlane.AllowNotifications = false;
+        Parlane.OnNotification += note;
+        Parlane.SendSocialNotification("Hello");
+        yield return Frames(2);
+        Parlane.OnNotification -= note;
+        Check.False(Parlane.AllowNotifications);
+        CheckNotes("Posted: Hello");
+    }
+
     public IEnumerator ABlobKeepsItsValuesAndOnlyOneDownloadRunsAtATime()
     {
         PlayerPrefs.SetFloat("speed", 2.5f);

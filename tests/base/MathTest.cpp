@@ -26,6 +26,16 @@ TEST(Scalar, ConversionToIntegerSaturates) {
     EXPECT_EQ(SaturatingCast<uint32_t>(-5.0), 0u);
 }
 
+TEST(Vector3, AnyTwoVectorsCanBeMadeOrthonormal) {
+    const std::pair<Vector3f, Vector3f> cases[] = {{{2, 0, 0}, {1, 1, 0}}, {{1, 2, 3}, {2, 4, 6}}, {{}, {}}};
+    for (auto [a, b] : cases) {
+        const Vector3f direction = a;
+        OrthoNormalize(a, b);
+        EXPECT_TRUE(IsNear(Vector3f{Magnitude(a), Magnitude(b), Dot(a, b)}, {1, 1, 0})) << direction;
+        EXPECT_TRUE(IsNear(a * Magnitude(direction), direction));
+    }
+}
+
 TEST(Quaternion, EulerAnglesApplyZThenXThenYAndReadBackPositive) {
     EXPECT_TRUE(IsNear(EulerToQuaternion({0, kPi / 2, 0}), {0, 0.70710677f, 0, 0.70710677f}, 1e-6f));
     // x goes to y (about z), then to z (about x), then back to x (about y).
@@ -78,6 +88,9 @@ TEST(Matrix4x4, InversesUndoTheirTransforms) {
         const Quaternionf q = RandomRotation(random);
         const Matrix4x4f trs = Matrix4x4f().SetTRS(t, q, s);
         EXPECT_TRUE(IsNear(trs.MultiplyPoint3(Vector3f::kOne), t + RotateVectorByQuat(q, s)));
+        Vector3f points[] = {t, s};
+        trs.MultiplyPoint3Array(points, points, std::size(points));
+        EXPECT_TRUE(IsNear(points[1], trs.MultiplyPoint3(s)));
 
         Matrix4x4f inverse = trs;
         ASSERT_TRUE(InvertMatrix4x4_Full(inverse, inverse));

@@ -31,6 +31,12 @@ TEST(PathNames, SplitAndJoinAtSlashes) {
     }
     EXPECT_EQ(AppendPathName("", "b"), "b");
     EXPECT_EQ(AppendPathName("/", "b"), "/b");
+    EXPECT_EQ(AppendPathNameExtension("x", "png"), "x.png");
+    EXPECT_EQ(AppendPathNameExtension("x", ""), "x");
+
+    std::string path = "a\\b/c\\";
+    ConvertSeparatorsToForwardSlashes(path);
+    EXPECT_EQ(path, "a/b/c/");
 }
 
 /// Converts all of `from` with the C library; `Out` is the string type of the `target` encoding.

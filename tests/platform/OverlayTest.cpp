@@ -1,11 +1,15 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include "base/FileSystem.h"
 #include "platform/Device.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Keyboard.h"
 #include "platform/overlay/ListView.h"
 #include "platform/window/Picture.h"
 #include "tests/base/CapturedLog.h"
+#include "tests/base/TemporaryFolder.h"
+#include "tests/base/WaitUntil.h"
 
 namespace vexil {
 namespace {
@@ -53,6 +57,12 @@ TEST(Keyboard, ShowsAnyTextButOfASecretOnlyItsLength) {
         << "a long text shows its end, and a broken character is a box";
 }
 
+TEST(Keyboard, FollowsTheDeviceIntoEveryOrientationThatIsNotForbidden) {
+    SetKeyboardAutorotation(ScreenOrientation::kLandscapeRight, false);
+    for (int value = -1; value <= 5; ++value) EXPECT_EQ(ShouldKeyboardAutorotate(ScreenOrientation{value}), value != 4);
+    SetKeyboardAutorotation(ScreenOrientation::kLandscapeRight, true);
+}
+
 TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
     ListView view;
     std::vector<size_t> chosen;
@@ -80,6 +90,21 @@ TEST(Device, KnowsItsModels) {
     EXPECT_EQ(GetGenerationOfModel("iPhone3,1"), 8);
     EXPECT_EQ(GetGenerationOfModel("toaster"), 0);
     EXPECT_EQ(log.Text(), "UNRECOGNIZED device generation: toaster\n");
+}
+
+TEST(Device, HandsTheDesktopOnlyWellFormedAddresses) {
+    const TemporaryFolder folder;
+    const std::string opened = folder.Path() + "/opened";
+    std::filesystem::permissions(folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >>" + opened),
+                                 std::filesystem::perms::owner_all);
+    const std::string searchPath = GetHostSetting("PATH");
+    setenv("PATH", folder.Path().c_str(), true);
+    for (const char* url : {"", "--help", "/etc/passwd", "http://a b", "https://example.org/?a=1;b"}) OpenURL(url);
+    setenv("PATH", searchPath.c_str(), true);
+
+    std::string text;
+    ASSERT_TRUE(WaitUntil([&] { return ReadStringFromFile(text, opened) && text.ends_with(";b\n"); }));
+    EXPECT_EQ(text, "https://example.org/?a=1;b\n");
 }
 
 }  // namespace

@@ -125,6 +125,17 @@ TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
     OnAccelerometerSample({0, 0, 1}, 6.5);
     EXPECT_EQ(GetAccelerationEvents().size(), 1u);
     EXPECT_EQ(GetCurrentAcceleration(), Vector3f::kZAxis);
+    ClearAccelerationEvents();
+    EXPECT_EQ(GetCurrentAcceleration(), Vector3f::kZero);
+}
+
+TEST_F(InputTest, AResetOfTheTouchesLetsTheMouseButtonGo) {
+    Report(1, kBegan);
+    NextFrame();
+    EXPECT_TRUE(m_Input.GetKeyDown(kFirstMouseButtonKey));
+    ResetTouchTable();
+    EXPECT_THAT(NextFrame(), IsEmpty());
+    EXPECT_TRUE(m_Input.GetKeyUp(kFirstMouseButtonKey));
 }
 
 TEST_F(InputTest, AKeyAxisRisesHoldsSnapsAndFalls) {
@@ -178,6 +189,13 @@ TEST_F(InputTest, AskingForAResolutionOnlyTurnsTheScreen) {
         EXPECT_EQ(m_Screen.GetScreenOrientation(), after);
         EXPECT_EQ(PlayerPrefs::GetInt("Screenmanager Resolution Width"), IsLandscape(after) ? 480 : 320);
     }
+}
+
+TEST_F(InputTest, AskingForTheFullScreenOnlyRecordsThatThereIsNone) {
+    m_Screen.SetFullscreen(false);
+    EXPECT_FALSE(PlayerPrefs::HasKey("Screenmanager Is Fullscreen mode"));
+    m_Screen.SetFullscreen(true);
+    EXPECT_EQ(PlayerPrefs::GetInt("Screenmanager Is Fullscreen mode", -1), 0);
 }
 
 TEST_F(InputTest, PreferencesReadAsAnyKind) {
