@@ -29,6 +29,9 @@ public class ParlaneTests : ScriptTest
     {
         Check.True(Parlane.IsOnline() && Parlane.IsOnline() && Parlane.HasUserApprovedParlane());
         Check.Equal("tester", Parlane.LocalUserName());
+        Check.Equal("1", Parlane.LocalUserID());
+        Parlane.SendCommand("UserAllowsNotifications");
+        Check.Equal(1f, Parlane.GetResultFloat());
 
         Parlane.SendCommand("");
         Check.True(Parlane.HasResult());

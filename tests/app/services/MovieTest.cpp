@@ -72,15 +72,18 @@ TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     EXPECT_GT(GetRms(right), 0.2f);
 }
 
-TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsAndLength) {
-    const std::pair<TestMovieOptions, double> cases[] = {
-        {{.hasHighDefinitionColors = true}, 2}, {{.firstFrame = 100}, 2}, {{.framesToHoldLast = 51}, 4}};
+TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
+    const std::pair<TestMovieOptions, double> cases[] = {{{.hasHighDefinitionColors = true}, 2},
+                                                         {{.firstFrame = 100}, 2},
+                                                         {{.framesToHoldLast = 51}, 4},
+                                                         {{.pixelAspect = 2}, 2}};
     for (const auto& [options, length] : cases) {
         WriteTestMovie(m_Folder / "other clip.mov", options);
         MovieDecoder decoder("file://" + m_Folder / "other%20clip.mov");
         std::optional<MovieFrame> first;
         ASSERT_TRUE(WaitUntil([&] { return (first = decoder.TakeFrame(0)).has_value(); }));
         EXPECT_THAT(*first->picture.GetRow(0), IsNearColor(255, 0, 0));
+        EXPECT_EQ(first->naturalSize.x / first->naturalSize.y, options.pixelAspect);
 
         ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(length), decoder.GetProgress().hasEnded; }));
         EXPECT_EQ(decoder.GetProgress().error, "");

@@ -65,6 +65,7 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     avformat_alloc_output_context2(&file, nullptr, nullptr, path.c_str());
     AVStream* video = avformat_new_stream(file, nullptr);
     avcodec_parameters_from_context(video->codecpar, encoder);
+    video->sample_aspect_ratio = video->codecpar->sample_aspect_ratio = {options.pixelAspect, 1};
     AVStream* audio = avformat_new_stream(file, nullptr);
     audio->codecpar->codec_type = AVMEDIA_TYPE_AUDIO;
     audio->codecpar->codec_id = AV_CODEC_ID_PCM_S16LE;

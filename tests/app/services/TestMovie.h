@@ -8,6 +8,7 @@ struct TestMovieOptions {
     bool hasHighDefinitionColors = false;
     int firstFrame = 0;  ///< Where the time stamps start.
     int framesToHoldLast = 1;
+    int pixelAspect = 1;  ///< Only the container tells of it.
 };
 
 /// Writes a movie of 64 x 64 pixels at 25 frames a second: a second of red, then a second of blue, with a mono

@@ -42,7 +42,8 @@ void ServeSite(TestServer::Client& client) {
         client.Respond("<body style='margin: 0'><div style='width: 640px; height: 200px; background: #ff0'>Wide</div>");
     } else {
         client.Respond(
-            R"(<link rel=stylesheet href=style.css><a href=wide>Next page</a><img src=/dot.png width=60 height=60>
+            R"(<link rel=stylesheet href=style.css><h1 hidden>Unseen</h1>
+            <a href=wide>Next page</a><img src=/dot.png width=60 height=60>
             <h1>Dusk</h1><p>The beacon must not go out, however long the night on the high plateau.
             <ul><li>Mites<li>Gulpers</ul><ol><li>Move<li>Fire</ol><table border=1><tr><td>One<td>Two</table><div style='height: 900px'>)");
     }
