@@ -33,12 +33,17 @@ void addPanned(const float* __restrict input, int frames, std::array<float, 4> f
         from[i] *= scale;
     }
     for (int frame = 0; frame < frames; ++frame) {
-        for (int channel = 0; channel < kChannels; ++channel) {
-            for (int speaker = 0; speaker < kMixChannels; ++speaker) {
-                const int route = channel * kMixChannels + speaker;
-                const float gain = from[route] + slope[route] * frame;
-                output[frame * kMixChannels + speaker] += input[frame * kChannels + channel] * gain;
-            }
+        const auto send = [&](int channel, int speaker) {
+            const int route = channel * kMixChannels + speaker;
+            output[frame * kMixChannels + speaker] +=
+                input[frame * kChannels + channel] * (from[route] + slope[route] * frame);
+        };
+        // Written out, because the compiler vectorises only an innermost loop.
+        send(0, 0);
+        send(0, 1);
+        if constexpr (kChannels == 2) {
+            send(1, 0);
+            send(1, 1);
         }
     }
 }
