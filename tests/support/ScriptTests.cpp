@@ -10,6 +10,7 @@
 #include "engine/scripting/runtime/ManagedArray.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
+#include "tests/base/CapturedLog.h"
 #include "tests/support/ScriptTestEngine.h"
 
 namespace vexil {
@@ -72,6 +73,7 @@ void SetScriptTestFixture(const std::string& testClass, ScriptTestFixture fixtur
 }
 
 void RegisterScriptTests(const std::string& assemblyName) {
+    const CapturedLog quiet;  // The runtime announces each assembly that it opens.
     auto* names = reinterpret_cast<MonoArray*>(CallRunner("ListTests", {assemblyName}));
     for (MonoString* name : GetArrayElements<MonoString*>(names)) {
         const std::vector<std::string> parts = SplitString(MonoStringToString(name), ' ');
