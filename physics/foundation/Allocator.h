@@ -27,6 +27,12 @@ public:
 
     /// Returns null when memory is exhausted.
     virtual void* allocate(size_t size, PhMemoryTag tag) = 0;
+    /// For the blocks whose origin the library knows: those of the solver and the contact generators. The texts are
+    /// constants. An allocator that tracks nothing need not override it.
+    virtual void* allocateDebug(size_t size, const char* /*file*/, int /*line*/, const char* /*className*/,
+                                PhMemoryTag tag) {
+        return allocate(size, tag);
+    }
     virtual void* reallocate(void* memory, size_t size) = 0;
     virtual void free(void* memory) = 0;
 };

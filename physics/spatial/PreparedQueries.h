@@ -54,6 +54,8 @@ private:
     Float4 sizes{};
 };
 
+/// For the walks of meshes, which take their nodes in a fixed order. `RaySlabs` also tells where a ray enters, and
+/// costs them a tenth more.
 class PreparedRay {
 public:
     /// `kMaxFloat` leaves the ray unbounded.

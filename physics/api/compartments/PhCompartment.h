@@ -46,9 +46,9 @@ struct CompartmentDescriptor {
 /// Settings, reports, counts and queries are the scene's. It lives as long as its scene.
 ///
 /// The callbacks that run inside its step run on its thread, where the scene is not writable and its queries find only
-/// the compartment's own shapes. They may ask about those, and about the main scene's shapes that they are given; a
-/// question to any other shape can wait for ever. A callback of the main scene's step that changes an actor or a shape
-/// of a compartment waits for the end of that one's step, and must leave its joints and effectors alone.
+/// the compartment's own shapes. They may ask about those, and about the main scene's shapes that are near enough to
+/// have a copy. Any other question that needs a lock, such as a sweep of the scene, is skipped with a report. A
+/// callback of the main scene's step that changes something in a compartment waits for the end of that one's step.
 class PhCompartment {
 public:
     virtual PhCompartmentType getType() const = 0;

@@ -18,8 +18,8 @@ uint64_t instancesMade = 0;
 
 DynHooks makeLowLevelHooks() {
     DynHooks hooks;
-    hooks.memory.allocate = [](size_t size, const char*, int) {
-        return userAllocator().allocate(size, memoryTag::kLowLevel);
+    hooks.memory.allocate = [](size_t size, const char* file, int line) {
+        return userAllocator().allocateDebug(size, file, line, "LowLevel", memoryTag::kLowLevel);
     };
     hooks.memory.free = [](void* memory, const char*, int) {
         if (memory) userAllocator().free(memory);

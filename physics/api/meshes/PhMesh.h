@@ -56,6 +56,10 @@ public:
     /// What `PhCreatePMap` takes. Null while another thread holds a scene.
     virtual TriangleMesh* getInternal() = 0;
 
+    /// Frees the data, with the penetration map, and keeps the object. It makes no shapes until the next `load`.
+    /// Refused while shapes use it.
+    virtual void releaseMeshData() = 0;
+
     /// By the mesh's own number of the triangle; 0xFFFF for a mesh without materials.
     virtual uint16_t getTriangleMaterial(uint32_t triangle) const = 0;
 

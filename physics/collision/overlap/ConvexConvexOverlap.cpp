@@ -1,6 +1,7 @@
 #include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/convex/PlacedVertices.h"
 #include "physics/collision/overlap/ConvexOverlap.h"
+#include "physics/foundation/Report.h"
 
 namespace ph {
 namespace {
@@ -16,6 +17,8 @@ struct Side {
 
 bool isApartBetweenCenters(const Side& side, VertexStamps& stamps) {
     const PhVec3 axis = side.towardOther();
+    // Every depth from here on is then NaN, and no axis can separate the two.
+    if (!axis.isFinite()) PhReportAssertFailure("d0>=0.0f");
     return side.solid.project(axis, stamps).max < side.other.project(axis, side.fromOther, stamps).min;
 }
 

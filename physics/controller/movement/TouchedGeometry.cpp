@@ -5,7 +5,6 @@
 #include "physics/api/PhScene.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "physics/api/meshes/PhMeshShape.h"
-#include "physics/collision/sweeps/BoxSweeps.h"
 #include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
@@ -48,7 +47,7 @@ bool hangsFromAbove(const PhTriangleMeshShape& shape) {
 }  // namespace
 
 TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
-    : records(&memory), triangles(&memory), edgeNormals(&memory), edgeFlags(&memory) {}
+    : records(&memory), triangles(&memory), edgeNormals(&memory) {}
 
 TouchedGeometry::StaticKey TouchedGeometry::staticKeyOf(const Surroundings& world) {
     return {world.getScene().getStaticShapeStamp(), world.activeGroups,
@@ -83,9 +82,7 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
 void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     records.resize(recordCount);
     triangles.resize(triangleCount);
-    if (!keepsEdges) return;
-    edgeNormals.resize(triangleCount);
-    edgeFlags.resize(triangleCount);
+    if (keepsEdges) edgeNormals.resize(triangleCount);
 }
 
 void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType) {
@@ -133,7 +130,7 @@ void TouchedGeometry::addHull(const PhConvexShape& convex) {
     const PhSimpleTriangleMesh hull = desc.asTriangleMesh();
     const PhMat34 pose{convex.getGlobalOrientation(), toCache(convex.getGlobalPosition())};
     for (uint32_t i = 0; i < hull.numTriangles; ++i) {
-        addTriangle(hull.getTriangle(i).transformed(pose), {}, TriangleRim::kAllEdgesActive);
+        addTriangle(hull.getTriangle(i).transformed(pose), {});
     }
 }
 
@@ -145,22 +142,17 @@ void TouchedGeometry::addTriangles(const MeshShape& shape, bool turnOver) {
     auto report = reportEach<uint32_t>([&](uint32_t index) {
         PhTriangle triangle;
         PhTriangle normals{};
-        auto flags = PhTriangleFlags::fromBits(TriangleRim::kAllEdgesActive);
-        shape.getTriangle(triangle, asksForEdges ? &normals : nullptr, asksForEdges ? &flags : nullptr, index, false,
-                          true);
+        shape.getTriangle(triangle, asksForEdges ? &normals : nullptr, nullptr, index, false, true);
         if (turnOver) swapWinding(triangle);
         for (PhVec3& vertex : triangle.verts) vertex += offset;
-        // A box would sink into the ridges that the mesh takes for too flat to be hit.
-        addTriangle(triangle, normals, flags.bits() | TriangleRim::kAllEdgesActive);
+        addTriangle(triangle, normals);
     });
     shape.overlapAABBTriangles(cachedBox.toFloat(), PhTriangleQueryFlag::kWorldSpace, report);
 }
 
-void TouchedGeometry::addTriangle(const PhTriangle& triangle, const PhTriangle& normals, uint32_t flags) {
+void TouchedGeometry::addTriangle(const PhTriangle& triangle, const PhTriangle& normals) {
     triangles.push_back(triangle);
-    if (!keepsEdges) return;
-    edgeNormals.push_back(normals);
-    edgeFlags.push_back(flags);
+    if (keepsEdges) edgeNormals.push_back(normals);
 }
 
 }  // namespace ph

@@ -62,7 +62,7 @@ private:
     void addHull(const PhConvexShape& convex);
     template <class MeshShape>
     void addTriangles(const MeshShape& shape, bool turnOver);
-    void addTriangle(const PhTriangle& triangle, const PhTriangle& normals, uint32_t flags);
+    void addTriangle(const PhTriangle& triangle, const PhTriangle& normals);
 
     PhVec3 toCache(const PhVec3& point) const { return PhVec3d::fromFloat(point) - cachedBox.center; }
     PhSphere toCache(const PhSphere& sphere) const { return {toCache(sphere.center), sphere.radius}; }
@@ -86,8 +86,7 @@ private:
     // In each list the static entries come first.
     std::pmr::vector<Record> records;
     std::pmr::vector<PhTriangle> triangles;
-    std::pmr::vector<PhTriangle> edgeNormals;  ///< Parallel to `triangles` or empty, like the flags.
-    std::pmr::vector<uint32_t> edgeFlags;
+    std::pmr::vector<PhTriangle> edgeNormals;  ///< Parallel to `triangles` or empty.
     size_t staticRecords = 0;
     size_t staticTriangles = 0;
 

@@ -21,8 +21,8 @@ constexpr BoxSweepSlack kTightSlack{kInset / 100, kInset / 10, Inflation::kAbsol
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
     const auto part = [&](const auto& list) { return std::span(list).subspan(mesh.first, mesh.count); };
-    return SweepBoxVsTrianglesWithSlack(box.bounds(), part(triangles), part(edgeNormals), part(edgeFlags), path, first,
-                                        kTightSlack);
+    // Without flags every edge counts: a box would sink into the ridges that a mesh takes for too flat to be hit.
+    return SweepBoxVsTrianglesWithSlack(box.bounds(), part(triangles), part(edgeNormals), {}, path, first, kTightSlack);
 }
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,

@@ -20,6 +20,10 @@ PenetrationMap::PenetrationMap(const InternalTriangleMesh& source, uint32_t poin
 
 std::unique_ptr<PenetrationMap> PenetrationMap::Create(const InternalTriangleMesh& mesh, uint32_t density,
                                                        PhUserOutputStream* output) {
+    if (mesh.getTriangles().empty()) {
+        reportFailure(output, PhErrorCode::kInvalidParameter, "PenetrationMap::Create: no triangle mesh");
+        return nullptr;
+    }
     if (!acceptsDensity(density, output)) return nullptr;
 
     // A model may reorder what it is built over, so it cannot be given the mesh's own triangles.

@@ -89,6 +89,10 @@ bool TriangleMesh::loadPMap(const PhPMap& pmap) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "TriangleMesh::loadPMap: invalid pmap data!");
         return false;
     }
+    if (triangles.empty()) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "PenetrationMap::Create: no triangle mesh");
+        return false;
+    }
     penetrationMap = PenetrationMap::Create(*this, {static_cast<const std::byte*>(pmap.data), pmap.dataSize});
     if (!penetrationMap)
         PhFoundationReport(PhErrorCode::kInvalidParameter, "TriangleMesh::loadPMap: pmap creation failed!");

@@ -19,11 +19,13 @@ struct MeshPage {
     GeoContainer<std::byte> data{};
 };
 
-/// A cooked triangle mesh. Nothing but `load` may be asked of it until a load has succeeded.
+/// A cooked triangle mesh. Until a load has succeeded it has no triangles, and no model to ask for.
 class TriangleMesh : public InternalTriangleMesh, public PhAllocateable<PhMemoryTag{49}> {
 public:
     /// Reads what `CookTriangleMeshToStream` wrote. False, with the mesh as it was, when the data is not sound.
     bool load(PhStream& stream);
+    /// Leaves it as it was before its first load.
+    void releaseMeshData() { *this = TriangleMesh(); }
 
     /// Nothing for an ordinary mesh.
     const std::optional<HeightFieldMode>& getHeightFieldMode() const { return heightFieldMode; }

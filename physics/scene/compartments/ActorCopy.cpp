@@ -32,6 +32,14 @@ BodyDesc describeKinematicTwin(const RbActorDesc& common, const Body& body) {
     return desc;
 }
 
+PhPose extrapolate(const Body& body, float seconds) {
+    PhPose pose = body.getGlobalPose();
+    pose.p += body.getLinearVelocity() * seconds;
+    PhVec3 axis = body.getAngularVelocity();
+    if (const float angle = axis.unitize() * seconds; angle != 0) pose.q = PhQuat::fromAxisAngle(axis, angle) * pose.q;
+    return pose;
+}
+
 bool resize(Shape& shape, const CoreGeometry& geometry) {
     if (const auto* sphere = std::get_if<SphereGeometry>(&geometry)) {
         static_cast<SphereShape&>(shape).setRadius(sphere->radius);
@@ -120,15 +128,17 @@ bool ActorCopy::updateShape(Shape& copy, const CoreGeometry& geometry) {
     return true;
 }
 
-void ActorCopy::followSource() {
+void ActorCopy::followSource(float lookAhead) {
     const Body* from = source.getBody();
     if (actor == nullptr || from == nullptr) return;
     Body& body = *actor->getBody();
-    const bool moved = std::exchange(targetPose, from->getGlobalPose()) != from->getGlobalPose();
+    const bool isRigid = scene.getSceneMode() == SceneMode::kRigidBody;
+    const PhPose pose = isRigid ? from->getGlobalPose() : extrapolate(*from, lookAhead);
+    const bool moved = std::exchange(targetPose, pose) != pose;
 
     // A kinematic move pushes what is in the way, and a body that is not moved falls asleep by itself. The other
     // scenes run no substeps that could do either.
-    if (scene.getSceneMode() == SceneMode::kRigidBody) {
+    if (isRigid) {
         if (moved) body.moveGlobalPose(targetPose);
     } else {
         if (moved) body.setGlobalPose(targetPose);

@@ -28,6 +28,8 @@ public:
 
     /// The share of a velocity that it gave a copy which goes back to the source in each step.
     virtual float getTransferFraction() const { return 1; }
+    /// In seconds. While it steps beside the main scene, its copies stand where their sources will be by then.
+    virtual float getLookAheadTime() const { return 0; }
 
     /// Not in a `kCpuFluid` scene, which is told of each region that a shape enters and leaves instead.
     virtual void onMirrorCreated(Shape& /*copy*/) {}

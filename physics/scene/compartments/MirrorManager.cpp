@@ -125,11 +125,12 @@ void MirrorManager::removeBounds(Client& client, const PhBounds3& bounds) {
 
 // The copies of the actors in the regions.
 
-void MirrorManager::beginStep() {
+void MirrorManager::beginStep(bool clientsLookAhead) {
     const std::lock_guard lock(scene);
     flushReports();
-    for (size_t i = actorMirrors.size(); i-- > 0;) syncActorMirror(*actorMirrors[i]);
-    for (ShapeMirror& mirror : shapeMirrors) mirror.actor.followSource();
+    for (size_t i = actorMirrors.size(); i-- > 0;) syncActorMirror(*actorMirrors[i], clientsLookAhead);
+    for (ShapeMirror& mirror : shapeMirrors)
+        mirror.actor.followSource(clientsLookAhead ? mirror.client.getLookAheadTime() : 0);
 }
 
 void MirrorManager::flushReports() {
@@ -175,7 +176,7 @@ ClientMirror& MirrorManager::findOrCreateEntry(RbActor& actor, Client& client) {
     return entry;
 }
 
-void MirrorManager::syncActorMirror(ActorMirror& mirror) {
+void MirrorManager::syncActorMirror(ActorMirror& mirror, bool looksAhead) {
     std::erase_if(mirror.entries, [](const auto& entry) { return entry->hasExpired(); });
     if (mirror.entries.empty()) return removeActorMirror(mirror);
 
@@ -186,7 +187,7 @@ void MirrorManager::syncActorMirror(ActorMirror& mirror) {
         if (changes.has(MirrorChange::kShapes)) entry->updateShapes();
         if (changes.has(MirrorChange::kPairFiltering) && copy.getActor())
             copy.getActor()->resetUserActorPairFiltering();
-        copy.followSource();
+        copy.followSource(looksAhead ? entry->getClient().getLookAheadTime() : 0);
     }
 }
 
@@ -268,7 +269,7 @@ Shape* MirrorManager::acquireShapeMirror(Client& client, Shape& source) {
     const bool takesMesh = source.getType() == PhShapeType::kTriangleMesh && tracksRegions(client);
     if (!geometry || (isMeshOrHeightField(source) && !takesMesh)) return nullptr;
 
-    Shape* copy = shapeMirrors.emplace_back(source, client.getScene()).actor.addCopyOf(source, *geometry);
+    Shape* copy = shapeMirrors.emplace_back(source, client).actor.addCopyOf(source, *geometry);
     if (copy == nullptr) shapeMirrors.pop_back();
     return copy;
 }

@@ -31,8 +31,9 @@ public:
     explicit MirrorManager(Scene& mainScene);
     ~MirrorManager();
 
-    /// Before any of the scenes steps: makes, updates and releases the copies.
-    void beginStep();
+    /// Before any of the scenes steps: makes, updates and releases the copies. Clients that step before the main scene,
+    /// not beside it, have no need to look ahead.
+    void beginStep(bool clientsLookAhead = true);
     /// Gives the main scene's bodies the velocities that clients gave their copies.
     void transferVelocities();
     /// Drops every region and every copy.
@@ -92,11 +93,13 @@ private:
     };
 
     struct ShapeMirror {
-        ShapeMirror(Shape& shape, Scene& clientScene) : source(shape), actor(shape.getActor(), clientScene) {}
+        ShapeMirror(Shape& shape, Client& owner)
+            : source(shape), client(owner), actor(shape.getActor(), owner.getScene()) {}
 
         Shape* getCopy() const { return actor.findCopyOf(source); }
 
         Shape& source;
+        Client& client;
         ActorCopy actor;
         uint32_t references = 1;
     };
@@ -114,7 +117,7 @@ private:
     void handleBegin(const Region& region, Shape& shape);
     void handleEnd(const DeferredBoundsReport& report);
     ClientMirror& findOrCreateEntry(RbActor& actor, Client& client);
-    void syncActorMirror(ActorMirror& mirror);
+    void syncActorMirror(ActorMirror& mirror, bool looksAhead);
     void forEachCopyOf(const Shape& shape, FunctionRef<void(Shape&)> visit);
     void removeActorMirror(ActorMirror& mirror);
     ShapeMirror* findShapeMirrorRecord(const Client& client, const Shape& source);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <variant>
 
+#include "base/containers/List.h"
 #include "physics/collision/LowGeometry.h"
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/Allocator.h"
@@ -29,6 +30,7 @@ class Shape;
 class SourceCCDSkeleton;
 struct RawBoundsElementOverlap;
 class TriangleMesh;
+class WheelShape;
 
 struct SphereGeometry {
     float radius = 0;
@@ -210,6 +212,9 @@ public:
     DynHandle getBodyShape() const { return bodyShape; }
     std::span<ElementInteraction* const> getInteractions() const { return interactions; }
 
+    /// The wheels whose contact, or published contact, names this shape. Each is listed once for either.
+    vexil::List<WheelShape>& getWheelsAbove() { return wheelsAbove; }
+
     /// Marks the shape's interactions dirty; with `other`, only the one between the two.
     void markInteractions(const Shape* other = nullptr);
 
@@ -317,6 +322,7 @@ private:
     ListSlot reregisterSlot;
     bool hasExplicitBounds = false;  ///< As it was registered in the broad phase.
     bool released = false;
+    vexil::List<WheelShape> wheelsAbove;
 };
 
 }  // namespace ph

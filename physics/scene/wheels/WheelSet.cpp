@@ -5,28 +5,29 @@
 namespace ph {
 
 void WheelSet::onShapeCreated(Shape& shape) {
-    if (shape.getType() == PhShapeType::kWheel) wheels.push_back(static_cast<WheelShape*>(&shape));
+    if (shape.getType() == PhShapeType::kWheel) wheels.push_back(static_cast<WheelShape&>(shape).sceneNode);
 }
 
 void WheelSet::onShapeReleased(Shape& shape) {
     if (shape.getType() == PhShapeType::kWheel) {
-        static_cast<WheelShape&>(shape).releaseConstraints();
-        std::erase(wheels, &shape);
+        auto& wheel = static_cast<WheelShape&>(shape);
+        wheel.releaseConstraints();
+        wheel.sceneNode.RemoveFromList();
     }
-    for (WheelShape* wheel : wheels) wheel->forgetShape(shape);
+    while (!shape.getWheelsAbove().empty()) shape.getWheelsAbove().front().forgetShape(shape);
 }
 
 void WheelSet::startStep(float dt) {
-    for (WheelShape* wheel : wheels) wheel->startStep(dt);
+    for (WheelShape& wheel : wheels) wheel.startStep(dt);
 }
 
 void WheelSet::updateConstraints(float dt) {
-    for (WheelShape* wheel : wheels) wheel->updateFriction(dt);
-    for (WheelShape* wheel : wheels) wheel->updateSuspension();
+    for (WheelShape& wheel : wheels) wheel.updateFriction(dt);
+    for (WheelShape& wheel : wheels) wheel.updateSuspension();
 }
 
 void WheelSet::saveContacts() {
-    for (WheelShape* wheel : wheels) wheel->saveContact();
+    for (WheelShape& wheel : wheels) wheel.saveContact();
 }
 
 }  // namespace ph

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/foundation/Allocator.h"
+#include "base/containers/List.h"
 
 namespace ph {
 
@@ -22,7 +22,7 @@ public:
     void saveContacts();
 
 private:
-    PhArray<WheelShape*> wheels;
+    vexil::List<WheelShape> wheels;
 };
 
 }  // namespace ph

@@ -107,6 +107,10 @@ private:
 
     Contact contact;
     Contact savedContact;
+    vexil::ListNode<WheelShape> sceneNode{this};
+    // In `getWheelsAbove` of each contact's other shape.
+    vexil::ListNode<WheelShape> contactNode{this};
+    vexil::ListNode<WheelShape> savedContactNode{this};
     PhVec3 frictionAnchor;  ///< Where the tire came to stand, in the mass frame of the other shape's body.
     float groundSpeed = 0;  ///< Along the wheel, at the last contact.
     float axleSpeed = 0;

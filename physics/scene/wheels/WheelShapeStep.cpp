@@ -89,7 +89,9 @@ void WheelShape::addContact(const RayContact& found, Shape& other) {
     contact.contactNormal = dot(found.normal, getUpAxis()) > 0 ? found.normal : -found.normal;
     contact.otherShapeMaterialIndex = found.materialIndex;
     contact.featureIndex = found.feature;
-    if (std::exchange(contact.otherShape, &other) != &other) resetAnchor();
+    if (std::exchange(contact.otherShape, &other) == &other) return;
+    other.getWheelsAbove().push_back(contactNode);
+    resetAnchor();
 }
 
 void WheelShape::updateFriction(float dt) {
@@ -261,15 +263,22 @@ void WheelShape::setRow(JointRow& row, const PhVec3& direction, JointRowDesc des
 }
 
 void WheelShape::saveContact() {
-    if (getBody() != nullptr && getBody()->isActive()) savedContact = contact;
     savedAxleSpeed = axleSpeed;
+    if (getBody() == nullptr || !getBody()->isActive()) return;
+    savedContact = contact;
+    savedContactNode.RemoveFromList();
+    if (contact.otherShape != nullptr) contact.otherShape->getWheelsAbove().push_back(savedContactNode);
 }
 
 void WheelShape::forgetShape(const Shape& gone) {
-    if (savedContact.otherShape == &gone) savedContact = {};
+    if (savedContact.otherShape == &gone) {
+        savedContact = {};
+        savedContactNode.RemoveFromList();
+    }
     if (contact.otherShape != &gone) return;
     dropContact();
     contact.otherShape = nullptr;
+    contactNode.RemoveFromList();
 }
 
 void WheelShape::dropContact() {

@@ -59,6 +59,16 @@ TEST_F(Bodies, AConstantForceAcceleratesByTheMassEvenWithoutSolidColliders) {
     EXPECT_EQ(rocket.transform.GetPosition(), rocket.body->GetPosition());
 }
 
+TEST_F(Bodies, AConstantTorqueSpinsUpAboutAnAxisOfTheWorld) {
+    Thing top = Add("Top", {}, Motion::kDynamic);
+    top.body->SetAngularDrag(0);
+    top.body->SetRotation(AngleAxis(1, Vector3f::kXAxis));
+    static_cast<SphereCollider&>(top.collider).SetRadius(1);
+    AddComponent<ConstantForce>(top.gameObject)->SetTorque({0, 2, 0});
+    Step(25);
+    EXPECT_NEAR(top.body->GetAngularVelocity().y, 2 / 0.4f * 0.5f, 1e-3f);
+}
+
 TEST_F(Bodies, AConstantForceActsBeforeScriptsThatWereEnabledEarlier) {
     Thing rocket = Add("Rocket", {}, Motion::kDynamic);
     AddComponent<ForceCutter>(rocket.gameObject);

@@ -26,6 +26,22 @@ TEST_F(Memory, ASteadyStepAllocatesNothing) {
     EXPECT_EQ(allocator.allocations, before);
 }
 
+TEST(Allocator, MayLearnWhereTheLowLevelBlocksComeFrom) {
+    struct Tracker final : PhUserAllocatorDefault {
+        void* allocateDebug(size_t size, const char* file, int line, const char* className, PhMemoryTag tag) override {
+            origins.push_back(std::string(className) + ' ' + file + ':' + std::to_string(line));
+            return allocate(size, tag);
+        }
+        std::vector<std::string> origins;
+    } tracker;
+    PhPhysicsSDK& sdk = *PhysicsSDKCreate(kPhSdkVersion, &tracker);
+    sdk.createScene({.flags = {}});
+    sdk.release();
+    installUserAllocator(nullptr);
+    EXPECT_FALSE(tracker.origins.empty());
+    EXPECT_THAT(tracker.origins, testing::Each(testing::MatchesRegex("LowLevel .*physics/.*:[1-9][0-9]*")));
+}
+
 TEST_F(Memory, BodiesWithSenselessNumbersDoNotDisturbTheRest) {
     const PhActor& bystander = addBody({50, 2, 0}, kUnitBox);
     std::vector<PhActor*> broken;

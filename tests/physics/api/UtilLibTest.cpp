@@ -50,6 +50,94 @@ TEST(UtilLib, GivesKnownNumbers) {
     EXPECT_THAT(normals, testing::Each(IsNear(kAxisZ)));
 }
 
+TEST(UtilLib, WeighsSolidsAndGivesTheirDensitiesBack) {
+    const PhVec3 size{1, 2, 3};
+    const std::array<float, 3> cases[] = {
+        {util.computeSphereMass(3, 5), 36 * kPi, util.computeSphereDensity(3, 7)},
+        {util.computeBoxMass(size, 5), 6, util.computeBoxDensity(size, 7)},
+        {util.computeEllipsoidMass(size, 5), 8 * kPi, util.computeEllipsoidDensity(size, 7)},
+        {util.computeCylinderMass(2, 3, 5), 24 * kPi, util.computeCylinderDensity(2, 3, 7)},
+        {util.computeConeMass(2, 3, 5), 4 * kPi, util.computeConeDensity(2, 3, 7)},
+    };
+    for (const auto& [mass, volume, density] : cases) {
+        EXPECT_FLOAT_EQ(mass, 5 * volume);
+        EXPECT_FLOAT_EQ(density, 7 / volume);
+    }
+    EXPECT_THAT(util.computeSphereInertiaTensor(6, 2, true), IsNear(PhVec3(16)));
+}
+
+TEST(UtilLib, FindsWhereARayMeetsEachKindOfShape) {
+    // All of them have their top at y = 1.
+    const PhRay down{{0, 5, 0}, -kAxisY};
+    const PhSegment drop{down.orig, {}};
+    PhVec3 point;
+    float distance = 0;
+    const auto expectPoint = [&](bool found) {
+        EXPECT_TRUE(found);
+        EXPECT_THAT(std::exchange(point, {}), IsNear(kAxisY));
+    };
+    expectPoint(util.rayPlaneIntersect(down, {kAxisY, -1}, distance, point));
+    EXPECT_EQ(distance, 4);
+    expectPoint(util.raySphereIntersect(down, 9, {{}, 1}, distance, point));
+    EXPECT_FALSE(util.raySphereIntersect(down, 3, {{}, 1}, distance, point));
+    expectPoint(util.rayAABBIntersect(kCube.bounds(), down, point));
+    expectPoint(util.segmentBoxIntersect({down.orig, -down.orig}, kCube.bounds(), point));
+
+    std::array<float, 2> crossings{};
+    EXPECT_EQ(util.rayCapsuleIntersect(down, {{-kAxisX, kAxisX}, 1}, crossings), 2);
+    EXPECT_THAT(crossings, testing::UnorderedElementsAre(4, 6));
+    const PhTriangle facingDown{{{-1, 1, -2}, {3, 1, -2}, {-1, 1, 2}}};
+    float u = 0, v = 0;
+    EXPECT_FALSE(util.rayTriangleIntersect(down, facingDown, distance, u, v, true));
+    EXPECT_TRUE(util.rayTriangleIntersect(down, facingDown, distance, u, v, false));
+    EXPECT_EQ((std::array{distance, u, v}), (std::array{4.0f, 0.25f, 0.5f}));
+
+    EXPECT_EQ(util.rayPointDistanceSquared(down, {3, -2, 0}, &distance), 9);
+    EXPECT_EQ(distance, 7);
+    EXPECT_EQ(util.segmentPointDistanceSquared(drop, {3, -2, 0}, &distance), 13);
+    EXPECT_EQ(distance, 1);
+    EXPECT_EQ(util.pointOBBDistanceSquared(down.orig, kCube, &point), 16);
+    EXPECT_EQ(point, kAxisY);
+}
+
+TEST(UtilLib, TellsWhatTouchesABoxFromWhatJustMissesIt) {
+    for (const auto& [x, touches] : {std::pair{0.9f, true}, {1.1f, false}}) {
+        const PhSegment post{{x, 5, 0}, {x, -5, 0}};
+        const PhBox beside{{x + 1, 0, 0}, PhVec3(1), {}};
+        EXPECT_EQ(util.segmentOBBOverlap(post, kCube), touches);
+        EXPECT_EQ(util.segmentAABBOverlap(post, kCube.bounds()), touches);
+        EXPECT_EQ(util.rayOBBOverlap({post.p0, -kAxisY}, kCube), touches);
+        EXPECT_EQ(util.triangleBoxOverlap({{post.p0, post.p1, {9, 0, 0}}}, {}, kCube.extents), touches);
+        EXPECT_EQ(util.boxBoxOverlap(kCube, beside, true), touches);
+        EXPECT_EQ(util.boxBoxSeparatingAxis(kCube, beside, true), touches ? 0 : 1);
+        EXPECT_EQ(util.isBoxAInsideBoxB({{}, PhVec3(x), {}}, kCube), touches);
+        EXPECT_EQ(util.sweptSpheresIntersect({post.p0, 0.5f}, post.direction(), {{}, 0.5f}, {}), touches);
+    }
+}
+
+TEST(UtilLib, BuildsFramesAndEnclosingSolids) {
+    const PhVec3 normal = PhVec3(1, 2, 2) / 3;
+    PhVec3 first, second;
+    util.computeBasis(normal, first, second);
+    EXPECT_THAT(cross(first, second), IsNear(normal));
+    const PhMat33 turn = util.findRotationMatrix(kAxisZ, normal);
+    EXPECT_THAT(turn * kAxisZ, IsNear(normal));
+
+    const PhMat33 tensor = PhMat33::fromColumns({2, 1, 0}, {1, 2, 0}, {0, 0, 5});
+    PhVec3 moments;
+    PhMat33 axes;
+    ASSERT_TRUE(util.diagonalizeInertiaTensor(tensor, moments, axes));
+    for (int k = 0; k < 3; ++k) EXPECT_THAT(tensor * axes.column(k), IsNear(axes.column(k) * moments[k]));
+
+    const PhBox beam = util.createBox({{-1, -1, 0}, {1, 1, 8}}, {turn, kAxisX});
+    PhCapsule capsule;
+    EXPECT_EQ(util.computeCapsuleAroundBox(beam, capsule), 2);
+    EXPECT_THAT(capsule.segment.center(), IsNear(kAxisX + normal * 4));
+    EXPECT_THAT(util.computeBoxAroundCapsule(capsule).extents, IsNear({4, 1, 1}));
+    EXPECT_NEAR(util.computeBoxPlanes(beam)[5].distance(kAxisX), 0, 1e-5f);
+    EXPECT_EQ(util.mergeSpheres({-kAxisX, 1}, {kAxisX * 3, 1}).radius, 3);
+}
+
 TEST(UtilLib, LeavesOutputsAloneWhenThereIsNoAnswer) {
     LoggingFoundation foundation;
     PhSphere sphere{kUntouched};

@@ -65,6 +65,19 @@ TEST_F(WalkingTest, ClimbsALowStepButNotAHighOneNorOneUnderACeiling) {
     }
 }
 
+TEST_F(WalkingTest, ANewStepOffsetCountsFromTheNextMove) {
+    addFloor();
+    addBlock({{1, 0, -9}, {9, 0.6f, 9}});
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, {0, 1, kind == kBox ? -3.0f : 3.0f});
+        for (const auto& [offset, climbs] : {std::pair{0.1f, false}, {0.8f, true}}) {
+            character.setStepOffset(offset);
+            walk(character, {0.1f, -0.05f, 0}, 30);
+            EXPECT_EQ(positionOf(character).x > 2, climbs);
+        }
+    }
+}
+
 TEST_F(WalkingTest, ClimbsAFlightOfStairsAtAnyPace) {
     addFloor();
     for (const auto& [rise, tread] : {std::pair{0.2f, 0.4f}, {0.18f, 0.28f}, {0.25f, 0.36f}}) {

@@ -38,5 +38,23 @@ TEST(ContactConstraint, PushesBothAtomsAlongItsNormalAsItsErrorTargetAndLimitsAs
     }
 }
 
+TEST(ContactConstraint, FollowsChangesBetweenStepsAndTellsItsImpulseOnRequest) {
+    const LowWorld world;
+    const auto ball = world.add(LowWorld::weightless({0, 5, 0}));
+    const DynHandle contact = DynContactConstraintCreate(world.context, {{}, ball.atom});
+    world.run(1);
+    EXPECT_EQ(ball.velocity(), PhVec3());
+
+    DynContactConstraintSetPose(contact, DynContactPose::kFrame0, {.q = PhQuat::fromAxisAngle(kAxisZ, kPi / 2)});
+    DynContactConstraintSetVec(contact, DynContactVec::kTargetVelocity, {3, 0, 0});
+    DynContactConstraintSetFloat(contact, DynContactFloat::kMaxImpulse, 2);
+    DynContactConstraintSetInt(contact, DynContactInt::kAccumulateImpulses, 7);
+    world.run(1);
+    EXPECT_NEAR(ball.velocity().y, 2, 1e-4f);
+    EXPECT_NEAR(DynContactConstraintGetVec(contact, DynContactVec::kImpulse).length(), 2, 1e-4f);
+    EXPECT_EQ(DynContactConstraintGetFloat(contact, DynContactFloat::kMaxImpulse), 2);
+    EXPECT_EQ(DynContactConstraintGetInt(contact, DynContactInt::kAccumulateImpulses), 1u);
+}
+
 }  // namespace
 }  // namespace ph

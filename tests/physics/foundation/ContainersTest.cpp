@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <pthread.h>
 
 #include <map>
 #include <string_view>
@@ -109,6 +110,25 @@ TEST(Thread, RunsOnceAndIsWokenByAnEvent) {
     EXPECT_TRUE(waiter.wake.isSet());
     waiter.wake.reset();
     EXPECT_FALSE(waiter.wake.isSet());
+}
+
+TEST(Thread, ThatTheSystemRefusesCanBeLaunchedLater) {
+    struct Idler : PhThread {
+        void execute() override {}
+    } idler;
+    pthread_attr_t usual, impossible;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&impossible);
+    pthread_attr_setstacksize(&impossible, size_t{1} << 60);
+    pthread_setattr_default_np(&impossible);
+    EXPECT_FALSE(idler.launch());
+    EXPECT_FALSE(idler.join());
+
+    pthread_setattr_default_np(&usual);
+    EXPECT_TRUE(idler.launch());
+    EXPECT_TRUE(idler.join());
+    pthread_attr_destroy(&usual);
+    pthread_attr_destroy(&impossible);
 }
 
 }  // namespace

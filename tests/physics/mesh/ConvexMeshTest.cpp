@@ -85,20 +85,29 @@ TEST(ConvexMesh, DescribesItself) {
 TEST(ConvexMesh, LoadsHullsFromBeforeThePrecisionSwitch) {
     constexpr size_t kHullVersionAt = 36;
     constexpr size_t kSwitchOfABoxAt = 200;
+    // With normals in full precision.
+    constexpr size_t kOutlinesAt = 526;
+    constexpr size_t kEdgeVerticesAt = 586;
     const MeshData box = boxMesh({1, 2, 3});
-    for (const auto& [version, fullPrecision] : {std::pair{4, false}, {3, true}}) {
+    for (const int version : {4, 3, 2, 1, 0}) {
         ConvexMeshCookDesc desc = box.convexDesc();
-        desc.flags.set(PhConvexFlag::kFullPrecisionNormals, fullPrecision);
+        desc.flags.set(PhConvexFlag::kFullPrecisionNormals, version < 4);
         const MemoryStream current = cookConvex(desc);
         std::vector<std::byte> bytes(current.getBytes().begin(), current.getBytes().end());
         bytes[kHullVersionAt] = static_cast<std::byte>(version);
-        bytes.erase(bytes.begin() + kSwitchOfABoxAt, bytes.begin() + kSwitchOfABoxAt + 2);
+        const auto cut = [&](size_t at, size_t count) { bytes.erase(bytes.begin() + at, bytes.begin() + at + count); };
+        if (version < 3) {
+            cut(kEdgeVerticesAt, 24);
+            cut(kOutlinesAt, 52);
+        }
+        cut(kSwitchOfABoxAt, 2);
 
         MemoryStream older(bytes);
         ConvexMesh mesh;
         ASSERT_TRUE(mesh.load(older)) << version;
-        EXPECT_TRUE(
-            std::ranges::equal(mesh.getHull().getVertexNormals(), makeConvexMesh(desc)->getHull().getVertexNormals()));
+        const auto asStored = [&](const PhVec3& normal) { return version < 2 ? -normal : normal; };
+        EXPECT_TRUE(std::ranges::equal(mesh.getHull().getVertexNormals(),
+                                       makeConvexMesh(desc)->getHull().getVertexNormals(), {}, asStored));
     }
 }
 

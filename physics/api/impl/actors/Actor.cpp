@@ -1,7 +1,7 @@
 #include "physics/api/impl/actors/Actor.h"
 
 #include "physics/api/actors/PhActor.h"
-#include "physics/api/impl/compartments/ApiCompartment.h"
+#include "physics/api/impl/compartments/SceneManager.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/api/impl/shapes/ApiPrimitiveShapes.h"
 #include "physics/foundation/Report.h"
@@ -109,8 +109,7 @@ bool Actor::createShapes(const PhActorDesc& desc) {
 WriteLockGuard Actor::lockForChange(Operation operation, MirrorChanges changes) const {
     WriteLockGuard guard(scene.getWriteMutex(), operation);
     if (!guard) return guard;
-    // A callback of the main scene's step has the write lock while the compartments are still stepping.
-    if (auto* home = static_cast<ApiCompartment*>(owner.getCompartment())) home->getAsyncScene().waitForStep();
+    scene.getSceneManager().waitForStepOf(coreScene);
     core->recordChangeBits(changes);
     return guard;
 }

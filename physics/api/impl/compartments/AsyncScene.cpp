@@ -4,11 +4,6 @@
 #include "physics/scene/Scene.h"
 
 namespace ph {
-namespace {
-
-thread_local Scene* sceneOfThisThread = nullptr;
-
-}  // namespace
 
 AsyncScene::AsyncScene(MirrorManager& mirrorManager, bool appliesDirectly) : mirror(mirrorManager, appliesDirectly) {}
 
@@ -19,22 +14,9 @@ bool AsyncScene::start(PhysicsSDK& sdk, SceneDesc desc, float cellSize) {
     core = sdk.createScene(desc);
     if (!core) return false;
     if (desc.mode == SceneMode::kRigidBody) zoner.emplace(*core, cellSize, mirror);
+    threadState.scene = core.get();
     done.set();
     return thread.launch();
-}
-
-Scene* AsyncScene::getSceneOfThisThread() {
-    return sceneOfThisThread;
-}
-
-const Shape& AsyncScene::asSeenFromThisThread(const Shape& shape) {
-    if (sceneOfThisThread == nullptr || shape.getActor().getMirror() == nullptr) return shape;
-    for (const auto& entry : shape.getActor().getMirror()->entries) {
-        const ActorCopy& actor = entry->getCopy();
-        if (&actor.getScene() != sceneOfThisThread) continue;
-        if (const Shape* copy = actor.findCopyOf(shape)) return *copy;
-    }
-    return shape;
 }
 
 void AsyncScene::startStep(const StepClock::Substeps& substeps) {
@@ -44,7 +26,7 @@ void AsyncScene::startStep(const StepClock::Substeps& substeps) {
 }
 
 void AsyncScene::runStep() {
-    sceneOfThisThread = core.get();
+    CompartmentThread::current = &threadState;
     core->setTimestep(dueSubsteps.length);
     core->runSubsteps(dueSubsteps.count);
     if (zoner) zoner->update();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/api/compartments/PhCompartment.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/scene/StepClock.h"
 #include "physics/api/impl/threads/PhysicsThread.h"
 #include "physics/scene/SceneDesc.h"
@@ -22,12 +23,6 @@ public:
 
     Scene& getCoreScene() const { return *core; }
 
-    /// The core scene that the calling thread steps, if that is a compartment's.
-    static Scene* getSceneOfThisThread();
-    /// The shape's copy in that scene if it has one, otherwise the shape. A compartment's thread holds its own lock
-    /// while it calls the user, and must not wait for the main scene's, whose holder may be waiting for it.
-    static const Shape& asSeenFromThisThread(const Shape& shape);
-
     // One step, in the order of the calls.
 
     /// Hands the regions that have come and gone to the mirror manager.
@@ -44,6 +39,7 @@ private:
     std::optional<RigidSceneZoner> zoner;
     StepClock::Substeps dueSubsteps;
     PhSyncEvent done;
+    CompartmentThread threadState;
     PhysicsThread thread{[this] { runStep(); }};
 };
 

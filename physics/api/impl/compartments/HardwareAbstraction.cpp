@@ -71,7 +71,7 @@ bool HardwareAbstraction::preStep(float elapsed, const StepClock::Substeps& main
     if (!mirrorManager) return false;
     sceneManager.applyMirrorCommands();
     mirrorManager->transferVelocities();
-    mirrorManager->beginStep();
+    mirrorManager->beginStep(!isSequential());
     sceneManager.startSteps(elapsed, mainSubsteps);
     if (!isSequential()) return true;
 

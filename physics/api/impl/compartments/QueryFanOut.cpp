@@ -1,6 +1,6 @@
 #include "physics/api/impl/compartments/QueryFanOut.h"
 
-#include "physics/api/impl/compartments/AsyncScene.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 
 namespace ph {
 namespace {
@@ -27,8 +27,8 @@ struct ShapeRelay final : PhUserEntityReport<PhShape*> {
 
 QueryFanOut::QueryFanOut(std::span<Scene* const> coreScenes) : scenes(coreScenes) {
     if (scenes.size() == 1) return;
-    if (const auto own = std::ranges::find(scenes, AsyncScene::getSceneOfThisThread()); own != scenes.end()) {
-        scenes = {own, 1};
+    if (CompartmentThread::mustAvoid(*scenes.front())) {
+        scenes = {&CompartmentThread::current->scene, 1};
     } else {
         mainScope.emplace(scenes.front()->getQueries());
     }

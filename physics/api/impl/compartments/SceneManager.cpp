@@ -63,6 +63,13 @@ void SceneManager::onCreateMaterial(uint16_t index) {
     }
 }
 
+void SceneManager::waitForStepOf(const Scene& coreScene) const {
+    if (coreScene.getSceneMode() == SceneMode::kMain) return;
+    for (const auto& compartment : compartments.all()) {
+        if (&compartment->getCoreScene() == &coreScene) compartment->getAsyncScene().waitForStep();
+    }
+}
+
 void SceneManager::expectResults() {
     for (const auto& compartment : compartments.all()) compartment->expectResults();
 }

@@ -38,6 +38,10 @@ public:
     /// Compartments have room for the first 256 materials. Further ones are reported, and feel like the default there.
     void onCreateMaterial(uint16_t index);
 
+    /// A callback of the main scene's step has the write lock while the compartments are still stepping. So whoever
+    /// changes the contents of a core scene calls this first.
+    void waitForStepOf(const Scene& coreScene) const;
+
     // One step, in the order of the calls.
 
     void expectResults();

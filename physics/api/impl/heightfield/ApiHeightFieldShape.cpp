@@ -1,7 +1,7 @@
 #include "physics/api/impl/heightfield/ApiHeightFieldShape.h"
 
 #include "physics/api/heightfield/PhHeightFieldShape.h"
-#include "physics/api/impl/compartments/AsyncScene.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/heightfield/ApiHeightField.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/heightfield/HeightFieldShape.h"
@@ -59,9 +59,9 @@ public:
 
     bool getTriangle(PhTriangle& triangle, PhTriangle* edgeNormals, PhTriangleFlags* flags, uint32_t index,
                      bool worldTranslation, bool worldRotation) const override {
-        const auto& shape = static_cast<const HeightFieldShape&>(AsyncScene::asSeenFromThisThread(terrain()));
-        const std::scoped_lock lock(shape.getScene());
-        return shape.getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
+        const ShapeReadGuard shape(terrain(), "getTriangle");
+        return shape && static_cast<const HeightFieldShape&>(*shape).getTriangle(triangle, edgeNormals, flags, index,
+                                                                                 worldTranslation, worldRotation);
     }
 
     std::span<const uint32_t> overlapAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags) const override {

@@ -1,6 +1,7 @@
 #include "physics/api/impl/joints/ApiJoint.h"
 
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/compartments/SceneManager.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/math/Frames.h"
 #include "physics/scene/Parameters.h"
@@ -59,7 +60,9 @@ void ApiJoint::wakeActors() const {
 }
 
 WriteLockGuard ApiJoint::lockForWriting(Operation operation) const {
-    return WriteLockGuard(scene.getWriteMutex(), operation);
+    WriteLockGuard guard(scene.getWriteMutex(), operation);
+    if (guard) scene.getSceneManager().waitForStepOf(coreJoint->getScene());
+    return guard;
 }
 
 bool ApiJoint::refusesBroken(const char* classWord, Operation operation, const char* reason) const {

@@ -1,7 +1,7 @@
 #include "physics/api/impl/meshes/ApiMeshShapes.h"
 
 #include "physics/api/impl/actors/Actor.h"
-#include "physics/api/impl/compartments/AsyncScene.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/meshes/ApiMeshes.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "physics/scene/Scene.h"
@@ -53,6 +53,10 @@ public:
     explicit ApiTriangleMeshShape(Actor& owner) : ApiShape(owner) {}
 
     bool loadFromDesc(const PhShapeDesc& desc) override {
+        if (findResource(desc)->getCoreMesh().getTriangles().empty()) {
+            reportRefusal("PhTriangleMeshShape", "loadFromDesc", "the data of the mesh has been released!");
+            return false;
+        }
         const auto warn = [](const char* text) { PhFoundationReport(PhErrorCode::kWarning, "%s", text); };
         if (getOwner().getBody() != nullptr) warn("createActor: Dynamic triangle mesh instantiated!");
         if (getOwner().getCoreScene().isHardwareScene() && findResource(desc)->getPageCount() == 0) {
@@ -75,9 +79,9 @@ public:
 
     bool getTriangle(PhTriangle& triangle, PhTriangle* edgeNormals, PhTriangleFlags* flags, uint32_t index,
                      bool worldTranslation, bool worldRotation) const override {
-        const auto& shape = static_cast<const TriangleMeshShape&>(AsyncScene::asSeenFromThisThread(mesh()));
-        const std::scoped_lock lock(shape.getScene());
-        return shape.getTriangle(triangle, edgeNormals, flags, index, worldTranslation, worldRotation);
+        const ShapeReadGuard shape(mesh(), "getTriangle");
+        return shape && static_cast<const TriangleMeshShape&>(*shape).getTriangle(triangle, edgeNormals, flags, index,
+                                                                                  worldTranslation, worldRotation);
     }
 
     std::span<const uint32_t> overlapAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags) const override {
@@ -90,6 +94,7 @@ public:
     }
 
     bool mapPageInstance(uint32_t page) override {
+        if (CompartmentThread::refuses(mesh().getScene(), "mapPageInstance")) return false;
         const std::scoped_lock lock(mesh().getScene());
         return mesh().getPages().mapPageInstance(page);
     }

@@ -51,6 +51,16 @@ Core* ApiCookedMesh<Public, Core>::getInternal() {
 template class ApiCookedMesh<PhConvexMesh, ConvexMesh>;
 template class ApiCookedMesh<PhTriangleMesh, TriangleMesh>;
 
+void ApiTriangleMesh::releaseMeshData() {
+    const SDKWriteLockGuard guard(sdk, "releaseMeshData");
+    if (!guard) return;
+    if (getUseCount() != 0) {
+        return PhFoundationReport(PhErrorCode::kInvalidOperation,
+                                  "PhTriangleMesh::releaseMeshData: instances of this mesh still exist!");
+    }
+    core->releaseMeshData();
+}
+
 PhBounds3 ApiTriangleMesh::getPageBounds(uint32_t page) const {
     return page < getPageCount() ? core->pages[page].bounds : PhBounds3();
 }

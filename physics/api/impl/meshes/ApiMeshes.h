@@ -56,6 +56,7 @@ public:
         : ApiCookedMesh(owner, "PhTriangleMesh", memoryTag::kTriangleMesh) {}
 
     void saveToDesc(TriangleMeshCookDesc& desc) const override { desc = core->saveToDesc(); }
+    void releaseMeshData() override;
     uint16_t getTriangleMaterial(uint32_t triangle) const override { return core->getTriangleMaterial(triangle); }
     uint32_t getPageCount() const override { return static_cast<uint32_t>(core->pages.size()); }
     PhBounds3 getPageBounds(uint32_t page) const override;

@@ -1,11 +1,13 @@
 #include "physics/api/impl/queries/SceneQuery.h"
 
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
 
 namespace ph {
 
 void SceneQuery::execute() {
+    if (CompartmentThread::refuses(scene.getCoreScene(), "execute")) return;
     if (isPending || isReportingOnThisThread()) return;
     std::swap(recorded, running);
     if (desc.executeMode == PhSceneQueryExecuteMode::kSynchronous) return runBatch();

@@ -1,6 +1,7 @@
 // A scene's actors and their islands.
 
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/compartments/HardwareAbstraction.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
@@ -43,12 +44,16 @@ uint32_t ApiScene::getNbDynamicShapes() const {
 
 uint32_t ApiScene::getIslandActorCount(PhActor& actor) {
     Body* body = ApiActor::coreOf(actor).getBody();
-    return body ? body->getScene().getNbIslandActors(*body) : 1;
+    if (!body) return 1;
+    if (CompartmentThread::refuses(body->getScene(), "getIslandActorCount")) return 0;
+    return body->getScene().getNbIslandActors(*body);
 }
 
 uint32_t ApiScene::getIslandActors(PhActor& actor, std::span<PhActor*> buffer, uint32_t& iterator) {
-    if (Body* body = ApiActor::coreOf(actor).getBody())
+    if (Body* body = ApiActor::coreOf(actor).getBody()) {
+        if (CompartmentThread::refuses(body->getScene(), "getIslandActors")) return 0;
         return body->getScene().getIslandActorArray(*body, buffer, iterator);
+    }
     if (buffer.empty() || iterator != 0) return 0;
     buffer[iterator++] = &actor;
     return 1;

@@ -1,6 +1,7 @@
 // A scene's rules about what collides and what is reported.
 
 #include "physics/api/impl/actors/ApiActor.h"
+#include "physics/api/impl/compartments/SceneManager.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
 
@@ -71,9 +72,11 @@ void ApiScene::changePairFilters(FunctionRef<void(PairFilter&)> change) {
 void ApiScene::setActorPairFlags(PhActor& a, PhActor& b, PhContactPairFlags flags) {
     const WriteLockGuard guard(writeMutex, "setActorPairFlags");
     PairFilter* filter = guard ? findPairFilter("setActorPairFlags", *this, a, b) : nullptr;
-    if (filter &&
-        require("setActorPairFlags", a.getNbShapes() != 0 && b.getNbShapes() != 0, "one of the actors has no shapes!"))
-        filter->setPairFlags(coreOf(a), coreOf(b), flags);
+    if (!filter ||
+        !require("setActorPairFlags", a.getNbShapes() != 0 && b.getNbShapes() != 0, "one of the actors has no shapes!"))
+        return;
+    getSceneManager().waitForStepOf(coreOf(a).getScene());
+    filter->setPairFlags(coreOf(a), coreOf(b), flags);
 }
 
 PhContactPairFlags ApiScene::getActorPairFlags(const PhActor& a, const PhActor& b) const {
@@ -90,8 +93,10 @@ void ApiScene::setShapePairFlags(PhShape& a, PhShape& b, PhContactPairFlags flag
                              "The only permitted flag here is PH_IGNORE_PAIR. Please activate PH_NOTIFY messages at "
                              "the actor pair level (setActorPairFlags()).");
     }
-    if (PairFilter* filter = findPairFilter("setShapePairFlags", *this, a, b))
-        filter->setPairFlags(coreOf(a), coreOf(b), flags);
+    PairFilter* filter = findPairFilter("setShapePairFlags", *this, a, b);
+    if (!filter) return;
+    getSceneManager().waitForStepOf(coreOf(a).getScene());
+    filter->setPairFlags(coreOf(a), coreOf(b), flags);
 }
 
 PhContactPairFlags ApiScene::getShapePairFlags(const PhShape& a, const PhShape& b) const {

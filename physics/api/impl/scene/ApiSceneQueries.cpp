@@ -1,5 +1,6 @@
 // A scene's rays and overlap queries.
 
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/compartments/QueryFanOut.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/api/impl/shapes/ApiShape.h"
@@ -97,7 +98,7 @@ uint32_t ApiScene::cullShapes(std::span<const PhPlane> planes, const PhShapeResu
 }
 
 uint32_t ApiScene::overlapAABBTriangles(const PhBounds3& bounds, std::vector<PhTriangle>& triangles) const {
-    appendStaticTriangles(*core, bounds, triangles);
+    if (!CompartmentThread::refuses(*core, "overlapAABBTriangles")) appendStaticTriangles(*core, bounds, triangles);
     return static_cast<uint32_t>(triangles.size());
 }
 
@@ -118,6 +119,8 @@ bool ApiScene::checkOverlapCapsule(const PhCapsule& capsule, const PhQueryFilter
 }
 
 void ApiScene::lockQueries() {
+    // There, queries see only the one scene, whose lock the thread has already.
+    if (CompartmentThread::mustAvoid(*core)) return;
     core->lock();
     if (queryLockDepth++ != 0) return;
     lockedCompartments = getCoreScenes().subspan(1);
@@ -125,6 +128,7 @@ void ApiScene::lockQueries() {
 }
 
 void ApiScene::unlockQueries() {
+    if (CompartmentThread::mustAvoid(*core)) return;
     if (--queryLockDepth == 0) {
         for (Scene* coreScene : lockedCompartments) coreScene->unlock();
     }

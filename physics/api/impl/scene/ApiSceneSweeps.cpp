@@ -1,5 +1,6 @@
 // A scene's linear sweeps, their caches, and its batches of queries.
 
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/queries/SceneQuery.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
@@ -8,7 +9,8 @@ namespace ph {
 namespace {
 
 /// Whether there is anything to sweep.
-bool acceptsSweep(const char* classWord, Operation operation, const SweepRequest& request) {
+bool acceptsSweep(const Scene& scene, const char* classWord, Operation operation, const SweepRequest& request) {
+    if (CompartmentThread::refuses(scene, operation)) return false;
     if (request.flags.has(PhSweepFlag::kAsync)) {
         PhFoundationReport(PhErrorCode::kWarning, "%s: PH_SF_ASYNC not supported! Sweep will be synchronous.",
                            operation.name);
@@ -34,7 +36,7 @@ uint32_t ApiScene::linearCapsuleSweep(const PhCapsule& capsule, const PhVec3& mo
 
 uint32_t ApiScene::linearSweep(const SDK_SweptVolume& volume, const SweepRequest& request, uint32_t groups,
                                const PhGroupsMask* groupsMask) const {
-    if (!acceptsSweep("Scene", std::holds_alternative<PhBox>(volume) ? "linearOBBSweep" : "linearCapsuleSweep",
+    if (!acceptsSweep(*core, "Scene", std::holds_alternative<PhBox>(volume) ? "linearOBBSweep" : "linearCapsuleSweep",
                       request))
         return 0;
     const SceneQueries::ReportScope scope(core->getQueries());
@@ -42,7 +44,7 @@ uint32_t ApiScene::linearSweep(const SDK_SweptVolume& volume, const SweepRequest
 }
 
 uint32_t ApiScene::linearSweep(const RbActor& actor, const SweepRequest& request, const PhSweepCache* cache) const {
-    if (!acceptsSweep("Actor", "linearSweep", request)) return 0;
+    if (!acceptsSweep(actor.getScene(), "Actor", "linearSweep", request)) return 0;
     SceneQueries& queries = actor.getScene().getQueries();
     const SceneQueries::ReportScope scope(queries);
     // A cache only saves time, so the sweep can do without one that knows another scene.
@@ -50,7 +52,7 @@ uint32_t ApiScene::linearSweep(const RbActor& actor, const SweepRequest& request
 }
 
 uint32_t ApiScene::getStaticShapeStamp() const {
-    return core->getQueries().getStaticShapeStamp();
+    return CompartmentThread::refuses(*core, "getStaticShapeStamp") ? 0 : core->getQueries().getStaticShapeStamp();
 }
 
 PhSweepCache* ApiScene::createSweepCache() {

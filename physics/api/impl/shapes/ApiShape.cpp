@@ -3,7 +3,7 @@
 #include "physics/api/impl/RefCountable.h"
 #include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/impl/ccd/ApiCCDSkeleton.h"
-#include "physics/api/impl/compartments/AsyncScene.h"
+#include "physics/api/impl/compartments/CompartmentThread.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/compartments/MirrorManager.h"
@@ -150,15 +150,15 @@ PhMat34 ApiShape::getGlobalPose() const {
 }
 
 PhBounds3 ApiShape::getWorldBounds() const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.getWorldBounds();
+    const ShapeReadGuard shape(*core, "getWorldBounds");
+    return shape ? shape->getWorldBounds() : PhBounds3();
 }
 
 void ApiShape::setFlag(PhShapeFlags flags, bool value) {
     // Hiding a shape from queries does not touch the step, so it works while the step holds the scene.
     constexpr PhShapeFlags kQueryFlag = PhShapeFlag::kDisableSceneQueries;
-    if (flags.has(kQueryFlag)) core->setSceneQueryFlags(value ? kQueryFlag : PhShapeFlags());
+    if (flags.has(kQueryFlag) && !CompartmentThread::refuses(core->getScene(), "setFlag"))
+        core->setSceneQueryFlags(value ? kQueryFlag : PhShapeFlags());
     if (flags == kQueryFlag) return;
 
     if (const auto guard = lockForWriting("setFlag")) {
@@ -233,40 +233,36 @@ PhCompartmentKinds ApiShape::getNonInteractingCompartmentTypes() const {
 
 bool ApiShape::raycast(const PhRay& ray, float maxDistance, PhRaycastFlags hints, PhRaycastHit& hit,
                        bool firstHit) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.raycast(ray, maxDistance, hints, hit, firstHit);
+    const ShapeReadGuard shape(*core, "raycast");
+    return shape && shape->raycast(ray, maxDistance, hints, hit, firstHit);
 }
 
 bool ApiShape::checkOverlapSphere(const PhSphere& sphere) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.checkOverlapSphere(sphere);
+    const ShapeReadGuard shape(*core, "checkOverlapSphere");
+    return shape && shape->checkOverlapSphere(sphere);
 }
 
 bool ApiShape::checkOverlapOBB(const PhBox& box) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.checkOverlapOBB(box);
+    const ShapeReadGuard shape(*core, "checkOverlapOBB");
+    return shape && shape->checkOverlapOBB(box);
 }
 
 bool ApiShape::checkOverlapAABB(const PhBounds3& bounds) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.checkOverlapAABB(bounds);
+    const ShapeReadGuard shape(*core, "checkOverlapAABB");
+    return shape && shape->checkOverlapAABB(bounds);
 }
 
 bool ApiShape::checkOverlapCapsule(const PhCapsule& capsule) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const std::scoped_lock lock(shape.getScene());
-    return shape.checkOverlapCapsule(capsule);
+    const ShapeReadGuard shape(*core, "checkOverlapCapsule");
+    return shape && shape->checkOverlapCapsule(capsule);
 }
 
 bool ApiShape::reportAABBTriangles(const PhBounds3& bounds, PhTriangleQueryFlags flags,
                                    PhUserEntityReport<uint32_t>& report) const {
-    const Shape& shape = AsyncScene::asSeenFromThisThread(*core);
-    const SceneQueries::ReportScope scope(shape.getScene().getQueries());
-    return shape.overlapAABBTriangles(bounds, flags, report);
+    const ShapeReadGuard shape(*core, "overlapAABBTriangles");
+    if (!shape) return false;
+    const SceneQueries::ReportScope scope(shape->getScene().getQueries());
+    return shape->overlapAABBTriangles(bounds, flags, report);
 }
 
 std::span<const uint32_t> ApiShape::emulateOverlapAABBTriangles(const PhBounds3& bounds,
@@ -282,9 +278,11 @@ std::span<const uint32_t> ApiShape::emulateOverlapAABBTriangles(const PhBounds3&
         PhArray<uint32_t>& found;
     };
 
-    const std::scoped_lock lock(core->getScene());
-    Collector collector(actor.getScene().getTriangleList());
-    core->overlapAABBTriangles(bounds, flags, collector);
+    const ShapeReadGuard shape(*core, "overlapAABBTriangles");
+    if (!shape) return {};
+    CompartmentThread* thread = CompartmentThread::current;
+    Collector collector(thread ? thread->triangleList : actor.getScene().getTriangleList());
+    shape->overlapAABBTriangles(bounds, flags, collector);
     return collector.found;
 }
 

@@ -144,6 +144,31 @@ TEST_F(Actors, TheMassFrameMovesEitherWithinTheActorOrWithIt) {
     actor.setCMassGlobalOrientation(before.M);
     expectMassFrameAt(before);
     EXPECT_EQ(actor.getCMassLocalPose(), local);
+
+    actor.setCMassGlobalPose(target);
+    expectMassFrameAt(target);
+    EXPECT_EQ(actor.getCMassLocalPose(), local);
+    const PhMat34 actorPose = actor.getGlobalPose();
+    actor.setCMassOffsetGlobalPose(before);
+    expectMassFrameAt(before);
+    EXPECT_THAT(actor.getGlobalPosition(), IsNear(actorPose.t));
+    EXPECT_THAT(actorPose.M * actor.getCMassLocalOrientation(), IsNear(before.M));
+    EXPECT_THAT(actor.getGlobalInertiaTensorInverseVal() * actor.getGlobalInertiaTensorVal(), IsNear(PhMat33()));
+}
+
+TEST_F(Actors, AKinematicTurnKeepsThePositionAndAMoveOfTheSameStep) {
+    const PhQuat turn = PhQuat::fromAxisAngle(kAxisY, 0.5f);
+    PhActor& paddle = addKinematic({0, 5, 0}, kUnitBox);
+    paddle.moveGlobalOrientationQuat(turn);
+    run(1);
+    EXPECT_THAT(paddle.getGlobalPosition(), IsNear({0, 5, 0}));
+    EXPECT_THAT(paddle.getGlobalOrientation(), IsNear(PhMat33(turn)));
+
+    paddle.moveGlobalPosition({1, 5, 0});
+    paddle.moveGlobalOrientation({});
+    run(1);
+    EXPECT_THAT(paddle.getGlobalPosition(), IsNear({1, 5, 0}));
+    EXPECT_THAT(paddle.getGlobalOrientation(), IsNear(PhMat33()));
 }
 
 TEST_F(Actors, MomentumAndEnergyDoNotDependOnHowTheBodyIsTurned) {

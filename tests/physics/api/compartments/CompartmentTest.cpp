@@ -1,4 +1,5 @@
 #include <future>
+#include <mutex>
 #include <random>
 #include <thread>
 
@@ -22,6 +23,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 constexpr float kCellSize = 4;
+constexpr std::chrono::seconds kPatience(30);
 
 class Compartments : public MeshTest {
 protected:
@@ -395,7 +397,6 @@ TEST_F(Compartments, CallbacksOfBothStepsReachTheOtherScenesObjectsSafely) {
     run(5);
 
     // Each is inside its substep, and so holds its scene's lock, when the other asks.
-    constexpr std::chrono::seconds kPatience(30);
     std::promise<void> mainIsInside;
     std::promise<float> floorTop;
     listener.onModify = [&, mainThread = std::this_thread::get_id()] {
@@ -411,6 +412,100 @@ TEST_F(Compartments, CallbacksOfBothStepsReachTheOtherScenesObjectsSafely) {
     };
     run(1);
     EXPECT_EQ(guest.getLinearVelocity(), PhVec3(0, 5, 0));
+}
+
+TEST_F(Compartments, TheirCallbacksAskCopiesOrAreRefusedWhileTheMainSceneIsLocked) {
+    const PhTriangleMeshShapeDesc grid(makeMesh(gridMesh(4)));
+    const auto& floor = *addStaticShape({}, grid).is<PhTriangleMeshShape>();
+    auto& far = *addStaticShape({.t = {100, 0, 0}}, grid).is<PhTriangleMeshShape>();
+    PhActor& stranger = addTo(addCompartment(), {-50, 0, 0});
+    addGuest({1.3f, kRestHeight, 1.4f}).raiseActorFlag(PhActorFlag::kContactModification);
+    addBody({3.3f, kRestHeight, 3.4f}, kUnitBall).raiseActorFlag(PhActorFlag::kContactModification);
+    run(5);
+
+    std::vector<PhTriangle> triangles;
+    PhTriangle triangle;
+    const PhBounds3 all{PhVec3(-200), PhVec3(200)};
+    const std::pair<const char*, std::function<bool()>> questions[] = {
+        {"getWorldBounds", [&] { return !far.getWorldBounds().isEmpty(); }},
+        {"checkOverlapAABB", [&] { return stranger.getShapes()[0]->checkOverlapAABB(all); }},
+        {"getTriangle", [&] { return far.getTriangle(triangle, nullptr, nullptr, 0); }},
+        {"overlapAABBTriangles", [&] { return !far.overlapAABBTriangles(all, {}).empty(); }},
+        {"overlapAABBTriangles", [&] { return scene->overlapAABBTriangles(all, triangles) != 0; }},
+        {"getIslandActorCount", [&] { return scene->getIslandActorCount(stranger) != 0; }},
+        {"linearOBBSweep",
+         [&] {
+             return scene->linearOBBSweep({{2, 5, 2}, PhVec3(1)}, kAxisY * -9, {}, {}) != 0;
+         }},
+    };
+    const auto askFromTheCompartment = [&] {
+        for (const auto& [operation, finds] : questions) {
+            EXPECT_FALSE(finds()) << operation;
+            expectReport(std::string("PhysicsSDK: ") + operation +
+                             ": A compartment's callback cannot reach outside it. Procedure call skipped to avoid a "
+                             "deadlock!",
+                         PhErrorCode::kInvalidOperation);
+        }
+        scene->lockQueries();
+        EXPECT_EQ(floor.overlapAABBTriangles({{0.1f, -1, 0.1f}, {0.9f, 1, 0.9f}}, {}).size(), 2u);
+        scene->unlockQueries();
+    };
+
+    std::promise<void> mainIsInside, asked;
+    std::once_flag mainOnce, compartmentOnce;
+    const auto holdTheMainScene = [&] {
+        const std::span<const uint32_t> listed = floor.overlapAABBTriangles(all, {});
+        const std::vector<uint32_t> before(listed.begin(), listed.end());
+        mainIsInside.set_value();
+        ASSERT_EQ(asked.get_future().wait_for(kPatience), std::future_status::ready);
+        EXPECT_TRUE(std::ranges::equal(listed, before));
+    };
+    listener.onModify = [&, mainThread = std::this_thread::get_id()] {
+        if (std::this_thread::get_id() == mainThread) return std::call_once(mainOnce, holdTheMainScene);
+        std::call_once(compartmentOnce, [&] {
+            mainIsInside.get_future().wait_for(kPatience);
+            askFromTheCompartment();
+            asked.set_value();
+        });
+    };
+    run(1);
+    EXPECT_EQ(scene->overlapAABBTriangles(all, triangles), 64u);
+    EXPECT_THROW(asked.set_value(), std::future_error);
+}
+
+TEST_F(Compartments, AChangeFromTheMainScenesStepWaitsForTheirs) {
+    addFloor();
+    PhActor& guest = addGuest({1, kRestHeight, 1});
+    PhActor& other = addGuest({3, kRestHeight, 3});
+    for (PhActor* actor : {&guest, &addBody({-1, kRestHeight, -1}, kUnitBall)}) {
+        actor->raiseActorFlag(PhActorFlag::kContactModification);
+    }
+    PhDistanceJointDesc desc;
+    desc.actor = {&guest, &other};
+    PhJoint& joint = *scene->createJoint(desc);
+    run(5);
+
+    const std::function<void()> changes[] = {
+        [&] { joint.setBreakable(1000, 1000); },
+        [&] { scene->setActorPairFlags(guest, other, PhContactPairFlag::kIgnorePair); },
+        [&] { scene->setShapePairFlags(*guest.getShapes()[0], *other.getShapes()[0], PhContactPairFlag::kIgnorePair); },
+    };
+    for (const auto& change : changes) {
+        std::promise<void> changed;
+        std::atomic<bool> changedUnderItsFeet = true;
+        listener.onModify = [&, mainThread = std::this_thread::get_id()] {
+            if (std::this_thread::get_id() == mainThread) {
+                change();
+                return changed.set_value();
+            }
+            changedUnderItsFeet =
+                changed.get_future().wait_for(std::chrono::milliseconds(30)) == std::future_status::ready;
+        };
+        run(1);
+        EXPECT_FALSE(changedUnderItsFeet) << &change - changes;
+    }
+    EXPECT_EQ(joint.getBreakable().maxForce, 1000);
+    EXPECT_EQ(scene->getNbPairs(), 2u);
 }
 
 TEST_F(Compartments, GiveTheSamePosesWithAnyThreadsThroughRandomCreationAndRelease) {

@@ -331,6 +331,27 @@ TEST_F(JointTest, TheDrivesOfAD6JointFollowTheirTargets) {
     EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(turn), 0.02f));
 }
 
+TEST_F(JointTest, AD6GearPassesTheSpinOfAVelocityDriveOn) {
+    scene->setGravity({});
+    BodyDescriptor undamped = kRestless;
+    undamped.angularDamping = 0;
+    PhActor& driven = addBox({}, undamped);
+    PhActor& follower = addBox({3, 0, 0}, undamped);
+    auto motor = describe<PhD6JointDesc>(&driven, nullptr, {}, kAxisX);
+    motor.twistDrive = {PhDriveType::kVelocity};
+    auto gear = describe<PhD6JointDesc>(&driven, &follower, {}, kAxisX);
+    gear.flags = PhD6Flag::kGear;
+    gear.ratio = -3;
+    create<PhD6Joint>(gear);
+    auto& joint = create<PhD6Joint>(motor);
+    run(1);
+
+    joint.setDriveAngularVelocity({2, 0, 0});
+    run(25);
+    EXPECT_THAT(driven.getAngularVelocity(), IsNear({2, 0, 0}, 0.01f));
+    EXPECT_THAT(follower.getAngularVelocity(), IsNear({-6, 0, 0}, 0.01f));
+}
+
 TEST_F(JointTest, LimitPlanesEndASlidersTravel) {
     for (const bool pointIsOnActor1 : {true, false}) {
         PhActor& box = addBox({});

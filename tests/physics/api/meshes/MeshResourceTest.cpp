@@ -1,3 +1,4 @@
+#include <cstring>
 #include <thread>
 
 #include "tests/physics/api/meshes/MeshTest.h"
@@ -35,6 +36,51 @@ TEST_F(MeshResources, StayForAsLongAsAShapeUsesThem) {
     sdk.releaseConvexMesh(hull);
     expectReport("PhysicsSDK::releaseConvexMesh: can't delete mesh: shape instances still exist or already deleted!",
                  kRefused);
+}
+
+TEST_F(MeshResources, AMeshWithoutItsDataMakesNoShapeUntilItIsLoadedAgain) {
+    PhTriangleMesh& mesh = *makeMesh(gridMesh(2));
+    const PhTriangleMeshShapeDesc shape(&mesh);
+    PhActor& user = addStatic({}, shape);
+    mesh.releaseMeshData();
+    expectReport("PhTriangleMesh::releaseMeshData: instances of this mesh still exist!", kRefused);
+    EXPECT_EQ(mesh.getCount(0, PhInternalArray::kTriangles), 8u);
+
+    scene->releaseActor(user);
+    const int blocks = allocator.liveBlocks;
+    mesh.releaseMeshData();
+    EXPECT_LT(allocator.liveBlocks, blocks);
+    run(1);
+    EXPECT_EQ(mesh.getCount(0, PhInternalArray::kNormals), 0u);
+    PhPMap map;
+    EXPECT_FALSE(PhCreatePMap(map, *mesh.getInternal(), 8, &log));
+    expectReport("PenetrationMap::Create: no triangle mesh");
+    EXPECT_EQ(scene->createActor({.shapes = {&shape}}), nullptr);
+    EXPECT_EQ(log.take().front().message, "PhTriangleMeshShape::loadFromDesc: the data of the mesh has been released!");
+
+    MemoryStream stream = cookTriangles(gridMesh(3));
+    ASSERT_TRUE(mesh.load(stream));
+    addStatic({}, shape);
+    EXPECT_TRUE(scene->raycastAnyShape({{2.6f, 1, 2.7f}, -kAxisY}));
+}
+
+TEST_F(MeshResources, AMeshWithThreeTrianglesOnAnEdgeKnowsNothingOfItsEdges) {
+    // Cooking would part them, so their indices are changed in the stream, where they follow the nine vertices.
+    const MemoryStream cooked = cookTriangles(gridMesh(2));
+    std::vector<std::byte> bytes(cooked.getBytes().begin(), cooked.getBytes().end());
+    constexpr size_t kIndicesAt = 36 + 9 * sizeof(PhVec3);
+    std::memcpy(&bytes[kIndicesAt], std::array<uint8_t, 9>{0, 1, 2, 0, 1, 3, 0, 1, 4}.data(), 9);
+    MemoryStream fins(bytes);
+
+    const PhTriangleMeshShapeDesc desc(sdk.createTriangleMesh(fins));
+    const auto& shape = *addStaticShape({}, desc).is<PhTriangleMeshShape>();
+    PhTriangle triangle;
+    PhTriangle edgeNormals{{kAxisX, kAxisX, kAxisX}};
+    PhTriangleFlags flags = PhTriangleFlag::kActiveEdge01;
+    ASSERT_TRUE(shape.getTriangle(triangle, &edgeNormals, &flags, 0));
+    EXPECT_THAT(edgeNormals.verts, testing::Each(PhVec3()));
+    EXPECT_FALSE(flags.any());
+    EXPECT_FALSE(log.take().empty());
 }
 
 TEST_F(MeshResources, BadInputMakesNothing) {

@@ -259,6 +259,19 @@ TEST_F(Wheels, KeepTheirContactInSleepAndFallWhenTheirGroundGoes) {
     EXPECT_NEAR(car.actor.getLinearVelocity().y, -5 * kDt * kGravity, 1e-3f);
 }
 
+TEST_F(Wheels, ForgetThePublishedGroundWhenItGoesAfterTheyHaveLeftIt) {
+    PhShape& road = addGround();
+    const Car car = addCar();
+    run(50);
+    PhActor& ramp = addStatic({0, -0.45f, 0}, PhBoxShapeDesc({3, 0.5f, 3}));
+    scene->simulate(kDt);
+    ASSERT_EQ(car.ground(), &road);
+    scene->releaseActor(road.getActor());
+    EXPECT_EQ(car.ground(), nullptr);
+    scene->fetchResults(PhSimulationStatus::kAllFinished, true);
+    EXPECT_EQ(car.ground(), ramp.getShapes()[0]);
+}
+
 TEST_F(Wheels, CanBeTakenOffASleepingCar) {
     addGround();
     const Car car = addCar(kWheel, {0, 0.6f, 0}, kWakeInterval);

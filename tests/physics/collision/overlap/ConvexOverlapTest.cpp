@@ -9,6 +9,7 @@
 #include "physics/mesh/convex/VertexStamps.h"
 #include "tests/physics/support/CookedMeshes.h"
 #include "tests/physics/support/RandomGeometry.h"
+#include "tests/physics/support/ReportLog.h"
 
 namespace ph::test {
 namespace {
@@ -67,6 +68,10 @@ TEST(ConvexOverlap, TwoHullsAgreeWithTwoBoxes) {
     EXPECT_TRUE(ConvexConvexOverlap(cube, cube, {}, stamps));
     EXPECT_TRUE(ConvexConvexOverlap(cube, cube, {.t = kAxisX}, stamps));
     EXPECT_FALSE(ConvexConvexOverlap(cube, cube, {.t = kAxisX * 1.0001f}, stamps));
+
+    LoggingFoundation foundation;
+    ConvexConvexOverlap(cube, cube, {.t = PhVec3(NAN)}, stamps);
+    EXPECT_EQ(foundation.take(), std::vector{(Report{PhErrorCode::kInvalidOperation, "d0>=0.0f"})});
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "tests/physics/scene/CoreWorld.h"
 #include "tests/physics/support/CookedMeshes.h"
 #include "tests/physics/support/ReportLog.h"
+#include "tests/physics/support/VectorMatchers.h"
 
 namespace ph {
 
@@ -26,6 +27,7 @@ struct Solver final : ICoreMirrorManagerClient {
     Scene& getScene() const override { return *scene; }
     uint16_t getGroup() const override { return 1; }
     float getTransferFraction() const override { return 0.25f; }
+    float getLookAheadTime() const override { return lookAhead; }
     bool wantsConvexTriangles() const override { return takesHulls; }
 
     void onMirrorCreated(Shape& copy) override { copies.push_back(&copy); }
@@ -46,6 +48,7 @@ struct Solver final : ICoreMirrorManagerClient {
 
     std::unique_ptr<Scene> scene;
     bool takesHulls = false;
+    float lookAhead = 0;
     std::vector<Shape*> copies;
     std::vector<std::string> events;
     std::deque<RawMesh> meshes;
@@ -116,6 +119,29 @@ TEST_F(Mirroring, HandsBackAShareOfTheVelocityToWhatIsNotKinematicOrFilteredOut)
     for (const Shape* copy : fluid.copies) {
         EXPECT_EQ(copy->getBody()->getLinearVelocity().x, copy->getMirrorSource() == &wall.shape() ? 4 : 3);
         EXPECT_EQ(copy->getBody()->getGlobalPose(), copy->getMirrorSource()->getBody()->getGlobalPose());
+    }
+}
+
+TEST_F(Mirroring, PlacesCopiesAheadOfTheirSourcesForAClientThatStepsBesideTheScene) {
+    const PhActor& actor = world.addBody({1, 0, 1}, {.geometry = kUnitBall});
+    Solver& cloth = addSolver(kDeviceCloth);
+    cloth.lookAhead = 0.5f;
+    manager.addBounds(cloth, kRegion, 0);
+    run(2);
+    ASSERT_EQ(cloth.copies.size(), 1u);
+    const Shape* askedFor = manager.acquireShapeMirror(cloth, actor.shape());
+
+    const PhPose start{PhQuat::fromAxisAngle(kAxisX, 1), {1, 0, 1}};
+    actor.body().setGlobalPose(start);
+    actor.body().setLinearVelocity({0, 4, 0});
+    actor.body().setAngularVelocity({0, 0, 3});
+    const PhPose ahead{PhQuat::fromAxisAngle(kAxisZ, 1.5f) * start.q, {1, 2, 1}};
+    for (const auto& [looksAhead, expected] : {std::pair{true, ahead}, {false, start}}) {
+        manager.beginStep(looksAhead);
+        for (const Shape* copy : {static_cast<const Shape*>(cloth.copies[0]), askedFor}) {
+            EXPECT_THAT(copy->getBody()->getGlobalPose().p, test::IsNear(expected.p));
+            EXPECT_THAT(PhMat33(copy->getBody()->getGlobalPose().q), test::IsNear(PhMat33(expected.q)));
+        }
     }
 }
 
