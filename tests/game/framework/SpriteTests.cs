@@ -234,9 +234,21 @@ public class SpriteTests : FrameworkTest
         CheckGlyphs("0.5 1");
         Check.Equal("KYK", GetColorAt(0.3f, 0) + GetColorAt(1.3f, 0) + GetColorAt(1.7f, 0));
 
+        text.SetRoll(90);
+        yield return Steps(2);
+        Check.Equal("YK", GetColorAt(1, 0.4f) + GetColorAt(1.4f, 0));
+
+        Transform carrier = Spawn<Transform>();
+        text.SetParentTransform(carrier);
+        text.centered = false;
+        text.SetText("4");
+        carrier.position = X(-2);
+        yield return Steps(2);
+        Check.Equal("YK", GetColorAt(-0.75f, 0) + GetColorAt(1.25f, 0));
+
         text.Release();
         yield return Steps();
-        Check.Equal("K", GetColorAt(1.3f, 0));
+        Check.Equal("K", GetColorAt(-0.75f, 0));
     }
 
     Coroutine StartAtlas()

@@ -70,6 +70,7 @@ public class CreatureTests : StageTest
         TPEnemy hopper = Place(hoppers, Ahead(-300));
         yield return Frames(2);
         Hero.position = new Vector3(450, 0, -300);
+        ExpectLog("The hero is hit by Hopper0");
         yield return Until(() => TPGameState.lives == 2, 30, "it reaches him");
         Check.True(hopper.enabled);
     }

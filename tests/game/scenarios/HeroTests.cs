@@ -64,6 +64,7 @@ public class HeroTests : StageTest
 
     public IEnumerator FiveLobsMakeAChargeOfNine()
     {
+        ExpectLog("A charge grows to 9");
         yield return QuietGame(TPGameMode.Hard);
         for (int lob = 0; lob < 5; lob++)
         {
