@@ -143,6 +143,16 @@ AnimationState* Animation::FindStateByClip(const AnimationClip& clip) {
     return FindState(GetStates(), [&clip](const AnimationState& state) { return state.GetClip() == &clip; });
 }
 
+AnimationState* Animation::FindStateToPlay(std::string_view name) {
+    if (AnimationState* state = FindStateByName(name)) return state;
+    const std::string text(name);
+    LogError(Format("The animation state %s could not be played because it couldn't be found!\nPlease attach an "
+                    "animation clip with the name '%s' or call this function only for existing animations.",
+                    text.c_str(), text.c_str()),
+             GetInstanceID());
+    return nullptr;
+}
+
 bool Animation::CheckIsOwnState(const AnimationState& state) {
     if (FindState(GetStates(), [&state](const AnimationState& own) { return &own == &state; })) return true;
     LogError(Format("The animation state %s could not be played because it is not attached to the animation "
@@ -170,16 +180,9 @@ bool Animation::IsPlaying(int layer) const {
 }
 
 bool Animation::Play(std::string_view name, PlayMode mode) {
-    if (AnimationState* state = FindStateByName(name)) {
-        Play(*state, mode);
-        return true;
-    }
-    const std::string text(name);
-    LogError(Format("The animation state %s could not be played because it couldn't be found!\nPlease attach an "
-                    "animation clip with the name '%s' or call this function only for existing animations.",
-                    text.c_str(), text.c_str()),
-             GetInstanceID());
-    return false;
+    AnimationState* state = FindStateToPlay(name);
+    if (state) Play(*state, mode);
+    return state;
 }
 
 void Animation::Play(AnimationState& state, PlayMode mode) {
@@ -208,6 +211,12 @@ void Animation::CrossFadeState(AnimationState& state, float fadeLength, PlayMode
     CheckIsOwnState(state);
 }
 
+bool Animation::CrossFadeByName(std::string_view name, float fadeLength, PlayMode mode) {
+    AnimationState* state = FindStateToPlay(name);
+    if (state) CrossFadeState(*state, fadeLength, mode);
+    return state;
+}
+
 void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mode) {
     const bool fades = fadeLength > AnimationState::kShortestFade;
     for (const auto& other : m_States) {
@@ -224,12 +233,21 @@ void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mod
     }
 }
 
-AnimationState* Animation::QueueState(AnimationState& state, float fadeLength, PlayMode mode) {
+AnimationState* Animation::QueueState(AnimationState& state, float fadeLength, QueueStart start, PlayMode mode) {
     if (!CheckIsOwnState(state)) return nullptr;
     const std::shared_ptr<AnimationState> clone = state.MakeQueuedClone(GetTimeManager().GetTime());
     m_States.push_back(clone);
-    m_Queue.push_back({mode, fadeLength, clone});
+    if (start == QueueStart::kAtOnce) {
+        CrossFadeState(*clone, fadeLength, mode);
+    } else {
+        m_Queue.push_back({mode, fadeLength, clone});
+    }
     return clone.get();
+}
+
+AnimationState* Animation::QueueByName(std::string_view name, float fadeLength, QueueStart start, PlayMode mode) {
+    AnimationState* state = FindStateToPlay(name);
+    return state ? QueueState(*state, fadeLength, start, mode) : nullptr;
 }
 
 void Animation::ClearQueue(int layer, PlayMode mode) {

@@ -15,6 +15,9 @@ enum class PlayMode : int32_t {
     kStopAll = 4,
 };
 
+/// When the clone of a queued state begins.
+enum class QueueStart { kAfterOthers, kAtOnce };
+
 /// Plays clips on a game object and its descendants. Each clip has one `AnimationState`, made on first use.
 class Animation final : public Behaviour {
     VEXIL_CLASS(Animation, Behaviour)
@@ -62,9 +65,15 @@ public:
     /// Fades the state in, and out again before its end; fades out the others that `mode` stops, and drops those that
     /// are queued.
     void CrossFadeState(AnimationState& state, float fadeLength, PlayMode mode = PlayMode::kStopSameLayer);
+    /// False if there is no such state.
+    bool CrossFadeByName(std::string_view name, float fadeLength, PlayMode mode = PlayMode::kStopSameLayer);
 
-    /// Cross-fades to a clone of the state once all that `mode` would stop have ended. The clone goes when it stops.
-    AnimationState* QueueState(AnimationState& state, float fadeLength, PlayMode mode = PlayMode::kStopSameLayer);
+    /// Cross-fades to a clone of the state, at once or when all that `mode` would stop have ended. Both give the clone,
+    /// which goes when it stops, or null.
+    AnimationState* QueueState(AnimationState& state, float fadeLength, QueueStart start = QueueStart::kAfterOthers,
+                               PlayMode mode = PlayMode::kStopSameLayer);
+    AnimationState* QueueByName(std::string_view name, float fadeLength, QueueStart start = QueueStart::kAfterOthers,
+                                PlayMode mode = PlayMode::kStopSameLayer);
 
     /// Stops every state and empties the queue.
     void Stop();
@@ -87,7 +96,8 @@ private:
 
     void BuildStatesIfNeeded();
     void InitializeCulling();
-    /// Logs an error if not.
+    /// Both log an error when they fail.
+    AnimationState* FindStateToPlay(std::string_view name);
     bool CheckIsOwnState(const AnimationState& state);
     void StartState(AnimationState& state, float fadeLength, PlayMode mode);
     void ClearQueue(int layer, PlayMode mode);

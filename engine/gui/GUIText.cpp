@@ -15,10 +15,6 @@ namespace {
 /// The share of the viewport that one layout unit covers at scale 1, unless the text is pixel-correct.
 constexpr float kViewportSharePerUnit = 0.05f;
 
-// Shared by all texts, so that a steady frame allocates nothing.
-std::u16string gUnits;
-TextGeometry gGeometry;
-
 void FillChunk(const TextGeometry& geometry, DynamicVBO& buffer) {
     const VertexStreamData source{
         .channels = {geometry.positions.data(), nullptr, nullptr, geometry.uv.data()},
@@ -78,11 +74,11 @@ std::pair<Font*, Material*> GUIText::GetFontAndMaterial() const {
     return {font ? font : defaultFont, material};
 }
 
-TextGenerationParams GUIText::FillTextParams(const Font& font) const {
-    ConvertUTF8toUTF16(m_Settings.text, gUnits);
+TextGenerationParams GUIText::FillTextParams(const Font& font) {
+    ConvertUTF8toUTF16(m_Settings.text, m_Units);
     return {
         .font = font,
-        .text = gUnits,
+        .text = m_Units,
         .anchor = m_Settings.anchor,
         .alignment = m_Settings.alignment,
         .fontOverride = m_Settings.fontOverride,
@@ -121,19 +117,19 @@ Rectf GUIText::GetScreenRect(Camera* camera) {
 void GUIText::RenderGUIElement(Camera& camera) {
     if (m_Settings.text.empty()) return;
     const auto [font, material] = GetFontAndMaterial();
-    if (!font || !material) return;
+    if (!font || !material || !font->PrepareCharacters()) return;
 
-    FillTextParams(*font).Layout(gGeometry);
-    if (gGeometry.indices.empty()) return;
+    FillTextParams(*font).Layout(m_Geometry);
+    if (m_Geometry.indices.empty()) return;
     GfxDevice& device = GetGfxDevice();
     DynamicVBO& buffer = device.GetDynamicVBO();
-    FillChunk(gGeometry, buffer);
+    FillChunk(m_Geometry, buffer);
 
     const DeviceMatricesScope savedMatrices;
     const Vector2f viewport = GetViewportSize(&camera);
     LoadPixelMatrix({0, 0, viewport.x, viewport.y});
     device.SetViewMatrix(GetTextToPixelMatrix(*font, viewport, viewport));
-    const int triangleCount = static_cast<int>(gGeometry.indices.size() / 3);
+    const int triangleCount = static_cast<int>(m_Geometry.indices.size() / 3);
     for (int pass = 0; pass < material->GetPassCount(); ++pass) {
         if (const ChannelAssigns* bindings = material->SetPass(pass)) buffer.DrawChunk(*bindings, triangleCount);
     }

@@ -36,13 +36,17 @@ public:
     std::pair<Font*, Material*> GetFontAndMaterial() const;
 
 private:
-    /// The result is valid until the next call on any text.
-    TextGenerationParams FillTextParams(const Font& font) const;
+    /// The result is valid until the next call.
+    TextGenerationParams FillTextParams(const Font& font);
     /// From the layout's units to the pixels of an area of size `area`. The pixel offset of a text that is not
     /// pixel-correct is measured against `viewport`.
     Matrix4x4f GetTextToPixelMatrix(const Font& font, Vector2f area, Vector2f viewport) const;
 
     GUITextSettings m_Settings;
+
+    // Of the last layout, and kept only for their memory.
+    std::u16string m_Units;
+    TextGeometry m_Geometry;
 };
 
 }  // namespace vexil

@@ -12,7 +12,7 @@
 namespace vexil {
 namespace {
 
-constexpr int kDynamicTextureSize = 256;
+constexpr int kMaxDynamicTextureSide = 4096;
 constexpr auto kMetaPerCharacterKerning = MetaFlags{0x40000};
 
 PPtr<Font> gDefaultFont;
@@ -103,8 +103,9 @@ void Font::AwakeAfterLoad(AwakeMode mode) {
         }
         LogError("Dynamic Font Rendering is not supported on this platform!", GetInstanceID());
         ResetDynamicFontTexture();
+    } else {
+        CacheCharacterRects();
     }
-    CacheCharacterRects();
     if (!IsLoadedFromFile(mode)) TextMesh::RebuildAllTextMeshes();
 }
 
@@ -114,23 +115,40 @@ void Font::CacheCharacterRects() {
     uint32_t position = 0;
     for (CharacterInfo& character : m_Data.characterRects) {
         if (character.index == CharacterInfo::kNoIndex) character.index = position;
-        if (character.index < m_CommonCharacters.size()) {
+        if (character.index < m_CommonCharacters.size() && character.madeFor == FontOverride{}) {
             m_CommonCharacters[character.index] = character;
         } else {
-            m_OtherCharacters.emplace(character.index, character);
+            m_OtherCharacters.emplace(std::pair(character.index, character.madeFor), character);
         }
         ++position;
     }
 }
 
-void Font::ResetDynamicFontTexture() {
+bool Font::ResetDynamicFontTexture() {
     m_Data.characterRects.clear();
+    CacheCharacterRects();
+
+    int32_t& width = m_Data.dynamicTextureWidth;
+    int32_t& height = m_Data.dynamicTextureHeight;
+    if (std::max(width, height) > kMaxDynamicTextureSide) {
+        LogError(
+            "Failed to generate dynamic font texture, because all the needed characters do not fit onto a single "
+            "texture. Try using less text or a smaller font size.",
+            GetInstanceID());
+        width = height = kMaxDynamicTextureSide;
+        return false;
+    }
     Texture2D* texture = ObjectCast<Texture2D>(m_Data.texture.Dereference());
-    if (!texture || !texture->InitTexture(kDynamicTextureSize, kDynamicTextureSize, TextureFormat::kAlpha8)) return;
+    if (!texture || !texture->InitTexture(width, height, TextureFormat::kAlpha8)) return false;
 
     texture->MarkUnreloadable();
     texture->UpdateImageData();
     TextMeshGenerator2::ClearCache();
+    return true;
+}
+
+bool Font::PrepareCharacters() {
+    return !IsDynamic() || m_Data.texture.Dereference() || ResetDynamicFontTexture();
 }
 
 Material* Font::GetDefaultMaterial() const {
@@ -162,18 +180,21 @@ CharacterInfo Font::GetGridCell(uint32_t index) const {
             .width = advance == m_GridAdvances.end() ? 1 : advance->second};
 }
 
-CharacterInfo Font::FindCharacter(uint32_t index) const {
-    if (index < m_CommonCharacters.size()) return m_CommonCharacters[index];
-    const auto found = m_OtherCharacters.find(index);
+CharacterInfo Font::FindCharacter(uint32_t index, FontOverride wanted) const {
+    if (index < m_CommonCharacters.size() && wanted == FontOverride{}) return m_CommonCharacters[index];
+    const auto found = m_OtherCharacters.find({index, wanted});
     return found == m_OtherCharacters.end() ? CharacterInfo{} : found->second;
 }
 
 CharacterInfo Font::GetCharacterRenderInfo(uint32_t character, FontOverride wanted) const {
-    const bool isOverridden = (wanted.size != 0 && wanted.size != m_Data.fontSize) || wanted.style != 0;
-    if (isOverridden && !IsGridFont() && !IsDynamic()) LogError(kOverrideMessage, GetInstanceID());
+    if (wanted.size == m_Data.fontSize) wanted.size = 0;
+    if (wanted != FontOverride{} && !IsGridFont() && !IsDynamic()) {
+        LogError(kOverrideMessage, GetInstanceID());
+        wanted = {};
+    }
 
     const uint32_t index = RemapCharacter(character);
-    CharacterInfo info = IsGridFont() ? GetGridCell(index) : FindCharacter(index);
+    CharacterInfo info = IsGridFont() ? GetGridCell(index) : FindCharacter(index, wanted);
     info.width *= m_Data.kerning;
     return info;
 }

@@ -12,6 +12,14 @@ namespace vexil {
 class Material;
 class Texture;
 
+/// A size and style other than a font's own, which 0 stands for. No font on this platform can honour one.
+struct FontOverride {
+    int32_t size = 0;
+    int32_t style = 0;
+
+    auto operator<=>(const FontOverride&) const = default;
+};
+
 /// One character of a font.
 struct CharacterInfo {
     static constexpr uint32_t kNoIndex = ~0u;
@@ -21,17 +29,13 @@ struct CharacterInfo {
     Rectf vert{};     ///< From the pen, in font units. y runs upward, so one that hangs has a negative height.
     float width = 0;  ///< How far the pen moves on.
 
+    // Not stored.
+    FontOverride madeFor{};
+    bool flipped = false;  ///< Its picture lies on its side in the texture, mirrored about the rising diagonal.
+
     static const char* GetTypeString() { return "CharacterInfo"; }
     template <class TransferFunction>
     void Transfer(TransferFunction& transfer);
-};
-
-/// A size and style other than a font's own, which 0 stands for. No font on this platform can honour one.
-struct FontOverride {
-    int32_t size = 0;
-    int32_t style = 0;
-
-    bool operator==(const FontOverride&) const = default;
 };
 
 enum class FontCase : int32_t {
@@ -72,6 +76,10 @@ struct FontData {
     std::vector<std::string> fontNames;
     float ascent = 0;
     uint32_t defaultStyle = 0;
+
+    // The size that a dynamic font gives its texture; not stored.
+    int32_t dynamicTextureWidth = 256;
+    int32_t dynamicTextureHeight = 256;
 };
 
 /// A bitmap font: where each character lies in a texture, and how it moves the pen. A character that the font lacks
@@ -99,6 +107,9 @@ public:
     /// The picture of the characters: the font's own, or else that of its material.
     Texture* GetTexture() const;
 
+    /// Whether a text can be drawn. Only a dynamic font without a texture says no.
+    bool PrepareCharacters();
+
     /// The quad, the place in the texture and the whole advance of a character.
     CharacterInfo GetCharacterRenderInfo(uint32_t character, FontOverride wanted = {}) const;
     float GetCharacterWidth(uint32_t character, FontOverride wanted = {}) const;
@@ -113,15 +124,16 @@ public:
 private:
     uint32_t RemapCharacter(uint32_t character) const;
     CharacterInfo GetGridCell(uint32_t index) const;
-    CharacterInfo FindCharacter(uint32_t index) const;
+    CharacterInfo FindCharacter(uint32_t index, FontOverride wanted) const;
     void CacheCharacterRects();
-    void ResetDynamicFontTexture();
+    /// Drops all characters and blanks the texture. False if there is none, or it cannot have the size.
+    bool ResetDynamicFontTexture();
 
     FontData m_Data;
 
     // By character index; built on awakening.
     std::array<CharacterInfo, 256> m_CommonCharacters;
-    std::map<uint32_t, CharacterInfo> m_OtherCharacters;
+    std::map<std::pair<uint32_t, FontOverride>, CharacterInfo> m_OtherCharacters;
     std::map<uint32_t, float> m_GridAdvances;
 };
 

@@ -72,7 +72,7 @@ private:
         const float scale = m_Params.characterSize;
         const Vector2f topLeft = m_Pen + Vector2f{glyph.vert.x, glyph.vert.y} * scale;
         const Vector2f bottomRight = topLeft + Vector2f{glyph.vert.width, glyph.vert.height} * scale;
-        m_Geometry.AddGlyph(Snap(topLeft), Snap(bottomRight), m_Params.offsetZ, glyph.uv);
+        m_Geometry.AddGlyph(Snap(topLeft), Snap(bottomRight), m_Params.offsetZ, glyph);
         m_Pen.x = Snap(m_Pen.x + scale * (m_Params.letterSpacing + glyph.width));
     }
 

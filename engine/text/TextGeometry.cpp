@@ -1,6 +1,7 @@
 #include "engine/text/TextGeometry.h"
 
 #include "engine/mesh/Mesh.h"
+#include "engine/text/Font.h"
 
 namespace vexil {
 
@@ -20,16 +21,18 @@ void TextGeometry::Clear() {
     indices.clear();
 }
 
-void TextGeometry::AddGlyph(Vector2f topLeft, Vector2f bottomRight, float z, const Rectf& uvRect) {
+void TextGeometry::AddGlyph(Vector2f topLeft, Vector2f bottomRight, float z, const CharacterInfo& glyph) {
     for (const size_t corner : {1, 2, 0, 2, 3, 0}) indices.push_back(static_cast<uint16_t>(positions.size() + corner));
     positions.insert(positions.end(), {{topLeft.x, topLeft.y, z},
                                        {bottomRight.x, topLeft.y, z},
                                        {bottomRight.x, bottomRight.y, z},
                                        {topLeft.x, bottomRight.y, z}});
+    const Rectf& uvRect = glyph.uv;
     uv.insert(uv.end(), {{uvRect.x, uvRect.GetYMax()},
                          {uvRect.GetXMax(), uvRect.GetYMax()},
                          {uvRect.GetXMax(), uvRect.y},
                          {uvRect.x, uvRect.y}});
+    if (glyph.flipped) std::swap(uv[uv.size() - 4], uv[uv.size() - 2]);
 }
 
 void TextGeometry::AddBlank(Vector2f position, float z) {

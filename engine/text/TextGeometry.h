@@ -11,6 +11,7 @@
 namespace vexil {
 
 class Mesh;
+struct CharacterInfo;
 
 /// Which point of a block of text lies at its position.
 enum class TextAnchor : int16_t {
@@ -47,8 +48,8 @@ struct TextGeometry {
 
     /// Keeps the memory.
     void Clear();
-    /// The corners are those that show the top left and the bottom right of `uvRect`.
-    void AddGlyph(Vector2f topLeft, Vector2f bottomRight, float z, const Rectf& uvRect);
+    /// The corners are those that show the top left and the bottom right of the glyph.
+    void AddGlyph(Vector2f topLeft, Vector2f bottomRight, float z, const CharacterInfo& glyph);
     /// The quad of a space, a tab or a line feed, which has no area.
     void AddBlank(Vector2f position, float z);
 

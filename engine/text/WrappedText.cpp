@@ -70,7 +70,7 @@ private:
         const CharacterInfo glyph = m_Font.GetCharacterRenderInfo(character, m_Settings.fontOverride);
         const Vector2f topLeft = m_Pen + Vector2f{RoundToPixel(glyph.vert.x), -RoundToPixel(glyph.vert.y)};
         const Vector2f size = {RoundToPixel(glyph.vert.width), -RoundToPixel(glyph.vert.height)};
-        m_Text.geometry.AddGlyph(topLeft, topLeft + size, 0, glyph.uv);
+        m_Text.geometry.AddGlyph(topLeft, topLeft + size, 0, glyph);
 
         const float advance = RoundToPixel(glyph.width);
         if (IsBeyondWrapWidth(m_Pen.x + advance)) WrapWord();

@@ -78,6 +78,27 @@ TEST_F(Playback, QueuedClipsTakeTurnsAndTheirClonesGo) {
     EXPECT_FALSE(animation.IsPlaying());
 }
 
+TEST_F(Playback, FadesAndQueuesGoByNameAndACloneMayStartAtOnce) {
+    animation.Play("Stand");
+    animation.QueueByName("Walk", 0);
+    const AnimationState* clone = animation.QueueByName("Jump", 1, QueueStart::kAtOnce);
+    Run(0.5);
+    EXPECT_NEAR(clone->GetWeight(), 0.5f, 0.03);
+    EXPECT_NEAR(GetState("Stand").GetWeight(), 0.5f, 0.03);
+    EXPECT_FALSE(GetState("Jump").GetEnabled());
+    EXPECT_EQ(animation.FindStateByName("Walk - Queued Clone"), nullptr) << "starting empties the layer's queue";
+
+    EXPECT_TRUE(animation.CrossFadeByName("Walk", 0.2f));
+    Run(0.1);
+    EXPECT_NEAR(GetState("Walk").GetWeight(), 0.5f, 0.11);
+    Run(0.2);
+    EXPECT_EQ(animation.GetStates().size(), 3u);
+
+    EXPECT_FALSE(animation.CrossFadeByName("Fly", 1));
+    EXPECT_EQ(animation.QueueByName("Fly", 1), nullptr);
+    EXPECT_EQ(engine.log.Count("The animation state Fly could not be played because it couldn't be found!"), 2);
+}
+
 TEST_F(Playback, ActivationRestartsTheDefaultClipAndDisablingOnlyDelaysIt) {
     GameObject& gameObject = *animation.GetGameObject();
     gameObject.DeactivateComponents();

@@ -2,6 +2,7 @@
 
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/GraphicsClasses.h"
+#include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "tests/support/TestEngine.h"
 #include "tests/support/TestFont.h"
@@ -66,7 +67,9 @@ TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
 }
 
 TEST_F(FontTest, AnotherSizeIsReportedAndIgnored) {
-    const Font& font = CreateTestFont();
+    Font& font = CreateTestFont();
+    font.GetData().characterRects.push_back({.index = 'A', .width = 3, .madeFor = {.size = 14}});
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
     EXPECT_EQ(font.GetCharacterWidth('A', {.size = 12}), 10);
     EXPECT_EQ(engine.log.Text(), "");
     EXPECT_EQ(font.GetCharacterWidth('A', {.size = 14}), 10);
@@ -81,6 +84,36 @@ TEST_F(FontTest, ADynamicFontSaysItCannotWorkAndHasNoCharacters) {
     EXPECT_EQ(engine.log.Count("Font does not contain font names!"), 1);
     EXPECT_EQ(engine.log.Count("Dynamic Font Rendering is not supported on this platform!"), 2);
     EXPECT_EQ(font.GetCharacterWidth('A'), 0);
+    EXPECT_FALSE(font.PrepareCharacters());
+}
+
+TEST_F(FontTest, ADynamicFontBlanksItsTextureUnlessThatWouldBeTooLarge) {
+    Texture2D& texture = CreateObject<Texture2D>();
+    Font& font = CreateTestFont();
+    FontData& data = font.GetData();
+    data.convertCase = FontCase::kDynamic;
+    data.texture = &texture;
+    data.dynamicTextureHeight = 64;
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    EXPECT_TRUE(font.PrepareCharacters());
+    EXPECT_EQ(std::ranges::count(texture.GetImageData(), 0), 256 * 64);
+
+    data.dynamicTextureWidth = 4097;
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    EXPECT_TRUE(engine.log.Contains("Failed to generate dynamic font texture"));
+    EXPECT_EQ(std::pair(data.dynamicTextureHeight, texture.GetDataHeight()), std::pair(4096, 64));
+}
+
+TEST_F(FontTest, WithoutATextureOfItsOwnItShowsThatOfItsMaterial) {
+    Shader& shader = CreateObject<Shader>();
+    shader.SetScriptText(R"(Shader "" { Properties { _MainTex ("", 2D) = "" {} } SubShader { Pass {} } })");
+    Material& material = Material::CreateMaterial(shader);
+    Texture2D& texture = CreateObject<Texture2D>();
+    texture.InitTexture(4, 4, TextureFormat::kAlpha8);
+    material.SetTexture(FastPropertyName("_MainTex"), &texture);
+    Font& font = CreateTestFont();
+    font.GetData().defaultMaterial = &material;
+    EXPECT_EQ(font.GetTexture(), &texture);
 }
 
 }  // namespace

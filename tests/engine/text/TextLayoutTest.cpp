@@ -48,6 +48,16 @@ TEST_F(TextLayout, PlacesEachCharacter) {
     }
 }
 
+TEST_F(TextLayout, AFlippedGlyphExchangesTwoCornersOfItsPictureInBothLayouts) {
+    font.GetData().characterRects.push_back({.index = '!', .uv = {0, 0, 1, 1}, .vert = {0, 0, 8, -4}, .flipped = true});
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    TextGeometry plain;
+    TextGenerationParams{font, u"!"}.Layout(plain);
+    for (const TextGeometry& geometry : {plain, WrapText(u"!", font, {}).geometry}) {
+        EXPECT_THAT(std::span(geometry.uv).first(4), ElementsAreArray<Vector2f>({{1, 0}, {1, 1}, {0, 1}, {0, 0}}));
+    }
+}
+
 TEST_F(TextLayout, BoundsLeaveOutTrailingBlanks) {
     const TextGenerationParams params{.font = font, .text = u"abc  \nd\n", .anchor = TextAnchor::kLowerRight};
     EXPECT_EQ(params.GetBounds(), (AABB{{-15, 12, 0}, {15, 12, 0}}));
