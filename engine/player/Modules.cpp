@@ -24,6 +24,7 @@
 #include "engine/physics/PhysicsClasses.h"
 #include "engine/player/LevelChange.h"
 #include "engine/render/RenderClasses.h"
+#include "engine/render/Screenshot.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/SceneClasses.h"
@@ -76,6 +77,7 @@ void DeleteAllObjects() {
     DestroyAllGameObjects();
     TextMeshGenerator2::ClearCache();
 
+    StopScreenshotThread();
     RenderTexture::ReleaseAll();
     GetRenderBufferManager().Cleanup();
     DeleteRemainingObjects();

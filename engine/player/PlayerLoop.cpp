@@ -16,6 +16,7 @@
 #include "engine/particles/ParticleEmitter.h"
 #include "engine/render/Screenshot.h"
 #include "engine/render/camera/RenderManager.h"
+#include "engine/render/culling/Scene.h"
 #include "engine/render/culling/VisibleNodePool.h"
 #include "engine/render/renderers/Renderer.h"
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
@@ -117,6 +118,7 @@ void Render() {
 }
 
 void EndFrame(bool hadTextFieldInput) {
+    GetScene().ClearIntermediateRenderers();
     CaptureQueuedScreenshot();
     GetScreenManager().ApplyPendingRequests();
 

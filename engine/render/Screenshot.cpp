@@ -1,5 +1,7 @@
 #include "engine/render/Screenshot.h"
 
+#include <thread>
+
 #include "base/Log.h"
 #include "base/text/PathNames.h"
 #include "engine/graphics/device/GfxDevice.h"
@@ -11,6 +13,12 @@ namespace vexil {
 namespace {
 
 std::optional<std::string> gQueuedPath;
+std::jthread gWriterThread;
+
+void StoreScreenshot(ImageBuffer picture, const std::string& path) {
+    picture.ReformatIfNeeded(picture.GetWidth(), picture.GetHeight(), TextureFormat::kRGB24, ScaleMode::kNone);
+    if (!SaveImagePNG(picture, path)) LogError("Failed to store screen shot");
+}
 
 }  // namespace
 
@@ -18,7 +26,7 @@ void QueueScreenshot(std::string_view fileName) {
     gQueuedPath = AppendPathName(GetPersistentDataPath(), fileName);
 }
 
-void CaptureQueuedScreenshot() {
+void CaptureQueuedScreenshot(ScreenshotWriter writer) {
     const std::optional<std::string> path = std::exchange(gQueuedPath, std::nullopt);
     if (!path) return;
     if (!gGfxDevice) {
@@ -27,8 +35,16 @@ void CaptureQueuedScreenshot() {
     }
     RenderTexture::SetActive(nullptr);
     ImageBuffer picture = gGfxDevice->ReadPicture(gGfxDevice->GetTargetRect());
-    picture.ReformatIfNeeded(picture.GetWidth(), picture.GetHeight(), TextureFormat::kRGB24, ScaleMode::kNone);
-    if (!SaveImagePNG(picture, *path)) LogError("Failed to store screen shot");
+    StopScreenshotThread();  // It may be writing the same file.
+    if (writer == ScreenshotWriter::kThread) {
+        gWriterThread = std::jthread(StoreScreenshot, std::move(picture), *path);
+    } else {
+        StoreScreenshot(std::move(picture), *path);
+    }
+}
+
+void StopScreenshotThread() {
+    if (gWriterThread.joinable()) gWriterThread.join();
 }
 
 }  // namespace vexil

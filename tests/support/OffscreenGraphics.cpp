@@ -10,7 +10,8 @@
 
 namespace vexil {
 
-OffscreenGraphics::OffscreenGraphics(int width, int height) : m_Width(width), m_Height(height) {
+OffscreenGraphics::OffscreenGraphics(int width, int height)
+    : m_Width(width), m_Height(height), m_ColorFormat(GL_RGBA8_OES) {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     m_Context = GLContext::Create("Offscreen", 1, 1, SDL_WINDOW_HIDDEN);
@@ -18,23 +19,36 @@ OffscreenGraphics::OffscreenGraphics(int width, int height) : m_Width(width), m_
 
     glExt.GenFramebuffers(1, &m_Framebuffer);
     glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
-    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_COLOR_ATTACHMENT0_OES, GL_RENDERBUFFER_OES,
-                                  CreateRenderbuffer(GetColorFormat(), width, height));
-    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, GL_DEPTH_ATTACHMENT_OES, GL_RENDERBUFFER_OES,
-                                  CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, width, height));
+    AttachBuffers();
 
     const CapturedLog startUpMessages;
     InitializeGfxDevice(*this);
-    GetGfxDevice().SetViewport({0, 0, width, height});
-    GetGfxDevice().Clear(kClearAll, ColorRGBAf::kBlack);
+    ClearScreen();
 }
 
 OffscreenGraphics::~OffscreenGraphics() {
     ShutdownGfxDevice();
 }
 
-uint32_t OffscreenGraphics::GetColorFormat() const {
-    return GL_RGBA8_OES;
+// The buffers go with the context.
+void OffscreenGraphics::AttachBuffers() {
+    for (const auto& [attachment, format] : {std::pair<GLenum, GLenum>{GL_COLOR_ATTACHMENT0_OES, m_ColorFormat},
+                                             {GL_DEPTH_ATTACHMENT_OES, GL_DEPTH_COMPONENT16_OES}}) {
+        glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES,
+                                      CreateRenderbuffer(format, m_Width * m_Sharpness, m_Height * m_Sharpness));
+    }
+}
+
+void OffscreenGraphics::ClearScreen() const {
+    GetGfxDevice().SetViewport({0, 0, m_Width, m_Height});
+    GetGfxDevice().Clear(kClearAll, ColorRGBAf::kBlack);
+}
+
+void OffscreenGraphics::Reformat(uint32_t colorFormat, int sharpness) {
+    m_ColorFormat = colorFormat;
+    m_Sharpness = sharpness;
+    AttachBuffers();
+    ClearScreen();
 }
 
 void OffscreenGraphics::Present() {

@@ -3,6 +3,7 @@
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/render/camera/RenderManager.h"
+#include "engine/render/culling/Scene.h"
 #include "engine/render/culling/VisibleNodePool.h"
 #include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "tests/support/TestEngine.h"
@@ -73,6 +74,7 @@ void RenderFrame() {
     SkinnedMeshRenderer::UpdateAllSkinnedRenderers();
     GetRenderManager().RenderOffscreenCameras();
     GetRenderManager().RenderCameras();
+    GetScene().ClearIntermediateRenderers();
 }
 
 }  // namespace vexil

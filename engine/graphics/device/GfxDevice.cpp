@@ -204,6 +204,20 @@ void GfxDevice::SetScissorEnabled(bool enabled) {
     if (m_Cache.scissorEnabled.Change(enabled)) SetEnabled(GL_SCISSOR_TEST, enabled);
 }
 
+GfxDevice::Placement GfxDevice::GetPlacement() const {
+    return {m_Cache.view,     m_Cache.world,       m_Cache.projection,
+            m_Cache.viewport, m_Cache.scissorRect, m_Cache.scissorEnabled.Is(true)};
+}
+
+void GfxDevice::SetPlacement(const Placement& placement) {
+    SetProjectionMatrix(placement.projection);
+    SetViewMatrix(placement.view);
+    SetWorldMatrix(placement.world);
+    SetViewport(placement.viewport);
+    SetScissorRect(placement.scissorRect);
+    SetScissorEnabled(placement.isScissorEnabled);
+}
+
 void GfxDevice::Clear(uint32_t flags, const ColorRGBAf& color, float depth, int stencil) {
     GLbitfield buffers = 0;
     if ((flags & kClearColor) && TargetHasColor()) {

@@ -174,19 +174,33 @@ public:
     /// Null when the device cannot make such a surface.
     std::unique_ptr<RenderSurface> CreateRenderColorSurface(const RenderSurfaceDesc& desc, RenderTextureFormat format);
     std::unique_ptr<RenderSurface> CreateRenderDepthSurface(const RenderSurfaceDesc& desc, DepthBufferFormat format);
-    /// Invalidates the device's state, unless `surface` is null.
+    /// Invalidates the device's state, bar the matrices and rectangles, unless `surface` is null.
     void DestroyRenderSurface(std::unique_ptr<RenderSurface> surface);
     /// Two nulls select the screen. False when the surfaces were current already.
     bool SetRenderTargets(const RenderSurface* color, const RenderSurface* depth);
     /// Copies a rectangle of the picture, upright, to the corner of `color`. Its axes are the picture's, but it is
-    /// measured from the corner that the surface starts at.
+    /// measured from the corner that the surface starts at. The target, the matrices and the rectangles stay as they
+    /// are; a pass must be set anew.
     void GrabIntoRenderSurface(const RenderSurface& color, const RenderSurface& depth, const PixelRect& rect);
+    /// Null while the screen is the target.
+    const RenderSurface* GetActiveRenderColorSurface() const { return m_ActiveColor; }
+    const RenderSurface* GetActiveRenderDepthSurface() const { return m_ActiveDepth; }
     RenderTextureFormat GetCurrentTargetFormat() const;
     /// All of the current target.
     PixelRect GetTargetRect() const;
     size_t GetRenderTextureBytes() const { return m_RenderTextureBytes; }
 
 private:
+    /// What decides where on the target a draw lands.
+    struct Placement {
+        Matrix4x4f view, world, projection;
+        PixelRect viewport, scissorRect;
+        bool isScissorEnabled;
+    };
+
+    Placement GetPlacement() const;
+    void SetPlacement(const Placement& placement);
+
     void SetColorMask(uint32_t mask);
     void SetDepthWrite(bool write);
     void SetBlendFunction(const GfxBlendState& state);
@@ -214,7 +228,8 @@ private:
     std::unique_ptr<DynamicVBO> m_DynamicVBO;
     ImmediateVertexList m_Immediate;
 
-    uint32_t m_Framebuffer = 0;  ///< Shared by all render textures; made on first use.
+    uint32_t m_Framebuffer = 0;                         ///< Shared by all render textures; made on first use.
+    const TextureID m_GrabScratch = CreateTextureID();  ///< Has pixels only during a grab.
     const RenderSurface* m_ActiveColor = nullptr;
     const RenderSurface* m_ActiveDepth = nullptr;
     size_t m_RenderTextureBytes = 0;

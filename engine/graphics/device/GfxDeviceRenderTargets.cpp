@@ -1,5 +1,4 @@
 #include "base/Log.h"
-#include "base/math/Vector2.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/device/RenderSurface.h"
@@ -12,34 +11,6 @@ constexpr GLenum kDepthComponent = 0x1902;
 
 bool CanMakeSurface(const RenderSurfaceDesc& desc) {
     return desc.isPowerOfTwo ? gGraphicsCaps.hasFramebufferObjects : gGraphicsCaps.CanRenderToAnySize();
-}
-
-GLFramebufferTarget DescribeTarget(GLuint framebuffer, const RenderSurface& color, const RenderSurface& depth) {
-    return {framebuffer, IsDepthRTFormat(color.format) ? 0 : color.texture, depth.texture, depth.renderbuffer};
-}
-
-/// Draws the texture as it is, turned clockwise. Changes the matrices and all that a pass sets.
-void FillViewport(GfxDevice& device, TextureID texture, int quarterTurns) {
-    constexpr CombinerWord kTextureOnly{CombinerOperation::kReplace, kCombineTexture};
-    device.SetProjectionMatrix(Matrix4x4f().SetOrtho(0, 1, 0, 1, -1, 1));
-    device.SetViewMatrix(Matrix4x4f::kIdentity);
-    device.SetBlendState(GfxDevice::CreateBlendState({}), 0);
-    device.SetDepthState(GfxDevice::CreateDepthState({.write = false, .test = CompareFunction::kAlways}));
-    device.SetRasterState(GfxDevice::CreateRasterState({.cull = CullMode::kOff}));
-    device.DisableFog();
-    device.SetTexture(0, texture);
-    device.SetTextureCombiners(0, kTextureOnly, kTextureOnly.OfAlphas());
-    device.SetTextureTransform(0, TexGenMode::kNone, Matrix4x4f::kIdentity);
-    device.DisableTextureUnits(1);
-
-    constexpr Vector2f kCorners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-    device.ImmediateBegin(Topology::kQuads);
-    for (int corner = 0; corner < 4; ++corner) {
-        const Vector2f source = kCorners[(corner + quarterTurns) % 4];
-        device.ImmediateTexCoordAll(source.x, source.y);
-        device.ImmediateVertex(kCorners[corner].x, kCorners[corner].y, 0);
-    }
-    device.ImmediateEnd();
 }
 
 }  // namespace
@@ -95,7 +66,11 @@ void GfxDevice::DestroyRenderSurface(std::unique_ptr<RenderSurface> surface) {
     if (surface->texture != 0) DeleteTexture(surface->texture);
     if (surface->renderbuffer != 0) glExt.DeleteRenderbuffers(1, &surface->renderbuffer);
     m_RenderTextureBytes -= surface->bytes;
+
+    // A script may do this in the middle of a camera, which has placed its picture already.
+    const Placement placement = GetPlacement();
     InvalidateState();
+    SetPlacement(placement);
 }
 
 bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface* depth) {
@@ -119,41 +94,6 @@ bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface
     m_Cache.blendState = nullptr;  // Its colour mask depends on whether the target has colour.
     ++m_Stats.renderTargetSwitches;
     return true;
-}
-
-void GfxDevice::GrabIntoRenderSurface(const RenderSurface& color, const RenderSurface& depth, const PixelRect& rect) {
-    const GLFramebufferTarget target = DescribeTarget(GetFramebuffer(), color, depth);
-    if (!m_ActiveColor && m_Screen.ResolveMSAARenderTarget(target)) return;
-    if (target.colorTexture == 0) return;
-
-    const ScreenOrientation orientation = GetTargetOrientation();
-    if (orientation == ScreenOrientation::kPortrait && GetTargetSharpness() == 1) {
-        BindTextureForEditing(target.colorTexture);
-        glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, rect.x, rect.y, rect.width, rect.height);
-        return;
-    }
-
-    // GL can neither turn nor shrink what it copies from the screen, so a plain copy is drawn into the surface.
-    const auto [x, y, width, height] =
-        (IsLandscape(orientation) ? rect.Transposed() : rect).Scaled(GetTargetSharpness());
-    const TextureID copy = CreateTextureID();
-    BindTextureForEditing(copy);
-    SampleBoundTexture(GL_LINEAR);
-    glCopyTexImage2D(GL_TEXTURE_2D, 0, GetGLInteger(GL_ALPHA_BITS) > 0 ? GL_RGBA : GL_RGB, x, y, width, height, 0);
-
-    const StateCache before = m_Cache;
-    SetRenderTargets(&color, &depth);
-    SetViewport({0, 0, rect.width, rect.height});
-    SetScissorEnabled(false);
-    FillViewport(*this, copy, GetQuarterTurns(orientation));
-    DeleteTexture(copy);
-
-    SetRenderTargets(nullptr, nullptr);
-    SetViewport(before.viewport);
-    SetScissorEnabled(before.scissorEnabled.Is(true));
-    SetProjectionMatrix(before.projection);
-    SetViewMatrix(before.view);
-    SetWorldMatrix(before.world);
 }
 
 RenderTextureFormat GfxDevice::GetCurrentTargetFormat() const {

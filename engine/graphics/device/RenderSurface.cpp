@@ -16,6 +16,10 @@ GLenum GetPixelType(RenderTextureFormat format) {
 
 }  // namespace
 
+GLFramebufferTarget DescribeTarget(uint32_t framebuffer, const RenderSurface& color, const RenderSurface& depth) {
+    return {framebuffer, IsDepthRTFormat(color.format) ? 0 : color.texture, depth.texture, depth.renderbuffer};
+}
+
 size_t AllocateColorTexture(RenderTextureFormat format, int width, int height) {
     SampleBoundTexture(GL_NEAREST);
 

@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "engine/graphics/device/GfxTypes.h"
+#include "platform/GLSurface.h"
 
 namespace vexil {
 
@@ -23,6 +24,8 @@ struct RenderSurface : RenderSurfaceDesc {
     RenderTextureFormat format = RenderTextureFormat::kDepth;
     size_t bytes = 0;
 };
+
+GLFramebufferTarget DescribeTarget(uint32_t framebuffer, const RenderSurface& color, const RenderSurface& depth);
 
 /// Gives the bound texture an undefined level 0 that can be drawn to, and returns its size in bytes.
 size_t AllocateColorTexture(RenderTextureFormat format, int width, int height);

@@ -7,6 +7,16 @@ namespace vexil {
 /// How the quality level treats the anisotropy that textures ask for.
 enum class AnisotropicFilteringMode { kDisabled, kPerTexture, kForced };
 
+/// The range into which the anisotropy of every texture that asks for some is brought.
+struct AnisotropyLimits {
+    static constexpr int kMost = 16;
+
+    static AnisotropyLimits Of(AnisotropicFilteringMode mode);
+
+    int min = 1;
+    int max = 1;
+};
+
 /// How a texture is sampled.
 struct GLTextureSettings {
     static const char* GetTypeString() { return "GLTextureSettings"; }
@@ -19,7 +29,7 @@ struct GLTextureSettings {
     }
 
     void CheckConsistency();
-    int GetEffectiveAnisotropy(AnisotropicFilteringMode mode) const;
+    int GetEffectiveAnisotropy(AnisotropyLimits limits) const;
 
     FilterMode m_FilterMode = FilterMode::kBilinear;
     int32_t m_Aniso = 1;  ///< 0: never anisotropic, not even when the quality level forces it.

@@ -60,6 +60,7 @@ RenderTexture* RenderBufferManager::TakeFreeBuffer(const TempBufferDesc& desc) {
     // The last borrower may have changed how it is sampled.
     texture->GetSettings() = {.m_WrapMode = TextureWrapMode::kClamp};
     texture->ApplySettings();
+    texture->SetIsUpsideDown(false);
     return texture;
 }
 

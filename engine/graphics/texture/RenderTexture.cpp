@@ -7,6 +7,7 @@
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/device/RenderSurface.h"
+#include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/object/DefineTransfer.h"
 
 namespace vexil {
@@ -154,6 +155,17 @@ void RenderTexture::GrabPixels(PixelRect rect) {
     rect.x = std::max(rect.x, 0);
     rect.y = std::max(rect.y, 0);
     if (rect.width > 0 && rect.height > 0) GetGfxDevice().GrabIntoRenderSurface(*m_ColorSurface, *m_DepthSurface, rect);
+}
+
+ShaderLang::TexEnv& RenderTexture::SetGlobalShaderProperty(FastPropertyName name) {
+    ShaderLang::TexEnv& slot = ShaderLang::GetShaderGlobals().properties.SetTexture(name, this);
+    slot.SetMatrix(Matrix4x4f::kIdentity);
+    return slot;
+}
+
+Vector2f RenderTexture::GetTexelSize() const {
+    const Vector2f size = Super::GetTexelSize();
+    return {size.x, m_IsUpsideDown ? -size.y : size.y};
 }
 
 bool RenderTexture::HasMipMap() const {

@@ -6,6 +6,7 @@
 
 namespace vexil {
 
+class FastPropertyName;
 struct RenderSurface;
 
 /// A texture that can be drawn into. It only describes its surfaces until it is first made active; while they exist,
@@ -39,6 +40,13 @@ public:
 
     /// Copies a rectangle of the current target to this texture's corner, as far as it fits.
     void GrabPixels(PixelRect rect);
+    /// Makes it the global texture of that name, unscaled and unmoved, and gives the slot.
+    ShaderLang::TexEnv& SetGlobalShaderProperty(FastPropertyName name);
+
+    /// For a picture that was drawn with its top row first. Its texel height is then negative, which tells blits and
+    /// shaders to turn it over.
+    void SetIsUpsideDown(bool isUpsideDown) { m_IsUpsideDown = isUpsideDown; }
+    Vector2f GetTexelSize() const override;
 
     void SetWidth(int width);
     void SetHeight(int height);
@@ -78,6 +86,7 @@ private:
     bool m_IsPowerOfTwo = false;
     bool m_IsCubemap = false;
     bool m_MipMap = false;
+    bool m_IsUpsideDown = false;
 
     std::unique_ptr<RenderSurface> m_ColorSurface;
     std::unique_ptr<RenderSurface> m_DepthSurface;

@@ -1,5 +1,6 @@
 #include "engine/graphics/texture/Texture.h"
 
+#include "base/Log.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/shader/properties/TexEnv.h"
 #include "engine/graphics/texture/BuiltinTextures.h"
@@ -10,6 +11,7 @@ namespace vexil {
 namespace {
 
 AnisotropicFilteringMode gAnisotropicMode = AnisotropicFilteringMode::kDisabled;
+AnisotropyLimits gAnisotropyLimits;
 int gMasterTextureLimit = 0;
 
 }  // namespace
@@ -22,6 +24,7 @@ void Texture::CleanupClass() {
     ForgetBuiltinTextures();
     GetRenderBufferManager() = {};
     gAnisotropicMode = AnisotropicFilteringMode::kDisabled;
+    gAnisotropyLimits = {};
     gMasterTextureLimit = 0;
 }
 
@@ -38,7 +41,7 @@ void Texture::ApplySettings() {
 void Texture::ApplySettingsTo(TextureID texture) const {
     if (!gGfxDevice || !gGfxDevice->IsTextureName(texture)) return;
     gGfxDevice->SetTextureParams(texture, m_TextureSettings.m_FilterMode, m_TextureSettings.m_WrapMode,
-                                 m_TextureSettings.GetEffectiveAnisotropy(gAnisotropicMode), HasMipMap());
+                                 m_TextureSettings.GetEffectiveAnisotropy(gAnisotropyLimits), HasMipMap());
 }
 
 void Texture::SetFilterMode(FilterMode mode) {
@@ -51,7 +54,14 @@ void Texture::SetWrapMode(TextureWrapMode mode) {
 
 void Texture::SetAnisotropicFilteringMode(AnisotropicFilteringMode mode) {
     if (std::exchange(gAnisotropicMode, mode) == mode) return;
+    SetAnisoLimits(AnisotropyLimits::Of(mode));
     for (Object* texture : FindObjectsOfClass(kClassID)) static_cast<Texture*>(texture)->ApplySettings();
+}
+
+void Texture::SetAnisoLimits(AnisotropyLimits limits) {
+    if (limits.min < 1) LogError("gUserMinAniso < 1");
+    if (limits.max > AnisotropyLimits::kMost) LogError("gUserMaxAniso > 16");
+    gAnisotropyLimits = limits;
 }
 
 void Texture::SetMasterTextureLimit(int limit) {

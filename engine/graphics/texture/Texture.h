@@ -32,7 +32,7 @@ public:
     virtual int GetGLWidth() const { return GetDataWidth(); }
     virtual int GetGLHeight() const { return GetDataHeight(); }
     /// The size of a texel of the device's copy, in texture coordinates.
-    Vector2f GetTexelSize() const;
+    virtual Vector2f GetTexelSize() const;
     virtual bool HasMipMap() const = 0;
 
     /// The copy that materials bind: coordinates from 0 to 1 cover the whole picture.
@@ -55,6 +55,8 @@ public:
     // Set by the quality level. A change reaches every texture at once.
 
     static void SetAnisotropicFilteringMode(AnisotropicFilteringMode mode);
+    /// A range other than the mode's, for the settings that are applied from now on. One beyond 1 to 16 is reported.
+    static void SetAnisoLimits(AnisotropyLimits limits);
     /// How many of the largest mip levels stay out of the device.
     static void SetMasterTextureLimit(int limit);
     static int GetMasterTextureLimit();

@@ -9,6 +9,7 @@
 #include "engine/render/effects/Skybox.h"
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/render/loop/RenderLoop.h"
+#include "engine/render/renderers/BaseRenderer.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -109,6 +110,7 @@ void Camera::AddToManager() {
 
 void Camera::RemoveFromManager() {
     m_Culler->Flush();
+    m_IntermediateRenderers.clear();
     if (RenderManager* manager = FindRenderManager()) manager->RemoveCamera(*this);
 }
 
@@ -120,6 +122,14 @@ void Camera::SetSettings(const Settings& settings) {
 void Camera::SetFieldOfView(float degrees) {
     m_Settings.fieldOfView = degrees;
     InvalidateMatrices();
+}
+
+std::array<float, kLayerCount> Camera::GetLayerCullOffsets() const {
+    std::array<float, kLayerCount> offsets = m_LayerCullDistances;
+    for (float& offset : offsets) {
+        if (offset != 0) offset -= m_Settings.farClip;
+    }
+    return offsets;
 }
 
 RenderTexture* Camera::GetTargetTexture() const {
@@ -148,6 +158,12 @@ const Camera::Matrices& Camera::GetMatrices() const {
 
 Matrix4x4f Camera::GetCameraToWorldMatrix() const {
     return FindComponent<Transform>()->GetWorldTRMatrix().Scale({1, 1, -1});
+}
+
+Matrix4x4f Camera::GetClipToWorldMatrix() const {
+    Matrix4x4f inverse;
+    InvertMatrix4x4_Full(GetWorldToClipMatrix(), inverse);
+    return inverse;
 }
 
 Matrix4x4f Camera::CalculateProjectionMatrix(float nearClip) const {
@@ -201,9 +217,12 @@ bool Camera::IsValidToRender() const {
     return hasArea && isOnTarget && hasVolume && m_Settings.nearClip < m_Settings.farClip;
 }
 
-Vector3f Camera::WorldToScreenPoint(const Vector3f& world) const {
+Vector3f Camera::WorldToScreenPoint(const Vector3f& world, bool* succeeded) const {
     Vector3f clip;
-    if (!GetWorldToClipMatrix().PerspectiveMultiplyPoint3(world, clip)) return Vector3f::kZero;
+    const bool isProjected = GetWorldToClipMatrix().PerspectiveMultiplyPoint3(world, clip);
+    if (succeeded) *succeeded = isProjected;
+    if (!isProjected) return Vector3f::kZero;
+
     const Rectf rect = SnapToPixels(GetScreenViewportRect());
     return {rect.x + (clip.x + 1) * rect.width / 2, rect.y + (clip.y + 1) * rect.height / 2,
             -GetWorldToCameraMatrix().MultiplyPoint3(world).z};

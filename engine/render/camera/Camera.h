@@ -7,12 +7,14 @@
 #include "base/math/Matrix4x4.h"
 #include "base/math/Rect.h"
 #include "engine/render/camera/ImageFilters.h"
+#include "engine/render/loop/RenderingPath.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/TagManager.h"
 #include "engine/transfer/BitField.h"
 
 namespace vexil {
 
+class BaseRenderer;
 class Culler;
 class RenderLayer;
 class RenderLoop;
@@ -46,8 +48,21 @@ public:
         float orthographicSize = 100;  ///< Half the height of the view.
         float depth = 0;               ///< Cameras of a greater depth draw later.
         BitField cullingMask = {~0u};
-        int32_t renderingPath = -1;  ///< Stored only: there is just the vertex-lit path.
+        int32_t renderingPath = -1;  ///< A `RenderingPath`, or -1 for that of the player settings.
         PPtr<RenderTexture> targetTexture{};
+    };
+
+    /// The view to cull for, where that is not the camera's own.
+    struct CullView {
+        Vector3f position;
+        Matrix4x4f worldToClip;
+        bool usePVS = true;
+        bool evenIfDisabled = false;
+    };
+
+    enum RenderFlags : uint32_t {
+        kRenderEvenIfDisabled = 1,  ///< Otherwise a disabled camera stops after "OnPostRender".
+        kRenderSetsTarget = 2,      ///< Otherwise it draws into the present target and viewport, without image filters.
     };
 
     Camera();
@@ -67,6 +82,10 @@ public:
     RenderTexture* GetTargetTexture() const;
     /// Objects on the layer are not drawn beyond that distance; 0 means the far plane.
     void SetLayerCullDistance(int layer, float distance) { m_LayerCullDistances[layer] = distance; }
+    /// How far each layer reaches beyond the far plane.
+    std::array<float, kLayerCount> GetLayerCullOffsets() const;
+    /// Whatever the settings ask for, a fixed-function device has only this one.
+    RenderingPath GetRenderingPath() const { return RenderingPath::kVertexLit; }
     /// Draws everything with `shader`; see RenderWithReplacementShader. Null goes back to the objects' own shaders.
     void SetReplacementShader(Shader* shader, std::string_view tag);
 
@@ -76,6 +95,8 @@ public:
     const Matrix4x4f& GetProjectionMatrix() const { return GetMatrices().projection; }
     const Matrix4x4f& GetWorldToClipMatrix() const { return GetMatrices().worldToClip; }
     Matrix4x4f GetCameraToWorldMatrix() const;
+    /// All zeros if the projection is degenerate.
+    Matrix4x4f GetClipToWorldMatrix() const;
     Matrix4x4f CalculateProjectionMatrix(float nearClip) const;
     Vector3f GetPosition() const;
     /// In units per second, between the last two renders.
@@ -95,7 +116,7 @@ public:
 
     // Points. One that cannot be converted, such as one in the plane of the eye, gives zeros.
 
-    Vector3f WorldToScreenPoint(const Vector3f& world) const;
+    Vector3f WorldToScreenPoint(const Vector3f& world, bool* succeeded = nullptr) const;
     Vector3f ScreenToWorldPoint(const Vector3f& screen) const;
     Vector3f ScreenToViewportPoint(const Vector3f& screen) const;
     Vector3f WorldToViewportPoint(const Vector3f& world) const {
@@ -110,11 +131,16 @@ public:
     bool IsValidToRender() const;
     /// Sends "OnPreCull" and finds what the camera sees.
     void Cull();
+    void CullWithParameters(const CullView& view);
     /// Draws what Cull found: clears, draws the scene between "OnPreRender" and "OnPostRender", then the render layers,
     /// the "OnRenderObject" scripts, the image filters and the GUI layer.
-    void Render();
+    void Render(uint32_t flags = kRenderSetsTarget);
     /// Only clears and draws what Cull found, with a replacement shader.
-    void RenderWithShader(Shader& shader, std::string_view tag);
+    void RenderWithShader(Shader& shader, std::string_view tag, uint32_t flags = kRenderSetsTarget);
+
+    /// For this camera alone, until the end of its next render.
+    void AddIntermediateRenderer(std::unique_ptr<BaseRenderer> renderer);
+    RenderLoop& GetRenderLoop() const { return *m_RenderLoop; }
 
     /// That of its `Skybox` component, else the level's; may be null.
     Material* GetSkyboxMaterial() const;
@@ -133,8 +159,14 @@ private:
     const Matrices& GetMatrices() const;
     void UpgradeLegacyClearFlags();
 
+    /// Sends "OnPreCull". False if the camera is then not to cull, or is gone.
+    bool BeginCull(bool evenIfDisabled);
+    void CullScene(const CullView& view);
+
     void BeginRender();
-    void SetupRender();
+    /// Drops what was lent or requested for one render.
+    void EndRender();
+    void SetupRender(uint32_t flags);
     void SetupShaderParameters() const;
     void ClearTarget(bool hasSkybox) const;
     void DrawScene(Shader* replacement, std::string_view tag);
@@ -155,6 +187,7 @@ private:
 
     std::vector<PPtr<RenderLayer>> m_RenderLayers;
     ImageFilters m_ImageFilters;
+    std::vector<std::unique_ptr<BaseRenderer>> m_IntermediateRenderers;
     std::shared_ptr<Culler> m_Culler;  ///< Shared with a cull in progress, which may outlive the camera.
     std::unique_ptr<RenderLoop> m_RenderLoop;
 };

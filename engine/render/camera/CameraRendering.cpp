@@ -10,6 +10,7 @@
 #include "engine/render/culling/Culler.h"
 #include "engine/render/loop/RenderLoop.h"
 #include "engine/render/loop/ReplacementRendering.h"
+#include "engine/render/renderers/BaseRenderer.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scene/time/TimeManager.h"
@@ -43,27 +44,38 @@ void PublishClipPlanes(ShaderLang::BuiltinShaderParamValues& values, float nearC
 
 }  // namespace
 
+// The view is taken after "OnPreCull", in which a script may move the camera.
 void Camera::Cull() {
-    const std::shared_ptr<Culler> culler = m_Culler;
-    if (!culler->IsCulling()) {
-        culler->Clear();
-        const RenderingInProgress rendering;
-        if (!IsValidToRender() || !Notify(*this, messages::kOnPreCull) || !IsAddedToManager()) return;
-    }
-    CullParameters parameters{GetPosition(), GetWorldToClipMatrix(), GetCullingMask()};
-    for (int layer = 0; layer < kLayerCount; ++layer) {
-        const float distance = m_LayerCullDistances[layer];
-        if (distance != 0) parameters.layerFarOffsets[layer] = distance - m_Settings.farClip;
-    }
-    culler->Cull(parameters);
+    if (BeginCull(false)) CullScene({GetPosition(), GetWorldToClipMatrix()});
 }
 
-void Camera::Render() {
-    if (!IsValidToRender()) return;
+void Camera::CullWithParameters(const CullView& view) {
+    if (BeginCull(view.evenIfDisabled)) CullScene(view);
+}
+
+bool Camera::BeginCull(bool evenIfDisabled) {
+    if (m_Culler->IsCulling()) return true;  // It will refuse, and must keep its list.
+    m_Culler->Clear();
+    const RenderingInProgress rendering;
+    return IsValidToRender() && Notify(*this, messages::kOnPreCull) && (evenIfDisabled || IsAddedToManager());
+}
+
+void Camera::CullScene(const CullView& view) {
+    const std::shared_ptr<Culler> culler = m_Culler;
+    culler->Cull({view.position, view.worldToClip, GetCullingMask(), GetLayerCullOffsets(), view.usePVS,
+                  m_IntermediateRenderers});
+}
+
+void Camera::AddIntermediateRenderer(std::unique_ptr<BaseRenderer> renderer) {
+    m_IntermediateRenderers.push_back(std::move(renderer));
+}
+
+void Camera::Render(uint32_t flags) {
+    if (!IsValidToRender()) return EndRender();
     const RenderingInProgress rendering;
     BeginRender();
-    m_ImageFilters.Prepare();
-    SetupRender();
+    if (flags & kRenderSetsTarget) m_ImageFilters.Prepare();
+    SetupRender(flags);
 
     const bool withLayers = !m_ReplacementShader.Dereference();
     for (auto layer = m_RenderLayers.rbegin(); withLayers && layer != m_RenderLayers.rend(); ++layer)
@@ -72,19 +84,24 @@ void Camera::Render() {
     if (!Notify(*this, messages::kOnPreRender)) return;
     DrawScene(m_ReplacementShader.Dereference(), m_ReplacementTag);
     if (!Notify(*this, messages::kOnPostRender)) return;
-    if (GetEnabled() && !RenderAfterScene(withLayers)) return;
+
+    const auto goesOn = [&] { return GetEnabled() || (flags & kRenderEvenIfDisabled); };
+    if (goesOn() && !RenderAfterScene(withLayers)) return;
 
     m_ImageFilters.ReleaseFirstTarget();
     auto* guiLayer = static_cast<RenderLayer*>(GetGameObject()->FindComponentOfClass(ClassID::kGUILayer));
-    if (GetEnabled() && guiLayer && guiLayer->GetEnabled()) guiLayer->Render();
+    if (goesOn() && guiLayer && guiLayer->GetEnabled()) guiLayer->Render();
+    EndRender();
 }
 
-void Camera::RenderWithShader(Shader& shader, std::string_view tag) {
-    if (!IsValidToRender()) return;
-    const RenderingInProgress rendering;
-    BeginRender();
-    SetupRender();
-    DrawScene(&shader, tag);
+void Camera::RenderWithShader(Shader& shader, std::string_view tag, uint32_t flags) {
+    if (IsValidToRender()) {
+        const RenderingInProgress rendering;
+        BeginRender();
+        SetupRender(flags);
+        DrawScene(&shader, tag);
+    }
+    EndRender();
 }
 
 void Camera::BeginRender() {
@@ -93,10 +110,17 @@ void Camera::BeginRender() {
     GetRenderManager().SetCurrentCamera(this);
 }
 
-void Camera::SetupRender() {
-    RenderTexture* filtered = NeedsScreenGrabForFilters() ? nullptr : m_ImageFilters.GetFirstTarget();
-    RenderTexture::SetActive(filtered ? filtered : GetTargetTexture(), RenderTexture::Viewport::kKeep);
-    SetViewportFromRect(GetRenderTargetRect());
+void Camera::EndRender() {
+    m_IntermediateRenderers.clear();
+    m_RenderLoop->ReleaseTemporaryTextures();
+}
+
+void Camera::SetupRender(uint32_t flags) {
+    if (flags & kRenderSetsTarget) {
+        RenderTexture* filtered = NeedsScreenGrabForFilters() ? nullptr : m_ImageFilters.GetFirstTarget();
+        RenderTexture::SetActive(filtered ? filtered : GetTargetTexture(), RenderTexture::Viewport::kKeep);
+        SetViewportFromRect(GetRenderTargetRect());
+    }
     GetGfxDevice().SetProjectionMatrix(GetProjectionMatrix());
     GetGfxDevice().SetViewMatrix(GetWorldToCameraMatrix());
     SetupShaderParameters();
@@ -126,7 +150,7 @@ void Camera::DrawScene(Shader* replacement, std::string_view tag) {
     if (replacement) {
         RenderWithReplacementShader(*this, m_Culler->GetVisibleNodes(), *replacement, tag);
     } else {
-        m_RenderLoop->Render(*this, m_Culler->GetVisibleNodes(), skybox);
+        m_RenderLoop->Render(*this, m_Culler->GetVisibleNodes(), {skybox, GetRenderingPath()});
     }
     m_Culler->Clear();
     GetGfxDevice().SetWorldTransformFlags(NormalizationMode::kNone, false);

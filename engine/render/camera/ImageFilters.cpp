@@ -80,10 +80,11 @@ void ImageFilters::Blit(RenderTexture* source, RenderTexture* destination, Mater
         LogError("Invalid pass number for Graphics.Blit");
         return;
     }
+    const bool flipped = source && source->GetTexelSize().y < 0;
     const DeviceMatricesScope matrices;
     LoadFullScreenOrthoMatrix();
     for (int index = 0; index < material.GetPassCount(); ++index) {
-        if ((pass == kAllPasses || pass == index) && material.SetPass(index)) DrawQuad();
+        if ((pass == kAllPasses || pass == index) && material.SetPass(index)) DrawQuad(flipped);
     }
 }
 
@@ -91,13 +92,13 @@ void ImageFilters::BlitCopy(RenderTexture* source, RenderTexture* destination) {
     if (Material* material = GetBuiltinShaderMaterial("Internal-BlitCopy.shader")) Blit(source, destination, *material);
 }
 
-void ImageFilters::DrawQuad() {
+void ImageFilters::DrawQuad(bool flipped) {
     constexpr float kDepth = 0.1f;
     GfxDevice& device = GetGfxDevice();
     device.ImmediateBegin(Topology::kQuads);
     device.ImmediateColor(ColorRGBAf::kWhite);
     for (const auto [x, y] : {Vector2f{0, 0}, {0, 1}, {1, 1}, {1, 0}}) {
-        device.ImmediateTexCoordAll(x, y);
+        device.ImmediateTexCoordAll(x, flipped ? 1 - y : y);
         device.ImmediateVertex(x, y, kDepth);
     }
     device.ImmediateEnd();

@@ -36,14 +36,15 @@ public:
     void DoRender(RenderTexture* destination);
     void ReleaseFirstTarget();
 
-    /// Covers `destination` with one or all passes of a material, whose "_MainTex" becomes `source`.
+    /// Covers `destination` with one or all passes of a material, whose "_MainTex" becomes `source`. A source
+    /// that is upside down comes out upright.
     static void Blit(RenderTexture* source, RenderTexture* destination, Material& material, int pass = kAllPasses);
     static void BlitCopy(RenderTexture* source, RenderTexture* destination);
 
 private:
     using Chain = std::vector<ImageFilter>;
 
-    static void DrawQuad();
+    static void DrawQuad(bool flipped);
 
     /// Replaced and never changed, so that a run in progress can hold on to its chain without copying it.
     std::shared_ptr<const Chain> m_Filters = std::make_shared<Chain>();

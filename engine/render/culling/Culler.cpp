@@ -5,8 +5,7 @@
 #include "base/Log.h"
 #include "engine/render/culling/Scene.h"
 #include "engine/render/culling/VisibleNodePool.h"
-#include "engine/render/renderers/Renderer.h"
-#include "engine/scene/messages/Messages.h"
+#include "engine/render/renderers/BaseRenderer.h"
 
 namespace vexil {
 namespace {
@@ -42,9 +41,7 @@ void Culler::NotifyRenderers() {
     }
     for (size_t i = 0; i < m_Visible.size(); ++i) {
         const VisibleNode& node = *m_Visible[i];
-        if (node.sceneNode && node.wantsWillRender) {
-            node.sceneNode->renderer.SendMessageToGameObject(messages::kOnWillRenderObject);
-        }
+        if (node.sceneNode && node.wantsWillRender) node.sceneNode->renderer.WillRender();
     }
 }
 

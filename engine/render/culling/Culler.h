@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -9,14 +10,18 @@
 
 namespace vexil {
 
+/// Renderers that are owned by a scene or a camera until it has drawn them.
+using IntermediateRenderers = std::vector<std::unique_ptr<BaseRenderer>>;
+
 /// What a camera can see.
 struct CullParameters {
     Vector3f position;
     Matrix4x4f worldToClip;
     uint32_t cullingMask = ~0u;
-    std::array<float, kLayerCount>
-        layerFarOffsets{};  ///< How far each layer reaches beyond the far plane; may be negative.
+    /// How far each layer reaches beyond the far plane; may be negative.
+    std::array<float, kLayerCount> layerFarOffsets{};
     bool usePVS = true;
+    std::span<const std::unique_ptr<BaseRenderer>> ownRenderers{};  ///< What only this camera is to draw.
 };
 
 /// Finds and holds the renderers that one camera sees.

@@ -22,7 +22,7 @@ public:
 
     /// Brings the bounds of a node on a wanted layer up to date.
     bool Passes(SceneNode& node) {
-        if (!(m_Parameters.cullingMask & 1u << node.layer)) return false;
+        if (node.layer < 0 || node.layer >= kLayerCount || !(m_Parameters.cullingMask & 1u << node.layer)) return false;
         if (std::exchange(node.areBoundsStale, false)) node.bounds = node.renderer.GetWorldAABB();
         m_Planes[kFarPlane].distance = m_FarDistance + m_Parameters.layerFarOffsets[node.layer];
         return IntersectAABBPlanes(node.bounds, m_Planes);
@@ -78,6 +78,10 @@ void Scene::RemoveRenderer(SceneNode& node) {
     node.pvsIndex.reset();
 }
 
+void Scene::AddIntermediateRenderer(std::unique_ptr<BaseRenderer> renderer) {
+    m_IntermediateRenderers.push_back(std::move(renderer));
+}
+
 void Scene::BuildPVSObjectTable() {
     m_PVSObjectTable.assign(m_PVSObjectsArray.size(), nullptr);
     for (size_t index = 0; index < m_PVSObjectsArray.size(); ++index) {
@@ -116,11 +120,14 @@ void Scene::Cull(const CullParameters& parameters, std::vector<VisibleNode*>& vi
             if (node && view.Passes(*node)) visible.push_back(&pool.EnsureVisibleNode(*node));
         });
     }
-    for (SceneNode& node : m_DynamicNodes) {
+    const auto cullMovable = [&](SceneNode& node) {
         if (view.Passes(node) && (cell == PVSData::kNoCell || m_PVS->IsAABBVisible(cell, node.bounds))) {
             visible.push_back(&pool.EnsureVisibleNode(node));
         }
-    }
+    };
+    for (SceneNode& node : m_DynamicNodes) cullMovable(node);
+    for (const auto& renderer : m_IntermediateRenderers) cullMovable(renderer->GetSceneNode());
+    for (const auto& renderer : parameters.ownRenderers) cullMovable(renderer->GetSceneNode());
 }
 
 }  // namespace vexil

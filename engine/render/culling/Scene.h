@@ -4,8 +4,11 @@
 #include "engine/object/PPtr.h"
 #include "engine/render/culling/Culler.h"
 #include "engine/render/culling/PVSData.h"
+#include "engine/render/renderers/BaseRenderer.h"
 
 namespace vexil {
+
+class Renderer;
 
 /// The renderers of the level that have something to draw, and the level's precomputed visibility, if any.
 class Scene final : public LevelGameManager {
@@ -24,6 +27,11 @@ public:
     /// Leaves the renderer's visible node to the caller.
     void RemoveRenderer(SceneNode& node);
 
+    /// For every camera that still culls in this frame.
+    void AddIntermediateRenderer(std::unique_ptr<BaseRenderer> renderer);
+    /// Once a frame, after the cameras.
+    void ClearIntermediateRenderers() { m_IntermediateRenderers.clear(); }
+
     /// Appends the nodes of the renderers that pass the layer, frustum and visibility tests. Runs no script.
     void Cull(const CullParameters& parameters, std::vector<VisibleNode*>& visible);
 
@@ -39,6 +47,7 @@ private:
     bool m_IsTableStale = false;
     List<SceneNode> m_StaticNodes;  ///< Those in the table.
     List<SceneNode> m_DynamicNodes;
+    IntermediateRenderers m_IntermediateRenderers;
 };
 
 inline Scene& GetScene() {

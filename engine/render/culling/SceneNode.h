@@ -8,7 +8,7 @@
 
 namespace vexil {
 
-class Renderer;
+class BaseRenderer;
 class Scene;
 struct SceneNode;
 
@@ -30,7 +30,7 @@ struct VisibleNode {
 
 /// A renderer as the scene knows it.
 struct SceneNode {
-    explicit SceneNode(Renderer& owner) : renderer(owner) {}
+    explicit SceneNode(BaseRenderer& owner) : renderer(owner) {}
 
     /// The renderer moved or changed its shape. The bounds are worked out when a camera next looks.
     void Invalidate() {
@@ -38,7 +38,7 @@ struct SceneNode {
         if (visibleNode) visibleNode->isStale = true;
     }
 
-    Renderer& renderer;
+    BaseRenderer& renderer;
     Scene* scene = nullptr;  ///< Null while it is not registered.
     ListNode<SceneNode> link{this};
     AABB bounds;  ///< In world space.

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/render/renderers/Renderer.h"
+#include "engine/render/renderers/BaseRenderer.h"
 
 namespace vexil {
 

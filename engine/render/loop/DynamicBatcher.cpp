@@ -2,22 +2,22 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/render/camera/DeviceMatrices.h"
-#include "engine/render/renderers/MeshRenderer.h"
+#include "engine/render/renderers/BaseRenderer.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
 
 namespace vexil {
 
-void DynamicBatcher::Add(Renderer& renderer, int subMeshIndex, const ChannelAssigns& bindings,
+void DynamicBatcher::Add(BaseRenderer& renderer, int subMeshIndex, const ChannelAssigns& bindings,
                          const VisibleNode& node) {
+    Mesh* mesh = renderer.GetMeshUsedForRendering();
     // Texture coordinates that are generated from positions would change with the move to world space.
-    if (renderer.GetClassID() != ClassID::kMeshRenderer || GetGfxDevice().GetPositionTexGenUnits() != 0) {
+    if (!mesh || GetGfxDevice().GetPositionTexGenUnits() != 0) {
         Flush();
         SetupObjectMatrix(node.worldMatrix, node.transformType);
         renderer.Render(subMeshIndex, bindings);
         return;
     }
-    Mesh* mesh = static_cast<MeshRenderer&>(renderer).GetMeshUsedForRendering();
-    VBO* buffer = mesh ? mesh->GetVertexBuffer(bindings.GetSourceMask()) : nullptr;
+    VBO* buffer = mesh->GetVertexBuffer(bindings.GetSourceMask());
     const SubMesh* subMesh = buffer ? FindSubMesh(*mesh, subMeshIndex) : nullptr;
     if (!subMesh || subMesh->indexCount == 0) return;
 

@@ -6,14 +6,14 @@
 
 namespace vexil {
 
-class Renderer;
+class BaseRenderer;
 
 /// Gathers the mesh draws that follow each other with one pass, so that they can be merged. The pass must stay set
 /// until the next Flush.
 class DynamicBatcher {
 public:
     /// What cannot be merged is drawn at once, after all that came before it.
-    void Add(Renderer& renderer, int subMeshIndex, const ChannelAssigns& bindings, const VisibleNode& node);
+    void Add(BaseRenderer& renderer, int subMeshIndex, const ChannelAssigns& bindings, const VisibleNode& node);
     void Flush();
 
 private:

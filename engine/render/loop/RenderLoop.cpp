@@ -4,16 +4,18 @@
 #include <optional>
 #include <utility>
 
+#include "base/Log.h"
 #include "base/memory/FrameVector.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/material/Material.h"
+#include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/effects/Skybox.h"
 #include "engine/render/lights/LightmapSettings.h"
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/render/loop/SortKey.h"
-#include "engine/render/renderers/Renderer.h"
+#include "engine/render/renderers/BaseRenderer.h"
 #include "engine/settings/QualitySettings.h"
 
 namespace vexil {
@@ -32,6 +34,14 @@ bool ShouldRenderPass(const ShaderLang::Pass& pass, uint32_t enabledOptions, boo
     }
 }
 
+/// Once for the opaque queues and once for the transparent ones, which the pre-pass path too would draw forward.
+void ReportMissingPath(RenderingPath path) {
+    constexpr const char* kNoForward = "Forward rendering loop should never happen on this platform!";
+    LogError(path == RenderingPath::kPrePass ? "Pre-pass rendering loop should never happen on this platform!"
+                                             : kNoForward);
+    LogError(kNoForward);
+}
+
 }  // namespace
 
 bool RenderLoop::RenderObject::HasSameSetup(const RenderObject& other) const {
@@ -39,7 +49,10 @@ bool RenderLoop::RenderObject::HasSameSetup(const RenderObject& other) const {
            lightmapIndex == other.lightmapIndex && lightmapST == other.lightmapST && lights.HasSameLights(other.lights);
 }
 
-void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visible, Material* skybox) {
+void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visible, const Options& options) {
+    const bool drawsScene = options.path == RenderingPath::kVertexLit;
+    if (!drawsScene) ReportMissingPath(options.path);
+
     m_Camera = &camera;
     m_Objects.clear();
     m_Opaque.clear();
@@ -48,23 +61,34 @@ void RenderLoop::Render(const Camera& camera, std::span<VisibleNode* const> visi
         GetQualitySettings().GetCurrent().softVegetation ? uint32_t{ShaderLang::kPassOptionSoftVegetation} : 0;
     const Vector3f eye = camera.GetPosition();
     for (VisibleNode* node : visible) {
-        if (node->sceneNode) AddRenderer(eye, *node);
+        if (drawsScene && node->sceneNode) AddRenderer(eye, *node);
     }
     SortPasses(m_Opaque, /*isTransparent=*/false);
     SortPasses(m_Transparent, /*isTransparent=*/true);
 
-    m_NextRenderable = GetRenderManager().GetRenderables().begin();
+    const RenderManager::Renderables& renderables = GetRenderManager().GetRenderables();
+    m_NextRenderable = drawsScene && !options.skipRenderables ? renderables.begin() : renderables.end();
     GetGfxDevice().SetViewMatrix(camera.GetWorldToCameraMatrix());
     GetRenderSettings().ApplyAmbient();
     DrawPasses(m_Opaque);
     DrawRenderables(kLastOpaqueQueue);
-    if (skybox) Skybox::RenderSkybox(*skybox, camera);
+    if (options.skybox) Skybox::RenderSkybox(*options.skybox, camera);
     DrawPasses(m_Transparent);
     DrawRenderables(kRenderQueueEnd - 1);
 }
 
+void RenderLoop::AddTemporaryTexture(RenderTexture& texture) {
+    m_TemporaryTextures.emplace_back(&texture);
+}
+
+void RenderLoop::ReleaseTemporaryTextures() {
+    for (const PPtr<RenderTexture> texture : m_TemporaryTextures)
+        GetRenderBufferManager().ReleaseTempBuffer(texture.GetIfLoaded());
+    m_TemporaryTextures.clear();
+}
+
 void RenderLoop::AddRenderer(const Vector3f& eye, VisibleNode& node) {
-    Renderer& renderer = node.sceneNode->renderer;
+    BaseRenderer& renderer = node.sceneNode->renderer;
     if (node.isStale) renderer.GetTransformInfo(node);  // A script has moved it since the cull.
 
     const Vector3f& centre = node.sceneNode->bounds.m_Center;
@@ -76,7 +100,7 @@ void RenderLoop::AddRenderer(const Vector3f& eye, VisibleNode& node) {
 }
 
 void RenderLoop::AddObject(const VisibleNode& node, int slot, float distance) {
-    Renderer& renderer = node.sceneNode->renderer;
+    BaseRenderer& renderer = node.sceneNode->renderer;
     Material& material = Material::OrDefault(renderer.GetMaterial(slot).Dereference());
     const bool hasLightmap = GetLightmapSettings().GetLightmapTexturePair(renderer.GetLightmapIndex()).lightmap != 0;
 

@@ -6,23 +6,38 @@
 #include "engine/render/camera/RenderManager.h"
 #include "engine/render/lights/LightManager.h"
 #include "engine/render/loop/DynamicBatcher.h"
+#include "engine/render/loop/RenderingPath.h"
 
 namespace vexil {
 
 class Material;
+class RenderTexture;
 
 /// Draws what one camera sees, lit per vertex: the opaque queues grouped by material and near to far, the skybox, then
 /// the transparent queues far to near. It keeps its arrays from frame to frame, so a steady frame allocates nothing.
 class RenderLoop {
 public:
-    /// `skybox` may be null. Runs no script.
-    void Render(const Camera& camera, std::span<VisibleNode* const> visible, Material* skybox);
+    struct Options {
+        Material* skybox = nullptr;
+        RenderingPath path = RenderingPath::kVertexLit;  ///< Any other is reported, and only the skybox is drawn.
+        bool skipRenderables = false;
+    };
+
+    ~RenderLoop() { ReleaseTemporaryTextures(); }
+
+    /// Runs no script.
+    void Render(const Camera& camera, std::span<VisibleNode* const> visible, const Options& options);
+
+    /// Takes over a texture of the `RenderBufferManager` that later draws still need.
+    void AddTemporaryTexture(RenderTexture& texture);
+    /// Gives them all back; the camera does when it is done.
+    void ReleaseTemporaryTextures();
 
 private:
     /// One material slot of a visible renderer.
     struct RenderObject {
         const VisibleNode* node;
-        Renderer* renderer;
+        BaseRenderer* renderer;
         Material* material;
         int subShaderIndex;
         int subMeshIndex;
@@ -63,6 +78,7 @@ private:
     uint32_t m_EnabledOptions = 0;  ///< `PassOptions` bits.
     RenderManager::Renderables::const_iterator m_NextRenderable;
     DynamicBatcher m_Batcher;
+    std::vector<PPtr<RenderTexture>> m_TemporaryTextures;
 };
 
 }  // namespace vexil

@@ -7,7 +7,7 @@
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/DeviceMatrices.h"
-#include "engine/render/renderers/Renderer.h"
+#include "engine/render/renderers/BaseRenderer.h"
 
 namespace vexil {
 namespace {
@@ -27,7 +27,7 @@ std::optional<int> ChooseSubShader(Shader& replacement, Material& material, std:
 }
 
 void Draw(const ReplacementObject& object, Shader& shader) {
-    Renderer& renderer = object.node->sceneNode->renderer;
+    BaseRenderer& renderer = object.node->sceneNode->renderer;
     renderer.ApplyCustomProperties(*object.material);
     const int passCount = shader.GetParsedShader().GetSubShaders()[object.subShaderIndex].GetPassCount();
     for (int pass = 0; pass < passCount; ++pass) {
@@ -46,7 +46,7 @@ void RenderWithReplacementShader(const Camera& camera, std::span<VisibleNode* co
     objects.reserve(visible.size());
     for (const VisibleNode* node : visible) {
         if (!node->sceneNode) continue;
-        const Renderer& renderer = node->sceneNode->renderer;
+        const BaseRenderer& renderer = node->sceneNode->renderer;
         const float distance = -camera.GetWorldToCameraMatrix().MultiplyPoint3(node->sceneNode->bounds.m_Center).z;
         for (int slot = 0; slot < renderer.GetMaterialCount(); ++slot) {
             Material& material = Material::OrDefault(renderer.GetMaterial(slot).Dereference());

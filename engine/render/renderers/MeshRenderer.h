@@ -28,7 +28,7 @@ public:
 
     /// The shared mesh or, under a scale that is not uniform, a copy that has the scale in its vertices. The device
     /// could not light such a mesh correctly from a matrix. Null without a mesh.
-    Mesh* GetMeshUsedForRendering();
+    Mesh* GetMeshUsedForRendering() override;
 
     void Render(int subMeshIndex, const ChannelAssigns& bindings) override;
     bool ApplyCustomProperties(Material& material) override;

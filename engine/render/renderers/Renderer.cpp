@@ -1,6 +1,5 @@
 #include "engine/render/renderers/Renderer.h"
 
-#include "base/Log.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/render/culling/Scene.h"
@@ -18,8 +17,6 @@ List<Renderer> gUpdateList;
 
 Renderer::~Renderer() {
     if (m_Observer) m_Observer->RendererWillBeDeleted(*this);
-    if (m_SceneNode.scene) m_SceneNode.scene->RemoveRenderer(m_SceneNode);
-    GetVisibleNodePool().Detach(m_SceneNode);
 }
 
 template <class Pass>
@@ -120,6 +117,10 @@ void Renderer::BecameInvisible() {
     SendMessageToGameObject(messages::kOnBecameInvisible);
 }
 
+void Renderer::WillRender() {
+    SendMessageToGameObject(messages::kOnWillRenderObject);
+}
+
 void Renderer::SetMaterialCount(int count) {
     m_Materials.resize(count);
     UpdateSubsetIndices();
@@ -135,18 +136,6 @@ Material& Renderer::GetAndAssignInstantiatedMaterial(int slot) {
     Material& own = Material::GetInstantiatedMaterial(shared, this);
     SetMaterial(&own, slot);
     return own;
-}
-
-void Renderer::SetLightmapIndex(int index) {
-    if (index < kNoLightmap || index > kStoredNoLightmap) {
-        LogError("Lightmap index must be less than 256", GetInstanceID());
-        index = kNoLightmap;
-    }
-    m_LightmapIndex = static_cast<uint8_t>(index);
-}
-
-Vector4f Renderer::GetLightmapST() const {
-    return GetStaticBatchIndex() != 0 ? Vector4f{1, 1, 0, 0} : m_LightmapTilingOffset;
 }
 
 void Renderer::SetStaticBatch(std::vector<uint32_t> subMeshOfSlot, PPtr<Transform> root) {
@@ -170,6 +159,17 @@ int Renderer::GetSubsetIndex(int slot) const {
 
 Transform* Renderer::GetRenderTransform() const {
     return IsStaticallyBatched() ? m_StaticBatchRoot.Dereference() : FindComponent<Transform>();
+}
+
+std::pair<Vector3f, Quaternionf> Renderer::GetWorldPositionAndRotation() const {
+    const Transform* transform = GetRenderTransform();
+    if (!transform) return {};
+    return {transform->GetPosition(), transform->GetRotation()};
+}
+
+Renderer::RenderMatrices Renderer::GetRenderMatrices() const {
+    const Transform* transform = GetRenderTransform();
+    return {GetWorldMatrix(), transform ? transform->GetInverseWorldTRMatrix() : Matrix4x4f::kIdentity};
 }
 
 AABB Renderer::GetWorldAABB() {

@@ -1,14 +1,12 @@
 #pragma once
 
-#include "base/math/Vector4.h"
-#include "engine/object/PPtr.h"
-#include "engine/render/culling/SceneNode.h"
+#include "base/math/Quaternion.h"
+#include "engine/render/renderers/BaseRenderer.h"
 #include "engine/scene/Component.h"
 
 namespace vexil {
 
-class ChannelAssigns;
-class Material;
+class Renderer;
 
 /// Follows whether a renderer is seen. An animation does, to rest while nobody looks.
 class RendererObserver {
@@ -25,12 +23,15 @@ protected:
 ///
 /// It is in the scene while it is enabled, its game object is active and it has something to draw. It leaves at once,
 /// but joins only with the next `UpdateAllRenderers`.
-class Renderer : public Component {
+class Renderer : public Component, public BaseRenderer {
     VEXIL_ABSTRACT_CLASS(Renderer, Component)
     VEXIL_DECLARE_TRANSFER()
 
 public:
-    static constexpr int kNoLightmap = -1;
+    struct RenderMatrices {
+        Matrix4x4f world;
+        Matrix4x4f worldToLocal;  ///< Undoes the position and the rotation, not the scale.
+    };
 
     ~Renderer() override;
 
@@ -50,51 +51,40 @@ public:
     void SetCastShadows(bool cast) { m_CastShadows = cast; }
     void SetReceiveShadows(bool receive) { m_ReceiveShadows = receive; }
 
-    // Materials. Each slot is drawn by itself; an empty one gets the default material.
+    // Materials.
 
-    int GetMaterialCount() const { return static_cast<int>(m_Materials.size()); }
+    int GetMaterialCount() const final { return static_cast<int>(m_Materials.size()); }
     void SetMaterialCount(int count);
-    PPtr<Material> GetMaterial(int slot) const { return m_Materials[slot]; }
+    PPtr<Material> GetMaterial(int slot) const final { return m_Materials[slot]; }
     /// Adds slots if need be.
     void SetMaterial(PPtr<Material> material, int slot);
     /// Makes the slot's material a private copy, unless it is one, so that it can be changed for this renderer alone.
     Material& GetAndAssignInstantiatedMaterial(int slot);
 
-    // Lightmaps.
-
-    /// kNoLightmap, or an index into the level's `LightmapSettings`.
-    int GetLightmapIndex() const { return m_LightmapIndex == kStoredNoLightmap ? kNoLightmap : m_LightmapIndex; }
-    void SetLightmapIndex(int index);
-    /// The scale (x, y) and offset (z, w) of the lightmap coordinates. A static batch has them baked in.
-    Vector4f GetLightmapST() const;
-    void SetLightmapTilingOffset(const Vector4f& tilingOffset) { m_LightmapTilingOffset = tilingOffset; }
-
     // Static batches: renderers that share one combined mesh, in the space of a common root.
 
     void SetStaticBatch(std::vector<uint32_t> subMeshOfSlot, PPtr<Transform> root);
     bool IsStaticallyBatched() const { return !m_SubsetIndices.empty(); }
-    /// The sub-mesh that a material slot draws.
-    int GetSubsetIndex(int slot) const;
-    /// The same for all renderers of one batch; 0 for the others.
-    virtual int GetStaticBatchIndex() const { return 0; }
+    int GetSubsetIndex(int slot) const final;
 
-    // For culling and drawing.
+    // Where it is drawn: at its own transform or, in a static batch, at the batch's root.
 
-    /// Draws one sub-mesh. The pass and the world matrix are set already.
-    virtual void Render(int subMeshIndex, const ChannelAssigns& bindings) = 0;
-    /// Writes values of its own into the slot's material, and tells whether it did.
-    virtual bool ApplyCustomProperties(Material&) { return false; }
+    std::pair<Vector3f, Quaternionf> GetWorldPositionAndRotation() const;
+    /// As a camera last saw it, which one must have: see `HasVisibleNode`. Without the scale if that is not uniform.
+    const Matrix4x4f& GetWorldMatrix() const { return m_SceneNode.visibleNode->worldMatrix; }
+    RenderMatrices GetRenderMatrices() const;
+
+    // For culling.
+
     virtual AABB GetLocalAABB() = 0;
-    virtual AABB GetWorldAABB();
-    /// Fills in the matrix, the bounds and the wish for "OnWillRenderObject".
-    virtual void GetTransformInfo(VisibleNode& node);
-    SceneNode& GetSceneNode() { return m_SceneNode; }
+    AABB GetWorldAABB() override;
+    void GetTransformInfo(VisibleNode& node) override;
 
-    /// Whether a camera has seen it in this frame or the one before.
-    bool HasVisibleNode() const { return m_SceneNode.visibleNode != nullptr; }
-    /// Both tell the observer and the scripts, which may destroy the renderer.
-    void BecameVisible();
-    void BecameInvisible();
+    /// Both tell the observer and the scripts.
+    void BecameVisible() final;
+    void BecameInvisible() final;
+    /// Sends "OnWillRenderObject".
+    void WillRender() final;
     RendererObserver* GetVisibilityObserver() const { return m_Observer; }
     void SetVisibilityObserver(RendererObserver* observer) { m_Observer = observer; }
 
@@ -116,8 +106,6 @@ protected:
     Transform* GetRenderTransform() const;
 
 private:
-    static constexpr uint8_t kStoredNoLightmap = 255;
-
     void RemoveFromScene();
     void LayerChanged();
     void UpdateSubsetIndices();
@@ -125,14 +113,11 @@ private:
     bool m_Enabled = true;
     bool m_CastShadows = true;
     bool m_ReceiveShadows = true;
-    uint8_t m_LightmapIndex = kStoredNoLightmap;
-    Vector4f m_LightmapTilingOffset = {1, 1, 0, 0};
     std::vector<PPtr<Material>> m_Materials;
     std::vector<uint32_t> m_SubsetIndices;
     PPtr<Transform> m_StaticBatchRoot;
 
     bool m_HasSomethingToDraw;
-    SceneNode m_SceneNode{*this};
     ListNode<Renderer> m_UpdateLink{this};
     RendererObserver* m_Observer = nullptr;
 };

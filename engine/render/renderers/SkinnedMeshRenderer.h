@@ -51,7 +51,7 @@ private:
     /// Makes the buffer hold the present pose, with at least the `wanted` channels that the mesh has.
     void SkinNow(VertexChannelMask wanted);
     void RefillBuffers(Mesh& mesh, VertexChannelMask wanted);
-    /// Empty if the bones cannot move the mesh. Valid until the next call on any renderer.
+    /// Empty if the bones cannot move the mesh.
     FrameVector<Matrix4x4f> GatherBoneMatrices(Mesh& mesh) const;
 
     void HandleBecameVisible();

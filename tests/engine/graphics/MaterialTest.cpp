@@ -97,6 +97,16 @@ TEST_F(Materials, EachPathTakesTheFirstSubShaderThatServesIt) {
     EXPECT_TRUE(engine.log.Contains("Invalid lightMode: Deferred"));
 }
 
+TEST_F(Materials, AShaderTellsWhatItOffersToShadowsAndProjectors) {
+    Shader& shader = CreateShaderWithBody(R"(SubShader { Tags { "IgnoreProjector" = "True" } Pass { } }
+                                             SubShader { Pass { Name "Cast" Tags { LightMode = shadowCaster } } })");
+    const ShaderLang::Pass* caster = shader.FindPass(ShaderLang::LightMode::kShadowCaster);
+    ASSERT_NE(caster, nullptr);
+    EXPECT_EQ(caster->GetName(), "CAST");
+    EXPECT_EQ(shader.FindPass(ShaderLang::LightMode::kShadowCollector), nullptr);
+    EXPECT_TRUE(shader.GetParsedShader().IgnoresProjector());
+}
+
 TEST_F(Materials, ShadersAreFoundByNameOrFormerName) {
     const auto create = [&] { return &CreateShaderWithBody("SubShader { Pass {} }", "Specular"); };
     Shader* before = create();

@@ -188,6 +188,15 @@ TEST(ShaderCompiler, SurvivesMutatedTexts) {
     }
 }
 
+TEST(ShaderErrors, OnlyKeptOnesOutlastAClearing) {
+    ShaderErrors errors;
+    errors.AddError("broken", 1);
+    errors.Add({.line = 2, .message = "dated", .isWarning = true, .isKept = true});
+    errors.ClearUnkept();
+    EXPECT_FALSE(errors.HasErrors());
+    EXPECT_EQ(errors.GetEntries().size(), 1u);
+}
+
 TEST(RenderQueue, IsANameWithAnOffset) {
     EXPECT_EQ(ParseRenderQueue("Transparent+1"), 3001);
     EXPECT_EQ(ParseRenderQueue("transparent-10"), 2990);

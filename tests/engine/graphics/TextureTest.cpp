@@ -172,8 +172,10 @@ TEST_F(Textures, SettingsAndPartialUpdatesReachTheDevice) {
     using enum AnisotropicFilteringMode;
     for (const auto& [mode, asked, effective] :
          {std::tuple{kDisabled, 8, 1}, {kPerTexture, 4, 4}, {kPerTexture, 20, 16}, {kForced, 1, 9}, {kForced, 0, 1}}) {
-        EXPECT_EQ(GLTextureSettings{.m_Aniso = asked}.GetEffectiveAnisotropy(mode), effective);
+        EXPECT_EQ(GLTextureSettings{.m_Aniso = asked}.GetEffectiveAnisotropy(AnisotropyLimits::Of(mode)), effective);
     }
+    Texture::SetAnisoLimits({0, 17});
+    EXPECT_TRUE(engine.log.Contains("gUserMinAniso < 1") && engine.log.Contains("gUserMaxAniso > 16"));
 }
 
 TEST_F(Textures, BadShapesAreRefused) {

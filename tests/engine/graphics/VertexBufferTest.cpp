@@ -31,6 +31,12 @@ protected:
     }
 };
 
+TEST(VertexChannels, PackingLeavesNoGapWhateverTheSourcesStrides) {
+    const VertexStreamData source = DescribeTriangle();
+    constexpr size_t kTangentSize = 16, kPackedSize = sizeof(ColoredVertex) + kTangentSize;
+    EXPECT_EQ(GetVertexChannelsByteSize(source), 3 * kPackedSize);
+}
+
 TEST_F(VertexBuffers, EveryRouteDrawsTheSamePicture) {
     const ChannelAssigns& bindings =
         *CreateMaterial("ColorMaterial AmbientAndDiffuse SetTexture [grayscaleRamp] { combine texture * primary }")

@@ -32,6 +32,11 @@ TEST_F(MeshTest, RefusesBadInputAndStaysAsItWas) {
     const std::pair<std::function<bool()>, const char*> cases[] = {
         {[&] { return mesh.SetVertices(std::vector<Vector3f>(65536)); }, "Mesh.vertices is too large"},
         {[&] { return mesh.SetVertices(std::vector<Vector3f>(3)); }, "Mesh.vertices is too small"},
+        {[&] {
+             mesh.SetSubMeshCount(std::numeric_limits<int>::max());
+             return mesh.GetSubMeshCount() != 1;
+         },
+         "subMeshCount"},
         {[&] { return mesh.SetUV(std::vector<Vector2f>(3)); }, "Mesh.uv is out of bounds"},
         {[&] { return mesh.SetColors(std::vector<ColorRGBAf>(5)); }, "Mesh.colors is out of bounds"},
         {[&] {

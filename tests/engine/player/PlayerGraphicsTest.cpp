@@ -2,6 +2,8 @@
 #include "engine/assets/PersistentManager.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/player/Player.h"
+#include "engine/render/culling/Scene.h"
+#include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/GraphicsFixture.h"
@@ -49,6 +51,16 @@ protected:
 
     OffscreenGraphics m_Graphics{kSide, kSide};
 };
+
+TEST_F(PlayerGraphics, ADrawRequestLastsOneFrame) {
+    ASSERT_TRUE(Start());
+    ShowOnQuad(Material::CreateMaterial(CreateShader("Color (0, 0, 1)")));
+    const DrawRequest cover = {&CreateQuadMesh(), &Material::CreateMaterial(CreateShader("Color (1, 0, 0)")),
+                               Matrix4x4f().SetTranslate({0, 0, 29})};
+    GetScene().AddIntermediateRenderer(std::make_unique<IntermediateRenderer>(cover));
+    EXPECT_EQ(RenderCentre(), kRed);
+    EXPECT_EQ(RenderCentre(), kBlue);
+}
 
 TEST_F(PlayerGraphics, AKeptRendererLightAndHaloAreDrawnOnceInTheNextLevel) {
     ASSERT_TRUE(Start());

@@ -1,6 +1,7 @@
 #include <png.h>
 
-#include "engine/graphics/texture/RenderTexture.h"
+#include "base/FileSystem.h"
+#include "engine/graphics/texture/RenderBufferManager.h"
 #include "engine/render/Screenshot.h"
 #include "engine/render/camera/RenderLayer.h"
 #include "engine/render/camera/RenderManager.h"
@@ -195,18 +196,57 @@ TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabb
     EXPECT_EQ(engine.log.Count("Invalid pass number for Graphics.Blit"), 1);
 }
 
-TEST_F(Cameras, AGrabPassSeesWhatWasDrawnBeforeIt) {
-    AddCamera(engine, Orthographic());
-    AddQuad(red, {5, 3, 6});
-    Shader& negative = CreateShader(R"(Shader "Negative" { SubShader {
-        Tags { Queue = Transparent }  GrabPass {}  Pass { SetTexture [_GrabTexture] { combine one - texture, texture } } } })");
-    AddQuad(Material::CreateMaterial(negative), {4, 2, 5}, Vector3f::kOne * 6);
-    for (const ScreenOrientation orientation : kOrientations) {
-        SetOrientation(orientation);
-        engine.RunFrames();
-        const Vector3f behind = GetRenderManager().GetCurrentCamera()->WorldToScreenPoint({5, 3, 6});
-        EXPECT_EQ(PicturePixel(behind.x, behind.y), (ColorRGBA32{0, 255, 255, 255}));
-        EXPECT_EQ(PicturePixel(behind.x - 30, behind.y), kWhite);
+TEST_F(Cameras, ABlitTurnsOverASourceThatIsUpsideDown) {
+    LoadBuiltinShader("Internal-BlitCopy.shader");
+    RenderTexture& source = *GetRenderBufferManager().GetTempBuffer({8, 8});
+    RenderTexture::SetActive(&source);
+    device.Clear(kClearAll, ColorRGBAf::kBlack);
+    DrawQuad(*red.SetPass(0), {-1, -1, 2, 1});
+    for (const bool isUpsideDown : {false, true}) {
+        source.SetIsUpsideDown(isUpsideDown);
+        ImageFilters::BlitCopy(&source, nullptr);
+        EXPECT_EQ(PicturePixel(240, isUpsideDown ? 300 : 20), kRed);
+    }
+    GetRenderBufferManager().ReleaseTempBuffer(&source);
+    EXPECT_GT(GetRenderBufferManager().GetTempBuffer({8, 8})->GetTexelSize().y, 0);
+}
+
+TEST_F(Cameras, ADisabledCameraCullsAndRendersOnDemand) {
+    Camera& camera = AddCamera(engine, Orthographic());
+    AddComponent<NotingGUILayer>(*camera.GetGameObject());
+    AddQuad(red, {0, 0, 5}, Vector3f::kOne * 100);
+    camera.SetEnabled(false);
+    engine.RunFrames();
+    const auto render = [&](const Camera::CullView& view, uint32_t flags) {
+        Probe::TakeJournal();
+        camera.CullWithParameters(view);
+        camera.Render(flags);
+        return std::pair(CentrePixel(), Probe::TakeJournal().size());
+    };
+    const Matrix4x4f ahead = camera.GetWorldToClipMatrix();
+    const Matrix4x4f behind = Matrix4x4f(ahead).Scale({1, 1, -1});
+    constexpr uint32_t kAll = Camera::kRenderSetsTarget | Camera::kRenderEvenIfDisabled;
+    EXPECT_THAT(render({{}, ahead}, Camera::kRenderSetsTarget), testing::Pair(kBlack, 0));
+    EXPECT_THAT(render({{}, behind, true, true}, kAll), testing::Pair(kBlack, 1)) << "the GUI layer is drawn";
+    EXPECT_THAT(render({{}, ahead, true, true}, kAll), testing::Pair(kRed, 1));
+
+    RenderTexture& target = CreateObject<RenderTexture>();
+    RenderTexture::SetActive(&target);
+    EXPECT_EQ(render({{}, ahead, true, true}, 0).first, kRed);
+    EXPECT_EQ(RenderTexture::GetActive(), &target);
+}
+
+TEST_F(Cameras, ClipSpaceLeadsBackToTheWorldButThePlaneOfTheEyeHasNoPicture) {
+    Camera& camera = AddCamera(engine, {.nearClip = 2, .farClip = 10});
+    camera.FindComponent<Transform>()->SetPosition({1, 2, 3});
+    Vector3f centreOfFarPlane;
+    camera.GetClipToWorldMatrix().PerspectiveMultiplyPoint3({0, 0, 1}, centreOfFarPlane);
+    EXPECT_LT(Magnitude(centreOfFarPlane - Vector3f{1, 2, 13}), 1e-4f);
+
+    for (const float z : {3.0f, 4.0f}) {
+        bool succeeded = z == 3;
+        camera.WorldToScreenPoint({5, 5, z}, &succeeded);
+        EXPECT_EQ(succeeded, z != 3);
     }
 }
 
@@ -253,6 +293,15 @@ TEST_F(Cameras, AScreenshotIsTheUprightPicture) {
     png_image_finish_read(&png, nullptr, rgb.data(), 0, nullptr);
     EXPECT_EQ(rgb[0], 255) << "the quad covers the top left corner";
     EXPECT_EQ(std::ranges::count(rgb, 255), 8 * 8);
+
+    QueueScreenshot("background.png");
+    CaptureQueuedScreenshot(ScreenshotWriter::kThread);
+    device.Clear(kClearAll, ColorRGBAf::kWhite);
+    StopScreenshotThread();
+    std::string direct, background;
+    ASSERT_TRUE(ReadStringFromFile(direct, GetDocumentsPath() + "/shot.png"));
+    ASSERT_TRUE(ReadStringFromFile(background, GetDocumentsPath() + "/background.png"));
+    EXPECT_EQ(background, direct);
 
     QueueScreenshot("no/such/folder.png");
     CaptureQueuedScreenshot();

@@ -60,6 +60,8 @@ TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     line.SetUseWorldSpace(false);
     EXPECT_EQ(RenderCentre(), kBlack);
     EXPECT_NE(Pixel(32, 48), kBlack);
+    line.SetVertexCount(std::numeric_limits<int>::max());
+    EXPECT_TRUE(engine.log.Contains("LineRenderer.SetVertexCount is too large."));
     line.SetVertexCount(-3);
     EXPECT_FALSE(line.HasVisibleNode());
 }

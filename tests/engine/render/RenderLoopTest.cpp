@@ -1,5 +1,9 @@
 #include "base/math/XorshiftRandom.h"
 #include "engine/graphics/material/MaterialPropertyBlock.h"
+#include "engine/graphics/texture/RenderBufferManager.h"
+#include "engine/render/culling/Scene.h"
+#include "engine/render/loop/RenderLoop.h"
+#include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/settings/BuildSettings.h"
 #include "engine/settings/QualitySettings.h"
 #include "tests/support/RenderFixture.h"
@@ -9,10 +13,22 @@ namespace {
 
 constexpr const char* kLit = "Lighting On Material { Diffuse (1, 1, 1) }";
 
+/// Runs a function when a render loop reaches the transparent queue.
+class Interlude final : public Renderable {
+public:
+    explicit Interlude(std::function<void(const Camera&)> play) : m_Play(std::move(play)) {
+        GetRenderManager().AddRenderable(*this, kTransparentQueue);
+    }
+    ~Interlude() { GetRenderManager().RemoveRenderable(*this); }
+
+    void RenderRenderable(const Camera& camera) override { m_Play(camera); }
+
+private:
+    std::function<void(const Camera&)> m_Play;
+};
+
 class RenderLoopTest : public RenderFixture {
 protected:
-    RenderLoopTest() { AddCamera(engine, Orthographic(8)); }
-
     int DrawCalls() {
         engine.RunFrames();
         return device.GetFrameStats().draws.calls;
@@ -27,6 +43,8 @@ protected:
         mesh.SetTriangles(std::span(indices), 0, isStrip);
         return mesh;
     }
+
+    Camera& camera = AddCamera(engine, Orthographic(8));
 };
 
 TEST_F(RenderLoopTest, OpaqueQueuesDrawNearToFarAndTransparentOnesFarToNear) {
@@ -171,6 +189,91 @@ TEST_F(RenderLoopTest, AStretchedMeshIsACopyThatFollowsItsSourceAndGoesWithTheSt
     EXPECT_EQ(Object::GetLoadedObjectCount(), objectCount);
     Object::DeleteObject(&quad);
     EXPECT_EQ(DrawCalls(), 0);
+}
+
+TEST_F(RenderLoopTest, ARequestIsCulledLitAndSortedLikeARendererForOneFrame) {
+    AddLight(engine, {.range = 20}, {0, 0, 1});
+    AddQuad(CreatePlainMaterial({0, 0, 1, 1}), {2, 0, 4});
+    Material& lit = CreateMaterial(kLit);
+    constexpr Vector3f kPosition = {0, 0, 5}, kStretchedMirror = {-6, 2, 1};
+    Renderer& renderer = AddQuad(lit, kPosition, kStretchedMirror);
+    const ColorRGBA32 expected = RenderCentre();
+    ASSERT_GT(expected.r, 50);
+    renderer.SetEnabled(false);
+
+    const Matrix4x4f matrix = Matrix4x4f().SetTranslate(kPosition).Scale(kStretchedMirror);
+    const auto request = [&](const DrawRequest& what) {
+        GetScene().AddIntermediateRenderer(std::make_unique<IntermediateRenderer>(what));
+    };
+    request({&quad, &lit, matrix});
+    request({.mesh = &quad, .material = &lit, .matrix = matrix, .layer = 32});
+    request({&quad, &lit, Matrix4x4f().SetTranslate(-kPosition)});
+    request({nullptr, &lit, matrix});
+    EXPECT_EQ(DrawCalls(), 2);
+    EXPECT_THAT(std::pair(CentrePixel(), Pixel(48, 32)), testing::Pair(IsColor(expected), kBlue));
+    EXPECT_EQ(RenderCentre(), kBlack);
+}
+
+TEST_F(RenderLoopTest, ARequestToOneCameraIsDrawnByNoOther) {
+    Camera& inset =
+        AddCamera(engine, {.backgroundColor = ColorRGBAf::kBlack, .viewport = {0, 0, 0.25f, 0.25f}, .depth = 1});
+    const DrawRequest wall = {&quad, &CreatePlainMaterial({1, 0, 0, 1}), Matrix4x4f().SetTranslate({0, 0, 1})};
+    inset.AddIntermediateRenderer(std::make_unique<IntermediateRenderer>(wall));
+    EXPECT_EQ(RenderCentre(), kBlack);
+    EXPECT_EQ(Pixel(8, 8), kRed);
+    EXPECT_EQ(DrawCalls(), 0);
+
+    inset.AddIntermediateRenderer(std::make_unique<IntermediateRenderer>(wall));
+    inset.Cull();
+    inset.SetEnabled(false);
+    inset.SetEnabled(true);
+    EXPECT_EQ(DrawCalls(), 0) << "it does not wait for a camera that was switched off";
+}
+
+TEST_F(RenderLoopTest, ATemporaryTextureGoesBackToThePoolWhenItsCameraIsDone) {
+    std::vector<RenderTexture*> borrowed;
+    const Interlude borrower([&](const Camera& current) {
+        for (int i = 0; i < 2; ++i) {
+            borrowed.push_back(GetRenderBufferManager().GetTempBuffer({}));
+            current.GetRenderLoop().AddTemporaryTexture(*borrowed.back());
+        }
+    });
+    engine.RunFrames(3);
+    ASSERT_EQ(borrowed.size(), 6u);
+    EXPECT_EQ(std::set(borrowed.begin(), borrowed.end()).size(), 2u);
+}
+
+TEST_F(RenderLoopTest, RenderablesCanBeSkippedAndAnotherPathDrawsOnlyTheSky) {
+    Renderer& renderer = AddQuad(CreatePlainMaterial({1, 0, 0, 1}), {0, 0, 5});
+    Material& sky = CreateMaterial("Cull Off ZWrite Off Color (0, 0, 1, 1)");
+    engine.RunFrames();
+    int interludes = 0;
+    const Interlude counter([&](const Camera&) { ++interludes; });
+    const auto render = [&](const RenderLoop::Options& options) {
+        device.Clear(kClearAll, ColorRGBAf::kBlack);
+        camera.GetRenderLoop().Render(camera, {&renderer.GetSceneNode().visibleNode, 1}, options);
+        return CentrePixel();
+    };
+    EXPECT_EQ(render({.skipRenderables = true}), kRed);
+    EXPECT_EQ(render({&sky, RenderingPath::kForward}), kBlue);
+    EXPECT_EQ(render({nullptr, RenderingPath::kPrePass}), kBlack);
+    EXPECT_EQ(interludes, 0);
+    EXPECT_EQ(engine.log.Count("Forward rendering loop should never happen on this platform!"), 3);
+    EXPECT_EQ(engine.log.Count("Pre-pass rendering loop should never happen on this platform!"), 1);
+}
+
+TEST_F(RenderLoopTest, APartOfAStaticBatchIsWhereItsRootIs) {
+    Transform& root = engine.Spawn<Transform>();
+    root.SetLocalTRS({1, 2, 5}, {0, 0, 1, 0}, Vector3f::kOne * 2);
+    Renderer& part = AddQuad(CreatePlainMaterial({1, 0, 0, 1}), {99, 99, 99});
+    part.SetStaticBatch({0}, &root);
+    engine.RunFrames();
+    ASSERT_TRUE(part.HasVisibleNode());
+
+    EXPECT_EQ(part.GetWorldPositionAndRotation(), std::pair(root.GetPosition(), root.GetRotation()));
+    const auto [world, worldToLocal] = part.GetRenderMatrices();
+    EXPECT_EQ(world.MultiplyPoint3({1, 0, 0}), (Vector3f{-1, 2, 5}));
+    EXPECT_EQ(worldToLocal.MultiplyPoint3({-1, 2, 5}), (Vector3f{2, 0, 0}));
 }
 
 }  // namespace

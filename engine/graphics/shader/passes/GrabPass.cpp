@@ -11,14 +11,11 @@ namespace {
 /// Borrowed from the pool until the next grab.
 PPtr<RenderTexture> gGrabTexture;
 
-RenderTexture* ReplaceGrabTexture() {
-    TempBufferDesc desc{.depthFormat = DepthBufferFormat::kDepth24};
-    if (const RenderTexture* target = RenderTexture::GetActive()) {
-        desc.width = target->GetDataWidth();
-        desc.height = target->GetDataHeight();
-    }
+/// The camera's part of the target must fill the texture, because its projection is what finds the texels.
+RenderTexture* ReplaceGrabTexture(const PixelRect& part) {
     GetRenderBufferManager().ReleaseTempBuffer(gGrabTexture.GetIfLoaded());
-    RenderTexture* texture = GetRenderBufferManager().GetTempBuffer(desc);
+    RenderTexture* texture =
+        GetRenderBufferManager().GetTempBuffer({part.width, part.height, DepthBufferFormat::kDepth24});
     gGrabTexture = texture;
     return texture;
 }
@@ -38,12 +35,12 @@ const ChannelAssigns* GrabPass::ApplyPass(const PropertySheet*) const {
     constexpr Vector3f kHalf = {0.5f, 0.5f, 0.5f};
 
     const std::optional<CameraView> camera = GetCurrentCameraView();
-    RenderTexture* texture = camera ? ReplaceGrabTexture() : nullptr;
+    RenderTexture* texture = camera ? ReplaceGrabTexture(camera->targetRect) : nullptr;
     if (!texture) return nullptr;
     texture->GrabPixels(camera->targetRect);
 
     // Eye-space positions go through the projection, and from clip space to texture space.
-    TexEnv& slot = GetShaderGlobals().properties.SetTexture(kGrabTexture, texture);
+    TexEnv& slot = texture->SetGlobalShaderProperty(kGrabTexture);
     slot.SetMatrix(Matrix4x4f().SetScale(kHalf).SetPosition(kHalf) * camera->projection);
     slot.SetTexGen(TexGenMode::kEyeLinear);
     return nullptr;
