@@ -125,9 +125,11 @@ SweepLists SortOutObjects() {
 
 /// A script component that is needed after all gets a new instance, and its fields from its file.
 void RestoreScriptComponent(Component& script) {
-    if (script.GetGameObject()) {
+    if (const PPtr<GameObject> owner = script.GetGameObject(); owner.GetIfLoaded()) {
         gScriptHeap->RecreateScriptInstance(script);
         AccessPersistentManager().ReloadFromDisk(script);
+        // The file may have changed since, so that the component no longer names the object that lists it.
+        if (GameObject* survivor = owner.GetIfLoaded()) survivor->CheckConsistency();
     } else {
         Object::DeleteWithAllocator(&script);
     }

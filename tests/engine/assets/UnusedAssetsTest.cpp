@@ -179,6 +179,22 @@ TEST_F(UnusedAssets, APrefabHeldOnlyByAScriptGetsItsScriptInstancesBack) {
     EXPECT_TRUE(asset.GetIfLoaded());
 }
 
+TEST_F(UnusedAssets, AScriptThatIsReadAgainWithoutItsPrefabLeavesIt) {
+    LoadAll();
+    heap.Wrap(*prefab.Dereference());
+    heap.Wrap(*prefabScript.Dereference());
+    heap.Hold(*prefab.Dereference());
+
+    // A component begins with the link to its game object.
+    std::string bytes;
+    ASSERT_TRUE(ReadStringFromFile(bytes, "assets"));
+    folder.Write("assets", bytes.replace(persistent.GetSerializedFile("assets")->GetObjects()[2].byteStart, 8, 8, '\0'));
+    persistent.CloseFile("assets");
+
+    GarbageCollectSharedAssets();
+    EXPECT_EQ(prefab.GetIfLoaded()->GetComponentCount(), 1u);
+}
+
 TEST_F(UnusedAssets, ObjectsMadeAtRunTimeGoUnlessTheyAreNoSave) {
     const PPtr<Script> scriptObject = &CreateObject<Script>();
     const PPtr<TextAsset> loose = &CreateObject<TextAsset>();
