@@ -5,6 +5,13 @@
 #include "engine/assets/loading/LoadedObjectAwakeQueue.h"
 
 namespace vexil {
+namespace {
+
+bool IsOfClass(const Object* object, ClassID id) {
+    return object && object->IsDerivedFrom(id);
+}
+
+}  // namespace
 
 Object*& ThreadedObjectList::Append(InstanceID id) {
     const std::lock_guard lock(m_Mutex);
@@ -43,7 +50,9 @@ Object* ThreadedObjectList::Activate(InstanceID id) {
         LogError("Internal thread activation error. Activating object that has not been fully thread loaded.");
         return nullptr;
     }
-    return Activate(entry, std::move(lock));
+    const Object* object = entry->second.object;
+    const bool isOfScene = IsOfClass(object, ClassID::kGameObject) || IsOfClass(object, ClassID::kComponent);
+    return isOfScene && m_AwakeningManagers > 0 ? nullptr : Activate(entry, std::move(lock));
 }
 
 bool ThreadedObjectList::Integrate(double seconds) {
@@ -95,7 +104,10 @@ Object* ThreadedObjectList::Activate(Entries::iterator entry, std::unique_lock<s
     }
     lock.unlock();
 
+    const bool isManager = IsOfClass(object, ClassID::kLevelGameManager);
+    m_AwakeningManagers += isManager;
     if (object) AwakeLoadedObject(*object, AwakeMode::kLoadedOnThread);
+    m_AwakeningManagers -= isManager;
     return Object::FindLoadedObject(id);  // A script may have destroyed it while it awakened.
 }
 

@@ -32,7 +32,8 @@ public:
 
     // The main thread.
 
-    /// Activates one object ahead of its turn. Null if it is not in the list.
+    /// Activates one object ahead of its turn. Null if it is not in the list, or if it is of the scene and a level
+    /// manager asks for it while awakening, as only one from a damaged file does: the scene needs all its managers.
     Object* Activate(InstanceID id);
 
     /// While the loading thread allows it, activates entries in load order for about `seconds`, at least one.
@@ -59,6 +60,7 @@ private:
     Entries m_Entries;
     std::deque<InstanceID> m_LoadOrder;  ///< May still name entries that were activated ahead of their turn.
     bool m_IsIntegrationAllowed = false;
+    int m_AwakeningManagers = 0;  ///< For the main thread only.
 };
 
 }  // namespace vexil

@@ -1,6 +1,7 @@
 #include "base/FileSystem.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/player/Player.h"
+#include "engine/render/lights/RenderSettings.h"
 #include "engine/settings/BuildSettings.h"
 #include "tests/engine/player/PlayerFixture.h"
 
@@ -92,6 +93,22 @@ TEST_F(DamagedDataTest, ALevelWithAnyOneWordChangedLoadsRunsAndGoes) {
     });
     ChangeLevel(0);
     EXPECT_EQ(GameObject::Find("parent"), nullptr);
+}
+
+TEST_F(DamagedDataTest, ALevelManagerThatNamesALightForItsTextureDoesNotWakeIt) {
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) {
+        GetBuildSettings().levels = {"Empty", "Lit"};
+        auto& manager = static_cast<RenderSettings&>(CreateOfClass(ClassID::kRenderSettings));
+        auto& light = static_cast<Component&>(CreateOfClass(ClassID::kLight));
+        RenderSettings::Settings settings;
+        settings.haloTexture.SetInstanceID(light.GetInstanceID());
+        manager.SetSettings(settings);
+        bundle.writer.Add("level0", manager);
+        bundle.AddGameObject("level0", "lamp").AttachComponent(light);
+        bundle.writer.Add("level0", light);
+    }));
+    ChangeLevel(1);
+    EXPECT_EQ(GetRenderSettings().GetLightManager().GetSlots().size(), 1u);
 }
 
 TEST_F(DamagedDataTest, ManagersWithAnyOneWordChangedRunOrSayWhyNot) {
