@@ -79,11 +79,15 @@ Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
 
     BlockMemoryCacher buffer(frameMemory);
     Object* result = nullptr;
-    for (const auto& [sourceID, copyID] : pairs) {
-        Object& copy = *Object::FindLoadedObject(copyID);
-        CopyFields(*Object::FindLoadedObject(sourceID), copy, buffer);
-        if (auto* gameObject = ObjectCast<GameObject>(&copy)) gameObject->SetActiveFlag(true);
-        if (sourceID == source.GetInstanceID()) result = &copy;
+    // Scripts come last, because their constructors may add to the original or take it apart.
+    for (const bool scripts : {false, true}) {
+        for (const auto& [sourceID, copyID] : pairs) {
+            Object& copy = *Object::FindLoadedObject(copyID);
+            if ((copy.GetClassID() == ClassID::kMonoBehaviour) != scripts) continue;
+            CopyFields(*Object::FindLoadedObject(sourceID), copy, buffer);
+            if (auto* gameObject = ObjectCast<GameObject>(&copy)) gameObject->SetActiveFlag(true);
+            if (sourceID == source.GetInstanceID()) result = &copy;
+        }
     }
     for (const auto& [sourceID, copyID] : pairs)
         RemapPPtrsInObject(*Object::FindLoadedObject(copyID), pairs, kRemapCloning);

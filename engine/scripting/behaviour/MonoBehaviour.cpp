@@ -15,6 +15,7 @@
 #include "engine/scripting/messages/ScriptMessages.h"
 #include "engine/scripting/modules/ScriptGUI.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
+#include "engine/scripting/runtime/DestructionHold.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 
@@ -66,6 +67,8 @@ void MonoBehaviour::Transfer(TransferFunction& transfer) {
     transfer.Transfer(script, "m_Script", kMetaKeepOnRemap | kMetaNotOverridable);
     transfer.Transfer(m_Name, "m_Name", kMetaHidden);
 
+    // The constructors of the script and of its fields' classes run while it is half read.
+    const DestructionHold hold;
     if (transfer.ChangesData()) SetScript(script);
     if (MonoObject* instance = GetInstance()) TransferScriptInstance(transfer, instance, m_Class);
 }

@@ -69,6 +69,27 @@ public class MeddlingTests : ScriptTest
         Check.True(victim == null);
     }
 
+    public IEnumerator ACloneIsWholeWhateverAConstructorDoesToTheOriginal()
+    {
+        var ways = new Action<GameObject>[]
+        {
+            DestroyImmediate,
+            original => original.AddComponent<Recorder>(),
+            original => new GameObject().transform.parent = original.transform,
+        };
+        foreach (Action<GameObject> meddling in ways)
+        {
+            GameObject original = Spawn<Hasty>().gameObject;
+            Hasty.onConstruction = () => meddling(original);
+            var clone = (GameObject)Instantiate(original);
+            Hasty.onConstruction = null;
+            Check.Equal(2, clone.GetComponents<Component>().Length, "components");
+            Check.Equal(0, clone.transform.childCount, "children");
+            yield return null;
+            Check.Equal(meddling == ways[0], original == null, "the original is gone");
+        }
+    }
+
     public IEnumerator EndlessRecursionThroughTheEngineIsCutOff()
     {
         var ways = new Action<Meddler>[]
@@ -120,6 +141,13 @@ public class MeddlingTests : ScriptTest
             this.cause = cause;
             this.expected = expected;
         }
+    }
+
+    private class Hasty : MonoBehaviour
+    {
+        public static Action onConstruction;
+
+        private Hasty() => onConstruction?.Invoke();
     }
 
     private class Multiplier : MonoBehaviour

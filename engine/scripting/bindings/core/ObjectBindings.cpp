@@ -5,7 +5,7 @@
 #include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
-#include "engine/scripting/runtime/ScriptLogCallback.h"
+#include "engine/scripting/runtime/DestructionHold.h"
 
 namespace vexil {
 namespace {
@@ -49,7 +49,7 @@ void DestroyFromScript(Object* object, float delay) {
 
 void DestroyImmediateFromScript(Object* object, bool /*allowDestroyingAssets*/) {
     if (!object) return;
-    if (IsInsideScriptLogCallback()) return DestroyObjectDelayed(object);
+    if (DestructionHold::IsInForce()) return DestroyObjectDelayed(object);
     DestroyObjectWithChecks(object);
 }
 
