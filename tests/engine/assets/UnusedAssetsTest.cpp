@@ -188,7 +188,8 @@ TEST_F(UnusedAssets, AScriptThatIsReadAgainWithoutItsPrefabLeavesIt) {
     // A component begins with the link to its game object.
     std::string bytes;
     ASSERT_TRUE(ReadStringFromFile(bytes, "assets"));
-    folder.Write("assets", bytes.replace(persistent.GetSerializedFile("assets")->GetObjects()[2].byteStart, 8, 8, '\0'));
+    folder.Write("assets",
+                 bytes.replace(persistent.GetSerializedFile("assets")->GetObjects()[2].byteStart, 8, 8, '\0'));
     persistent.CloseFile("assets");
 
     GarbageCollectSharedAssets();

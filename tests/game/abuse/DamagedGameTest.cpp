@@ -3,54 +3,43 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 #include <random>
 
-#include "engine/assets/files/SerializedFile.h"
+#include "base/FileSystem.h"
 #include "engine/scene/lifetime/Levels.h"
-#include "engine/scripting/bindings/math/RandomBindings.h"
-#include "engine/scripting/runtime/MonoRuntime.h"
-#include "tests/game/abuse/Rounds.h"
-#include "tests/support/TestApp.h"
+#include "tests/game/abuse/BundleCopy.h"
+#include "tests/game/abuse/SeededRun.h"
 
 namespace vexil {
 namespace {
 
 namespace fs = std::filesystem;
 
-/// Each on files that are damaged anew.
-constexpr int kLoadsPerLaunch = 10;
+/// The settings and the resources are read only once in a launch.
+constexpr int kRoundsPerLaunch = 10;
 /// A level, and the frames to play in it: the menu, the stage, the lessons, the stage again and the picture between.
 constexpr std::pair<int, int> kVisits[] = {{1, 10}, {3, 16}, {4, 8}, {3, 4}, {2, 2}};
-/// Beyond these, an object is all pixels, samples or vertices.
+/// Beyond these, a large object is mostly pixels, samples or vertices.
 constexpr int kTellingBytes = 400;
+constexpr int kDrawsForRareClasses = 300;
 
 /// A copy of the bundle that can be damaged again and again.
-class DamagedBundle {
+class DamagedBundle : public BundleCopy {
 public:
-    DamagedBundle() {
-        fs::create_directory(m_Folder / "Data");
-        for (const fs::directory_entry& entry : fs::directory_iterator(HALVANE_BUNDLE "/Data")) {
-            const std::string copy = m_Folder / ("Data/" + entry.path().filename().string());
-            fs::copy(entry.path(), copy, fs::copy_options::recursive);
-            const CapturedLog quiet;
-            const auto file = entry.is_regular_file() ? SerializedFile::InitializeRead(copy, 1024, 2) : nullptr;
-            if (file && !file->GetObjects().empty()) m_Objects[copy] = file->GetObjects();
-        }
-    }
-
-    const std::string& GetPath() const { return m_Folder.Path(); }
-
     /// Replaces the last damage. A file of many objects is hit more often, and in some rounds far more.
     void Damage(std::mt19937& random) {
-        for (; !m_Patches.empty(); m_Patches.pop_back()) Exchange(m_Patches.back());
+        for (; !m_Patches.empty(); m_Patches.pop_back()) {
+            const Patch& patch = m_Patches.back();
+            ExchangeBytes(patch.path, patch.position, patch.original);
+        }
 
         const size_t objectsPerHit = random() % 2 ? 40 : 400;
-        for (const auto& [path, objects] : m_Objects) {
+        for (const auto& [path, objects] : GetObjects()) {
             const size_t mostHits = objects.size() / objectsPerHit + 1;
             const size_t hits = objects.size() < 100 ? random() % 8 == 0 : random() % (mostHits + 1);
             for (size_t hit = 0; hit < hits; ++hit) {
-                Overwrite(path, ChoosePlace(random, path), ChooseBytes(random, objects.size()));
+                const size_t place = ChoosePlace(random, path);
+                m_Patches.push_back({path, place, ExchangeBytes(path, place, ChooseBytes(random, objects.size()))});
             }
         }
     }
@@ -59,18 +48,32 @@ private:
     struct Patch {
         std::string path;
         size_t position;
-        std::string bytes;
+        std::string original;
     };
 
     size_t ChoosePlace(std::mt19937& random, const std::string& path) const {
-        const std::vector<ObjectInfo>& objects = m_Objects.at(path);
+        const std::vector<ObjectInfo>& objects = GetObjects().at(path);
         if (random() % 50 == 0) {
             // The table of objects follows the last of them.
             const size_t table = objects.back().byteStart + objects.back().byteSize;
             return table + random() % (fs::file_size(path) - table - sizeof(int32_t));
         }
-        const ObjectInfo& object = objects[random() % objects.size()];
-        return object.byteStart + random() % std::clamp(object.byteSize, 1, kTellingBytes) / 4 * 4;
+        const ObjectInfo& object = ChooseObject(random, objects);
+        const int size = std::max(object.byteSize, 1);
+        size_t offset = random() % (random() % 3 == 0 ? size : std::min(size, kTellingBytes));
+        // Counted from either end.
+        if (random() % 4 == 0) offset = size - 1 - offset;
+        return object.byteStart + offset / 4 * 4;
+    }
+
+    /// The few cameras and fonts are hit about as often as the many transforms.
+    static const ObjectInfo& ChooseObject(std::mt19937& random, const std::vector<ObjectInfo>& objects) {
+        std::map<ClassID, const ObjectInfo*> oneOfEachClass;
+        for (int draw = random() % 3 == 0 ? 1 : kDrawsForRareClasses; draw > 0; --draw) {
+            const ObjectInfo& object = objects[random() % objects.size()];
+            oneOfEachClass[object.classID] = &object;
+        }
+        return *std::next(oneOfEachClass.begin(), random() % oneOfEachClass.size())->second;
     }
 
     static std::string ChooseBytes(std::mt19937& random, size_t objectCount) {
@@ -91,62 +94,83 @@ private:
         return {reinterpret_cast<const char*>(&word), random() % 4 == 0 ? 1 : sizeof word};
     }
 
-    void Overwrite(const std::string& path, size_t position, std::string bytes) {
-        Exchange(m_Patches.emplace_back(Patch{path, position, std::move(bytes)}));
-    }
-
-    static void Exchange(Patch& patch) {
-        std::fstream file(patch.path, std::ios::in | std::ios::out | std::ios::binary);
-        std::string old = patch.bytes;
-        file.seekg(patch.position).read(old.data(), std::ssize(old));
-        file.seekp(patch.position).write(patch.bytes.data(), std::ssize(old));
-        patch.bytes = old;
-    }
-
-    TemporaryFolder m_Folder;
-    std::map<std::string, std::vector<ObjectInfo>> m_Objects;  ///< By the path of their file.
     std::vector<Patch> m_Patches;
 };
 
 /// Long frames, so that few of them get past the fades and countdowns.
-void Play(TestApp& app, std::mt19937& random, int frames) {
+void Play(TestApp& app, SeededRun& run, int frames) {
     constexpr int kFinger = 0;
     app.SetKey("W", true);
     app.SetKey("Left", true);
     for (int frame = 0; frame < frames; ++frame) {
         if (frame % 2 == 0) {
-            app.Press(kFinger, {static_cast<float>(random() % 480), static_cast<float>(random() % 320)});
+            app.Press(kFinger, run.ChoosePoint());
         } else {
             app.Release(kFinger);
         }
         app.clock.Advance(0.25);
-        app.RunFrames();
+        run.RunFrame(app);
     }
     app.SetKey("W", false);
     app.SetKey("Left", false);
 }
 
+/// Null if the application refuses to start.
+std::unique_ptr<TestApp> Launch(const BundleCopy& bundle) {
+    try {
+        return std::make_unique<TestApp>(bundle.GetPath());
+    } catch (const std::runtime_error& refusal) {
+        EXPECT_TRUE(std::string_view(refusal.what()).starts_with("the application did not start"));
+        return nullptr;
+    }
+}
+
+/// A round damages the files anew, loads a level and plays in it.
 TEST(DamagedGame, RunsOrSaysWhyNot) {
-    // The runtime outlives the copy.
-    ASSERT_TRUE(InitializeMonoRuntime({HALVANE_BUNDLE "/Data/Managed"}, HALVANE_BUNDLE "/Data/Managed"));
+    SeededRun run(std::size(kVisits));
     DamagedBundle bundle;
-    ForEachSeed(1, [&](int seed) {
-        std::mt19937 random(seed);
-        GetScriptRandom().SetSeed(seed);
-        bundle.Damage(random);
-        try {
-            TestApp app(bundle.GetPath());
-            for (int load = 0; load < kLoadsPerLaunch; ++load) {
-                const auto [level, frames] = kVisits[load % std::size(kVisits)];
-                LoadLevel({}, level, LevelLoadMode::kSingle, true);
-                Play(app, random, frames);
-                app.log.Clear();
-                bundle.Damage(random);
-            }
-        } catch (const std::runtime_error& refusal) {
-            EXPECT_TRUE(std::string_view(refusal.what()).starts_with("the application did not start"));
-        }
-    });
+    std::unique_ptr<TestApp> app;
+    int played = 0;
+    while (run.NextRound()) {
+        if (run.GetRound() % kRoundsPerLaunch == 0) app.reset();
+        bundle.Damage(run.random);
+        run.SeedScripts();
+        if (!app) app = Launch(bundle);
+        if (!app) continue;
+
+        const auto [level, frames] = kVisits[run.GetRound() % std::size(kVisits)];
+        LoadLevel({}, level, LevelLoadMode::kSingle, true);
+        Play(*app, run, frames);
+        app->log.Clear();
+        ++played;
+    }
+    EXPECT_GT(played, run.GetRound() / 2);
+    std::fprintf(stderr, "%d levels were played\n", played);
+}
+
+TEST(KnownDamage, AManagerWithAComponentsClassAndPicturesWithoutTheirObjects) {
+    const BundleCopy bundle;
+    const std::string mainData = bundle.GetPath() + "/Data/mainData", stage = bundle.GetPath() + "/Data/level2";
+
+    // In the table, an object's place and size are followed by a type ID and the class.
+    const ObjectInfo& manager =
+        *std::ranges::find(bundle.GetObjects().at(mainData), ClassID::kAudioManager, &ObjectInfo::classID);
+    std::string bytes;
+    ASSERT_TRUE(ReadStringFromFile(bytes, mainData));
+    const size_t classPlace = bytes.rfind(std::string_view(reinterpret_cast<const char*>(&manager.byteStart), 8)) + 12;
+    const std::string intact = ExchangeBytes(mainData, classPlace, {static_cast<char>(ClassID::kGUILayer)});
+    EXPECT_EQ(Launch(bundle), nullptr);
+    ExchangeBytes(mainData, classPlace, intact);
+
+    // A component begins with the file and the path ID of its game object. Scripts still hold what is cut loose.
+    for (const ObjectInfo& object : bundle.GetObjects().at(stage)) {
+        if (object.classID == ClassID::kGUITexture) ExchangeBytes(stage, object.byteStart + 4, "\xff\xff");
+    }
+    TestApp app(bundle.GetPath());
+    SeededRun run(1);
+    LoadLevel({}, 3, LevelLoadMode::kSingle, true);
+    Play(app, run, 16);
+    EXPECT_TRUE(app.log.Contains("The component is not attached to any game object!"));
 }
 
 }  // namespace

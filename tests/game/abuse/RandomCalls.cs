@@ -1,21 +1,23 @@
 using System;
 using System.Collections.Generic;
 using System.Reflection;
+using System.Threading;
 using VexilEngine;
 using Object = VexilEngine.Object;
 
 /// Calls random public members of the scripting API. Any exception is a fine answer.
 public static class RandomCalls
 {
-    const int CallsBetweenFrames = 200;
-    const int CallsInAFrame = 500;
+    const int CallsInABurst = 200;
+    const int CallsInACallback = 3;
+    /// In one round, so that the frequent callbacks leave time for the rare ones.
+    const int TurnsOfACallback = 8;
     const int DeepestNesting = 4;
+    /// The game's only layer that collides with itself.
+    const int ShotLayer = 11;
 
     /// What ends the process or reaches out of it.
-    static readonly string[] Forbidden =
-    {
-        "CommitSuicide", "Quit", "OpenURL", "CaptureScreenshot", "Network", "MasterServer", "Ping",
-    };
+    static readonly string[] Forbidden = { "CommitSuicide", "Quit", "OpenURL", "CaptureScreenshot" };
 
     /// What changes the scene under the engine's feet, and so gets a larger share.
     static readonly string[] Upheavals =
@@ -24,12 +26,14 @@ public static class RandomCalls
         "AddComponent", "SendMessage", "BroadcastMessage", "StartCoroutine", "StopAllCoroutines",
     };
 
-    static readonly List<MethodBase[]> membersByClass = new List<MethodBase[]>();
+    static readonly List<MethodBase> members = new List<MethodBase>();
     static readonly List<MethodBase> upheavals = new List<MethodBase>();
     static readonly List<MethodBase> controls = new List<MethodBase>();
+    static readonly Dictionary<string, int> turnsTaken = new Dictionary<string, int>();
+    static readonly Thread mainThread = Thread.CurrentThread;
 
     static RandomValues values;
-    static int callsLeft, nesting, completed;
+    static int nesting, completed;
 
     static RandomCalls()
     {
@@ -37,44 +41,54 @@ public static class RandomCalls
         {
             if (type.IsEnum || type.IsSubclassOf(typeof(Delegate)) || type.IsSubclassOf(typeof(Attribute)))
                 continue;
-            List<MethodBase> members = ListMembers(type);
-            if (members.Count > 0)
-                membersByClass.Add(members.ToArray());
-            upheavals.AddRange(members.FindAll(member => Array.IndexOf(Upheavals, member.Name) >= 0));
-            if (type.Name.StartsWith("GUI"))
-                controls.AddRange(members.FindAll(member => member.IsStatic));
+            members.AddRange(ListMembers(type));
         }
+        upheavals.AddRange(members.FindAll(member => Array.IndexOf(Upheavals, member.Name) >= 0));
+        controls.AddRange(members.FindAll(member => member.DeclaringType.Name.StartsWith("GUI")));
     }
 
     /// For a callback: now and then makes a few calls, above all on the objects around `caller`.
-    public static void Meddle(Component caller, bool withControls = false)
+    public static void Meddle(Component caller, string callback, bool withControls = false)
     {
-        if (values == null || nesting >= DeepestNesting || !values.OneIn(4))
+        // The API is for the main thread, but a log callback may be called on others.
+        if (Thread.CurrentThread != mainThread || values == null || nesting >= DeepestNesting)
             return;
+        turnsTaken.TryGetValue(callback, out int turns);
+        // Each turn is harder to get, or the first scripts in the engine's lists would take them all.
+        if (turns >= TurnsOfACallback || !values.OneIn(2 + turns * turns / 2))
+            return;
+        turnsTaken[callback] = turns + 1;
+
         nesting++;
-        for (int count = 0; count < 3; count++)
-            Call(withControls && !values.OneIn(4) ? values.Pick(controls) : PickMember(), caller);
+        for (int count = 0; count < CallsInACallback; count++)
+        {
+            Call(withControls ? values.Pick(controls) : PickMember(), caller, callback);
+            if (withControls)
+                Call(values.OneIn(2) ? values.Pick(controls) : PickMember(), caller, callback);
+        }
         nesting--;
+        if (values.OneIn(20))
+            throw new InvalidOperationException("A careless callback.");
     }
 
-    public static object Yield() => values?.Make(typeof(object), null);
+    public static object Anything() => values?.Make(typeof(object), null);
 
-    static void Begin(int seed)
+    public static void Keep(params object[] found) => Array.ForEach(found, value => values?.Keep(value));
+
+    static void Begin(int seed) => values = new RandomValues(seed);
+
+    static void BeginRound(Object[] sample)
     {
-        values = new RandomValues(seed);
-        completed = 0;
-    }
+        turnsTaken.Clear();
+        // Or time would stand still for most of a long run.
+        if (values.OneIn(3))
+            Time.timeScale = 1;
+        Keep(sample);
+        AddVictim();
+        AddVictim();
 
-    static void BeforeFrame(Object[] sample)
-    {
-        callsLeft = CallsInAFrame;
-        foreach (Object found in sample)
-            values.Keep(found);
-        values.Keep(AddVictim());
-
-        for (int count = 0; count < CallsBetweenFrames; count++)
-            Call(PickMember(), null);
-        callsLeft = CallsInAFrame;
+        for (int count = 0; count < CallsInABurst; count++)
+            Call(PickMember(), null, "");
     }
 
     /// Answers the number of calls that threw no exception.
@@ -85,61 +99,88 @@ public static class RandomCalls
         return completed;
     }
 
-    /// A solid in front of the camera, with meddlers among other components.
-    static GameObject AddVictim()
+    /// A solid in front of the camera, or an object that is there already, gets meddlers among other components.
+    static void AddVictim()
     {
-        var victim = new GameObject("Victim");
         try
         {
-            if (values.OneIn(2))
-                victim = GameObject.CreatePrimitive(PrimitiveType.Cube);
-            if (Camera.main)
-                victim.transform.position = Camera.main.transform.TransformPoint(Vector3.forward * 20);
-            for (int count = 0; count < 5; count++)
-                values.Keep(count % 2 == 0 ? victim.AddComponent<Meddler>() : victim.AddComponent(values.ComponentName()));
+            var victim = values.OneIn(3) ? (GameObject)values.Find(typeof(GameObject), null) : CreateVictim();
+            values.Keep(victim);
+            for (int count = 0; count < 7; count++)
+                values.Keep(AddTo(victim, count % 3 == 0));
         }
         catch (Exception)
         {
             // A meddler has destroyed it already.
         }
+    }
+
+    static Component AddTo(GameObject victim, bool meddler) =>
+        meddler ? victim.AddComponent<Meddler>() : victim.AddComponent(values.ComponentName());
+
+    static GameObject CreateVictim()
+    {
+        var victim = values.OneIn(3) ? new GameObject() : GameObject.CreatePrimitive((PrimitiveType)values.Below(4));
+        victim.name = "Victim";
+        victim.layer = ShotLayer;
+        if (values.OneIn(2))
+            victim.AddComponent<Rigidbody>();
+        if (Camera.main)
+            victim.transform.position = Camera.main.transform.TransformPoint(Vector3.forward * 20);
         return victim;
     }
 
     static List<MethodBase> ListMembers(Type type)
     {
-        const BindingFlags Own = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static | BindingFlags.DeclaredOnly;
-        var members = new List<MethodBase>();
+        const BindingFlags Own =
+            BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static | BindingFlags.DeclaredOnly;
+        var found = new List<MethodBase>();
         foreach (MemberInfo member in type.GetMembers(Own))
         {
-            if (member is MethodBase method && !method.ContainsGenericParameters
-                && !Array.Exists(Forbidden, word => type.Name.StartsWith(word) || method.Name == word))
-                members.Add(method);
+            if (member is MethodBase method && Array.IndexOf(Forbidden, method.Name) < 0)
+                found.Add(method);
         }
-        members.Sort((a, b) => string.CompareOrdinal(a.ToString(), b.ToString()));
-        return members;
+        found.Sort((a, b) => string.CompareOrdinal(a.ToString(), b.ToString()));
+        return found;
     }
 
     static MethodBase PickMember()
     {
-        if (values.OneIn(3))
+        if (values.OneIn(4))
             return values.Pick(upheavals);
-        MethodBase member = values.Pick(values.Pick(membersByClass));
-        // Structures are plain arithmetic, and a level load sweeps away what has been built up.
-        bool isDull = member.DeclaringType.IsValueType || member.Name.StartsWith("LoadLevel");
-        return isDull && !values.OneIn(5) ? PickMember() : member;
+        MethodBase member = values.Pick(members);
+        return values.OneIn(Rarity(member)) ? member : PickMember();
     }
 
-    static void Call(MethodBase member, Component caller)
+    static int Rarity(MethodBase member)
     {
-        if (callsLeft-- <= 0)
-            return;
+        // A load takes long, and sweeps away what has been built up.
+        if (member.Name.StartsWith("LoadLevel") || member.Name == "UnloadUnusedAssets")
+            return 60;
+        Type type = member.DeclaringType;
+        if (type.IsValueType || type == typeof(TextEditor) || type.Name.StartsWith("GUI"))
+            return 8;
+        return member.Name.StartsWith("get_") ? 2 : 1;
+    }
+
+    /// What is made as the game runs has a negative ID.
+    static bool IsStoredAsset(Object target) =>
+        target && target.GetHashCode() > 0 && !(target is GameObject || target is Component);
+
+    static void Call(MethodBase member, Component caller, string callback)
+    {
         try
         {
+            if (member.IsGenericMethodDefinition)
+                member = ((MethodInfo)member).MakeGenericMethod(values.TypeArgument());
+            var constructor = member as ConstructorInfo;
+            object receiver = member.IsStatic || constructor != null ? null : values.Find(member.DeclaringType, caller);
             object[] arguments = Array.ConvertAll(member.GetParameters(), p => values.Make(p.ParameterType, caller));
-            if (member is ConstructorInfo constructor)
-                values.Keep(constructor.Invoke(arguments));
-            else
-                values.Keep(member.Invoke(member.IsStatic ? null : values.Find(member.DeclaringType, caller), arguments));
+            // The loss of a font or a skin cripples the rest of the run.
+            if (member.Name.StartsWith("Destroy") && IsStoredAsset(arguments[0] as Object) && !values.OneIn(30))
+                return;
+            CallTrace.Write(nesting, callback, member, receiver, arguments);
+            values.Keep(constructor != null ? constructor.Invoke(arguments) : member.Invoke(receiver, arguments));
             completed++;
         }
         catch (Exception)

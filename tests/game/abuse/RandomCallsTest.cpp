@@ -1,31 +1,25 @@
 // While the game runs, RandomCalls.cs calls whatever the scripting API offers, with whatever comes to hand.
 
 #include <gtest/gtest.h>
-#include <mono/metadata/assembly.h>
 
-#include <algorithm>
-#include <random>
+#include <map>
 
 #include "engine/object/GameManager.h"
+#include "engine/particles/WorldParticleCollider.h"
+#include "engine/physics/Joint.h"
+#include "engine/physics/colliders/Collider.h"
 #include "engine/scene/lifetime/Levels.h"
-#include "engine/scripting/bindings/math/RandomBindings.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
-#include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/settings/BuildSettings.h"
-#include "tests/game/abuse/Rounds.h"
-#include "tests/support/TestApp.h"
+#include "tests/game/abuse/BundleCopy.h"
+#include "tests/game/abuse/SeededRun.h"
 
 namespace vexil {
 namespace {
 
-constexpr int kTapsPerLaunch = 20;
-
-MonoObject* CallRandomCalls(const char* method, ManagedArguments arguments = {}) {
-    MonoImage* image = mono_assembly_get_image(mono_domain_assembly_open(mono_domain_get(), RANDOM_CALLS_ASSEMBLY));
-    MonoClass* klass = mono_class_from_name(image, "", "RandomCalls");
-    return CallStaticMonoMethod(mono_class_get_method_from_name(klass, method, -1), arguments);
-}
+constexpr int kRoundsPerLevel = 15;
+constexpr int kFinger = 0;
 
 /// One object of each of a few classes, assets included; none that a script could never get hold of.
 MonoArray* SampleObjects(std::mt19937& random) {
@@ -45,29 +39,58 @@ MonoArray* SampleObjects(std::mt19937& random) {
     return CreateWrapperArray(sample, GetCommonClasses().object);
 }
 
+/// Switches on what only a level's author could, so that the messages that depend on it are sent too.
+void ArmNewComponents(std::mt19937& random) {
+    for (const InstanceID id : Object::FindInstanceIDsOfClass(ClassID::kComponent)) {
+        Object* component = id < 0 && random() % 8 == 0 ? Object::FindLoadedObject(id) : nullptr;
+        if (auto* collider = ObjectCast<Collider>(component)) collider->SetTrigger(random() % 3 == 0);
+        if (auto* joint = ObjectCast<Joint>(component)) joint->SetBreakForce(1);
+        if (auto* bouncer = ObjectCast<WorldParticleCollider>(component)) {
+            bouncer->GetSettings().sendCollisionMessage = true;
+        }
+    }
+}
+
+/// What a player might do meanwhile.
+void Fidget(TestApp& app, SeededRun& run) {
+    constexpr const char* kKeys[] = {"W", "Left", "Tab", "Return", "Backspace", "Escape"};
+    switch (run.random() % 8) {
+        case 0: return app.PressKey(kKeys[run.random() % std::size(kKeys)]);
+        case 1: return app.Type("a\u00e9");
+        case 2: return app.Move(kFinger, run.ChoosePoint());
+        case 3: return app.clock.Advance(0.25);
+        case 4: app.SetFocus(false); return app.SetFocus(true);
+    }
+}
+
+/// A round is a burst of calls and two frames, in whose callbacks more are made.
 TEST(RandomCalls, NeverBringTheEngineDown) {
-    // One seed does not make the same calls in every run, so a failure would come and go.
-    if (!std::getenv("VEXIL_ROUNDS")) GTEST_SKIP() << "a search for faults, to be run by hand with VEXIL_ROUNDS";
-
-    int calls = 0;
-    ForEachSeed(2, [&](int seed) {
-        std::mt19937 random(seed);
-        GetScriptRandom().SetSeed(seed);
-        TestApp app(HALVANE_BUNDLE);
-        LoadLevel({}, seed % GetBuildSettings().GetLevelCount(), LevelLoadMode::kSingle, true);
-        app.RunFrames();
-
-        CallRandomCalls("Begin", {&seed});
-        for (int tap = 0; tap < kTapsPerLaunch; ++tap) {
-            CallRandomCalls("BeforeFrame", {SampleObjects(random)});
-            app.Tap({static_cast<float>(random() % 480), static_cast<float>(random() % 320)});
+    SeededRun run(kRoundsPerLevel + 1);
+    const BundleCopy bundle;
+    {
+        TestApp app(bundle.GetPath());
+        run.SeedScripts();
+        auto seed = static_cast<int>(run.random() % INT32_MAX);
+        CallTestScript("RandomCalls", "Begin", {&seed});
+        while (run.NextRound()) {
+            if (run.GetRound() % kRoundsPerLevel == 0) {
+                LoadLevel({}, run.random() % GetBuildSettings().GetLevelCount(), LevelLoadMode::kSingle, true);
+                run.RunFrame(app);
+            }
+            CallTestScript("RandomCalls", "BeginRound", {SampleObjects(run.random)});
+            ArmNewComponents(run.random);
+            app.Press(kFinger, run.ChoosePoint());
+            run.RunFrame(app);
+            Fidget(app, run);
+            app.Release(kFinger);
+            run.RunFrame(app);
             app.log.Clear();
         }
-        const int completed = Unbox<int>(CallRandomCalls("End"));
-        EXPECT_GT(completed, 100) << "calls that threw no exception";
-        calls += completed;
-    });
-    std::fprintf(stderr, "%d calls ran to their end\n", calls);
+        // The scripts go on meddling while the application quits.
+    }
+    const int completed = Unbox<int>(CallTestScript("RandomCalls", "End"));
+    EXPECT_GT(completed, 50 * run.GetRound());
+    std::fprintf(stderr, "%d calls ran to their end\n", completed);
 }
 
 }  // namespace

@@ -3,11 +3,14 @@ using System.Collections;
 using System.Collections.Generic;
 using System.Reflection;
 using VexilEngine;
+using Object = VexilEngine.Object;
 
 /// Arguments of any type: ordinary ones, extreme ones, null, and objects met before, whether they still live or not.
 public sealed class RandomValues
 {
     const int MostKeptOfAClass = 8;
+    /// More elements than 16 bits can count.
+    const int Oversize = 66000;
 
     static readonly int[] OddIntegers = { -1, 31, 32, 255, 65536, 100000000, int.MaxValue, int.MinValue };
 
@@ -18,34 +21,68 @@ public sealed class RandomValues
 
     static readonly string[] Texts =
     {
-        "", "Victim", "Meddle", "Linger", "Update", "Player", "_Color", "_MainTex", "..", "/", "%s%n", "a\0b", "\ud800",
-        "two\nlines", new string('x', 5000),
+        "", "..", "/", "%s%n", "a\0b", "\ud800", "two\nlines", new string('x', 5000),
+        "Meddle", "Linger", "Update", "OnGUI", "OnRenderImage", "TakeNumber", "TakePoint", "TakeReference",
+        "TakeAny", ".ctor", "Victim", "Player", "MainCamera", "Mite", "_Color", "_MainTex", "button", "Splash",
+        "Models/Mite", "Models/Spire", "Sounds/Step", "WindowIcon",
     };
 
     static readonly string[] Components =
     {
         "Animation", "AudioSource", "AudioListener", "AudioEchoFilter", "AudioReverbZone", "BoxCollider", "Camera",
-        "CapsuleCollider", "CharacterController", "ConstantForce", "EllipsoidParticleEmitter", "FlareLayer", "GUILayer",
-        "GUIText", "GUITexture", "Halo", "HingeJoint", "LensFlare", "Light", "LineRenderer", "MeshCollider", "MeshFilter",
-        "MeshParticleEmitter", "MeshRenderer", "ParticleAnimator", "ParticleRenderer", "Rigidbody", "Rigidbody",
-        "SkinnedMeshRenderer", "Skybox", "SphereCollider", "TextMesh", "TrailRenderer", "WorldParticleCollider",
+        "CapsuleCollider", "CharacterController", "ConstantForce", "EllipsoidParticleEmitter", "FlareLayer",
+        "GUILayer", "GUIText", "GUITexture", "Halo", "HingeJoint", "LensFlare", "Light", "LineRenderer",
+        "MeshCollider", "MeshFilter", "MeshParticleEmitter", "MeshRenderer", "NetworkView", "ParticleAnimator",
+        "ParticleRenderer", "Rigidbody", "HingeJoint", "SkinnedMeshRenderer", "Skybox", "SphereCollider", "TextMesh",
+        "TrailRenderer", "WorldParticleCollider",
     };
 
     static readonly Type[] Types = typeof(GameObject).Assembly.GetExportedTypes();
+    static readonly Type[] ComponentTypes = Array.FindAll(Types, typeof(Component).IsAssignableFrom);
+
+    static readonly Type[] GameTypes = Assembly.Load("Game").GetExportedTypes();
+
+    static readonly Type[] OddTypes =
+    {
+        typeof(Meddler.Abstract), typeof(Meddler.Generic<>), typeof(Meddler.Generic<int>), typeof(Meddler.Demanding),
+        typeof(Meddler.Throwing), typeof(Meddler[]), typeof(Meddler).MakeByRefType(), typeof(int).MakePointerType(),
+        typeof(void), typeof(IEnumerator), typeof(List<>).GetGenericArguments()[0], new TypeDelegator(typeof(Meddler)),
+    };
+
+    static readonly Type[] PlainTypes =
+    {
+        typeof(int), typeof(float), typeof(string), typeof(Vector3), typeof(IEnumerator),
+    };
 
     readonly System.Random random;
     readonly List<object> kept = new List<object>();
 
     public RandomValues(int seed) => random = new System.Random(seed);
 
-    public bool OneIn(int count) => random.Next(count) == 0;
+    public int Below(int limit) => random.Next(limit);
+
+    public bool OneIn(int count) => Below(count) == 0;
 
     public T Pick<T>(IList<T> choices) where T : class => choices[random.Next(choices.Count)];
 
     public string ComponentName() => Pick(Components);
 
+    public Type Class() =>
+        OneIn(4) ? typeof(Meddler) : Pick(Pick(new[] { Types, ComponentTypes, ComponentTypes, GameTypes, OddTypes }));
+
+    /// Not what a compiler would refuse, for the runtime asserts on that.
+    public Type TypeArgument()
+    {
+        Type type = Class();
+        bool isRefused =
+            type == typeof(void) || type.HasElementType || type.ContainsGenericParameters || type is TypeDelegator;
+        return isRefused ? TypeArgument() : type;
+    }
+
     public void Keep(object value)
     {
+        if (value is Object[] objects && objects.Length > 0)
+            value = Pick(objects);
         if (value == null || value.GetType().Assembly == typeof(string).Assembly || value.GetType().IsValueType)
             return;
         List<object> alike = kept.FindAll(other => other.GetType() == value.GetType());
@@ -76,17 +113,28 @@ public sealed class RandomValues
             return MakeValue(type);
         if (OneIn(12))
             return null;
+        if (type == typeof(object) && OneIn(3))
+            return Make(Pick(PlainTypes), caller);
+        if (type == typeof(string) && OneIn(500))
+            return new string('y', Oversize);
         if (type == typeof(string))
-            return Pick(OneIn(3) ? Components : Texts);
+            return OneIn(5) ? Name() : Pick(OneIn(3) ? Components : Texts);
         if (type == typeof(Type))
-            return OneIn(2) ? typeof(Meddler) : Pick(Types);
+            return Class();
         if (type == typeof(IEnumerator))
             return Meddler.Linger(caller);
         if (type == typeof(LogCallback))
-            return (LogCallback)((message, trace, kind) => RandomCalls.Meddle(caller));
+            return (LogCallback)((message, trace, kind) => RandomCalls.Meddle(caller, "log"));
         if (type == typeof(WindowFunction))
-            return (WindowFunction)(id => RandomCalls.Meddle(caller, withControls: true));
+            return (WindowFunction)(id => RandomCalls.Meddle(caller, "window", withControls: true));
         return type.IsArray ? MakeArray(type.GetElementType(), caller) : Find(type, caller);
+    }
+
+    /// Of an object or of an animation clip.
+    string Name()
+    {
+        var named = (Object)Find(OneIn(2) ? typeof(AnimationClip) : typeof(Object), null);
+        return named ? named.name : null;
     }
 
     static List<object> Surroundings(Component caller)
@@ -99,6 +147,9 @@ public sealed class RandomValues
 
     Array MakeArray(Type element, Component caller)
     {
+        if (element.IsValueType && OneIn(30))
+            return Array.CreateInstance(element, OneIn(2) ? Oversize : Oversize / 2);
+        // Few lengths, so that the arrays of a mesh often go together.
         Array array = Array.CreateInstance(element, 3 * random.Next(3));
         for (int i = 0; i < array.Length; i++)
             array.SetValue(Make(element, caller), i);
@@ -120,7 +171,8 @@ public sealed class RandomValues
         object value = Activator.CreateInstance(type);
         if (type.IsPrimitive)
             return value;
-        foreach (FieldInfo field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic))
+        const BindingFlags All = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        foreach (FieldInfo field in type.GetFields(All))
             field.SetValue(value, Make(field.FieldType, null));
         return value;
     }

@@ -1,0 +1,12 @@
+using System;
+
+/// The generator that the game's scripts keep beside the engine's.
+public static class GameRandom
+{
+    static Random Seed(int seed)
+    {
+        var random = new Random(seed);
+        Type.GetType("TPObjectFactory, Game", true).GetField("random").SetValue(null, random);
+        return random;
+    }
+}
