@@ -49,22 +49,6 @@ void SimBodyAtom::updateVelocity(float dt) {
                 advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
 }
 
-SimSolverBody SimBodyAtom::makeSolverBody() const {
-    const SimSolverVelocity current{toFloat4(velocity.linear), toFloat4(velocity.angular)};
-    SimSolverBody body{.velocity = current, .integrationVelocity = current, .inverseMass = inverseMass.mass};
-    // The world tensor is the sum, over the principal axes, of the moment times the axis's outer product.
-    const auto addAxis = [&body](const PhVec3& axis, float moment) {
-        const Float4 scaled = toFloat4(axis) * moment;
-        body.inverseInertia[0] += scaled * axis.x;
-        body.inverseInertia[1] += scaled * axis.y;
-        body.inverseInertia[2] += scaled * axis.z;
-    };
-    addAxis(frame.M.column(0), inverseMass.inertia.x);
-    addAxis(frame.M.column(1), inverseMass.inertia.y);
-    addAxis(frame.M.column(2), inverseMass.inertia.z);
-    return body;
-}
-
 void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
     PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
     // The rounding of each product would add up to a stretch.

@@ -37,8 +37,6 @@ public:
     /// Applies acceleration, damping and the speed limits.
     void updateVelocity(float dt);
 
-    SimSolverBody makeSolverBody() const;
-
     /// Advances the pose with the given velocity, which need not be the atom's own. The stamp and the volumes are
     /// touched only if the pose comes out different.
     void integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);

@@ -7,6 +7,9 @@
 namespace ph {
 namespace {
 
+/// Without threads to keep busy, a batch has enough atoms to fill the solver's lanes, and few enough for the cache.
+constexpr uint32_t kSerialBatchLimit = 192;
+
 DynVelocity toDynVelocity(const SimSolverVelocity& velocity) {
     return {toVec3(velocity.linear), toVec3(velocity.angular)};
 }
@@ -54,7 +57,8 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
         islands.update(narrowPhase);
     }
 
-    islands.getRoots().forEach([this](uint32_t root) { workers.add(root, atoms[root].island.size, islandBatchLimit); });
+    const uint32_t batchLimit = workers.isParallel() ? islandBatchLimit : kSerialBatchLimit;
+    islands.getRoots().forEach([&](uint32_t root) { workers.add(root, atoms[root].island.size, batchLimit); });
     workers.run([this](std::span<const uint32_t> roots, SimThreadContext& thread) { solveIslands(roots, thread); });
     collectResults();
 }
@@ -71,37 +75,29 @@ void SimDynamics::collectResults() {
     std::ranges::sort(atomPairs);
 }
 
-/// The work on one small island is a single chain of dependent arithmetic. Taking all islands of a batch through each
-/// stage together lets the processor overlap their chains; it changes no result, because they share nothing.
 void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread) {
-    // Rows point at their bodies, so the array must not grow once they exist. Every island has its own world body.
-    size_t bodyCount = roots.size();
+    size_t bodyCount = 0;
     for (const uint32_t root : roots) bodyCount += atoms[root].island.size;
-    thread.solverBodies.clear();
-    thread.solverBodies.reserve(std::bit_ceil(bodyCount));
-    thread.rows.clear();
+    thread.solver.beginBatch(bodyCount, settings);
 
     for (const uint32_t root : roots) prefetchContacts(atoms[root]);
-    for (const uint32_t root : roots) beginIsland(atoms[root], thread);
-    SimRunLastPasses(thread.rows.bytes(), thread.solverBodies, thread.pairAccumulator);
-    thread.pairAccumulator.flushInto(thread.atomPairs);
+    for (const uint32_t root : roots) beginIsland(atoms[root], thread.solver);
+    thread.solver.solve(thread.atomPairs);
     for (const uint32_t root : roots) integrateIsland(atoms[root], settings.dt, thread.changedVolumes);
 }
 
-void SimDynamics::beginIsland(SimBodyAtom& root, SimThreadContext& thread) const {
+void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     root.island.solverBody = nullptr;
     if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
 
     uint32_t iterationCount = 0;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings.dt);
-        atom->island.solverBody = &thread.solverBodies.emplace_back(atom->makeSolverBody());
+        atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-
-    const size_t firstByte = thread.rows.bytes().size();
-    buildIslandRows(root, {thread.rows, thread.solverBodies.emplace_back(), settings});
-    SimRunEarlyPasses(thread.rows.bytes().subspan(firstByte), iterationCount);
+    buildIslandRows(root, solver.getRowContext());
+    solver.endIsland(iterationCount);
 }
 
 }  // namespace ph

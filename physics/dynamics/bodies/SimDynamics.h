@@ -31,12 +31,12 @@ public:
     LowPool<SimContactConstraint, 512, 2048> contactConstraints;
     LowPool<SimD6Joint, 16, 2048> d6Joints;
     SimStepSettings settings;
-    uint32_t islandBatchLimit = 32;  ///< In atoms.
+    uint32_t islandBatchLimit = 32;  ///< In atoms; for the host's threads.
 
 private:
     void solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread);
-    /// Takes an island up to its last velocity pass, appending its bodies and rows to those of the thread.
-    void beginIsland(SimBodyAtom& root, SimThreadContext& thread) const;
+    /// Updates the velocities of an island, and hands its bodies and rows to the solver.
+    void beginIsland(SimBodyAtom& root, SimSolverCore& solver) const;
     void collectResults();
 
     SimChangeLog& changes;

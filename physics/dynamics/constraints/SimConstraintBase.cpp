@@ -16,14 +16,4 @@ void SimConstraintBase::detach() {
     invalidateIslands();
 }
 
-SimSolverPair SimConstraintBase::makeSolverPair(const SimRowContext& context, float dominance0,
-                                                float dominance1) const {
-    const auto sideOf = [&context](const SimBodyAtom* atom, float dominance) {
-        SimSolverBody* body = atom && atom->awake ? atom->island.solverBody : &context.world;
-        return SimSolverSide{body, atom, dominance != 0 ? 1.0f : 0.0f};
-    };
-    const auto thresholdOf = [](const SimBodyAtom* atom) { return atom ? atom->contactReportThreshold : FLT_MAX; };
-    return {sideOf(atom0, dominance0), sideOf(atom1, dominance1), std::min(thresholdOf(atom0), thresholdOf(atom1))};
-}
-
 }  // namespace ph

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "physics/dynamics/bodies/SimBodyAtom.h"
-#include "physics/dynamics/solver/SimRowContext.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
 
 namespace ph {
 
@@ -31,8 +31,15 @@ public:
     /// Takes the constraint out of its atoms' lists.
     void detach();
 
-    /// Looks up the solver bodies. A sleeping atom has none and counts as the static world.
-    SimSolverPair makeSolverPair(const SimRowContext& context, float dominance0, float dominance1) const;
+    /// Begins a run of rows between the two atoms. A side whose dominance factor is zero is not pushed.
+    template <class Run>
+    Run& beginRun(const SimRowContext& context, float dominance0, float dominance1) const {
+        Run& run = context.rows.appendHeader<Run>();
+        run.pair.side0 = sideOf(atom0, dominance0, context.world);
+        run.pair.side1 = sideOf(atom1, dominance1, context.world);
+        run.pair.reportThreshold = std::min(reportThresholdOf(atom0), reportThresholdOf(atom1));
+        return run;
+    }
 
 protected:
     ~SimConstraintBase() = default;
@@ -41,6 +48,14 @@ protected:
     void attach(SimBodyAtom* first, SimBodyAtom* second, SimConstraintList SimBodyAtom::*list);
 
 private:
+    /// A sleeping atom has no solver body and counts as the static world.
+    static SimSolverSide sideOf(const SimBodyAtom* atom, float dominance, SimSolverBody& world) {
+        SimSolverBody* body = atom && atom->awake ? atom->island.solverBody : &world;
+        return {body, atom, body->isMovable && dominance != 0};
+    }
+
+    static float reportThresholdOf(const SimBodyAtom* atom) { return atom ? atom->contactReportThreshold : FLT_MAX; }
+
     SimBodyAtom* atom0 = nullptr;
     SimBodyAtom* atom1 = nullptr;
     SimConstraintList::Link link0;

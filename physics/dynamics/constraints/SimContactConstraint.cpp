@@ -1,6 +1,6 @@
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 
-#include "physics/dynamics/solver/SimContactRow.h"
+#include "physics/dynamics/solver/rows/SimContactRow.h"
 
 namespace ph {
 
@@ -18,11 +18,23 @@ void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& c
                         const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse) {
     const PhPose& pose0 = SimPoseOf(constraint.getAtom0());
     const PhPose& pose1 = SimPoseOf(constraint.getAtom1());
-    const SimContactGeometry geometry{pose0.q * contact.frame0.q, pose0.rotate(contact.frame0.p),
-                                      pose1.rotate(contact.frame1.p)};
-    const SimSolverPair pair = constraint.makeSolverPair(context, contact.dominance0, contact.dominance1);
-    const bool accumulate = contact.accumulateImpulses || pair.reportThreshold < FLT_MAX;
-    SimContactRow::build(context, pair, geometry, contact, bounceThreshold, accumulate ? &impulse : nullptr);
+    const PhMat33 frame(pose0.q * contact.frame0.q);
+    const PhVec3& error = contact.positionError;
+
+    auto& row = constraint.beginRun<SimContactRow>(context, contact.dominance0, contact.dominance1);
+    row.arm0 = toFloat4(pose0.rotate(contact.frame0.p));
+    row.arm1 = toFloat4(pose1.rotate(contact.frame1.p));
+    row.normal = toFloat4(frame.column(0));
+    row.tangents[0] = {toFloat4(frame.column(1)), error.y, contact.staticFriction, contact.dynamicFriction};
+    row.tangents[1] = {toFloat4(frame.column(2)), error.z, contact.staticFrictionV, contact.dynamicFrictionV};
+    row.isAnisotropic = contact.anisotropic;
+    row.error = error.x;
+    row.targetVelocity = contact.targetVelocity.x;
+    row.minImpulse = contact.minImpulse;
+    row.maxImpulse = contact.maxImpulse;
+    row.restitution = contact.restitution;
+    row.bounceThreshold = bounceThreshold;
+    row.result = contact.accumulateImpulses || row.pair.reportThreshold < FLT_MAX ? &impulse : nullptr;
 }
 
 }  // namespace ph

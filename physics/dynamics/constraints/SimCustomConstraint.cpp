@@ -1,5 +1,7 @@
 #include "physics/dynamics/constraints/SimCustomConstraint.h"
 
+#include "physics/dynamics/solver/blocks/SimRowAxis.h"
+
 namespace ph {
 
 void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
@@ -12,11 +14,10 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     accumulator = {};
     if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular) return;
 
-    auto& row = context.rows.append<SimSoftRow>();
-    row.pair = makeSolverPair(context, properties.dominance0, properties.dominance1);
+    auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
     setAxis(row);
     row.targetVelocity = properties.targetVelocity;
-    row.setError(properties.positionError, context.step);
+    row.error = properties.positionError;
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse ? &accumulator : nullptr;
@@ -26,12 +27,12 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
 }
 
 void SimCustomConstraint::setAxis(SimSoftRow& row) const {
-    const auto inWorld = [](const SimBodyAtom* atom, const PhVec3& v) { return toFloat4(SimFrameOf(atom).rotate(v)); };
-    const Float4 axis0 = inWorld(getAtom0(), properties.axis0);
-    const Float4 axis1 = inWorld(getAtom1(), properties.axis1);
-    if (properties.kind == DynCustomKind::kAngular) return row.axis.setAngular(row.pair, axis0, axis1);
-    row.axis.setLinear(row.pair, axis0, inWorld(getAtom0(), properties.anchor0), axis1,
-                       inWorld(getAtom1(), properties.anchor1));
+    const PhMat34& frame0 = SimFrameOf(getAtom0());
+    const PhMat34& frame1 = SimFrameOf(getAtom1());
+    const PhVec3 axis0 = frame0.rotate(properties.axis0);
+    const PhVec3 axis1 = frame1.rotate(properties.axis1);
+    if (properties.kind == DynCustomKind::kAngular) return row.setAngular(axis0, axis1);
+    row.setLinear(axis0, frame0.rotate(properties.anchor0), axis1, frame1.rotate(properties.anchor1));
 }
 
 float SimCustomConstraint::getImpulse() const {

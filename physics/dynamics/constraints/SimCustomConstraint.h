@@ -2,7 +2,7 @@
 
 #include "physics/dynamics/DynCustomConstraint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
-#include "physics/dynamics/solver/SimSoftRow.h"
+#include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
 

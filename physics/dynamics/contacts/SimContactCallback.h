@@ -4,7 +4,7 @@
 
 #include "physics/collision/LowContactMethod.h"
 #include "physics/dynamics/constraints/ISimContactConstraint.h"
-#include "physics/dynamics/solver/SimRowContext.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
 
 namespace ph {
 

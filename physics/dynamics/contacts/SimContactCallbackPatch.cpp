@@ -6,7 +6,6 @@
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/containers/LowPrefetch.h"
 #include "physics/foundation/containers/SwapRemove.h"
-#include "physics/foundation/math/Frames.h"
 
 namespace ph {
 namespace {
@@ -31,18 +30,6 @@ struct AnchorCandidates {
         spanSquared = distanceSquared(points[0], points[1]);
     }
 };
-
-/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely.
-PerpendicularAxes frictionTangents(const SimSolverPair& pair, const PhVec3& normal) {
-    constexpr float kSlidingSpeedSquared = 0.1f;
-    const PhVec3 velocity = toVec3(pair.side0.body->velocity.linear - pair.side1.body->velocity.linear);
-    const PhVec3 sliding = velocity - normal * dot(velocity, normal);
-    if (sliding.lengthSquared() > kSlidingSpeedSquared) {
-        const PhVec3 along = sliding.unit();
-        return {along, cross(along, normal)};
-    }
-    return PhBuildPerpendicularAxes(normal);
-}
 
 }  // namespace
 
@@ -149,62 +136,35 @@ void SimContactCallbackPatch::lostTouch() {
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
-    const DynManagerDesc& settings = manager->settings;
-    const SimSolverPair pair = manager->makeSolverPair(context, settings.dominance0, settings.dominance1);
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;
-        if (!patch.idle) buildPatchRows(context, pair, patch);
+        if (!patch.idle) buildPatchRows(context, patch);
     }
 }
 
-void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, const SimSolverPair& pair,
-                                             PersistentPatch& patch) {
+void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
     const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
-    context.rows.append<SimPatchBlock>() = {.kind = SimRowKind::kPatch,
-                                            .groupCount = patch.groupCount,
-                                            .frictionRowCount = hasFriction ? 2 * patch.anchorCount : 0,
-                                            .pair = pair,
-                                            .staticFriction = settings.staticFriction,
-                                            .dynamicFriction = settings.dynamicFriction,
-                                            .slipped = &patch.slipped};
+    auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
+    run.normal = toFloat4(patch.worldNormal);
+    for (size_t i = 0; i < run.anchors.size(); ++i) {
+        run.anchors[i] = {toFloat4(patch.anchors[i].in0), toFloat4(patch.anchors[i].in1)};
+    }
+    run.anchorCount = hasFriction ? patch.anchorCount : 0;
+    run.contactDistance = settings.contactDistance;
+    run.staticFriction = settings.staticFriction;
+    run.dynamicFriction = settings.dynamicFriction;
+    run.restitution = settings.restitution;
+    run.bounceThreshold = bounceThreshold;
+    run.slipped = &patch.slipped;
 
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
-        const auto [x, y, z, separations] =
-            transposed(group.points[0], group.points[1], group.points[2], group.points[3]);
-        const SimPatchPoints points{.normal = group.normal,
-                                    .count = group.count,
-                                    .arms0 = Vec3x4{x, y, z} - SimFrameOf(manager->getAtom0()).t,
-                                    .arms1 = Vec3x4{x, y, z} - SimFrameOf(manager->getAtom1()).t,
-                                    .errors = separations + settings.contactDistance};
-        auto& rows = context.rows.append<SimNormalRows>();
-        rows.build(pair, points, {settings.restitution, bounceThreshold}, context.step.inverseDt);
-        rows.result = &group.impulses;
-    }
-    if (hasFriction) buildFrictionRows(context, pair, patch);
-}
-
-void SimContactCallbackPatch::buildFrictionRows(const SimRowContext& context, const SimSolverPair& pair,
-                                                const PersistentPatch& patch) const {
-    const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
-    const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
-    const PerpendicularAxes tangents = frictionTangents(pair, patch.worldNormal);
-    const Float4 first = toFloat4(tangents.first);
-    const Float4 second = toFloat4(tangents.second);
-
-    for (const LocalPair& anchor : std::span(patch.anchors).first(patch.anchorCount)) {
-        const Float4 anchor1 = toFloat4(frame1.transform(anchor.in1));
-        const Float4 drift = anchor1 - toFloat4(frame0.transform(anchor.in0));
-        // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
-        const Float4 arm0 = anchor1 - first * dot3(drift, first) - second * dot3(drift, second) - toFloat4(frame0.t);
-        const Float4 arm1 = anchor1 - toFloat4(frame1.t);
-        for (const Float4 tangent : {first, second}) {
-            auto& row = context.rows.append<SimFrictionRow>();
-            row.axis.setLinear(pair, tangent, arm0, tangent, arm1);
-            row.biasVelocity = -dot3(drift, tangent) * context.step.inverseDt;
-            row.impulse = 0;
-        }
+        auto& row = context.rows.appendRow<SimPatchGroup>();
+        row.points = group.points;
+        row.normal = group.normal;
+        row.count = group.count;
+        row.impulses = &group.impulses;
     }
 }
 

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "physics/dynamics/contacts/SimContactCallback.h"
-#include "physics/dynamics/solver/SimPatchBlock.h"
+#include "physics/dynamics/solver/rows/SimPatch.h"
 
 namespace ph {
 
@@ -24,7 +24,7 @@ public:
     PhVec3 getImpulse(uint32_t contactId) const override;
 
 private:
-    static constexpr int kGroupSize = SimNormalRows::kMaxPoints;
+    static constexpr int kGroupSize = SimPatchGroup::kMaxPoints;
     static constexpr uint32_t kNoGroup = UINT32_MAX;
 
     /// Consecutive contacts with one normal.
@@ -62,8 +62,7 @@ private:
     PersistentPatch& patchFor(const PhVec3& normal);
     void addRegion(uint32_t firstGroup, uint32_t endGroup);
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
-    void buildPatchRows(const SimRowContext& context, const SimSolverPair& pair, PersistentPatch& patch);
-    void buildFrictionRows(const SimRowContext& context, const SimSolverPair& pair, const PersistentPatch& patch) const;
+    void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 
     LowArray<ContactGroup> groups;
     LowArray<PersistentPatch> patches;

@@ -4,8 +4,7 @@
 #include "physics/dynamics/DynContext.h"
 #include "physics/dynamics/contacts/SimTransformCache.h"
 #include "physics/dynamics/containers/LowBitMap.h"
-#include "physics/dynamics/solver/SimPairAccumulator.h"
-#include "physics/dynamics/solver/SimRowStream.h"
+#include "physics/dynamics/solver/SimSolverCore.h"
 
 namespace ph {
 
@@ -13,9 +12,7 @@ namespace ph {
 struct SimThreadContext : LowAllocateable {
     LowContactCache contactCache;
     SimTransformCache transforms;
-    LowArray<SimSolverBody> solverBodies;
-    SimRowStream rows;
-    SimPairAccumulator pairAccumulator;
+    SimSolverCore solver;
 
     // Results, which the context collects once all threads are done.
     LowBitMap touchChanges;  ///< By manager index.

@@ -17,6 +17,7 @@ public:
     using Work = FunctionRef<void(std::span<const uint32_t> batch, SimThreadContext& thread)>;
 
     void setSubTaskCallback(DynSubTaskCallback newCallback, void* userData);
+    bool isParallel() const { return callback != nullptr; }
 
     /// Lists an item, named by an index. A batch closes when its items weigh `batchWeight` or more.
     void add(uint32_t item, uint32_t weight, uint32_t batchWeight);

@@ -104,18 +104,17 @@ void SimD6AngularRows::addGear() const {
 }
 
 void SimD6AngularRows::addLocks() const {
-    SimLockBlock::Axes axes;
+    SimLock& lock = rows.lockRotations();
     if (rows.layout.lockedAngularCount == 1 && !rows.is(kTwist, kLocked)) {
         // A universal joint: the twist axis of frame 1 stays at right angles to the axis of the free swing.
         const int freeAxis = rows.is(kSwing1, kLocked) ? kZ : kY;
-        axes.add(cross(axes1[kX], axes0[freeAxis]), -relative.rotate(kAxisX)[freeAxis]);
+        lock.add(cross(axes1[kX], axes0[freeAxis]), -relative.rotate(kAxisX)[freeAxis]);
     } else {
         for (int i = 0; i < 3; ++i) {
-            if (rows.is(kTwist + i, kLocked))
-                axes.add(mixedAxis(orientation0, orientation1, i), -2 * relative.vector()[i]);
+            if (!rows.is(kTwist + i, kLocked)) continue;
+            lock.add(mixedAxis(orientation0, orientation1, i), -2 * relative.vector()[i]);
         }
     }
-    rows.addLockBlock(rows.torque).lockRotations(axes, rows.context.step.inverseDt);
 }
 
 void SimD6AngularRows::addLimits() const {

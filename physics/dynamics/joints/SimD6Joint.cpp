@@ -36,9 +36,7 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     force = {.breakingImpulse = properties.maxForce};
     torque = {.breakingImpulse = properties.maxTorque};
 
-    const SimD6RowWriter writer{context,    makeSolverPair(context, properties.dominance0, properties.dominance1),
-                                properties, layout,
-                                force,      torque};
+    const SimD6RowWriter writer{context, *this, properties, layout, force, torque};
     const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 

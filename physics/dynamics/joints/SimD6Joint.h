@@ -2,7 +2,7 @@
 
 #include "physics/dynamics/DynD6Joint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
-#include "physics/dynamics/solver/SimJointLoad.h"
+#include "physics/dynamics/solver/rows/SimJointLoad.h"
 
 namespace ph {
 

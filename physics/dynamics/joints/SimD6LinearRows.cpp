@@ -50,21 +50,22 @@ void SimD6LinearRows::addLimit() const {
 void SimD6LinearRows::addLocks() const {
     // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
     const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
-    SimLockBlock::Axes axes;
+    SimLock& lock = rows.lockAnchors(carryingArm, arm1);
     if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > kFloatEpsilon) {
         // A gap has opened along the load, so that one row takes nearly all of it.
         PhVec3 along = offset;
         const float gap = along.unitize();
         const auto [first, second] = PhBuildPerpendicularAxes(along);
-        axes.add(along, -gap);
-        axes.add(first, 0);
-        axes.add(second, 0);
+        lock.add(along, -gap);
+        lock.add(first, 0);
+        lock.add(second, 0);
     } else {
         for (int i = 0; i < 3; ++i) {
-            if (rows.is(i, kLocked)) axes.add(axis(i), -dot(offset, axis(i)));
+            if (!rows.is(i, kLocked)) continue;
+            const PhVec3 direction = axis(i);
+            lock.add(direction, -dot(offset, direction));
         }
     }
-    rows.addLockBlock(rows.force).lockAnchors(axes, carryingArm, arm1, rows.context.step.inverseDt);
 }
 
 }  // namespace ph

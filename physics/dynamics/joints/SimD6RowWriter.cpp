@@ -2,32 +2,45 @@
 
 namespace ph {
 
-SimSoftRow& SimD6RowWriter::addRow(SimJointLoad& load) const {
-    auto& row = context.rows.append<SimSoftRow>();
-    row.pair = pair;
-    row.load = &load;
-    row.relaxation = joint.solverExtrapolationFactor;
-    row.setBound(load.breakingImpulse);
-    return row;
+template <class Run>
+Run& SimD6RowWriter::beginRun(SimJointLoad& load) const {
+    Run& run = owner.beginRun<Run>(context, joint.dominance0, joint.dominance1);
+    run.load = &load;
+    run.relaxation = joint.solverExtrapolationFactor;
+    return run;
 }
 
-SimSoftRow& SimD6RowWriter::withError(SimSoftRow& row, float error) const {
-    row.setError(error, context.step);
+SimSoftRow& SimD6RowWriter::addRow(SimJointLoad& load, float error) const {
+    auto& row = beginRun<SimSoftRow>(load);
+    row.error = error;
+    row.setBound(load.breakingImpulse);
     return row;
 }
 
 SimSoftRow& SimD6RowWriter::addLinear(const PhVec3& direction, const PhVec3& arm0, const PhVec3& arm1,
                                       float error) const {
-    SimSoftRow& row = addRow(force);
-    row.axis.setLinear(pair, toFloat4(direction), toFloat4(arm0), toFloat4(direction), toFloat4(arm1));
-    return withError(row, error);
+    SimSoftRow& row = addRow(force, error);
+    row.setLinear(direction, arm0, direction, arm1);
+    return row;
 }
 
 SimSoftRow& SimD6RowWriter::addAngular(const PhVec3& axis0, const PhVec3& axis1, float error) const {
-    SimSoftRow& row = addRow(torque);
-    row.isAngular = true;
-    row.axis.setAngular(pair, toFloat4(axis0), toFloat4(axis1));
-    return withError(row, error);
+    SimSoftRow& row = addRow(torque, error);
+    row.setAngular(axis0, axis1);
+    return row;
+}
+
+SimLock& SimD6RowWriter::lockAnchors(const PhVec3& arm0, const PhVec3& arm1) const {
+    auto& lock = beginRun<SimLock>(force);
+    lock.arm0 = arm0;
+    lock.arm1 = arm1;
+    return lock;
+}
+
+SimLock& SimD6RowWriter::lockRotations() const {
+    auto& lock = beginRun<SimLock>(torque);
+    lock.isAngular = true;
+    return lock;
 }
 
 void SimD6RowWriter::makeLimit(SimSoftRow& row, const DynD6Limit& limit) const {
@@ -38,10 +51,7 @@ void SimD6RowWriter::makeLimit(SimSoftRow& row, const DynD6Limit& limit) const {
 
 void SimD6RowWriter::applySpringAndBounce(SimSoftRow& row, const DynD6Limit& limit) const {
     if (limit.spring != 0) row.soften(limit.spring, limit.damping, context.step, joint.useAccelerationSpring);
-
-    const SimBounce bounce{limit.restitution, context.step.bounceThreshold};
-    const float approach = row.axis.relativeVelocity(pair.side0.body->velocity, pair.side1.body->velocity);
-    if (bounce.happensAt(approach)) row.targetVelocity = bounce.separationSpeed(approach);
+    row.restitution = limit.restitution;
 }
 
 void SimD6RowWriter::makePositionDrive(SimSoftRow& row, const DynD6Drive& drive) const {

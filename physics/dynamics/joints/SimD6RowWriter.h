@@ -1,8 +1,8 @@
 #pragma once
 
 #include "physics/dynamics/joints/SimD6Joint.h"
-#include "physics/dynamics/solver/SimLockBlock.h"
-#include "physics/dynamics/solver/SimSoftRow.h"
+#include "physics/dynamics/solver/rows/SimLock.h"
+#include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
 
@@ -10,7 +10,7 @@ namespace ph {
 /// along, or turns about, the row's direction. A reference to a row holds until the next one is added.
 struct SimD6RowWriter {
     const SimRowContext& context;
-    SimSolverPair pair;
+    const SimConstraintBase& owner;
     const DynD6JointDesc& joint;
     const SimD6Layout& layout;
     SimJointLoad& force;
@@ -23,14 +23,9 @@ struct SimD6RowWriter {
     SimSoftRow& addAngular(const PhVec3& axis0, const PhVec3& axis1, float error) const;
     SimSoftRow& addAngular(const PhVec3& axis, float error) const { return addAngular(axis, axis, error); }
 
-    /// The caller gives it its axes.
-    SimLockBlock& addLockBlock(SimJointLoad& load) const {
-        auto& block = context.rows.append<SimLockBlock>();
-        block.pair = pair;
-        block.load = &load;
-        block.relaxation = joint.solverExtrapolationFactor;
-        return block;
-    }
+    /// The caller adds their axes.
+    SimLock& lockAnchors(const PhVec3& arm0, const PhVec3& arm1) const;
+    SimLock& lockRotations() const;
 
     /// Lets a row act only to keep its error from going below zero.
     void makeLimit(SimSoftRow& row, const DynD6Limit& limit) const;
@@ -40,8 +35,9 @@ struct SimD6RowWriter {
     void makeVelocityDrive(SimSoftRow& row, const DynD6Drive& drive, float targetVelocity) const;
 
 private:
-    SimSoftRow& addRow(SimJointLoad& load) const;
-    SimSoftRow& withError(SimSoftRow& row, float error) const;
+    template <class Run>
+    Run& beginRun(SimJointLoad& load) const;
+    SimSoftRow& addRow(SimJointLoad& load, float error) const;
 };
 
 }  // namespace ph

@@ -1,58 +1,119 @@
 #include "physics/dynamics/solver/SimSolverCore.h"
 
+#include <algorithm>
+#include <bit>
 #include <cfloat>
 
-#include "physics/dynamics/solver/SimContactRow.h"
-#include "physics/dynamics/solver/SimLockBlock.h"
-#include "physics/dynamics/solver/SimPatchBlock.h"
-#include "physics/dynamics/solver/SimSoftRow.h"
+#include "physics/dynamics/solver/blocks/SimContactBlock.h"
+#include "physics/dynamics/solver/blocks/SimLockBlock.h"
+#include "physics/dynamics/solver/blocks/SimPatchBlock.h"
+#include "physics/dynamics/solver/blocks/SimSoftBlock.h"
 
 namespace ph {
 namespace {
 
-/// Calls `visit` with every block, as the type that its kind names.
-template <class Visitor>
-void forEachBlock(std::span<std::byte> rows, Visitor visit) {
-    size_t offset = 0;
-    const auto visitAndStep = [&](auto* block) {
-        visit(*block);
-        offset += block->size();
-    };
-    while (offset < rows.size()) {
-        std::byte* block = &rows[offset];
-        switch (static_cast<SimRowKind>(*block)) {
-            case SimRowKind::kPatch: visitAndStep(reinterpret_cast<SimPatchBlock*>(block)); break;
-            case SimRowKind::kContact:
-            case SimRowKind::kAnisotropicContact: visitAndStep(reinterpret_cast<SimContactRow*>(block)); break;
-            case SimRowKind::kSoft: visitAndStep(reinterpret_cast<SimSoftRow*>(block)); break;
-            case SimRowKind::kLock: visitAndStep(reinterpret_cast<SimLockBlock*>(block)); break;
-        }
-    }
-}
-
-/// A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
-bool isLoneContactPoint(std::span<std::byte> rows) {
-    if (static_cast<SimRowKind>(rows.front()) != SimRowKind::kPatch) return false;
-    auto& patch = *reinterpret_cast<SimPatchBlock*>(rows.data());
-    return patch.size() == rows.size() && patch.hasSinglePoint();
+bool isSinglePoint(const SimRun& run) {
+    return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
+           SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
 }
 
 }  // namespace
 
-void SimRunEarlyPasses(std::span<std::byte> rows, uint32_t iterationCount) {
-    if (rows.empty() || isLoneContactPoint(rows)) return;
-    for (uint32_t iteration = 1; iteration < iterationCount; ++iteration) {
-        forEachBlock(rows, [](auto& block) { block.solve(SimSolverPass::kEarly); });
+void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings) {
+    step = settings;
+    bodies.clear();
+    bodies.reserve(std::bit_ceil(bodyCount));
+    runs.clear();
+    islandStart = 0;
+    schedule.clear();
+    mostIterations = 0;
+    blocks.clear();
+}
+
+SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
+    SimSolverBody& body = bodies.emplace_back();
+    // Adding zero turns -0 into 0. A row of padding would do the same, but only in some batches.
+    body.velocity = {toFloat4(atom.velocity.linear) + 0, toFloat4(atom.velocity.angular) + 0};
+    body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
+    return body;
+}
+
+void SimSolverCore::endIsland(uint32_t iterationCount) {
+    const size_t islandSize = runs.size() - islandStart;
+    while (islandStart < runs.size()) {
+        const auto& run = runs.at<SimRun>(islandStart);
+        // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
+        if (run.size == islandSize && isSinglePoint(run)) iterationCount = 1;
+        schedule.add(run, islandStart, iterationCount);
+        islandStart += run.size;
+    }
+    if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
+}
+
+template <class Block>
+void SimSolverCore::buildBlock(std::span<const SimSchedule::Entry> entries) {
+    Lanes<SimRun> members;
+    for (size_t lane = 0; lane < kLaneCount; ++lane) {
+        members.objects[lane] = &runs.at<SimRun>(entries[std::min(lane, entries.size() - 1)].offset);
+    }
+    const uint32_t rowCount = members.largest(&SimRun::rowCount);
+    const Lanes<SimSolverPair> pairs = members.follow(&SimRun::pair);
+    const Lanes<SimSolverSide> sides0 = pairs.follow(&SimSolverPair::side0);
+    const Lanes<SimSolverSide> sides1 = pairs.follow(&SimSolverPair::side1);
+    const SimBlockContext context{SimLaneBodies(sides0), SimLaneBodies(sides1), step};
+
+    Block& block = blocks.appendHeader<Block>(rowCount, Block::rowBytes(members, rowCount));
+    block.runCount = static_cast<int>(entries.size());
+    block.iterationCount = entries.front().iterationCount;
+    block.runs = members;
+    block.side0.bind(sides0, context.bodies0.inverseMass, discarded);
+    block.side1.bind(sides1, context.bodies1.inverseMass, discarded);
+    block.build(context);
+}
+
+void SimSolverCore::buildBlocks() {
+    schedule.forEachBlock([this](std::span<const SimSchedule::Entry> entries) {
+        switch (entries.front().kind) {
+            case SimRowKind::kContact: return buildBlock<SimContactBlock>(entries);
+            case SimRowKind::kSoft: return buildBlock<SimSoftBlock>(entries);
+            case SimRowKind::kLock: return buildBlock<SimLockBlock>(entries);
+            case SimRowKind::kPatch: return buildBlock<SimPatchBlock>(entries);
+        }
+    });
+}
+
+/// Calls `visit` with every block, as the type that its kind names.
+template <class Visitor>
+void SimSolverCore::forEachBlock(Visitor visit) {
+    for (size_t offset = 0; offset < blocks.size();) {
+        SimBlock& block = blocks.at<SimBlock>(offset);
+        offset += block.size;
+        switch (block.kind) {
+            case SimRowKind::kContact: visit(static_cast<SimContactBlock&>(block)); break;
+            case SimRowKind::kSoft: visit(static_cast<SimSoftBlock&>(block)); break;
+            case SimRowKind::kLock: visit(static_cast<SimLockBlock&>(block)); break;
+            case SimRowKind::kPatch: visit(static_cast<SimPatchBlock&>(block)); break;
+        }
     }
 }
 
-void SimRunLastPasses(std::span<std::byte> rows, std::span<SimSolverBody> bodies, SimPairAccumulator& accumulator) {
-    forEachBlock(rows, [](auto& block) { block.solve(SimSolverPass::kFinal); });
+void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
+    buildBlocks();
+    for (uint32_t iteration = 1; iteration < mostIterations; ++iteration) {
+        forEachBlock([iteration](auto& block) {
+            if (iteration < block.iterationCount) block.solve(SimSolverPass::kEarly);
+        });
+    }
+    forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
     for (SimSolverBody& body : bodies) body.integrationVelocity = body.velocity;
-    forEachBlock(rows, [&](auto& block) {
+    forEachBlock([this](auto& block) {
         block.solve(SimSolverPass::kConclude);
-        if (block.pair.reportThreshold < FLT_MAX) accumulator.add(block.pair, block.reportedImpulse());
+        for (int lane = 0; lane < block.runCount; ++lane) {
+            const float impulse = block.handOut(lane);
+            if (block.runs[lane].pair.reportThreshold < FLT_MAX) accumulator.add(block.runs[lane].pair, impulse);
+        }
     });
+    accumulator.flushInto(reportedPairs);
 }
 
 }  // namespace ph

@@ -4,19 +4,48 @@
 #include <span>
 
 #include "physics/dynamics/solver/SimPairAccumulator.h"
-#include "physics/dynamics/solver/SimRowStream.h"
-
-// Projected Gauss-Seidel iteration: each row in turn applies the impulse that brings its relative velocity to the
-// target, as far as its limits allow. `rows` are whole blocks of a `SimRowStream`.
+#include "physics/dynamics/solver/SimSchedule.h"
 
 namespace ph {
 
-/// Runs all but the last of the `iterationCount` velocity passes over the rows of one island.
-void SimRunEarlyPasses(std::span<std::byte> rows, uint32_t iterationCount);
+/// Solves a batch of islands by projected Gauss-Seidel iteration: each row in turn applies the impulse that brings its
+/// relative velocity to the target, as far as its limits allow.
+class SimSolverCore {
+public:
+    /// Forgets the last batch. Rows point at their bodies, so their number must be known first.
+    void beginBatch(size_t bodyCount, const SimStepSettings& step);
 
-/// Runs the last velocity pass over the rows of any number of islands, and keeps the bodies' velocities as their
-/// integration velocities. One more pass then runs without the position corrections, so that pushing bodies apart
-/// adds no energy; it also hands out the impulses.
-void SimRunLastPasses(std::span<std::byte> rows, std::span<SimSolverBody> bodies, SimPairAccumulator& accumulator);
+    SimSolverBody& addBody(const SimBodyAtom& atom);
+
+    /// For the constraints of an island, once it has all its bodies.
+    SimRowContext getRowContext() { return {runs, world, step}; }
+
+    /// Makes an island of the rows that were added since the last one.
+    void endIsland(uint32_t iterationCount);
+
+    /// Runs each island's velocity passes, and keeps the bodies' velocities as their integration velocities. One more
+    /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. The impulses go
+    /// to the constraints, and the pairs that passed their report threshold are appended to `reportedPairs`.
+    void solve(LowArray<DynAtomPair>& reportedPairs);
+
+private:
+    template <class Block>
+    void buildBlock(std::span<const SimSchedule::Entry> entries);
+    void buildBlocks();
+
+    template <class Visitor>
+    void forEachBlock(Visitor visit);
+
+    SimStepSettings step;
+    LowArray<SimSolverBody> bodies;
+    SimSolverBody world;
+    SimSolverVelocity discarded{};
+    SimRowStream runs;
+    size_t islandStart = 0;  ///< In `runs`.
+    SimSchedule schedule;
+    uint32_t mostIterations = 0;
+    SimRowStream blocks;
+    SimPairAccumulator accumulator;
+};
 
 }  // namespace ph

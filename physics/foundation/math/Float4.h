@@ -41,15 +41,15 @@ inline Float4 yzx(Float4 v) {
     return Float4{v[1], v[2], v[0], v[3]};
 }
 
-inline Float4 cross3(Float4 a, Float4 b) {
-    return yzx(a * yzx(b) - yzx(a) * b);
-}
-
 inline Float4 absolute(Float4 v) {
     return std::bit_cast<Float4>(std::bit_cast<Int4>(v) & INT32_MAX);
 }
 
-/// As `std::max` does, this gives `a` where the two cannot be compared.
+/// As `std::min` and `std::max` do, these give `a` where the two cannot be compared.
+inline Float4 minimum(Float4 a, Float4 b) {
+    return b < a ? b : a;
+}
+
 inline Float4 maximum(Float4 a, Float4 b) {
     return a < b ? b : a;
 }
@@ -103,7 +103,6 @@ struct Vec3x4 {
     Vec3x4& operator+=(const Vec3x4& v) { return *this = *this + v; }
     Vec3x4& operator-=(const Vec3x4& v) { return *this = *this - v; }
 
-    Vec3x4 operator-(const PhVec3& v) const { return {x - v.x, y - v.y, z - v.z}; }
     Vec3x4 cross(const PhVec3& v) const { return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x}; }
 
     /// The four dot products with one 3-vector.

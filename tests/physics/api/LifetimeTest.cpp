@@ -9,7 +9,9 @@ using Memory = PhysicsTest;
 TEST_F(Memory, ASteadyStepAllocatesNothing) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (int i = 0; i < 60; ++i) {
-        PhActor& box = addBody({i / 3 * 2.0f, 0.5f + i % 3, 0}, kUnitBox, {.wakeUpCounter = kMaxFloat});
+        // Between equal faces, rounding would decide in which step a pair first has more contacts than ever.
+        const PhBoxShapeDesc tapering(PhVec3(0.5f - 0.05f * (i % 3), 0.5f, 0.5f - 0.05f * (i % 3)));
+        PhActor& box = addBody({i / 3 * 2.0f, 0.5f + i % 3, 0}, tapering, {.wakeUpCounter = kMaxFloat});
         box.setContactReportFlags({PhContactPairFlag::kTouch, PhContactPairFlag::kForces});
     }
     PhActor& sweeper = addKinematic({}, asTrigger(PhSphereShapeDesc(3)));

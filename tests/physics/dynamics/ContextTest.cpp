@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "physics/dynamics/DynCustomConstraint.h"
+#include "physics/dynamics/DynD6Joint.h"
 #include "tests/physics/dynamics/LowWorld.h"
 #include "tests/physics/support/CookedMeshes.h"
 
@@ -41,7 +42,16 @@ protected:
     }
 };
 
-/// Fills a world with small heaps of tumbling boxes, hulls and balls, each with a volume. Some stand on a mesh.
+DynD6JointDesc hingeOnTop(const LowWorld::Body& lower, const LowWorld::Body& upper) {
+    DynD6JointDesc desc{.atom0 = lower.atom, .atom1 = upper.atom, .maxForce = FLT_MAX, .maxTorque = FLT_MAX};
+    desc.frame0.p = kAxisY;
+    desc.motions.fill(DynD6Motion::kLocked);
+    desc.motions[DynD6JointDesc::kTwist] = DynD6Motion::kLimited;
+    return desc;
+}
+
+/// Fills a world with small heaps of tumbling boxes, hulls and balls, each with a volume. Some stand on a mesh, and
+/// some have a joint.
 std::vector<LowWorld::Body> addHeaps(const LowWorld& world) {
     static const auto hull = test::makeConvexMesh(test::icosahedron(0.6f).vertices);
     static const auto mesh =
@@ -61,6 +71,7 @@ std::vector<LowWorld::Body> addHeaps(const LowWorld& world) {
             .staticFriction = 0.5f, .dynamicFriction = 0.5f, .modifiableContacts = i % 4 == 0};
         world.pair(body, i / 3 % 2 == 0 ? world.ground : valley, material);
         if (level > 0) world.pair(body, bodies.back(), material);
+        if (i % 12 == 5) DynD6JointCreate(world.context, hingeOnTop(bodies.back(), body));
         for (int copy = 0; copy < 3; ++copy) {
             DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .bodyShape = body.bodyShape});
         }

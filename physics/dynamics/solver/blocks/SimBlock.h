@@ -1,0 +1,86 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/solver/blocks/SimRowAxis.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+
+namespace ph {
+
+/// The share of a contact's position error that one step corrects.
+inline constexpr float kSimContactErrorReduction = 0.8f;
+/// The same for joints and custom constraints.
+inline constexpr float kSimJointErrorReduction = 0.7f;
+
+/// The passes over the blocks, in order.
+enum class SimSolverPass : uint8_t {
+    kEarly,     ///< All velocity passes but the last.
+    kFinal,     ///< The last one, whose result moves the bodies.
+    kConclude,  ///< Takes the position corrections out of the velocities again.
+};
+
+/// Where a block finds the velocities of one side of its runs, and where it leaves them.
+struct SimBlockSide {
+    Lanes<SimSolverVelocity> sources;
+    /// What is not pushed is written to `discarded`, so that blocks need not wait for each other to read the world.
+    std::array<SimSolverVelocity*, kLaneCount> targets;
+    Float4 inverseMass;
+
+    void bind(const Lanes<SimSolverSide>& sides, Float4 inverseMasses, SimSolverVelocity& discarded) {
+        for (int lane = 0; lane < kLaneCount; ++lane) {
+            SimSolverVelocity* velocity = &sides[lane].body->velocity;
+            sources.objects[lane] = velocity;
+            targets[lane] = sides[lane].isPushed ? velocity : &discarded;
+        }
+        inverseMass = inverseMasses;
+    }
+
+    void store(const SimLaneVelocity& v) const {
+        const auto linear = transposed(v.linear.x, v.linear.y, v.linear.z, Float4{});
+        const auto angular = transposed(v.angular.x, v.angular.y, v.angular.z, Float4{});
+#pragma GCC unroll 4
+        for (int lane = 0; lane < kLaneCount; ++lane) *targets[lane] = {linear[lane], angular[lane]};
+    }
+};
+
+/// What a block builds its rows from, apart from its runs.
+struct SimBlockContext {
+    SimLaneBodies bodies0;
+    SimLaneBodies bodies1;
+    const SimStepSettings& step;
+};
+
+/// Up to four runs of one kind that share no movable body, solved side by side. A run that is shorter than the others
+/// is padded with rows that do nothing, so what comes out of a lane does not depend on its neighbours.
+///
+/// A derived block can `build` its rows, `solve` them, and `handOut` the results of one lane. That returns the impulse
+/// which counts towards the pair's report threshold, and only contacts have one. The first two are flattened, so that
+/// their values stay in registers.
+struct SimBlock : SimRowHeader {
+    /// How many bytes follow a block of these runs.
+    static size_t rowBytes(const Lanes<SimRun>&, uint32_t /*rowCount*/) { return 0; }
+
+    int runCount;  ///< The remaining lanes repeat the last run.
+    uint32_t iterationCount;
+    Lanes<SimRun> runs;
+    SimBlockSide side0;
+    SimBlockSide side1;
+
+protected:
+    template <class Run>
+    Lanes<Run> runsAs() const {
+        return runs.follow([](const SimRun& run) -> auto& { return static_cast<const Run&>(run); });
+    }
+
+    SimLaneMotion load() const {
+        return {SimGatherVelocities(side0.sources), SimGatherVelocities(side1.sources), side0.inverseMass,
+                side1.inverseMass};
+    }
+
+    void store(const SimLaneMotion& motion) const {
+        side0.store(motion.v0);
+        side1.store(motion.v1);
+    }
+};
+
+}  // namespace ph

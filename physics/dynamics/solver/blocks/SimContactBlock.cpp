@@ -1,0 +1,78 @@
+#include "physics/dynamics/solver/blocks/SimContactBlock.h"
+
+namespace ph {
+
+[[gnu::flatten]] void SimContactBlock::build(const SimBlockContext& context) {
+    const auto& [bodies0, bodies1, step] = context;
+    const Lanes<SimContactRow> contacts = runsAs<SimContactRow>();
+    const Vec3x4 arm0 = contacts.gather(&SimContactRow::arm0);
+    const Vec3x4 arm1 = contacts.gather(&SimContactRow::arm1);
+
+    normal.setLinear(contacts.gather(&SimContactRow::normal), bodies0, arm0, bodies1, arm1);
+    const SimBounce bounce(normal.relativeVelocity(load()), contacts.gather(&SimContactRow::restitution),
+                           contacts.gather(&SimContactRow::bounceThreshold));
+    const Float4 bias = contacts.gather(&SimContactRow::error) * (kSimContactErrorReduction * step.inverseDt);
+    targetVelocity = bounce.happens ? bounce.speed : contacts.gather(&SimContactRow::targetVelocity);
+    biasImpulse = bounce.happens ? Float4{} : bias * normal.effectiveMass;
+    minImpulse = contacts.gather(&SimContactRow::minImpulse);
+    maxImpulse = contacts.gather(&SimContactRow::maxImpulse);
+    normalImpulse = Float4{};
+
+    isAnisotropic = contacts.gather(&SimContactRow::isAnisotropic);
+    for (size_t i = 0; i < tangents.size(); ++i) {
+        using Given = SimContactRow::Tangent;
+        const Lanes<Given> given = contacts.follow([i](const SimContactRow& row) -> auto& { return row.tangents[i]; });
+        tangents[i].axis.setLinear(given.gather(&Given::direction), bodies0, arm0, bodies1, arm1);
+        tangents[i].biasVelocity = given.gather(&Given::drift) * step.inverseDt;
+        tangents[i].staticFriction = given.gather(&Given::staticFriction);
+        tangents[i].dynamicFriction = given.gather(&Given::dynamicFriction);
+        tangents[i].impulse = Float4{};
+    }
+}
+
+inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
+    std::array<Float4, 2> wanted;
+    for (size_t i = 0; i < tangents.size(); ++i) {
+        const Tangent& tangent = tangents[i];
+        const Float4 slip = tangent.axis.relativeVelocity(motion) + tangent.biasVelocity;
+        wanted[i] = tangent.impulse - slip * tangent.axis.effectiveMass;
+    }
+
+    const Float4 length = squareRoot(wanted[0] * wanted[0] + wanted[1] * wanted[1]);
+    const Int4 leavesCone = (length > 0) & (length > tangents[0].staticFriction * normalImpulse);
+    const Float4 coneScale = leavesCone ? tangents[0].dynamicFriction * normalImpulse / length : splat(1);
+
+    for (size_t i = 0; i < tangents.size(); ++i) {
+        Tangent& tangent = tangents[i];
+        const Float4 byItself = SimLimitFriction(wanted[i], tangent.staticFriction * normalImpulse,
+                                                 tangent.dynamicFriction * normalImpulse);
+        const Float4 limited = isAnisotropic ? byItself : wanted[i] * coneScale;
+        const Float4 impulse = normalImpulse > 0 ? limited : tangent.impulse;
+        tangent.axis.applyImpulse(impulse - tangent.impulse, motion);
+        tangent.impulse = impulse;
+    }
+}
+
+[[gnu::flatten]] void SimContactBlock::solve(SimSolverPass pass) {
+    if (pass == SimSolverPass::kConclude) {
+        // A positive bias stays: it lets the bodies close a gap and pushes nothing.
+        biasImpulse = maximum(biasImpulse, Float4{});
+        for (Tangent& tangent : tangents) tangent.biasVelocity = Float4{};
+    }
+
+    SimLaneMotion motion = load();
+    const Float4 toTarget = (targetVelocity - normal.relativeVelocity(motion)) * normal.effectiveMass;
+    const Float4 limited = SimLimitImpulse(normalImpulse + (toTarget - biasImpulse), minImpulse, maxImpulse);
+    normal.applyImpulse(limited - normalImpulse, motion);
+    normalImpulse = limited;
+    if (any(normalImpulse > 0)) solveFriction(motion);
+    store(motion);
+}
+
+float SimContactBlock::handOut(int lane) {
+    PhVec3* result = static_cast<const SimContactRow&>(runs[lane]).result;
+    if (result) *result = {normalImpulse[lane], tangents[0].impulse[lane], tangents[1].impulse[lane]};
+    return normalImpulse[lane];
+}
+
+}  // namespace ph

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/solver/blocks/SimBlock.h"
+#include "physics/dynamics/solver/rows/SimContactRow.h"
+
+namespace ph {
+
+/// Four `SimContactRow`s.
+struct SimContactBlock : SimBlock {
+    static constexpr SimRowKind kKind = SimRowKind::kContact;
+
+    struct Tangent {
+        SimRowAxis axis;
+        Float4 biasVelocity;  ///< Undoes the drift.
+        Float4 staticFriction;
+        Float4 dynamicFriction;
+        Float4 impulse;
+    };
+
+    void build(const SimBlockContext& context);
+    void solve(SimSolverPass pass);
+    float handOut(int lane);
+
+    SimRowAxis normal;
+    Float4 targetVelocity;
+    Float4 biasImpulse;
+    Float4 minImpulse;
+    Float4 maxImpulse;
+    Float4 normalImpulse;
+    Int4 isAnisotropic;
+    std::array<Tangent, 2> tangents;
+
+private:
+    void solveFriction(SimLaneMotion& motion);
+};
+
+}  // namespace ph

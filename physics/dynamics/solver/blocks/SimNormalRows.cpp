@@ -1,0 +1,43 @@
+#include "physics/dynamics/solver/blocks/SimNormalRows.h"
+
+namespace ph {
+
+[[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
+                                           const SimBlockContext& context, const SimLaneMotion& motion) {
+    const auto& [bodies0, bodies1, step] = context;
+    const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
+    const Float4 restitution = patches.gather(&SimPatch::restitution);
+    const Float4 bounceThreshold = patches.gather(&SimPatch::bounceThreshold);
+    const Int4 counts = groups.gather(&SimPatchGroup::count);
+    count = groups.largest(&SimPatchGroup::count);
+    normal = groups.gather(&SimPatchGroup::normal);
+    const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
+    const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
+
+    for (int i = 0; i < count; ++i) {
+        Point& point = points[i];
+        const auto [x, y, z, separation] =
+            groups.gatherEach([i](const SimPatchGroup& group) { return group.points[i]; });
+        const Vec3x4 position{x, y, z};
+        point.arms.set(bodies0, cross(position - bodies0.position, normal), bodies1,
+                       cross(position - bodies1.position, normal));
+
+        const auto responseTo = [&](const Point& pushed) {
+            return linearMobility + point.arms.responseTo(pushed.arms);
+        };
+        // A point that a group lacks gets no effective mass, and so never an impulse.
+        point.effectiveMass = i < counts ? SimEffectiveMass(responseTo(point)) : Float4{};
+        for (int earlier = 0; earlier < i; ++earlier) {
+            point.coupling[earlier] = responseTo(points[earlier]) * point.effectiveMass;
+        }
+
+        const Float4 bias = (separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt);
+        const SimBounce bounce(linearSpeed + point.arms.relativeVelocity(motion), restitution, bounceThreshold);
+        point.goal = (bounce.happens ? bounce.speed : -bias) * point.effectiveMass;
+        // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
+        point.lastingGoal = (bounce.happens | (bias > 0)) ? point.goal : Float4{};
+        point.impulse = Float4{};
+    }
+}
+
+}  // namespace ph

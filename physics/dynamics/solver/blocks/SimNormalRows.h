@@ -1,0 +1,63 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/solver/blocks/SimBlock.h"
+#include "physics/dynamics/solver/rows/SimPatch.h"
+
+namespace ph {
+
+/// The normal rows of four `SimPatchGroup`s.
+///
+/// The points are solved one after the other, each seeing the impulses before it. That would make a long chain of
+/// dependent arithmetic through the bodies' velocities, so the velocities are measured once, for all points together,
+/// and `coupling` carries the effect of each impulse to the remaining points directly.
+struct SimNormalRows {
+    static constexpr int kMaxPoints = SimPatchGroup::kMaxPoints;
+
+    struct Point {
+        SimTorqueArms arms;
+        /// The impulse that this point is spared for each unit applied at an earlier one.
+        std::array<Float4, kMaxPoints - 1> coupling;
+        Float4 effectiveMass;
+        Float4 goal;         ///< The impulse that a bounce or the position error asks for.
+        Float4 lastingGoal;  ///< The same in the conclude pass.
+        Float4 impulse;
+    };
+
+    Vec3x4 normal;
+    int count;
+    std::array<Point, kMaxPoints> points;
+
+    void build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups, const SimBlockContext& context,
+               const SimLaneMotion& motion);
+
+    void solve(SimSolverPass pass, SimLaneMotion& motion) {
+        const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
+        std::array<Float4, kMaxPoints> changes{};
+#pragma GCC unroll 4
+        for (int i = 0; i < kMaxPoints; ++i) {
+            if (i == count) break;
+            Point& point = points[i];
+            const Float4 goal = pass == SimSolverPass::kConclude ? point.lastingGoal : point.goal;
+            Float4 wanted = goal - (linearSpeed + point.arms.relativeVelocity(motion)) * point.effectiveMass;
+#pragma GCC unroll 3
+            for (int earlier = 0; earlier < i; ++earlier) wanted -= point.coupling[earlier] * changes[earlier];
+            // A contact only pushes: it can take back no more than it has given.
+            changes[i] = maximum(wanted, -point.impulse);
+            point.impulse += changes[i];
+        }
+
+        Float4 total{};
+#pragma GCC unroll 4
+        for (int i = 0; i < kMaxPoints; ++i) {
+            if (i == count) break;
+            points[i].arms.applyImpulse(changes[i], motion);
+            total += changes[i];
+        }
+        motion.v0.linear += normal * (total * motion.inverseMass0);
+        motion.v1.linear -= normal * (total * motion.inverseMass1);
+    }
+};
+
+}  // namespace ph

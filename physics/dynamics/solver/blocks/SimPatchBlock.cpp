@@ -1,0 +1,107 @@
+#include "physics/dynamics/solver/blocks/SimPatchBlock.h"
+
+namespace ph {
+namespace {
+
+uint32_t mostAnchors(const Lanes<SimRun>& runs) {
+    return runs.largest([](const SimRun& run) { return static_cast<const SimPatch&>(run).anchorCount; });
+}
+
+Lanes<SimPatchGroup> groupsAt(const Lanes<SimPatch>& patches, uint32_t index) {
+    static constexpr SimPatchGroup kPadding{};
+    return patches.follow([index](const SimPatch& patch) -> auto& {
+        return index < patch.rowCount ? SimRowsOf(patch)[index] : kPadding;
+    });
+}
+
+/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely.
+std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity) {
+    constexpr float kSlidingSpeedSquared = 0.1f;
+    constexpr float kSqrtHalf = 0.70710677f;
+    const Vec3x4 sliding = velocity - normal * dot(velocity, normal);
+    const Vec3x4 atRest =
+        select(absolute(normal.z) > kSqrtHalf, {Float4{}, -normal.z, normal.y}, {-normal.y, normal.x, Float4{}});
+    const Vec3x4 along = select(dot(sliding, sliding) > kSlidingSpeedSquared, sliding, atRest);
+    const Float4 length = squareRoot(dot(along, along));
+    const Vec3x4 first = along * (length != 0 ? 1 / length : Float4{});
+    return {first, cross(normal, first)};
+}
+
+}  // namespace
+
+size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
+    return rowCount * sizeof(Row) + kRowsPerAnchor * mostAnchors(runs) * sizeof(FrictionRow);
+}
+
+[[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
+    const SimLaneMotion motion = load();
+    const Lanes<SimPatch> patches = runsAs<SimPatch>();
+    for (uint32_t i = 0; SimNormalRows & rows : SimRowsOf(*this))
+        rows.build(patches, groupsAt(patches, i++), context, motion);
+    buildFriction(context, motion);
+}
+
+inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const SimLaneMotion& motion) {
+    const auto& [bodies0, bodies1, step] = context;
+    const Lanes<SimPatch> patches = runsAs<SimPatch>();
+    staticFriction = patches.gather(&SimPatch::staticFriction);
+    dynamicFriction = patches.gather(&SimPatch::dynamicFriction);
+    slipped = Int4{};
+    anchorCount = mostAnchors(runs);
+
+    const auto [first, second] =
+        frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear);
+    FrictionRow* row = frictionRows().data();
+    for (uint32_t i = 0; i < anchorCount; ++i) {
+        const Int4 exists = patches.gather([i](const SimPatch& patch) { return i < patch.anchorCount; });
+        const auto anchors = patches.follow([i](const SimPatch& patch) -> auto& { return patch.anchors[i]; });
+        const Vec3x4 anchor1 = bodies1.transform(anchors.gather(&SimPatch::Anchor::in1));
+        const Vec3x4 drift = anchor1 - bodies0.transform(anchors.gather(&SimPatch::Anchor::in0));
+        // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
+        const Vec3x4 arm0 = anchor1 - first * dot(drift, first) - second * dot(drift, second) - bodies0.position;
+        const Vec3x4 arm1 = anchor1 - bodies1.position;
+        for (const Vec3x4* tangent : {&first, &second}) {
+            row->axis.setLinear(select(exists, *tangent, Vec3x4{}), bodies0, arm0, bodies1, arm1);
+            row->biasVelocity = -dot(drift, *tangent) * step.inverseDt;
+            row->impulse = Float4{};
+            ++row;
+        }
+    }
+}
+
+inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& motion) {
+    normalImpulse = Float4{};
+    for (const SimNormalRows& rows : SimRowsOf(*this)) {
+        for (const auto& point : std::span(rows.points).first(rows.count)) normalImpulse += point.impulse;
+    }
+    const Int4 isLoaded = normalImpulse != 0;
+    const Float4 staticLimit = staticFriction * normalImpulse;
+    const Float4 dynamicLimit = dynamicFriction * normalImpulse;
+    for (FrictionRow& row : frictionRows()) {
+        const Float4 bias = pass == SimSolverPass::kConclude ? Float4{} : row.biasVelocity;
+        const Float4 wanted = row.impulse - (row.axis.relativeVelocity(motion) + bias) * row.axis.effectiveMass;
+        const Float4 limited = isLoaded ? SimLimitFriction(wanted, staticLimit, dynamicLimit) : row.impulse;
+        slipped |= isLoaded & (absolute(wanted) > staticLimit);
+        row.axis.applyImpulse(limited - row.impulse, motion);
+        row.impulse = limited;
+    }
+}
+
+[[gnu::flatten]] void SimPatchBlock::solve(SimSolverPass pass) {
+    SimLaneMotion motion = load();
+    for (SimNormalRows& rows : SimRowsOf(*this)) rows.solve(pass, motion);
+    if (pass != SimSolverPass::kEarly) solveFriction(pass, motion);
+    store(motion);
+}
+
+float SimPatchBlock::handOut(int lane) {
+    const auto& patch = static_cast<const SimPatch&>(runs[lane]);
+    *patch.slipped |= slipped[lane] != 0;
+    for (const SimNormalRows* rows = SimRowsOf(*this).data(); const SimPatchGroup& group : SimRowsOf(patch)) {
+        for (int i = 0; i < group.count; ++i) (*group.impulses)[i] = rows->points[i].impulse[lane];
+        ++rows;
+    }
+    return normalImpulse[lane];
+}
+
+}  // namespace ph

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+
+namespace ph {
+
+/// Up to four contact points with one normal.
+struct SimPatchGroup {
+    static constexpr int kMaxPoints = 4;
+
+    std::array<Float4, kMaxPoints> points;  ///< Each is a position, followed by the separation there.
+    PhVec3 normal;
+    int count;
+    std::array<float, kMaxPoints>* impulses;  ///< Receives the results.
+};
+
+/// Groups of contact points of nearly equal normal.
+///
+/// Friction acts at no more than two anchors rather than at every point, is solved in the last two passes only, and
+/// is limited at each anchor by the normal impulse of the whole patch.
+struct SimPatch : SimRun {
+    using Row = SimPatchGroup;
+    static constexpr SimRowKind kKind = SimRowKind::kPatch;
+
+    /// One point in the frames of both atoms. The two part as the bodies creep.
+    struct Anchor {
+        Float4 in0;
+        Float4 in1;
+    };
+
+    Float4 normal;
+    std::array<Anchor, 2> anchors;
+    uint32_t anchorCount;   ///< 0 without friction.
+    float contactDistance;  ///< The depth at which the bodies rest.
+    float staticFriction;
+    float dynamicFriction;
+    float restitution;
+    float bounceThreshold;
+    bool* slipped;  ///< Set when an anchor slides.
+};
+
+}  // namespace ph

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "physics/dynamics/solver/SimRowStream.h"
+#include "physics/dynamics/solver/SimSolverBody.h"
+
+namespace ph {
+
+/// The values of the step that go into rows.
+struct SimStepSettings {
+    float dt = 0;
+    float inverseDt = 0;  ///< 0 for a step of no length.
+    float bounceThreshold = -2;
+    bool compliantSprings = false;
+    bool drivesAtOwnAnchors = false;
+};
+
+/// One or more rows between a pair of bodies, which are solved one after the other.
+struct SimRun : SimRowHeader {
+    SimSolverPair pair;
+};
+
+/// What a constraint is given to describe its rows with. All their vectors are in world space, unless they say not.
+struct SimRowContext {
+    SimRowStream& rows;
+    SimSolverBody& world;
+    const SimStepSettings& step;
+};
+
+}  // namespace ph

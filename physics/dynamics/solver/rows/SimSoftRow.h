@@ -1,0 +1,57 @@
+#pragma once
+
+#include "physics/dynamics/solver/rows/SimJointLoad.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+
+namespace ph {
+
+/// The two sums of a soft row, in N·s.
+struct SimSolverImpulseAccumulator {
+    float velocityOnly = 0;  ///< Leaves out the position correction and the limits.
+    float applied = 0;
+};
+
+/// Drives the relative velocity along one axis to a target: rigidly, or through a spring and a damper.
+struct SimSoftRow : SimRun {
+    static constexpr SimRowKind kKind = SimRowKind::kSoft;
+
+    SimSolverVelocity direction0;  ///< How much each part of a side's velocity counts along the axis.
+    SimSolverVelocity direction1;
+    float error = 0;  ///< Grows when side 0 moves along the axis.
+    float targetVelocity = 0;
+    float minImpulse = 0;
+    float maxImpulse = 0;
+    float restitution = 0;  ///< A bounce takes the place of `targetVelocity`.
+    float relaxation = 1;   ///< Scales every correction but the last.
+    float springShare = 1;  ///< These three are set by `soften`.
+    float softness = 0;
+    bool isPerUnitMass = false;
+    bool isOneSided = false;  ///< A limit, whose positive error is room that the bodies may use up.
+    bool isAngular = false;   ///< These two are for `load`.
+    bool canBreak = true;
+    SimSolverImpulseAccumulator* result = nullptr;  ///< Receives the sums in the end.
+    SimJointLoad* load = nullptr;                   ///< Has the applied impulse added in the end.
+
+    /// Motion along a direction at the end of a lever arm, for each side.
+    void setLinear(const PhVec3& along0, const PhVec3& arm0, const PhVec3& along1, const PhVec3& arm1) {
+        direction0 = {toFloat4(along0), toFloat4(cross(arm0, along0))};
+        direction1 = {toFloat4(along1), toFloat4(cross(arm1, along1))};
+    }
+
+    /// Rotation about an axis, for each side.
+    void setAngular(const PhVec3& axis0, const PhVec3& axis1) {
+        direction0 = {Float4{}, toFloat4(axis0)};
+        direction1 = {Float4{}, toFloat4(axis1)};
+        isAngular = true;
+    }
+
+    void setBound(float bound) {
+        minImpulse = -bound;
+        maxImpulse = bound;
+    }
+
+    /// Turns a rigid row into a spring (N/m) and a damper (N·s/m). With `perUnitMass` both are accelerations.
+    void soften(float spring, float damping, const SimStepSettings& step, bool perUnitMass = false);
+};
+
+}  // namespace ph
