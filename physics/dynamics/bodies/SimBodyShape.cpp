@@ -12,6 +12,15 @@ void SimBodyShape::detachVolumes() {
     while (!volumes.indices().empty()) removeVolume(volumes.indices().front());
 }
 
+void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
+    for (const uint16_t volume : volumes.indices()) {
+        if (atom) atom->volumes.remove(volume);
+        if (newAtom) newAtom->volumes.add(volume);
+    }
+    atom = newAtom;
+    setLocalPose(localPose);
+}
+
 void SimBodyShape::setLocalPose(const PhPose& pose) {
     localPose = pose;
     atAtom = atom && pose == PhPose();

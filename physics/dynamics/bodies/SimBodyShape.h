@@ -16,6 +16,8 @@ public:
     void detachVolumes();
 
     SimBodyAtom* getAtom() const { return atom; }
+    /// Keeps the local pose and the volumes. Its contact managers belong to the former atom, and must be gone.
+    void setAtom(SimBodyAtom* newAtom);
     const SimShape& getShape() const { return *shape; }
 
     /// Whether it has its atom's frame, as most have: that of a body's only shape is the centre of mass.

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "physics/dynamics/broadphase/SimGrid.h"
+#include "physics/dynamics/context/DynRegistry.h"
 #include "tests/physics/dynamics/LowWorld.h"
 #include "tests/physics/support/CookedMeshes.h"
 
@@ -166,6 +167,27 @@ TEST(Volume, EveryUserOfAResizedShapeIsRefreshed) {
     DynShapeSetFloat(shape, DynShapeFloat::kRadius, 2);
     world.run(1);
     EXPECT_EQ(DynBroadPhaseGetOverlapCount(world.context, DynOverlapList::kCreated), 19u);
+}
+
+TEST(Volume, GoesWithItsBodyShapeToAnotherAtomOrIntoTheWorld) {
+    const LowWorld world;
+    const LowWorld::Body first = world.add({.pose = {.p = {9, 0, 0}}});
+    const LowWorld::Body second = world.add({});
+    DynVolumeCreate(world.context, {.kind = DynVolumeKind::kBodyShape, .group = 1, .bodyShape = first.bodyShape});
+    DynVolumeCreate(world.context, {});
+    const auto changes = [&](DynOverlapList list) {
+        LowWorld::finish(DynBroadPhaseUpdate(world.context));
+        return DynBroadPhaseGetOverlapCount(world.context, list);
+    };
+    EXPECT_EQ(changes(DynOverlapList::kCreated), 0u);
+
+    SimBodyShape& bodyShape = *DynBodyShapeLookup(first.bodyShape, "test");
+    bodyShape.setAtom(DynAtomLookup(second.atom, "test"));
+    EXPECT_EQ(changes(DynOverlapList::kCreated), 1u);
+    DynAtomSetPose(second.atom, {.p = {0, 9, 0}});
+    EXPECT_EQ(changes(DynOverlapList::kDeleted), 1u);
+    bodyShape.setAtom(nullptr);
+    EXPECT_EQ(changes(DynOverlapList::kCreated), 1u);
 }
 
 TEST(BroadPhaseReports, FollowTheSwitches) {
