@@ -47,6 +47,13 @@ TEST_F(CharacterControllerTest, WalksToWhereItsTransformWasPutWithTheSizeThatIts
     EXPECT_NEAR(end.y, 0.22f, 1e-3f);
 }
 
+TEST_F(CharacterControllerTest, ClimbsWhatItsNewStepOffsetAllows) {
+    AddBlock({5, 0.35f, 0}, {8, 0.7f, 4});
+    EXPECT_LT(Walk(30).x, 1);
+    character.SetStepOffset(0.9f);
+    EXPECT_NEAR(Walk(30).y, 0.7f + 1.08f, 1e-3f);
+}
+
 TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     AddBlock({3, 2, 0}, {1, 4, 4});
     character.Teleport({6, 1.08f, 0});

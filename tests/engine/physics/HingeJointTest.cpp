@@ -89,6 +89,18 @@ TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     EXPECT_FALSE(GetDisableImmediateDestruction());
 }
 
+TEST_F(HingeJointTest, BreaksAtItsTorque) {
+    // The door's weight pulls a metre from an upright hinge.
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetAxis(Vector3f::kYAxis);
+    hinge.SetBreakTorque(20);
+    Step(5);
+    ASSERT_NE(door.gameObject.FindComponent<HingeJoint>(), nullptr);
+    hinge.SetBreakTorque(5);
+    Step(2);
+    EXPECT_EQ(door.gameObject.FindComponent<HingeJoint>(), nullptr);
+}
+
 TEST_F(HingeJointTest, ANewOneHangsItsMeshByTheTop) {
     Mesh& mesh = CreateObject<Mesh>();
     mesh.SetBounds({{1, 5, 0}, {1, 3, 2}});

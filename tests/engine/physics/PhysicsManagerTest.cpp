@@ -1,3 +1,4 @@
+#include "engine/assets/TransferUtility.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
@@ -26,12 +27,15 @@ TEST_F(Manager, PassesOverActorsThatNoComponentMade) {
     EXPECT_EQ(hit.collider, nullptr);
 }
 
-TEST_F(Manager, PutsItsContinuousCollisionSettingInForceWhenItAwakes) {
+TEST_F(Manager, PutsItsStoredContinuousCollisionSettingInForceWhenItAwakes) {
     using enum ph::PhParameter;
     ph::PhPhysicsSDK& sdk = *ph::PhysicsSDKCreate(ph::kPhSdkVersion);
     EXPECT_EQ(sdk.getParameter(kContinuousCollision), 0);
     GetPhysicsManager().SetContinuousCollision(true);
-    sdk.setParameter(kContinuousCollision, 0);
+    std::vector<uint8_t> stored;
+    WriteObjectToVector(GetPhysicsManager(), stored);
+    GetPhysicsManager().SetContinuousCollision(false);
+    ReadObjectFromVector(GetPhysicsManager(), stored);
     sdk.setParameter(kContinuousCollisionEpsilon, 1);
 
     GetPhysicsManager().AwakeAfterLoad({});
