@@ -36,8 +36,7 @@ size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
 [[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
     const SimLaneMotion motion = load();
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
-    for (uint32_t i = 0; SimNormalRows & rows : SimRowsOf(*this))
-        rows.build(patches, groupsAt(patches, i++), context, motion);
+    for (uint32_t i = 0; i < rowCount; ++i) SimRowsOf(*this)[i].build(patches, groupsAt(patches, i), context, motion);
     buildFriction(context, motion);
 }
 
@@ -51,7 +50,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
 
     const auto [first, second] =
         frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear);
-    FrictionRow* row = frictionRows().data();
+    auto row = frictionRows().begin();
     for (uint32_t i = 0; i < anchorCount; ++i) {
         const Int4 exists = patches.gather([i](const SimPatch& patch) { return i < patch.anchorCount; });
         const auto anchors = patches.follow([i](const SimPatch& patch) -> auto& { return patch.anchors[i]; });
@@ -97,9 +96,10 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
 float SimPatchBlock::handOut(int lane) {
     const auto& patch = static_cast<const SimPatch&>(runs[lane]);
     *patch.slipped |= slipped[lane] != 0;
-    for (const SimNormalRows* rows = SimRowsOf(*this).data(); const SimPatchGroup& group : SimRowsOf(patch)) {
-        for (int i = 0; i < group.count; ++i) (*group.impulses)[i] = rows->points[i].impulse[lane];
-        ++rows;
+    for (uint32_t index = 0; index < patch.rowCount; ++index) {
+        const SimPatchGroup& group = SimRowsOf(patch)[index];
+        const SimNormalRows& rows = SimRowsOf(*this)[index];
+        for (int i = 0; i < group.count; ++i) (*group.impulses)[i] = rows.points[i].impulse[lane];
     }
     return normalImpulse[lane];
 }
