@@ -1,5 +1,7 @@
 #include "physics/collision/primitives/BoxClipper.h"
 
+#include <tuple>
+
 #include "physics/collision/primitives/BoxCorners.h"
 
 namespace ph {
@@ -12,16 +14,28 @@ constexpr Float4 kSecondSigns{-1, -1, 1, 1};
 /// The planes of the prism, in the order in which an edge is tried against them, are its walls at +y, -y, +z and -z
 /// and the face itself. These are their axes.
 constexpr std::array kPlaneAxes{1, 1, 2, 2, 0};
+constexpr unsigned kPlanes = kPlaneAxes.size();
 
-// The code of a corner has a bit for each plane that it lies on the negative side of, and one more.
-constexpr int kWallBits = 0b1111;
-constexpr int kAboveBit = 1 << 4;
-constexpr int kInsideBit = 1 << 5;
-constexpr int kCodeBits = 8;
+// The bits of a corner's code. The first five tell its side of each plane, in that order. A corner right on a wall at
+// +y or +z is neither before nor beyond it: it is inside, and an edge from before the wall crosses there.
+constexpr int kBeforeHighY = 1 << 0;
+constexpr int kBeyondLowY = 1 << 1;
+constexpr int kBeforeHighZ = 1 << 2;
+constexpr int kBeyondLowZ = 1 << 3;
+constexpr int kAbove = 1 << 4;
+constexpr int kBeyondHighY = 1 << 5;
+constexpr int kBeyondHighZ = 1 << 6;
+constexpr int kWalls = kBeforeHighY | kBeyondLowY | kBeforeHighZ | kBeyondLowZ;
+constexpr int kOutside = kBeyondLowY | kBeyondHighY | kBeyondLowZ | kBeyondHighZ | kAbove;
 
 template <typename Visitor>
-void forEachBit(uint32_t bits, Visitor visit) {
+void forEachBit(uint64_t bits, Visitor visit) {
     for (; bits != 0; bits &= bits - 1) visit(static_cast<unsigned>(std::countr_zero(bits)));
+}
+
+template <int... kLanes>
+Int4 reordered(Int4 lanes) {
+    return __builtin_shufflevector(lanes, lanes, kLanes...);
 }
 
 /// Works in the frame of the reference face: x is the depth below it, y and z run along it from its centre.
@@ -55,10 +69,11 @@ public:
         forEachBit(inside, [this](unsigned number) { keep(corners[number]); });
 
         const auto [back, front] = codes;
-        clipEdges(0, __builtin_shufflevector(back, back, 0, 1, 3, 2), __builtin_shufflevector(back, back, 1, 3, 2, 0));
-        clipEdges(4, __builtin_shufflevector(front, front, 0, 1, 3, 2),
-                  __builtin_shufflevector(front, front, 1, 3, 2, 0));
-        clipEdges(8, back, front);
+        const uint64_t crossings = findCrossings(reordered<0, 1, 3, 2>(back), reordered<1, 3, 2, 0>(back)) |
+                                   findCrossings(reordered<0, 1, 3, 2>(front), reordered<1, 3, 2, 0>(front))
+                                       << 4 * kPlanes |
+                                   findCrossings(back, front) << 8 * kPlanes;
+        forEachBit(crossings, [this](unsigned bit) { cross(kEdgesByBits[bit / kPlanes], bit % kPlanes); });
 
         forEachBit(facesWithin(sunk) & ~facesWithin(inside),
                    [this](unsigned face) { findReferenceCorners(kFacesByBits[face]); });
@@ -92,16 +107,20 @@ private:
         return kTable[cornerSet];
     }
 
+    static Int4 isInside(Int4 code) { return (code & kOutside) == 0; }
+
     void setCorners(int half, const Vec3x4& points) {
         const Int4 isSunk = points.x >= 0;
-        const Int4 isInside = isSunk & (absolute(points.y) <= prismMax[1]) & (absolute(points.z) <= prismMax[2]);
-        codes[half] = ((points.y < levels[0]) & 1) | ((points.y < levels[1]) & 2) | ((points.z < levels[2]) & 4) |
-                      ((points.z < levels[3]) & 8) | (~isSunk & kAboveBit) | (isInside & kInsideBit);
+        const Int4 code = ((points.y < levels[0]) & kBeforeHighY) | ((points.y > levels[0]) & kBeyondHighY) |
+                          ((points.z < levels[2]) & kBeforeHighZ) | ((points.z > levels[2]) & kBeyondHighZ) |
+                          ((points.y < levels[1]) & kBeyondLowY) | ((points.z < levels[3]) & kBeyondLowZ) |
+                          (~isSunk & kAbove);
+        codes[half] = code;
         sunk |= laneBits(isSunk) << kLaneCount * half;
-        inside |= laneBits(isInside) << kLaneCount * half;
+        inside |= laneBits(isInside(code)) << kLaneCount * half;
         const auto [a, b, c, d] = transposed(points.x, points.y, points.z, Float4{});
-        Float4* const quarter = &corners[kLaneCount * half];
-        quarter[0] = a, quarter[1] = b, quarter[2] = c, quarter[3] = d;
+        Float4* const four = &corners[kLaneCount * half];
+        std::tie(four[0], four[1], four[2], four[3]) = std::tie(a, b, c, d);
     }
 
     /// A point that is not wanted, or is one too many, is overwritten by the next.
@@ -110,14 +129,13 @@ private:
         count += wanted & (count < kMaxBoxClipPoints);
     }
 
-    /// Finds where four edges pass through the walls, and where they sink in without ending inside.
-    void clipEdges(unsigned firstEdge, Int4 fromCodes, Int4 toCodes) {
-        const Int4 meetsWalls = (fromCodes & toCodes & (kAboveBit | kInsideBit)) == 0;
-        const Int4 meetsFace = ((fromCodes | toCodes) & kInsideBit) == 0;
-        const Int4 crossed = (fromCodes ^ toCodes) & ((meetsWalls & kWallBits) | (meetsFace & kAboveBit));
-
-        forEachBit(crossed[0] | crossed[1] << kCodeBits | crossed[2] << 2 * kCodeBits | crossed[3] << 3 * kCodeBits,
-                   [&](unsigned bit) { cross(kEdgesByBits[firstEdge + bit / kCodeBits], bit % kCodeBits); });
+    /// A bit for each plane of each of four edges: where it passes a wall, or sinks in without ending inside.
+    static uint64_t findCrossings(Int4 from, Int4 to) {
+        const Int4 passesBy = (from & to & kOutside) != 0;
+        const Int4 meetsWalls = ~(isInside(from) & isInside(to));
+        const Int4 meetsFace = ~(isInside(from) | isInside(to));
+        const Int4 crossed = (from ^ to) & ~passesBy & ((meetsWalls & kWalls) | (meetsFace & kAbove));
+        return crossed[0] | crossed[1] << kPlanes | crossed[2] << 2 * kPlanes | crossed[3] << 3 * kPlanes;
     }
 
     void cross(const BoxEdge& edge, unsigned plane) {
@@ -152,7 +170,7 @@ private:
 
     std::array<Float4, 3> axes;  ///< Of the face's frame, in the world, as is `origin`.
     Float4 origin;
-    std::array<float, kPlaneAxes.size()> levels;  ///< Where the planes lie on their axes.
+    std::array<float, kPlanes> levels;  ///< Where the planes lie on their axes.
     Float4 prismMin;
     Float4 prismMax;
 

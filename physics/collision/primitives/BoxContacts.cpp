@@ -1,4 +1,3 @@
-#include <optional>
 #include <utility>
 
 #include "physics/collision/primitives/BoxClipper.h"
@@ -22,14 +21,16 @@ float widestOf(const std::array<float, BoxPairAxes::kFaceCount>& gaps) {
 
 /// An edge direction of each box, and the gap at right angles to both.
 struct EdgePair {
-    int axisA;
-    int axisB;
-    float gap;
+    int axisA = 0;
+    int axisB = 0;
+    float gap = -kMaxFloat;
+
+    bool exists() const { return gap > -kMaxFloat; }
 };
 
 /// The pair with the widest gap, if that is wider than `gapToBeat`, which is not positive.
-std::optional<EdgePair> widestEdgeGap(const BoxPairAxes& axes, float gapToBeat) {
-    std::optional<EdgePair> widest;
+EdgePair widestEdgeGap(const BoxPairAxes& axes, float gapToBeat) {
+    EdgePair widest;
 #pragma GCC unroll 3
     for (int i = 0; i < 3; ++i) {
         const auto [gaps, lengthsSquared] = axes.edgeAxes(i);
@@ -39,7 +40,7 @@ std::optional<EdgePair> widestEdgeGap(const BoxPairAxes& axes, float gapToBeat) 
         for (int j = 0; j < 3; ++j) {
             if (candidates[j] == 0) continue;
             const float gap = gaps[j] / std::sqrt(lengthsSquared[j]);
-            if (!widest || gap > widest->gap) widest = {i, j, gap};
+            if (gap > widest.gap) widest = {i, j, gap};
         }
     }
     return widest;
@@ -95,9 +96,9 @@ bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callba
     const float faceGap = widestOf(gaps);
     if (!(faceGap <= 0)) return false;
 
-    if (const auto edges = widestEdgeGap(axes, kEdgeAxisBias * faceGap)) {
-        if (edges->gap > 0) return false;
-        reportCrossedEdges(a, b, *edges, callback);
+    if (const EdgePair edges = widestEdgeGap(axes, kEdgeAxisBias * faceGap); edges.exists()) {
+        if (edges.gap > 0) return false;
+        reportCrossedEdges(a, b, edges, callback);
         return true;
     }
 

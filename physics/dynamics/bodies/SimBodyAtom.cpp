@@ -10,7 +10,8 @@ float squareOfLimit(float limit) {
     return limit < kLargestSquarable ? limit * limit : FLT_MAX;
 }
 
-PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared, float dt) {
+inline PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared,
+                              float dt) {
     velocity += acceleration * dt;
     const float lostShare = damping * dt;
     if (lostShare >= 1) return {};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <span>
 #include <utility>
 
 namespace ph {
@@ -100,29 +101,54 @@ void SimSweepAndPrune::eraseMarked(Axis& axis) {
 }
 
 void SimSweepAndPrune::queueMove(SimBoxIndex box, const PhVec3& center, const PhVec3& extents) {
-    const auto replace = [](Axis& axis, Endpoint endpoint) {
-        const uint32_t position = axis.positions[endpoint.id()];
-        if (std::exchange(axis.endpoints[position], endpoint) != endpoint) axis.displaced.set(position);
-    };
-
-    const Bounds& moved = bounds[box] = Bounds::encode(center, extents);
-    for (int axis = 0; axis < kAxes; ++axis) {
-        replace(axes[axis], {moved.min[axis], false, box});
-        replace(axes[axis], {moved.max[axis], true, box});
-    }
+    bounds[box] = Bounds::encode(center, extents);
     batch.push_back(box);
 }
 
+/// Both ways are insertion sorts by the new coordinates alone, so boxes that move together never pass each other.
+/// Moving them one at a time would make a thousand bodies that fall side by side exchange places a million times per
+/// step.
 void SimSweepAndPrune::applyMoves() {
-    for (Axis& axis : axes) restoreOrder(axis);
+    // Looking up the endpoints of a box costs as much as passing those of this many.
+    constexpr size_t kLookUpCost = 4;
+    const bool manyMoved = batch.size() * kLookUpCost > boxes.size();
+    for (int axis = 0; axis < kAxes; ++axis) {
+        if (manyMoved) {
+            sortWholeAxis(axis);
+        } else {
+            displaceBatch(axis);
+            restoreOrder(axes[axis]);
+        }
+        updatePositions(axes[axis]);
+    }
     for (const SimBoxIndex box : batch) settledBounds[box] = bounds[box];
     batch.clear();
 }
 
-/// An insertion sort that skips the runs of endpoints that are known to be in order.
-///
-/// All values are written before any endpoint slides, so boxes that move together never pass each other. Moving them
-/// one at a time would make a thousand bodies that fall side by side exchange places a million times per step.
+SimSweepAndPrune::Endpoint SimSweepAndPrune::endpointOf(SimBoxIndex box, int axis, bool upper) const {
+    return {(upper ? bounds[box].max : bounds[box].min)[axis], upper, box};
+}
+
+void SimSweepAndPrune::sortWholeAxis(int axis) {
+    const std::span<Endpoint> endpoints = axes[axis].endpoints;
+    for (uint32_t position = 0; position < endpoints.size(); ++position) {
+        Endpoint& endpoint = endpoints[position];
+        endpoint = endpointOf(endpoint.box(), axis, endpoint.isUpper());
+        if (position > 0 && endpoint.precedes(endpoints[position - 1])) slideDown(endpoints.data(), position);
+    }
+}
+
+void SimSweepAndPrune::displaceBatch(int axisIndex) {
+    Axis& axis = axes[axisIndex];
+    for (const SimBoxIndex box : batch) {
+        for (const Endpoint endpoint : {endpointOf(box, axisIndex, false), endpointOf(box, axisIndex, true)}) {
+            const uint32_t position = axis.positions[endpoint.id()];
+            if (std::exchange(axis.endpoints[position], endpoint) != endpoint) axis.displaced.set(position);
+        }
+    }
+}
+
+/// Skips the runs of endpoints that are known to be in order.
 void SimSweepAndPrune::restoreOrder(Axis& axis) {
     const auto count = static_cast<uint32_t>(axis.endpoints.size());
     const auto isOutOfOrder = [&](uint32_t position) {
@@ -130,22 +156,16 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
     };
 
     uint32_t sorted = 0;
-    const auto slide = [&](uint32_t position) {
-        // One entry for each stretch of endpoints that changed places.
-        uint32_t first = slideDown(axis.endpoints.data(), position);
-        for (; !shuffled.empty() && shuffled.back().end >= first; shuffled.pop_back()) {
-            first = std::min(first, shuffled.back().first);
-        }
-        shuffled.push_back({first, position + 1});
-    };
     axis.displaced.forEach([&](uint32_t position) {
-        if (position >= sorted && isOutOfOrder(position)) slide(position);
+        if (position >= sorted && isOutOfOrder(position)) slideDown(axis.endpoints.data(), position);
         // An endpoint that went up is overtaken by its successors.
         sorted = std::max(sorted, position + 1);
-        while (sorted < count && isOutOfOrder(sorted)) slide(sorted++);
+        while (sorted < count && isOutOfOrder(sorted)) slideDown(axis.endpoints.data(), sorted++);
     });
     axis.displaced.clearAll();
+}
 
+void SimSweepAndPrune::updatePositions(Axis& axis) {
     for (const auto [first, end] : shuffled) {
         for (uint32_t position = first; position < end; ++position) {
             axis.positions[axis.endpoints[position].id()] = position;
@@ -154,7 +174,7 @@ void SimSweepAndPrune::restoreOrder(Axis& axis) {
     shuffled.clear();
 }
 
-uint32_t SimSweepAndPrune::slideDown(Endpoint* endpoints, uint32_t position) {
+void SimSweepAndPrune::slideDown(Endpoint* endpoints, uint32_t position) {
     const Endpoint moving = endpoints[position];
     // On its way down an upper endpoint can only end overlaps, and a lower one only begin them.
     const Bounds* const compared = moving.isUpper() ? settledBounds.data() : bounds.data();
@@ -168,7 +188,13 @@ uint32_t SimSweepAndPrune::slideDown(Endpoint* endpoints, uint32_t position) {
         }
     }
     *place = moving;
-    return static_cast<uint32_t>(place - endpoints);
+
+    // One entry for each stretch of endpoints that changed places.
+    auto first = static_cast<uint32_t>(place - endpoints);
+    for (; !shuffled.empty() && shuffled.back().end >= first; shuffled.pop_back()) {
+        first = std::min(first, shuffled.back().first);
+    }
+    shuffled.push_back({first, position + 1});
 }
 
 void SimSweepAndPrune::onOverlapChanged(SimBoxIndex moved, SimBoxIndex passed, bool ended) {
@@ -210,8 +236,8 @@ void SimSweepAndPrune::applyInsertions() {
 void SimSweepAndPrune::mergeBatch(int axisIndex) {
     newEndpoints.clear();
     for (const SimBoxIndex box : batch) {
-        newEndpoints.emplace_back(bounds[box].min[axisIndex], false, box);
-        newEndpoints.emplace_back(bounds[box].max[axisIndex], true, box);
+        newEndpoints.push_back(endpointOf(box, axisIndex, false));
+        newEndpoints.push_back(endpointOf(box, axisIndex, true));
     }
     std::ranges::sort(newEndpoints, std::greater{});
 

@@ -109,9 +109,14 @@ private:
     void markBatch();
     void eraseMarked(Axis& axis);
     void mergeBatch(int axisIndex);
+    /// As `bounds` has it.
+    Endpoint endpointOf(SimBoxIndex box, int axis, bool upper) const;
+    void sortWholeAxis(int axis);
+    void displaceBatch(int axisIndex);
     void restoreOrder(Axis& axis);
-    /// Returns where the endpoint ends up. Leaves `Axis::positions` to the caller.
-    uint32_t slideDown(Endpoint* endpoints, uint32_t position);
+    /// Leaves `Axis::positions` to `updatePositions`.
+    void slideDown(Endpoint* endpoints, uint32_t position);
+    void updatePositions(Axis& axis);
     /// An endpoint of `moved` has passed one of the other kind, and the boxes overlap now, or did before.
     void onOverlapChanged(SimBoxIndex moved, SimBoxIndex passed, bool ended);
 

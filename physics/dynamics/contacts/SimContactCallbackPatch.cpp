@@ -42,7 +42,7 @@ void SimContactCallbackPatch::addContact(const LowContact& reported) {
     const LowContact contact = manager->isSwapped() ? reported.swapped() : reported;
     const bool fitsLastGroup =
         !groups.empty() && groups.back().count < kGroupSize && dot(groups.back().normal, contact.normal) > kSameNormal;
-    if (!fitsLastGroup) groups.emplace_back().normal = contact.normal;
+    if (!fitsLastGroup) groups.emplace_back(contact.normal);
 
     ContactGroup& group = groups.back();
     const int place = group.count++;
@@ -52,8 +52,7 @@ void SimContactCallbackPatch::addContact(const LowContact& reported) {
 
 void SimContactCallbackPatch::addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) {
     for (size_t first = 0; first < points.size(); first += kGroupSize) {
-        ContactGroup& group = groups.emplace_back();
-        group.normal = manager->isSwapped() ? -normal : normal;
+        ContactGroup& group = groups.emplace_back(manager->isSwapped() ? -normal : normal);
         for (; group.count < kGroupSize && first + group.count < points.size(); ++group.count) {
             group.points[group.count] = points[first + group.count];
         }

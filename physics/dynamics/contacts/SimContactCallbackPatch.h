@@ -29,8 +29,10 @@ private:
 
     /// Consecutive contacts with one normal.
     struct ContactGroup {
+        explicit ContactGroup(const PhVec3& sharedNormal) : normal(sharedNormal) {}
+
         std::array<LowContactPoint, kGroupSize> points{};
-        PhVec3 normal{};
+        PhVec3 normal;
         int count = 0;
         std::array<float, kGroupSize> impulses{};
         std::array<SimContactFeatures, kGroupSize> features{};

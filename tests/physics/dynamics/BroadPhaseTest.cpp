@@ -72,7 +72,8 @@ TEST_P(BroadPhase, ReportsTheChangeOfTheBruteForceOverlapSet) {
         }
         for (auto next = volumes.begin(); next != volumes.end();) {
             auto& [handle, desc] = *next++;
-            const uint32_t action = below(30);
+            // Few moves and many are sorted in different ways.
+            const uint32_t action = below(update % 3 == 0 ? 120 : 30);
             if (action == 0) {
                 DynVolumeDestroy(handle);
                 std::erase_if(known, [gone = handle](const auto& p) { return p.first == gone || p.second == gone; });
