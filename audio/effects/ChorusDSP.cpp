@@ -9,7 +9,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kChorusParameters[] = {
     {"Dry mix", "", 0, 1, 0.5f, "Volume of original signal to pass to output.  0.0 to 1.0. Default = 0.5."},
     {"Wet mix tap 1", "", 0, 1, 0.5f, "Volume of 1st chorus tap.  0.0 to 1.0.  Default = 0.5."},
     {"Wet mix tap 2", "", 0, 1, 0.5f,
@@ -47,7 +47,7 @@ struct Tap {
 CHIME_DSP_PLUGIN_DESC ChorusDSP::getDescription() {
     return {.name = "Chime Chorus",
             .type = CHIME_DSP_TYPE::kChorus,
-            .parameters = kParameters,
+            .parameters = kChorusParameters,
             .create = create<ChorusDSP>};
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 #define CHANNEL_DELAY(n) \
     { "Delay ch" #n, "ms", 0, 10000, 0, "Channel #" #n " delay in ms.  0  to 10000.  Default = 0." }
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kDelayParameters[] = {
     CHANNEL_DELAY(0),
     CHANNEL_DELAY(1),
     CHANNEL_DELAY(2),
@@ -30,13 +30,15 @@ constexpr ParameterDescription kParameters[] = {
 };
 #undef CHANNEL_DELAY
 
-using Ring = FrameRing<float>;
+using FloatRing = FrameRing<float>;
 
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC DelayDSP::getDescription() {
-    return {
-        .name = "Chime Delay", .type = CHIME_DSP_TYPE::kDelay, .parameters = kParameters, .create = create<DelayDSP>};
+    return {.name = "Chime Delay",
+            .type = CHIME_DSP_TYPE::kDelay,
+            .parameters = kDelayParameters,
+            .create = create<DelayDSP>};
 }
 
 uint32_t DelayDSP::toNearestFrames(float milliseconds) const {
@@ -44,7 +46,7 @@ uint32_t DelayDSP::toNearestFrames(float milliseconds) const {
 }
 
 size_t DelayDSP::getBufferSize(int index, float value) const {
-    return Ring::getSize(toNearestFrames(index == kMaxDelay ? value : m_Delays[kMaxDelay]) + 1, m_Format.channels);
+    return FloatRing::getSize(toNearestFrames(index == kMaxDelay ? value : m_Delays[kMaxDelay]) + 1, m_Format.channels);
 }
 
 void DelayDSP::setParameter(int index, float value) {
@@ -61,7 +63,7 @@ void DelayDSP::reset() {
 }
 
 void DelayDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    const Ring ring(m_Buffer, m_Format.channels);
+    const FloatRing ring(m_Buffer, m_Format.channels);
     ring.followMask(m_LastMask, mask);
     forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {
         const uint32_t delay = std::min(toNearestFrames(m_Delays[channel]), ring.getLength() - 1);

@@ -5,7 +5,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kDistortionParameters[] = {
     {"Level", "", 0, 1, 0.5f, "Distortion value.  0.0 to 1.0.  Default = 0.5."},
 };
 
@@ -17,7 +17,7 @@ constexpr float kHardestDrive = 19994.682f;
 CHIME_DSP_PLUGIN_DESC DistortionDSP::getDescription() {
     return {.name = "Chime Distortion",
             .type = CHIME_DSP_TYPE::kDistortion,
-            .parameters = kParameters,
+            .parameters = kDistortionParameters,
             .create = create<DistortionDSP>};
 }
 

@@ -9,7 +9,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kEchoParameters[] = {
     {"Delay", "ms", 1, 5000, 500, "Echo delay in ms.  10  to 5000.  Default = 500."},
     {"Decay", "%", 0, 1, 0.5f, "Echo decay per delay.  0 to 1.  1.0 = No decay, 0.0 = total decay.  Default = 0.5."},
     {"Max channels", "channels", 0, 16, 0,
@@ -24,7 +24,8 @@ using Ring = FrameRing<int16_t>;
 }  // namespace
 
 CHIME_DSP_PLUGIN_DESC EchoDSP::getDescription() {
-    return {.name = "Chime Echo", .type = CHIME_DSP_TYPE::kEcho, .parameters = kParameters, .create = create<EchoDSP>};
+    return {
+        .name = "Chime Echo", .type = CHIME_DSP_TYPE::kEcho, .parameters = kEchoParameters, .create = create<EchoDSP>};
 }
 
 int EchoDSP::countChannels(float maxChannels) const {

@@ -6,7 +6,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kHighpassParameters[] = {
     {"Cutoff freq", "hz", 10, 22000, 5000, "Highpass cutoff frequency in hz.   10.0 to 22000.0.  Default = 5000.0."},
     {"Resonance", "", 1, 10, 1, "Highpass resonance Q value. 1.0 to 10.0.  Default = 1.0."},
 };
@@ -16,7 +16,7 @@ constexpr ParameterDescription kParameters[] = {
 CHIME_DSP_PLUGIN_DESC HighpassDSP::getDescription() {
     return {.name = "Chime Highpass",
             .type = CHIME_DSP_TYPE::kHighpass,
-            .parameters = kParameters,
+            .parameters = kHighpassParameters,
             .create = create<HighpassDSP>};
 }
 

@@ -9,7 +9,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kITEchoParameters[] = {
     {"WetDryMix", "", 0, 100, 50,
      "Ratio of wet (processed) signal to dry (unprocessed) signal. Must be in the range from 0.0 through 100.0 (all "
      "wet). The default value is 50."},
@@ -29,7 +29,7 @@ constexpr ParameterDescription kParameters[] = {
 CHIME_DSP_PLUGIN_DESC ITEchoDSP::getDescription() {
     return {.name = "Chime IT Echo",
             .type = CHIME_DSP_TYPE::kITEcho,
-            .parameters = kParameters,
+            .parameters = kITEchoParameters,
             .create = create<ITEchoDSP>};
 }
 

@@ -7,7 +7,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kLowpassParameters[] = {
     {"Cutoff freq", "hz", 10, 22000, 5000,
      "Lowpass cutoff frequency in hz.   1.0 to output 22000.0.  Default = 5000.0."},
     {"Resonance", "", 1, 10, 1, "Lowpass resonance Q value. 1.0 to 10.0.  Default = 1.0."},
@@ -21,7 +21,7 @@ constexpr double kButterworthDamping[] = {0.765367, 1.847759};
 CHIME_DSP_PLUGIN_DESC LowpassDSP::getDescription() {
     return {.name = "Chime Lowpass",
             .type = CHIME_DSP_TYPE::kLowpass,
-            .parameters = kParameters,
+            .parameters = kLowpassParameters,
             .create = create<LowpassDSP>};
 }
 

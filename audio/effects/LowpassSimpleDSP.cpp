@@ -7,7 +7,7 @@ namespace {
 
 constexpr float kMaxCutoff = 22000;
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kLowpassSimpleParameters[] = {
     {"Cutoff freq", "hz", 10, kMaxCutoff, 5000, "Lowpass cutoff frequency in hz.  1.0 to 22000.0.  Default = 5000.0"},
 };
 
@@ -25,7 +25,7 @@ float getCoefficient(float cutoff, float rate) {
 CHIME_DSP_PLUGIN_DESC LowpassSimpleDSP::getDescription() {
     return {.name = "Chime Lowpass Simple",
             .type = CHIME_DSP_TYPE::kLowpassSimple,
-            .parameters = kParameters,
+            .parameters = kLowpassSimpleParameters,
             .create = create<LowpassSimpleDSP>};
 }
 

@@ -3,7 +3,7 @@
 namespace Chime {
 namespace {
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kReverbParameters[] = {
     {"Roomsize", "", 0, 1, 0.5f, "Roomsize.  0.0 to 1.0.  Default = 0.5"},
     {"Damp", "", 0, 1, 0.5f, "Damp.  0.0 to 1.0.  Default = 0.5"},
     {"Wet", "", 0, 1, 0.33f, "Wet mix.  0.0 to 1.0.  Default = 0.33"},
@@ -17,7 +17,7 @@ constexpr ParameterDescription kParameters[] = {
 CHIME_DSP_PLUGIN_DESC ReverbDSP::getDescription() {
     return {.name = "Chime Reverb",
             .type = CHIME_DSP_TYPE::kReverb,
-            .parameters = kParameters,
+            .parameters = kReverbParameters,
             .create = create<ReverbDSP>};
 }
 

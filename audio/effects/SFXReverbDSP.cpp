@@ -13,7 +13,7 @@ namespace {
 using vexil::kPi;
 using vexil::Sqr;
 
-constexpr ParameterDescription kParameters[] = {
+constexpr ParameterDescription kSFXReverbParameters[] = {
     {"Dry Level", "mB", -10000, 0, 0, "Dry Level"},
     {"Room", "mB", -10000, 0, -10000, "Room"},
     {"Room HF", "mB", -10000, 0, 0, "Room HF"},
@@ -30,7 +30,7 @@ constexpr ParameterDescription kParameters[] = {
     {"Room LF", "mB", -10000, 0, 0, "Room LF"},
     {"LF Reference", "Hz", 20, 1000, 250, "LF Reference"},
 };
-static_assert(std::size(kParameters) == SFXReverbDSP::kParameterCount);
+static_assert(std::size(kSFXReverbParameters) == SFXReverbDSP::kParameterCount);
 
 constexpr float kDecayMillibels = -6000;
 constexpr float kLongestLineBase = 0.061f;  // In seconds.
@@ -70,7 +70,7 @@ std::array<float, 5> getLowShelf(float millibels, float frequency, float rate) {
 CHIME_DSP_PLUGIN_DESC SFXReverbDSP::getDescription() {
     return {.name = "SFX Reverb",
             .type = CHIME_DSP_TYPE::kSFXReverb,
-            .parameters = kParameters,
+            .parameters = kSFXReverbParameters,
             .create = create<SFXReverbDSP>};
 }
 

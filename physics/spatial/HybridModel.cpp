@@ -3,8 +3,8 @@
 namespace ph::Spatial {
 namespace {
 
-constexpr std::string_view kTag = "HBM";
-constexpr uint32_t kVersion = 0;
+constexpr std::string_view kHybridTag = "HBM";
+constexpr uint32_t kHybridVersion = 0;
 constexpr uint32_t kTrianglesPerLeaf = 8;
 
 }  // namespace
@@ -37,8 +37,8 @@ bool HybridModel::buildTrees(const ModelCreateParams& params) {
 }
 
 void HybridModel::saveLeaves(ChunkWriter& writer) const {
-    writer.WriteChunkTag(kTag);
-    writer.Write(kVersion);
+    writer.WriteChunkTag(kHybridTag);
+    writer.Write(kHybridVersion);
     writer.Write(std::max(static_cast<uint32_t>(leafTriangles.size()), 1u));
     if (!leafTriangles.empty()) writer.WriteIndicesCompact<uint32_t>(leafTriangles);
     writer.Write(static_cast<uint32_t>(triangleOrder.size()));
@@ -46,7 +46,7 @@ void HybridModel::saveLeaves(ChunkWriter& writer) const {
 }
 
 std::optional<uint32_t> HybridModel::loadLeaves(ChunkReader& reader) {
-    if (!reader.ReadChunkTag(kTag)) return std::nullopt;
+    if (!reader.ReadChunkTag(kHybridTag)) return std::nullopt;
     reader.Read<uint32_t>();  // Every version has this layout.
 
     // The mesh bounds both counts, so corrupt data cannot ask for much memory.

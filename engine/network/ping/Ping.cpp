@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kEchoBytes = 64;
 constexpr size_t kHeaderBytes = 8;  // Type, code, checksum, identifier, sequence number.
 constexpr uint8_t kEchoRequestType = 8;
-constexpr int kTimeoutSeconds = 1;
+constexpr int kEchoTimeoutSeconds = 1;
 
 using Echo = std::array<uint8_t, kEchoBytes>;
 using EchoWords = std::array<uint16_t, kEchoBytes / 2>;
@@ -45,7 +45,7 @@ void PingThreadMain(PingTime& ping, const EchoSocketOpener& openSocket) {
 
     const std::unique_ptr<EchoSocket> socket = openSocket();
     if (!socket) return std::perror("Ping: Error creating socket");
-    if (!socket->SetReceiveTimeout(kTimeoutSeconds)) return std::perror("Ping: Error setting socket options");
+    if (!socket->SetReceiveTimeout(kEchoTimeoutSeconds)) return std::perror("Ping: Error setting socket options");
     if (!socket->Connect(ping.GetIP())) return std::perror("Ping: Error during connect");
 
     Echo echo = MakeEchoRequest();

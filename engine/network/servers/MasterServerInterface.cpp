@@ -17,7 +17,7 @@ constexpr int64_t kQueryPeerIdleSeconds = 20;
 
 // How long the query peer waits for the master server to hear that it is leaving.
 constexpr net::TimeMS kGoodbyeWhenIdle = 50;
-constexpr net::TimeMS kGoodbyeAtQuit = 100;
+constexpr net::TimeMS kQueryGoodbyeAtQuit = 100;
 constexpr net::TimeMS kGoodbyeAtShutdown = 200;
 
 void Report(MasterServerEvent event) {
@@ -54,7 +54,7 @@ void MasterServerInterface::ProcessNetwork() {
 }
 
 void MasterServerInterface::OnQuit() {
-    StopQueryPeer(kGoodbyeAtQuit);
+    StopQueryPeer(kQueryGoodbyeAtQuit);
     m_HostList.clear();
     m_QueriedGameType.clear();
     m_Registration = {};

@@ -10,7 +10,7 @@ namespace ph {
 namespace {
 
 /// Closer to the hull than this, a point gives no usable direction.
-constexpr float kMinGap = 1e-4f;
+constexpr float kMinHullGap = 1e-4f;
 /// A capsule's contacts stand in for its deepest point if one of them is within this of its depth.
 constexpr float kDepthTolerance = 1e-3f;
 
@@ -73,7 +73,7 @@ std::optional<SegmentApproach> findApproach(const PhCapsule& capsule, const Conv
     const PhVec3 point = segment.pointAt(closest->distance.t);
     PhVec3 normal = point - closest->point;
     const float gap = normal.unitize();
-    return gap > kMinGap ? SegmentApproach{point, normal, gap} : findWayOut(segment, point, hull);
+    return gap > kMinHullGap ? SegmentApproach{point, normal, gap} : findWayOut(segment, point, hull);
 }
 
 /// The parameters of the stretch of a segment that lies over a polygon, as seen along `normal`.
@@ -111,7 +111,7 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     if (!closest) return false;
     PhVec3 normal = local.center - closest->point;
     const float gap = normal.unitize();
-    contacts.add(closest->point, gap > kMinGap ? normal : closest->faceNormal, gap - local.radius);
+    contacts.add(closest->point, gap > kMinHullGap ? normal : closest->faceNormal, gap - local.radius);
     return true;
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 /// A segment this close to a triangle (squared) counts as cutting it: the closest points no longer give a direction.
 constexpr float kCuttingDistanceSquared = 0.001f;
-constexpr float kMinLength = 1e-6f;
+constexpr float kTinyLength = 1e-6f;
 
 /// How far the capsule has to move along a unit axis to be clear of the triangle.
 float LowCapsuleTriangleAxisOverlap(const PhVec3& axis, const PhCapsule& capsule, const PhTriangle& triangle) {
@@ -29,7 +29,7 @@ PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& 
         if (!isEdgeActive(flags, k)) continue;
         const PhSegment edge = triangleEdge(triangle, k);
         PhVec3 axis = cross(capsule.segment.direction().unit(), edge.direction());
-        if (axis.unitize() <= kMinLength) continue;
+        if (axis.unitize() <= kTinyLength) continue;
         const PhVec3 outAndUp = wallOnEdge(edge.p0, edge.p1, normal).normal + normal;
         if (dot(axis, outAndUp) < 0) axis = -axis;
         if (const float overlap = LowCapsuleTriangleAxisOverlap(axis, capsule, triangle); overlap < leastOverlap) {
@@ -102,7 +102,7 @@ private:
         const PhVec3 point = barycentricPoint(best->shape, closest.u, closest.v);
         PhVec3 normal = end - point;
         const float gap = normal.unitize();
-        add(point, gap > kMinLength ? normal : best->shape.unitNormal(), gap, *best);
+        add(point, gap > kTinyLength ? normal : best->shape.unitNormal(), gap, *best);
     }
 
     /// `height` is that of the segment above the point. False when it is too great for a contact.

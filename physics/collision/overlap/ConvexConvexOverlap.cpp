@@ -7,7 +7,7 @@ namespace ph {
 namespace {
 
 /// One solid of a pair, and the other as seen from it.
-struct Side {
+struct OverlapSide {
     const LowConvexInterface& solid;
     const LowConvexInterface& other;
     PhMat34 fromOther;
@@ -15,7 +15,7 @@ struct Side {
     PhVec3 towardOther() const { return fromOther.transform(other.center) - solid.center; }
 };
 
-bool isApartBetweenCenters(const Side& side, VertexStamps& stamps) {
+bool isApartBetweenCenters(const OverlapSide& side, VertexStamps& stamps) {
     const PhVec3 axis = side.towardOther();
     // Every depth from here on is then NaN, and no axis can separate the two.
     if (!axis.isFinite()) PhReportAssertFailure("d0>=0.0f");
@@ -23,7 +23,7 @@ bool isApartBetweenCenters(const Side& side, VertexStamps& stamps) {
 }
 
 /// Of the polygons that face the other solid, the plane that it has sunk into least. Nothing if it is clear of one.
-std::optional<PhPlane> TestConvexFaceAxes(const Side& side, VertexStamps& stamps) {
+std::optional<PhPlane> TestConvexFaceAxes(const OverlapSide& side, VertexStamps& stamps) {
     const PhVec3 offset = side.towardOther();
     PhPlane shallowest = side.solid.polygons.front().plane;
     float leastDepth = kMaxFloat;
@@ -40,7 +40,7 @@ std::optional<PhPlane> TestConvexFaceAxes(const Side& side, VertexStamps& stamps
 }
 
 /// Whether an edge of the other solid reaches this one. Few get past `gate`, which is one of this solid's planes.
-bool isReachedByAnEdge(const Side& side, const PhPlane& gate) {
+bool isReachedByAnEdge(const OverlapSide& side, const PhPlane& gate) {
     const PlacedVertices vertices(side.other, side.fromOther);
     return std::ranges::any_of(side.other.edges, [&](const HullEdge& edge) {
         const PhSegment segment = vertices.segmentOf(edge);
@@ -52,8 +52,8 @@ bool isReachedByAnEdge(const Side& side, const PhPlane& gate) {
 
 bool ConvexConvexOverlap(const LowConvexInterface& a, const LowConvexInterface& b, const PhMat34& poseOfB,
                          VertexStamps& stamps) {
-    const Side first{a, b, poseOfB};
-    const Side second{b, a, poseOfB.inverse()};
+    const OverlapSide first{a, b, poseOfB};
+    const OverlapSide second{b, a, poseOfB.inverse()};
     if (isApartBetweenCenters(first, stamps)) return false;
 
     const std::optional<PhPlane> faceOfFirst = TestConvexFaceAxes(first, stamps);

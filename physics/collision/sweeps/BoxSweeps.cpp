@@ -14,7 +14,7 @@ namespace {
 constexpr float kEdgeConeCosine = 0.706f;
 
 /// The cosine below which two edges slide along each other instead of meeting.
-constexpr float kMinApproach = 1e-6f;
+constexpr float kMinEdgeApproach = 1e-6f;
 
 /// The nearest of the hits on a path. Only a strictly nearer one replaces another.
 class NearestHit {
@@ -70,7 +70,7 @@ std::array<SolidEdge, kBoxEdges.size()> lengthenedEdges(const PhBox& box, float 
 std::optional<SweepHit> sweepEdgeVsEdge(const SolidEdge& mover, const PhSegment& obstacle, const PhVec3& direction) {
     PhVec3 normal = cross(mover.segment.direction(), obstacle.direction()).unit();
     if (dot(normal, direction) > 0) normal = -normal;
-    if (-dot(normal, direction) < kMinApproach || !mover.supports(-normal)) return std::nullopt;
+    if (-dot(normal, direction) < kMinEdgeApproach || !mover.supports(-normal)) return std::nullopt;
     const auto crossing = LowSweepSegmentAgainstSegment(obstacle, -direction, mover.segment);
     if (!crossing) return std::nullopt;
     return SweepHit{crossing->distance, crossing->point, normal};

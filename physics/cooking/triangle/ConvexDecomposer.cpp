@@ -9,7 +9,7 @@ namespace ph {
 namespace {
 
 constexpr float kFlatAngle = 0.01f;
-constexpr uint32_t kNone = UINT32_MAX;
+constexpr uint32_t kUnassigned = UINT32_MAX;
 
 /// A part that takes whatever the fill reaches.
 struct AnyPart {
@@ -65,7 +65,7 @@ private:
 /// Within a convex part, triangles that face the same way are one flat part even if they do not touch.
 MeshPartition findFlatParts(const MeshPartition& convex, MeshPartition regions, const ConvexPart& geometry) {
     struct Number {
-        uint32_t convexPart = kNone;
+        uint32_t convexPart = kUnassigned;
         uint32_t flatPart = 0;
     };
     GeoScratch<Number> numberOfRegion(regions.partCount);
@@ -130,8 +130,8 @@ MeshPartition ConvexDecomposer::fill(std::span<const uint32_t> seeds, EdgeShape 
         uint32_t apex;
     };
     GeoScratch<Candidate> queue;
-    MeshPartition result{0, GeoScratch<uint32_t>(triangles.size(), kNone)};
-    const auto isFree = [&](uint32_t triangle) { return result.partOfTriangle[triangle] == kNone; };
+    MeshPartition result{0, GeoScratch<uint32_t>(triangles.size(), kUnassigned)};
+    const auto isFree = [&](uint32_t triangle) { return result.partOfTriangle[triangle] == kUnassigned; };
     const auto take = [&](uint32_t triangle) {
         result.partOfTriangle[triangle] = result.partCount;
         for (const EdgeList::Link link : edges.getFaceLinks(triangle)) {

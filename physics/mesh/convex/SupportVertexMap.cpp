@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::string_view kSupportChunkId = "SUPM";
 constexpr std::string_view kGaussChunkId = "GAUS";
-constexpr uint32_t kChunkVersion = 0;
+constexpr uint32_t kSupportMapVersion = 0;
 constexpr uint32_t kMinSubdivision = 2;
 constexpr uint32_t kMaxSubdivision = 256;
 
@@ -87,8 +87,8 @@ std::optional<SupportVertexMap> SupportVertexMap::load(ChunkReader& reader, uint
 }
 
 void SupportVertexMap::save(ChunkWriter& writer) const {
-    writer.WriteInnerHeader(kSupportChunkId, kChunkVersion);
-    writer.WriteInnerHeader(kGaussChunkId, kChunkVersion);
+    writer.WriteInnerHeader(kSupportChunkId, kSupportMapVersion);
+    writer.WriteInnerHeader(kGaussChunkId, kSupportMapVersion);
     writer.Write(subdivision);
     writer.Write(getSampleCount());
     for (const Sample& sample : samples) writer.Write(sample.highest);

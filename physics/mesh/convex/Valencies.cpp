@@ -10,8 +10,8 @@
 namespace ph {
 namespace {
 
-constexpr std::string_view kChunkId = "VALE";
-constexpr uint32_t kChunkVersion = 2;
+constexpr std::string_view kValenciesId = "VALE";
+constexpr uint32_t kValenciesVersion = 2;
 
 }  // namespace
 
@@ -41,9 +41,9 @@ std::optional<Valencies> Valencies::build(uint32_t vertexCount, std::span<const 
 }
 
 std::optional<Valencies> Valencies::load(ChunkReader& reader, uint32_t vertexCount) {
-    const std::optional<uint32_t> version = reader.ReadInnerHeader(kChunkId);
+    const std::optional<uint32_t> version = reader.ReadInnerHeader(kValenciesId);
     if (!version || reader.Read<uint32_t>() != vertexCount) return std::nullopt;
-    if (*version != kChunkVersion) PhReportAssertFailure("Version==2");
+    if (*version != kValenciesVersion) PhReportAssertFailure("Version==2");
 
     const auto neighbourCount = reader.Read<uint32_t>();
     GeoScratch<uint16_t> counts(vertexCount);
@@ -63,7 +63,7 @@ void Valencies::save(ChunkWriter& writer) const {
     for (uint32_t vertex = 0; vertex < counts.size(); ++vertex) {
         counts[vertex] = static_cast<uint16_t>(getNeighbours(vertex).size());
     }
-    writer.WriteInnerHeader(kChunkId, kChunkVersion);
+    writer.WriteInnerHeader(kValenciesId, kValenciesVersion);
     writer.Write(static_cast<uint32_t>(counts.size()));
     writer.Write(static_cast<uint32_t>(neighbours.size()));
     writer.WriteIndicesCompact<uint16_t>(counts);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kSkeletonColor = 0xFFFF00FF;
 constexpr uint32_t kEdgeNormalColor = 0xFF00FF00;
-constexpr uint32_t kFaceNormalColor = 0xFF00FFFF;
+constexpr uint32_t kSkeletonNormalColor = 0xFF00FFFF;
 
 }  // namespace
 
@@ -32,7 +32,7 @@ void drawSkeleton(DebugGeometryBuffer& buffer, const SourceCCDSkeleton& skeleton
     }
     for (size_t i = 0; i < skeleton.getTriangles().size(); ++i) {
         const PhTriangle corners = skeleton.getCorners(i);
-        drawNormal(corners.centroid(), skeleton.getTriangles()[i].plane.normal, kFaceNormalColor);
+        drawNormal(corners.centroid(), skeleton.getTriangles()[i].plane.normal, kSkeletonNormalColor);
         buffer.addTriangle(corners.transformed(pose), kSkeletonColor);
     }
 }

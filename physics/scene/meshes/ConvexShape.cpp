@@ -6,9 +6,9 @@
 namespace ph {
 namespace {
 
-constexpr uint32_t kEdgeColor = 0xFF8040;
-constexpr uint32_t kFaceNormalColor = 0x4080FF;
-constexpr uint32_t kVertexNormalColor = 0xFFFFFFFF;
+constexpr uint32_t kHullEdgeColor = 0xFF8040;
+constexpr uint32_t kHullFaceNormalColor = 0x4080FF;
+constexpr uint32_t kHullVertexNormalColor = 0xFFFFFFFF;
 
 }  // namespace
 
@@ -48,12 +48,12 @@ void ConvexShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t) const {
     const ConvexHull& hull = mesh->getHull();
     for (const HullEdge& edge : hull.edges) {
         const auto [from, to] = edge.vertices;
-        buffer.addLine(pose.transform(hull.vertices[from]), pose.transform(hull.vertices[to]), kEdgeColor);
+        buffer.addLine(pose.transform(hull.vertices[from]), pose.transform(hull.vertices[to]), kHullEdgeColor);
     }
 }
 
 void ConvexShape::drawDetails(DebugGeometryBuffer& buffer) const {
-    drawVertexNormals(buffer, kVertexNormalColor);
+    drawVertexNormals(buffer, kHullVertexNormalColor);
 
     const float length = sdkParameters.getDrawingSize(PhParameter::kVisualizeFaceNormals);
     if (length == 0) return;
@@ -64,7 +64,7 @@ void ConvexShape::drawDetails(DebugGeometryBuffer& buffer) const {
         for (const uint8_t vertex : polygon.vertexRefs) middle += hull.vertices[vertex];
         middle /= static_cast<float>(polygon.vertexRefs.size());
         buffer.addLine(pose.transform(middle), pose.transform(middle + polygon.plane.normal * length),
-                       kFaceNormalColor);
+                       kHullFaceNormalColor);
     }
 }
 

@@ -9,10 +9,10 @@
 namespace ph {
 namespace {
 
-constexpr uint32_t kEdgeColor = 0xFFFF0000;
+constexpr uint32_t kMeshEdgeColor = 0xFFFF0000;
 constexpr uint32_t kHeightFieldEdgeColor = 0xFFFF00FF;
-constexpr uint32_t kVertexNormalColor = 0x2266AA;
-constexpr uint32_t kFaceNormalColor = 0xAA6622;
+constexpr uint32_t kMeshVertexNormalColor = 0x2266AA;
+constexpr uint32_t kMeshFaceNormalColor = 0xAA6622;
 
 /// The edge from each vertex of a triangle to the next: its adjacency link, and its two flags.
 struct EdgeOfTriangle {
@@ -139,7 +139,7 @@ void TriangleMeshShape::appendWorldTriangles(const PhBounds3& worldBounds, std::
 }
 
 void TriangleMeshShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t) const {
-    const uint32_t color = mesh->getHeightFieldMode() ? kHeightFieldEdgeColor : kEdgeColor;
+    const uint32_t color = mesh->getHeightFieldMode() ? kHeightFieldEdgeColor : kMeshEdgeColor;
     for (uint32_t feature = 0; feature < mesh->getTriangleCount(); ++feature) {
         const auto [a, b, c] = getPlacedTriangle(feature, getGlobalPose()).verts;
         buffer.addLine(a, b, color);
@@ -150,13 +150,13 @@ void TriangleMeshShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t) const
 
 void TriangleMeshShape::drawDetails(DebugGeometryBuffer& buffer) const {
     if (sdkParameters.isOn(PhParameter::kVisualizeActiveEdges)) drawActiveEdges(buffer);
-    drawVertexNormals(buffer, kVertexNormalColor);
+    drawVertexNormals(buffer, kMeshVertexNormalColor);
 
     const float length = sdkParameters.getDrawingSize(PhParameter::kVisualizeFaceNormals);
     if (length == 0) return;
     for (uint32_t feature = 0; feature < mesh->getTriangleCount(); ++feature) {
         const PhTriangle triangle = getPlacedTriangle(feature, getGlobalPose());
-        buffer.addLine(triangle.centroid(), triangle.centroid() + triangle.unitNormal() * length, kFaceNormalColor);
+        buffer.addLine(triangle.centroid(), triangle.centroid() + triangle.unitNormal() * length, kMeshFaceNormalColor);
     }
 }
 
@@ -166,7 +166,7 @@ void TriangleMeshShape::drawActiveEdges(DebugGeometryBuffer& buffer) const {
     const PhMat34& pose = getGlobalPose();
     const std::span<const PhVec3> vertices = mesh->getVertices();
     for (const auto& [from, to, active] : edges->getEdges()) {
-        if (active) buffer.addLine(pose.transform(vertices[from]), pose.transform(vertices[to]), kEdgeColor);
+        if (active) buffer.addLine(pose.transform(vertices[from]), pose.transform(vertices[to]), kMeshEdgeColor);
     }
 }
 

@@ -46,7 +46,7 @@ bool checkOverlap(const Shape& shape, const PhCapsule& capsule) {
     return shape.checkOverlapCapsule(capsule);
 }
 
-const ConvexMesh& meshOf(const Shape& convex) {
+const ConvexMesh& convexMeshOf(const Shape& convex) {
     return static_cast<const ConvexShape&>(convex).getConvexMesh();
 }
 
@@ -65,7 +65,7 @@ bool queryWithSecond(const ShapePair& pair) {
 template <typename Kind>
 bool solidAndConvex(const ShapePair& pair) {
     const auto solid = solidOf(static_cast<const Kind&>(pair.first)).transformed(pair.second.getGlobalPose().inverse());
-    return OverlapSolidConvex(solid, meshOf(pair.second), pair.cache, pair.context.vertexStamps);
+    return OverlapSolidConvex(solid, convexMeshOf(pair.second), pair.cache, pair.context.vertexStamps);
 }
 
 bool planeAndMesh(const ShapePair& pair) {
@@ -76,13 +76,13 @@ bool planeAndMesh(const ShapePair& pair) {
 }
 
 bool convexAndConvex(const ShapePair& pair) {
-    return ConvexConvexOverlap(LowConvexMeshHL(meshOf(pair.first)), LowConvexMeshHL(meshOf(pair.second)),
+    return ConvexConvexOverlap(LowConvexMeshHL(convexMeshOf(pair.first)), LowConvexMeshHL(convexMeshOf(pair.second)),
                                pair.first.getGlobalPose().inverseTimes(pair.second.getGlobalPose()),
                                pair.context.vertexStamps);
 }
 
 bool convexAndHeightField(const ShapePair& pair) {
-    return OverlapConvexHeightField(meshOf(pair.first).getHull(),
+    return OverlapConvexHeightField(convexMeshOf(pair.first).getHull(),
                                     pair.second.getGlobalPose().inverseTimes(pair.first.getGlobalPose()),
                                     static_cast<const HeightFieldShape&>(pair.second).getSurface());
 }

@@ -64,8 +64,6 @@ TEST_F(Memory, BodiesWithSenselessNumbersDoNotDisturbTheRest) {
 
 using Callbacks = PhysicsTest;
 
-constexpr const char* kReentry = "Reentry check: You may not call this API method from a callback!";
-
 TEST_F(Callbacks, OfTheStepMayChangeSettingsButNotWhatTheSceneHolds) {
     scene->setUserActorPairFiltering(&listener);
     scene->setUserContactModify(&listener);

@@ -16,6 +16,7 @@
 namespace ph::test {
 
 inline constexpr float kGravity = 9.81f;
+inline constexpr const char* kReentry = "Reentry check: You may not call this API method from a callback!";
 inline constexpr float kDt = 0.02f;
 inline constexpr float kRestHeight = 0.45f;  ///< Of a unit box or ball on the ground: sunk by two default skins.
 inline const PhBoxShapeDesc kUnitBox(PhVec3(0.5f));

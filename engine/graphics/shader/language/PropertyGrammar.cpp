@@ -4,7 +4,7 @@ namespace vexil::ShaderLang {
 namespace {
 
 using enum TokenKind;
-using Kind = ParserProperty::Kind;
+using PropertyKind = ParserProperty::Kind;
 
 /// What follows the opening parenthesis of three or four plain numbers.
 std::array<float, 4> ParseVectorComponents(TokenStream& tokens) {
@@ -31,37 +31,37 @@ bool ParseTextureOption(TokenStream& tokens, ParserTexEnv& texture) {
 
 void ParseType(TokenStream& tokens, ParserProperty& property) {
     if (tokens.Accept(kColor)) {
-        property.kind = Kind::kColor;
+        property.kind = PropertyKind::kColor;
     } else if (tokens.Accept(kVector)) {
-        property.kind = Kind::kVector;
+        property.kind = PropertyKind::kVector;
     } else if (tokens.Accept(kFloat)) {
-        property.kind = Kind::kFloat;
+        property.kind = PropertyKind::kFloat;
     } else if (tokens.Accept(kRange)) {
-        property.kind = Kind::kRange;
+        property.kind = PropertyKind::kRange;
         tokens.Expect('(');
         property.values[1] = tokens.ExpectNumber();
         tokens.Expect(',');
         property.values[2] = tokens.ExpectNumber();
         tokens.Expect(')');
     } else {
-        property.kind = Kind::kTexture;
+        property.kind = PropertyKind::kTexture;
         property.texture.dimension = tokens.ExpectValue<TextureDimension>(kTextureDimension);
     }
 }
 
 void ParseDefault(TokenStream& tokens, ParserProperty& property) {
     // A Float that is given a vector becomes a vector.
-    if (property.kind == Kind::kFloat && !tokens.IsNext(kNumber)) property.kind = Kind::kVector;
+    if (property.kind == PropertyKind::kFloat && !tokens.IsNext(kNumber)) property.kind = PropertyKind::kVector;
 
     switch (property.kind) {
-        case Kind::kColor:
-        case Kind::kVector:
+        case PropertyKind::kColor:
+        case PropertyKind::kVector:
             tokens.Expect('(');
             property.values = ParseVectorComponents(tokens);
             break;
-        case Kind::kFloat:
-        case Kind::kRange: property.values[0] = tokens.ExpectNumber(); break;
-        case Kind::kTexture:
+        case PropertyKind::kFloat:
+        case PropertyKind::kRange: property.values[0] = tokens.ExpectNumber(); break;
+        case PropertyKind::kTexture:
             property.texture.defaultTexture = tokens.ExpectString();
             if (tokens.Accept('{')) {
                 while (ParseTextureOption(tokens, property.texture)) continue;

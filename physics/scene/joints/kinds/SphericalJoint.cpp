@@ -7,12 +7,13 @@
 
 namespace ph {
 
-using enum DynD6Motion;
 using enum PhSphericalFlag;
 
 void SphericalJoint::createLowLevel() {
     if (getD6()) return;
-    DynD6JointDesc desc{.frame0 = getD6Frame(0), .frame1 = getD6Frame(1), .motions = {kLocked, kLocked, kLocked}};
+    DynD6JointDesc desc{.frame0 = getD6Frame(0),
+                        .frame1 = getD6Frame(1),
+                        .motions = {DynD6Motion::kLocked, DynD6Motion::kLocked, DynD6Motion::kLocked}};
     describeLimits(desc);
     describeSprings(desc);
     createD6(desc);
@@ -32,7 +33,8 @@ void SphericalJoint::describeLimits(DynD6JointDesc& desc) const {
 
     if (settings.flags.has(kSwingLimit)) {
         const PhJointLimitDesc& cone = settings.swingLimit;
-        desc.motions[desc.kSwing1] = desc.motions[desc.kSwing2] = cone.value > 0 ? kLimited : kLocked;
+        desc.motions[desc.kSwing1] = desc.motions[desc.kSwing2] =
+            cone.value > 0 ? DynD6Motion::kLimited : DynD6Motion::kLocked;
         desc.limits[desc.kSwing1Limit] = desc.limits[desc.kSwing2Limit] = {cone.value, cone.restitution};
     }
 
@@ -40,11 +42,11 @@ void SphericalJoint::describeLimits(DynD6JointDesc& desc) const {
     // The twist of a D6 joint runs against the joint's angle.
     const auto& [low, high] = settings.twistLimit;
     if (low.value < high.value) {
-        desc.motions[desc.kTwist] = kLimited;
+        desc.motions[desc.kTwist] = DynD6Motion::kLimited;
         desc.limits[desc.kTwistUpperLimit] = {-low.value, low.restitution};
         desc.limits[desc.kTwistLowerLimit] = {-high.value, high.restitution};
     } else {
-        desc.motions[desc.kTwist] = kLocked;
+        desc.motions[desc.kTwist] = DynD6Motion::kLocked;
         desc.frame0.q = desc.frame0.q * PhQuat::fromAxisAngle(kAxisX, -low.value);
     }
 }
@@ -54,7 +56,7 @@ void SphericalJoint::describeSprings(DynD6JointDesc& desc) const {
         return DynD6Drive{DynD6DriveBit::kPosition, spring.spring, spring.damper};
     };
     if (settings.flags.has(kJointSpring)) {
-        std::fill_n(desc.motions.begin(), 3, kLimited);
+        std::fill_n(desc.motions.begin(), 3, DynD6Motion::kLimited);
         desc.limits[desc.kLinearLimit] = {.spring = settings.jointSpring.spring,
                                           .damping = settings.jointSpring.damper};
     }

@@ -7,7 +7,6 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr const char* kReentry = "Reentry check: You may not call this API method from a callback!";
 constexpr float kWeightPerStep = kGravity * kDt;
 
 TEST_F(JointTest, EachKindBreaksOnceWhenAStepNeedsMoreThanItsLimit) {

@@ -16,7 +16,7 @@ constexpr float kSkins = 0.05f;
 constexpr float kWheelLoad = kCarMass * kGravity / 4;
 constexpr float kSag = kWheelLoad / (0.7f * kSpring);  // The solver takes back 0.7 of any error in a step.
 constexpr float kRideHeight = kRadius + kTravel - kSkins - kSag;
-constexpr PhWheelSettings kWheel{.radius = kRadius, .suspensionTravel = kTravel, .suspension = {kSpring, 1500}};
+constexpr PhWheelSettings kTestWheel{.radius = kRadius, .suspensionTravel = kTravel, .suspension = {kSpring, 1500}};
 
 /// Its front wheels come first.
 struct Car {
@@ -45,7 +45,7 @@ struct Car {
 class Wheels : public MeshTest {
 protected:
     /// It stays awake unless told otherwise.
-    Car addCar(const PhWheelSettings& settings = kWheel, const PhVec3& position = {0, 0.6f, 0},
+    Car addCar(const PhWheelSettings& settings = kTestWheel, const PhVec3& position = {0, 0.6f, 0},
                float wakeCounter = 1000) {
         const BodyDescriptor body{.massSpaceInertia = PhVec3(300), .mass = kCarMass, .wakeUpCounter = wakeCounter};
         PhActor& actor =
@@ -139,11 +139,11 @@ TEST_F(Wheels, StopAtTheEndOfTheirTravelAndStandOnTheHighestOfTwoGrounds) {
 TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
     constexpr PhTireFunctionDesc kCoefficients{
         .extremumSlip = 0.2f, .extremumValue = 1, .asymptoteSlip = 1, .asymptoteValue = 0.8f};
-    PhWheelSettings clamped = kWheel;
+    PhWheelSettings clamped = kTestWheel;
     clamped.wheelFlags = kClampedFriction;
     clamped.longitudalTireForceFunction = clamped.lateralTireForceFunction = kCoefficients;
 
-    for (const auto& [settings, torque] : {std::pair{kWheel, 40.0f}, {clamped, 10}}) {
+    for (const auto& [settings, torque] : {std::pair{kTestWheel, 40.0f}, {clamped, 10}}) {
         SCOPED_TRACE(settings.wheelFlags.bits());
         clearScene();
         addGround();
@@ -205,7 +205,7 @@ TEST_F(Wheels, TurnAtAGivenAxleSpeedOnlyWithTheOverride) {
 TEST_F(Wheels, SkidsStickBelowTheirStaticFrictionAndSlideAbove) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.5f});
     addGround();
-    PhWheelSettings skid = kWheel;
+    PhWheelSettings skid = kTestWheel;
     skid.wheelFlags = kMaterialFrictionMode;
     const Car car = addCar(skid, {0, 0.2f, 0});
     run(100);
@@ -243,7 +243,7 @@ TEST_F(Wheels, PressOnTheBodyThatTheyRollOntoAndForgetItWhenItIsReleased) {
 
 TEST_F(Wheels, KeepTheirContactInSleepAndFallWhenTheirGroundGoes) {
     PhShape& ground = addGround();
-    const Car car = addCar(kWheel, {0, 0.6f, 0}, kWakeInterval);
+    const Car car = addCar(kTestWheel, {0, 0.6f, 0}, kWakeInterval);
     run(150);
     ASSERT_TRUE(car.actor.isSleeping());
     EXPECT_EQ(car.ground(), &ground);
@@ -274,7 +274,7 @@ TEST_F(Wheels, ForgetThePublishedGroundWhenItGoesAfterTheyHaveLeftIt) {
 
 TEST_F(Wheels, CanBeTakenOffASleepingCar) {
     addGround();
-    const Car car = addCar(kWheel, {0, 0.6f, 0}, kWakeInterval);
+    const Car car = addCar(kTestWheel, {0, 0.6f, 0}, kWakeInterval);
     run(150);
     ASSERT_TRUE(car.actor.isSleeping());
     car.actor.releaseShape(car.wheel());
@@ -319,7 +319,7 @@ TEST_F(Wheels, ShowTheirContactToTheModifierAndToContactReports) {
 }
 
 TEST_F(Wheels, AreARayToOverlapQueriesAndACylinderToTheMass) {
-    PhWheelShapeDesc desc(kWheel);
+    PhWheelShapeDesc desc(kTestWheel);
     const BodyDescriptor body;
     for (const auto& [flags, mass] : {std::pair{PhWheelFlags(), 0.2011f}, {kMaterialFrictionMode, 0.7037f}}) {
         desc.wheelFlags = flags;
@@ -327,7 +327,7 @@ TEST_F(Wheels, AreARayToOverlapQueriesAndACylinderToTheMass) {
     }
     clearScene();
 
-    PhWheelShape& wheel = *addStaticShape({.t = {0, 5, 0}}, PhWheelShapeDesc(kWheel)).is<PhWheelShape>();
+    PhWheelShape& wheel = *addStaticShape({.t = {0, 5, 0}}, PhWheelShapeDesc(kTestWheel)).is<PhWheelShape>();
     EXPECT_FALSE(scene->raycastAnyShape({{-1, 4.9f, 0}, kAxisX}));
     const auto findsAt = [&](const PhVec3& center) {
         const PhBounds3 bounds = PhBounds3::fromCenterExtents(center, PhVec3(0.1f));
@@ -343,7 +343,7 @@ TEST_F(Wheels, AreARayToOverlapQueriesAndACylinderToTheMass) {
 
     wheel.saveToDesc(desc);
     EXPECT_EQ(desc.suspensionTravel, 2);
-    EXPECT_EQ(desc.suspension, kWheel.suspension);
+    EXPECT_EQ(desc.suspension, kTestWheel.suspension);
 }
 
 TEST_F(Wheels, AreDrawnOnTheGroundAndAllocateNothingOnceRolling) {
