@@ -22,11 +22,11 @@ constexpr int kBeforeHighY = 1 << 0;
 constexpr int kBeyondLowY = 1 << 1;
 constexpr int kBeforeHighZ = 1 << 2;
 constexpr int kBeyondLowZ = 1 << 3;
-constexpr int kAbove = 1 << 4;
+constexpr int kAboveFace = 1 << 4;
 constexpr int kBeyondHighY = 1 << 5;
 constexpr int kBeyondHighZ = 1 << 6;
 constexpr int kWalls = kBeforeHighY | kBeyondLowY | kBeforeHighZ | kBeyondLowZ;
-constexpr int kOutside = kBeyondLowY | kBeyondHighY | kBeyondLowZ | kBeyondHighZ | kAbove;
+constexpr int kOutsidePrism = kBeyondLowY | kBeyondHighY | kBeyondLowZ | kBeyondHighZ | kAboveFace;
 
 template <typename Visitor>
 void forEachBit(uint64_t bits, Visitor visit) {
@@ -107,14 +107,14 @@ private:
         return kTable[cornerSet];
     }
 
-    static Int4 isInside(Int4 code) { return (code & kOutside) == 0; }
+    static Int4 isInside(Int4 code) { return (code & kOutsidePrism) == 0; }
 
     void setCorners(int half, const Vec3x4& points) {
         const Int4 isSunk = points.x >= 0;
         const Int4 code = ((points.y < levels[0]) & kBeforeHighY) | ((points.y > levels[0]) & kBeyondHighY) |
                           ((points.z < levels[2]) & kBeforeHighZ) | ((points.z > levels[2]) & kBeyondHighZ) |
                           ((points.y < levels[1]) & kBeyondLowY) | ((points.z < levels[3]) & kBeyondLowZ) |
-                          (~isSunk & kAbove);
+                          (~isSunk & kAboveFace);
         codes[half] = code;
         sunk |= laneBits(isSunk) << kLaneCount * half;
         inside |= laneBits(isInside(code)) << kLaneCount * half;
@@ -131,10 +131,10 @@ private:
 
     /// A bit for each plane of each of four edges: where it passes a wall, or sinks in without ending inside.
     static uint64_t findCrossings(Int4 from, Int4 to) {
-        const Int4 passesBy = (from & to & kOutside) != 0;
+        const Int4 passesBy = (from & to & kOutsidePrism) != 0;
         const Int4 meetsWalls = ~(isInside(from) & isInside(to));
         const Int4 meetsFace = ~(isInside(from) | isInside(to));
-        const Int4 crossed = (from ^ to) & ~passesBy & ((meetsWalls & kWalls) | (meetsFace & kAbove));
+        const Int4 crossed = (from ^ to) & ~passesBy & ((meetsWalls & kWalls) | (meetsFace & kAboveFace));
         return crossed[0] | crossed[1] << kPlanes | crossed[2] << 2 * kPlanes | crossed[3] << 3 * kPlanes;
     }
 
