@@ -12,13 +12,14 @@
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/settings/BuildSettings.h"
-#include "tests/game/abuse/BundleCopy.h"
+#include "tests/game/abuse/DamagedBundle.h"
 #include "tests/game/abuse/SeededRun.h"
 
 namespace vexil {
 namespace {
 
 constexpr int kRoundsPerLevel = 15;
+constexpr int kRoundsBeforeDamage = 2 * kRoundsPerLevel;
 constexpr int kFinger = 0;
 
 /// One object of each of a few classes, assets included; none that a script could never get hold of.
@@ -66,7 +67,7 @@ void Fidget(TestApp& app, SeededRun& run) {
 /// A round is a burst of calls and two frames, in whose callbacks more are made.
 TEST(RandomCalls, NeverBringTheEngineDown) {
     SeededRun run(kRoundsPerLevel + 1);
-    const BundleCopy bundle;
+    DamagedBundle bundle;
     {
         TestApp app(bundle.GetPath());
         run.SeedScripts();
@@ -74,6 +75,8 @@ TEST(RandomCalls, NeverBringTheEngineDown) {
         CallTestScript("RandomCalls", "Begin", {&seed});
         while (run.NextRound()) {
             if (run.GetRound() % kRoundsPerLevel == 0) {
+                // Scripts also get hold of what the repair of a level has cut loose.
+                if (run.GetRound() >= kRoundsBeforeDamage) bundle.Damage(run.random);
                 LoadLevel({}, run.random() % GetBuildSettings().GetLevelCount(), LevelLoadMode::kSingle, true);
                 run.RunFrame(app);
             }
