@@ -205,7 +205,8 @@ void Transform::DropStrayChildren() {
     m_AreChildrenNumbered = true;
     std::vector<Transform*> own;
     for (size_t i = 0; i < GetChildCount(); ++i) {
-        Transform* child = GetChild(i);
+        // Through a copy of the entry, since the list moves when it grows.
+        Transform* child = LazyPPtr(m_Children[i]).Resolve();
         if (!child) {
             LogError("CheckConsistency: Transform child can't be loaded", GetInstanceID());
         } else if (child->GetParent() != this) {
