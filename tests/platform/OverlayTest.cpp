@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+
 #include "base/FileSystem.h"
 #include "platform/Device.h"
 #include "platform/overlay/Canvas.h"

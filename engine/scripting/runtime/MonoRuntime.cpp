@@ -6,10 +6,10 @@
 #include <mono/metadata/mono-gc.h>
 #include <mono/metadata/threads.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
-#include <algorithm>
 #include "base/Log.h"
 #include "base/text/PathNames.h"
 #include "engine/scripting/ScriptingHooks.h"

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <latch>
+
 #include "app/services/iPhoneWWW.h"
 #include "base/text/Strings.h"
 #include "engine/assets/AssetBundle.h"

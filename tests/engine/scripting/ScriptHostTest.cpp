@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <mono/metadata/image.h>
+
 #include <filesystem>
+
 #include "base/text/Strings.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/object/UseClass.h"
