@@ -8,7 +8,8 @@ void RegisterCameraBindings() {
     InternalCalls calls("Camera");
     calls.Add<&FindMainCamera>("get_main");
     calls.AddProperty<&Camera::GetFieldOfView, &Camera::SetFieldOfView>("fieldOfView");
-    calls.Add<&Camera::WorldToScreenPoint>("INTERNAL_CALL_WorldToScreenPoint");
+    calls.Add("INTERNAL_CALL_WorldToScreenPoint",
+              [](Camera& self, const Vector3f& position) { return self.WorldToScreenPoint(position); });
 }
 
 }  // namespace vexil
