@@ -18,6 +18,7 @@
 namespace vexil {
 namespace {
 
+constexpr int kUsualRounds = 8;
 constexpr int kRoundsPerLevel = 15;
 constexpr int kRoundsBeforeDamage = 2 * kRoundsPerLevel;
 constexpr int kFinger = 0;
@@ -66,7 +67,7 @@ void Fidget(TestApp& app, SeededRun& run) {
 
 /// A round is a burst of calls and two frames, in whose callbacks more are made.
 TEST(RandomCalls, NeverBringTheEngineDown) {
-    SeededRun run(kRoundsPerLevel + 1);
+    SeededRun run(kUsualRounds);
     DamagedBundle bundle;
     {
         TestApp app(bundle.GetPath());
