@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "physics/foundation/math/Repeatable.h"
+
 namespace ph {
 namespace {
 
@@ -70,7 +72,7 @@ inline PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const 
     }
     const float speed = angularVelocity.length();
     const float angle = ccdActive ? std::min(speed * dt, kMaxSweptAngle) : std::min(speed, kMaxAngularSpeed) * dt;
-    return PhQuat::fromAxisAngle(angularVelocity / speed, angle);
+    return PhQuat::fromAxisAngle(angularVelocity / speed, withinTwoTurns(angle));
 }
 
 void SimBodyAtom::moveTo(const PhPose& newPose, LowBitMap& changedVolumes) {

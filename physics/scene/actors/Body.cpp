@@ -1,5 +1,6 @@
 #include "physics/scene/actors/Body.h"
 
+#include "physics/foundation/math/Repeatable.h"
 #include "physics/foundation/math/RotationVector.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
@@ -376,7 +377,7 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
 
     if (sleep.damping > 0 && wakeCounter < kDozeInterval) {
         constexpr float kMinShare = 0.05f;
-        const float scale = std::pow(std::max(wakeCounter / kDozeInterval, kMinShare), dt * sleep.damping);
+        const float scale = powerOfShare(std::max(wakeCounter / kDozeInterval, kMinShare), dt * sleep.damping);
         setAtomVelocity({step.velocity.linear * scale, step.velocity.angular * scale});
     }
 }

@@ -1,5 +1,6 @@
 #include "physics/scene/compartments/ActorCopy.h"
 
+#include "physics/foundation/math/Repeatable.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/compartments/MirrorRules.h"
 #include "physics/scene/shapes/BoxShape.h"
@@ -36,7 +37,8 @@ PhPose extrapolate(const Body& body, float seconds) {
     PhPose pose = body.getGlobalPose();
     pose.p += body.getLinearVelocity() * seconds;
     PhVec3 axis = body.getAngularVelocity();
-    if (const float angle = axis.unitize() * seconds; angle != 0) pose.q = PhQuat::fromAxisAngle(axis, angle) * pose.q;
+    const float angle = withinTwoTurns(axis.unitize() * seconds);
+    if (angle != 0) pose.q = PhQuat::fromAxisAngle(axis, angle) * pose.q;
     return pose;
 }
 

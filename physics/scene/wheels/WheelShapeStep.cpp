@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "physics/foundation/math/Repeatable.h"
 #include "physics/scene/joints/JointSides.h"
 #include "physics/scene/materials/MaterialCombination.h"
 #include "physics/scene/pairs/RayContacts.h"
@@ -166,8 +167,9 @@ bool WheelShape::findTireDirections() {
     if (sideways.unitize() <= kDegenerateLength) return false;
     const PhVec3 forward = cross(sideways, normal);
 
-    const float cosine = std::cos(settings.steerAngle);
-    const float sine = std::sin(settings.steerAngle);
+    const float steerAngle = withinTwoTurns(settings.steerAngle);
+    const float cosine = std::cos(steerAngle);
+    const float sine = std::sin(steerAngle);
     contact.lateralDirection = sideways * cosine - forward * sine;
     contact.longitudinalDirection = forward * cosine + sideways * sine;
     return true;

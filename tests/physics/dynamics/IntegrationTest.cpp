@@ -46,6 +46,14 @@ TEST(Integration, SlowAndFastTurnsAreEquallyExact) {
     }
 }
 
+TEST(Integration, ManyTurnsInOneStepEndWhereTheyShould) {
+    const LowWorld world;
+    const auto body = world.add({.velocity = {.angular = {0, 0, 4500}}});
+    world.solve();
+    EXPECT_NEAR(body.state().pose.q.z, std::sin(4500 * kDt / 2), 1e-5f);
+    EXPECT_NEAR(body.state().pose.q.w, std::cos(4500 * kDt / 2), 1e-5f);
+}
+
 TEST(Integration, ALongSpinLeavesTheOrientationARotation) {
     const LowWorld world;
     const auto body = world.add({.velocity = {.angular = PhVec3(1, 2, 3).unit() * 1.9f}});

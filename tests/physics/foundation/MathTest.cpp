@@ -4,6 +4,7 @@
 #include "physics/foundation/math/Frames.h"
 #include "physics/foundation/math/MassProperties.h"
 #include "physics/foundation/math/Pose.h"
+#include "physics/foundation/math/Repeatable.h"
 #include "physics/foundation/math/VertexNormals.h"
 #include "tests/physics/support/RandomGeometry.h"
 #include "tests/physics/support/VectorMatchers.h"
@@ -139,6 +140,19 @@ TEST(BoundingSpheres, MergeToTheSmallestSphereAroundBoth) {
     EXPECT_THAT(merged.center, IsNear({4, 0, 0}));
     EXPECT_FLOAT_EQ(merged.radius, 5);
     EXPECT_EQ(PhSphereEnclosingSpheres({{1, 0, 0}, 4}, {{2, 0, 0}, 1}).center, kAxisX);
+}
+
+TEST(RepeatableMath, APowerIsAsExactAsAFloatAllows) {
+    RandomGeometry random;
+    for (int i = 0; i < 10'000; ++i) {
+        const float share = random.between(0.01f, 1);
+        const float exponent = std::exp(random.between(-10, 6));
+        ASSERT_FLOAT_EQ(powerOfShare(share, exponent), static_cast<float>(std::pow(double{share}, exponent)))
+            << share << " " << exponent;
+    }
+    EXPECT_EQ(powerOfShare(0.3f, 0), 1);
+    EXPECT_EQ(powerOfShare(1, INFINITY), 1);
+    EXPECT_EQ(powerOfShare(0.3f, INFINITY), 0);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "physics/scene/joints/kinds/SphericalJoint.h"
 
 #include "physics/foundation/math/Frames.h"
+#include "physics/foundation/math/Repeatable.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/joints/JointDrawing.h"
 #include "physics/scene/joints/kinds/AnchorProjection.h"
@@ -64,7 +65,7 @@ void SphericalJoint::describeSprings(DynD6JointDesc& desc) const {
     if (settings.flags.has(kSwingSpring)) desc.drives[desc.kSwingDrive] = driveOf(settings.swingSpring);
     if (settings.flags.has(kTwistSpring)) {
         desc.drives[desc.kTwistDrive] = driveOf(settings.twistSpring);
-        desc.drivePose.q = PhQuat::fromAxisAngle(kAxisX, settings.twistSpring.targetValue);
+        desc.drivePose.q = PhQuat::fromAxisAngle(kAxisX, withinTwoTurns(settings.twistSpring.targetValue));
     }
 }
 
