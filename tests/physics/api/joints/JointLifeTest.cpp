@@ -333,7 +333,10 @@ TEST_F(JointTest, ChainsMoveAlikeOnAnyNumberOfThreadsAndAllocateNothing) {
     const std::vector<PhMat34> parallel = swing(3);
     EXPECT_EQ(swing(0), parallel);
 
-    for (PhActor* actor : scene->getActors()) actor->raiseActorFlag(PhActorFlag::kDisableCollision);
+    // With shapes, a chance swing could bring more pairs together than ever before.
+    for (PhActor* actor : scene->getActors()) {
+        if (actor->isDynamic()) actor->releaseShape(*actor->getShapes().front());
+    }
     run(100);
     const int before = allocator.allocations;
     run(20);
