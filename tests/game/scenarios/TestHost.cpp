@@ -29,15 +29,16 @@ namespace {
 
 std::string g_OpenedAddress;
 
-/// Filling pixels is six sevenths of a scenario's cost. Unless its pictures matter, a scenario runs on Mesa's null
-/// driver: the engine culls, sorts and draws as ever, and every GL call is still checked.
-struct NullDriver {
-    NullDriver() {
+/// Filling pixels is most of a scenario's cost, so Mesa is told to leave that out unless the pictures matter. The
+/// engine culls, sorts and draws as ever. (Mesa's null driver would be cheaper still, but it writes into vertex
+/// arrays.)
+struct NoPixels {
+    NoPixels() {
         const std::string_view suite = testing::UnitTest::GetInstance()->current_test_info()->test_suite_name();
-        if (suite != "Gallery" && !std::getenv("HALVANE_PICTURES")) setenv("GALLIUM_NOOP", "true", true);
+        if (suite != "Gallery" && !std::getenv("HALVANE_PICTURES")) setenv("LP_NO_RAST", "true", true);
     }
 
-    ~NullDriver() { unsetenv("GALLIUM_NOOP"); }
+    ~NoPixels() { unsetenv("LP_NO_RAST"); }
 };
 
 class TestHost {
@@ -134,7 +135,7 @@ private:
     static inline TestHost* s_Current = nullptr;
 
     Recording m_Heard;  ///< Outlives the mixer.
-    NullDriver m_Driver;
+    NoPixels m_Driver;
     TestApp m_App{HALVANE_BUNDLE};
     std::string m_PicturePath;
 };
