@@ -200,6 +200,18 @@ TEST_F(AppTest, AMouseButtonPullsItsFingerTowardTheCursor) {
     EXPECT_EQ(NextTouches(), "Moved 400,10 x1;") << "the briefest click arrives, too";
 }
 
+TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {
+    const auto send = [&](uint32_t type, SDL_FingerID finger, float x, float y) {
+        m_App.GetController().HandleEvent({.tfinger = {.type = type, .fingerId = finger, .x = x, .y = y}});
+    };
+    send(SDL_FINGERDOWN, 7, 0.25f, 0.25f);
+    send(SDL_FINGERDOWN, 9, 0.75f, 0.5f);
+    EXPECT_EQ(NextTouches(), "Began 120,240 x1;Began 360,160 x1;");
+    send(SDL_FINGERUP, 7, 0.25f, 0.25f);
+    send(SDL_FINGERMOTION, 9, 0.5f, 0.75f);
+    EXPECT_EQ(NextTouches(), "Ended 120,240 x1;Moved 240,80 x1;");
+}
+
 TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {
     Command("LaunchDashboard|0");
     m_App.SetFocus(false);
@@ -269,6 +281,27 @@ TEST_F(AppTest, SocialCommandsLeaveTheirMarkInTheRecords) {
         m_App.PressKey("Escape");
         EXPECT_FALSE(IsPaused()) << command;
     }
+}
+
+TEST_F(AppTest, TheDashboardLeadsToAScoreAndBackPageByPage) {
+    Command("SubmitHighScore|12|12|55|True");
+    Command("LaunchDashboard|0");
+    std::vector<std::vector<ColorRGBA32>> pages = {GetMainWindow().Capture()};
+    for (int depth = 0; depth < 2; ++depth) {
+        m_App.Tap({240, 260});
+        pages.push_back(GetMainWindow().Capture());
+        EXPECT_FALSE(pages[depth + 1] == pages[depth]) << depth;
+    }
+    for (int depth = 1; depth >= 0; --depth) {
+        m_App.PressKey("Backspace");
+        EXPECT_TRUE(GetMainWindow().Capture() == pages[depth]) << depth;
+    }
+    m_App.PressKey("Escape");
+
+    Command("LaunchDashboardWithLeaderboardID|55");
+    const std::vector<ColorRGBA32> direct = GetMainWindow().Capture();
+    constexpr size_t kBelowTheTitle = 480 * 280;
+    EXPECT_TRUE(std::equal(direct.begin(), direct.begin() + kBelowTheTitle, pages[2].begin()));
 }
 
 TEST_F(AppTest, AUserNameCannotForgeScoreRows) {

@@ -144,6 +144,10 @@ TEST_F(CodecTest, WavLoopsAndLabelledCuesAreRead) {
     using testing::FieldsAre;
     EXPECT_THAT(sound->getSyncPoints(),
                 testing::ElementsAre(FieldsAre("hit", 1, 0), FieldsAre(std::string(255, 'x'), 5, 1)));
+    sound->addSyncPoint({"added", 3});
+    EXPECT_THAT(sound->getSyncPoints()[1], FieldsAre("added", 3, 1));
+    EXPECT_EQ(sound->getSyncPoints()[2].index, 2);
+    EXPECT_EQ(std::pair(sound->getLoopStart(), sound->getLoopEnd()), std::pair(2u, 4u));
     play();
     EXPECT_EQ(toFrameNumbers(mix(10)), (Signal{1, 2, 3, 4, 5, 3, 4, 5, 3, 4}));
 }
@@ -261,6 +265,11 @@ TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
     ASSERT_EQ(open(BytesOf(frames), kModeRaw, info), kOk);
     play();
     EXPECT_EQ(toFrameNumbers(mix(3)), (Signal{1, 2, 0}));
+    ASSERT_EQ(open(BytesOf(frames), kModeRaw | kModeStream | kModeLoop, info), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(5)), (Signal{1, 2, 1, 2, 1}));
+    sound.reset();
+    mix(FadeOut::kFrames);
 
     ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeOpenOnly, info, sound), kOk);
     EXPECT_EQ(sound->getLength(kTimeFrames), 1000u);
@@ -285,6 +294,44 @@ TEST_F(CodecTest, OnlyARunOfFramesIsTakenForMpeg) {
     const std::string late = std::string(999, 'x') + encodeMp3();
     EXPECT_EQ(open(late, kModeMpegSearch), kOk);
     EXPECT_EQ(open(late, kModeMpegSearch, {.suggestedType = SoundType::kMod}), kUnsupportedFormat);
+}
+
+TEST_F(CodecTest, AUserSampleIsFilledOnceByItsCreatorWhoMayRefuse) {
+    CHIME_CREATESOUNDEXINFO info{
+        .length = 6, .channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcm16};
+    info.pcmRead = [](Sound&, void*, uint32_t) { return kInvalidFloat; };
+    EXPECT_EQ(system.createSound(nullptr, kModeUser, info, sound), kInvalidFloat);
+
+    info.pcmRead = [](Sound&, void* buffer, uint32_t bytes) {
+        std::fill_n(static_cast<int16_t*>(buffer), bytes / 2, 7);
+        return kOk;
+    };
+    ASSERT_EQ(system.createSound(nullptr, kModeUser, info, sound), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(4)), (Signal{7, 7, 7, 0}));
+}
+
+TEST_F(CodecTest, AFileThatCannotSeekIsReadPastChunksOfNoInterest) {
+    const std::string wav = MakeWav(vexil::MakeRamp(3));
+    const size_t data = wav.find("data");
+    std::string rest = wav.substr(0, data) + MakeRiffChunk("odd ", std::string(3001, 'x')) + wav.substr(data);
+    rest.replace(4, 4, BytesOf(static_cast<uint32_t>(rest.size() - 8)));
+
+    CHIME_CREATESOUNDEXINFO info{.suggestedType = SoundType::kWav};
+    info.file.open = [](const void* name, uint32_t& size, void*& handle, void*&) {
+        handle = const_cast<void*>(name);
+        size = static_cast<uint32_t>(static_cast<std::string*>(handle)->size());
+        return kOk;
+    };
+    info.file.read = [](void* handle, void* buffer, uint32_t size, uint32_t& bytesRead, void*) {
+        std::string& bytes = *static_cast<std::string*>(handle);
+        bytesRead = static_cast<uint32_t>(bytes.copy(static_cast<char*>(buffer), size));
+        bytes.erase(0, bytesRead);
+        return bytesRead == size ? kOk : kEndOfFile;
+    };
+    ASSERT_EQ(system.createSound(&rest, 0, info, sound), kOk);
+    play();
+    EXPECT_EQ(toFrameNumbers(mix(4)), (Signal{1, 2, 3, 0}));
 }
 
 }  // namespace

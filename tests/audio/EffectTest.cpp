@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "audio/effects/BuiltinEffects.h"
 #include "audio/effects/ChorusDSP.h"
 #include "audio/effects/DelayDSP.h"
 #include "audio/effects/EchoDSP.h"
@@ -250,6 +251,66 @@ TEST_F(EffectTest, TheHighpassFallsByTwelveDecibelsAnOctave) {
     float frame[] = {1, 1};
     shut.read(frame, 1, 2, 0b01);
     EXPECT_THAT(frame, testing::ElementsAre(0, 1));
+}
+
+TEST_F(EffectTest, EveryParameterReadsBackItsDefaultAndStopsAtItsLimits) {
+    ASSERT_FALSE(getBuiltinEffects().empty());
+    for (const CHIME_DSP_PLUGIN_DESC& description : getBuiltinEffects()) {
+        for (int index = 0; const ParameterDescription& parameter : description.parameters) {
+            SCOPED_TRACE(std::string(description.name) + ": " + parameter.name);
+            const auto read = [&] {
+                mix(1);
+                float value = NAN;
+                effect->getParameter(index, value);
+                return value;
+            };
+            use(description.type);
+            if (description.type == CHIME_DSP_TYPE::kDelay && index != DelayDSP::kMaxDelay) {
+                effect->setParameter(DelayDSP::kMaxDelay, parameter.maximum);
+            }
+            EXPECT_EQ(read(), parameter.defaultValue);
+            effect->setParameter(index, -1e9f);
+            EXPECT_EQ(read(), parameter.minimum);
+            effect->setParameter(index, 1e9f);
+            EXPECT_EQ(read(), parameter.maximum);
+            ++index;
+        }
+    }
+}
+
+TEST_F(EffectTest, AParameterIsShownInItsOwnUnit) {
+    using enum CHIME_DSP_TYPE;
+    const std::tuple<CHIME_DSP_TYPE, int, float, const char*> cases[] = {
+        {kEcho, EchoDSP::kDelay, 250, "250.00"},   {kEcho, EchoDSP::kDecay, 0.25f, "25.0"},
+        {kEcho, EchoDSP::kMaxChannels, 2.5f, "2"}, {kReverb, ReverbDSP::kMode, 1, "FREEZE"},
+        {kSFXReverb, kRoom, -500, "-500"},         {kSFXReverb, kDecayTime, 1.5f, "1.500000"},
+    };
+    for (auto [type, index, value, expected] : cases) {
+        use(type, {{index, value}});
+        mix(1);
+        std::string text;
+        EXPECT_EQ(effect->getParameter(index, value, &text), kOk);
+        EXPECT_EQ(text, expected);
+    }
+}
+
+TEST_F(EffectTest, ARegisteredEffectActsUntilItIsRemoved) {
+    struct Inverter final : Effect {
+        explicit Inverter(const MixFormat&) {}
+        void setParameter(int, float) override {}
+        float getParameter(int) const override { return 0; }
+        void read(float* samples, uint32_t frames, int channels, ChannelMask) override {
+            for (float& sample : std::span(samples, frames * channels)) sample = -sample;
+        }
+    };
+    const auto type = static_cast<CHIME_DSP_TYPE>(99);
+    EXPECT_EQ(system.createDSPByType(type, effect), kMissingPlugin);
+    system.registerDSP({.type = type, .create = Effect::create<Inverter>});
+    use(type);
+    play(Signal(100, 0.25f), kModeLoop);
+    EXPECT_EQ(mix(10).back(), -0.25f);
+    effect->remove();
+    EXPECT_EQ(mix(10).back(), 0.25f);
 }
 
 }  // namespace

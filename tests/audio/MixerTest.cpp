@@ -347,5 +347,26 @@ TEST_F(MixerTest, ASoundThatIsPastItsLoopGoesBackToItWhenLoopingIsSwitchedOn) {
     }
 }
 
+TEST_F(MixerTest, AChannelsSettingsReadBackWithinTheirLimits) {
+    const Channel channel = play(Signal(100), kMode3D);
+    channel.setMute(true);
+    channel.setPan(-3);
+    channel.setPriority(-1);
+    channel.set3DMinMaxDistance(2, 9);
+    channel.set3DMinMaxDistance(5, 4);
+    channel.set3DDopplerLevel(0.5f);
+
+    bool isMuted = false;
+    int priority = 1;
+    float pan = 0, nearest = 0, farthest = 0, doppler = 0;
+    channel.getMute(isMuted);
+    channel.getPan(pan);
+    channel.getPriority(priority);
+    channel.get3DMinMaxDistance(nearest, farthest);
+    channel.get3DDopplerLevel(doppler);
+    EXPECT_THAT(std::tuple(isMuted, pan, priority, nearest, farthest, doppler),
+                testing::FieldsAre(true, -1, 0, 2, 9, 0.5f));
+}
+
 }  // namespace
 }  // namespace Chime

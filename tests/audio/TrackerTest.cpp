@@ -266,6 +266,11 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
     EXPECT_EQ(sound->setMusicChannelVolume(0, 1.5f), kInvalidParameter);
     sound->setMusicChannelVolume(1, 0.25f);
     sound->setMusicSpeed(2);
+    float volume = 0, speed = 0;
+    EXPECT_EQ(sound->getMusicChannelVolume(count, volume), kInvalidParameter);
+    sound->getMusicChannelVolume(1, volume);
+    sound->getMusicSpeed(speed);
+    EXPECT_EQ(std::pair(volume, speed), std::pair(0.25f, 2.0f));
     play();
     mix(FadeOut::kFrames);
     EXPECT_EQ(hear(kRow / 4), 16 + 4);

@@ -22,6 +22,10 @@ TEST(MemoryPool, HandsOutDistinctBlocksAndReusesTheLastFreed) {
     pool.Deallocate(nullptr);
     EXPECT_EQ(pool.Allocate(0), *blocks.begin());
 
+    pool.DeallocateAll();
+    blocks = {pool.AllocateBlock(), pool.AllocateBlock()};
+    EXPECT_EQ(blocks.size(), 2u);
+
     CapturedLog log;
     EXPECT_EQ(pool.Allocate(pool.GetBlockSize() + 1), nullptr);
     EXPECT_TRUE(log.Contains("requested larger amount than block size!"));

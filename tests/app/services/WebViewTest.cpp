@@ -68,6 +68,20 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     EXPECT_THAT(GetShownColor(315, 122), IsNearColor(255, 255, 255));
 }
 
+TEST_F(WebViewTest, APageMaySetItsBaseMeasureInPointsAndClipWhatOverflows) {
+    const TestServer server([](TestServer::Client& client) {
+        if (client.ReadRequest().starts_with("GET /styles/red.css"))
+            return client.Respond("p { margin: 0; height: 200px; background: #f00; text-transform: uppercase }");
+        client.Respond(R"(<title>Clipped</title><base href=/styles/><link rel=stylesheet href=red.css>
+            <body style='margin: 0'><div style='height: 30pt; overflow: hidden'><p>loud</p></div>)");
+    });
+    m_Controller.Load(server.GetURL("/site/index"));
+    WaitForPage();
+    // Below a status bar of 16 rows, 30 points are 40 rows.
+    EXPECT_THAT(GetShownColor(300, 16 + 37), IsNearColor(255, 0, 0));
+    EXPECT_THAT(GetShownColor(300, 16 + 43), IsNearColor(255, 255, 255));
+}
+
 TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_Controller.Load("http://127.0.0.1:1/");
     WaitForPage();

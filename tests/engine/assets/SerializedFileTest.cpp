@@ -93,6 +93,7 @@ TEST_F(SerializedFiles, HandPackedFilesLoad) {
         ASSERT_TRUE(node);
         EXPECT_EQ(node->GetName(), "abc");
         EXPECT_EQ(node->value, 42);
+        EXPECT_EQ(persistent.GetSerializedFile("packed")->GetHighestPathID(), 5);
         EXPECT_EQ(node->link.GetInstanceID(), IDOf("other", 7));
         EXPECT_EQ(node->owned.GetInstanceID(), 0);
         EXPECT_EQ(log.Count("Filename"), static_cast<int>(file.typeTreeFlag)) << log.Text();

@@ -200,6 +200,21 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
     EXPECT_LT(getTail(0), full / 1000);
 }
 
+TEST_F(AudioSourceTest, AZoneKeepsPropertiesOfItsOwnButOnlyWithinTheirLimits) {
+    AudioReverbZone& zone = engine.Spawn<AudioReverbZone>();
+    zone.SetReverbProperties({.room = 500, .roomHF = -20000, .decayTime = 99, .reverb = 1500});
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(zone, bytes);
+
+    zone.SetReverbPreset(3);
+    ReadObjectFromVector(zone, bytes);
+    zone.CheckConsistency();
+    zone.AwakeAfterLoad(AwakeMode::kLoaded);
+    const CHIME_REVERB_PROPERTIES& kept = zone.GetReverbProperties();
+    EXPECT_THAT(std::tuple(kept.room, kept.roomHF, kept.decayTime, kept.reverb),
+                testing::FieldsAre(0, -10000, 20, 1500));
+}
+
 TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
     AudioClip& clip = CreateClip(steady);
     AudioSource& source = AddSource(clip);

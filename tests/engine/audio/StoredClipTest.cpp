@@ -100,5 +100,18 @@ TEST_F(StoredClipTest, FilterAndZoneKeepTheirSettingsWhereFilesHaveThem) {
     expectStored(zone, BytesOf(10.0f) + BytesOf(15.0f) + BytesOf(1));
 }
 
+TEST_F(StoredClipTest, FiltersAndReverbZonesActAgainAfterARestart) {
+    AddComponent<AudioLowPassFilter>(*listener.GetGameObject())->SetCutoffFrequency(200);
+    engine.Spawn<AudioReverbZone>();
+    for (const Chime::SpeakerMode speakers : {Chime::SpeakerMode::kStereo, Chime::SpeakerMode::kMono}) {
+        ChangeSpeakerMode(speakers);
+        Listen();
+        AddSource(CreateClip(MakeWav({0.9f}), {.is3D = true})).Play();
+        EXPECT_LT(std::ranges::max(Listen(2)), 0.1f) << "the click is dulled";
+        EXPECT_GT(GetRms(Listen(10)), 1e-6f) << "and has a tail";
+    }
+    EXPECT_EQ(engine.log.Text(), "");
+}
+
 }  // namespace
 }  // namespace vexil

@@ -111,6 +111,10 @@ TEST(References, GiveNullForTheWrongClassAndForTheDead) {
 
     Object::DeleteObject(&text);
     EXPECT_EQ(PPtr<TextAsset>(id).Dereference(), nullptr);
+
+    InstanceID toLoad[] = {CreateObject<TextAsset>().GetInstanceID(), id};
+    Object::ClearLoadedInstanceIDs(toLoad, 2);
+    EXPECT_EQ(std::pair(toLoad[0], toLoad[1]), std::pair(0, id));
 }
 
 TEST(TextAsset, KeepsOnlyPlainBytesOfATextThatIsNotUTF8) {

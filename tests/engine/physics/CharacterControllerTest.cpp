@@ -1,5 +1,8 @@
 #include "engine/physics/colliders/CharacterController.h"
 
+#include "engine/mesh/Mesh.h"
+#include "engine/mesh/MeshFilter.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
 namespace vexil {
@@ -91,6 +94,33 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     Walk(20);
     Step(2);
     EXPECT_THAT(unaware.witness.Take(), ElementsAre());
+}
+
+TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
+    AddBlock({4, 0, 0}, {12, 0.1f, 4})
+        .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
+    character.SetStepOffset(0.05f);
+    character.SetSlopeLimit(20);
+    EXPECT_LT(Walk(100).y, 1.4f);
+    character.SetSlopeLimit(40);
+    EXPECT_GT(Walk(40).y, 2);
+}
+
+TEST_F(CharacterControllerTest, FitsItsMeshAndPassesItsSettingsToAClone) {
+    Mesh& mesh = CreateObject<Mesh>();
+    mesh.SetBounds({{}, {1, 3, 2}});
+    GameObject& statue = engine.CreateGameObject("Statue");
+    AddComponent<MeshFilter>(statue)->SetSharedMesh(&mesh);
+    CharacterController& source = *AddComponent<CharacterController>(statue);
+    source.SetSlopeLimit(10);
+    source.SetStepOffset(-1);
+    source.SetSkinWidth(0.25f);
+    source.SetDetectCollisions(false);
+
+    const auto& copy = *static_cast<GameObject&>(*CloneObjectNamed(statue)).FindComponent<CharacterController>();
+    EXPECT_THAT(std::tuple(copy.GetRadius(), copy.GetHeight(), copy.GetSlopeLimit(), copy.GetStepOffset(),
+                           copy.GetSkinWidth(), copy.GetDetectCollisions()),
+                testing::FieldsAre(2, 6, 10, 0, 0.25f, false));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
@@ -130,6 +131,47 @@ TEST_F(HingeJointTest, ItsBodyComesFirstAndCannotLeaveBeforeIt) {
     Step();
     EXPECT_EQ(CountPhysicsJoints(), 0u);
     EXPECT_EQ(box.GetComponentAtIndex(1), second);
+}
+
+TEST_F(HingeJointTest, AClonedAssemblyKeepsItsSettingsAndHangsOnItsOwnBodies) {
+    using testing::FieldsAre;
+    Thing frame = Add("Frame", {0, 20, 0}, Motion::kKinematic);
+    Thing flap = Add("Flap", {2, 0, 0}, Motion::kDynamic, &frame.transform);
+    flap.body->SetMass(2);
+    flap.body->SetDrag(3);
+    flap.body->SetAngularDrag(4);
+    flap.body->SetUseGravity(false);
+    flap.body->SetInterpolate(true);
+    ConstantForce& wind = *AddComponent<ConstantForce>(flap.gameObject);
+    wind.SetForce({1, 2, 3});
+    wind.SetTorque({4, 5, 6});
+    HingeJoint& source = *AddComponent<HingeJoint>(flap.gameObject);
+    source.SetConnectedBody(frame.body);
+    source.SetAxis(Vector3f::kZAxis);
+    source.SetBreakForce(7);
+    source.SetBreakTorque(8);
+    source.SetLimits({-10, 20, 0.25f, 0.5f});
+    source.SetMotor({30, 40, true});
+    source.SetSpring({50, 60, 15});
+    source.SetUseLimits(true);
+    source.SetUseSpring(true);
+
+    auto& clone = static_cast<GameObject&>(*CloneObjectNamed(frame.gameObject));
+    const auto& copy = *clone.FindComponent<Transform>()->GetChild(0)->FindComponent<HingeJoint>();
+    EXPECT_EQ(copy.GetConnectedBody(), clone.FindComponent<Rigidbody>());
+    EXPECT_THAT(std::tuple(copy.GetAxis(), copy.GetBreakForce(), copy.GetBreakTorque(), copy.GetUseLimits(),
+                           copy.GetUseMotor(), copy.GetUseSpring()),
+                FieldsAre(Vector3f::kZAxis, 7, 8, true, false, true));
+    EXPECT_THAT(copy.GetLimits(), FieldsAre(-10, 20, 0.25f, 0.5f));
+    EXPECT_THAT(copy.GetMotor(), FieldsAre(30, 40, true));
+    EXPECT_THAT(copy.GetSpring(), FieldsAre(50, 60, 15));
+
+    const Rigidbody& body = *copy.FindComponent<Rigidbody>();
+    EXPECT_THAT(std::tuple(body.GetMass(), body.GetDrag(), body.GetAngularDrag(), body.GetUseGravity(),
+                           body.IsKinematic(), body.GetInterpolate()),
+                FieldsAre(2, 3, 4, false, false, true));
+    EXPECT_EQ(copy.FindComponent<ConstantForce>()->GetForce(), Vector3f(1, 2, 3));
+    EXPECT_EQ(copy.FindComponent<ConstantForce>()->GetTorque(), Vector3f(4, 5, 6));
 }
 
 }  // namespace

@@ -1,6 +1,17 @@
 #include "engine/assets/TransferUtility.h"
+#include "engine/audio/AudioLowPassFilter.h"
+#include "engine/audio/AudioReverbZone.h"
+#include "engine/particles/MeshParticleEmitter.h"
+#include "engine/particles/WorldParticleCollider.h"
+#include "engine/player/Modules.h"
+#include "engine/render/effects/Flare.h"
+#include "engine/render/effects/Halo.h"
+#include "engine/render/effects/LensFlare.h"
+#include "engine/render/effects/Skybox.h"
+#include "engine/text/TextMesh.h"
 #include "engine/transfer/TypeTree.h"
 #include "tests/engine/player/PlayerFixture.h"
+#include "tests/support/TestEngine.h"
 
 namespace vexil {
 namespace {
@@ -87,6 +98,49 @@ TEST_F(StoredFieldsTest, KeepTheirTypesNamesAndOrder) {
     };
     ASSERT_TRUE(Start({}));
     for (const auto& [name, fields] : classes) EXPECT_EQ(ListFields(name), fields) << name;
+}
+
+/// Stored bytes for a layout, in which every array has one element and no two numbers in a row are alike.
+void Invent(const TypeTree& node, std::vector<uint8_t>& bytes) {
+    if (node.isArray) {
+        bytes.insert(bytes.end(), {1, 0, 0, 0});
+        Invent(node.children[1], bytes);
+    } else if (node.type.starts_with("PPtr")) {
+        bytes.resize(bytes.size() + node.byteSize);
+    } else if (node.children.empty()) {
+        const size_t start = bytes.size();
+        bytes.resize(start + node.byteSize);
+        bytes[start] = node.byteSize == 1 ? node.index % 2 : node.index;
+    } else {
+        for (const TypeTree& child : node.children) Invent(child, bytes);
+    }
+    if (node.metaFlags & kMetaAlignAfter) bytes.resize((bytes.size() + 3) / 4 * 4);
+}
+
+// Two names for one member, or a layout that differs from what is read, lose something on the way.
+TEST(StoredFields, ComeBackAsTheirLayoutDescribesThem) {
+    TestEngine engine([] {
+        RegisterUsedClasses();
+        UseClass<AudioLowPassFilter, AudioReverbZone, Flare, Halo, LensFlare, MeshParticleEmitter, Skybox, TextMesh,
+                 WorldParticleCollider>();
+    });
+    std::vector<ClassID> classes = Object::FindDerivedClasses(ClassID::kComponent, true);
+    classes.insert(classes.end(), {ClassID::kFlare, ClassID::kLightmapSettings, ClassID::kRenderSettings});
+    for (const ClassID id : classes) {
+        if (id == ClassID::kMonoBehaviour) continue;  // Its fields are its script's.
+        SCOPED_TRACE(Object::GetClassInfo(id)->name);
+        Object* object = Object::CreateObjectOfClass(id);
+        TypeTree tree;
+        GenerateTypeTree(*object, tree);
+        std::vector<uint8_t> invented, written;
+        Invent(tree, invented);
+        ReadObjectFromVector(*object, invented);
+        RemapPPtrsInObject(*object, {}, kRemapNone);
+        WriteObjectToVector(*object, written);
+        EXPECT_EQ(written, invented);
+        Object::DeleteObject(object);
+    }
+    EXPECT_EQ(engine.log.Text(), "");
 }
 
 }  // namespace

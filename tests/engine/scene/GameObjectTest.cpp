@@ -204,5 +204,19 @@ TEST_F(GameObjectTest, TheTagManagerCarriesTheGamesNamesButNeverTheBuiltInOnes) 
     EXPECT_EQ(TagManager::TagToString(kEditorOnlyTag), "EditorOnly");
 }
 
+TEST_F(GameObjectTest, ACopyOfTheStoredFieldsTakesNeitherComponentsNorOwner) {
+    Probe& probe = Spawn("source");
+    probe.target = &probe;
+    GameObject& gameObject = CreateObject<GameObject>();
+    CopySerialized(*probe.GetGameObject(), gameObject);
+    EXPECT_EQ(gameObject.GetName(), "source");
+    EXPECT_EQ(gameObject.FindComponent<Probe>(), nullptr);
+
+    Probe& copy = CreateObject<Probe>();
+    CopySerialized(probe, copy);
+    EXPECT_EQ(copy.target, probe.target);
+    EXPECT_EQ(copy.GetGameObject(), nullptr);
+}
+
 }  // namespace
 }  // namespace vexil

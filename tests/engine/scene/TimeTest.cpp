@@ -36,8 +36,18 @@ TEST_F(TimeTest, AStallIsCutShortAndNeverMadeUpFor) {
     m_Engine.RunFrames(2);
     EXPECT_THAT(CountFixedSteps(1), testing::AnyOf(16, 17));
     EXPECT_FLOAT_EQ(m_Time.GetDeltaTime(), 0.33333334f);
+    EXPECT_FLOAT_EQ(m_Time.GetMaximumTimestep(), 0.33333334f);
+    EXPECT_NEAR(m_Time.GetFrameRealTime(), 1.02, 1e-6);
     m_Engine.RunFrames(1, 0.05);
     EXPECT_FLOAT_EQ(m_Time.GetDeltaTime(), 0.05f);
+}
+
+TEST_F(TimeTest, ALevelHasAClockOfItsOwn) {
+    m_Engine.RunFrames(5, 0.1);
+    m_Time.DidLoadLevel();
+    m_Engine.RunFrames(2, 0.25);
+    EXPECT_NEAR(m_Time.GetTimeSinceLevelLoad(), 0.5, 1e-8);
+    EXPECT_NEAR(m_Time.GetTime() - m_Time.GetLastTime(), 0.25, 1e-8);
 }
 
 TEST_F(TimeTest, ScaleZeroStopsFixedStepsAndAHundredIsRefused) {

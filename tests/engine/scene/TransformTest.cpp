@@ -204,5 +204,20 @@ TEST_F(TransformTest, RepairKeepsTheStoredOrderOfChildrenInWhateverOrderItRuns) 
     }
 }
 
+TEST_F(TransformTest, AMessageGoesDownTheHierarchyPastWhatItsReceiversDestroy) {
+    Probe& root = Spawn("root");
+    Probe& first = Spawn("first", &root);
+    Probe& doomed = Spawn("doomed", &root);
+    Spawn("leaf", &Spawn("last", &root));
+    first.on["OnApplicationQuit"] = [&] { DestroyObjectWithChecks(doomed.GetGameObject()); };
+    Probe::TakeJournal();
+
+    TransformOf(root).SendMessageToHierarchy(messages::kOnApplicationQuit);
+    std::vector<std::string> heard = Probe::TakeJournal();
+    std::erase_if(heard, [](const std::string& entry) { return !entry.ends_with("Quit"); });
+    EXPECT_THAT(heard, ElementsAre("root:OnApplicationQuit", "first:OnApplicationQuit", "last:OnApplicationQuit",
+                                   "leaf:OnApplicationQuit"));
+}
+
 }  // namespace
 }  // namespace vexil

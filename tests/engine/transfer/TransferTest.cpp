@@ -106,6 +106,17 @@ TEST(BinaryPasses, RecordsSurviveARoundTripWhereverBlocksEnd) {
     }
 }
 
+TEST(BinaryPasses, TypelessDataCanBeSkippedWithItsPadding) {
+    Bytes bytes = {1, 0, 0, 0, 7, 0, 0, 0, 42, 0, 0, 0};
+    MemoryCacher cache(bytes);
+    BinaryReadTransfer transfer(cache, 0, bytes.size());
+    transfer.SkipTypelessData();
+    int32_t next = 0;
+    transfer.Transfer(next, "next");
+    EXPECT_EQ(next, 42);
+    EXPECT_EQ(transfer.End(), bytes.size());
+}
+
 TEST(BinaryPasses, ImpossibleCountsAreCorruptionAndAllocateNothing) {
     for (const int32_t count : {-1, 3, INT32_MAX}) {
         const CapturedLog log;

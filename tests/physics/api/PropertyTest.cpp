@@ -31,10 +31,12 @@ void expectKept(Object& object, const std::vector<Property<std::type_identity_t<
     }
 }
 
+using testing::FieldsAre;
 using PropertiesOf = PhysicsTest;
 
 const PhMat33 kQuarterTurn = PhMat33::fromColumns(kAxisY, -kAxisX, kAxisZ);
 const PhGroupsMask kMask{{1, 2, 3, 4}};
+const char* const kName = "name";  // Objects keep the pointer.
 
 TEST_F(PropertiesOf, AMaterial) {
     using M = PhMaterial;
@@ -47,14 +49,22 @@ TEST_F(PropertiesOf, AMaterial) {
                    {&M::setDirOfAnisotropy, &M::getDirOfAnisotropy, kAxisZ},
                    {&M::setFrictionCombineMode, &M::getFrictionCombineMode, PhCombineMode::kMin},
                    {&M::setRestitutionCombineMode, &M::getRestitutionCombineMode, PhCombineMode::kMax},
+                   {&M::setFlags, &M::getFlags, PhMaterialFlag::kDisableFriction},
                });
     EXPECT_EQ(scene->getHighestMaterialIndex(), 1);
+
+    PhMaterialDesc saved;
+    scene->getMaterialFromIndex(1)->saveToDesc(saved);
+    EXPECT_THAT(saved, FieldsAre(0.1f, 0.2f, 0, 0.3f, 0.4f, kAxisZ, PhMaterialFlag::kDisableFriction,
+                                 PhCombineMode::kMin, PhCombineMode::kMax, nullptr));
 }
 
 TEST_F(PropertiesOf, AnActorAndItsShape) {
     using A = PhActor;
     PhActor& actor = addBody({0, 5, 0}, PhCapsuleShapeDesc(1, 1));
     expectKept(actor, {
+                          {&A::setName, &A::getName, kName},
+                          {&A::setSolverIterationCount, &A::getSolverIterationCount, 255},
                           {&A::setAngularDamping, &A::getAngularDamping, 0.25f},
                           {&A::setMaxAngularVelocity, &A::getMaxAngularVelocity, 3},
                           {&A::setCCDMotionThreshold, &A::getCCDMotionThreshold, 4},
@@ -77,6 +87,36 @@ TEST_F(PropertiesOf, AnActorAndItsShape) {
                                                    {&S::setNonInteractingCompartmentTypes,
                                                     &S::getNonInteractingCompartmentTypes, PhCompartmentKind::kCloth},
                                                });
+}
+
+TEST_F(PropertiesOf, AShapePlacedInTheWorldOnATurnedActor) {
+    PhActor& actor = addBody({}, kUnitBall);
+    actor.setGlobalPose({kQuarterTurn, {1, 2, 3}});
+    PhShape& shape = *actor.getShapes()[0];
+    const auto expectPose = [](const PhMat34& pose, const PhVec3& xAxis, const PhVec3& position) {
+        EXPECT_THAT(pose.rotate(kAxisX), IsNear(xAxis));
+        EXPECT_THAT(pose.t, IsNear(position));
+    };
+
+    shape.setGlobalPose({.t = {1, 7, 3}});
+    expectPose(shape.getLocalPose(), -kAxisY, {5, 0, 0});
+    shape.setGlobalOrientation(PhMat33::fromColumns(kAxisZ, kAxisX, kAxisY));
+    expectPose(shape.getGlobalPose(), kAxisZ, {1, 7, 3});
+    shape.setLocalOrientation(kQuarterTurn);
+    expectPose(shape.getGlobalPose(), -kAxisX, {1, 7, 3});
+}
+
+TEST_F(PropertiesOf, APlaneAndABallInTheirDescriptors) {
+    PhPlaneShapeDesc plane;
+    PhPlaneShape& wall = *addStatic({}, plane).getShapes()[0]->is<PhPlaneShape>();
+    wall.setPlane(kAxisX, 3);
+    wall.saveToDesc(plane);
+    EXPECT_EQ(std::pair(plane.normal, plane.d), std::pair(kAxisX, 3.0f));
+
+    PhSphereShapeDesc ball(2);
+    addStatic({}, asTrigger(kUnitBall)).getShapes()[0]->is<PhSphereShape>()->saveToDesc(ball);
+    EXPECT_EQ(ball.radius, 0.5f);
+    EXPECT_TRUE(ball.shapeFlags.has(PhShapeFlag::kTrigger));
 }
 
 TEST_F(PropertiesOf, AWheel) {
@@ -123,6 +163,7 @@ TEST_F(PropertiesOf, AHingeAndAnEffector) {
     using J = PhRevoluteJoint;
     expectKept(*scene->createJoint(desc)->as<J>(),
                {
+                   {&J::setName, &J::getName, kName},
                    {&J::setMotor, &J::getMotor, {1, 2, true}},
                    {&J::setSpring, &J::getSpring, {3, 4, 0.5f}},
                    {&J::setProjectionMode, &J::getProjectionMode, PhProjectionMode::kPose},
@@ -134,6 +175,7 @@ TEST_F(PropertiesOf, AHingeAndAnEffector) {
     E& effector = *scene->createSpringAndDamperEffector({});
     log.take();
     expectKept(effector, {
+                             {&E::setName, &E::getName, kName},
                              {&E::setLinearSpring, &E::getLinearSpring, {1, 2, 3, 4, 5}},
                              {&E::setLinearDamper, &E::getLinearDamper, {-6, 7, 8, 9}},
                          });
@@ -143,10 +185,36 @@ TEST_F(PropertiesOf, AHingeAndAnEffector) {
     EXPECT_EQ(std::tuple(saved.pos1, saved.body2, saved.pos2), std::tuple(kAxisX, &door, kAxisY));
 }
 
+TEST_F(PropertiesOf, ABallJointAndAPulley) {
+    PhSphericalJointDesc ballDesc;
+    ballDesc.actor[0] = &addBody({0, 5, 0}, kUnitBox);
+    using B = PhSphericalJoint;
+    B& ball = *scene->createJoint(ballDesc)->as<B>();
+    expectKept(ball, {
+                         {&B::setFlags, &B::getFlags, PhSphericalFlag::kSwingLimit},
+                         {&B::setProjectionMode, &B::getProjectionMode, PhProjectionMode::kPose},
+                     });
+    for (const bool isOnSecondActor : {false, true}) {
+        PhVec3 point;
+        ball.setLimitPoint({1, 2, 3}, isOnSecondActor);
+        EXPECT_EQ(ball.getLimitPoint(point), isOnSecondActor);
+        EXPECT_THAT(point, IsNear({1, 2, 3}));
+    }
+
+    PhPulleyJointDesc pulleyDesc;
+    pulleyDesc.actor[0] = &addBody({5, 5, 0}, kUnitBox);
+    using P = PhPulleyJoint;
+    expectKept(*scene->createJoint(pulleyDesc)->as<P>(), {
+                                                             {&P::setMotor, &P::getMotor, {1, 2, true}},
+                                                             {&P::setFlags, &P::getFlags, PhPulleyFlag::kRigid},
+                                                         });
+}
+
 TEST_F(PropertiesOf, AForceFieldWithItsKernelAndShape) {
     using K = PhForceFieldLinearKernel;
     K& kernel = *scene->createForceFieldLinearKernel({});
     expectKept(kernel, {
+                           {&K::setName, &K::getName, kName},
                            {&K::setConstant, &K::getConstant, PhVec3(1)},
                            {&K::setPositionMultiplier, &K::getPositionMultiplier, kQuarterTurn},
                            {&K::setPositionTarget, &K::getPositionTarget, PhVec3(2)},
@@ -163,6 +231,7 @@ TEST_F(PropertiesOf, AForceFieldWithItsKernelAndShape) {
     const PhCapsuleForceFieldShapeDesc extent;
     F& field = *scene->createForceField({.includeGroupShapes = {&extent}, .kernel = &kernel});
     expectKept(field, {
+                          {&F::setName, &F::getName, kName},
                           {&F::setPose, &F::getPose, {kQuarterTurn, kAxisX}},
                           {&F::setCoordinates, &F::getCoordinates, PhForceFieldCoordinates::kToroidal},
                           {&F::setGroupsMask, &F::getGroupsMask, kMask},
@@ -180,6 +249,7 @@ TEST_F(PropertiesOf, AForceFieldWithItsKernelAndShape) {
     EXPECT_EQ(group.getNextShape(), nullptr);
     EXPECT_EQ(std::pair(&shape.getShapeGroup(), shape.getForceField()), std::pair(&group, &field));
     expectKept(shape, {
+                          {&S::setName, &S::getName, kName},
                           {&S::setPose, &S::getPose, {kQuarterTurn, kAxisZ}},
                           {&S::setRadius, &S::getRadius, 2},
                           {&S::setHeight, &S::getHeight, 3},

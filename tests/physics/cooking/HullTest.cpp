@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "physics/cooking/convex/ConvexHullBuilder.h"
+#include "physics/cooking/convex/HullSurface.h"
 #include "physics/cooking/convex/Outline.h"
 #include "physics/cooking/hull/PointCleanup.h"
 #include "physics/cooking/hull/PointCloudHull.h"
@@ -190,6 +191,28 @@ TEST(Outline, CancelsInnerEdgesAndRefusesLooseOnes) {
     EXPECT_THAT(outlineFromEdges(edges).value(), ElementsAre(0, 1, 2, 3, 0));
     edges.push_back({1, 5});
     EXPECT_FALSE(outlineFromEdges(edges));
+}
+
+TEST(HullSurface, ASliverGoesWithItsShortestEdgeWhicheverCornerComesFirst) {
+    for (int turn = 0; turn < 3; ++turn) {
+        // An octahedron whose top, vertex 4, has a twin.
+        IndexedMesh surface{{kAxisX, kAxisY, -kAxisX, -kAxisY, kAxisZ, -kAxisZ, {0, -1e-8f, 1}},
+                            {{0, 4, 6},
+                             {2, 6, 4},
+                             {0, 1, 4},
+                             {1, 2, 4},
+                             {2, 3, 6},
+                             {3, 0, 6},
+                             {1, 0, 5},
+                             {2, 1, 5},
+                             {3, 2, 5},
+                             {0, 3, 5}}};
+        std::ranges::rotate(surface.triangles[0], surface.triangles[0].begin() + turn);
+        ASSERT_TRUE(collapseSlivers(surface));
+        ASSERT_EQ(surface.triangles.size(), 8u);
+        for (size_t i = 0; i < 8; ++i)
+            EXPECT_NEAR(surface.getTriangle(i).scaledNormal().length(), std::sqrt(3.0f), 1e-5f);
+    }
 }
 
 }  // namespace

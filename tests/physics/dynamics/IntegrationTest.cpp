@@ -1,3 +1,5 @@
+#include <gmock/gmock.h>
+
 #include "tests/physics/dynamics/LowWorld.h"
 
 namespace ph {
@@ -89,6 +91,29 @@ TEST(Islands, ASleepingAtomCarriesAnAwakeOneLikeTheGround) {
         EXPECT_EQ(sleeper.position().y, 5);
         EXPECT_NEAR(load.position().y, 6 - kContactDistance, 1e-3f);
     }
+}
+
+TEST(Integration, AnAtomGivesBackWhatItWasGiven) {
+    const LowWorld world;
+    const DynHandle atom = world.add(LowWorld::falling({})).atom;
+    const auto roundTrip = [&]<class Value>(const Value& given) {
+        DynAtomSetVec(atom, given);
+        Value value;
+        DynAtomGetVec(atom, value);
+        return value;
+    };
+    EXPECT_THAT(roundTrip(DynInverseMass{2, PhVec3(3)}), testing::FieldsAre(2, PhVec3(3)));
+    EXPECT_THAT(roundTrip(DynVelocity{kAxisX, kAxisY}), testing::FieldsAre(kAxisX, kAxisY));
+    EXPECT_THAT(roundTrip(DynAcceleration{kAxisY, kAxisZ}), testing::FieldsAre(kAxisY, kAxisZ));
+    EXPECT_THAT(roundTrip(DynDamping{4, 5}), testing::FieldsAre(4, 5));
+    EXPECT_THAT(roundTrip(DynSpeedLimits{6, 7}), testing::FieldsAre(6, 7));
+    EXPECT_THAT(roundTrip(DynSpeedLimits{}), testing::FieldsAre(testing::Gt(1e18f), testing::Gt(1e18f)));
+
+    DynAtomSetVec(atom, DynDamping{});
+    DynAtomSetVec(atom, DynAcceleration{});
+    DynAtomSetVec(atom, DynAtomState{.pose = {.p = {0, 9, 0}}, .velocity = {.linear = kAxisX}});
+    world.run(1);
+    EXPECT_EQ(LowWorld::Body{atom}.position(), PhVec3(kDt, 9, 0));
 }
 
 }  // namespace

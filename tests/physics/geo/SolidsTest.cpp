@@ -1,5 +1,7 @@
 #include "physics/geo/Solids.h"
 
+#include "physics/geo/BoxGeometry.h"
+#include "physics/geo/PlaneSet.h"
 #include "tests/physics/support/VectorMatchers.h"
 
 namespace ph::test {
@@ -19,6 +21,19 @@ TEST(Solids, AFlatBoxKeepsItsMassAndItsMomentsAddUp) {
     EXPECT_EQ(boxMass(sheet, 2), 12);
     EXPECT_THAT(boxInertiaDiagonal(12, sheet), IsNear(PhVec3(9, 13, 4)));
     EXPECT_THAT(sphereInertiaDiagonal(3, 2, true), IsNear(PhVec3(8)));
+}
+
+TEST(Solids, TheCubeAroundABoxSharesItsCentreAndLongestSide) {
+    const PhBounds3 cube = enclosingCube({{0, 0, 0}, {2, 6, 4}});
+    EXPECT_EQ(std::pair(cube.min, cube.max), std::pair(PhVec3(-2, 0, -1), PhVec3(4, 6, 5)));
+}
+
+TEST(Solids, ARegionOfPlanesMovesWithItsPose) {
+    const PhPlane below{kAxisY, 0};
+    const PlaneSet region =
+        PlaneSet({&below, 1}).transformed({PhMat33::fromColumns(-kAxisY, kAxisX, kAxisZ), {5, 0, 0}});
+    EXPECT_EQ(region.cull(PhBounds3::fromCenterExtents({3, 9, 0}, PhVec3(1)), region.allPlanes()), 0u);
+    EXPECT_EQ(region.cull(PhBounds3::fromCenterExtents({7, -9, 0}, PhVec3(1)), region.allPlanes()), std::nullopt);
 }
 
 }  // namespace

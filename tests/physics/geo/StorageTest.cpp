@@ -44,6 +44,7 @@ TEST(RadixSorter, SortsStablyFromThePreviousOrder) {
     EXPECT_EQ(sorter.GetCoherenceHits(), 0u);
     check(sorter.SortFloats(floatKeys), floatKeys);
     EXPECT_EQ(sorter.GetCoherenceHits(), 1u);
+    EXPECT_EQ(sorter.GetSortCount(), 4u);
 
     const auto ranks = sorter.SortFloats(std::array{3.0f, -2.0f, 0.5f, -0.25f});
     EXPECT_THAT(std::vector(ranks.begin(), ranks.end()), ElementsAre(1, 3, 2, 0));

@@ -138,5 +138,17 @@ TEST_F(DamagedStream, IsRefusedWithAReportOnlyWhenItIsOutdated) {
     EXPECT_THAT(log.take().at(0).message, testing::StartsWith("Loading triangle mesh failed: Deprecated"));
 }
 
+TEST(UserStream, NumbersComeBackAndPastTheEndAreZero) {
+    MemoryStream stream;
+    stream.storeByte(1).storeWord(0x0203).storeDword(0x04050607).storeFloat(0.5f).storeDouble(0.1);
+    EXPECT_EQ(stream.getRemainingBytes(), 19u);
+    EXPECT_EQ(stream.readByte(), 1);
+    EXPECT_EQ(stream.readWord(), 0x0203);
+    EXPECT_EQ(stream.readDword(), 0x04050607u);
+    EXPECT_EQ(stream.readFloat(), 0.5f);
+    EXPECT_EQ(stream.readDouble(), 0.1);
+    EXPECT_EQ(stream.readDword(), 0u);
+}
+
 }  // namespace
 }  // namespace ph::test

@@ -167,5 +167,21 @@ TEST(Scene, SurvivesRandomChangesAndGivesAllMemoryBack) {
     }
 }
 
+TEST(CoreScene, CountsItsSubstepsAndTheirTime) {
+    CoreWorld world;
+    world.run(3, 2);
+    EXPECT_EQ(world.scene->getTotalSubsteps(), 6u);
+    EXPECT_NEAR(world.scene->getSimulatedTime(), 6 * kDt, 1e-6);
+}
+
+TEST(CoreScene, AnActorsSphereIsJustLargeEnoughForAllItsShapes) {
+    CoreWorld world;
+    PhActor& actor = world.addBody({10, 0, 0}, {.geometry = SphereGeometry{1}});
+    world.addShape(actor, {.geometry = CapsuleGeometry{1, 2}, .localPose = {.p = {0, 5, 0}}});
+    const PhSphere sphere = actor.core->getWorldSphere();
+    EXPECT_NEAR(distance(sphere.center, PhVec3(10, 3, 0)), 0, 1e-4f);
+    EXPECT_NEAR(sphere.radius, 4, 1e-3f);
+}
+
 }  // namespace
 }  // namespace ph

@@ -64,6 +64,17 @@ TEST_F(Strip, TheOwnerLearnsTheNewOrderAndMayMoveTheTrianglesItself) {
     }
 }
 
+TEST_F(Strip, TheSourceTreeStaysOnlyOnRequestAndDegenerateTrianglesAreCounted) {
+    for (const bool keep : {true, false}) {
+        Model model;
+        ASSERT_TRUE(model.Build(mesh, {.keepSourceTree = keep}));
+        EXPECT_EQ(model.GetSourceTree() ? model.GetSourceTree()->GetNodes().size() : 0, keep ? 17u : 0u);
+    }
+    triangles[2] = {1, 5, 1};
+    triangles[3] = {1, 5, 5};
+    EXPECT_EQ(mesh.CountDegenerates(), 2u);
+}
+
 TEST_F(Strip, APlainModelRefusesLeavesOfSeveralTriangles) {
     LoggingFoundation log;
     Model model;

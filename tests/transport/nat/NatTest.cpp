@@ -190,5 +190,17 @@ TEST_F(Nat, TypeDetectionAsksOnceAtATimeAndKeepsItsSecondSocket) {
     EXPECT_TRUE(SocketLayer::IsPortInUse(port, "127.0.0.1"));
 }
 
+TEST_F(Nat, TypeDetectionMayAskElsewhereOnceItsServerHasGone) {
+    NatTypeDetectionClient detector;
+    asker->AddPlugin(&detector);
+    ASSERT_TRUE(network.Connect(asker, target));
+    detector.SendNATTypeDetectionRequest(target.Address());
+    target->CloseConnection(asker.Address(), true);
+    network.clock.Run(500);
+    detector.SendNATTypeDetectionRequest(facilitator.Address());
+    network.clock.Run(5);
+    EXPECT_TRUE(facilitator.Find(ID_NAT_TYPE_DETECTION_REQUEST));
+}
+
 }  // namespace
 }  // namespace vexil::net

@@ -171,6 +171,19 @@ TEST_F(Connection, ABandwidthLimitHoldsMessagesBackUntilItIsLifted) {
     EXPECT_EQ(server.received.size(), 200u);
 }
 
+TEST_F(Connection, UnreliableMessagesThatWaitedTooLongAreNeverSent) {
+    client->SetPerConnectionBandwidthLimit(80'000);
+    client->SetUnreliableTimeout(100);
+    for (int i = 0; i < 200; ++i)
+        client->Send(Bytes(500, 200), {.reliability = ReliabilityKind::Unreliable}, server.Address());
+    client->Send(Bytes{201}, {}, server.Address());
+    network.clock.Run(1000);
+    client->SetPerConnectionBandwidthLimit(0);
+    network.clock.Run(1000);
+    EXPECT_LT(server.received.size(), 60u);
+    EXPECT_TRUE(server.Find(201));
+}
+
 TEST_F(Connection, ABanOrADemandForSecrecyCanBeTakenBack) {
     TestPeer& strict = network.MakePeer();
     strict->AddSecureExemption("10.*");

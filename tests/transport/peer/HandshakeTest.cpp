@@ -46,6 +46,7 @@ TEST_F(Handshake, ARequesterWrittenFromTheByteLayoutsConnects) {
     EXPECT_EQ(BigEndian(server.received[0]->guid.value, 8), raw.guid);
     EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK));
     EXPECT_EQ(server->GetExternalAddress(raw.address).ToString(), "1.2.3.4:5");
+    EXPECT_EQ(server->GetExternalAddress().ToString(), "1.2.3.4:5");
     EXPECT_EQ(server->GetInternalAddress(raw.address, 0), raw.address);
 }
 
@@ -209,6 +210,7 @@ TEST_F(Handshake, MessagesThatOvertakeTheConfirmationWaitForIt) {
 
 TEST_F(Handshake, PingsAreAnsweredWithoutAConnection) {
     server->SetUnconnectedPingReply(BytesOf("hi"));
+    EXPECT_THAT(server->GetUnconnectedPingReply(), ElementsAre('h', 'i'));
     const Bytes time = Hex("0102030405060708");
     raw.SendDatagram(Hex("02") + time + kMarker);
     server->SetIncomingConnectionLimit(0);

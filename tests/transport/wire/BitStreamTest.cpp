@@ -103,6 +103,16 @@ TEST(BitStream, ReadsFailAtTheEndAndStayWhereTheyWere) {
     EXPECT_FALSE(stream.ReadBits(bytes, 1));
 }
 
+TEST(BitStream, AlignedBytesBeginAtTheNextWholeByte) {
+    const Bytes source = Hex("80 1234 56");
+    BitStream stream(source);
+    uint8_t bytes[2];
+    ASSERT_TRUE(stream.ReadBits(bytes, 1));
+    ASSERT_TRUE(stream.ReadAlignedBytes(bytes));
+    EXPECT_EQ(ToBytes(bytes), Hex("1234"));
+    EXPECT_FALSE(stream.ReadAlignedBytes(bytes));
+}
+
 TEST(BitStream, NeedsTheHeapOnlyPast256BytesAndNeverWritesToACallersBytes) {
     const MemoryMeter memory;
     const Bytes original(256, 0xAB);

@@ -377,5 +377,14 @@ TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
     EXPECT_EQ(scene->getTotalNbShapes(), 4u);
 }
 
+TEST_F(Actors, AKinematicOneArrivesAtAWholePoseInOneStep) {
+    PhActor& lift = addKinematic({0, 5, 0}, kUnitBox);
+    lift.moveGlobalPose({PhMat33::fromColumns(kAxisY, -kAxisX, kAxisZ), {1, 6, 0}});
+    EXPECT_EQ(lift.getGlobalPosition(), PhVec3(0, 5, 0));
+    run(1);
+    EXPECT_THAT(lift.getGlobalPosition(), IsNear({1, 6, 0}));
+    EXPECT_THAT(lift.getGlobalPose().rotate(kAxisX), IsNear(kAxisY));
+}
+
 }  // namespace
 }  // namespace ph::test

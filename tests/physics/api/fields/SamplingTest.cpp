@@ -115,5 +115,41 @@ TEST_F(FieldSamples, AreDrawnOnRequest) {
     EXPECT_THAT(drawn[0xFF8000FF].min, IsNear({-1, -1.5f, -1}));
 }
 
+TEST_F(FieldSamples, FollowAResizedShapeAndItsSavedCopy) {
+    const auto check = [&]<class Shape, class Desc>(Desc desc, const auto& resize, const PhVec3& surfacePoint) {
+        PhForceField& field = addField({.constant = kAxisX}, placedAt({0, 0, 20}, desc));
+        Shape& shape = *field.getIncludeShapeGroup().getShapeByIndex(0)->template is<Shape>();
+        resize(shape);
+        shape.saveToDesc(desc);
+        for (PhForceField* reaching : {&field, &addField({.constant = kAxisX}, desc)}) {
+            EXPECT_EQ(sample(*reaching, PhVec3(0, 0, 20) + surfacePoint * 0.99f), kAxisX) << surfacePoint;
+            EXPECT_EQ(sample(*reaching, PhVec3(0, 0, 20) + surfacePoint * 1.01f), PhVec3()) << surfacePoint;
+        }
+    };
+    check.operator()<PhSphereForceFieldShape>(PhSphereForceFieldShapeDesc(1), [](auto& ball) { ball.setRadius(4); },
+                                              {4, 0, 0});
+    check.operator()<PhBoxForceFieldShape>(PhBoxForceFieldShapeDesc(),
+                                           [](auto& box) {
+                                               box.setDimensions({2, 3, 4});
+                                           },
+                                           {2, 3, 4});
+    check.operator()<PhCapsuleForceFieldShape>(PhCapsuleForceFieldShapeDesc(),
+                                               [](auto& capsule) { capsule.setDimensions(2, 6); }, {0, 5, 0});
+}
+
+TEST_F(FieldSamples, ABallAndAHullAreDrawnWhereTheyReach) {
+    MemoryStream cooked = cookConvex(boxMesh({1, 2, 3}).vertices);
+    PhForceField& field = addField({}, placedAt({0, 9, 0}, PhSphereForceFieldShapeDesc(2)));
+    addGroup(field, placedAt({9, 0, 0}, PhConvexForceFieldShapeDesc(sdk.createConvexMesh(cooked))));
+    sdk.setParameter(PhParameter::kVisualizationScale, 1);
+    sdk.setParameter(PhParameter::kVisualizeForceFields, 1);
+    std::map<uint32_t, PhBounds3> drawn;
+    for (const PhDebugLine& line : scene->getDebugRenderable()->lines) {
+        for (const PhVec3& end : {line.p0, line.p1}) drawn[line.color].include(end);
+    }
+    EXPECT_THAT(drawn[0xFF8000FF].max, IsNear({2, 11, 2}));
+    EXPECT_THAT(drawn[0xFF8040].max, IsNear({10, 2, 3}));
+}
+
 }  // namespace
 }  // namespace ph::test

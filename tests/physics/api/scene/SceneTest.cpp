@@ -252,6 +252,18 @@ TEST_F(Scenes, ActiveTransformsAndDebugLinesDescribeTheLastStep) {
     EXPECT_THAT(lines[0].p1, IsNear(ball.getGlobalPosition() + kAxisX * 3));
 }
 
+TEST_F(Scenes, TheInertiaOfABoxIsDrawnAsThatBoxAndRedWhileItSleeps) {
+    PhActor& box = addBody({0, 5, 0}, PhBoxShapeDesc({1, 2, 3}), {.mass = 7, .flags = PhBodyFlag::kDrawDebug});
+    sdk.setParameter(PhParameter::kVisualizationScale, 1);
+    sdk.setParameter(PhParameter::kVisualizeBodyInertia, 1);
+    PhBounds3 drawn;
+    for (const PhDebugLine& line : scene->getDebugRenderable()->lines) drawn.include(line.p0);
+    EXPECT_THAT(drawn.max, IsNear({1, 7, 3}, 1e-3f));
+    EXPECT_EQ(scene->getDebugRenderable()->lines[0].color, 0xFFFFFFFF);
+    box.putToSleep();
+    EXPECT_EQ(scene->getDebugRenderable()->lines[0].color, 0xFFFF0000);
+}
+
 TEST_F(Scenes, RefusalsNameTheCall) {
     PhActor& a = addBody({}, kUnitBall);
     PhShape& shape = *a.getShapes()[0];
