@@ -16,7 +16,6 @@ public:
     virtual bool SetScriptText(std::string_view text) { return SetScriptText(text, false); }
 
     const std::string& GetPathName() const { return m_PathName; }
-    void SetPathName(std::string_view path) { m_PathName = path; }
 
     /// The name that the text declares for itself; empty for plain text.
     virtual std::string GetScriptClassName() const { return {}; }

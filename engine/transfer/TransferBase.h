@@ -61,7 +61,6 @@ public:
     /// Whether visited fields may come back changed.
     bool ChangesData() const { return Pass::kIsReading; }
 
-    TransferFlags GetFlags() const { return m_Flags; }
     bool HasFlag(TransferFlags flag) const { return (m_Flags & flag) != 0; }
 
 protected:

@@ -59,7 +59,6 @@ enum class NormalizationMode { kNone, kNormalize, kRescale };
 enum class TexGenMode { kNone, kSphereMap, kObjectLinear, kEyeLinear, kCubeReflect, kCubeNormal };
 
 enum class TextureDimension : int32_t { kNone, k1D, k2D, k3D, kCube, kAny };
-inline constexpr int kTextureDimensionCount = 6;
 
 enum class FilterMode : int32_t { kPoint, kBilinear, kTrilinear };
 enum class TextureWrapMode : int32_t { kRepeat, kClamp };

@@ -52,7 +52,6 @@ public:
     VertexChannelMask GetChannelMask() const { return m_Channels; }
     /// The vertices in memory, laid out as GetChannelMask says.
     std::span<const uint8_t> GetVertexData() const { return m_Vertices; }
-    const void* GetIndexData() const { return m_Indices; }
     /// 2 or 4 bytes.
     int GetIndexSize() const { return m_IndexSize; }
 

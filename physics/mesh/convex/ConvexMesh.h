@@ -23,7 +23,6 @@ public:
     bool load(PhStream& stream);
 
     const ConvexHull& getHull() const { return hull; }
-    const Valencies& getValencies() const { return valencies; }
     std::span<const PhVec3> getVertices() const { return hull.vertices; }
     std::span<const TriangleIndices> getTriangles() const { return hull.getTriangles(); }
 

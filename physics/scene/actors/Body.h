@@ -128,7 +128,6 @@ public:
 
     DynHandle getAtom() const { return atom; }
     const PhPose& getComPose() const { return step.comPose; }
-    const PhPose& getCachedActorPose() const { return step.actorPose; }
 
     const PhPose& getActorPose(PoseView view) const {
         return view == PoseView::kStep ? step.actorPose : published.actorPose;
