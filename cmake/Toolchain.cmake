@@ -37,8 +37,8 @@ if(VEXIL_SANITIZE)
     add_link_options(-fsanitize=${VEXIL_SANITIZE})
 endif()
 
-# The sanitizer presets compile a target's sources in batches, in a third of the time. For that, a file's private names
-# must be unique within its library. The release preset compiles each file alone, which proves that its includes suffice.
+# The sanitizer presets compile a target's sources in batches, which is much faster. For that, a file's private names
+# must be unique within its library. The release preset compiles each file alone, which shows a missing include.
 if(CMAKE_UNITY_BUILD)
     add_compile_options(-Wno-subobject-linkage)
 endif()
