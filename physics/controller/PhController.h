@@ -14,7 +14,8 @@ inline constexpr uintptr_t kControllerShapeMark = 0x43435453;
 
 /// A character that is moved by displacements instead of forces. See `PhControllerDesc` for the properties.
 ///
-/// It passes through planes, wheels and triggers, and through whatever it overlaps when a move begins.
+/// A lift carries it up, and a door pushes it aside. It passes through planes, wheels and triggers, and through
+/// whatever it is deep in when it is put somewhere.
 class PhController {
 public:
     /// Moves as far as it can: up, sideways along what it meets, and down. It stops once less than `minDistance` is
@@ -24,7 +25,7 @@ public:
                                           float minDistance = 0.001f, float sharpness = 1,
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
 
-    /// Goes there at once, whatever is in the way.
+    /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.
     virtual bool setPosition(const PhVec3d& position) = 0;
     /// As of the last `PhControllerManager::updateControllers` or `setPosition`.
     virtual const PhVec3d& getPublishedPosition() const = 0;
@@ -33,7 +34,7 @@ public:
     virtual const PhVec3d& getRawPosition() const = 0;
 
     /// The kinematic actor that stands for it in the scene, at four fifths of its size, and follows it at each step.
-    /// Null if the scene would not make one. It belongs to the controller.
+    /// Null if the scene would not make one, or once the scene's user has released it.
     virtual PhActor* getActor() const = 0;
     /// Whether that actor collides.
     virtual void setCollision(bool enabled) = 0;
@@ -59,7 +60,8 @@ protected:
     virtual ~PhController() = default;
 };
 
-// The setters below report and refuse what a description would not allow.
+// The setters below report and refuse what a description would not allow. A character that grows does so in the next
+// move that finds room for it, with its feet on the ground.
 
 class PhBoxController : public virtual PhController {
 public:

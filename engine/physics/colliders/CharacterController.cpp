@@ -136,9 +136,15 @@ void CharacterController::FollowTransform() {
     if (!std::exchange(m_HasSettled, true)) JumpToTransform();
     ph::PhVec3 wish = ToPhysics(GetWorldCenter() - m_SettledCenter);
     m_HasWalked = !wish.isZero() && wish.isFinite();
-    if (!m_HasWalked) return;
+    if (!m_HasWalked) wish = {};
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
-    m_CollisionFlags = m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+
+    // Even one that stands still goes where a lift or a door takes it.
+    const ph::PhVec3d start = m_Controller->getRawPosition();
+    const ph::ControllerCollisionFlags flags =
+        m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+    if (m_HasWalked) m_CollisionFlags = flags;
+    m_HasWalked |= m_Controller->getRawPosition() != start;
 }
 
 void CharacterController::WriteTransform() {

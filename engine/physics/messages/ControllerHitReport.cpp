@@ -13,6 +13,12 @@ void ControllerHitReport::onShapeHit(const ph::ControllerShapeHit& hit) {
                         FromPhysics(hit.worldNormal), FromPhysics(hit.dir), hit.length});
 }
 
+bool ControllerHitReport::isObstacle(const ph::PhController& controller, const ph::PhShape& shape) const {
+    const auto* character = static_cast<const CharacterController*>(controller.getUserData());
+    const Collider* collider = Collider::FromShape(shape);
+    return !collider || !collider->FindComponent<Transform>()->IsChildOf(*character->FindComponent<Transform>());
+}
+
 void ControllerHitReport::SendMessages() {
     for (const Event& event : m_Events) {
         auto* character = static_cast<CharacterController*>(event.character.GetIfCurrent());

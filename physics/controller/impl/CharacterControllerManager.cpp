@@ -20,9 +20,18 @@ PhController* CharacterControllerManager::getController(uint32_t index) const {
 }
 
 PhController* CharacterControllerManager::createController(PhScene& scene, const PhControllerDesc& desc) {
-    Controller* controller = desc.isValid() ? construct(scene, desc) : nullptr;
-    if (controller) controllers.push_back(controller);
-    return controller;
+    if (!desc.isValid()) return nullptr;
+    try {
+        // The room first: neither the new controller nor a later release may fail for want of a place in a list.
+        const size_t count = controllers.size() + 1;
+        if (controllers.capacity() < count) controllers.reserve(2 * count);
+        if (retired.capacity() < retired.size() + count) retired.reserve(2 * (retired.size() + count));
+        Controller* controller = construct(scene, desc);
+        if (controller) controllers.push_back(controller);
+        return controller;
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
 }
 
 Controller* CharacterControllerManager::construct(PhScene& scene, const PhControllerDesc& desc) {

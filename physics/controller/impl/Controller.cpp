@@ -5,6 +5,7 @@
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/impl/Refusals.h"
+#include "physics/api/impl/actors/ApiActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/impl/CharacterControllerManager.h"
 
@@ -17,16 +18,22 @@ double smoothUpCoordinate(double value, double previous, double share) {
     return (1 - share) * previous + share * value;
 }
 
+Observable& observableOf(PhActor& actor) {
+    return ApiActor::coreOf(actor).getCoreActor().getObservable();
+}
+
 }  // namespace
 
-Controller::Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc)
-    : volume{desc.getType(), static_cast<int>(desc.upDirection), desc.position},
-      manager(owner),
+Controller::Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc,
+                       const SweptVolume& volume)
+    : manager(owner),
       scene(world),
       rules{desc.slopeLimit, desc.skinWidth, desc.stepOffset},
       interaction(desc.interaction),
       callback(desc.callback),
       userData(desc.userData),
+      volume(volume),
+      wantedSize(volume),
       filteredPosition(desc.position),
       publishedPosition(desc.position),
       geometry(owner.getMemory()) {}
@@ -38,11 +45,24 @@ void Controller::createActor(PhShapeDesc& shape, const PhMat33& orientation) {
                                .body = &body,
                                .density = kActorDensity,
                                .shapes = {&shape}});
+    if (actor) observableOf(*actor).addObserver(*this);
 }
 
 void Controller::retire() {
     callback = nullptr;
-    if (actor) scene.releaseActor(*std::exchange(actor, nullptr));
+    moveHasEnded = true;
+    if (!actor) return;
+    PhActor& released = *actor;
+    forgetActor();
+    scene.releaseActor(released);
+}
+
+void Controller::forgetActor() {
+    observableOf(*std::exchange(actor, nullptr)).removeObserver(*this);
+}
+
+void Controller::onEvent(ObserverEvent event, Observable&) {
+    if (event == ObserverEvent::kReleased) forgetActor();
 }
 
 PhShape* Controller::getOwnShape() const {
@@ -60,11 +80,24 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
     const CharacterControllerManager::MoveScope scope(manager, isMoving);
     activeGroups = groups;
     groupsMask = mask;
+    moveHasEnded = false;
 
     CharacterSweeper sweeper(*this, geometry, rules, volume, minDistance);
-    const ControllerCollisionFlags flags = sweeper.move(displacement);
+    const ControllerCollisionFlags flags = sweeper.move(displacement, wasPlaced);
+    if (moveHasEnded) return flags;
+    if (sharpness < 0) {
+        geometry.undoMove();
+    } else {
+        wasPlaced = false;
+        if (sweeper.resizeTo(wantedSize)) volume.setSize(wantedSize);
+    }
     arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));
     return flags;
+}
+
+void Controller::resizeTo(const SweptVolume& size) {
+    wantedSize.setSize(size);
+    volume.setSize(volume.shrunkTo(size));
 }
 
 void Controller::arriveAt(const PhVec3d& position, float sharpness) {
@@ -81,6 +114,7 @@ bool Controller::setPosition(const PhVec3d& position) {
         reportRefusal("Controller", "setPosition", "The position must be finite!");
         return false;
     }
+    moveHasEnded = wasPlaced = true;
     volume.position = filteredPosition = publishedPosition = position;
     if (actor) actor->moveGlobalPosition(position.toFloat());
     return true;
@@ -110,7 +144,8 @@ bool Controller::ignoresPairWith(const PhShape& shape) const {
 
 bool Controller::isStoppedBy(const PhShape& shape) const {
     return reinterpret_cast<uintptr_t>(shape.userData) != kControllerShapeMark &&
-           !shape.getFlag({PhShapeFlag::kTrigger, PhShapeFlag::kDisableCollision}).any() && !ignoresPairWith(shape);
+           !shape.getFlag({PhShapeFlag::kTrigger, PhShapeFlag::kDisableCollision}).any() && !ignoresPairWith(shape) &&
+           (!callback || callback->isObstacle(*this, shape));
 }
 
 bool Controller::isStoppedBy(const Controller& other) const {

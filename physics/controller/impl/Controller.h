@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/controller/movement/CharacterSweeper.h"
+#include "physics/foundation/Observable.h"
 
 namespace ph {
 
@@ -8,7 +9,7 @@ class CharacterControllerManager;
 class PhShapeDesc;
 
 /// What the two kinds of controller share: the positions, the actor, and the world as their moves see it.
-class Controller : public virtual PhController, private Surroundings {
+class Controller : public virtual PhController, private Surroundings, private Observer {
 public:
     ~Controller() override { retire(); }
 
@@ -34,13 +35,16 @@ protected:
     /// The actor is smaller than the volume, so that it does not rub on what the character stands against.
     static constexpr float kActorScale = 0.8f;
 
-    Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc);
+    Controller(CharacterControllerManager& owner, PhScene& world, const PhControllerDesc& desc,
+               const SweptVolume& volume);
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
     /// The shape of the actor; null without one.
     PhShape* getOwnShape() const;
 
-    SweptVolume volume;
+    /// Shrinks at once, and grows in the next move that finds room for it.
+    void resizeTo(const SweptVolume& size);
+    const SweptVolume& getSize() const { return wantedSize; }
 
 private:
     PhScene& getScene() const override { return scene; }
@@ -48,6 +52,11 @@ private:
     void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const override;
     DebugGeometryBuffer* getDebugBuffer() const override;
     bool reportHit(const SweptContact& contact, const SweepPath& path) override;
+    bool hasMoveEnded() const override { return moveHasEnded; }
+
+    /// The scene's user may release the actor, as he may any other.
+    void onEvent(ObserverEvent event, Observable& source) override;
+    void forgetActor();
 
     bool ignoresPairWith(const PhShape& shape) const;
     bool isStoppedBy(const Controller& other) const;
@@ -61,9 +70,13 @@ private:
     PhUserControllerHitReport* callback;
     void* userData;
 
+    SweptVolume volume;
+    SweptVolume wantedSize;
     PhVec3d filteredPosition;  ///< With the height smoothed.
     PhVec3d publishedPosition;
     bool isMoving = false;
+    bool moveHasEnded = false;
+    bool wasPlaced = true;  ///< Since the last move.
     TouchedGeometry geometry;
 };
 

@@ -18,32 +18,38 @@ bool requireSize(Operation operation, bool isSize) {
 }  // namespace
 
 BoxController::BoxController(CharacterControllerManager& owner, PhScene& world, const PhBoxControllerDesc& desc)
-    : Controller(owner, world, desc) {
-    volume.extents = desc.extents;
+    : Controller(owner, world, desc,
+                 {.kind = desc.getType(),
+                  .upAxis = static_cast<int>(desc.upDirection),
+                  .position = desc.position,
+                  .extents = desc.extents}) {
     PhBoxShapeDesc shape(desc.extents * kActorScale);
     createActor(shape, {});
 }
 
 bool BoxController::setExtents(const PhVec3& extents) {
     if (!requireSize("setExtents", SweptVolume::isSize(extents))) return false;
-    volume.extents = extents;
+    resizeTo({.kind = getType(), .extents = extents});
     if (PhShape* shape = getOwnShape()) shape->is<PhBoxShape>()->setDimensions(extents * kActorScale);
     return true;
 }
 
 CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene& world,
                                      const PhCapsuleControllerDesc& desc)
-    : Controller(owner, world, desc), climbingMode(desc.climbingMode) {
-    volume.radius = desc.radius;
-    volume.height = desc.height;
+    : Controller(owner, world, desc,
+                 {.kind = desc.getType(),
+                  .upAxis = static_cast<int>(desc.upDirection),
+                  .position = desc.position,
+                  .radius = desc.radius,
+                  .height = desc.height}),
+      climbingMode(desc.climbingMode) {
     PhCapsuleShapeDesc shape(desc.radius * kActorScale, desc.height * kActorScale);
-    createActor(shape, kUprightOn[volume.upAxis]);
+    createActor(shape, kUprightOn[desc.upDirection]);
 }
 
 bool CapsuleController::resize(const char* operation, float radius, float height) {
     if (!requireSize(operation, SweptVolume::isSize(radius) && SweptVolume::isSize(height))) return false;
-    volume.radius = radius;
-    volume.height = height;
+    resizeTo({.kind = getType(), .radius = radius, .height = height});
     if (PhShape* shape = getOwnShape())
         shape->is<PhCapsuleShape>()->setDimensions(radius * kActorScale, height * kActorScale);
     return true;

@@ -8,7 +8,7 @@ class BoxController final : public PhBoxController, public Controller {
 public:
     BoxController(CharacterControllerManager& owner, PhScene& world, const PhBoxControllerDesc& desc);
 
-    PhVec3 getExtents() const override { return volume.extents; }
+    PhVec3 getExtents() const override { return getSize().extents; }
     bool setExtents(const PhVec3& extents) override;
 };
 
@@ -16,10 +16,10 @@ class CapsuleController final : public PhCapsuleController, public Controller {
 public:
     CapsuleController(CharacterControllerManager& owner, PhScene& world, const PhCapsuleControllerDesc& desc);
 
-    float getRadius() const override { return volume.radius; }
-    bool setRadius(float radius) override { return resize("setRadius", radius, volume.height); }
-    float getHeight() const override { return volume.height; }
-    bool setHeight(float height) override { return resize("setHeight", volume.radius, height); }
+    float getRadius() const override { return getSize().radius; }
+    bool setRadius(float radius) override { return resize("setRadius", radius, getSize().height); }
+    float getHeight() const override { return getSize().height; }
+    bool setHeight(float height) override { return resize("setHeight", getSize().radius, height); }
     PhClimbingMode getClimbingMode() const override { return climbingMode; }
     bool setClimbingMode(PhClimbingMode mode) override;
 

@@ -28,7 +28,13 @@ private:
 template <class T, class... Arguments>
 T* createWith(PhUserAllocator& allocator, Arguments&&... arguments) {
     void* block = allocator.allocate(sizeof(T), PhMemoryTag::kPersistent);
-    return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
+    if (!block) return nullptr;
+    try {
+        return new (block) T(std::forward<Arguments>(arguments)...);
+    } catch (...) {
+        allocator.free(block);
+        throw;
+    }
 }
 
 template <class T>

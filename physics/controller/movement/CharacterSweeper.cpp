@@ -36,13 +36,19 @@ bool landsOnRimOfTread(TouchedGeometry& geometry, const SweptVolume& capsule, fl
 
 }  // namespace
 
-ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement) {
-    geometry.noteWorldMayHaveChanged();
+ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool wasPlaced) {
+    geometry.beginMove();
+    const PhVec3 side = level(displacement);
+    prefetch(PhSegment{displacement - side, side + upBy(side.isZero() ? 0 : rules.stepOffset)}.bounds());
+    if (wasPlaced) stepOut();
+    PhVec3 wish = displacement;
+    const ControllerCollisionFlags pressed = makeWay(wish);
+
     const PhVec3d start = volume.position;
-    if (const auto flags = runPasses(displacement)) return *flags;
+    if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
     secondTry = true;
-    return *runPasses(displacement);
+    return *runPasses(wish) | pressed;
 }
 
 std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3& displacement) {
@@ -64,9 +70,19 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
         step = std::min(step, climbed());
     }
 
-    const PhVec3d lifted = volume.position;
-    const PassResult sideways =
-        sweepPass({.motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations, .notifyHits = !secondTry});
+    // What the lift runs into may leave room below, as a door does. So the first try is a silent one.
+    PhVec3d lifted = volume.position;
+    Pass sidePass{.motion = side, .slot = Slot::kSide, .maxIterations = kSlideIterations};
+    PassResult sideways = sweepPass(sidePass);
+    if (sideways.collided && !secondTry) {
+        if (step > 0 && getsFartherFrom(start, sidePass, dot(volume.position - lifted, side))) {
+            lifted = start;
+            step = 0;
+        }
+        volume.position = lifted;
+        sidePass.notifyHits = true;
+        sideways = sweepPass(sidePass);
+    }
     flags.set(ControllerCollisionFlag::kSides, sideways.collided);
     const bool steepSide = handleSlope && metSteepGround(sideways);
 
@@ -98,6 +114,12 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     return flags;
 }
 
+bool CharacterSweeper::getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance) {
+    volume.position = place;
+    const bool isFree = !sweepPass(pass).collided;
+    return isFree || dot(volume.position - place, pass.motion) > advance + minDistance * pass.motion.length();
+}
+
 bool CharacterSweeper::findsFootingAhead(const PhVec3& stepAhead, float step) {
     const PassResult ahead = sweepPass({.motion = stepAhead, .slot = Slot::kSide});
     if (!ahead.swept || ahead.collided) return false;
@@ -127,7 +149,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
     for (uint32_t iteration = 0; iteration < maxIterations; ++iteration) {
         // A slide that turns against the wish would make the character tremble in a corner.
         const SweepPath path = SweepPath::fromMotion(motion);
-        if (path.length < shortestMotion || dot(path.direction, pass.motion) <= 0) break;
+        if (path.length < shortestMotion || !(dot(path.direction, pass.motion) > 0) || world.hasMoveEnded()) break;
 
         result.swept = true;
         prefetch(PhSegment{{}, motion}.bounds());

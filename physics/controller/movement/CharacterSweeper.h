@@ -10,16 +10,19 @@ struct WalkingRules {
     float stepOffset;
 };
 
-/// Carries out one move by collide and slide. The volume is lifted by the step offset, moved sideways and let down
-/// again, which takes it over low obstacles. If that leads onto ground that is too steep, the move is made once more
-/// without the lift, and with every slope as a wall.
+/// Carries out one move by collide and slide. First the character makes way for what has moved into it. Then the volume
+/// is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If that leads
+/// onto ground that is too steep, the move is made once more without the lift, and with every slope as a wall.
 class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
                      const SweptVolume& volume, float minDistance)
         : world(world), geometry(geometry), rules(rules), volume(volume), minDistance(minDistance) {}
 
-    ControllerCollisionFlags move(const PhVec3& displacement);
+    /// `wasPlaced` is for the first move from where it was put, maybe a little into the ground.
+    ControllerCollisionFlags move(const PhVec3& displacement, bool wasPlaced);
+    /// After the move: takes on another size, and steps back from what is too near for it. False without room.
+    bool resizeTo(const SweptVolume& wanted);
     const PhVec3d& getPosition() const { return volume.position; }
 
 private:
@@ -41,8 +44,20 @@ private:
         std::optional<PhVec3> shapeNormal;  ///< Of the last contact that was not with a controller.
     };
 
+    // CharacterSweeperRoom.cpp has these.
+    /// Takes what still presses on the character out of `displacement`, and tells from where that came.
+    ControllerCollisionFlags makeWay(PhVec3& displacement);
+    PhVec3 findPush(const PhVec3& way, const SweptContact& contact) const;
+    void stepOut();
+    PhVec3 findRoom(const SweptVolume& wanted);
+    PhVec3 getOutOf(const PhVec3& normal, float depth) const;
+    float getGap(const PhVec3& normal) const;
+    bool isGround(const PhVec3& normal) const;
+
     /// Nothing when the first try met steep ground.
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
+    /// `advance` is along the pass's motion, and multiplied by its length.
+    bool getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance);
     bool findsFootingAhead(const PhVec3& stepAhead, float step);
     void slideDown(float fall);
     PassResult sweepPass(const Pass& pass, float shortestMotion);

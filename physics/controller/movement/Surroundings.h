@@ -34,6 +34,8 @@ public:
 
     /// Returns whether anyone listened, and so may have changed the world.
     virtual bool reportHit(const SweptContact& contact, const SweepPath& path) = 0;
+    /// Whether a reported hit has led to the character's being put elsewhere, or released.
+    virtual bool hasMoveEnded() const = 0;
 
     uint32_t activeGroups = kAllGroups;
     const PhGroupsMask* groupsMask = nullptr;

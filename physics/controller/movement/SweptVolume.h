@@ -19,6 +19,27 @@ struct SweptVolume {
 
     bool isBox() const { return kind == PhControllerType::kBox; }
     PhVec3 halfSize() const { return isBox() ? extents : PhVec3(radius) + PhVec3::unitAxis(upAxis) * (height / 2); }
+    /// From the centre to the surface's farthest point along a unit vector.
+    float reachAlong(const PhVec3& direction) const {
+        const PhVec3 d = absolute(direction);
+        return isBox() ? dot(d, extents) : radius + d[upAxis] * height / 2;
+    }
+    bool hasSizeOf(const SweptVolume& other) const {
+        return extents == other.extents && radius == other.radius && height == other.height;
+    }
+    void setSize(const SweptVolume& other) {
+        extents = other.extents;
+        radius = other.radius;
+        height = other.height;
+    }
+    /// No larger than the other in any way.
+    [[nodiscard]] SweptVolume shrunkTo(const SweptVolume& other) const {
+        SweptVolume result = *this;
+        result.extents = minimum(extents, other.extents);
+        result.radius = std::min(radius, other.radius);
+        result.height = std::min(height, other.height);
+        return result;
+    }
     PhBounds3d getWorldBox() const { return {position, halfSize()}; }
 
     /// Covers it, with a skin, wherever within `offsets` it is moved.

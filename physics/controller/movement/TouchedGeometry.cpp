@@ -47,7 +47,20 @@ bool hangsFromAbove(const PhTriangleMeshShape& shape) {
 }  // namespace
 
 TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
-    : records(&memory), triangles(&memory), edgeNormals(&memory) {}
+    : records(&memory), triangles(&memory), edgeNormals(&memory), formerPlaces(&memory), heldPlaces(&memory) {}
+
+void TouchedGeometry::beginMove() {
+    formerPlaces.clear();
+    for (const Record& record : records) {
+        if (record.shape) formerPlaces.push_back({record.shape, record.pose});
+    }
+    for (const Place& held : heldPlaces) {
+        const auto former = std::ranges::find(formerPlaces, held.shape, &Place::shape);
+        if (former != formerPlaces.end()) *former = held;
+    }
+    heldPlaces.clear();
+    noteWorldMayHaveChanged();
+}
 
 TouchedGeometry::StaticKey TouchedGeometry::staticKeyOf(const Surroundings& world) {
     return {world.getScene().getStaticShapeStamp(), world.activeGroups,
@@ -87,7 +100,9 @@ void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
 
 void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType) {
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
+        const size_t count = records.size();
         if (world.isStoppedBy(*shape)) addShape(*shape);
+        if (records.size() > count) records.back().pose = shape->getGlobalPose();
     });
     world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
                                        {shapesType, world.activeGroups, world.groupsMask}, false);

@@ -18,9 +18,13 @@ class TouchedGeometry {
 public:
     explicit TouchedGeometry(std::pmr::memory_resource& memory);
 
-    /// Forgets everything.
+    /// Has everything gathered anew.
     void invalidate() { cachedBox = {}; }
-    /// Call at the start of a move, and whenever the user has had the chance to change the world.
+    /// Call at the start of a move. What was known last is where the obstacles were in the move before.
+    void beginMove();
+    /// For a move that was only tried: the next one starts from the same places.
+    void undoMove() { std::swap(heldPlaces, formerPlaces); }
+    /// Call whenever the user has had the chance to change the world.
     void noteWorldMayHaveChanged() { refreshDynamic = true; }
 
     /// Makes sure that the obstacles in `temporalBox` are known.
@@ -29,8 +33,28 @@ public:
     /// Which of the three triangles that are remembered, one for each pass of a move, is tried first.
     enum class Slot { kUp, kSide, kDown };
 
+    /// A sweep passes through what it overlaps at the start, and rounding decides whether it overlaps a floor that it
+    /// stands on exactly. So the volume that is swept is smaller by this, and the difference is taken off the distance.
+    static float getInset(const SweptVolume& volume);
+
     /// The first contact with a known obstacle.
-    std::optional<SweptContact> sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot);
+    std::optional<SweptContact> sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot) {
+        return sweep(records, volume, path, cachedTriangles[static_cast<size_t>(slot)]);
+    }
+
+    /// Where a shape was when the character was last clear of it.
+    struct Place {
+        const PhShape* shape;  ///< Only to compare: it may be gone.
+        PhMat34 pose;
+    };
+
+    /// Visits the known shapes that have moved from their places. `way` is how the volume would have gone along with
+    /// the shape, and `contact` where it meets that shape, or has less than a skin to it, on the way back.
+    using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
+    void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
+
+    /// Lets the next move start from this place of a shape, instead of where the shape is now.
+    void holdPlace(const Place& place) { heldPlaces.push_back(place); }
 
 private:
     struct TouchedMesh {
@@ -42,6 +66,7 @@ private:
         std::variant<PhBox, PhSphere, PhCapsule, TouchedMesh> solid;
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
+        PhMat34 pose{};  ///< Of the shape.
     };
 
     /// All that the static records depend on, besides the box.
@@ -76,7 +101,10 @@ private:
     std::optional<TriangleSweepHit> sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,
                                               const SweepPath& path, uint32_t first) const;
     template <class Mover>
-    std::optional<SweptContact> sweepRecords(const Mover& mover, SweepPath path, uint32_t& firstTriangle) const;
+    std::optional<SweptContact> sweepRecords(std::span<const Record> obstacles, const Mover& mover, SweepPath path,
+                                             uint32_t& firstTriangle) const;
+    std::optional<SweptContact> sweep(std::span<const Record> obstacles, const SweptVolume& volume,
+                                      const SweepPath& path, uint32_t& firstTriangle) const;
 
     PhBounds3d cachedBox;
     StaticKey staticKey{};
@@ -91,6 +119,9 @@ private:
     size_t staticTriangles = 0;
 
     std::array<uint32_t, 3> cachedTriangles{};
+
+    std::pmr::vector<Place> formerPlaces;
+    std::pmr::vector<Place> heldPlaces;
 };
 
 }  // namespace ph

@@ -5,8 +5,6 @@
 namespace ph {
 namespace {
 
-/// A sweep passes through what it overlaps at the start, and rounding decides whether it overlaps a floor that it
-/// stands on exactly. So a slightly smaller volume is swept, and the difference is taken off the distance.
 constexpr float kInset = 0.001f;
 constexpr float kMaxInsetShare = 0.01f;
 
@@ -31,8 +29,8 @@ std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const UprightCapsule&
 }
 
 template <class Mover>
-std::optional<SweptContact> TouchedGeometry::sweepRecords(const Mover& mover, SweepPath path,
-                                                          uint32_t& firstTriangle) const {
+std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record> obstacles, const Mover& mover,
+                                                          SweepPath path, uint32_t& firstTriangle) const {
     const auto sweep = [&]<class Solid>(const Solid& solid) -> std::optional<SweepHit> {
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
             const auto hit = sweepMesh(mover, solid, path, firstTriangle);
@@ -48,7 +46,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(const Mover& mover, Sw
     };
 
     std::optional<SweptContact> nearest;
-    for (const Record& record : records) {
+    for (const Record& record : obstacles) {
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
         if (!hit || hit->distance >= path.length) continue;
         path.length = hit->distance;
@@ -57,14 +55,19 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(const Mover& mover, Sw
     return nearest;
 }
 
-std::optional<SweptContact> TouchedGeometry::sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot) {
+float TouchedGeometry::getInset(const SweptVolume& volume) {
     const PhVec3 size = volume.halfSize();
-    const float inset = std::min(kInset, kMaxInsetShare * std::min({size.x, size.y, size.z}));
-    const SweepPath longer{path.direction, path.length + inset};
-    uint32_t& firstTriangle = cachedTriangles[static_cast<size_t>(slot)];
+    return std::min(kInset, kMaxInsetShare * std::min({size.x, size.y, size.z}));
+}
 
-    auto contact = volume.isBox() ? sweepRecords(volume.asBox(cachedBox.center, inset), longer, firstTriangle)
-                                  : sweepRecords(volume.asCapsule(cachedBox.center, inset), longer, firstTriangle);
+std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obstacles, const SweptVolume& volume,
+                                                   const SweepPath& path, uint32_t& firstTriangle) const {
+    const float inset = getInset(volume);
+    const SweepPath longer{path.direction, path.length + inset};
+
+    auto contact = volume.isBox()
+                       ? sweepRecords(obstacles, volume.asBox(cachedBox.center, inset), longer, firstTriangle)
+                       : sweepRecords(obstacles, volume.asCapsule(cachedBox.center, inset), longer, firstTriangle);
     if (contact) {
         // A box has lost the inset on each of its axes.
         const float depth = volume.isBox() ? dot(absolute(contact->normal), PhVec3(inset)) : inset;
@@ -72,6 +75,31 @@ std::optional<SweptContact> TouchedGeometry::sweepAll(const SweptVolume& volume,
         contact->distance = std::max(contact->distance - depth / approach, 0.0f);
     }
     return contact;
+}
+
+void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
+    // Mostly the shapes are found in the same order again.
+    size_t next = 0;
+    for (const Record& record : records) {
+        if (!record.shape) continue;
+        if (next >= formerPlaces.size() || formerPlaces[next].shape != record.shape) {
+            next = static_cast<size_t>(std::ranges::find(formerPlaces, record.shape, &Place::shape) -
+                                       formerPlaces.begin());
+            if (next == formerPlaces.size()) continue;
+        }
+        const Place& former = formerPlaces[next++];
+        if (former.pose == record.pose) continue;
+
+        const PhVec3 arm = volume.position - PhVec3d::fromFloat(former.pose.t);
+        const PhVec3 way = record.pose.rotate(former.pose.inverseRotate(arm)) - arm + (record.pose.t - former.pose.t);
+        if (way.isZero()) continue;
+        SweptVolume carried = volume;
+        carried.position = volume.position + way;
+        const SweepPath back = SweepPath::fromMotion(-way);
+        uint32_t firstTriangle = 0;
+        if (const auto contact = sweep({&record, 1}, carried, {back.direction, back.length + skinWidth}, firstTriangle))
+            visit(former, way, *contact);
+    }
 }
 
 }  // namespace ph

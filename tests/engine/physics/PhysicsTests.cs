@@ -111,6 +111,64 @@ public class PhysicsTests : ScriptTest
         Check.Near(50, hit.moveLength, 0.001f);
     }
 
+    public IEnumerator ACharacterWalksThroughALevelOfStairsLiftsDoorsAndTraps()
+    {
+        Build(-5, 5, -1, 0);
+        for (int stair = 1; stair <= 5; stair++)
+            Build(4.6f + stair * 0.4f, 10, 0, stair * 0.25f);
+        Transform lift = Build(10, 13, 0, 1.25f);
+        Build(13, 30, 0, 4.25f);
+        Build(16, 16.4f, 6.5f, 9); // The lintel leaves a hand's breadth above the character.
+        Transform door = Build(16.1f, 16.3f, 4.25f, 6.5f);
+        Transform trap = Build(20, 21, 4.25f, 7);
+
+        Walker walker = Spawn<Walker>();
+        walker.transform.position = Vector3.up * 1.08f;
+        walker.gameObject.AddComponent<CharacterController>();
+        walker.trap = trap.collider;
+        BoxCollider backpack = Spawn<BoxCollider>(walker.transform);
+        backpack.size = new Vector3(0.3f, 1, 1);
+        backpack.center = Vector3.right * -0.6f;
+        yield return Walk(walker, 11.5f);
+        Check.Near(new Vector3(11.5f, 2.33f, 0), walker.arrived, 0.01f);
+
+        for (int frame = 0; frame < 100; frame++)
+        {
+            lift.position += Vector3.up * 0.03f;
+            yield return null;
+        }
+        Check.Near(new Vector3(11.5f, 5.33f, 0), walker.arrived, 0.01f);
+
+        yield return Walk(walker, 18);
+        Check.Near(15.52f, walker.arrived.x, 0.01f);
+        for (int frame = 0; frame < 30; frame++)
+        {
+            door.position += Vector3.up * 0.1f;
+            yield return null;
+        }
+        yield return Walk(walker, 18);
+        Check.Near(new Vector3(18, 5.33f, 0), walker.arrived, 0.01f);
+
+        yield return Walk(walker, 22);
+        Check.Near(new Vector3(0, 1.08f, 0), walker.arrived, 0.01f);
+    }
+
+    /// Tries for as long as a free way would take.
+    private Coroutine Walk(Walker walker, float goal)
+    {
+        walker.goal = goal;
+        return Frames((int)(Math.Abs(goal - walker.arrived.x) / 0.1f) + 10);
+    }
+
+    /// A block of the level, which runs along x.
+    private static Transform Build(float left, float right, float bottom, float top)
+    {
+        BoxCollider block = Spawn<BoxCollider>();
+        block.size = new Vector3(right - left, top - bottom, 4);
+        block.transform.position = new Vector3(left + right, bottom + top, 0) / 2;
+        return block.transform;
+    }
+
     private void Awake()
     {
         hero = GameObject.Find("Hero");
@@ -134,6 +192,35 @@ public class ContactWitness : MonoBehaviour
     private void OnCollisionEnter(Collision collision) => landing = collision;
 
     private void OnControllerColliderHit(ControllerColliderHit value) => hit = value;
+}
+
+/// Walks along x, falls, and starts again when it touches the trap.
+public class Walker : MonoBehaviour
+{
+    [NonSerialized]
+    public Collider trap;
+
+    /// Where the character has come to in this frame.
+    [NonSerialized]
+    public Vector3 arrived;
+
+    [NonSerialized]
+    public float goal;
+
+    private void Update() => transform.position += new Vector3(
+        Mathf.Clamp(goal - transform.position.x, -0.1f, 0.1f), -0.1f, 0);
+
+    private void LateUpdate() => arrived = transform.position;
+
+    private void OnControllerColliderHit(ControllerColliderHit hit)
+    {
+        if (hit.collider != trap)
+            return;
+        goal = 0;
+        gameObject.active = false;
+        transform.position = Vector3.up * 1.08f;
+        gameObject.active = true;
+    }
 }
 
 public class BoxWitness : MonoBehaviour

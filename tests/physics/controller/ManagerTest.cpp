@@ -233,6 +233,20 @@ TEST_F(ControllerTest, InvalidDescriptionsAndCallsChangeNothing) {
                 ElementsAre(&third, &second, nullptr));
 }
 
+TEST_F(ControllerTest, WithoutMemoryNoControllerAndNoActorIsMade) {
+    PhController* made = nullptr;
+    const PhCapsuleControllerDesc desc(1, 1);
+    int blocks = 0;
+    for (; !made; ++blocks) {
+        EXPECT_EQ(scene->getNbActors(), 0u);
+        controllerMemory.left = blocks;
+        made = manager->createController(*scene, desc);
+    }
+    EXPECT_GT(blocks, 2);
+    EXPECT_EQ(manager->getControllerCount(), scene->getNbActors());
+    manager->releaseController(*made);
+}
+
 TEST_F(ControllerTest, ShortMovesReuseTheCacheAndASteadyWalkAllocatesNothing) {
     addStatic({-10, 0, -10}, PhTriangleMeshShapeDesc(makeMesh(gridMesh(20))));
     PhController& character = addCharacter(kCapsule, kStart);

@@ -170,7 +170,7 @@ TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
     }
 }
 
-TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownOnItExactly) {
+TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownALittleInIt) {
     const std::vector<PhHeightFieldSample> samples(25);
     PhHeightFieldShapeDesc field(sdk.createHeightField({.nbRows = 5, .nbColumns = 5, .samples = samples.data()}));
     field.holeMaterial = 1;
@@ -184,12 +184,12 @@ TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownOnItExactly) {
     for (const auto& [desc, offset] : grounds) {
         PhActor& ground = addStatic(site + offset, *desc);
         for (const PhControllerType kind : kKinds) {
-            for (const float start : {3.0f, 0.9f}) {
+            for (const float start : {3.0f, 0.9f, 0.6f}) {
                 SCOPED_TRACE(testing::Message()
                              << static_cast<int>(desc->getType()) << ", kind " << static_cast<int>(kind));
                 PhController& character = addCharacter(kind, site + kAxisY * start);
                 EXPECT_EQ(walk(character, -kAxisY, 5), kBelow);
-                EXPECT_THAT(positionOf(character), IsNear(site + kAxisY * std::min(start, 1.0f), 0.011f));
+                EXPECT_THAT(positionOf(character), IsNear(site + kAxisY, 0.011f));
                 manager->releaseController(character);
             }
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <limits>
 
 #include "physics/foundation/Allocator.h"
 
@@ -14,6 +15,7 @@ public:
     }
 
     void* allocate(size_t size, PhMemoryTag tag) override {
+        if (--left < 0) return nullptr;
         ++allocations;
         ++liveBlocks;
         return PhUserAllocatorDefault::allocate(size, tag);
@@ -24,6 +26,7 @@ public:
         PhUserAllocatorDefault::free(memory);
     }
 
+    std::atomic<int> left = std::numeric_limits<int>::max();  ///< Until it runs out of memory.
     std::atomic<int> allocations = 0;
     std::atomic<int> liveBlocks = 0;
 };

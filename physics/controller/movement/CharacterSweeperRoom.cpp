@@ -1,0 +1,138 @@
+// How a character makes way for what moves into it, and finds room to grow.
+
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/shapes/PhShape.h"
+#include "physics/controller/movement/CharacterSweeper.h"
+
+namespace ph {
+namespace {
+
+/// The upward part of a normal from which on a surface lifts a character, rather than pushes it aside.
+constexpr float kLeastLift = 0.5f;
+
+constexpr float kCoreShare = 0.5f;
+
+constexpr int kRoomTries = 3;
+constexpr int kHeadings = 8;
+/// So much farther must be felt to find a wall halfway between two headings.
+constexpr float kHeadingSlack = 1.1f;
+
+/// Such a body is stopped by the controller's actor, and so never pushes the character.
+bool isStoppedByCharacters(const PhShape& shape) {
+    const PhActor& actor = shape.getActor();
+    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
+
+}  // namespace
+
+bool CharacterSweeper::isGround(const PhVec3& normal) const {
+    return normal[volume.upAxis] >= std::max(rules.slopeLimit, kLeastLift);
+}
+
+/// What is left between a character and a surface that it makes way for.
+float CharacterSweeper::getGap(const PhVec3& normal) const {
+    return isGround(normal) ? rules.skinWidth * normal[volume.upAxis] : 0;
+}
+
+PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
+    return isGround(normal) ? upBy(depth / normal[volume.upAxis]) : normal * depth;
+}
+
+PhVec3 CharacterSweeper::findPush(const PhVec3& way, const SweptContact& contact) const {
+    const bool isLifted = isGround(contact.normal);
+    if (!isLifted && isStoppedByCharacters(*contact.shape)) return {};
+    const float free = std::max(contact.distance - (isLifted ? rules.skinWidth : 0), 0.0f);
+    const float depth = (1 - free / way.length()) * dot(way, contact.normal);
+    // What would have to throw it farther than its own size has jumped over it.
+    return depth > 0 && depth < 2 * volume.reachAlong(contact.normal) ? getOutOf(contact.normal, depth) : PhVec3();
+}
+
+ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
+    PhVec3 sum;
+    geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const PhVec3& way, const SweptContact& contact) {
+        PhVec3 direction = findPush(way, contact);
+        const float distance = direction.unitize();
+        sum += direction * std::max(distance - dot(sum, direction), 0.0f);
+    });
+    if (sum.isZero()) return {};
+
+    const PhVec3d start = volume.position;
+    const bool isBlocked = sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3}, 0).collided;
+    // Whoever goes along with a lift anyway is not carried twice.
+    const PhVec3 carried = volume.position - start;
+    const PhVec3 along = carried.unit();
+    displacement -= along * std::clamp(dot(displacement, along), 0.0f, carried.length());
+
+    ControllerCollisionFlags pressed;
+    if (!isBlocked) return pressed;
+    geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const PhVec3& way, const auto& contact) {
+        const PhVec3 direction = findPush(way, contact).unit();
+        if (direction.isZero()) return;
+        geometry.holdPlace(former);
+        const float against = -dot(displacement, direction);
+        if (against <= 0) return;
+        displacement += direction * against;
+        const float upward = direction[volume.upAxis];
+        pressed |= upward > kLeastLift    ? ControllerCollisionFlag::kBelow
+                   : upward < -kLeastLift ? ControllerCollisionFlag::kAbove
+                                          : ControllerCollisionFlag::kSides;
+    });
+    return pressed;
+}
+
+bool CharacterSweeper::resizeTo(const SweptVolume& wanted) {
+    const PhVec3d start = volume.position;
+    for (int tries = 0; !volume.hasSizeOf(wanted); ++tries) {
+        const PhVec3 shift = findRoom(wanted);
+        if (shift.length() <= geometry.getInset(volume) / 2) break;
+        if (tries == kRoomTries) {
+            volume.position = start;
+            return false;
+        }
+        sweepPass({.motion = shift, .slot = Slot::kUp}, 0);
+    }
+    volume.setSize(wanted);
+    return true;
+}
+
+/// Finds the way out by growing again from its core. What has got that deep it leaves by passing through.
+void CharacterSweeper::stepOut() {
+    const SweptVolume placed = volume;
+    volume.extents *= kCoreShare;
+    volume.radius *= kCoreShare;
+    volume.height *= kCoreShare;
+    if (!resizeTo(placed)) volume = placed;
+}
+
+/// The way to where nothing that the volume can feel from here is too near for the wanted size.
+PhVec3 CharacterSweeper::findRoom(const SweptVolume& wanted) {
+    const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});
+    const PhVec3 margin = (growth + PhVec3(rules.skinWidth)) * 2;
+    prefetch(PhBounds3{-margin, margin});
+
+    const bool widens = !level(growth).isZero();
+    PhVec3 shift;
+    const auto feel = [&](const PhVec3& direction) {
+        const auto growthAlong = [&](const PhVec3& d) { return wanted.reachAlong(d) - volume.reachAlong(d); };
+        if (growthAlong(direction) <= 0) return;
+        const SweepPath path{direction, (growthAlong(direction) + rules.skinWidth) * kHeadingSlack};
+        if (const auto contact = geometry.sweepAll(volume, path, Slot::kUp)) {
+            const PhVec3& normal = contact->normal;
+            const float clearance = dot(shift, normal) - contact->distance * dot(direction, normal);
+            const float lacking = std::max(growthAlong(normal) + getGap(normal) - clearance, 0.0f);
+            // Who only stands up does not step aside.
+            shift += widens ? getOutOf(normal, lacking) : upBy(lacking / normal[volume.upAxis]);
+        }
+    };
+    const PhVec3 ahead = PhVec3::unitAxis((volume.upAxis + 1) % 3);
+    const PhVec3 aside = PhVec3::unitAxis((volume.upAxis + 2) % 3);
+    for (int i = 0; i < kHeadings; ++i) {
+        const float angle = 2 * kPi * static_cast<float>(i) / kHeadings;
+        feel(ahead * std::cos(angle) + aside * std::sin(angle));
+    }
+    feel(upBy(1));
+    feel(upBy(-1));
+    return shift;
+}
+
+}  // namespace ph

@@ -1,0 +1,197 @@
+#include "tests/physics/controller/ControllerTest.h"
+
+namespace ph::test {
+namespace {
+
+/// A world of lifts, doors and traps. A character stands with its centre 1 above the ground.
+class MovingWorldTest : public ControllerTest {
+protected:
+    enum class Drive { kKinematic, kSetPose, kStatic };
+    static constexpr Drive kDrives[] = {Drive::kKinematic, Drive::kSetPose, Drive::kStatic};
+
+    PhActor& addMover(Drive drive, const PhBounds3& bounds) {
+        const PhBoxShapeDesc box(bounds.extents());
+        return drive == Drive::kStatic ? addStatic(bounds.center(), box) : addKinematic(bounds.center(), box);
+    }
+
+    void drive(PhActor& mover, Drive drive, const PhVec3& way) {
+        const PhVec3 target = mover.getGlobalPosition() + way;
+        drive == Drive::kKinematic ? mover.moveGlobalPosition(target) : mover.setGlobalPosition(target);
+        if (drive == Drive::kStatic) expectReport("Static actor moved", PhErrorCode::kWarning);
+        run(1);
+    }
+};
+
+TEST_F(MovingWorldTest, ALiftCarriesACharacterUpAndDownAtAnySpeedWhileItStandsOrWalks) {
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            for (const float speed : {0.02f, 0.5f, 8.0f}) {
+                for (const PhVec3& wish : {PhVec3(), {0, -0.05f, 0}, {0.01f, -0.05f, 0}}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "kind " << static_cast<int>(kind) << ", drive " << static_cast<int>(driven)
+                                 << ", speed " << speed << ", wish " << wish);
+                    PhActor& lift = addMover(driven, {{-3, -1, -3}, {3, 0, 3}});
+                    PhController& character = addCharacter(kind, kAxisY);
+                    character.move({});
+                    for (int i = 0; i < 50; ++i) {
+                        drive(lift, driven, kAxisY * (speed * kDt));
+                        character.move(wish);
+                        ASSERT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f) << i;
+                    }
+                    for (int i = 0; i < 50; ++i) {
+                        drive(lift, driven, kAxisY * (-0.5f * kDt));
+                        character.move({0, -0.05f, 0});
+                    }
+                    EXPECT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f);
+                    manager->releaseController(character);
+                    scene->releaseActor(lift);
+                }
+            }
+        }
+    }
+}
+
+TEST_F(MovingWorldTest, WhereThereIsNoRoomALiftPassesWithoutLosingItsCharacter) {
+    addBlock({{-3, 2.5f, -3}, {3, 3, 3}});
+    for (const PhControllerType kind : kKinds) {
+        for (const float far : {0.2f, 1.2f}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", to " << far);
+            PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
+            PhController& character = addCharacter(kind, kAxisY);
+            character.move({});
+            ControllerCollisionFlags flags;
+            const auto ride = [&](float speed, int steps) {
+                for (int i = 0; i < steps; ++i) {
+                    drive(lift, Drive::kKinematic, kAxisY * speed);
+                    flags = character.move({i % 2 ? 0.01f : -0.01f, -0.05f, 0});
+                    ASSERT_LE(positionOf(character).y, 1.6f + 1e-3f) << "into the ceiling";
+                    ASSERT_GE(positionOf(character).y, 0.99f) << "through the lift";
+                }
+            };
+            ride(0.02f, static_cast<int>(far / 0.02f));
+            EXPECT_TRUE(flags.has(kBelow));
+            ride(-0.02f, static_cast<int>(far / 0.02f));
+            EXPECT_NEAR(positionOf(character).y, 1, 0.002f);
+            manager->releaseController(character);
+            scene->releaseActor(lift);
+        }
+    }
+}
+
+TEST_F(MovingWorldTest, ADoorPushesACharacterAsideAndABallDoesNot) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const Drive driven : kDrives) {
+            for (const float speed : {0.5f, 5.0f}) {
+                SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
+                                                << static_cast<int>(driven) << ", speed " << speed);
+                PhActor& door = addMover(driven, {{-1.2f, 0.01f, -2}, {-1, 2.5f, 2}});
+                PhController& character = addCharacter(kind, kAxisY);
+                character.move({});
+                while (door.getGlobalPosition().x < 1) {
+                    drive(door, driven, kAxisX * (speed * kDt));
+                    character.move({0, -0.05f, 0});
+                    ASSERT_GE(positionOf(character).x - door.getGlobalPosition().x, 0.499f);
+                }
+                EXPECT_THAT(positionOf(character), IsNear({door.getGlobalPosition().x + 0.5f, 1, 0}, 0.01f));
+                manager->releaseController(character);
+                scene->releaseActor(door);
+            }
+        }
+        PhActor& ball = addBody({-2, 0.6f, 0}, kUnitBall, {.linearVelocity = {4, 0, 0}});
+        PhController& character = addCharacter(kind, kAxisY);
+        for (int i = 0; i < 60; ++i) {
+            run(1);
+            character.move({0, -0.05f, 0});
+        }
+        EXPECT_THAT(positionOf(character), IsNear(kAxisY, 0.001f));
+        EXPECT_LT(ball.getGlobalPosition().x, 0);
+        manager->releaseController(character);
+        scene->releaseActor(ball);
+    }
+}
+
+TEST_F(MovingWorldTest, StandsUpFromACrouchWithItsFeetOnTheGroundAndOnlyWhereThereIsRoom) {
+    addFloor();
+    addBlock({{3, 1.3f, -9}, {6, 2, 9}});
+    auto& character = *addCharacter(kCapsule, kAxisY).is<PhCapsuleController>();
+    character.setHeight(0.1f);
+    walk(character, {0, -0.1f, 0}, 20);
+    EXPECT_NEAR(positionOf(character).y, 0.55f, 1e-3f);
+    character.setHeight(1);
+    walk(character, {0, -0.1f, 0}, 3);
+    EXPECT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f));
+
+    character.setHeight(0.1f);
+    walk(character, {0.1f, -0.1f, 0}, 45);
+    character.setHeight(1);
+    walk(character, {0, -0.1f, 0}, 10);
+    EXPECT_THAT(positionOf(character), IsNear({4.5f, 0.55f, 0}, 1e-3f)) << "it stays low under the ceiling";
+    EXPECT_EQ(character.getHeight(), 1);
+    walk(character, {0.1f, -0.1f, 0}, 30);
+    EXPECT_THAT(positionOf(character), IsNear({7.5f, 1, 0}, 1e-3f));
+}
+
+TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
+    addFloor();
+    addBlock({{0.5f, 0, -9}, {1, 9, 9}});
+    addBlock({{-9, 0, 0.5f}, {9, 9, 1}});
+    PhController& box = addCharacter(kBox, kAxisY);
+    box.is<PhBoxController>()->setExtents({1, 2, 1});
+    box.move({0, -0.1f, 0});
+    EXPECT_THAT(positionOf(box), IsNear({-0.5f, 2.1f, -0.5f}, 0.01f));
+    manager->releaseController(box);
+
+    PhController& capsule = addCharacter(kCapsule, kAxisY);
+    capsule.is<PhCapsuleController>()->setRadius(1);
+    capsule.move({0, -0.1f, 0});
+    EXPECT_THAT(positionOf(capsule), IsNear({-0.5f, 1.6f, -0.5f}, 0.01f));
+}
+
+TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
+    addFloor();
+    PhShape& trap = addBlock({{1, 0, -2}, {2, 3, 2}});
+    for (const PhControllerType kind : kKinds) {
+        int hits = 0;
+        onShape = [&](const ControllerShapeHit& hit) {
+            if (hit.shape != &trap) return;
+            ++hits;
+            EXPECT_TRUE(hit.controller->setPosition({-5, 1, 0}));
+        };
+        PhController& character = addCharacter(kind, kAxisY);
+        for (int stride = 0; stride < 9 && hits == 0; ++stride) character.move({0.1f, -0.1f, 0});
+        EXPECT_EQ(positionOf(character), PhVec3(-5, 1, 0));
+        character.move({0.1f, -0.1f, 0});
+        EXPECT_THAT(positionOf(character), IsNear({-4.9f, 1, 0}, 1e-3f));
+        run(1);
+        EXPECT_THAT(character.getActor()->getGlobalPosition(), IsNear(positionOf(character)));
+        manager->releaseController(character);
+    }
+}
+
+TEST_F(MovingWorldTest, ACharacterOutlivesTheActorsOfItsLevel) {
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    while (scene->getNbActors() != 0) scene->releaseActor(*scene->getActors().front());
+    PhActor& crate = addBody({9, 9, 9}, kUnitBox);  // Where the character's actor was in memory, perhaps.
+    character.move({1, 0, 0});
+    character.setCollision(false);
+    EXPECT_EQ(character.getActor(), nullptr);
+    EXPECT_FALSE(crate.readActorFlag(PhActorFlag::kDisableCollision));
+    manager->releaseController(character);
+    EXPECT_EQ(scene->getNbActors(), 1u);
+}
+
+TEST_F(MovingWorldTest, WalksThroughADoorThatIsOnlyJustHighEnough) {
+    addFloor();
+    const PhShape& lintel = addBlock({{1, 2.05f, -9}, {1.5f, 4, 9}});
+    onShape = [&](const ControllerShapeHit& hit) { EXPECT_NE(hit.dir.x * (hit.shape == &lintel), 1); };
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        EXPECT_FALSE(walk(character, {0.1f, -0.1f, 0}, 30).has(kSides));
+        EXPECT_THAT(positionOf(character), IsNear({3, 1, 0}, 1e-3f));
+        manager->releaseController(character);
+    }
+}
+
+}  // namespace
+}  // namespace ph::test
