@@ -85,7 +85,7 @@ void System::close() {
     m_Mixer->stopAllVoices();
     m_Mixer->setVoiceLowpasses({});
     m_VoiceLowpasses.clear();
-    m_Mixer->setReverb(nullptr);
+    m_Mixer->setReverb(nullptr, false);
     m_ReverbEffect.reset();
     m_Reverbs.clear();
     m_MasterGroup.reset();
@@ -153,7 +153,7 @@ CHIME_RESULT System::update() {
 void System::updateReverb() {
     const std::unique_lock lock = lockDSP();
     const bool isInRoom = blendReverbs(m_Reverbs, m_Mixer->getListener().position, *m_ReverbEffect);
-    m_Mixer->setReverb(isInRoom ? m_ReverbEffect.get() : nullptr);
+    m_Mixer->setReverb(m_ReverbEffect.get(), isInRoom);
 }
 
 void System::watchDeviceList() {

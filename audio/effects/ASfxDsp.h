@@ -5,6 +5,7 @@
 #include "audio/core/mixing/DSP.h"
 #include "audio/effects/DelayLine.h"
 #include "audio/effects/DenormalGuard.h"
+#include "audio/effects/GlidingValues.h"
 
 namespace Chime {
 
@@ -14,14 +15,17 @@ namespace Chime {
 ///                                     +-> late taps -> [line -> damping -> all-pass -> mix] -+
 ///
 /// The all-passes and the mix lose no energy, so the pass gains and the damping alone decide how the tail decays.
+///
+/// New settings are picked up at the next block. The coefficients then glide, and new delays fade in over the old ones.
 class ASfxDsp {
 public:
     static constexpr int kLineCount = 8;
     template <class T>
     using PerLine = std::array<T, kLineCount>;
 
-    /// What may change between blocks without further ado. A lowpass coefficient of 1 lets everything through.
+    /// All are floats. A lowpass coefficient of 1 lets everything through.
     struct Coefficients {
+        float dryGain = 1;
         float roomHF = 1;  ///< Of the input's one-pole lowpass.
         /// The input's low shelf: three weights of the input, then two of the output.
         std::array<float, 5> lowShelf{1};
@@ -47,26 +51,36 @@ public:
     /// The time of one pass through a line, with its all-pass.
     float GetLineLength(int line) const;
 
+    /// The next settings need not glide: nothing sounds.
+    void Settle() { m_MayJump = true; }
     void Clear();
     size_t GetMemoryUsed() const;
     /// Hears the mean of the masked channels, and adds the reverberation to them.
-    void Process(float* samples, uint32_t frames, int channels, float dryGain, ChannelMask mask);
+    void Process(float* samples, uint32_t frames, int channels, ChannelMask mask);
 
     Coefficients coefficients;
 
 private:
+    static constexpr int kCoefficientCount = sizeof(Coefficients) / sizeof(float);
+
+    /// In frames.
+    struct Delays {
+        bool operator==(const Delays&) const = default;
+
+        PerLine<uint32_t> length, allPass, early, late;
+    };
+
     struct Line {
         DelayLine memory;
         DelayLine allPassMemory;
-        uint32_t length = 1;  ///< This and the other delays are in frames.
-        uint32_t allPassLength = 1;
-        uint32_t earlyDelay = 1;
-        uint32_t lateDelay = 1;
         float damped = 0;
     };
 
     uint32_t ToFrames(float seconds) const;
+    void FollowSettings();
     float FilterInput(float input);
+    /// What a line gives after a delay, of which there may be an old one and a new one.
+    float Tap(const DelayLine& line, PerLine<uint32_t> Delays::*delay, int index) const;
     /// Runs the network for one frame, and answers what each line contributes to the output.
     PerLine<float> Step(float input);
 
@@ -74,6 +88,13 @@ private:
     float m_Lowpassed = 0;
     std::array<float, 2> m_ShelfHistory{};
     DelayLine m_Input;
+    GlidingValues<kCoefficientCount> m_GlidingCoefficients;
+    Coefficients m_Present;
+    Delays m_WantedDelays;
+    Delays m_OldDelays;
+    Delays m_Delays;
+    GainRamp m_DelayFade{1};
+    bool m_MayJump = true;
     PerLine<Line> m_Lines;
     DenormalGuard m_DenormalGuard;
 };

@@ -28,6 +28,8 @@ using Ring = FrameRing<int16_t>;
 
 constexpr uint32_t kShortestRing = 4;
 constexpr int kTapCount = 3;
+/// In frames for each frame, when the depth is changed.
+constexpr float kTapSpeed = 0.03f;
 
 /// A place between two frames of the ring.
 struct Tap {
@@ -58,7 +60,16 @@ size_t ChorusDSP::getBufferSize(int index, float value) const {
 }
 
 void ChorusDSP::setParameter(int index, float value) {
-    if (std::exchange(m_Values[index], value) != value && index == kDelay) reset();
+    const bool isChanged = m_Values.getTarget(index) != value;
+    m_Values.set(index, value);
+    if (index != kDelay || !isChanged) return;
+    m_Values.settle(kDelay);
+    forget();
+}
+
+void ChorusDSP::settle() {
+    m_Values.settle();
+    m_Depth = m_Values[kDepth];
 }
 
 void ChorusDSP::reset() {
@@ -73,9 +84,11 @@ void ChorusDSP::read(float* samples, uint32_t frames, int channels, ChannelMask 
 
     const auto length = static_cast<float>(ring.getLength());
     const auto place = [&](float swing) {
-        return Tap(ring, m_Position, length / 2 + m_Values[kDepth] / 2 * (1 + swing) * length);
+        return Tap(ring, m_Position, length / 2 + m_Depth / 2 * (1 + swing) * length);
     };
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
+        m_Values.advance();
+        m_Depth = std::clamp(m_Values[kDepth], m_Depth - kTapSpeed / length, m_Depth + kTapSpeed / length);
         const auto angle = static_cast<float>(2 * std::numbers::pi * m_Phase);
         const Tap taps[kTapCount] = {place(std::sin(angle)), place(std::cos(angle)), place(-std::sin(angle))};
         forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <array>
-
 #include "audio/core/mixing/DSP.h"
+#include "audio/effects/GlidingValues.h"
 
 namespace Chime {
 
@@ -17,13 +16,15 @@ public:
 
     size_t getBufferSize(int index, float value) const override;
     void setParameter(int index, float value) override;
-    float getParameter(int index) const override { return m_Values[index]; }
+    void settle() override;
+    float getParameter(int index) const override { return m_Values.getTarget(index); }
     void reset() override;
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
     MixFormat m_Format;
-    std::array<float, kParameterCount> m_Values{};
+    GlidingValues<kParameterCount> m_Values;
+    float m_Depth = 0;  ///< Follows its value more slowly, since a tap that moves changes the pitch.
     uint32_t m_Position = 0;
     double m_Phase = 0;  ///< In turns, from 0 to 1.
     ChannelMask m_LastMask = kAllChannels;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "audio/effects/FrameRing.h"
+#include "base/math/Scalar.h"
 
 namespace Chime {
 namespace {
@@ -50,7 +51,7 @@ size_t DelayDSP::getBufferSize(int index, float value) const {
 }
 
 void DelayDSP::setParameter(int index, float value) {
-    if (std::exchange(m_Delays[index], value) != value && index == kMaxDelay) reset();
+    if (std::exchange(m_Delays[index], value) != value && index == kMaxDelay) forget();
 }
 
 void DelayDSP::update() {
@@ -62,20 +63,32 @@ void DelayDSP::reset() {
     clearBuffer();
 }
 
+void DelayDSP::followDelays(uint32_t longest) {
+    if (m_Fade.isMoving()) return;
+    m_OldTaps = m_Taps;
+    for (int channel = 0; channel < kMaxEffectChannels; ++channel)
+        m_Taps[channel] = std::min(toNearestFrames(m_Delays[channel]), longest);
+    if (std::exchange(m_MayJump, false)) m_OldTaps = m_Taps;
+    if (m_OldTaps == m_Taps) return;
+    m_Fade = GainRamp(0);
+    m_Fade.moveTo(1);
+}
+
 void DelayDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     const FloatRing ring(m_Buffer, m_Format.channels);
     ring.followMask(m_LastMask, mask);
-    forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {
-        const uint32_t delay = std::min(toNearestFrames(m_Delays[channel]), ring.getLength() - 1);
-        uint32_t written = m_Position;
-        uint32_t heard = (m_Position + ring.getLength() - delay) % ring.getLength();
-        for (uint32_t frame = 0; frame < frames; ++frame, written = ring.next(written), heard = ring.next(heard)) {
-            float& sample = samples[frame * channels + channel];
-            ring[written][channel] = sample;
-            sample = ring[heard][channel];
-        }
-    });
-    m_Position = (m_Position + frames) % ring.getLength();
+    followDelays(ring.getLength() - 1);
+    const auto tap = [&](int channel, uint32_t delay) {
+        return ring[(m_Position + ring.getLength() - delay) % ring.getLength()][channel];
+    };
+    for (uint32_t frame = 0; frame < frames; ++frame, samples += channels, m_Position = ring.next(m_Position)) {
+        const float fade = m_Fade.next();
+        forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {
+            ring[m_Position][channel] = samples[channel];
+            samples[channel] = tap(channel, m_Taps[channel]);
+            if (fade < 1) samples[channel] = vexil::Lerp(tap(channel, m_OldTaps[channel]), samples[channel], fade);
+        });
+    }
 }
 
 }  // namespace Chime

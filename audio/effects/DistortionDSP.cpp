@@ -1,5 +1,6 @@
 #include "audio/effects/DistortionDSP.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Chime {
@@ -22,8 +23,9 @@ CHIME_DSP_PLUGIN_DESC DistortionDSP::getDescription() {
 }
 
 void DistortionDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    const float drive = m_Level < 1 ? 2 * m_Level / (1 - m_Level) : kHardestDrive;
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
+        m_Level.advance();
+        const float drive = m_Level[0] < 1 ? std::min(2 * m_Level[0] / (1 - m_Level[0]), kHardestDrive) : kHardestDrive;
         forEachChannel(mask, channels, [&](int channel) {
             const float x = samples[channel];
             samples[channel] = x * (drive + 1) / (1 + std::abs(x) * drive);

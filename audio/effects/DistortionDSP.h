@@ -1,6 +1,7 @@
 #pragma once
 
 #include "audio/core/mixing/DSP.h"
+#include "audio/effects/GlidingValues.h"
 
 namespace Chime {
 
@@ -13,12 +14,13 @@ public:
 
     explicit DistortionDSP(const MixFormat&) {}
 
-    void setParameter(int, float value) override { m_Level = value; }
-    float getParameter(int) const override { return m_Level; }
+    void setParameter(int, float value) override { m_Level.set(0, value); }
+    void settle() override { m_Level.settle(); }
+    float getParameter(int) const override { return m_Level.getTarget(0); }
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
-    float m_Level = 0;
+    GlidingValues<1> m_Level;
 };
 
 }  // namespace Chime

@@ -28,27 +28,29 @@ CHIME_DSP_PLUGIN_DESC EchoDSP::getDescription() {
         .name = "Chime Echo", .type = CHIME_DSP_TYPE::kEcho, .parameters = kEchoParameters, .create = create<EchoDSP>};
 }
 
-int EchoDSP::countChannels(float maxChannels) const {
-    return maxChannels < 1 ? m_Format.channels : static_cast<int>(maxChannels);
+std::pair<uint32_t, int> EchoDSP::getShape(float delay, float maxChannels) const {
+    return {std::max(m_Format.toFrames(delay), 1u),
+            maxChannels < 1 ? m_Format.channels : static_cast<int>(maxChannels)};
 }
 
 size_t EchoDSP::getBufferSize(int index, float value) const {
-    std::array values = m_Values;
-    values[index] = value;
-    return Ring::getSize(std::max(m_Format.toFrames(values[kDelay]), 1u), countChannels(values[kMaxChannels]));
+    const auto [frames, channels] =
+        getShape(index == kDelay ? value : m_Values[kDelay], index == kMaxChannels ? value : m_Values[kMaxChannels]);
+    return Ring::getSize(frames, channels);
 }
 
 void EchoDSP::setParameter(int index, float value) {
-    const auto getShape = [&] { return std::pair(m_Values[kDelay], countChannels(m_Values[kMaxChannels])); };
-    const std::pair oldShape = getShape();
-    m_Values[index] = index == kMaxChannels ? std::floor(value) : value;
-    if (getShape() != oldShape) reset();
+    m_Values.set(index, index == kMaxChannels ? std::floor(value) : value);
+    if (index != kDelay && index != kMaxChannels) return;
+    const std::pair oldShape = getShape(m_Values[kDelay], m_Values[kMaxChannels]);
+    m_Values.settle(index);
+    if (getShape(m_Values[kDelay], m_Values[kMaxChannels]) != oldShape) forget();
 }
 
 std::string EchoDSP::getParameterText(int index) const {
     if (index == kDelay) return Effect::getParameterText(index);
-    return index == kMaxChannels ? vexil::Format("%.0f", m_Values[index])
-                                 : vexil::Format("%.1f", m_Values[index] * 100);
+    return index == kMaxChannels ? vexil::Format("%.0f", m_Values.getTarget(index))
+                                 : vexil::Format("%.1f", m_Values.getTarget(index) * 100);
 }
 
 void EchoDSP::reset() {
@@ -57,12 +59,13 @@ void EchoDSP::reset() {
 }
 
 void EchoDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    const int lineChannels = countChannels(m_Values[kMaxChannels]);
+    const int lineChannels = getShape(m_Values[kDelay], m_Values[kMaxChannels]).second;
     const Ring ring(m_Buffer, lineChannels);
     ring.followMask(m_LastMask, mask);
     if (mask == 0 || channels > lineChannels) return;
 
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels, m_Position = ring.next(m_Position)) {
+        m_Values.advance();
         forEachChannel(mask, channels, [&](int channel) {
             const float input = samples[channel];
             const float delayed = ring[m_Position][channel] * (1 / kPcm16Scale);

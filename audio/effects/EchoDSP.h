@@ -1,8 +1,7 @@
 #pragma once
 
-#include <array>
-
 #include "audio/core/mixing/DSP.h"
+#include "audio/effects/GlidingValues.h"
 
 namespace Chime {
 
@@ -17,17 +16,19 @@ public:
 
     size_t getBufferSize(int index, float value) const override;
     void setParameter(int index, float value) override;
-    float getParameter(int index) const override { return m_Values[index]; }
+    void settle() override { m_Values.settle(); }
+    float getParameter(int index) const override { return m_Values.getTarget(index); }
     std::string getParameterText(int index) const override;
     void reset() override;
     /// A signal with more channels than the line has passes untouched.
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
-    int countChannels(float maxChannels) const;
+    /// The length of the line, and its channels.
+    std::pair<uint32_t, int> getShape(float delay, float maxChannels) const;
 
     MixFormat m_Format;
-    std::array<float, kParameterCount> m_Values{};
+    GlidingValues<kParameterCount> m_Values;
     uint32_t m_Position = 0;
     ChannelMask m_LastMask = kAllChannels;
 };

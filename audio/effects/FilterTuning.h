@@ -12,8 +12,11 @@ struct FilterTuning {
     void glideTowards(const FilterTuning& target) {
         const float step = cutoff / 100 + 10;
         cutoff = std::clamp(target.cutoff, cutoff - step, cutoff + step);
-        resonance = std::clamp(target.resonance, resonance - 1, resonance + 1);
+        resonance = std::clamp(target.resonance, resonance - kResonanceStep, resonance + kResonanceStep);
     }
+
+    /// Slow beside the ringing of a resonant filter.
+    static constexpr float kResonanceStep = 0.05f;
 
     float cutoff = 0;  ///< In hertz.
     float resonance = 1;

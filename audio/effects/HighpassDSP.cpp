@@ -1,8 +1,5 @@
 #include "audio/effects/HighpassDSP.h"
 
-#include <cmath>
-#include <numbers>
-
 namespace Chime {
 namespace {
 
@@ -28,41 +25,27 @@ void HighpassDSP::setParameter(int index, float value) {
     if (index == kResonance) m_Target.resonance = value;
 }
 
-void HighpassDSP::start() {
+void HighpassDSP::settle() {
     m_Current = m_Target;
-    computeCoefficients();
+    tune();
 }
 
-void HighpassDSP::computeCoefficients() {
-    const double angle = 2 * std::numbers::pi * m_Current.cutoff / m_Rate;
-    const double alpha = std::sin(angle) / (2 * m_Current.resonance);
-    m_Gain = (1 + std::cos(angle)) / 2 / (1 + alpha);
-    m_Feedback1 = -2 * std::cos(angle) / (1 + alpha);
-    m_Feedback2 = (1 - alpha) / (1 + alpha);
-}
-
-void HighpassDSP::filterFrame(float* frame, int channels, ChannelMask mask) {
-    const float offset = m_DenormalGuard.next();
-    forEachChannel(mask, channels, [&](int channel) {
-        const auto [x1, x2, y1, y2] = m_History[channel];
-        const double x = frame[channel] + offset;
-        const double y = m_Gain * (x - 2 * x1 + x2) - m_Feedback1 * y1 - m_Feedback2 * y2;
-        m_History[channel] = {x, x1, y, y1};
-        frame[channel] = static_cast<float>(y);
-    });
+void HighpassDSP::tune() {
+    m_Tuning = {m_Current.cutoff / m_Rate, 1 / m_Current.resonance};
 }
 
 void HighpassDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
+    forEachChannel(~mask, channels, [&](int channel) { m_Filters[channel] = {}; });
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
         if (m_Current != m_Target) {
             m_Current.glideTowards(m_Target);
-            computeCoefficients();
+            tune();
         }
-        if (m_Current.cutoff < m_MaxCutoff) {
-            filterFrame(samples, channels, mask);
-        } else {
-            forEachChannel(mask, channels, [&](int channel) { samples[channel] = 0, m_History[channel] = {}; });
-        }
+        const float offset = m_DenormalGuard.next();
+        forEachChannel(mask, channels, [&](int channel) {
+            const double signal = m_Filters[channel].process(samples[channel] + offset, m_Tuning).high;
+            samples[channel] = m_Current.cutoff < m_MaxCutoff ? static_cast<float>(signal) : 0;
+        });
     }
 }
 

@@ -1,6 +1,7 @@
 #include "audio/effects/ITEchoDSP.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "audio/effects/DenormalGuard.h"
@@ -33,24 +34,23 @@ CHIME_DSP_PLUGIN_DESC ITEchoDSP::getDescription() {
             .create = create<ITEchoDSP>};
 }
 
-uint32_t ITEchoDSP::getLineLength(const Values& values, int side) const {
-    return std::max(m_Format.toFrames(values[kLeftDelay + side]), 1u);
-}
-
 size_t ITEchoDSP::getBufferSize(int index, float value) const {
-    Values values = m_Values;
-    values[index] = value;
-    return (getLineLength(values, 0) + getLineLength(values, 1)) * sizeof(float);
+    const auto getLength = [&](int delay) { return getLineLength(index == delay ? value : m_Values[delay]); };
+    return (getLength(kLeftDelay) + getLength(kRightDelay)) * sizeof(float);
 }
 
 void ITEchoDSP::setParameter(int index, float value) {
     if (index == kPanDelay) value = value >= 0.5f;
-    if (std::exchange(m_Values[index], value) != value && (index == kLeftDelay || index == kRightDelay)) reset();
+    const bool isChanged = m_Values.getTarget(index) != value;
+    m_Values.set(index, value);
+    if (!isChanged || (index != kLeftDelay && index != kRightDelay)) return;
+    m_Values.settle(index);
+    forget();
 }
 
 std::string ITEchoDSP::getParameterText(int index) const {
-    if (index == kPanDelay) return m_Values[index] != 0 ? "on" : "off";
-    return index <= kFeedback ? vexil::Format("%.1f", m_Values[index]) : Effect::getParameterText(index);
+    if (index == kPanDelay) return m_Values.getTarget(index) != 0 ? "on" : "off";
+    return index <= kFeedback ? vexil::Format("%.1f", m_Values.getTarget(index)) : Effect::getParameterText(index);
 }
 
 void ITEchoDSP::reset() {
@@ -59,24 +59,25 @@ void ITEchoDSP::reset() {
 }
 
 void ITEchoDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    const float mix = m_Values[kWetDryMix] / 100;
-    const float feedback = m_Values[kFeedback] / 100;
+    auto* left = reinterpret_cast<float*>(m_Buffer.data());
+    const std::array lines = {
+        std::span(left, getLineLength(m_Values[kLeftDelay])),
+        std::span(left + getLineLength(m_Values[kLeftDelay]), getLineLength(m_Values[kRightDelay]))};
     const ChannelMask changed = std::exchange(m_LastMask, mask) ^ mask;
+    const int sides = std::min(channels, 2);
+    forEachChannel(changed, sides, [&](int side) { std::ranges::fill(lines[side], 0.0f); });
 
-    auto* line = reinterpret_cast<float*>(m_Buffer.data());
-    for (int side = 0; side < std::min(channels, 2); line += getLineLength(m_Values, side++)) {
-        const uint32_t length = getLineLength(m_Values, side);
-        if (hasChannel(changed, side)) std::fill_n(line, length, 0.0f);
-        if (!hasChannel(mask, side)) continue;
-
-        uint32_t& position = m_Positions[side];
-        for (uint32_t frame = 0; frame < frames; ++frame) {
-            float& sample = samples[frame * channels + side];
-            const float delayed = line[position];
-            line[position] = flushDenormal(sample + delayed * feedback);
-            sample = mix * delayed + (1 - mix) * sample;
-            if (++position == length) position = 0;
-        }
+    for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
+        m_Values.advance();
+        const float mix = m_Values[kWetDryMix] / 100;
+        const float feedback = m_Values[kFeedback] / 100;
+        forEachChannel(mask, sides, [&](int side) {
+            float& stored = lines[side][m_Positions[side]];
+            const float delayed = stored;
+            stored = flushDenormal(samples[side] + delayed * feedback);
+            samples[side] = mix * delayed + (1 - mix) * samples[side];
+            if (++m_Positions[side] == lines[side].size()) m_Positions[side] = 0;
+        });
     }
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "audio/core/mixing/DSP.h"
+#include "audio/effects/GlidingValues.h"
 
 namespace Chime {
 
@@ -18,18 +19,17 @@ public:
 
     size_t getBufferSize(int index, float value) const override;
     void setParameter(int index, float value) override;
-    float getParameter(int index) const override { return m_Values[index]; }
+    void settle() override { m_Values.settle(); }
+    float getParameter(int index) const override { return m_Values.getTarget(index); }
     std::string getParameterText(int index) const override;
     void reset() override;
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
-    using Values = std::array<float, kParameterCount>;
-
-    uint32_t getLineLength(const Values& values, int side) const;
+    uint32_t getLineLength(float delay) const { return std::max(m_Format.toFrames(delay), 1u); }
 
     MixFormat m_Format;
-    Values m_Values{};
+    GlidingValues<kParameterCount> m_Values;
     std::array<uint32_t, 2> m_Positions{};  ///< The buffer holds the left line, then the right.
     ChannelMask m_LastMask = kAllChannels;
 };

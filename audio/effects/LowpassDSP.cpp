@@ -1,8 +1,6 @@
 #include "audio/effects/LowpassDSP.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 namespace Chime {
 namespace {
@@ -33,57 +31,32 @@ void LowpassDSP::setParameter(int index, float value) {
     if (index == kResonance) m_Target.resonance = value;
 }
 
-void LowpassDSP::start() {
+void LowpassDSP::settle() {
     m_Current = m_Target;
-    computeCoefficients();
+    tune();
 }
 
-void LowpassDSP::computeCoefficients() {
-    // The bilinear transform, prewarped so that the cutoff stays in place: s = k (1 - 1/z) / (1 + 1/z).
-    const double k = 1 / std::tan(std::numbers::pi * m_Current.cutoff / m_Rate);
-    for (int index = 0; index < kSectionCount; ++index) {
-        const double damping = kButterworthDamping[index] / m_Current.resonance;
-        const double gain = 1 / (k * k + damping * k + 1);
-        m_Sections[index] = {gain, (2 - 2 * k * k) * gain, (k * k - damping * k + 1) * gain};
-    }
-}
-
-void LowpassDSP::glide() {
-    const double oldGain = m_Sections[1].gain;
-    m_Current.glideTowards(m_Target);
-    computeCoefficients();
-
-    // The first section carries the signal scaled by the second's gain, so its memory must follow that gain.
-    for (auto& sections : m_History) {
-        for (double& value : sections[0]) value *= m_Sections[1].gain / oldGain;
-    }
-}
-
-void LowpassDSP::filterFrame(float* frame, int channels, ChannelMask mask) {
-    const float offset = m_DenormalGuard.next();
-    const double gain = m_Sections[0].gain * m_Sections[1].gain;
-    for (int channel = 0; channel < channels; ++channel) {
-        if (!hasChannel(mask, channel)) continue;
-        double signal = (frame[channel] + offset) * gain;
-        for (int index = 0; index < kSectionCount; ++index) {
-            const Section& section = m_Sections[index];
-            History& history = m_History[channel][index];
-            const double inner = signal - history[0] * section.feedback1 - history[1] * section.feedback2;
-            signal = inner + 2 * history[0] + history[1];
-            history = {inner, history[0]};
-        }
-        frame[channel] = static_cast<float>(signal);
-    }
+void LowpassDSP::tune() {
+    for (int section = 0; section < kSectionCount; ++section)
+        m_Tunings[section] = {m_Current.cutoff / m_Rate, kButterworthDamping[section] / m_Current.resonance};
 }
 
 void LowpassDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    for (uint32_t frame = 0; frame < frames; ++frame) {
+    forEachChannel(~mask, channels, [&](int channel) { m_Filters[channel] = {}; });
+    for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
         if (isGliding()) {
-            glide();
+            m_Current.glideTowards(m_Target);
+            tune();
         } else if (mask == 0 || m_Current.cutoff >= m_MaxCutoff) {
             return;
         }
-        filterFrame(samples + frame * channels, channels, mask);
+        const float offset = m_DenormalGuard.next();
+        forEachChannel(mask, channels, [&](int channel) {
+            double signal = samples[channel] + offset;
+            for (int section = 0; section < kSectionCount; ++section)
+                signal = m_Filters[channel][section].process(signal, m_Tunings[section]).low;
+            samples[channel] = static_cast<float>(signal);
+        });
     }
 }
 

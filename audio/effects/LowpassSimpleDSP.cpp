@@ -31,18 +31,21 @@ CHIME_DSP_PLUGIN_DESC LowpassSimpleDSP::getDescription() {
 
 void LowpassSimpleDSP::setParameter(int, float value) {
     m_Cutoff = value;
-    m_Coefficient = getCoefficient(value, m_Rate);
+    m_Coefficient.set(0, getCoefficient(value, m_Rate));
 }
 
 void LowpassSimpleDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
-    if (m_Coefficient == 1 || mask == 0) return;
+    forEachChannel(~mask, channels, [&](int channel) { m_History[channel] = {}; });
+    if ((m_Coefficient[0] == 1 && m_Coefficient.getTarget(0) == 1) || mask == 0) return;
     for (float* frame = samples; frame != samples + frames * channels; frame += channels) {
+        m_Coefficient.advance();
+        const float coefficient = m_Coefficient[0];
         const float offset = m_DenormalGuard.next();
         for (int channel = 0; channel < channels; ++channel) {
             if (!(mask >> channel & 1)) continue;
             auto& [first, second] = m_History[channel];
-            first = vexil::Lerp(first, frame[channel] + offset, m_Coefficient);
-            frame[channel] = second = vexil::Lerp(second, first, m_Coefficient);
+            first = vexil::Lerp(first, frame[channel] + offset, coefficient);
+            frame[channel] = second = vexil::Lerp(second, first, coefficient);
         }
     }
 }

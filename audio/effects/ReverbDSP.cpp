@@ -22,27 +22,33 @@ CHIME_DSP_PLUGIN_DESC ReverbDSP::getDescription() {
 }
 
 void ReverbDSP::setParameter(int index, float value) {
-    m_Values[index] = index == kMode ? value >= 0.5f : value;
-    m_Model.settings = {
+    m_Values.set(index, index == kMode ? value >= 0.5f : value);
+}
+
+ReverbModel::Settings ReverbDSP::getSettings() const {
+    return {
         .roomSize = 0.7f + m_Values[kRoomSize] * 0.28f,
         .damping = m_Values[kDamp] * 0.4f,
         .wet = m_Values[kWet] * 3,
         .dry = m_Values[kDry] * 2,
         .width = m_Values[kWidth],
-        .isFrozen = m_Values[kMode] != 0,
+        .freeze = m_Values[kMode],
     };
 }
 
 std::string ReverbDSP::getParameterText(int index) const {
-    if (index == kMode) return m_Model.settings.isFrozen ? "FREEZE" : "NORMAL";
+    if (index == kMode) return m_Values.getTarget(kMode) != 0 ? "FREEZE" : "NORMAL";
     return Effect::getParameterText(index);
 }
 
 void ReverbDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     // A single channel goes into both sides of the room, and hears the left.
     const bool isStereo = channels > 1;
-    m_Model.process(samples, samples + isStereo, frames, channels, hasChannel(mask, 0),
-                    isStereo && hasChannel(mask, 1));
+    for (; frames > 0; --frames, samples += channels) {
+        m_Values.advance();
+        m_Model.process(samples[0], samples[isStereo], getSettings(), hasChannel(mask, 0),
+                        isStereo && hasChannel(mask, 1));
+    }
 }
 
 }  // namespace Chime

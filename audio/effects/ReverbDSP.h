@@ -1,8 +1,7 @@
 #pragma once
 
-#include <array>
-
 #include "audio/core/mixing/DSP.h"
+#include "audio/effects/GlidingValues.h"
 #include "audio/effects/ReverbModel.h"
 
 namespace Chime {
@@ -17,12 +16,16 @@ public:
     explicit ReverbDSP(const MixFormat&) {}
 
     void setParameter(int index, float value) override;
-    float getParameter(int index) const override { return m_Values[index]; }
+    void settle() override { m_Values.settle(); }
+    float getParameter(int index) const override { return m_Values.getTarget(index); }
     std::string getParameterText(int index) const override;
+    void reset() override { m_Model.clear(); }
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
-    std::array<float, kParameterCount> m_Values{};
+    ReverbModel::Settings getSettings() const;
+
+    GlidingValues<kParameterCount> m_Values;
     ReverbModel m_Model;
 };
 

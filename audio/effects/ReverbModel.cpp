@@ -1,6 +1,9 @@
 #include "audio/effects/ReverbModel.h"
 
+#include <algorithm>
+
 #include "audio/effects/DenormalGuard.h"
+#include "base/math/Scalar.h"
 
 namespace Chime {
 namespace {
@@ -33,6 +36,17 @@ ReverbModel::ReverbModel() {
     }
 }
 
+void ReverbModel::clear() {
+    const auto clearLine = [](Line& line) {
+        std::ranges::fill(line.samples, 0.0f);
+        line.lowpass = 0;
+    };
+    for (Side* side : {&m_Left, &m_Right}) {
+        std::ranges::for_each(side->combs, clearLine);
+        std::ranges::for_each(side->allpasses, clearLine);
+    }
+}
+
 float ReverbModel::Side::process(float input, float feedback, float damping) {
     float signal = 0;
     for (Line& comb : combs) {
@@ -49,20 +63,17 @@ float ReverbModel::Side::process(float input, float feedback, float damping) {
     return signal;
 }
 
-void ReverbModel::process(float* left, float* right, uint32_t frames, int stride, bool isLeftOn, bool isRightOn) {
-    const float gain = settings.isFrozen ? 0 : kInputGain;
-    const float feedback = settings.isFrozen ? 1 : settings.roomSize;
-    const float damping = settings.isFrozen ? 0 : settings.damping;
+void ReverbModel::process(float& left, float& right, const Settings& settings, bool isLeftOn, bool isRightOn) {
+    const float input = (left + right) * kInputGain * (1 - settings.freeze);
+    const float feedback = vexil::Lerp(settings.roomSize, 1, settings.freeze);
+    const float damping = settings.damping * (1 - settings.freeze);
     const float ownSide = settings.wet * (settings.width / 2 + 0.5f);
     const float otherSide = settings.wet * (1 - settings.width) / 2;
 
-    for (uint32_t frame = 0; frame < frames; ++frame, left += stride, right += stride) {
-        const float input = (*left + *right) * gain;
-        const float wetLeft = isLeftOn ? m_Left.process(input, feedback, damping) : 0;
-        const float wetRight = isRightOn ? m_Right.process(input, feedback, damping) : 0;
-        if (isLeftOn) *left = wetLeft * ownSide + wetRight * otherSide + *left * settings.dry;
-        if (isRightOn) *right = wetRight * ownSide + wetLeft * otherSide + *right * settings.dry;
-    }
+    const float wetLeft = isLeftOn ? m_Left.process(input, feedback, damping) : 0;
+    const float wetRight = isRightOn ? m_Right.process(input, feedback, damping) : 0;
+    if (isLeftOn) left = wetLeft * ownSide + wetRight * otherSide + left * settings.dry;
+    if (isRightOn) right = wetRight * ownSide + wetLeft * otherSide + right * settings.dry;
 }
 
 }  // namespace Chime

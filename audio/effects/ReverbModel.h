@@ -16,16 +16,15 @@ public:
         float damping = 0.2f;
         float wet = 1;
         float dry = 0;
-        float width = 1;  ///< At 0 both sides hear the same.
-        bool isFrozen = false;
+        float width = 1;   ///< At 0 both sides hear the same.
+        float freeze = 0;  ///< At 1 it takes no input and loses nothing.
     };
 
     ReverbModel();
+    void clear();
 
-    /// Works in place on samples that lie `stride` apart. A side that is off is only listened to.
-    void process(float* left, float* right, uint32_t frames, int stride, bool isLeftOn, bool isRightOn);
-
-    Settings settings;
+    /// Works in place on one frame. A side that is off is only listened to.
+    void process(float& left, float& right, const Settings& settings, bool isLeftOn, bool isRightOn);
 
 private:
     struct Line {

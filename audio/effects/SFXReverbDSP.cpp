@@ -131,7 +131,8 @@ void SFXReverbDSP::applyLevels() {
 void SFXReverbDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     const bool hadTail = std::exchange(m_HasTail, mask != 0);
     if (mask != 0) {
-        m_Core.Process(samples, frames, channels, toGain(m_Current[kDryLevel]), mask);
+        m_Core.coefficients.dryGain = toGain(m_Current[kDryLevel]);
+        m_Core.Process(samples, frames, channels, mask);
     } else if (hadTail) {
         reset();
     }

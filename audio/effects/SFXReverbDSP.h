@@ -35,6 +35,7 @@ public:
     void setParameter(int index, float value) override;
     float getParameter(int index) const override { return m_Current[index]; }
     std::string getParameterText(int index) const override;
+    void settle() override { m_Core.Settle(); }
     void start() override { update(); }
     void update() override;
     void reset() override { m_Core.Clear(); }

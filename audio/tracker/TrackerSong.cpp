@@ -211,16 +211,22 @@ CHIME_RESULT TrackerSong::read(void* buffer, uint32_t size, uint32_t& bytesRead)
 }
 
 CHIME_RESULT TrackerSong::setPosition(uint32_t frame) {
-    const bool goesBack = frame == 0 || frame < m_EndOfTick - m_FramesLeftInTick;
-    if (goesBack) restart();
+    if (frame == 0 || frame < m_EndOfTick - m_FramesLeftInTick) restart();
+    const bool staysInTick = frame != 0 && frame <= m_EndOfTick;
     for (int ticks = 0; m_IsPlaying && m_EndOfTick < frame; ++ticks) {
         if (ticks == kMostTicksToWalk) return kCannotSeek;
         tick(true);
     }
     if (m_IsPlaying) m_FramesLeftInTick = static_cast<uint32_t>(m_EndOfTick - frame);
     // The notes that were passed on the way would all sound from their beginnings.
-    if (goesBack) m_Mixer->stopAllVoices();
+    if (!staysInTick) fallSilent();
     return kOk;
+}
+
+void TrackerSong::fallSilent() {
+    m_Mixer->stopAllVoices();
+    float fading[kFadeFrames * kMixChannels];
+    m_Mixer->mix(fading);
 }
 
 // Controls
@@ -228,6 +234,7 @@ CHIME_RESULT TrackerSong::setPosition(uint32_t frame) {
 CHIME_RESULT TrackerSong::setOrder(uint32_t order) {
     if (order >= module.orders.size()) return kInvalidParameter;
     restart();
+    fallSilent();
     state.order = static_cast<int>(order);
     return kOk;
 }

@@ -89,6 +89,8 @@ private:
 
     void restart();
     void stopAllVoices();
+    /// At once, and with nothing left that would fade out at another place of the song.
+    void fallSilent();
     void tick(bool isHeard);
     /// False if the song has stopped instead.
     bool beginRow();

@@ -22,7 +22,7 @@ protected:
 
     /// The sound replaces `sound`, which first fades out.
     CHIME_RESULT open(const std::string& file, CHIME_MODE mode = 0, CHIME_CREATESOUNDEXINFO info = {}) {
-        if (std::exchange(sound, nullptr)) system.getNoSoundOutput()->advance(FadeOut::kFrames);
+        if (std::exchange(sound, nullptr)) system.getNoSoundOutput()->advance(kFadeFrames);
         m_File = file;
         info.length = static_cast<uint32_t>(file.size());
         return system.createSound(m_File.data(), mode | kModeMemory, info, sound);
@@ -57,6 +57,11 @@ private:
 protected:
     std::unique_ptr<Sound> sound;
 };
+
+/// What a signal that comes up from silence must be once it is there.
+inline Signal withoutFade(const Signal& signal) {
+    return {signal.begin() + kFadeFrames, signal.end()};
+}
 
 /// Samples of `MakeRamp` as the frames that they came from, counted from 1; silence is 0.
 inline std::vector<float> toFrameNumbers(Signal samples) {

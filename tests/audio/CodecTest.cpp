@@ -83,7 +83,7 @@ TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
 
             const Signal tail(heard.left.begin() + 777, heard.left.end());
             play().setPosition(777, kTimeFrames);
-            EXPECT_EQ(mix(tail.size()), tail);
+            EXPECT_EQ(withoutFade(mix(tail.size())), withoutFade(tail));
         }
     }
 }
@@ -234,7 +234,7 @@ TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
 
         const Signal tail(heard.left.begin() + 20001, heard.left.end());
         play().setPosition(20001, kTimeFrames);
-        EXPECT_THAT(mix(tail.size()), Pointwise(FloatNear(1e-4f), tail));
+        EXPECT_THAT(withoutFade(mix(tail.size())), Pointwise(FloatNear(1e-4f), withoutFade(tail)));
     }
 }
 
@@ -269,7 +269,7 @@ TEST_F(CodecTest, RawAndUserSoundsTakeTheirFormatFromTheirCreator) {
     play();
     EXPECT_EQ(toFrameNumbers(mix(5)), (Signal{1, 2, 1, 2, 1}));
     sound.reset();
-    mix(FadeOut::kFrames);
+    mix(kFadeFrames);
 
     ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeOpenOnly, info, sound), kOk);
     EXPECT_EQ(sound->getLength(kTimeFrames), 1000u);

@@ -78,7 +78,7 @@ TEST_F(EffectTest, TheLowpassIsAFourthOrderButterworthUntilItResonates) {
 TEST(Lowpass, GlidesToANewCutoffWithoutDisturbingASteadySignal) {
     LowpassDSP lowpass({});
     lowpass.setParameter(LowpassDSP::kCutoff, 5000);
-    lowpass.start();
+    lowpass.settle();
     Signal steady(1000, 1);
     lowpass.read(steady.data(), steady.size(), 1, 1);
 
@@ -131,7 +131,7 @@ TEST_F(EffectTest, ReverbSettingsWaitForTheNextBlockAndAnEmptyMaskDropsTheTail) 
     EXPECT_EQ(room, -124);
 
     effect->setChannelMask(0);
-    mix(1);
+    mix(kFadeFrames);
     effect->setChannelMask(kAllChannels);
     EXPECT_LT(GetRms(mix(8000)), 1e-12f);
 }
@@ -247,7 +247,7 @@ TEST_F(EffectTest, TheHighpassFallsByTwelveDecibelsAnOctave) {
 
     HighpassDSP shut({.rate = 32000});
     shut.setParameter(HighpassDSP::kCutoff, 22000);
-    shut.start();
+    shut.settle();
     float frame[] = {1, 1};
     shut.read(frame, 1, 2, 0b01);
     EXPECT_THAT(frame, testing::ElementsAre(0, 1));
@@ -310,7 +310,7 @@ TEST_F(EffectTest, ARegisteredEffectActsUntilItIsRemoved) {
     play(Signal(100, 0.25f), kModeLoop);
     EXPECT_EQ(mix(10).back(), -0.25f);
     effect->remove();
-    EXPECT_EQ(mix(10).back(), 0.25f);
+    EXPECT_EQ(mix(kFadeFrames + 1).back(), 0.25f);
 }
 
 }  // namespace

@@ -71,13 +71,13 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     EXPECT_EQ(vexil::FindOnset(mix(2000)), 1500u);
 
     channel.setPaused(true);
-    mix(FadeOut::kFrames);
+    mix(kFadeFrames);
     EXPECT_THAT(mix(100), Each(0));
     uint32_t position = 0;
     channel.getPosition(position);
     EXPECT_EQ(position, 500u);
     channel.setPaused(false);
-    EXPECT_EQ(toFrameNumbers(mix(2)), (Signal{501, 502}));
+    EXPECT_EQ(toFrameNumbers(mix(kFadeFrames + 1)).back(), 501 + kFadeFrames);
     EXPECT_EQ(channel.setPosition(5000, kTimeFrames), kInvalidPosition);
 }
 
@@ -320,8 +320,10 @@ TEST_F(MixerTest, ASoundThatIsCutFadesOut) {
         channel.setChannelGroup(*group);
         mix(100);
         cut();
-        mix(100);
-        for (int i = 0; i < 100; ++i) ASSERT_NEAR(heard.right[i], std::max(63 - i, 0) / 128.0f, 1e-6f) << &cut - cuts;
+        mix(kFadeFrames);
+        for (uint32_t i = 0; i < kFadeFrames; ++i) {
+            ASSERT_NEAR(heard.right[i], 0.5f * (kFadeFrames - 1 - i) / kFadeFrames, 1e-5f) << &cut - cuts;
+        }
     }
 }
 
@@ -342,7 +344,7 @@ TEST_F(MixerTest, ASoundThatIsPastItsLoopGoesBackToItWhenLoopingIsSwitchedOn) {
         const Channel channel = play();
         mix(5000);
         channel.setMode(kModeLoop);
-        mix(2);
+        mix(kFadeFrames);
         EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 3000) << mode;
     }
 }

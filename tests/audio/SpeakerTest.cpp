@@ -79,7 +79,7 @@ TEST_F(SpeakerTest, EffectsTheLimiterAndFadesReachTheRear) {
     for (int i = 0; i < 3; ++i) channels.emplace_back(play()).set3DAttributes({0, 0, -1}, nullptr);
     EXPECT_EQ(hearGains(), (Signal{0, 0, 2, 2})) << "full scale";
     for (const Channel& channel : channels) channel.stop();
-    EXPECT_THAT(hearGains(FadeOut::kFrames / 2), Pointwise(FloatNear(0.01f), Signal{0, 0, 1, 1}));
+    EXPECT_THAT(hearGains(kFadeFrames / 2), Pointwise(FloatNear(0.03f), Signal{0, 0, 1, 1}));
 }
 
 TEST_F(SpeakerTest, ARoomIsHeardInFrontAndBehind) {

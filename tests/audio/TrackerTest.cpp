@@ -189,7 +189,7 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
     constexpr float kFramesPerTick = 8363.0f / 50;
     start(withRamp({.patterns = {{"C-4 01 .. 902", "... .. .. E93", "D-4 .. .. 300"}}}));
     mix(3 * kRow);
-    EXPECT_NEAR(toFrame(heard.left[0]), 512, 0.01f);
+    EXPECT_NEAR(toFrame(heard.left[kFadeFrames]), 512 + kFadeFrames * 8363.0f / 44100, 0.1f);
     EXPECT_NEAR(toFrame(heard.left[kRow + 4 * kTick]), kFramesPerTick, 0.1f) << "retriggered on the fourth tick";
     EXPECT_NEAR(toFrame(heard.left[2 * kRow + kTick]), 4 * kFramesPerTick, 0.1f) << "a glide does not restart";
 
@@ -257,7 +257,10 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
         EXPECT_EQ(position, expected);
     }
 
+    channel.setPaused(true);
+    mix(kFadeFrames);
     channel.setPosition(2 * kRow - 100, kTimeFrames);
+    channel.setPaused(false);
     EXPECT_EQ(vexil::FindOnset(mix(kTick)), 100u);
 
     int count = 0;
@@ -272,7 +275,7 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
     sound->getMusicSpeed(speed);
     EXPECT_EQ(std::pair(volume, speed), std::pair(0.25f, 2.0f));
     play();
-    mix(FadeOut::kFrames);
+    mix(kFadeFrames);
     EXPECT_EQ(hear(kRow / 4), 16 + 4);
     EXPECT_EQ(hear(kRow / 2), 24 + 4);
     sound->setMusicSpeed(0);

@@ -57,6 +57,18 @@ float ToDecibels(float gain) {
     return 20 * std::log10(gain);
 }
 
+float GetPeak(std::span<const float> samples) {
+    float peak = 0;
+    for (const float sample : samples) peak = std::max(peak, std::abs(sample));
+    return peak;
+}
+
+float GetLargestStep(std::span<const float> samples) {
+    float step = 0;
+    for (size_t i = 1; i < samples.size(); ++i) step = std::max(step, std::abs(samples[i] - samples[i - 1]));
+    return step;
+}
+
 float GetFrequency(std::span<const float> samples) {
     std::vector<size_t> rises;
     for (size_t i = 1; i < samples.size(); ++i) {

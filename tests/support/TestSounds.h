@@ -33,6 +33,9 @@ std::string MakeWav(const Signal& samples, const std::string& extraChunks = "");
 
 float GetRms(std::span<const float> samples);
 float ToDecibels(float gain);
+float GetPeak(std::span<const float> samples);
+/// The largest change from one sample to the next. A click is one that the music does not have.
+float GetLargestStep(std::span<const float> samples);
 /// In hertz, from the zero crossings.
 float GetFrequency(std::span<const float> samples);
 /// The index of the first sample that is not 0; the size if there is none.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "audio/effects/StateVariableFilter.h"
 #include "tools/art/Sound.h"
 #include "tools/yaml/SourceNode.h"
 
@@ -27,22 +28,9 @@ float Saw(float phase, float step) {
     return value;
 }
 
-/// A two-pole state-variable filter that stays stable while its cutoff moves.
-class LowPass {
-public:
-    float Process(float input, float cutoff, float resonance) {
-        const float g = std::tan(kPi * std::min(cutoff, kOpenFilter) * kSecondsPerSample);
-        const float band = (m_Band + g * (input - m_Low)) / (1 + g * (g + 1 / resonance));
-        const float low = m_Low + g * band;
-        m_Band = 2 * band - m_Band;
-        m_Low = 2 * low - m_Low;
-        return low;
-    }
-
-private:
-    float m_Band = 0;
-    float m_Low = 0;
-};
+Chime::StateVariableFilter::Tuning Tune(float cutoff, float resonance) {
+    return {std::min(cutoff, kOpenFilter) * kSecondsPerSample, 1 / resonance};
+}
 
 }  // namespace
 
@@ -89,7 +77,7 @@ Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key
 std::vector<float> Instrument::Play(float semitones, float duration) {
     std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
     const float detune = FrequencyRatio(m_Detune);
-    LowPass lowPass, rumble;
+    Chime::StateVariableFilter lowpass, rumble;
     double phase = 0;
 
     for (size_t i = 0; i < samples.size(); ++i) {
@@ -101,8 +89,8 @@ std::vector<float> Instrument::Play(float semitones, float duration) {
 
         float value = Oscillate(phase, step, envelope);
         if (m_Detune != 0) value = (value + Oscillate(phase * detune + 0.3, step * detune, envelope)) / 2;
-        value = lowPass.Process(value, m_Cutoff.At(progress), m_Resonance);
-        if (m_Highpass > 0) value -= rumble.Process(value, m_Highpass, 0.5f);
+        value = static_cast<float>(lowpass.process(value, Tune(m_Cutoff.At(progress), m_Resonance)).low);
+        if (m_Highpass > 0) value -= static_cast<float>(rumble.process(value, Tune(m_Highpass, 0.5f)).low);
         samples[i] = value * envelope * m_Volume;
         phase += step;
     }

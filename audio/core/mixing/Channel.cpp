@@ -83,13 +83,24 @@ CHIME_RESULT Channel::setPosition(uint32_t position, TimeUnit unit) const {
     Sound* sound = nullptr;
     CHIME_TRY(withVoice([&](Voice& voice) { sound = voice.getSound(); }));
     if (isTrackerUnit(unit)) {
-        CHIME_TRY(unit == kTimeOrder ? sound->prepareOrder(position) : kUnsupportedFormat);
-        return withVoice([&](Voice& voice) { voice.jumpTo(0); });
+        if (unit != kTimeOrder) return kUnsupportedFormat;
+        return jump(0, [&] { return sound->prepareOrder(position); });
     }
     const uint32_t frame = sound->toFrames(position, unit);
     if (frame != 0 && frame >= sound->getLength(kTimeFrames)) return kInvalidPosition;
-    CHIME_TRY(sound->prepareSeek(frame));
-    return withVoice([&](Voice& voice) { voice.jumpTo(frame); });
+    return jump(frame, [&] { return sound->prepareSeek(frame); });
+}
+
+template <class Prepare>
+CHIME_RESULT Channel::jump(uint32_t frame, Prepare prepare) const {
+    // The mixer must not hear the sound while it gets ready.
+    CHIME_TRY(withVoice([&](Voice& voice) { voice.holdForJump(true); }));
+    const CHIME_RESULT result = prepare();
+    CHIME_TRY(withVoice([&](Voice& voice) {
+        voice.holdForJump(false);
+        if (result == kOk) voice.jumpTo(frame);
+    }));
+    return result;
 }
 
 CHIME_RESULT Channel::getPosition(uint32_t& position, TimeUnit unit) const {
@@ -105,9 +116,11 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
     CHIME_TRY(withVoice([&](Voice& voice) {
         const CHIME_MODE oldMode = voice.getMode();
         voice.setMode(mode);
-        // A stream may already have decoded past the end of an inner loop, or round it.
+        // A stream may already have decoded past the end of an inner loop, or round it. A sample may be beyond its
+        // loop, and has to jump back.
         const bool changesLoop = (oldMode ^ voice.getMode()) & kLoopModes;
-        if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly())
+        const bool isBeyond = voice.getPosition() > voice.getSound()->getLoopEnd();
+        if (changesLoop && ((oldMode & kModeStream) || isBeyond) && !voice.getSound()->loopsWholly())
             refillFrame = voice.getPosition();
         m_Mixer->place(voice);
     }));
@@ -117,12 +130,15 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
 
 CHIME_RESULT Channel::setChannelGroup(ChannelGroup& group) const {
     if (m_Mixer && !group.belongsTo(*m_Mixer)) return kInvalidHandle;
-    return withVoice([&](Voice& voice) { group.addVoice(voice); });
+    return withVoice([&](Voice& voice) {
+        if (!group.holds(voice)) voice.fallSilent();
+        group.addVoice(voice);
+    });
 }
 
 CHIME_RESULT Channel::addDSP(DSP& effect) const {
     if (m_Mixer && !effect.belongsTo(*m_Mixer)) return kInvalidHandle;
-    return withVoice([&](Voice& voice) { voice.effects.push_back(effect.getGroupNode()); });
+    return withVoice([&](Voice& voice) { voice.effects.add(effect); });
 }
 
 CHIME_RESULT Channel::setLowpassCutoff(float cutoff) const {

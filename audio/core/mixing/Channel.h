@@ -78,6 +78,9 @@ public:
     CHIME_RESULT set3DSpread(float degrees) const;
 
 private:
+    /// Goes on at `frame` once `prepare` has seen to it that the sound can.
+    template <class Prepare>
+    CHIME_RESULT jump(uint32_t frame, Prepare prepare) const;
     /// Runs `action` on the voice, under the mixer's lock.
     template <class Action>
     CHIME_RESULT withVoice(Action action) const;

@@ -16,22 +16,44 @@ ChannelGroup::ChannelGroup(std::shared_ptr<Mixer> mixer, std::string name)
 
 ChannelGroup::~ChannelGroup() {
     const std::scoped_lock lock(*m_Mixer);
-    m_SiblingNode.RemoveFromList();
-    const bool leavesNothing = m_Voices.empty() && m_Children.empty();
-    if (m_Parent && leavesNothing)
-        m_Parent->m_FadeOut.add(m_Effects.empty() ? m_FadeOut.getLevel() : m_LastEffectOutput);
-    m_Effects.clear();
+    FadeOuts& fadeOuts = getParentsFadeOuts();
+    // Without its effects the sum is another signal, which comes up as this one fades out.
+    const bool goesOnAsBefore = m_Parent && !m_Effects.isActive();
+    if (!goesOnAsBefore) fadeOuts.speakers.add(getLastOutput());
+    for (Voice& voice : m_Voices) goesOnAsBefore ? voice.scaleGains(m_Volume.get()) : voice.fallSilent();
+    for (ChannelGroup& child : m_Children) child.scaleVolume(goesOnAsBefore ? m_Volume.get() : 0);
+    if (goesOnAsBefore) fadeOuts.speakers.add(m_FadeOuts.speakers.getLevel() * m_Volume.get());
+    fadeOuts.reverb.add(m_FadeOuts.reverb.getLevel() * m_Volume.get());
 
+    m_Effects.clear();
+    m_SiblingNode.RemoveFromList();
     for (ChannelGroup& child : m_Children) child.m_Parent = m_Parent;
     (m_Parent ? m_Parent->m_Children : m_Mixer->getRootGroups()).append(m_Children);
     while (!m_Voices.empty()) m_Parent ? m_Parent->addVoice(m_Voices.front()) : m_Voices.front().stop();
 }
 
+FadeOuts& ChannelGroup::getParentsFadeOuts() const {
+    return m_Parent ? m_Parent->m_FadeOuts : m_Mixer->getFadeOuts();
+}
+
+void ChannelGroup::makeBlock() {
+    const MixFormat& format = m_Mixer->getFormat();
+    m_Block.resize(format.blockFrames * (format.channels + kMixChannels));
+}
+
 CHIME_RESULT ChannelGroup::setVolume(float volume) {
     if (!std::isfinite(volume)) return kInvalidFloat;
+    volume = vexil::Clamp01(volume);
     const std::scoped_lock lock(*m_Mixer);
-    m_Volume = vexil::Clamp01(volume);
+    if (volume != 1) makeBlock();
+    const bool isSilent = (isTransparent() ? getLastInput() : m_Effects.getLastFrame()) == SpeakerFrame{};
+    isSilent ? void(m_Volume = GainRamp(volume)) : m_Volume.moveTo(volume);
     return kOk;
+}
+
+void ChannelGroup::scaleVolume(float factor) {
+    makeBlock();
+    m_Volume.scale(factor);
 }
 
 void ChannelGroup::setPaused(bool paused) {
@@ -50,6 +72,10 @@ CHIME_RESULT ChannelGroup::addGroup(ChannelGroup& child) {
     for (const ChannelGroup* ancestor = this; ancestor; ancestor = ancestor->m_Parent) {
         if (ancestor == &child) return kBadConnection;
     }
+    if (const SpeakerFrame last = child.getLastOutput(); child.m_Parent != this && last != SpeakerFrame{}) {
+        child.getParentsFadeOuts().speakers.add(last);
+        child.scaleVolume(0);
+    }
     child.m_Parent = this;
     m_Children.push_back(child.m_SiblingNode);
     return kOk;
@@ -58,40 +84,50 @@ CHIME_RESULT ChannelGroup::addGroup(ChannelGroup& child) {
 CHIME_RESULT ChannelGroup::addDSP(DSP& effect) {
     if (!effect.belongsTo(*m_Mixer)) return kInvalidHandle;
     const std::scoped_lock lock(*m_Mixer);
-    m_Block.resize(m_Mixer->getFormat().blockFrames * m_Mixer->getFormat().channels);
-    m_Effects.push_back(effect.getGroupNode());
+    makeBlock();
+    if (isTransparent()) m_Effects.setLastFrame(getLastInput());
+    m_Effects.add(effect);
     return kOk;
 }
 
 void ChannelGroup::addVoice(Voice& voice) {
     m_Voices.push_back(voice.groupNode);
-    voice.fadeOut = &m_FadeOut;
+    voice.fadeOuts = &m_FadeOuts;
 }
 
-void ChannelGroup::mixInputs(MixTarget target, MixTarget reverb, uint32_t frames) {
-    for (ChannelGroup& child : m_Children) child.mix(target, reverb, frames);
+SpeakerFrame ChannelGroup::getLastInput() const {
+    SpeakerFrame sum = m_FadeOuts.speakers.getLevel();
+    for (const Voice& voice : m_Voices) sum = sum + voice.getLastOutput();
+    for (const ChannelGroup& child : m_Children) sum = sum + child.getLastOutput();
+    return sum;
+}
+
+void ChannelGroup::mixInputs(MixTarget target, uint32_t frames) {
+    for (ChannelGroup& child : m_Children) child.mix(target, frames);
     // A voice leaves the list when its sound ends.
     for (auto next = m_Voices.begin(); next != m_Voices.end();) {
         Voice& voice = *next;
         ++next;
-        m_Mixer->mixVoice(voice, target, reverb, frames);
+        m_Mixer->mixVoice(voice, target, frames);
     }
-    m_FadeOut.mixInto(target.samples, frames, m_Mixer->getFormat().channels);
+    m_FadeOuts.mixInto(target, frames, m_Mixer->getFormat().channels);
 }
 
-void ChannelGroup::mix(MixTarget target, MixTarget reverb, uint32_t frames) {
-    target.gain *= m_Volume;
+void ChannelGroup::mix(MixTarget target, uint32_t frames) {
     target.isPaused |= m_IsPaused;
-    if (m_Effects.empty()) return mixInputs(target, reverb, frames);
+    if (isTransparent()) return mixInputs(target, frames);
 
-    // The voices' gains now leave out this group and those above it, which the reverb must still hear.
     const int channels = m_Mixer->getFormat().channels;
-    const uint32_t sampleCount = frames * channels;
-    std::fill_n(m_Block.data(), sampleCount, 0.0f);
-    mixInputs({m_Block.data(), 1, target.isPaused}, {reverb.samples, reverb.gain * target.gain}, frames);
-    for (DSP& effect : m_Effects) effect.process(m_Block.data(), frames, channels);
-    for (uint32_t i = 0; i < sampleCount; ++i) target.samples[i] += m_Block[i] * target.gain;
-    for (int i = 0; i < channels; ++i) m_LastEffectOutput[i] = m_Block[sampleCount - channels + i] * target.gain;
+    float* sum = m_Block.data();
+    float* reverb = sum + frames * channels;
+    std::fill_n(sum, frames * (channels + kMixChannels), 0.0f);
+    mixInputs({sum, target.reverb ? reverb : nullptr, target.isPaused}, frames);
+
+    // The reverb hears the group's volume, but not its effects.
+    if (target.reverb) GainRamp(m_Volume).addTo(target.reverb, reverb, frames, kMixChannels);
+    m_Effects.process(sum, frames, channels);
+    m_Volume.addTo(target.speakers, sum, frames, channels);
+    m_LastOutput = m_Effects.getLastFrame() * m_Volume.get();
 }
 
 }  // namespace Chime

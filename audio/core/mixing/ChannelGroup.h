@@ -37,23 +37,34 @@ public:
     // For the mixer and channels, under the mixer's lock.
 
     void addVoice(Voice& voice);
-    void mix(MixTarget target, MixTarget reverb, uint32_t frames);
+    bool holds(const Voice& voice) const { return voice.fadeOuts == &m_FadeOuts; }
+    void mix(MixTarget target, uint32_t frames);
 
 private:
-    void mixInputs(MixTarget target, MixTarget reverb, uint32_t frames);
+    /// Whether its inputs go straight to its parent.
+    bool isTransparent() const { return !m_Effects.isActive() && m_Volume.restsAt(1); }
+    void makeBlock();
+    void mixInputs(MixTarget target, uint32_t frames);
+    void scaleVolume(float factor);
+    FadeOuts& getParentsFadeOuts() const;
+
+    // Of the last frame, with what fades.
+    SpeakerFrame getLastInput() const;
+    SpeakerFrame getLastOutput() const { return isTransparent() ? getLastInput() : m_LastOutput; }
 
     std::shared_ptr<Mixer> m_Mixer;
     std::string m_Name;
-    float m_Volume = 1;
+    GainRamp m_Volume{1};
     bool m_IsPaused = false;
-    FadeOut m_FadeOut;
-    SpeakerFrame m_LastEffectOutput{};
+    FadeOuts m_FadeOuts;
+    EffectChain m_Effects;
     ChannelGroup* m_Parent = nullptr;
     vexil::ListNode<ChannelGroup> m_SiblingNode{this};
     vexil::List<ChannelGroup> m_Children;
     vexil::List<Voice> m_Voices;
-    vexil::List<DSP> m_Effects;
-    std::vector<float> m_Block;  ///< Only a group with effects needs its sum apart from its parent's.
+    /// The sum, and behind it what goes to the reverb. Only a group that changes its sum needs it apart.
+    std::vector<float> m_Block;
+    SpeakerFrame m_LastOutput{};  ///< Of the block, once it has the group's volume.
 };
 
 }  // namespace Chime

@@ -1,12 +1,20 @@
 #include "audio/core/mixing/DSP.h"
 
 #include <cmath>
+#include <utility>
 
 #include "audio/core/MemoryTracker.h"
 #include "audio/core/mixing/Mixer.h"
+#include "base/math/Scalar.h"
 #include "base/text/Strings.h"
 
 namespace Chime {
+namespace {
+
+constexpr uint32_t kFadedFrames = 64;  ///< At a time.
+constexpr float kInaudible = 1e-6f;
+
+}  // namespace
 
 std::string Effect::getParameterText(int index) const {
     return vexil::Format("%.02f", getParameter(index));
@@ -19,6 +27,8 @@ DSP::DSP(std::shared_ptr<Mixer> mixer, const CHIME_DSP_PLUGIN_DESC& description)
         m_Effect->m_Buffer.resize(m_Effect->getBufferSize(index, value));
         m_Effect->setParameter(index, value);
     }
+    m_Effect->settle();
+    m_Effect->m_HasForgotten = false;
     m_Effect->start();
 }
 
@@ -57,6 +67,8 @@ CHIME_RESULT DSP::setParameter(int index, float value) {
         lock.lock();
     }
     m_Effect->setParameter(index, value);
+    if (m_IsSilent) m_Effect->settle();
+    if (std::exchange(m_Effect->m_HasForgotten, false)) startAnew();
     m_Mixer->getUpdateRequests().push_back(m_RequestNode);
     return kOk;
 }
@@ -71,17 +83,38 @@ CHIME_RESULT DSP::getParameter(int index, float& value, std::string* text) const
 
 void DSP::setBypass(bool bypass) {
     const std::scoped_lock lock(*m_Mixer);
-    m_IsBypassed = bypass;
+    if (!bypass && m_Output.restsAt(0)) {
+        m_Effect->reset();
+        m_Output = GainRamp(1);
+        join(m_IsSilent);
+    }
+    m_Output.moveTo(!bypass);
+    if (m_IsSilent) m_Output = GainRamp(!bypass);
 }
 
 void DSP::setChannelMask(ChannelMask mask) {
     const std::scoped_lock lock(*m_Mixer);
-    m_ChannelMask = mask;
+    if (std::exchange(m_ChannelMask, mask) != mask) startAnew();
 }
 
 void DSP::reset() {
     const std::scoped_lock lock(*m_Mixer);
     m_Effect->reset();
+    startAnew();
+}
+
+void DSP::join(bool isSilent) {
+    m_IsSilent = isSilent;
+    m_Input = GainRamp(isSilent);
+    m_Input.moveTo(1);
+    m_PassesRest = true;
+}
+
+void DSP::startAnew() {
+    if (m_Input.get() == 0) return;
+    join(m_IsSilent);
+    m_PassesRest = false;
+    m_HasJumped = true;
 }
 
 void DSP::remove() {
@@ -89,9 +122,42 @@ void DSP::remove() {
     m_GroupNode.RemoveFromList();
 }
 
-void DSP::process(float* samples, uint32_t frames, int channels) {
+bool DSP::process(float* samples, uint32_t frames, int channels) {
+    const auto isSilent = [&] {
+        const std::span lastFrame(samples + (frames - 1) * channels, channels);
+        return std::ranges::all_of(lastFrame, [](float sample) { return std::abs(sample) < kInaudible; });
+    };
+    m_IsSilent = isSilent();
+
     // Bits beyond the signal's channels are cleared, so that a mask of 0 means nothing to do.
-    if (!m_IsBypassed) m_Effect->read(samples, frames, channels, m_ChannelMask & ((1u << channels) - 1));
+    const ChannelMask mask = m_ChannelMask & ((1u << channels) - 1);
+    uint32_t done = 0;
+    for (; done < frames && (m_Input.isMoving() || m_Output.isMoving());
+         done += std::min(frames - done, kFadedFrames)) {
+        fade(samples + done * channels, std::min(frames - done, kFadedFrames), channels, mask);
+    }
+    if (done < frames && !m_Output.restsAt(0)) m_Effect->read(samples + done * channels, frames - done, channels, mask);
+    m_IsSilent &= isSilent();
+    return std::exchange(m_HasJumped, false);
+}
+
+void DSP::fade(float* samples, uint32_t frames, int channels, ChannelMask mask) {
+    std::array<float, kFadedFrames * kMaxEffectChannels> unheard;
+    std::array<float, kFadedFrames * kMaxEffectChannels> input;
+    for (uint32_t frame = 0; frame < frames; ++frame) {
+        const float gain = m_Input.next();
+        for (uint32_t i = frame * channels; i < (frame + 1) * channels; ++i) {
+            input[i] = samples[i];
+            samples[i] *= gain;
+            unheard[i] = m_PassesRest ? input[i] - samples[i] : 0;
+        }
+    }
+    m_Effect->read(samples, frames, channels, mask);
+    for (uint32_t frame = 0; frame < frames; ++frame) {
+        const float gain = m_Output.next();
+        for (uint32_t i = frame * channels; i < (frame + 1) * channels; ++i)
+            samples[i] = vexil::Lerp(input[i], samples[i] + unheard[i], gain);
+    }
 }
 
 }  // namespace Chime

@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "audio/core/mixing/Speakers.h"
+#include "audio/core/mixing/Fade.h"
 #include "audio/core/sounds/Codec.h"
 #include "base/containers/List.h"
 
@@ -92,8 +92,11 @@ public:
     /// How many bytes `m_Buffer` must have once this parameter is set. The `DSP` sees to that, so that the mixer never
     /// waits for an allocation.
     virtual size_t getBufferSize(int /*index*/, float /*value*/) const { return 0; }
-    /// The index and the value are within the description's limits.
+    /// The index and the value are within the description's limits. In the middle of a sound the effect must glide to
+    /// the value, or else call `forget`.
     virtual void setParameter(int index, float value) = 0;
+    /// Takes the parameters as they are: there is no sound that a jump could disturb.
+    virtual void settle() {}
     virtual float getParameter(int index) const = 0;
     virtual std::string getParameterText(int index) const;
 
@@ -112,8 +115,16 @@ protected:
     friend class DSP;
 
     void clearBuffer() { std::ranges::fill(m_Buffer, std::byte{}); }
+    /// Resets the effect, which its signal will be joined to anew.
+    void forget() {
+        reset();
+        m_HasForgotten = true;
+    }
 
     Buffer m_Buffer;
+
+private:
+    bool m_HasForgotten = false;
 };
 
 /// An effect as a node of the mixer: see `ChannelGroup::addDSP` and `Channel::addDSP`.
@@ -131,6 +142,7 @@ public:
     /// Clamps the value to the parameter's range. With `kOutOfMemory` the effect stays as it was.
     CHIME_RESULT setParameter(int index, float value);
     CHIME_RESULT getParameter(int index, float& value, std::string* text = nullptr) const;
+    /// An effect that comes back into use has forgotten what it heard before.
     void setBypass(bool bypass);
     void setChannelMask(ChannelMask mask);
     void reset();
@@ -141,10 +153,16 @@ public:
 
     vexil::ListNode<DSP>& getGroupNode() { return m_GroupNode; }
     void update() { m_Effect->update(); }
-    void process(float* samples, uint32_t frames, int channels);
+    /// For an effect that joins another signal, which is silent or not.
+    void join(bool isSilent);
+    /// True if its output may have jumped.
+    bool process(float* samples, uint32_t frames, int channels);
 
 private:
     bool hasParameter(int index) const { return index >= 0 && index < std::ssize(m_Description.parameters); }
+    /// The effect has forgotten its signal, or hears another.
+    void startAnew();
+    void fade(float* samples, uint32_t frames, int channels, ChannelMask mask);
 
     std::shared_ptr<Mixer> m_Mixer;
     CHIME_DSP_PLUGIN_DESC m_Description;
@@ -152,7 +170,11 @@ private:
     vexil::ListNode<DSP> m_GroupNode{this};
     vexil::ListNode<DSP> m_RequestNode{this};
     ChannelMask m_ChannelMask = kAllChannels;
-    bool m_IsBypassed = false;
+    GainRamp m_Input{1};       ///< The part of the signal that the effect hears.
+    bool m_PassesRest = true;  ///< Past the effect, as before it joined.
+    GainRamp m_Output{1};      ///< Of the effect; 0 bypasses it.
+    bool m_IsSilent = true;
+    bool m_HasJumped = false;  ///< Since the last block.
 };
 
 }  // namespace Chime

@@ -9,6 +9,10 @@
 namespace Chime {
 namespace {
 
+/// The longest that a reverb can take before it answers, so that silence since then means that it is empty.
+constexpr uint32_t kSecondsInReverb = 1;
+constexpr float kInaudible = 1e-6f;
+
 /// Orders voices by how little they would be missed: the least important, then the quietest, then the oldest.
 auto getClaim(const Voice& voice) {
     return std::tuple(-voice.settings.priority, voice.getAudibility(), voice.getSerial());
@@ -20,6 +24,7 @@ Mixer::Mixer(const MixFormat& format, int voiceCount, Destination destination)
     : m_Format(format),
       m_Destination(destination),
       m_Voices(voiceCount),
+      m_ReverbInput(format.blockFrames * kMixChannels),
       m_ReverbBlock(format.blockFrames * kMixChannels),
       m_Limiter(format.rate) {}
 
@@ -42,11 +47,13 @@ void Mixer::mixBlock(std::span<float> output) {
     processConnectionRequests();
 
     std::ranges::fill(output, 0.0f);
-    if (m_Reverb) std::ranges::fill(m_ReverbBlock, 0.0f);
-    const MixTarget reverb{m_Reverb ? m_ReverbBlock.data() : nullptr};
-    for (ChannelGroup& group : m_RootGroups) group.mix({output.data()}, reverb, frames);
+    std::ranges::fill(m_ReverbInput, 0.0f);
+    const MixTarget target{output.data(), m_ReverbFeed.restsAt(0) ? nullptr : m_ReverbInput.data()};
+    for (ChannelGroup& group : m_RootGroups) group.mix(target, frames);
+    m_FadeOuts.mixInto(target, frames, m_Format.channels);
+    m_IsSilent = std::ranges::all_of(output.last(m_Format.channels), [](float sample) { return sample == 0; });
 
-    if (m_Reverb) addReverb(output, frames);
+    if (isReverbRunning()) addReverb(output, frames);
     if (m_Format.speakers == SpeakerMode::kMono) {
         for (size_t i = 0; i < output.size(); i += 2) output[i] = output[i + 1] = (output[i] + output[i + 1]) / 2;
     }
@@ -54,8 +61,18 @@ void Mixer::mixBlock(std::span<float> output) {
     m_Clock += frames;
 }
 
+bool Mixer::isReverbRunning() const {
+    return m_Reverb && (!m_ReverbFeed.restsAt(0) || m_ReverbSilence < kSecondsInReverb * m_Format.rate);
+}
+
 void Mixer::addReverb(std::span<float> output, uint32_t frames) {
+    std::ranges::fill(m_ReverbBlock, 0.0f);
+    m_ReverbFeed.addTo(m_ReverbBlock.data(), m_ReverbInput.data(), frames, kMixChannels);
     m_Reverb->process(m_ReverbBlock.data(), frames, kMixChannels);
+    const auto isHeard = [](float sample) { return std::abs(sample) > kInaudible; };
+    m_ReverbSilence = std::ranges::any_of(m_ReverbBlock, isHeard) ? 0 : m_ReverbSilence + frames;
+    if (!isReverbRunning()) m_Reverb->reset();
+
     const auto addToPair = [&](int left, float gain) {
         for (uint32_t i = 0; i < frames * kMixChannels; ++i) {
             output[i / kMixChannels * m_Format.channels + left + i % kMixChannels] += m_ReverbBlock[i] * gain;
@@ -67,8 +84,8 @@ void Mixer::addReverb(std::span<float> output, uint32_t frames) {
     for (const int left : {0, getRearChannel(m_Format.speakers)}) addToPair(left, std::sqrt(0.5f));
 }
 
-void Mixer::mixVoice(Voice& voice, MixTarget target, MixTarget reverb, uint32_t frames) {
-    voice.mix(target, reverb, frames, m_Clock, m_Format, m_Scratch);
+void Mixer::mixVoice(Voice& voice, MixTarget target, uint32_t frames) {
+    voice.mix(target, frames, m_Clock, m_Format, m_Scratch);
 }
 
 uint64_t Mixer::getClock() {
@@ -137,10 +154,10 @@ void Mixer::setSpace(const SpaceSettings& settings, RolloffCallback rolloff) {
     m_Rolloff = rolloff;
 }
 
-void Mixer::setReverb(DSP* reverb) {
+void Mixer::setReverb(DSP* reverb, bool isFed) {
     const std::scoped_lock lock(*this);
-    if (m_Reverb && m_Reverb != reverb) m_Reverb->reset();
     m_Reverb = reverb;
+    m_IsSilent ? void(m_ReverbFeed = GainRamp(isFed)) : m_ReverbFeed.moveTo(isFed);
 }
 
 void Mixer::setVoiceLowpasses(std::span<const std::unique_ptr<DSP>> lowpasses) {

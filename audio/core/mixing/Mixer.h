@@ -54,9 +54,9 @@ public:
 
     void setListener(const Listener& listener);
     void setSpace(const SpaceSettings& settings, RolloffCallback rolloff);
-    /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null. The one that it
-    /// replaces loses its tail.
-    void setReverb(DSP* reverb);
+    /// The effect that all 3D voices are sent to, and whose output is added to the mix; or null. While it `isFed` no
+    /// more, what it has heard rings out.
+    void setReverb(DSP* reverb, bool isFed);
     /// One for each voice, or none.
     void setVoiceLowpasses(std::span<const std::unique_ptr<DSP>> lowpasses);
     /// Brings all voices up to date with the listener.
@@ -67,9 +67,11 @@ public:
     /// Works out a 3D voice's gain, pan and pitch. It lets go of the lock while the rolloff callback runs, so the
     /// voice may have ended when it returns.
     void place(Voice& voice);
-    void mixVoice(Voice& voice, MixTarget target, MixTarget reverb, uint32_t frames);
+    void mixVoice(Voice& voice, MixTarget target, uint32_t frames);
     const Listener& getListener() const { return m_Listener; }
     vexil::List<ChannelGroup>& getRootGroups() { return m_RootGroups; }
+    /// Of what was cut beside the root groups.
+    FadeOuts& getFadeOuts() { return m_FadeOuts; }
     /// The effects whose `update` runs before the next block.
     vexil::List<DSP>& getUpdateRequests() { return m_UpdateRequests; }
 
@@ -78,6 +80,7 @@ private:
     Channel start(Voice& voice, Sound& sound, ChannelGroup& group);
     /// False if the voice has ended meanwhile.
     bool updateRolloff(Voice& voice);
+    bool isReverbRunning() const;
     void addReverb(std::span<float> output, uint32_t frames);
     void processConnectionRequests();
     void mixBlock(std::span<float> output);
@@ -92,13 +95,18 @@ private:
     std::vector<Voice> m_Voices;
     Voice::Scratch m_Scratch;
     vexil::List<ChannelGroup> m_RootGroups;
+    FadeOuts m_FadeOuts;
     vexil::List<DSP> m_UpdateRequests;
 
     Listener m_Listener;
     SpaceSettings m_Space;
     RolloffCallback m_Rolloff = nullptr;
     DSP* m_Reverb = nullptr;
+    GainRamp m_ReverbFeed{0};
+    std::vector<float> m_ReverbInput;
     std::vector<float> m_ReverbBlock;
+    uint32_t m_ReverbSilence = 0;  ///< Frames since its output was last heard.
+    bool m_IsSilent = true;        ///< In the last frame.
     Limiter m_Limiter;
 };
 

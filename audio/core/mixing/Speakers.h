@@ -19,6 +19,16 @@ inline constexpr int kMaxSpeakers = 8;
 /// A sample or a gain for each speaker; 0 for those that the mode lacks.
 using SpeakerFrame = std::array<float, kMaxSpeakers>;
 
+constexpr SpeakerFrame operator+(SpeakerFrame left, const SpeakerFrame& right) {
+    for (int speaker = 0; speaker < kMaxSpeakers; ++speaker) left[speaker] += right[speaker];
+    return left;
+}
+
+constexpr SpeakerFrame operator*(SpeakerFrame frame, float gain) {
+    for (float& sample : frame) sample *= gain;
+    return frame;
+}
+
 constexpr int getSpeakerCount(SpeakerMode mode) {
     switch (mode) {
         case SpeakerMode::kQuad: return 4;

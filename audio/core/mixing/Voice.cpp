@@ -26,12 +26,9 @@ void interpolate(const float* __restrict input, uint64_t position, uint64_t step
 /// Adds frames to a stereo block while the gains move evenly from `from` to `to`.
 template <int kChannels>
 void addPanned(const float* __restrict input, int frames, std::array<float, 4> from, std::array<float, 4> to,
-               float scale, float* __restrict output) {
+               float* __restrict output) {
     std::array<float, 4> slope;
-    for (size_t i = 0; i < slope.size(); ++i) {
-        slope[i] = (to[i] - from[i]) * scale / frames;
-        from[i] *= scale;
-    }
+    for (size_t i = 0; i < slope.size(); ++i) slope[i] = (to[i] - from[i]) / frames;
     for (int frame = 0; frame < frames; ++frame) {
         const auto send = [&](int channel, int speaker) {
             const int route = channel * kMixChannels + speaker;
@@ -57,7 +54,8 @@ void Voice::start(Sound& sound, uint64_t serial) {
     sound.attach(m_Playhead);
     m_Sound = &sound;
     m_Serial = serial;
-    m_HasSounded = false;
+    m_IsFresh = true;
+    m_IsHeld = false;
     settings = {};
     settings.frequency = sound.getDefaultFrequency();
     settings.isPaused = true;
@@ -66,13 +64,29 @@ void Voice::start(Sound& sound, uint64_t serial) {
     jumpTo(0);
 
     if (!lowpass) return;
+    effects.add(*lowpass);
     lowpass->reset();
     lowpass->setParameter(0, lowpass->getDescription().parameters[0].maximum);
-    effects.push_back(lowpass->getGroupNode());
 }
 
 void Voice::fallSilent() {
-    if (m_Sound) fadeOut->add(std::exchange(m_LastOutput, {}));
+    scaleGains(0);
+    if (m_LastOutput == SpeakerFrame{}) return;
+    fadeOuts->speakers.add(m_LastOutput);
+    if (is3D()) {
+        SpeakerFrame reverb{};
+        for (int speaker = 0; speaker < kMaxSpeakers; ++speaker)
+            reverb[speaker % kMixChannels] += m_LastOutput[speaker];
+        fadeOuts->reverb.add(reverb);
+    }
+    m_LastOutput = {};
+}
+
+void Voice::scaleGains(float factor) {
+    for (PairGains& pair : m_Gains) {
+        for (float& gain : pair) gain *= factor;
+    }
+    m_RampFrames = kFadeFrames;
 }
 
 void Voice::stop() {
@@ -84,6 +98,9 @@ void Voice::stop() {
 }
 
 void Voice::jumpTo(uint32_t frame) {
+    fallSilent();
+    // The beginning of a sound needs no help, wherever it comes from.
+    m_IsFresh = frame == 0;
     m_Playhead.frame = frame;
     m_Playhead.isReturning = false;
     m_AheadFrames = 0;
@@ -106,7 +123,7 @@ float Voice::getAudibility() const {
     return settings.volume * (is3D() ? vexil::Lerp(1, placement.gain, settings.emitter.panLevel) : 1);
 }
 
-Voice::Gains Voice::getTargetGains(float groupGain, const MixFormat& format) const {
+Voice::Gains Voice::getTargetGains(const MixFormat& format) const {
     const bool isMono = m_Sound->getMixChannelCount() == 1;
     const auto [left, right] = getBalance(settings.pan);
     Gains gains{isMono ? PairGains{left, right, 0, 0} : PairGains{left, 0, 0, right}};
@@ -114,13 +131,24 @@ Voice::Gains Voice::getTargetGains(float groupGain, const MixFormat& format) con
     // A point in space has one signal, so the sides of a stereo sound are merged.
     const SpeakerFrame placed = getSpeakerGains(format.speakers, placement.pan, placement.depth);
     const float placedGain = placement.gain * (isMono ? 1 : 0.5f);
-    const float volume = settings.isMuted ? 0 : settings.volume * groupGain;
+    const float volume = settings.isMuted ? 0 : settings.volume;
     for (int speaker = 0; speaker < format.channels; ++speaker) {
         for (int channel = 0; channel < kMixChannels; ++channel) {
             float& gain = gains[speaker / kMixChannels][channel * kMixChannels + speaker % kMixChannels];
             if (is3D()) gain = vexil::Lerp(gain, placedGain * placed[speaker], settings.emitter.panLevel);
             gain *= volume;
         }
+    }
+    return gains;
+}
+
+Voice::Gains Voice::getGainsAfter(uint32_t frames) const {
+    if (frames >= m_RampFrames) return m_TargetGains;
+    const float part = static_cast<float>(frames) / m_RampFrames;
+    Gains gains = m_Gains;
+    for (size_t pair = 0; pair < gains.size(); ++pair) {
+        for (size_t route = 0; route < gains[pair].size(); ++route)
+            gains[pair][route] += (m_TargetGains[pair][route] - gains[pair][route]) * part;
     }
     return gains;
 }
@@ -159,46 +187,57 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
 void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gains, float* output, int speakers,
                           Scratch& scratch) const {
     const auto add = m_Sound->getMixChannelCount() == 1 ? addPanned<1> : addPanned<2>;
-    if (speakers == kMixChannels) return add(input, frames, m_Gains[0], gains[0], 1, output);
+    if (speakers == kMixChannels) return add(input, frames, m_Gains[0], gains[0], output);
 
     float* stereo = scratch.speakerPair.data();
     for (int pair = 0; pair < speakers / kMixChannels; ++pair, output += kMixChannels) {
         std::fill_n(stereo, frames * kMixChannels, 0.0f);
-        add(input, frames, m_Gains[pair], gains[pair], 1, stereo);
+        add(input, frames, m_Gains[pair], gains[pair], stereo);
         for (uint32_t i = 0; i < frames * kMixChannels; ++i)
             output[i / kMixChannels * speakers + i % kMixChannels] += stereo[i];
     }
 }
 
-void Voice::mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format,
-                Scratch& scratch) {
+void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = getStep(format.rate);
-    if (settings.isPaused || target.isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
+    const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
+    if (isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
     m_Playhead.isReversed = settings.frequency < 0;
 
-    const Gains gains = getTargetGains(target.gain, format);
-    if (!std::exchange(m_HasSounded, true)) m_Gains = gains;
+    const Gains targetGains = getTargetGains(format);
+    if (std::exchange(m_IsFresh, false)) {
+        m_Gains = m_TargetGains = targetGains;
+        m_RampFrames = 0;
+    } else if (targetGains != m_TargetGains) {
+        m_TargetGains = targetGains;
+        m_RampFrames = kFadeFrames;
+    }
     const int channels = m_Sound->getMixChannelCount();
     const auto add = channels == 1 ? addPanned<1> : addPanned<2>;
-    const int pairsToReverb = reverb.samples && is3D() ? format.channels / kMixChannels : 0;
+    const int pairsToReverb = target.reverb && is3D() ? format.channels / kMixChannels : 0;
 
     for (auto done = static_cast<uint32_t>(std::max(settings.startClock, clock) - clock); done < frames;) {
-        const uint32_t count = std::min(frames - done, Scratch::kFrames);
+        const uint32_t count =
+            std::min({frames - done, Scratch::kFrames, m_RampFrames > 0 ? m_RampFrames : UINT32_MAX});
         const bool goesOn = resample(count, step, scratch);
         float* input = scratch.resampled.data();
-        for (DSP& effect : effects) effect.process(input, count, channels);
-        addToSpeakers(input, count, gains, target.samples + done * format.channels, format.channels, scratch);
+        effects.process(input, count, channels);
+
+        const Gains gains = getGainsAfter(count);
+        addToSpeakers(input, count, gains, target.speakers + done * format.channels, format.channels, scratch);
         for (int pair = 0; pair < pairsToReverb; ++pair) {
-            add(input, count, m_Gains[pair], gains[pair], reverb.gain, reverb.samples + done * kMixChannels);
+            add(input, count, m_Gains[pair], gains[pair], target.reverb + done * kMixChannels);
         }
         m_Gains = gains;
+        m_RampFrames -= std::min(count, m_RampFrames);
         done += count;
 
         // A sound that runs out ends as it was made to.
         m_LastOutput = {};
         if (!goesOn) return stop();
-        addToSpeakers(input + (count - 1) * channels, 1, gains, m_LastOutput.data(), format.channels, scratch);
+        if (done == frames)
+            addToSpeakers(input + (count - 1) * channels, 1, gains, m_LastOutput.data(), format.channels, scratch);
     }
 }
 

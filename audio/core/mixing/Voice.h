@@ -2,19 +2,34 @@
 
 #include <array>
 
-#include "audio/core/mixing/DSP.h"
-#include "audio/core/mixing/FadeOut.h"
+#include "audio/core/mixing/EffectChain.h"
+#include "audio/core/mixing/Fade.h"
 #include "audio/core/mixing/Spatializer.h"
 #include "audio/core/sounds/Sound.h"
 #include "base/containers/List.h"
 
 namespace Chime {
 
-/// A block of interleaved frames that voices add themselves to.
+/// Where the voices of a group add themselves: a block of frames for the speakers, and one for the reverb.
 struct MixTarget {
-    float* samples = nullptr;
-    float gain = 1;         ///< Of the groups between the voice and this block.
-    bool isPaused = false;  ///< Whether one of the groups above the voice is.
+    float* speakers = nullptr;
+    float* reverb = nullptr;  ///< Stereo. Null without a reverb.
+    bool isPaused = false;    ///< Whether one of the groups above the voice is.
+};
+
+/// What was cut in a group, on its way to silence.
+struct FadeOuts {
+    void mixInto(MixTarget target, uint32_t frames, int speakerCount) {
+        speakers.mixInto(target.speakers, frames, speakerCount);
+        if (target.reverb) {
+            reverb.mixInto(target.reverb, frames, kMixChannels);
+        } else {
+            reverb = {};
+        }
+    }
+
+    FadeOut speakers;
+    FadeOut reverb;
 };
 
 /// What is behind a `Channel`: resamples one sound and adds it to the mix. Guarded by the mixer's lock.
@@ -46,10 +61,15 @@ public:
         std::array<float, kFrames * kMixChannels> speakerPair;
     };
 
-    /// It begins paused. `serial` tells this playing from all others of the mixer, and is not 0.
+    /// It begins paused, and sounds as it was made from its first frame on. `serial` tells this playing from all others
+    /// of the mixer, and is not 0.
     void start(Sound& sound, uint64_t serial);
     /// Frees the voice, but no memory: the mixer's thread calls it too.
     void stop();
+    /// What has sounded so far fades out. The next frame to sound comes up from silence.
+    void fallSilent();
+    /// Keeps it silent and in its place, while its sound gets ready to go on elsewhere.
+    void holdForJump(bool holds) { m_IsHeld = holds; }
     void jumpTo(uint32_t frame);
     void setMode(CHIME_MODE mode);
 
@@ -63,19 +83,22 @@ public:
     const MusicPosition& getMusicPosition() const { return m_Playhead.music; }
     /// From 0 to 1, before its groups.
     float getAudibility() const;
+    /// What it gave to the speakers in its last frame; 0 while it is silent.
+    const SpeakerFrame& getLastOutput() const { return m_LastOutput; }
 
-    /// Adds `frames` frames, the first of which is heard at `clock`. A 3D voice also goes to `reverb`, which is
-    /// stereo, if that has samples. Stops at the end of the sound.
-    void mix(MixTarget target, MixTarget reverb, uint32_t frames, uint64_t clock, const MixFormat& format,
-             Scratch& scratch);
+    /// Scales what is heard now. The gain then moves back to where it should be.
+    void scaleGains(float factor);
+    /// Adds `frames` frames, the first of which is heard at `clock`. Only a 3D voice goes to the reverb. Stops at the
+    /// end of the sound.
+    void mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch);
 
     Settings settings;
-    Placement placement;       ///< Follows from the emitter; used only in 3D.
-    float rolloff = 0;         ///< The gain that its distance was last given.
-    vexil::List<DSP> effects;  ///< Between resampling and panning, for as long as this sound plays.
-    DSP* lowpass = nullptr;    ///< Its own, if the system gives each voice one. It is the first of `effects`.
+    Placement placement;     ///< Follows from the emitter; used only in 3D.
+    float rolloff = 0;       ///< The gain that its distance was last given.
+    EffectChain effects;     ///< Between resampling and panning, for as long as this sound plays.
+    DSP* lowpass = nullptr;  ///< Its own, if the system gives each voice one. It is the first of `effects`.
     vexil::ListNode<Voice> groupNode{this};
-    FadeOut* fadeOut = nullptr;  ///< Its group's, which takes over when the voice is cut.
+    FadeOuts* fadeOuts = nullptr;  ///< Its group's, which take over when the voice is cut.
 
 private:
     /// What each channel of the sound gives to a pair of speakers: left to left, left to right, right to left, right to
@@ -83,8 +106,9 @@ private:
     using PairGains = std::array<float, 4>;
     using Gains = std::array<PairGains, kMaxSpeakers / kMixChannels>;
 
-    void fallSilent();
-    Gains getTargetGains(float groupGain, const MixFormat& format) const;
+    Gains getTargetGains(const MixFormat& format) const;
+    /// The gains after `frames` more frames of the present ramp.
+    Gains getGainsAfter(uint32_t frames) const;
     /// In frames of the sound, as 32.32 fixed point.
     uint64_t getStep(int outputRate) const;
     /// Fills `scratch.resampled`. False if the sound ended within those frames.
@@ -102,9 +126,13 @@ private:
     uint32_t m_AheadFrames = 0;
     uint32_t m_Fraction = 0;  ///< How far the position is beyond the first frame in `m_Ahead`.
 
+    // Changes of gain are ramped, but for the first.
     Gains m_Gains{};
+    Gains m_TargetGains{};
+    uint32_t m_RampFrames = 0;  ///< Until the gains are at their target.
+    bool m_IsFresh = true;      ///< Nothing of the sound has been heard or passed over.
+    bool m_IsHeld = false;
     SpeakerFrame m_LastOutput{};
-    bool m_HasSounded = false;  ///< From then on, changes of gain are ramped.
 };
 
 }  // namespace Chime

@@ -8,7 +8,7 @@ namespace {
 using testing::Each;
 using AudioSourceTest = AudioTest;
 
-constexpr size_t kFade = Chime::FadeOut::kFrames;
+constexpr size_t kFade = Chime::kFadeFrames;
 
 TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) {
     const Signal ramp = MakeRamp(1000);
@@ -82,7 +82,8 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
     GetAudioManager().SetPause(PlayerState::kPaused);
     EXPECT_LT(FindEnd(Listen(3)), kFade);
     GetAudioManager().SetPause(PlayerState::kRunning);
-    EXPECT_EQ(Listen().front(), 3 * ramp[kFrameLength]);
+    EXPECT_FLOAT_EQ(Listen()[kFade], 3 * ramp[kFrameLength + kFade]);
+    EXPECT_LT(GetLargestStep(heard.left), 0.001f);
     EXPECT_FALSE(last->IsPlaying());
 }
 
@@ -183,7 +184,7 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
     AudioReverbZone& zone = engine.Spawn<AudioReverbZone>();
     const auto getTail = [&](float distance) {
         zone.SetEnabled(false);
-        Listen();
+        Listen(300);
         zone.SetEnabled(true);
         zone.FindComponent<Transform>()->SetPosition({distance, 0, 0});
         source.Play();

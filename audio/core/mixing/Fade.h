@@ -1,0 +1,80 @@
+#pragma once
+
+#include <span>
+
+#include "audio/core/mixing/Speakers.h"
+
+// Whatever is cut in mid-wave would click. So what ends is led down to silence, and what begins in the middle comes up
+// from there, both over the same time.
+
+namespace Chime {
+
+/// Longer than it takes a low note to move as far by itself.
+inline constexpr uint32_t kFadeFrames = 256;
+
+/// Leads a signal that was cut down to silence. It needs only the last frame, so the sound itself may be gone.
+class FadeOut {
+public:
+    void add(const SpeakerFrame& lastFrame) {
+        if (lastFrame == SpeakerFrame{}) return;
+        for (int speaker = 0; speaker < kMaxSpeakers; ++speaker) m_Level[speaker] += lastFrame[speaker];
+        m_FramesLeft = kFadeFrames;
+    }
+
+    void mixInto(float* samples, uint32_t frames, int speakers) {
+        for (; frames > 0 && m_FramesLeft > 0; --frames, --m_FramesLeft) {
+            for (float& level : std::span(m_Level).first(speakers)) *samples++ += level -= level / m_FramesLeft;
+        }
+    }
+
+    bool isOver() const { return m_FramesLeft == 0; }
+    const SpeakerFrame& getLevel() const { return m_Level; }
+
+private:
+    SpeakerFrame m_Level{};
+    uint32_t m_FramesLeft = 0;
+};
+
+/// A gain that moves evenly to each new value, however the output is cut into blocks.
+class GainRamp {
+public:
+    explicit GainRamp(float gain) : m_Gain(gain), m_Target(gain) {}
+
+    void moveTo(float target) {
+        if (target == m_Target) return;
+        m_Target = target;
+        m_FramesLeft = kFadeFrames;
+    }
+    /// Scales what is heard now, and moves on to the same target.
+    void scale(float factor) {
+        m_Gain = get() * factor;
+        m_FramesLeft = m_Gain == m_Target ? 0 : kFadeFrames;
+    }
+
+    float get() const { return m_FramesLeft > 0 ? m_Gain : m_Target; }
+    bool isMoving() const { return m_FramesLeft > 0; }
+    /// Whether it is at this gain and stays there.
+    bool restsAt(float gain) const { return !isMoving() && m_Target == gain; }
+
+    /// The gain of the next frame.
+    float next() {
+        if (isMoving()) m_Gain += (m_Target - m_Gain) / m_FramesLeft--;
+        return get();
+    }
+
+    /// Adds `input`, scaled, to `output`.
+    void addTo(float* output, const float* input, uint32_t frames, int speakers) {
+        for (; frames > 0 && isMoving(); --frames) {
+            const float gain = next();
+            for (int speaker = 0; speaker < speakers; ++speaker) *output++ += *input++ * gain;
+        }
+        for (uint32_t i = 0; i < frames * speakers; ++i) output[i] += input[i] * m_Target;
+    }
+
+private:
+    float m_Gain;  ///< Only while it moves.
+    float m_Target;
+    uint32_t m_FramesLeft = 0;
+};
+
+}  // namespace Chime

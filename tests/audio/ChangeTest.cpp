@@ -1,0 +1,161 @@
+#include "audio/effects/BuiltinEffects.h"
+#include "tests/audio/ChimeTest.h"
+#include "tests/support/TestModule.h"
+
+namespace Chime {
+namespace {
+
+using vexil::GetLargestStep;
+using vexil::GetPeak;
+
+constexpr CHIME_REVERB_PROPERTIES kHall{-600, 0, 4, 0.6f, 0, 0.02f, 200, 0.03f, 100, 100};
+constexpr CHIME_REVERB_PROPERTIES kPipe{0, 0, 2.8f, 0.14f, 429, 0.2f, 1023, 0.1f, 80, 0};
+
+/// Whatever a game changes in the middle of a sound, the output must not jump by more than the sound itself does, and
+/// must not be louder than before or after.
+class ChangeTest : public ChimeTest {
+protected:
+    /// A steady tone in a group below the master's. Its period is 200 frames.
+    void start(CHIME_MODE mode) {
+        heard.Start(system);
+        other.reset();
+        group.reset();
+        ASSERT_EQ(system.createChannelGroup("", group), kOk);
+        ASSERT_EQ(system.createChannelGroup("", other), kOk);
+        system.getMasterChannelGroup()->addGroup(*group);
+        channel = play(vexil::MakeSine(220.5f, 20000, 0.3f), mode | kModeLoop);
+        channel.setChannelGroup(*group);
+    }
+
+    /// A change may come at any point of a wave, so this one comes at its crest.
+    void expectSmooth(const std::string& name, const std::function<void()>& change) {
+        mix(10050);
+        mix(10000);
+        const float peakBefore = GetPeak(heard.left);
+        const float stepBefore = GetLargestStep(heard.left);
+        const float last = heard.left.back();
+        change();
+        Signal during = mix(50000);
+        during.insert(during.begin(), last);
+        const float peak = std::max({peakBefore, GetPeak(mix(10000)), 0.02f});
+        const float step = std::max({stepBefore, GetLargestStep(heard.left), kSteepness * peak});
+        EXPECT_LE(GetPeak(during), tolerance * peak) << name;
+        EXPECT_LE(GetLargestStep(during), tolerance * step) << name;
+    }
+
+    /// Of the tone: its largest step, as a part of its peak.
+    static constexpr float kSteepness = 2 * 3.1416f / 200;
+    float tolerance = 1.05f;
+    std::unique_ptr<ChannelGroup> group, other;
+    Channel channel;
+};
+
+TEST_F(ChangeTest, OfAChannelOrItsGroup) {
+    const CHIME_VECTOR near{0, 0, 1}, right{2, 0, 0}, fast{0, 0, -100};
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"volume", [&] { channel.setVolume(0.1f); }},
+        {"volume back", [&] { channel.setVolume(1); }},
+        {"mute", [&] { channel.setMute(true); }},
+        {"unmute", [&] { channel.setMute(false); }},
+        {"pan", [&] { channel.setPan(1); }},
+        {"pan back", [&] { channel.setPan(-1); }},
+        {"pause", [&] { channel.setPaused(true); }},
+        {"resume", [&] { channel.setPaused(false); }},
+        {"seek", [&] { channel.setPosition(10150, kTimeFrames); }},
+        {"seek while paused",
+         [&] { channel.setPaused(true), channel.setPosition(50, kTimeFrames), channel.setPaused(false); }},
+        {"frequency", [&] { channel.setFrequency(22050); }},
+        {"standstill", [&] { channel.setFrequency(0); }},
+        {"go on", [&] { channel.setFrequency(44100); }},
+        {"reverse", [&] { channel.setFrequency(-44100); }},
+        {"forwards", [&] { channel.setFrequency(44100); }},
+        {"2D", [&] { channel.setMode(kMode2D); }},
+        {"3D", [&] { channel.setMode(kMode3D); }},
+        {"place", [&] { channel.set3DAttributes(right, nullptr); }},
+        {"speed", [&] { channel.set3DAttributes(near, &fast); }},
+        {"group volume", [&] { group->setVolume(0.125f); }},
+        {"group volume back", [&] { group->setVolume(1); }},
+        {"group pause", [&] { group->setPaused(true); }},
+        {"group resume", [&] { group->setPaused(false); }},
+        {"master volume", [&] { system.getMasterChannelGroup()->setVolume(0.5f); }},
+        {"another group", [&] { channel.setChannelGroup(*other); }},
+        {"another parent", [&] { group->addGroup(*other); }},
+        {"the group's end", [&] { other.reset(); }},
+        {"stop", [&] { channel.stop(); }},
+    };
+    for (const CHIME_MODE mode : {kModeSample | kMode3D, kModeStream | kMode3D}) {
+        start(mode);
+        group->setVolume(0.5f);
+        for (const auto& [name, change] : changes)
+            expectSmooth(name + std::string(mode & kModeStream ? ", stream" : ""), change);
+        EXPECT_FALSE(channel.isPlaying());
+        system.getMasterChannelGroup()->setVolume(1);
+    }
+    start(kModeSample);
+    expectSmooth("the sound's end", [&] { sound.reset(); });
+}
+
+TEST_F(ChangeTest, OfAnEffect) {
+    // Echoes may meet at their crests, and a highpass holds the level at which it opened.
+    tolerance = 2;
+    for (const CHIME_DSP_PLUGIN_DESC& description : getBuiltinEffects()) {
+        for (const bool isOnChannel : {false, true}) {
+            const std::string name = std::string(description.name) + (isOnChannel ? " on a channel: " : ": ");
+            start(kModeSample);
+            if (!isOnChannel) group->setVolume(0.125f);
+            std::unique_ptr<DSP> effect;
+            ASSERT_EQ(system.createDSPByType(description.type, effect), kOk);
+            expectSmooth(name + "added", [&] { isOnChannel ? channel.addDSP(*effect) : group->addDSP(*effect); });
+            for (int index = 0; const ParameterDescription& parameter : description.parameters) {
+                for (const float value : {parameter.maximum, parameter.minimum, parameter.defaultValue})
+                    expectSmooth(name + parameter.name + " " + std::to_string(value),
+                                 [&] { effect->setParameter(index, value); });
+                ++index;
+            }
+            expectSmooth(name + "bypassed", [&] { effect->setBypass(true); });
+            expectSmooth(name + "in use again", [&] { effect->setBypass(false); });
+            expectSmooth(name + "masked", [&] { effect->setChannelMask(0b10); });
+            expectSmooth(name + "unmasked", [&] { effect->setChannelMask(kAllChannels); });
+            expectSmooth(name + "reset", [&] { effect->reset(); });
+            if (!isOnChannel) expectSmooth(name + "group volume", [&] { group->setVolume(0.5f); });
+            expectSmooth(name + "removed", [&] { effect.reset(); });
+        }
+    }
+}
+
+TEST_F(ChangeTest, OfTheRoom) {
+    std::unique_ptr<Reverb> hall, pipe;
+    tolerance = 2.5f;
+    start(kModeSample | kMode3D);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"a room", [&] { system.createReverb(hall), hall->setProperties(kHall), hall->set3DAttributes({}, 10, 20); }},
+        {"switched off", [&] { hall->setActive(false); }},
+        {"switched on", [&] { hall->setActive(true); }},
+        {"another room", [&] { hall->setProperties(kPipe); }},
+        {"out of it",
+         [&] {
+             system.set3DListenerAttributes({.position = {0, 0, 30}});
+         }},
+        {"into it", [&] { system.set3DListenerAttributes({}); }},
+        {"the room's end", [&] { hall.reset(); }},
+    };
+    for (const auto& [name, change] : changes) expectSmooth(name, change);
+
+    // From the one into the other, past a sound that stays beside the listener.
+    system.createReverb(hall);
+    system.createReverb(pipe);
+    hall->setProperties(kHall);
+    pipe->setProperties(kPipe);
+    hall->set3DAttributes({0, 0, 0}, 5, 30);
+    pipe->set3DAttributes({0, 0, 30}, 5, 30);
+    Signal walk;
+    for (float z = 0; z < 30; z += 0.1f) {
+        channel.set3DAttributes({0, 0, z}, nullptr);
+        system.set3DListenerAttributes({.position = {0, 0, z}});
+        std::ranges::copy(mix(735), back_inserter(walk));
+    }
+    EXPECT_LE(GetLargestStep(walk), 1.3f * kSteepness * GetPeak(walk));
+}
+
+}  // namespace
+}  // namespace Chime
