@@ -1,12 +1,8 @@
-# C# assemblies, their ahead-of-time code, and tests of plain C#.
+# C# assemblies, their ahead-of-time code, and tests that are written in C#.
 
 find_program(MCS mcs REQUIRED)
 find_program(MONO mono REQUIRED)
 find_file(MSCORLIB mscorlib.dll PATHS /usr/lib/mono/4.5 REQUIRED)
-if(NOT VEXIL_GAME_ONLY)
-    find_file(NUNIT_FRAMEWORK nunit.framework.dll PATHS /usr/lib/cli/nunit.framework-2.6.3 REQUIRED)
-    find_file(NUNIT_CONSOLE nunit-console.exe PATHS /usr/lib/nunit REQUIRED)
-endif()
 
 # Every assembly is built into this folder. Ahead-of-time code runs only with the very files it was compiled from.
 set(VEXIL_MANAGED_DIR ${CMAKE_BINARY_DIR}/managed/assemblies)
@@ -87,15 +83,6 @@ function(vexil_link_assemblies executable)
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${executable}_AotModules.cpp)
     configure_file(${CMAKE_SOURCE_DIR}/cmake/AotModules.cpp.in ${source} @ONLY)
     target_sources(${executable} PRIVATE ${source})
-endfunction()
-
-# vexil_managed_test(<name> [SOURCES <file or folder>...] [REFERENCES <assembly>...])
-# NUnit tests of C# that needs no engine. CTest runs the whole assembly as one test, named and labelled <name>.
-function(vexil_managed_test name)
-    vexil_assembly(${name} ${ARGN} OPTIONS -r:${NUNIT_FRAMEWORK})
-    add_test(NAME ${name} COMMAND ${MONO} ${VEXIL_MONO_OPTIONS} ${NUNIT_CONSOLE} -nologo -noresult -domain=None
-                                  ${VEXIL_MANAGED_DIR}/${name}.dll)
-    set_tests_properties(${name} PROPERTIES LABELS ${name} TIMEOUT 900 ENVIRONMENT MONO_PATH=${VEXIL_MANAGED_DIR})
 endfunction()
 
 # vexil_script_test(<name> [DEPENDS <target>...] [REFERENCES <assembly>...] [ENVIRONMENT <name>=<value>...])

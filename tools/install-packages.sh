@@ -3,23 +3,32 @@
 set -euo pipefail
 last='$'
 [[ ${1:-} == --game ]] && last='/^\[development\]/'
-mapfile -t wanted < <(sed -n "1,${last}p" "$(dirname "$0")/../packages.txt" | grep -E '^[a-z0-9]')
+declare -A files
+while read -r package file; do
+    [[ $file && -e $file ]] || files[$package]=$file
+done < <(sed -n "1,${last}p" "$(dirname "$0")/../packages.txt" | grep -E '^[a-z0-9]')
 
 if ! command -v dpkg-query >/dev/null || ! command -v apt-get >/dev/null; then
     echo "This is not a Debian system. Install your distribution's equivalents of these packages," >&2
     echo "then build with 'cmake --preset release && cmake --build --preset release':" >&2
-    printf '  %s\n' "${wanted[@]}" >&2
+    printf '%s\n' "${!files[@]}" | sort | sed 's/^/  /' >&2
     exit 1
 fi
 
+installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "${!files[@]}" 2>/dev/null || true)
 missing=()
-for package in "${wanted[@]}"; do
-    [[ $(dpkg-query -W -f='${db:Status-Status}\n' "$package" 2>/dev/null) =~ (^|$'\n')installed ]] || missing+=("$package")
+for package in "${!files[@]}"; do
+    grep -qx "installed $package" <<<"$installed" || missing+=("$package")
 done
 ((${#missing[@]})) || exit 0
 
-echo "Installing: ${missing[*]}"
 as_root=()
 ((EUID == 0)) || as_root=(sudo)
 "${as_root[@]}" apt-get update -qq
+for i in "${!missing[@]}"; do
+    # Where there is no such package, one of the others brings its file.
+    [[ ${files[${missing[i]}]} ]] && ! apt-cache show "${missing[i]}" &>/dev/null && unset "missing[i]"
+done
+
+echo "Installing: ${missing[*]}"
 "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"

@@ -1,4 +1,4 @@
 using System.Runtime.CompilerServices;
 
-[assembly: InternalsVisibleTo("VexilEngine.Tests")]
+[assembly: InternalsVisibleTo("engine_scripting_test_scripts")]
 [assembly: InternalsVisibleTo("engine_imgui_test_scripts")]

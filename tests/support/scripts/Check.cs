@@ -18,6 +18,14 @@ public static class Check
             Mismatch(expected, actual, what);
     }
 
+    public static void Equal<T>(T[] expected, T[] actual, string what = "")
+    {
+        int length = expected?.Length ?? -1;
+        Equal(length, actual?.Length ?? -1, what + " length");
+        for (int i = 0; i < length; i++)
+            Equal(expected[i], actual[i], $"{what}[{i}]");
+    }
+
     public static void Near(float expected, float actual, float tolerance = 1e-4f, string what = "")
     {
         if (!(Mathf.Abs(expected - actual) <= tolerance))

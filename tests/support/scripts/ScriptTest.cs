@@ -1,6 +1,8 @@
 using System;
 using System.Collections;
 using System.Collections.Generic;
+using System.Globalization;
+using System.Threading;
 using VexilEngine;
 
 /// <summary>
@@ -27,6 +29,21 @@ public abstract class ScriptTest : MonoBehaviour
 
     /// <summary>What the action logs, as "type message|" for each entry. None of it fails the test.</summary>
     protected static string Overhear(Action action) => ScriptTestRunner.Overhear(action);
+
+    /// <summary>Runs the action as on a system with the settings of that country.</summary>
+    protected static void InCulture(string name, Action action)
+    {
+        CultureInfo usual = Thread.CurrentThread.CurrentCulture;
+        Thread.CurrentThread.CurrentCulture = new CultureInfo(name);
+        try
+        {
+            action();
+        }
+        finally
+        {
+            Thread.CurrentThread.CurrentCulture = usual;
+        }
+    }
 
     /// <summary>A script or other component on a new game object.</summary>
     protected static T Spawn<T>(Transform parent = null) where T : Component

@@ -1,12 +1,8 @@
-using NUnit.Framework;
+using VexilEngine;
 
-[TestFixture]
-public class LinkListTests
+public class LinkListTests : ScriptTest
 {
-    string removed;
-
-    [SetUp]
-    public void ForgetRemovals() => removed = "";
+    string removed = "";
 
     /// One node per word, ordered by its first letter.
     TPLinkList ListOf(string words)
@@ -30,62 +26,58 @@ public class LinkListTests
             forward += " " + node.data;
         for (TPNode node = list.tail; node != null; node = node.prev)
             backward = " " + node.data + backward;
-        Assert.AreEqual(forward, backward);
-        Assert.AreEqual(count, list.Count());
+        Check.Equal(forward, backward);
+        Check.Equal(count, list.Count());
         return forward.Trim();
     }
 
-    [Test]
     public void SortingKeepsEqualNodesInTheOrderTheyCame()
     {
         TPLinkList list = ListOf("c b1 a b2 d");
-        Assert.AreEqual("a b1 b2 c d", Words(list));
+        Check.Equal("a b1 b2 c d", Words(list));
 
         TPNode first = list.head;
         first.data = "c2";
         list.AddSorted(first);
-        Assert.AreEqual("b1 b2 c2 c d", Words(list));
+        Check.Equal("b1 b2 c2 c d", Words(list));
     }
 
-    [Test]
     public void SplicingEmptiesTheOtherListWithoutReports()
     {
         TPLinkList list = ListOf("a b"), other = ListOf("x y");
         list.InsertList(other, list.head);
         list.AddList(ListOf("m"));
         list.AddList(list);
-        Assert.AreEqual("a x y b m", Words(list));
-        Assert.AreEqual("", Words(other));
-        Assert.AreEqual("", removed);
+        Check.Equal("a x y b m", Words(list));
+        Check.Equal("", Words(other));
+        Check.Equal("", removed);
     }
 
-    [Test]
     public void NodesGoWhereTheyArePutAndAForeignAnchorPutsNothing()
     {
         TPLinkList list = ListOf("b d"), other = ListOf("x y");
         list.AddFirst(new TPNode("z"));
         list.Insert(list.Find("b"), new TPNode("c"));
         list.Insert(other.head, new TPNode("lost"));
-        Assert.AreEqual("z b c d", Words(list));
+        Check.Equal("z b c d", Words(list));
 
         list.Resort(list.head);
         other.MoveToListAfter(list, list.head, other.tail);
-        Assert.AreEqual("b y c d z", Words(list));
-        Assert.AreEqual("x", Words(other));
-        Assert.AreSame(list.head, list.FindSame(list.head.data));
-        Assert.IsNull(list.FindSame(new string('b', 1)));
+        Check.Equal("b y c d z", Words(list));
+        Check.Equal("x", Words(other));
+        Check.True(list.head == list.FindSame(list.head.data), "finding the same");
+        Check.Equal(null, list.FindSame(new string('b', 1)));
     }
 
-    [Test]
     public void EveryRemovalIsReportedByTheOwnerButDisposalIsSilent()
     {
         TPLinkList list = ListOf("a b c"), other = ListOf("x y");
         list.Remove(other.Find("y"));
         list.MoveToList(other, list.Find("b"));
         list.Clear();
-        Assert.AreEqual("x b", Words(other));
+        Check.Equal("x b", Words(other));
         other.Dispose();
-        Assert.AreEqual("ybac", removed);
-        Assert.AreEqual("", Words(other));
+        Check.Equal("ybac", removed);
+        Check.Equal("", Words(other));
     }
 }

@@ -1,36 +1,31 @@
 using System.Collections.Generic;
-using NUnit.Framework;
 
-[TestFixture]
-public class BitSetTests
+public class BitSetTests : ScriptTest
 {
-    [Test]
     public void HandsOutIdsFromTheWordThatWasFreedFirst()
     {
         var ids = new TPBitSet();
         for (int id = 0; id < 64; id++)
-            Assert.AreEqual(id, ids.Allocate());
+            Check.Equal(id, ids.Allocate());
         ids.Free(40);
         ids.Free(5);
-        Assert.AreEqual(new[] { 40, 5, 64 }, new[] { ids.Allocate(), ids.Allocate(), ids.Allocate() });
+        Check.Equal(new[] { 40, 5, 64 }, new[] { ids.Allocate(), ids.Allocate(), ids.Allocate() });
     }
 
-    [Test]
     public void TrimDropsOnlyWhollyFreeTopWords()
     {
         var ids = new TPBitSet();
         ids.TakeRange(5, 3);
         ids.Take(70);
-        Assert.IsFalse(ids.Trim());
-        Assert.AreEqual(96, ids.Capacity());
+        Check.False(ids.Trim());
+        Check.Equal(96, ids.Capacity());
 
         ids.Free(70);
-        Assert.IsTrue(ids.Trim());
-        Assert.AreEqual(32, ids.Capacity());
-        Assert.AreEqual(3, ids.AllocatedCount());
+        Check.True(ids.Trim());
+        Check.Equal(32, ids.Capacity());
+        Check.Equal(3, ids.AllocatedCount());
     }
 
-    [Test]
     public void AgreesWithAPlainSetUnderRandomUse()
     {
         var random = new System.Random(7);
@@ -45,21 +40,21 @@ public class BitSetTests
                 case 0:
                     int capacity = ids.Capacity();
                     id = ids.Allocate();
-                    Assert.IsTrue(id < capacity || taken.Count == capacity, "grew although an id was free");
+                    Check.True(id < capacity || taken.Count == capacity, "growing only when full");
                     taken.Add(id, true);
                     break;
                 case 1:
-                    Assert.AreEqual(!taken.ContainsKey(id), ids.Take(id));
+                    Check.Equal(!taken.ContainsKey(id), ids.Take(id));
                     taken[id] = true;
                     break;
                 case 2:
                     ids.Trim();
                     break;
                 default:
-                    Assert.AreEqual(taken.Remove(id), ids.Free(id));
+                    Check.Equal(taken.Remove(id), ids.Free(id));
                     break;
             }
-            Assert.AreEqual(taken.Count, ids.AllocatedCount());
+            Check.Equal(taken.Count, ids.AllocatedCount());
         }
     }
 }

@@ -1,0 +1,69 @@
+using System;
+using VexilEngine;
+
+public class ValueTypeTests : ScriptTest
+{
+    private static readonly float NegativeZero = (float)BitConverter.Int64BitsToDouble(long.MinValue);
+
+    public void OnlyVectorsWithADirectionNormalize()
+    {
+        foreach (float length in new[] { 1e-6f, 2e-5f, float.NaN })
+        {
+            float expected = length > 1e-5f ? 1 : 0;
+            Check.Equal(new Vector3(expected, 0, 0), new Vector3(length, 0, 0).normalized);
+            var v = new Vector4(0, 0, 0, length);
+            v.Normalize();
+            Check.Equal(new Vector4(0, 0, 0, expected), v);
+        }
+    }
+
+    public void OperatorsAreApproximateButEqualsIsExact()
+    {
+        Vector2 near = new Vector2(7e-6f, 0), undefined = new Vector2(float.NaN, 0);
+        Check.True(near == Vector2.zero);
+        Check.False(near.Equals(Vector2.zero));
+        Check.False(undefined == Vector2.zero || undefined != Vector2.zero);
+        Check.True(undefined.Equals(undefined));
+    }
+
+    public void HashesComeFromRawBits()
+    {
+        Check.Equal(int.MinValue, new Vector3(NegativeZero, 0, 0).GetHashCode());
+        Check.Equal(0x3F800000 ^ (0x40400000 << 2) ^ (0x40000000 >> 2), new Rect(1, 2, 3, 0).GetHashCode());
+        Check.Equal(1 ^ (2 << 2) ^ (0x3F800000 >> 3),
+            new BoneWeight { boneIndex0 = 1, boneIndex1 = 2, weight3 = 1 }.GetHashCode());
+    }
+
+    public void IndexersCheckTheirRange()
+    {
+        Check.Throws<IndexOutOfRangeException>(() => Vector3.zero[-1].ToString());
+        Check.Throws<IndexOutOfRangeException>(() => Vector2.zero[2].ToString());
+        Check.Throws<IndexOutOfRangeException>(() => Matrix4x4.identity[16].ToString());
+    }
+
+    public void ColorsAreClampedAndRoundedDownToBytes()
+    {
+        Check.Equal(new Color32(127, 255, 254, 0), (Color32)new Color(0.5f, 1f, 0.999f, -3f));
+        Check.Equal(new Color32(255, 0, 0, 255), (Color32)new Color(2f, float.NaN, 0f));
+    }
+
+    public void MovingOneEdgeOfARectKeepsTheOpposite() =>
+        Check.Equal(new Rect(15, 5, 20, 2), new Rect(5, 5, 30, 30) { xMin = 15, yMax = 7 });
+
+    public void ScalarFunctionsKeepTheirCornerCases()
+    {
+        Check.Equal(10, Mathf.Clamp(5, 10, 0));
+        Check.Equal(1, Mathf.Min(float.NaN, 1));
+        Check.Equal(float.NaN, Mathf.Max(1, float.NaN));
+        Check.Equal(new[] { 2f, 4f }, new[] { Mathf.Round(2.5f), Mathf.Round(3.5f) });
+        Check.Equal(float.NegativeInfinity, 1 / Mathf.Abs(NegativeZero));
+        Check.Near(90, Vector3.Angle(Vector3.zero, Vector3.right));
+    }
+
+    public void TextsIgnoreTheCulture() => InCulture("de-DE", () =>
+    {
+        Check.Equal("(1.5, 0.0, -2.0)", new Vector3(1.5f, 0, -2).ToString());
+        Check.Equal("null, \"a\\\"b\", 1.5, [1, \"c\"]",
+            PageScript.ListOf(new object[] { null, "a\"b", 1.5f, new object[] { 1, 'c' } }));
+    });
+}
