@@ -2,33 +2,67 @@
 
 #include <SDL.h>
 
+#include "base/text/Strings.h"
+#include "platform/Device.h"
 #include "platform/GL.h"
 
 namespace vexil {
+namespace {
+
+struct Variant {
+    GLLibrary library;
+    const char* setting;
+    const char* name;
+    SDL_GLprofile profile;
+    int majorVersion;
+};
+
+/// In the order of preference.
+constexpr Variant kVariants[] = {
+    {GLLibrary::kES, "es", "OpenGL ES 1.1", SDL_GL_CONTEXT_PROFILE_ES, 1},
+    {GLLibrary::kDesktop, "desktop", "OpenGL 2.1", SDL_GL_CONTEXT_PROFILE_COMPATIBILITY, 2}};
+
+}  // namespace
 
 std::unique_ptr<GLContext> GLContext::Create(const char* title, int width, int height, uint32_t windowFlags) {
     // GLX has no OpenGL ES 1.1 to offer.
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return nullptr;
-    std::unique_ptr<GLContext> context(new GLContext);
 
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 1);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
-    context->m_Window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                                         windowFlags | SDL_WINDOW_OPENGL);
-    if (!context->m_Window) return nullptr;
-    context->m_Context = SDL_GL_CreateContext(context->m_Window);
-    if (!context->m_Context) return nullptr;
+    const std::string setting = GetHostSetting("VEXIL_OPENGL");
+    std::string problems;
+    for (const Variant& variant : kVariants) {
+        if (!setting.empty() && setting != variant.setting) continue;
+        std::unique_ptr<GLContext> context(new GLContext);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, variant.profile);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, variant.majorVersion);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
+        if (context->Open(title, width, height, windowFlags) && LoadGLFunctions(variant.library)) return context;
+        problems += Format("no %s (%s), ", variant.name, SDL_GetError());
+    }
+    if (problems.empty()) {
+        SDL_SetError("VEXIL_OPENGL is \"%s\", but can only be \"es\" or \"desktop\"", setting.c_str());
+    } else {
+        SDL_SetError("%sinstall libegl1, libgl1 and libgl1-mesa-dri, or the driver of your graphics card",
+                     problems.c_str());
+    }
+    return nullptr;
+}
 
-    LoadGLExtensionFunctions();
-    return context;
+GLContext::GLContext() {
+    SDL_InitSubSystem(SDL_INIT_VIDEO);
 }
 
 GLContext::~GLContext() {
     if (m_Context) SDL_GL_DeleteContext(m_Context);
     if (m_Window) SDL_DestroyWindow(m_Window);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+bool GLContext::Open(const char* title, int width, int height, uint32_t windowFlags) {
+    m_Window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                windowFlags | SDL_WINDOW_OPENGL);
+    if (m_Window) m_Context = SDL_GL_CreateContext(m_Window);
+    return m_Context != nullptr;
 }
 
 }  // namespace vexil

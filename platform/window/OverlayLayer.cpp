@@ -12,15 +12,15 @@ namespace vexil {
 OverlayLayer::OverlayLayer() : m_Texture(ReserveTextureName()) {}
 
 void OverlayLayer::Bind(Vector2f size, int sharpness) {
-    glBindTexture(GL_TEXTURE_2D, m_Texture);
+    gl.BindTexture(GL_TEXTURE_2D, m_Texture);
     if (std::ranges::any_of(Overlay::GetPresented(), &Overlay::IsAnimated)) sharpness = 1;
     const Source source{Overlay::GetRevision(), size, sharpness};
     if (std::exchange(m_Painted, source) == source) return;
 
     Canvas canvas(RoundToInt(size.x), RoundToInt(size.y), sharpness);
     for (const Overlay* overlay : Overlay::GetPresented()) overlay->Draw(canvas);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 canvas.GetPixels().data());
+    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, canvas.GetWidth(), canvas.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                  canvas.GetPixels().data());
 }
 
 }  // namespace vexil

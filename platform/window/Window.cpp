@@ -50,13 +50,13 @@ Vector2f ChooseWindowSize(const Picture& picture) {
 void FillViewport(const Corners& textureCorners, GLint filter) {
     static constexpr Corners kViewportCorners = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
     SampleBoundTexture(filter);
-    glEnable(GL_TEXTURE_2D);
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
-    glEnableClientState(GL_VERTEX_ARRAY);
-    glEnableClientState(GL_TEXTURE_COORD_ARRAY);
-    glVertexPointer(2, GL_FLOAT, 0, kViewportCorners.data());
-    glTexCoordPointer(2, GL_FLOAT, 0, textureCorners.data());
-    glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+    gl.Enable(GL_TEXTURE_2D);
+    gl.TexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    gl.EnableClientState(GL_VERTEX_ARRAY);
+    gl.EnableClientState(GL_TEXTURE_COORD_ARRAY);
+    gl.VertexPointer(2, GL_FLOAT, 0, kViewportCorners.data());
+    gl.TexCoordPointer(2, GL_FLOAT, 0, textureCorners.data());
+    gl.DrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
 /// Where the corners of the picture lie on the surface's texture, whose rows run from the bottom.
@@ -78,7 +78,7 @@ public:
     explicit PresentScope(const Window& window)
         : m_Window(window.m_EngineContext->GetWindow()), m_Previous(SDL_GL_GetCurrentContext()) {
         // Another context sees the surface's pixels only once they are all drawn.
-        glFinish();
+        gl.Finish();
         SDL_GL_MakeCurrent(m_Window, window.m_PresentContext);
     }
     ~PresentScope() { SDL_GL_MakeCurrent(m_Window, m_Previous); }
@@ -98,7 +98,7 @@ std::unique_ptr<Window> Window::Create(const char* title, ScreenOrientation orie
     window->m_Picture = {orientation};
     if (window->CreateContexts(title) && window->CreateSurface(contentScale)) return window;
 
-    PrintConsole("Could not open a window with OpenGL ES 1.1: %s\n", SDL_GetError());
+    PrintConsole("Could not open a window: %s\n", SDL_GetError());
     return nullptr;
 }
 
@@ -196,21 +196,21 @@ void Window::AdaptSurface() {
 
 void Window::Compose() {
     const Rectf area = m_Picture.FitInto(GetSize());
-    glViewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width),
-               RoundToInt(area.height));
-    glClear(GL_COLOR_BUFFER_BIT);
+    gl.Viewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width),
+                RoundToInt(area.height));
+    gl.Clear(GL_COLOR_BUFFER_BIT);
 
     // Filtering costs a software rasteriser dearly, and changes nothing where the pixels match.
     const bool isExact = area.width == m_Picture.GetSize().x * m_ContentScale * m_Sharpness;
-    glBindTexture(GL_TEXTURE_2D, m_Surface->GetColorTexture());
+    gl.BindTexture(GL_TEXTURE_2D, m_Surface->GetColorTexture());
     FillViewport(GetSurfaceCorners(m_Picture), isExact ? GL_NEAREST : GL_LINEAR);
 
     if (!Overlay::GetPresented().empty()) {
         m_Overlays.Bind(m_Picture.GetSize(), std::min(GetFittingMultiple(), Sharpness::kHighest));
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        gl.Enable(GL_BLEND);
+        gl.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
         FillViewport(kUnitCorners, GL_LINEAR);
-        glDisable(GL_BLEND);
+        gl.Disable(GL_BLEND);
     }
     CheckGLError("PresentSurface");
 }
@@ -242,7 +242,7 @@ std::vector<ColorRGBA32> Window::Capture() {
     const int width = RoundToInt(GetSize().x);
     const int height = RoundToInt(GetSize().y);
     std::vector<ColorRGBA32> pixels(static_cast<size_t>(width) * height);
-    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    gl.ReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     return pixels;
 }
 

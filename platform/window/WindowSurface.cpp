@@ -14,7 +14,7 @@ GLuint GetBoundFramebuffer() {
 }
 
 void AttachRenderbuffer(GLenum attachment, GLuint renderbuffer) {
-    glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES, renderbuffer);
+    gl.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES, renderbuffer);
 }
 
 }  // namespace
@@ -27,20 +27,20 @@ WindowSurface::Extensions WindowSurface::Extensions::Probe() {
 WindowSurface::WindowSurface(int width, int height, Extensions extensions)
     : m_Width(width), m_Height(height), m_Extensions(extensions), m_ColorTexture(ReserveTextureName()) {
     AllocateColorTexture();
-    glExt.GenFramebuffers(1, &m_Framebuffer);
+    gl.GenFramebuffers(1, &m_Framebuffer);
     CreateMultisampleAndDepthBuffers();
-    m_IsComplete = glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
+    m_IsComplete = gl.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
     if (!m_IsComplete) return;
 
-    glViewport(0, 0, width, height);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    gl.Viewport(0, 0, width, height);
+    gl.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     CheckGLError("CreateWindowSurface");
 }
 
 WindowSurface::~WindowSurface() {
     DestroyMultisampleAndDepthBuffers();
-    glExt.DeleteFramebuffers(1, &m_Framebuffer);
-    glDeleteTextures(1, &m_ColorTexture);
+    gl.DeleteFramebuffers(1, &m_Framebuffer);
+    gl.DeleteTextures(1, &m_ColorTexture);
 }
 
 void WindowSurface::SetSampleCount(int count) {
@@ -59,10 +59,10 @@ void WindowSurface::Resize(int width, int height) {
 // The graphics device relies on the binding that it made last.
 void WindowSurface::AllocateColorTexture() const {
     const GLint bound = GetGLInteger(GL_TEXTURE_BINDING_2D);
-    glBindTexture(GL_TEXTURE_2D, m_ColorTexture);
+    gl.BindTexture(GL_TEXTURE_2D, m_ColorTexture);
     SampleBoundTexture(GL_NEAREST);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, m_Width, m_Height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
-    glBindTexture(GL_TEXTURE_2D, bound);
+    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGB, m_Width, m_Height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
+    gl.BindTexture(GL_TEXTURE_2D, bound);
 }
 
 void WindowSurface::RebuildBuffers(int sampleCount) {
@@ -71,15 +71,15 @@ void WindowSurface::RebuildBuffers(int sampleCount) {
     DestroyMultisampleAndDepthBuffers();
     m_SampleCount = sampleCount;
     CreateMultisampleAndDepthBuffers();
-    if (isDrawingElsewhere) glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    if (isDrawingElsewhere) gl.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
 }
 
 // Leaves the framebuffer to draw on bound.
 void WindowSurface::CreateMultisampleAndDepthBuffers() {
     BindFramebufferTarget({.framebuffer = m_Framebuffer, .colorTexture = m_ColorTexture});
     if (IsMultisampled()) {
-        glExt.GenFramebuffers(1, &m_MultisampleFramebuffer);
-        glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_MultisampleFramebuffer);
+        gl.GenFramebuffers(1, &m_MultisampleFramebuffer);
+        gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_MultisampleFramebuffer);
         m_MultisampleColorRenderbuffer = CreateMultisampleRenderbuffer(GL_RGB565_OES);
         AttachRenderbuffer(GL_COLOR_ATTACHMENT0_OES, m_MultisampleColorRenderbuffer);
         m_DepthRenderbuffer = CreateMultisampleRenderbuffer(GL_DEPTH_COMPONENT16_OES);
@@ -91,17 +91,17 @@ void WindowSurface::CreateMultisampleAndDepthBuffers() {
 
 // GL ignores the name 0.
 void WindowSurface::DestroyMultisampleAndDepthBuffers() {
-    glExt.DeleteRenderbuffers(1, &m_DepthRenderbuffer);
-    glExt.DeleteRenderbuffers(1, &m_MultisampleColorRenderbuffer);
-    glExt.DeleteFramebuffers(1, &m_MultisampleFramebuffer);
+    gl.DeleteRenderbuffers(1, &m_DepthRenderbuffer);
+    gl.DeleteRenderbuffers(1, &m_MultisampleColorRenderbuffer);
+    gl.DeleteFramebuffers(1, &m_MultisampleFramebuffer);
     m_DepthRenderbuffer = m_MultisampleColorRenderbuffer = m_MultisampleFramebuffer = 0;
 }
 
 uint32_t WindowSurface::CreateMultisampleRenderbuffer(uint32_t format) const {
     GLuint name = 0;
-    glExt.GenRenderbuffers(1, &name);
-    glExt.BindRenderbuffer(GL_RENDERBUFFER_OES, name);
-    glExt.RenderbufferStorageMultisample(GL_RENDERBUFFER_OES, m_SampleCount, format, m_Width, m_Height);
+    gl.GenRenderbuffers(1, &name);
+    gl.BindRenderbuffer(GL_RENDERBUFFER_OES, name);
+    gl.RenderbufferStorageMultisample(GL_RENDERBUFFER_OES, m_SampleCount, format, m_Width, m_Height);
     return name;
 }
 
@@ -110,10 +110,10 @@ void WindowSurface::FinishFrame() {
     if (IsMultisampled()) {
         ResolveInto(m_Framebuffer);
     } else {
-        glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+        gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
     }
     if (m_Extensions.discard) Discard();
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
     CheckGLError("PresentSurface");
 }
 
@@ -124,16 +124,16 @@ bool WindowSurface::ResolveMSAARenderTarget(const GLFramebufferTarget& target) {
     const GLuint bound = GetBoundFramebuffer();
     BindFramebufferTarget(target);
     ResolveInto(target.framebuffer);
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
     CheckGLError("VexilResolveMSAA");
     return true;
 }
 
 // Leaves the multisampled framebuffer bound for reading.
 void WindowSurface::ResolveInto(uint32_t framebuffer) const {
-    glExt.BindFramebuffer(GL_DRAW_FRAMEBUFFER_APPLE, framebuffer);
-    glExt.BindFramebuffer(GL_READ_FRAMEBUFFER_APPLE, m_MultisampleFramebuffer);
-    glExt.ResolveMultisampleFramebuffer();
+    gl.BindFramebuffer(GL_DRAW_FRAMEBUFFER_APPLE, framebuffer);
+    gl.BindFramebuffer(GL_READ_FRAMEBUFFER_APPLE, m_MultisampleFramebuffer);
+    gl.ResolveMultisampleFramebuffer();
 }
 
 void WindowSurface::Discard() const {
@@ -141,8 +141,8 @@ void WindowSurface::Discard() const {
                                               GL_STENCIL_ATTACHMENT_OES};
     // Without multisampling, the colour is the picture itself.
     const auto spent = std::span(kAttachments).subspan(IsMultisampled() ? 0 : 1);
-    glExt.DiscardFramebuffer(IsMultisampled() ? GL_READ_FRAMEBUFFER_APPLE : GL_FRAMEBUFFER_OES,
-                             static_cast<GLsizei>(spent.size()), spent.data());
+    gl.DiscardFramebuffer(IsMultisampled() ? GL_READ_FRAMEBUFFER_APPLE : GL_FRAMEBUFFER_OES,
+                          static_cast<GLsizei>(spent.size()), spent.data());
 }
 
 }  // namespace vexil

@@ -43,19 +43,19 @@ void SendToWitness(const char* method, ScriptMessageArgument argument = {}) {
 /// Draws a red square about a point of the screen, turned as the graphics device turns everything.
 void DrawMarker(Vector2f center) {
     const ScreenManager& screen = GetScreenManager();
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    glViewport(0, 0, GetMainWindow().GetWidth(), GetMainWindow().GetHeight());
+    gl.ClearColor(0, 0, 0, 1);
+    gl.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    gl.Viewport(0, 0, GetMainWindow().GetWidth(), GetMainWindow().GetHeight());
     GetGfxDevice().SetScreenOrientation(screen.GetScreenOrientation());
     GetGfxDevice().SetProjectionMatrix(Matrix4x4f().SetOrtho(0, screen.GetWidth(), 0, screen.GetHeight(), -1, 1));
     GetGfxDevice().SetViewMatrix({});
 
-    glDisable(GL_TEXTURE_2D);
-    glColor4f(1, 0, 0, 1);
-    glPointSize(8);
-    glEnableClientState(GL_VERTEX_ARRAY);
-    glVertexPointer(2, GL_FLOAT, 0, &center);
-    glDrawArrays(GL_POINTS, 0, 1);
+    gl.Disable(GL_TEXTURE_2D);
+    gl.Color4f(1, 0, 0, 1);
+    gl.PointSize(8);
+    gl.EnableClientState(GL_VERTEX_ARRAY);
+    gl.VertexPointer(2, GL_FLOAT, 0, &center);
+    gl.DrawArrays(GL_POINTS, 0, 1);
 }
 
 TEST(Window, ShowsThePictureUprightAndAClickHitsWhatIsDrawnThere) {
@@ -101,7 +101,7 @@ TEST(Window, ASharpScreenIsCutAndReadInTheEnginesPixels) {
     device.SetScissorEnabled(true);
     device.SetScissorRect({10, 20, 1, 1});
     device.Clear(kClearAll, {1, 0, 0, 1});
-    glScissor(33, 60, 1, 3);
+    gl.Scissor(33, 60, 1, 3);
     device.Clear(kClearAll, {1, 0, 0, 1});
 
     ColorRGBA32 row[4];

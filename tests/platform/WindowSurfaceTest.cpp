@@ -17,43 +17,43 @@ constexpr ColorRGBA32 kRed = {255, 0, 0, 255};
 constexpr ColorRGBA32 kGreen = {0, 255, 0, 255};
 
 void Fill(ColorRGBA32 color) {
-    glClearColor(color.r / 255.0f, color.g / 255.0f, color.b / 255.0f, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
+    gl.ClearColor(color.r / 255.0f, color.g / 255.0f, color.b / 255.0f, 1);
+    gl.Clear(GL_COLOR_BUFFER_BIT);
 }
 
 ColorRGBA32 ReadBoundFramebuffer() {
     ColorRGBA32 pixel;
-    glReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
+    gl.ReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
     return pixel;
 }
 
 ColorRGBA32 ReadTexture(GLuint texture) {
     const GLuint bound = GetGLInteger(GL_FRAMEBUFFER_BINDING_OES);
     GLFramebufferTarget reader{.colorTexture = texture};
-    glExt.GenFramebuffers(1, &reader.framebuffer);
+    gl.GenFramebuffers(1, &reader.framebuffer);
     BindFramebufferTarget(reader);
     const ColorRGBA32 pixel = ReadBoundFramebuffer();
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, bound);
     return pixel;
 }
 
 /// Mesa has no multisampling in OpenGL ES 1.1. This acts it out for pictures of one colour, and notes the discards.
 struct ActedExtensions {
     static void Install() {
-        bindInDriver = glExt.BindFramebuffer;
-        glExt.BindFramebuffer = [](GLenum target, GLuint framebuffer) {
+        bindInDriver = gl.BindFramebuffer;
+        gl.BindFramebuffer = [](GLenum target, GLuint framebuffer) {
             if (target != GL_READ_FRAMEBUFFER_APPLE) drawFramebuffer = framebuffer;
             if (target != GL_DRAW_FRAMEBUFFER_APPLE) bindInDriver(GL_FRAMEBUFFER_OES, framebuffer);
         };
-        glExt.RenderbufferStorageMultisample = [](GLenum target, GLsizei, GLenum format, GLsizei w, GLsizei h) {
-            glExt.RenderbufferStorage(target, format, w, h);
+        gl.RenderbufferStorageMultisample = [](GLenum target, GLsizei, GLenum format, GLsizei w, GLsizei h) {
+            gl.RenderbufferStorage(target, format, w, h);
         };
-        glExt.ResolveMultisampleFramebuffer = [] {
+        gl.ResolveMultisampleFramebuffer = [] {
             const ColorRGBA32 picture = ReadBoundFramebuffer();
             bindInDriver(GL_FRAMEBUFFER_OES, drawFramebuffer);
             Fill(picture);
         };
-        glExt.DiscardFramebuffer = [](GLenum, GLsizei count, const GLenum* attachments) {
+        gl.DiscardFramebuffer = [](GLenum, GLsizei count, const GLenum* attachments) {
             discarded.assign(attachments, attachments + count);
         };
     }
@@ -99,7 +99,7 @@ TEST_F(WindowSurfaceTest, AMultisampledPictureReachesTheTextureWhenTheFrameEnds)
 
     const WindowSurface other(4, 4, {});
     const GLFramebufferTarget copy{other.GetFramebuffer(), other.GetColorTexture()};
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, surface.GetFramebuffer());
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, surface.GetFramebuffer());
     EXPECT_TRUE(surface.ResolveMSAARenderTarget(copy));
     EXPECT_EQ(ReadTexture(copy.colorTexture), kGreen);
 

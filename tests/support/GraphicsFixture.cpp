@@ -43,7 +43,7 @@ GraphicsFixture::GraphicsFixture(int width, int height, const std::function<void
 GraphicsFixture::~GraphicsFixture() {
     CleanupBuiltinResources();
     RenderTexture::SetActive(nullptr);
-    EXPECT_EQ(glGetError(), GLenum{GL_NO_ERROR});
+    EXPECT_EQ(gl.GetError(), GLenum{GL_NO_ERROR});
 
     if (const char* folder = std::getenv("VEXIL_TEST_PICTURES")) {
         std::vector<ColorRGBA32> pixels = ReadTarget();

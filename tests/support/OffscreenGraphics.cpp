@@ -15,10 +15,10 @@ OffscreenGraphics::OffscreenGraphics(int width, int height)
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     m_Context = GLContext::Create("Offscreen", 1, 1, SDL_WINDOW_HIDDEN);
-    if (!m_Context) throw std::runtime_error(std::string("No OpenGL ES 1.1 context: ") + SDL_GetError());
+    if (!m_Context) throw std::runtime_error(std::string("No GL context: ") + SDL_GetError());
 
-    glExt.GenFramebuffers(1, &m_Framebuffer);
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
+    gl.GenFramebuffers(1, &m_Framebuffer);
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Framebuffer);
     AttachBuffers();
 
     const CapturedLog startUpMessages;
@@ -34,8 +34,8 @@ OffscreenGraphics::~OffscreenGraphics() {
 void OffscreenGraphics::AttachBuffers() {
     for (const auto& [attachment, format] : {std::pair<GLenum, GLenum>{GL_COLOR_ATTACHMENT0_OES, m_ColorFormat},
                                              {GL_DEPTH_ATTACHMENT_OES, GL_DEPTH_COMPONENT16_OES}}) {
-        glExt.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES,
-                                      CreateRenderbuffer(format, m_Width * m_Sharpness, m_Height * m_Sharpness));
+        gl.FramebufferRenderbuffer(GL_FRAMEBUFFER_OES, attachment, GL_RENDERBUFFER_OES,
+                                   CreateRenderbuffer(format, m_Width * m_Sharpness, m_Height * m_Sharpness));
     }
 }
 
@@ -52,7 +52,7 @@ void OffscreenGraphics::Reformat(uint32_t colorFormat, int sharpness) {
 }
 
 void OffscreenGraphics::Present() {
-    glFinish();
+    gl.Finish();
     if (onPresent) onPresent();
 }
 

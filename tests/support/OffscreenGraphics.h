@@ -7,7 +7,7 @@
 
 namespace vexil {
 
-/// The graphics device on a real OpenGL ES 1.1 context that needs no display. Its screen has 8 bits per channel, with
+/// The graphics device on a real GL context that needs no display. Its screen has 8 bits per channel, with
 /// alpha, so that pixels can be compared with computed colours. At most one may exist.
 class OffscreenGraphics final : public GLSurface {
 public:

@@ -19,9 +19,9 @@ constexpr double kNegligibleAlphaReference = 0.01;
 
 void SetEnabled(GLenum capability, bool enabled) {
     if (enabled) {
-        glEnable(capability);
+        gl.Enable(capability);
     } else {
-        glDisable(capability);
+        gl.Disable(capability);
     }
 }
 
@@ -75,7 +75,7 @@ Matrix4x4f QuarterTurnMatrix(int quarterTurns) {
 }
 
 void SetMaterialColor(GLenum name, Cached<ColorRGBAf>& cache, const ColorRGBAf& color) {
-    if (cache.Change(color)) glMaterialfv(GL_FRONT_AND_BACK, name, color.GetPtr());
+    if (cache.Change(color)) gl.Materialfv(GL_FRONT_AND_BACK, name, color.GetPtr());
 }
 
 template <class State>
@@ -118,7 +118,7 @@ void ShutdownGfxDevice() {
 
 GfxDevice::GfxDevice(GLSurface& screen) : m_Screen(screen), m_DynamicVBO(std::make_unique<DynamicVBO>()) {
     PrintConsole("Creating OpenGLES1.x graphics device\n");
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, screen.GetFramebuffer());
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, screen.GetFramebuffer());
     InvalidateState();
 }
 
@@ -132,12 +132,12 @@ void GfxDevice::InvalidateState() {
 
     for (int unit = gGraphicsCaps.textureUnitCount - 1; unit >= 0; --unit) {
         ActivateTextureUnit(unit);
-        glDisable(GL_TEXTURE_2D);
+        gl.Disable(GL_TEXTURE_2D);
     }
     DisableLights(0);
-    glDisable(GL_LIGHTING);
-    glLightModelf(GL_LIGHT_MODEL_TWO_SIDE, 0);
-    glHint(GL_FOG_HINT, GL_NICEST);
+    gl.Disable(GL_LIGHTING);
+    gl.LightModelf(GL_LIGHT_MODEL_TWO_SIDE, 0);
+    gl.Hint(GL_FOG_HINT, GL_NICEST);
     DisableFog();
     SetWorldTransformFlags(NormalizationMode::kNone, false);
     m_VertexArrays.Reset();
@@ -153,21 +153,21 @@ void GfxDevice::PresentFrame() {
 void GfxDevice::SetViewMatrix(const Matrix4x4f& matrix) {
     m_Cache.view = matrix;
     m_Cache.world.SetIdentity();
-    glMatrixMode(GL_MODELVIEW);
-    glLoadMatrixf(matrix.GetPtr());
+    gl.MatrixMode(GL_MODELVIEW);
+    gl.LoadMatrixf(matrix.GetPtr());
 }
 
 // Every operation that selects another matrix mode goes back to the model-view one.
 void GfxDevice::SetWorldMatrix(const Matrix4x4f& matrix) {
     m_Cache.world = matrix;
-    glLoadMatrixf((m_Cache.view * matrix).GetPtr());
+    gl.LoadMatrixf((m_Cache.view * matrix).GetPtr());
 }
 
 void GfxDevice::SetProjectionMatrix(const Matrix4x4f& matrix) {
     m_Cache.projection = matrix;
-    glMatrixMode(GL_PROJECTION);
-    glLoadMatrixf((QuarterTurnMatrix(GetQuarterTurns(GetTargetOrientation())) * matrix).GetPtr());
-    glMatrixMode(GL_MODELVIEW);
+    gl.MatrixMode(GL_PROJECTION);
+    gl.LoadMatrixf((QuarterTurnMatrix(GetQuarterTurns(GetTargetOrientation())) * matrix).GetPtr());
+    gl.MatrixMode(GL_MODELVIEW);
 }
 
 ScreenOrientation GfxDevice::GetTargetOrientation() const {
@@ -179,19 +179,19 @@ void GfxDevice::SetWorldTransformFlags(NormalizationMode normalization, bool mir
         SetEnabled(GL_NORMALIZE, normalization == NormalizationMode::kNormalize);
         SetEnabled(GL_RESCALE_NORMAL, normalization == NormalizationMode::kRescale);
     }
-    if (m_Cache.mirrored.Change(mirrored)) glFrontFace(mirrored ? GL_CCW : GL_CW);
+    if (m_Cache.mirrored.Change(mirrored)) gl.FrontFace(mirrored ? GL_CCW : GL_CW);
 }
 
 void GfxDevice::SetViewport(const PixelRect& rect) {
     m_Cache.viewport = rect;
     const auto [x, y, width, height] = rect.Scaled(GetTargetSharpness());
-    glViewport(x, y, width, height);
+    gl.Viewport(x, y, width, height);
 }
 
 void GfxDevice::SetScissorRect(const PixelRect& rect) {
     m_Cache.scissorRect = rect;
     const auto [x, y, width, height] = rect.Scaled(GetTargetSharpness());
-    glScissor(x, y, width, height);
+    gl.Scissor(x, y, width, height);
 }
 
 void GfxDevice::FollowSharpness(int previous) {
@@ -223,30 +223,30 @@ void GfxDevice::Clear(uint32_t flags, const ColorRGBAf& color, float depth, int 
     if ((flags & kClearColor) && TargetHasColor()) {
         if (!m_Cache.colorMask.Is(kColorWriteAll)) m_Cache.blendState = nullptr;
         SetColorMask(kColorWriteAll);
-        glClearColor(color.r, color.g, color.b, color.a);
+        gl.ClearColor(color.r, color.g, color.b, color.a);
         buffers |= GL_COLOR_BUFFER_BIT;
     }
     if (flags & kClearDepth) {
         m_Cache.depthState = nullptr;
         SetDepthWrite(true);
-        glClearDepthf(depth);
+        gl.ClearDepthf(depth);
         buffers |= GL_DEPTH_BUFFER_BIT;
     }
     if (flags & kClearStencil) {
-        glClearStencil(stencil);
+        gl.ClearStencil(stencil);
         buffers |= GL_STENCIL_BUFFER_BIT;
     }
-    glClear(buffers);
+    gl.Clear(buffers);
 }
 
 bool GfxDevice::ReadPixels(const PixelRect& rect, uint8_t* rgba) {
     if (!rgba || !TargetHasColor()) return false;
     const int sharpness = GetTargetSharpness();
     if (sharpness == 1) {
-        glReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+        gl.ReadPixels(rect.x, rect.y, rect.width, rect.height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
     } else if (const auto [x, y, width, height] = rect.Scaled(sharpness); width > 0 && height > 0) {
         const ImageBuffer sharp(width, height, TextureFormat::kRGBA32);
-        glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, sharp.GetData());
+        gl.ReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, sharp.GetData());
         AverageBlocks(sharp, sharpness, rgba);
     }
     return true;
@@ -284,8 +284,8 @@ void GfxDevice::SetBlendState(const GfxBlendState* state, float alphaReference) 
 
 void GfxDevice::SetColorMask(uint32_t mask) {
     if (!m_Cache.colorMask.Change(mask)) return;
-    glColorMask((mask & kColorWriteRed) != 0, (mask & kColorWriteGreen) != 0, (mask & kColorWriteBlue) != 0,
-                (mask & kColorWriteAlpha) != 0);
+    gl.ColorMask((mask & kColorWriteRed) != 0, (mask & kColorWriteGreen) != 0, (mask & kColorWriteBlue) != 0,
+                 (mask & kColorWriteAlpha) != 0);
 }
 
 void GfxDevice::SetBlendFunction(const GfxBlendState& state) {
@@ -295,7 +295,7 @@ void GfxDevice::SetBlendFunction(const GfxBlendState& state) {
     // OpenGL ES 1.1 blends alpha with the colour factors.
     const bool blends = !problem && (state.source != BlendFactor::kOne || state.destination != BlendFactor::kZero);
     if (blends && m_Cache.blendFactors.Change({state.source, state.destination})) {
-        glBlendFunc(ToGL(state.source), ToGL(state.destination));
+        gl.BlendFunc(ToGL(state.source), ToGL(state.destination));
     }
     if (m_Cache.blending.Change(blends)) SetEnabled(GL_BLEND, blends);
 }
@@ -305,7 +305,7 @@ void GfxDevice::SetAlphaTest(CompareFunction function, float reference) {
         function = CompareFunction::kDisabled;
     }
     if (!m_Cache.alphaTest.Change({function, reference})) return;
-    if (function != CompareFunction::kDisabled) glAlphaFunc(ToGL(function), reference);
+    if (function != CompareFunction::kDisabled) gl.AlphaFunc(ToGL(function), reference);
     SetEnabled(GL_ALPHA_TEST, function != CompareFunction::kDisabled);
 }
 
@@ -313,25 +313,25 @@ void GfxDevice::SetDepthState(const GfxDepthState* state) {
     if (std::exchange(m_Cache.depthState, state) == state || !state) return;
 
     if (m_Cache.depthTest.Change(state->test)) {
-        if (state->test != CompareFunction::kDisabled) glDepthFunc(ToGL(state->test));
+        if (state->test != CompareFunction::kDisabled) gl.DepthFunc(ToGL(state->test));
         SetEnabled(GL_DEPTH_TEST, state->test != CompareFunction::kDisabled);
     }
     SetDepthWrite(state->write);
 }
 
 void GfxDevice::SetDepthWrite(bool write) {
-    if (m_Cache.depthWrite.Change(write)) glDepthMask(write);
+    if (m_Cache.depthWrite.Change(write)) gl.DepthMask(write);
 }
 
 void GfxDevice::SetRasterState(const GfxRasterState* state) {
     if (std::exchange(m_Cache.rasterState, state) == state || !state) return;
 
     if (m_Cache.cull.Change(state->cull)) {
-        if (state->cull != CullMode::kOff) glCullFace(state->cull == CullMode::kFront ? GL_FRONT : GL_BACK);
+        if (state->cull != CullMode::kOff) gl.CullFace(state->cull == CullMode::kFront ? GL_FRONT : GL_BACK);
         SetEnabled(GL_CULL_FACE, state->cull != CullMode::kOff);
     }
     if (m_Cache.polygonOffset.Change({state->slopeScaledDepthBias, state->depthBias})) {
-        glPolygonOffset(state->slopeScaledDepthBias, static_cast<float>(state->depthBias));
+        gl.PolygonOffset(state->slopeScaledDepthBias, static_cast<float>(state->depthBias));
         SetEnabled(GL_POLYGON_OFFSET_FILL, state->slopeScaledDepthBias != 0 || state->depthBias != 0);
     }
 }
@@ -356,65 +356,65 @@ void GfxDevice::SetMaterial(const GfxMaterialParams& material) {
     SetMaterialColor(GL_SPECULAR, m_Cache.materialSpecular, Opaque(material.specular));
     SetMaterialColor(GL_EMISSION, m_Cache.materialEmission, Opaque(material.emission));
     if (m_Cache.shininess.Change(material.shininess)) {
-        glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, Clamp01(material.shininess) * kMaxShininess);
+        gl.Materialf(GL_FRONT_AND_BACK, GL_SHININESS, Clamp01(material.shininess) * kMaxShininess);
     }
 }
 
 void GfxDevice::SetColor(const ColorRGBAf& color) {
-    if (m_Cache.color.Change(color)) glColor4f(color.r, color.g, color.b, color.a);
+    if (m_Cache.color.Change(color)) gl.Color4f(color.r, color.g, color.b, color.a);
     ImmediateColor(color);
 }
 
 void GfxDevice::SetAmbient(const ColorRGBAf& color) {
-    if (m_Cache.ambient.Change(color)) glLightModelfv(GL_LIGHT_MODEL_AMBIENT, color.GetPtr());
+    if (m_Cache.ambient.Change(color)) gl.LightModelfv(GL_LIGHT_MODEL_AMBIENT, color.GetPtr());
 }
 
 void GfxDevice::SetLight(int index, const GfxLight& light) {
     constexpr float kNoCutoff = 180;
     const GLenum name = GL_LIGHT0 + index;
     LightCache& cache = m_Cache.lights[index];
-    if (cache.enabled.Change(true)) glEnable(name);
+    if (cache.enabled.Change(true)) gl.Enable(name);
 
     // GL wants the direction towards a directional light.
     const Vector4f& p = light.position;
-    glLightfv(name, GL_POSITION, (p.w != 0 ? p : Vector4f{-p.x, -p.y, -p.z, 0}).GetPtr());
-    if (light.spotAngle) glLightfv(name, GL_SPOT_DIRECTION, light.spotDirection.GetPtr());
+    gl.Lightfv(name, GL_POSITION, (p.w != 0 ? p : Vector4f{-p.x, -p.y, -p.z, 0}).GetPtr());
+    if (light.spotAngle) gl.Lightfv(name, GL_SPOT_DIRECTION, light.spotDirection.GetPtr());
 
     if (cache.color.Change(light.color)) {
-        glLightfv(name, GL_DIFFUSE, light.color.GetPtr());
-        glLightfv(name, GL_SPECULAR, light.color.GetPtr());
-        glLightfv(name, GL_AMBIENT, kNoLight.GetPtr());
+        gl.Lightfv(name, GL_DIFFUSE, light.color.GetPtr());
+        gl.Lightfv(name, GL_SPECULAR, light.color.GetPtr());
+        gl.Lightfv(name, GL_AMBIENT, kNoLight.GetPtr());
     }
     if (cache.quadraticAttenuation.Change(light.quadraticAttenuation)) {
-        glLightf(name, GL_CONSTANT_ATTENUATION, 1);
-        glLightf(name, GL_QUADRATIC_ATTENUATION, light.quadraticAttenuation);
+        gl.Lightf(name, GL_CONSTANT_ATTENUATION, 1);
+        gl.Lightf(name, GL_QUADRATIC_ATTENUATION, light.quadraticAttenuation);
     }
     if (cache.spotAngle.Change(light.spotAngle)) {
-        glLightf(name, GL_SPOT_CUTOFF, light.spotAngle ? *light.spotAngle / 2 : kNoCutoff);
+        gl.Lightf(name, GL_SPOT_CUTOFF, light.spotAngle ? *light.spotAngle / 2 : kNoCutoff);
         // A narrow cone falls off faster towards its rim.
-        if (light.spotAngle) glLightf(name, GL_SPOT_EXPONENT, 18 - 0.1f * *light.spotAngle);
+        if (light.spotAngle) gl.Lightf(name, GL_SPOT_EXPONENT, 18 - 0.1f * *light.spotAngle);
     }
 }
 
 void GfxDevice::DisableLights(int firstIndex) {
     for (int index = firstIndex; index < std::min(gGraphicsCaps.maxLights, kMaxVertexLights); ++index) {
-        if (m_Cache.lights[index].enabled.Change(false)) glDisable(GL_LIGHT0 + index);
+        if (m_Cache.lights[index].enabled.Change(false)) gl.Disable(GL_LIGHT0 + index);
     }
 }
 
 void GfxDevice::SetFog(const GfxFogParams& fog) {
     if (m_Cache.fogMode.Change(fog.mode)) {
-        glFogx(GL_FOG_MODE, static_cast<GLfixed>(ToGL(fog.mode)));
-        glEnable(GL_FOG);
+        gl.Fogf(GL_FOG_MODE, static_cast<GLfloat>(ToGL(fog.mode)));
+        gl.Enable(GL_FOG);
     }
-    if (m_Cache.fogStart.Change(fog.start)) glFogf(GL_FOG_START, fog.start);
-    if (m_Cache.fogEnd.Change(fog.end)) glFogf(GL_FOG_END, fog.end);
-    if (m_Cache.fogDensity.Change(fog.density)) glFogf(GL_FOG_DENSITY, fog.density);
-    if (m_Cache.fogColor.Change(fog.color)) glFogfv(GL_FOG_COLOR, fog.color.GetPtr());
+    if (m_Cache.fogStart.Change(fog.start)) gl.Fogf(GL_FOG_START, fog.start);
+    if (m_Cache.fogEnd.Change(fog.end)) gl.Fogf(GL_FOG_END, fog.end);
+    if (m_Cache.fogDensity.Change(fog.density)) gl.Fogf(GL_FOG_DENSITY, fog.density);
+    if (m_Cache.fogColor.Change(fog.color)) gl.Fogfv(GL_FOG_COLOR, fog.color.GetPtr());
 }
 
 void GfxDevice::DisableFog() {
-    if (m_Cache.fogMode.Change(FogMode::kOff)) glDisable(GL_FOG);
+    if (m_Cache.fogMode.Change(FogMode::kOff)) gl.Disable(GL_FOG);
 }
 
 }  // namespace vexil

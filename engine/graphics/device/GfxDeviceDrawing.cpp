@@ -32,13 +32,13 @@ GLenum ToGL(Topology topology) {
 void Submit(const DrawCall& call) {
     if (call.topology == Topology::kQuads) {
         const int quads = std::min(call.vertexCount / 4, DrawCall::kMaxQuads);
-        glDrawElements(GL_TRIANGLES, quads * kIndicesPerQuad, GL_UNSIGNED_SHORT, GetQuadIndices());
+        gl.DrawElements(GL_TRIANGLES, quads * kIndicesPerQuad, GL_UNSIGNED_SHORT, GetQuadIndices());
     } else if (!call.indices) {
-        glDrawArrays(ToGL(call.topology), 0, call.vertexCount);
+        gl.DrawArrays(ToGL(call.topology), 0, call.vertexCount);
     } else if (call.indexSize == 2) {
-        glDrawElements(ToGL(call.topology), call.indexCount, GL_UNSIGNED_SHORT, call.indices);
+        gl.DrawElements(ToGL(call.topology), call.indexCount, GL_UNSIGNED_SHORT, call.indices);
     } else if (gGraphicsCaps.has32BitIndices) {
-        glDrawElements(ToGL(call.topology), call.indexCount, GL_UNSIGNED_INT, call.indices);
+        gl.DrawElements(ToGL(call.topology), call.indexCount, GL_UNSIGNED_INT, call.indices);
     } else {
         LogError("32-bit indices are not supported by this graphics device");
     }

@@ -63,7 +63,7 @@ void GfxDevice::GrabIntoRenderSurface(const RenderSurface& color, const RenderSu
     const bool lacksChannel = !hasAlpha && color.format != RenderTextureFormat::kRGB565;
     if (orientation == ScreenOrientation::kPortrait && sharpness == 1 && !lacksChannel) {
         BindTextureForEditing(target.colorTexture);
-        glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, rect.x, rect.y, rect.width, rect.height);
+        gl.CopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, rect.x, rect.y, rect.width, rect.height);
         return;
     }
 
@@ -71,7 +71,7 @@ void GfxDevice::GrabIntoRenderSurface(const RenderSurface& color, const RenderSu
     const auto [x, y, width, height] = (IsLandscape(orientation) ? rect.Transposed() : rect).Scaled(sharpness);
     BindTextureForEditing(m_GrabScratch);
     SampleBoundTexture(GL_LINEAR);
-    glCopyTexImage2D(GL_TEXTURE_2D, 0, hasAlpha ? GL_RGBA : GL_RGB, x, y, width, height, 0);
+    gl.CopyTexImage2D(GL_TEXTURE_2D, 0, hasAlpha ? GL_RGBA : GL_RGB, x, y, width, height, 0);
 
     const Placement placement = GetPlacement();
     const auto [sourceColor, sourceDepth] = std::pair(m_ActiveColor, m_ActiveDepth);

@@ -27,7 +27,7 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderS
     BindTextureForEditing(desc.texture);
     surface->bytes = AllocateColorTexture(format, desc.width, desc.height);
     if (surface->hasMipMaps) {
-        glExt.GenerateMipmap(GL_TEXTURE_2D);
+        gl.GenerateMipmap(GL_TEXTURE_2D);
         surface->bytes += surface->bytes / 3;
     }
     m_RenderTextureBytes += surface->bytes;
@@ -42,8 +42,8 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderDepthSurface(const RenderS
     const size_t pixels = static_cast<size_t>(desc.width) * desc.height;
     if (desc.texture != 0) {
         BindTextureForEditing(desc.texture);
-        glTexImage2D(GL_TEXTURE_2D, 0, kDepthComponent, desc.width, desc.height, 0, kDepthComponent, GL_UNSIGNED_SHORT,
-                     nullptr);
+        gl.TexImage2D(GL_TEXTURE_2D, 0, kDepthComponent, desc.width, desc.height, 0, kDepthComponent, GL_UNSIGNED_SHORT,
+                      nullptr);
         surface->bytes = pixels * 2;
     } else if (format == DepthBufferFormat::kDepth16) {
         surface->renderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, desc.width, desc.height);
@@ -64,7 +64,7 @@ void GfxDevice::DestroyRenderSurface(std::unique_ptr<RenderSurface> surface) {
         SetRenderTargets(nullptr, nullptr);
     }
     if (surface->texture != 0) DeleteTexture(surface->texture);
-    if (surface->renderbuffer != 0) glExt.DeleteRenderbuffers(1, &surface->renderbuffer);
+    if (surface->renderbuffer != 0) gl.DeleteRenderbuffers(1, &surface->renderbuffer);
     m_RenderTextureBytes -= surface->bytes;
 
     // A script may do this in the middle of a camera, which has placed its picture already.
@@ -80,11 +80,11 @@ bool GfxDevice::SetRenderTargets(const RenderSurface* color, const RenderSurface
         BindFramebufferTarget(DescribeTarget(GetFramebuffer(), *color, *depth));
     } else {
         BindFramebufferTarget({.framebuffer = GetFramebuffer()});  // Lets go of the last surfaces.
-        glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Screen.GetFramebuffer());
+        gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_Screen.GetFramebuffer());
     }
     if (m_ActiveColor && m_ActiveColor->hasMipMaps) {
         BindTextureForEditing(m_ActiveColor->texture);
-        glExt.GenerateMipmap(GL_TEXTURE_2D);
+        gl.GenerateMipmap(GL_TEXTURE_2D);
     }
 
     const int sharpness = GetTargetSharpness();
@@ -120,12 +120,12 @@ bool GfxDevice::TargetHasColor() const {
 }
 
 uint32_t GfxDevice::GetFramebuffer() {
-    if (m_Framebuffer == 0) glExt.GenFramebuffers(1, &m_Framebuffer);
+    if (m_Framebuffer == 0) gl.GenFramebuffers(1, &m_Framebuffer);
     return m_Framebuffer;
 }
 
 void GfxDevice::DeleteFramebuffer() {
-    if (m_Framebuffer != 0) glExt.DeleteFramebuffers(1, &m_Framebuffer);
+    if (m_Framebuffer != 0) gl.DeleteFramebuffers(1, &m_Framebuffer);
     m_Framebuffer = 0;
 }
 

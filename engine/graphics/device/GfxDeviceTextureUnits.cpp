@@ -39,17 +39,17 @@ void SetCombinerArgument(const CombinerParameters& combiner, int argument, uint3
     static constexpr GLint kSources[] = {GL_PREVIOUS, GL_TEXTURE, GL_CONSTANT, GL_PRIMARY_COLOR};
     static constexpr GLint kModifiers[] = {GL_SRC_COLOR, GL_SRC_ALPHA, GL_ONE_MINUS_SRC_COLOR, GL_ONE_MINUS_SRC_ALPHA};
     operand |= combiner.forcedModifiers;
-    glTexEnvi(GL_TEXTURE_ENV, combiner.firstSource + argument, kSources[operand & kCombineSourceMask]);
-    glTexEnvi(GL_TEXTURE_ENV, combiner.firstOperand + argument, kModifiers[operand / kCombineAlpha]);
+    gl.TexEnvi(GL_TEXTURE_ENV, combiner.firstSource + argument, kSources[operand & kCombineSourceMask]);
+    gl.TexEnvi(GL_TEXTURE_ENV, combiner.firstOperand + argument, kModifiers[operand / kCombineAlpha]);
 }
 
 void SendCombiner(const CombinerParameters& combiner, CombinerWord word) {
-    glTexEnvi(GL_TEXTURE_ENV, combiner.operation, ToGL(word.GetOperation(), &combiner == &kAlphaCombiner));
+    gl.TexEnvi(GL_TEXTURE_ENV, combiner.operation, ToGL(word.GetOperation(), &combiner == &kAlphaCombiner));
     SetCombinerArgument(combiner, 0, word.GetFirstOperand());
     SetCombinerArgument(combiner, 1, word.GetLastOperand());
     // The weight of an interpolation is always an alpha.
     if (word.HasMiddleOperand()) SetCombinerArgument(combiner, 2, word.GetMiddleOperand() | kCombineAlpha);
-    glTexEnvf(GL_TEXTURE_ENV, combiner.scale, static_cast<float>(word.GetScale()));
+    gl.TexEnvf(GL_TEXTURE_ENV, combiner.scale, static_cast<float>(word.GetScale()));
 }
 
 GLint ToGL(TextureWrapMode wrap) {
@@ -82,11 +82,11 @@ TextureID GfxDevice::CreateTextureID() {
 }
 
 bool GfxDevice::IsTextureName(TextureID texture) const {
-    return glIsTexture(texture);
+    return gl.IsTexture(texture);
 }
 
 void GfxDevice::DeleteTexture(TextureID texture) {
-    glDeleteTextures(1, &texture);
+    gl.DeleteTextures(1, &texture);
     for (TextureUnitCache& unit : m_Cache.units) {
         if (unit.texture.Is(texture)) unit.texture.Forget();
     }
@@ -96,14 +96,14 @@ void GfxDevice::SetTextureParams(TextureID texture, FilterMode filter, TextureWr
                                  bool hasMipMaps) {
     BindTextureForEditing(texture);
     if (gGraphicsCaps.hasAnisotropicFiltering) {
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT,
-                        std::min(anisotropy, gGraphicsCaps.maxAnisotropy));
+        gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                         std::min(anisotropy, gGraphicsCaps.maxAnisotropy));
     }
     const GLint glWrap = ToGL(wrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, glWrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, glWrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter == FilterMode::kPoint ? GL_NEAREST : GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GetMinificationFilter(filter, hasMipMaps));
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, glWrap);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, glWrap);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter == FilterMode::kPoint ? GL_NEAREST : GL_LINEAR);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GetMinificationFilter(filter, hasMipMaps));
 }
 
 void GfxDevice::BindTextureForEditing(TextureID texture) {
@@ -112,7 +112,7 @@ void GfxDevice::BindTextureForEditing(TextureID texture) {
 }
 
 void GfxDevice::ActivateTextureUnit(int unit) {
-    if (m_Cache.activeUnit.Change(unit)) glActiveTexture(GL_TEXTURE0 + unit);
+    if (m_Cache.activeUnit.Change(unit)) gl.ActiveTexture(GL_TEXTURE0 + unit);
 }
 
 void GfxDevice::SetTexture(int unit, TextureID texture) {
@@ -122,8 +122,8 @@ void GfxDevice::SetTexture(int unit, TextureID texture) {
         return;
     }
     ActivateTextureUnit(unit);
-    if (!std::exchange(cache.enabled, true)) glEnable(GL_TEXTURE_2D);
-    glBindTexture(GL_TEXTURE_2D, texture);
+    if (!std::exchange(cache.enabled, true)) gl.Enable(GL_TEXTURE_2D);
+    gl.BindTexture(GL_TEXTURE_2D, texture);
     ++m_Stats.textureBinds;
     UpdateTexGenUnits(unit);
 }
@@ -132,7 +132,7 @@ void GfxDevice::DisableTextureUnits(int firstUnit) {
     for (int unit = firstUnit; unit < gGraphicsCaps.textureUnitCount; ++unit) {
         if (!std::exchange(m_Cache.units[unit].enabled, false)) continue;
         ActivateTextureUnit(unit);
-        glDisable(GL_TEXTURE_2D);
+        gl.Disable(GL_TEXTURE_2D);
         ++m_Stats.textureBinds;
         UpdateTexGenUnits(unit);
     }
@@ -141,20 +141,20 @@ void GfxDevice::DisableTextureUnits(int firstUnit) {
 void GfxDevice::SetTextureBias(int unit, float bias) {
     if (!m_Cache.units[unit].mipBias.Change(bias) || !gGraphicsCaps.hasMipBias) return;
     ActivateTextureUnit(unit);
-    glTexEnvf(GL_TEXTURE_FILTER_CONTROL_EXT, GL_TEXTURE_LOD_BIAS_EXT, bias);
+    gl.TexEnvf(GL_TEXTURE_FILTER_CONTROL_EXT, GL_TEXTURE_LOD_BIAS_EXT, bias);
 }
 
 void GfxDevice::SetTextureConstantColor(int unit, const ColorRGBAf& color) {
     if (!m_Cache.units[unit].constantColor.Change(color)) return;
     ActivateTextureUnit(unit);
-    glTexEnvfv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_COLOR, color.GetPtr());
+    gl.TexEnvfv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_COLOR, color.GetPtr());
 }
 
 void GfxDevice::SetTextureCombiners(int unit, CombinerWord color, CombinerWord alpha) {
     TextureUnitCache& cache = m_Cache.units[unit];
     if (cache.colorCombiner.Change(color)) {
         ActivateTextureUnit(unit);
-        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_COMBINE);
+        gl.TexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_COMBINE);
         SendCombiner(kColorCombiner, color);
     }
     if (color.GetOperation() != CombinerOperation::kDot3RGBA && cache.alphaCombiner.Change(alpha)) {
@@ -197,9 +197,9 @@ void GfxDevice::ApplyTextureMatrices() {
         if (!cache.loadedMatrix.Change(matrix)) continue;
 
         ActivateTextureUnit(unit);
-        glMatrixMode(GL_TEXTURE);
-        glLoadMatrixf(matrix.GetPtr());
-        glMatrixMode(GL_MODELVIEW);
+        gl.MatrixMode(GL_TEXTURE);
+        gl.LoadMatrixf(matrix.GetPtr());
+        gl.MatrixMode(GL_MODELVIEW);
     }
 }
 

@@ -104,10 +104,10 @@ void GfxDevice::UploadTexture2D(TextureID texture, TextureDimension dimension, c
     if (!CheckUploadable(image.format, IsValidTextureFormat(image.format))) return;
 
     UploadConverter converter(image.format);
-    const GLTextureFormat gl = converter.GetGLFormat();
+    const GLTextureFormat native = converter.GetGLFormat();
     BindTextureForEditing(texture);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    if (gGraphicsCaps.hasMaxMipLevel) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL_APPLE, image.mipCount - 1);
+    gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    if (gGraphicsCaps.hasMaxMipLevel) gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL_APPLE, image.mipCount - 1);
 
     const int firstLevel = std::max(std::min(skipLevels, image.mipCount - 1), 0);
     for (int level = firstLevel; level < image.mipCount; ++level) {
@@ -117,12 +117,12 @@ void GfxDevice::UploadTexture2D(TextureID texture, TextureDimension dimension, c
 
         const uint8_t* stored = image.data + MipChainSize(image.width, image.height, image.format, level);
         const uint8_t* pixels = converter.Convert(stored, width, height);
-        if (gl.type == 0) {
+        if (native.type == 0) {
             const auto size = static_cast<GLsizei>(TextureImageSize(width, height, image.format));
-            glCompressedTexImage2D(GL_TEXTURE_2D, level - firstLevel, gl.format, width, height, 0, size, pixels);
+            gl.CompressedTexImage2D(GL_TEXTURE_2D, level - firstLevel, native.format, width, height, 0, size, pixels);
         } else {
-            glTexImage2D(GL_TEXTURE_2D, level - firstLevel, static_cast<GLint>(gl.format), width, height, 0, gl.format,
-                         gl.type, pixels);
+            gl.TexImage2D(GL_TEXTURE_2D, level - firstLevel, static_cast<GLint>(native.format), width, height, 0,
+                          native.format, native.type, pixels);
         }
     }
 }
@@ -132,11 +132,11 @@ void GfxDevice::UploadTextureSubData2D(TextureID texture, int level, const Pixel
     if (!CheckUploadable(format, GetTextureFormatBytesPerPixel(format) > 0)) return;
 
     UploadConverter converter(format);
-    const GLTextureFormat gl = converter.GetGLFormat();
+    const GLTextureFormat native = converter.GetGLFormat();
     BindTextureForEditing(texture);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexSubImage2D(GL_TEXTURE_2D, level, rect.x, rect.y, rect.width, rect.height, gl.format, gl.type,
-                    converter.Convert(data, rect.width, rect.height));
+    gl.PixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    gl.TexSubImage2D(GL_TEXTURE_2D, level, rect.x, rect.y, rect.width, rect.height, native.format, native.type,
+                     converter.Convert(data, rect.width, rect.height));
 }
 
 void GfxDevice::UploadTextureCube() {

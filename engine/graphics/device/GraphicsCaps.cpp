@@ -8,31 +8,31 @@ namespace vexil {
 namespace {
 
 void PrintExtensions() {
-    if (const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS))) {
+    if (const auto* extensions = reinterpret_cast<const char*>(gl.GetString(GL_EXTENSIONS))) {
         PrintConsole("%s\n", extensions);
     } else {
-        PrintConsole("glGetString(GL_EXTENSIONS) - failure\n");
+        PrintConsole("gl.GetString(GL_EXTENSIONS) - failure\n");
     }
 }
 
 /// Mesa lists some extensions in OpenGL ES 1.1 whose calls it then refuses, so those are tried as well.
 bool Succeeds(auto attempt) {
-    glGetError();
+    gl.GetError();
     attempt();
-    return glGetError() == GL_NO_ERROR;
+    return gl.GetError() == GL_NO_ERROR;
 }
 
 void TryVertexArrayObjects() {
-    glExt.BindVertexArray(0);
+    gl.BindVertexArray(0);
 }
 
 void TryDXT1() {
     const uint8_t block[8] = {};
     const GLuint texture = ReserveTextureName();
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_COMPRESSED_RGB_S3TC_DXT1_EXT, kCompressedBlockSide,
-                           kCompressedBlockSide, 0, sizeof block, block);
-    glDeleteTextures(1, &texture);
+    gl.BindTexture(GL_TEXTURE_2D, texture);
+    gl.CompressedTexImage2D(GL_TEXTURE_2D, 0, GL_COMPRESSED_RGB_S3TC_DXT1_EXT, kCompressedBlockSide,
+                            kCompressedBlockSide, 0, sizeof block, block);
+    gl.DeleteTextures(1, &texture);
 }
 
 void ProbeTextureFormats(GraphicsCaps& caps) {
@@ -58,19 +58,19 @@ void ProbeRenderTextureFormats(GraphicsCaps& caps) {
     const GLint previousFramebuffer = GetGLInteger(GL_FRAMEBUFFER_BINDING_OES);
     GLFramebufferTarget target{.colorTexture = ReserveTextureName(),
                                .depthRenderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, kTestSize, kTestSize)};
-    glExt.GenFramebuffers(1, &target.framebuffer);
-    glBindTexture(GL_TEXTURE_2D, target.colorTexture);
+    gl.GenFramebuffers(1, &target.framebuffer);
+    gl.BindTexture(GL_TEXTURE_2D, target.colorTexture);
     for (const RenderTextureFormat format : {kRGB565, kARGB4444, kARGB1555}) {
         AllocateColorTexture(format, kTestSize, kTestSize);
         BindFramebufferTarget(target);
         caps.renderTextureFormats[static_cast<size_t>(format)] =
-            glExt.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
+            gl.CheckFramebufferStatus(GL_FRAMEBUFFER_OES) == GL_FRAMEBUFFER_COMPLETE_OES;
     }
 
-    glExt.BindFramebuffer(GL_FRAMEBUFFER_OES, previousFramebuffer);
-    glExt.DeleteFramebuffers(1, &target.framebuffer);
-    glExt.DeleteRenderbuffers(1, &target.depthRenderbuffer);
-    glDeleteTextures(1, &target.colorTexture);
+    gl.BindFramebuffer(GL_FRAMEBUFFER_OES, previousFramebuffer);
+    gl.DeleteFramebuffers(1, &target.framebuffer);
+    gl.DeleteRenderbuffers(1, &target.depthRenderbuffer);
+    gl.DeleteTextures(1, &target.colorTexture);
 }
 
 bool IsListed(const auto& table, auto format) {

@@ -25,7 +25,7 @@ size_t AllocateColorTexture(RenderTextureFormat format, int width, int height) {
 
     const GLint channels = format == RenderTextureFormat::kRGB565 ? GL_RGB : GL_RGBA;
     const GLenum type = GetPixelType(format);
-    glTexImage2D(GL_TEXTURE_2D, 0, channels, width, height, 0, channels, type, nullptr);
+    gl.TexImage2D(GL_TEXTURE_2D, 0, channels, width, height, 0, channels, type, nullptr);
     return static_cast<size_t>(width) * height * (type == GL_UNSIGNED_BYTE ? 4 : 2);
 }
 

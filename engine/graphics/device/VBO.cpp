@@ -29,12 +29,12 @@ std::span<uint8_t> VBO::MapVertexStreams(VertexChannelMask channels, int vertexC
 }
 
 void VBO::UnmapVertexStreams() {
-    if (IsVertexBufferLost()) glGenBuffers(1, &m_Buffer);
+    if (IsVertexBufferLost()) gl.GenBuffers(1, &m_Buffer);
     if (m_Buffer == 0) return;
 
-    glBindBuffer(GL_ARRAY_BUFFER, m_Buffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(m_Vertices.size()), m_Vertices.data(), GL_STATIC_DRAW);
-    glBindBuffer(GL_ARRAY_BUFFER, 0);
+    gl.BindBuffer(GL_ARRAY_BUFFER, m_Buffer);
+    gl.BufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(m_Vertices.size()), m_Vertices.data(), GL_STATIC_DRAW);
+    gl.BindBuffer(GL_ARRAY_BUFFER, 0);
 
     FrameStats& stats = GetGfxDevice().GetFrameStats();
     ++stats.vertexUploads;
@@ -43,7 +43,7 @@ void VBO::UnmapVertexStreams() {
 
 void VBO::Unload() {
     DeleteArrayObjects();
-    if (m_Buffer != 0) glDeleteBuffers(1, &m_Buffer);
+    if (m_Buffer != 0) gl.DeleteBuffers(1, &m_Buffer);
     m_Buffer = 0;
     m_Channels = 0;
     m_Vertices = std::vector<uint8_t>();
@@ -75,7 +75,7 @@ void VBO::Draw(const ChannelAssigns& bindings, const void* indices, int indexSiz
                  .indexCount = run.indexCount,
                  .vertexCount = run.vertexCount,
                  .triangleCount = run.triangleCount});
-    if (usesArrayObject) glExt.BindVertexArray(0);
+    if (usesArrayObject) gl.BindVertexArray(0);
 }
 
 void VBO::SetupArrays(VertexArrays& arrays, const ChannelAssigns& bindings) const {
@@ -83,20 +83,20 @@ void VBO::SetupArrays(VertexArrays& arrays, const ChannelAssigns& bindings) cons
         arrays.Setup(bindings, {reinterpret_cast<uintptr_t>(m_Vertices.data()), m_Channels});
         return;
     }
-    glBindBuffer(GL_ARRAY_BUFFER, m_Buffer);
+    gl.BindBuffer(GL_ARRAY_BUFFER, m_Buffer);
     arrays.Setup(bindings, {0, m_Channels});
-    glBindBuffer(GL_ARRAY_BUFFER, 0);
+    gl.BindBuffer(GL_ARRAY_BUFFER, 0);
 }
 
 void VBO::BindArrayObject(const ChannelAssigns& bindings) {
     const auto known = std::ranges::find(m_ArrayObjects, bindings.GetTargetMask(), &ArrayObject::targetMask);
     if (known != m_ArrayObjects.end()) {
-        glExt.BindVertexArray(known->name);
+        gl.BindVertexArray(known->name);
         return;
     }
     GLuint name = 0;
-    glExt.GenVertexArrays(1, &name);
-    glExt.BindVertexArray(name);
+    gl.GenVertexArrays(1, &name);
+    gl.BindVertexArray(name);
     m_ArrayObjects.push_back({bindings.GetTargetMask(), name});
 
     VertexArrays arraysOfNewObject;
@@ -104,7 +104,7 @@ void VBO::BindArrayObject(const ChannelAssigns& bindings) {
 }
 
 void VBO::DeleteArrayObjects() {
-    for (const ArrayObject& object : m_ArrayObjects) glExt.DeleteVertexArrays(1, &object.name);
+    for (const ArrayObject& object : m_ArrayObjects) gl.DeleteVertexArrays(1, &object.name);
     m_ArrayObjects.clear();
 }
 

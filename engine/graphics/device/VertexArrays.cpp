@@ -20,7 +20,7 @@ GLenum SelectArray(int target) {
     if (target == kTargetVertex) return GL_VERTEX_ARRAY;
     if (target == kTargetColor) return GL_COLOR_ARRAY;
     if (target == kTargetNormal) return GL_NORMAL_ARRAY;
-    glClientActiveTexture(GL_TEXTURE0 + target - kTargetTexCoord0);
+    gl.ClientActiveTexture(GL_TEXTURE0 + target - kTargetTexCoord0);
     return GL_TEXTURE_COORD_ARRAY;
 }
 
@@ -29,10 +29,10 @@ void PointArray(GLenum array, VertexChannel channel, const VertexLayout& layout)
     const int stride = GetVertexByteSize(layout.channels);
     const int floats = kChannelByteSizes[channel] / static_cast<int>(sizeof(float));
     switch (array) {
-        case GL_VERTEX_ARRAY: glVertexPointer(floats, GL_FLOAT, stride, data); break;
-        case GL_COLOR_ARRAY: glColorPointer(4, GL_UNSIGNED_BYTE, stride, data); break;
-        case GL_NORMAL_ARRAY: glNormalPointer(GL_FLOAT, stride, data); break;
-        default: glTexCoordPointer(floats, GL_FLOAT, stride, data); break;
+        case GL_VERTEX_ARRAY: gl.VertexPointer(floats, GL_FLOAT, stride, data); break;
+        case GL_COLOR_ARRAY: gl.ColorPointer(4, GL_UNSIGNED_BYTE, stride, data); break;
+        case GL_NORMAL_ARRAY: gl.NormalPointer(GL_FLOAT, stride, data); break;
+        default: gl.TexCoordPointer(floats, GL_FLOAT, stride, data); break;
     }
 }
 
@@ -52,20 +52,20 @@ void VertexArrays::Setup(const ChannelAssigns& bindings, const VertexLayout& lay
 
         if (channel != kChannelNone && (layout.channels & ChannelBit(channel))) {
             const GLenum array = SelectArray(target);
-            if (!(m_Enabled & bit)) glEnableClientState(array);
+            if (!(m_Enabled & bit)) gl.EnableClientState(array);
             PointArray(array, channel, layout);
             m_Enabled |= bit;
         } else if (m_Enabled & bit) {
-            glDisableClientState(SelectArray(target));
+            gl.DisableClientState(SelectArray(target));
             m_Enabled &= ~bit;
         }
     }
 }
 
 void VertexArrays::Reset() {
-    if (gGraphicsCaps.hasVertexArrayObjects) glExt.BindVertexArray(0);
+    if (gGraphicsCaps.hasVertexArrayObjects) gl.BindVertexArray(0);
     for (uint32_t left = GetArrayTargets(); left != 0; left &= left - 1) {
-        glDisableClientState(SelectArray(std::countr_zero(left)));
+        gl.DisableClientState(SelectArray(std::countr_zero(left)));
     }
     m_Enabled = 0;
 }

@@ -1,5 +1,3 @@
-#include <SDL_video.h>
-
 #include "base/math/XorshiftRandom.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GraphicsCaps.h"
@@ -66,9 +64,14 @@ TEST_F(Textures, EveryFormatReachesTheRightChannels) {
     EXPECT_EQ(engine.log.Text(), "WARNING: PVRTC texture format is not supported, decompressing texture\n");
 }
 
-TEST_F(Textures, DXTHasNoDecoderAndComesOutEmpty) {
+TEST_F(Textures, OnlyADeviceDecodesDXTAndWithoutOneItComesOutEmpty) {
     using enum TextureFormat;
     for (const auto& [format, swaps] : {std::pair{kDXT1, 0}, {kDXT3, 3}, {kDXT5, 3}}) {
+        if (gGraphicsCaps.Supports(format)) {
+            Show(Upload(4, 4, format, {0xFF, 0xFF, 0xFF, 0xFF, 0, 0, 0, 0}, Texture2D::kMipMap).GetTextureID());
+            EXPECT_EQ(CentrePixel().r, 255);
+        }
+        gGraphicsCaps.textureFormats[static_cast<size_t>(format)] = false;
         engine.log.Clear();
         Show(Upload(4, 4, format, {0xFF}, Texture2D::kMipMap).GetTextureID());
         EXPECT_EQ(CentrePixel().r, 0);
@@ -101,6 +104,7 @@ TEST_F(Textures, WhatCannotBeUploadedSaysWhy) {
 }
 
 TEST_F(Textures, ETC1DecodesAsTheDriverDoes) {
+    if (!IsGLExtensionSupported("GL_OES_compressed_ETC1_RGB8_texture")) GTEST_SKIP();
     XorshiftRandom random(3);
     for (const int side : {64, 2}) {
         std::vector<uint8_t> blocks(TextureImageSize(side, side, TextureFormat::kETC1RGB));
@@ -112,8 +116,8 @@ TEST_F(Textures, ETC1DecodesAsTheDriverDoes) {
         Show(texture);
         const std::vector<ColorRGBA32> ours = ReadTarget();
 
-        glCompressedTexImage2D(GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, side, side, 0, static_cast<int>(blocks.size()),
-                               blocks.data());
+        gl.CompressedTexImage2D(GL_TEXTURE_2D, 0, GL_ETC1_RGB8_OES, side, side, 0, static_cast<int>(blocks.size()),
+                                blocks.data());
         Show(texture);
         EXPECT_TRUE(ReadTarget() == ours) << side;
     }
@@ -250,16 +254,15 @@ TEST_F(Textures, ARenderTextureIsDrawnUprightAndCanBeSampled) {
 }
 
 TEST_F(Textures, AReleasedRenderTextureLeavesNoFramebufferBehind) {
-    const auto isFramebuffer = reinterpret_cast<PFNGLISFRAMEBUFFEROESPROC>(SDL_GL_GetProcAddress("glIsFramebufferOES"));
     RenderTexture& target = Describe(8, 8);
     RenderTexture::SetActive(&target);
     const GLuint framebuffer = GetGLInteger(GL_FRAMEBUFFER_BINDING_OES);
 
     device.InvalidateState();
-    EXPECT_TRUE(isFramebuffer(framebuffer)) << "it is still being drawn on";
+    EXPECT_TRUE(gl.IsFramebuffer(framebuffer)) << "it is still being drawn on";
     RenderTexture::SetActive(nullptr);
     target.Release();
-    EXPECT_FALSE(isFramebuffer(framebuffer));
+    EXPECT_FALSE(gl.IsFramebuffer(framebuffer));
 }
 
 TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {

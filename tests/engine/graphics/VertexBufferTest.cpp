@@ -77,9 +77,9 @@ TEST_F(VertexBuffers, AnArrayObjectIsSetUpOnceForEachLayout) {
     static int live;
     live = 0;
     gGraphicsCaps.hasVertexArrayObjects = true;
-    glExt.GenVertexArrays = [](GLsizei, GLuint* name) { *name = ++live; };
-    glExt.DeleteVertexArrays = [](GLsizei, const GLuint*) { --live; };
-    glExt.BindVertexArray = [](GLuint) {};
+    gl.GenVertexArrays = [](GLsizei, GLuint* name) { *name = ++live; };
+    gl.DeleteVertexArrays = [](GLsizei, const GLuint*) { --live; };
+    gl.BindVertexArray = [](GLuint) {};
 
     const ChannelAssigns& bindings = *CreateMaterial("ColorMaterial AmbientAndDiffuse").SetPass(0);
     VBO buffer;

@@ -127,7 +127,7 @@ TEST_F(Grabs, ARenderTextureIsCopiedAsItIsAndStaysTheTarget) {
     }
     RenderTexture::SetActive(&CreateTarget(8, 8, RenderTextureFormat::kDepth));
     CreateTarget(8, 8).GrabPixels({0, 0, 8, 8});
-    EXPECT_EQ(glGetError(), GLenum{GL_NO_ERROR}) << "a target without colour has nothing to copy";
+    EXPECT_EQ(gl.GetError(), GLenum{GL_NO_ERROR}) << "a target without colour has nothing to copy";
 }
 
 TEST_F(Grabs, TheScissorNeitherCutsACopyNorIsLost) {

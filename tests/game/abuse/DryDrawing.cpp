@@ -1,5 +1,4 @@
-// In this program the two draw calls of GL only check that their vertices exist. The software renderer would spend
-// most of the time on compiling shaders and filling pixels, and the sanitizer does not see what it reads.
+#include "tests/game/abuse/DryDrawing.h"
 
 #include <gtest/gtest.h>
 
@@ -36,16 +35,16 @@ std::vector<uint8_t> gCopiedVertices;
 size_t GetBufferSize(GLuint buffer) {
     const GLint bound = GetGLInteger(GL_ARRAY_BUFFER_BINDING);
     GLint size = 0;
-    glBindBuffer(GL_ARRAY_BUFFER, buffer);
-    glGetBufferParameteriv(GL_ARRAY_BUFFER, GL_BUFFER_SIZE, &size);
-    glBindBuffer(GL_ARRAY_BUFFER, bound);
+    gl.BindBuffer(GL_ARRAY_BUFFER, buffer);
+    gl.GetBufferParameteriv(GL_ARRAY_BUFFER, GL_BUFFER_SIZE, &size);
+    gl.BindBuffer(GL_ARRAY_BUFFER, bound);
     return size;
 }
 
 void CheckArray(const ArrayQueries& queries, size_t lastVertex) {
-    if (!glIsEnabled(queries.array)) return;
+    if (!gl.IsEnabled(queries.array)) return;
     void* pointer = nullptr;
-    glGetPointerv(queries.pointer, &pointer);
+    gl.GetPointerv(queries.pointer, &pointer);
     const size_t elementBytes = (queries.size ? GetGLInteger(queries.size) : 3) * queries.componentBytes;
     const size_t bytes = lastVertex * std::max<size_t>(GetGLInteger(queries.stride), elementBytes) + elementBytes;
 
@@ -62,10 +61,10 @@ void CheckArrays(size_t lastVertex) {
 
     const GLint active = GetGLInteger(GL_CLIENT_ACTIVE_TEXTURE);
     for (int unit = 0, count = GetGLInteger(GL_MAX_TEXTURE_UNITS); unit < count; ++unit) {
-        glClientActiveTexture(GL_TEXTURE0 + unit);
+        gl.ClientActiveTexture(GL_TEXTURE0 + unit);
         CheckArray(kTexCoords, lastVertex);
     }
-    glClientActiveTexture(active);
+    gl.ClientActiveTexture(active);
 }
 
 template <class Index>
@@ -74,16 +73,21 @@ size_t FindHighest(const void* indices, GLsizei count) {
     return *std::max_element(first, first + count);
 }
 
-}  // namespace
-}  // namespace vexil
-
-void glDrawArrays(GLenum, GLint first, GLsizei count) {
-    if (count > 0) vexil::CheckArrays(first + count - 1);
+void CheckDrawArrays(GLenum, GLint first, GLsizei count) {
+    if (count > 0) CheckArrays(first + count - 1);
 }
 
-void glDrawElements(GLenum, GLsizei count, GLenum type, const void* indices) {
-    using namespace vexil;
+void CheckDrawElements(GLenum, GLsizei count, GLenum type, const void* indices) {
     if (count <= 0) return;
     CheckArrays(type == GL_UNSIGNED_INT ? FindHighest<uint32_t>(indices, count)
                                         : FindHighest<uint16_t>(indices, count));
 }
+
+}  // namespace
+
+void DrawDryly() {
+    gl.DrawArrays = CheckDrawArrays;
+    gl.DrawElements = CheckDrawElements;
+}
+
+}  // namespace vexil

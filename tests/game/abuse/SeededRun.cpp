@@ -8,6 +8,7 @@
 
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
+#include "tests/game/abuse/DryDrawing.h"
 
 namespace vexil {
 namespace {
@@ -44,6 +45,7 @@ void SeededRun::RunFrame(TestApp& app) const {
         // A loading thread that is left running would start on the next request at once.
         GetPreloadManager().Stop();
     }
+    DrawDryly();
     app.RunFrames();
 }
 
