@@ -1,16 +1,14 @@
 #include "transport/reliability/ArrivalMonitor.h"
 
 #include <algorithm>
-#include <span>
 
 namespace vexil::net {
 namespace {
 
 constexpr uint32_t kMaxReportedGap = 1000;
 constexpr uint32_t kMaxBelievableGap = 50'000;
-constexpr TimeUS kEarliestReport = 10'000;
-/// A sample this many times above or below the median is an outlier.
-constexpr double kOutlierFactor = 8;
+/// Datagrams may arrive in groups, so a rate shows only over many of them.
+constexpr TimeUS kSpan = 100'000;
 
 }  // namespace
 
@@ -21,54 +19,18 @@ std::optional<uint32_t> ArrivalMonitor::OnGotPacket(Uint24 number, bool isContin
         if (skipped > kMaxBelievableGap) return std::nullopt;
         m_Expected = number + 1;
     }
-
-    if (now > m_LastArrival) {
-        const double rate = static_cast<double>(bytes) / static_cast<double>(now - m_LastArrival);
-        if (isContinuousSend) m_Rates[m_RatesWritten++ % kSampleCount] = rate;
-        m_LastArrival = now;
-    }
+    MeasureRate(isContinuousSend, now, bytes);
     return std::min(skipped, kMaxReportedGap);
 }
 
-// Quickselect that stops at whichever of the two middle samples it meets first.
-double ArrivalMonitor::FindMedian(Samples samples) {
-    std::span<double> candidates = samples;
-    for (size_t discardedBelow = 0;;) {
-        const double pivot = candidates[0];
-        Samples lower, upper;
-        size_t lowerCount = 0, upperCount = 0;
-        for (size_t i = 1; i < candidates.size(); ++i) {
-            // Equal samples go to the two sides in turn, so that they too are halved.
-            const bool isLower = candidates[i] < pivot || (candidates[i] == pivot && i % 2 == 0);
-            (isLower ? lower[lowerCount++] : upper[upperCount++]) = candidates[i];
-        }
+void ArrivalMonitor::MeasureRate(bool isContinuousSend, TimeUS now, size_t bytes) {
+    if (isContinuousSend) m_SpanBytes += bytes;
+    const TimeUS elapsed = now - std::min(m_SpanStart, now);
+    if (isContinuousSend && elapsed < kSpan) return;
 
-        const size_t rank = discardedBelow + lowerCount;
-        if (rank == kSampleCount / 2 || rank == kSampleCount / 2 - 1) return pivot;
-
-        const bool isInLower = rank > kSampleCount / 2;
-        candidates = candidates.first(isInLower ? lowerCount : upperCount);
-        std::copy_n((isInLower ? lower : upper).begin(), candidates.size(), candidates.begin());
-        if (!isInLower) discardedBelow = rank + 1;
-    }
-}
-
-double ArrivalMonitor::GetArrivalRate() const {
-    if (m_RatesWritten < kSampleCount) return 0;
-
-    const double median = FindMedian(m_Rates);
-    double sum = 0;
-    int count = 0;
-    for (const double rate : m_Rates) {
-        if (rate < median / kOutlierFactor || rate >= median * kOutlierFactor) continue;
-        sum += rate;
-        ++count;
-    }
-    return count == 0 ? 0 : sum / count;
-}
-
-double ArrivalMonitor::OnSendAckGetArrivalRate(TimeUS now) const {
-    return now > kEarliestReport ? GetArrivalRate() : 0;
+    if (isContinuousSend) m_Rate = std::max(m_Rate, static_cast<double>(m_SpanBytes) / static_cast<double>(elapsed));
+    m_SpanStart = now;
+    m_SpanBytes = 0;
 }
 
 }  // namespace vexil::net

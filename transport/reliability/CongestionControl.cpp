@@ -2,116 +2,160 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <utility>
 
 #include "base/math/Scalar.h"
 
 namespace vexil::net {
 namespace {
 
-constexpr double kMinWindow = 2;
-constexpr double kMaxWindow = 512;
+constexpr double kInitialDatagrams = 10;
+constexpr double kMinDatagrams = 4;
 /// 2,000 bytes a second.
-constexpr double kMaxSendPeriod = 500;
-constexpr uint32_t kBlockDatagrams = 33;
-/// Round trips count as steady while they drift by no more than this share of their mean over a block.
-constexpr double kSteadyDrift = 0.1;
+constexpr double kMinRate = 0.002;
 
-double CapSendPeriod(double sendPeriod) {
-    return std::min(sendPeriod, kMaxSendPeriod);
-}
+/// The smallest factor that still doubles the rate in each round of the start.
+constexpr double kStartGain = 2.89;
+constexpr double kDrainGain = 0.5;
+constexpr double kProbeGain = 1.25;
+constexpr double kMaxLossToMakeUp = 0.25;
+constexpr double kLossMemory = 256;  ///< In datagrams.
+/// Twice what the empty link holds, because acknowledgements come late and in groups.
+constexpr double kWindowGain = 2;
+/// The other side may take this long to acknowledge.
+constexpr double kAckDelay = 10'000;
 
-/// Near 0 on a fast link and 1 on the slowest, which backs off more gently and recovers faster.
-double Slowness(double sendPeriod) {
-    return (sendPeriod + 1) * (sendPeriod + 1) / ((kMaxSendPeriod + 1) * (kMaxSendPeriod + 1));
-}
+constexpr double kGrowthWorthHaving = 1.25;
+constexpr int kRoundsWithoutGrowth = 3;
+constexpr int kDrainRoundsAfterStart = 4;
+constexpr int kCruiseRounds = 6;
+constexpr int kMeasureRounds = 2;
+constexpr uint64_t kRateMemory = 10;  ///< In rounds.
+constexpr TimeUS kMeasureInterval = 10'000'000;
+
+/// A longer pause between two passes earns no more than this one.
+constexpr TimeUS kMaxEarningTime = 100'000;
+/// It is not worth waking up for less.
+constexpr double kMinPause = 1000;
 
 }  // namespace
 
 uint64_t CongestionControl::GetBytesPerSecondLimit() const {
-    return m_IsInSlowStart ? 0 : SaturatingCast<uint64_t>(1'000'000 / m_SendPeriod);
+    return IsStarting() ? 0 : SaturatingCast<uint64_t>(GetRate() * 1'000'000);
 }
 
-size_t CongestionControl::GetTransmissionBandwidth(TimeUS elapsed, size_t unacknowledgedBytes) {
-    return m_IsInSlowStart ? GetWindowBytes() - std::min(GetWindowBytes(), unacknowledgedBytes) : EarnBudget(elapsed);
-}
-
-size_t CongestionControl::GetRetransmissionBandwidth(TimeUS elapsed) {
-    return m_IsInSlowStart ? GetWindowBytes() : EarnBudget(elapsed);
-}
-
-size_t CongestionControl::EarnBudget(TimeUS elapsed) {
-    const auto owed = static_cast<double>(std::min<int64_t>(m_Budget, 0));
-    m_Budget = SaturatingCast<int32_t>(owed + static_cast<double>(std::min(elapsed, kMaxElapsed)) / m_SendPeriod);
-    return static_cast<size_t>(std::max<int64_t>(m_Budget, 0));
-}
-
-std::optional<TimeUS> CongestionControl::GetTimeUntilBandwidth(size_t unacknowledgedBytes) const {
-    if (m_IsInSlowStart) return GetWindowBytes() > unacknowledgedBytes ? std::optional<TimeUS>(0) : std::nullopt;
-    const auto needed = static_cast<double>(1 - std::min<int64_t>(m_Budget, 0));
-    return SaturatingCast<TimeUS>(std::ceil(needed * m_SendPeriod));
-}
-
-void CongestionControl::OnSendBytes(size_t bytes) {
-    if (!m_IsInSlowStart) m_Budget -= static_cast<int64_t>(bytes);
-}
-
-void CongestionControl::OnAck(const Ack& ack) {
-    if (std::isfinite(ack.arrivalRate) && ack.arrivalRate > 0) m_PeerArrivalRate = ack.arrivalRate;
-    if (!m_IsInSlowStart) return UpdateSendPeriodPerBlock(ack);
-
-    m_BlockStart = m_NextNumber;
-    m_Window = std::clamp(ack.acknowledgedBytesTotal / static_cast<double>(m_MTU), kMinWindow, kMaxWindow);
-    if (m_Window == kMaxWindow) EndSlowStart();
-}
-
-void CongestionControl::OnLoss() {
-    if (m_IsInSlowStart) return EndSlowStart();
-    if (!m_HadLossInBlock) IncreaseSendPeriod();
-    m_HadLossInBlock = true;
-}
-
-void CongestionControl::EndSlowStart() {
-    // Without a rate to go by, the window is all there is.
-    if (m_PeerArrivalRate == 0) return;
-    m_IsInSlowStart = false;
-    m_SendPeriod = CapSendPeriod(1 / m_PeerArrivalRate);
-}
-
-void CongestionControl::UpdateSendPeriodPerBlock(const Ack& ack) {
-    // A link that was not kept busy says nothing of how much it could take.
-    if (!ack.isContinuousSend) return BeginBlock();
-
-    m_RoundTrips.push_back(ack.roundTrip);
-    if (m_RoundTrips.size() > kBlockDatagrams) m_RoundTrips.pop_front();
-    const bool isPastBlock =
-        ack.datagramNumber.IsNewerThan(m_BlockStart) && ack.datagramNumber.StepsFrom(m_BlockStart) >= kBlockDatagrams;
-    if (!isPastBlock || m_RoundTrips.size() < kBlockDatagrams) return;
-
-    if (!m_HadLossInBlock) {
-        const double mean = std::accumulate(m_RoundTrips.begin(), m_RoundTrips.end(), 0.0) / kBlockDatagrams;
-        const double drift = static_cast<double>(m_RoundTrips.back()) - static_cast<double>(m_RoundTrips.front());
-        if (drift > kSteadyDrift * mean) {
-            IncreaseSendPeriod();
-        } else if (drift >= -kSteadyDrift * mean) {
-            DecreaseSendPeriod();
+double CongestionControl::GetRate() const {
+    switch (m_Phase) {
+        case Phase::Start: {
+            const double initial = kInitialDatagrams * static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
+            return kStartGain * std::max(GetBandwidth(), initial);
         }
+        case Phase::Drain: return std::max(kDrainGain * GetBandwidth(), kMinRate);
+        case Phase::Probe:
+            return std::max(kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp)) * GetBandwidth(), kMinRate);
+        default: return std::max(GetBandwidth(), kMinRate);
     }
-    m_HadLossInBlock = false;
-    BeginBlock();
 }
 
-void CongestionControl::BeginBlock() {
-    m_BlockStart = m_NextNumber;
-    m_RoundTrips.clear();
+size_t CongestionControl::GetWindow() const {
+    const double least = (IsStarting() ? kInitialDatagrams : kMinDatagrams) * static_cast<double>(m_MTU);
+    if (m_IsSilent || m_Phase == Phase::Measure)
+        return SaturatingCast<size_t>(kMinDatagrams * static_cast<double>(m_MTU));
+    const auto roundTrip = static_cast<double>(m_RoundTrip);
+    const double slack = std::max(roundTrip, 4 * static_cast<double>(m_RoundTrips.GetSpread())) + kAckDelay;
+    const double window = GetBandwidth() * (roundTrip + slack);
+    return SaturatingCast<size_t>(std::max(window, least));
 }
 
-void CongestionControl::IncreaseSendPeriod() {
-    m_SendPeriod = CapSendPeriod(m_SendPeriod * (1.04 - 0.02 * Slowness(m_SendPeriod)));
+size_t CongestionControl::EarnBudget(TimeUS now) {
+    const TimeUS elapsed = std::min(now - std::min(m_EarnTime, now), kMaxEarningTime);
+    m_EarnTime = now;
+    m_Budget = std::min(m_Budget, 0.0) + static_cast<double>(elapsed) * GetRate();
+
+    const size_t room = GetWindow() - std::min(GetWindow(), m_BytesUnderWay);
+    return std::min(room, SaturatingCast<size_t>(std::max(m_Budget, 0.0)));
 }
 
-void CongestionControl::DecreaseSendPeriod() {
-    m_SendPeriod *= 0.99 - 0.01 * Slowness(m_SendPeriod);
+std::optional<TimeUS> CongestionControl::GetTimeUntilBudget() const {
+    if (m_BytesUnderWay >= GetWindow()) return std::nullopt;
+    return SaturatingCast<TimeUS>(std::max(std::ceil(-m_Budget / GetRate()), kMinPause));
+}
+
+CongestionControl::Departure CongestionControl::OnSend(size_t bytes, TimeUS now) {
+    // The time in which nothing was under way is not the link's.
+    if (m_BytesUnderWay == 0) m_DeliveryTime = now;
+    m_BytesUnderWay += bytes;
+    m_Budget -= static_cast<double>(bytes);
+    return {now, bytes, m_DeliveredBytes, m_DeliveryTime, m_DeliveredBytes < m_IdleEnd};
+}
+
+void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, TimeUS now) {
+    if (!wasThoughtLost) m_BytesUnderWay -= departure.bytes;
+    m_DeliveredBytes += departure.bytes;
+    m_DeliveryTime = now;
+    m_LossShare -= m_LossShare / kLossMemory;
+    m_IsSilent = false;
+
+    LearnRoundTrip(std::max<TimeUS>(now - departure.time, 1));
+    // The datagram was sent after the time from which this counts, so the span is a round trip at least.
+    const double rate = static_cast<double>(m_DeliveredBytes - departure.deliveredBytes) /
+                        std::max<double>(now - departure.deliveryTime, 1);
+    if (!departure.isLinkIdle || rate > GetBandwidth()) LearnRate(rate);
+
+    if (departure.deliveredBytes >= m_RoundEnd) EndRound(departure.isLinkIdle, now);
+    if (m_Phase == Phase::Drain && static_cast<double>(m_BytesUnderWay) <= GetBytesOnLink()) {
+        Enter(Phase::Cruise, kCruiseRounds);
+    }
+}
+
+void CongestionControl::OnLoss(const Departure& departure) {
+    m_BytesUnderWay -= departure.bytes;
+    m_LossShare += (1 - m_LossShare) / kLossMemory;
+}
+
+void CongestionControl::LearnRoundTrip(TimeUS roundTrip) {
+    for (TimeUS* shortest : {&m_RoundTrip, &m_NextRoundTrip}) {
+        if (*shortest == 0 || roundTrip < *shortest) *shortest = roundTrip;
+    }
+}
+
+void CongestionControl::LearnRate(double rate) {
+    while (!m_Rates.empty() && m_Rates.back().rate <= rate) m_Rates.pop_back();
+    m_Rates.push_back({m_Round, rate});
+    while (m_Rates.front().round + kRateMemory < m_Round) m_Rates.pop_front();
+}
+
+void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
+    ++m_Round;
+    m_RoundEnd = m_DeliveredBytes;
+
+    if (m_Phase == Phase::Start) {
+        if (wasIdle) return;
+        if (GetBandwidth() >= m_BandwidthToBeat * kGrowthWorthHaving) {
+            m_BandwidthToBeat = GetBandwidth();
+            m_RoundsLeft = kRoundsWithoutGrowth;
+        } else if (--m_RoundsLeft == 0) {
+            Enter(Phase::Drain, kDrainRoundsAfterStart);
+        }
+        return;
+    }
+
+    if (m_Phase != Phase::Measure && now - m_MeasureTime > kMeasureInterval) {
+        m_MeasureTime = now;
+        return Enter(Phase::Measure, kMeasureRounds);
+    }
+    if (--m_RoundsLeft > 0) return;
+    switch (m_Phase) {
+        case Phase::Cruise: return Enter(Phase::Probe, 1);
+        case Phase::Probe: return Enter(Phase::Drain, 1);
+        case Phase::Measure: m_RoundTrip = std::exchange(m_NextRoundTrip, 0); [[fallthrough]];
+        default: return Enter(Phase::Cruise, kCruiseRounds);
+    }
+}
+
+void CongestionControl::Enter(Phase phase, int rounds) {
+    m_Phase = phase;
+    m_RoundsLeft = rounds;
 }
 
 }  // namespace vexil::net

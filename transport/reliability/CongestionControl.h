@@ -2,77 +2,104 @@
 
 #include <optional>
 
+#include "transport/reliability/RoundTripTimer.h"
 #include "transport/system/Containers.h"
 #include "transport/system/NetTime.h"
-#include "transport/wire/Uint24.h"
 
 namespace vexil::net {
 
-/// Decides how many bytes a connection may send in each update, and numbers its datagrams.
+/// Decides how many bytes a connection may have under way, and how fast it may send them.
 ///
-/// It begins in slow start, with a window that grows by what has been acknowledged. Once the other side has reported
-/// how fast datagrams arrive, a loss or a full window ends that for good, and a send period takes over. The period is
-/// reviewed after each block of datagrams: it grows on loss and on a rising round trip, and otherwise shrinks.
+/// It keeps a model of the link, as BBR does: the highest rate at which datagrams were lately delivered, and the
+/// shortest round trip. Sending at that rate with little more under way than fits the link fills it without a queue.
+/// Loss says nothing of either, so a link that merely loses datagrams is used in full.
+///
+/// The rate doubles from one round trip to the next until that stops helping. From then on the connection tries a
+/// higher rate for one round trip in eight, and lets the queue that this left drain. Two connections on one link come
+/// to share it, since the one that has less gains more by trying.
 class CongestionControl {
 public:
-    /// The time after which an unacknowledged message is sent again.
-    static constexpr TimeUS kRetransmissionTimeout = 1'000'000;
-    /// A longer pause between updates earns no more budget than this one.
-    static constexpr TimeUS kMaxElapsed = 100'000;
-
-    /// What an ACK says of one datagram.
-    struct Ack {
-        Uint24 datagramNumber;
-        TimeUS roundTrip = 0;
-        double arrivalRate = 0;  ///< In bytes per microsecond; 0 for none.
-        double acknowledgedBytesTotal = 0;
-        bool isContinuousSend = false;
+    /// What was known when a datagram went out. Its acknowledgement tells the rest.
+    struct Departure {
+        TimeUS time = 0;
+        size_t bytes = 0;
+        uint64_t deliveredBytes = 0;  ///< All that had been delivered by then,
+        TimeUS deliveryTime = 0;      ///< and when the last of it was.
+        bool isLinkIdle = false;      ///< There was less to send than the link could take.
     };
 
     /// `mtu` is what a datagram may hold, without the IP and UDP headers.
-    explicit CongestionControl(size_t mtu, Uint24 firstNumber = 0)
-        : m_MTU(mtu), m_NextNumber(firstNumber), m_BlockStart(firstNumber) {}
+    CongestionControl(size_t mtu, const RoundTripTimer& roundTrips) : m_MTU(mtu), m_RoundTrips(roundTrips) {}
 
     size_t GetMTU() const { return m_MTU; }
-    bool IsInSlowStart() const { return m_IsInSlowStart; }
-    /// In microseconds per byte.
-    double GetSendPeriod() const { return m_SendPeriod; }
+    bool IsStarting() const { return m_Phase == Phase::Start; }
+    /// 0 while starting.
     uint64_t GetBytesPerSecondLimit() const;
-    Uint24 GetNextDatagramSequenceNumber() { return m_NextNumber++; }
 
-    /// The bytes allowed for new messages and for resends. After slow start, each call earns `elapsed` anew: what was
-    /// not spent lapses, and what was overspent is owed.
-    size_t GetTransmissionBandwidth(TimeUS elapsed, size_t unacknowledgedBytes);
-    size_t GetRetransmissionBandwidth(TimeUS elapsed);
-    /// How long until new messages are allowed. Nothing when it takes an ACK.
-    std::optional<TimeUS> GetTimeUntilBandwidth(size_t unacknowledgedBytes) const;
+    /// What may be sent now. It may be overdrawn by one datagram, which is then owed; what is not spent lapses.
+    size_t EarnBudget(TimeUS now);
+    /// How long until something may be sent. Nothing when it takes an acknowledgement.
+    std::optional<TimeUS> GetTimeUntilBudget() const;
 
-    void OnSendBytes(size_t bytes);
-    void OnAck(const Ack& ack);
-    void OnNak() { OnLoss(); }
-    void OnResend() { OnLoss(); }
+    Departure OnSend(size_t bytes, TimeUS now);
+    /// There was budget left, and nothing to spend it on.
+    void OnIdle() { m_IdleEnd = m_DeliveredBytes + m_BytesUnderWay + 1; }
+    void OnAck(const Departure& departure, bool wasThoughtLost, TimeUS now);
+    void OnLoss(const Departure& departure);
+    /// Nothing has been acknowledged for longer than it should take. Until something is, only a few datagrams go out.
+    void OnSilence() { m_IsSilent = true; }
 
 private:
-    size_t GetWindowBytes() const { return static_cast<size_t>(m_Window * static_cast<double>(m_MTU)); }
-    size_t EarnBudget(TimeUS elapsed);
-    void OnLoss();
-    void EndSlowStart();
-    void UpdateSendPeriodPerBlock(const Ack& ack);
-    void BeginBlock();
-    void IncreaseSendPeriod();
-    void DecreaseSendPeriod();
+    enum class Phase {
+        Start,    ///< Grow as fast as acknowledgements allow.
+        Drain,    ///< Send less, until the link's queue is empty.
+        Cruise,   ///< Send what the link delivers.
+        Probe,    ///< See whether it delivers more.
+        Measure,  ///< Send next to nothing, to learn the round trip of the empty link.
+    };
+
+    struct RateSample {
+        uint64_t round;
+        double rate;
+    };
+
+    double GetRate() const;
+    size_t GetWindow() const;
+    double GetBytesOnLink() const { return GetBandwidth() * static_cast<double>(m_RoundTrip); }
+    double GetBandwidth() const { return m_Rates.empty() ? 0 : m_Rates.front().rate; }
+
+    void LearnRoundTrip(TimeUS roundTrip);
+    void LearnRate(double rate);
+    void EndRound(bool wasIdle, TimeUS now);
+    void Enter(Phase phase, int rounds);
 
     const size_t m_MTU;
-    Uint24 m_NextNumber;
-    bool m_IsInSlowStart = true;
-    double m_Window = 2;  ///< In datagrams.
-    double m_PeerArrivalRate = 0;
-    double m_SendPeriod = 1'000'000.0 / 3600;
-    int64_t m_Budget = 0;  ///< In bytes.
+    const RoundTripTimer& m_RoundTrips;
 
-    Uint24 m_BlockStart;
-    bool m_HadLossInBlock = false;
-    Deque<TimeUS> m_RoundTrips;
+    // The model. Rates are in bytes per microsecond.
+    Deque<RateSample> m_Rates;   ///< Of the latest rounds, each higher than all after it.
+    TimeUS m_RoundTrip = 0;      ///< The shortest; 0 before the first.
+    TimeUS m_NextRoundTrip = 0;  ///< The shortest since the last measurement, which will take its place.
+    TimeUS m_MeasureTime = 0;
+
+    double m_LossShare = 0;  ///< Of the latest datagrams.
+
+    uint64_t m_DeliveredBytes = 0;
+    TimeUS m_DeliveryTime = 0;
+    size_t m_BytesUnderWay = 0;
+    uint64_t m_IdleEnd = 0;  ///< Until this much is delivered, acknowledgements tell of an idle link.
+
+    // A round ends when a datagram that was sent in it is acknowledged.
+    uint64_t m_Round = 0;
+    uint64_t m_RoundEnd = 0;  ///< In delivered bytes.
+
+    Phase m_Phase = Phase::Start;
+    int m_RoundsLeft = 0;  ///< Of the phase. In the start, how many rounds may yet pass without growth.
+    double m_BandwidthToBeat = 0;
+    bool m_IsSilent = false;
+
+    TimeUS m_EarnTime = 0;
+    double m_Budget = 0;
 };
 
 }  // namespace vexil::net

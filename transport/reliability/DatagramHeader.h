@@ -20,6 +20,7 @@ struct DatagramHeader {
     bool isNak = false;
     bool isPacketPair = false;      ///< The format has the bit, but nobody sends pairs.
     bool isContinuousSend = false;  ///< The sender had more waiting, so the gap to the datagram before tells a rate.
+    /// The sender is finding its pace. Some go by the rate in the ACK; this library measures what is acknowledged.
     bool needsArrivalRate = false;
     bool hasArrivalRate = false;
     TimeUS sourceTime = 0;  ///< The sender's clock, which an ACK echoes. Only the low 32 bits are sent.

@@ -8,14 +8,20 @@ namespace vexil::net {
 
 /// A message or part on its way out: first in the SendQueue and then, if it is reliable, in the ResendBuffer.
 struct OutgoingMessage : InternalPacket, BlockAllocated {
-    bool IsLastPart() const { return !IsSplit() || splitPacketIndex + 1 == splitPacketCount; }
+    /// A message that travels in parts.
+    struct Whole {
+        Payload data;
+        uint32_t unacknowledgedParts;
+    };
 
-    Payload ownData;                        ///< What `data` points to,
-    NetSharedPtr<const Payload> wholeData;  ///< or, for a part, what it points into.
+    /// Whether the whole message has now arrived.
+    bool AcknowledgePart() const { return !whole || --whole->unacknowledgedParts == 0; }
+
+    Payload ownData;            ///< What `data` points to,
+    NetSharedPtr<Whole> whole;  ///< or, for a part, what it points into.
     SendPriority priority = SendPriority::High;
     uint32_t sendReceipt = 0;
     TimeUS creationTime = 0;
-    TimeUS nextActionTime = 0;  ///< After this it is sent again.
 };
 
 using OutgoingMessagePtr = std::unique_ptr<OutgoingMessage>;

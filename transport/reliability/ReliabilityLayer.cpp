@@ -40,7 +40,8 @@ ReliabilityLayer::ReliabilityLayer(ReliabilityHost& host, size_t mtu, TimeUS now
       m_LastUpdate(now),
       m_LastArrival(now / kMicrosecondsPerMS),
       m_Unacknowledged(firstNumber),
-      m_CongestionManager(mtu - kUdpHeaderBytes, firstNumber),
+      m_History(firstNumber),
+      m_CongestionManager(mtu - kUdpHeaderBytes, m_History.GetRoundTrips()),
       m_Datagram(kMaximumMTU),
       m_Arrivals(firstNumber),
       m_Receiver(firstNumber),
@@ -60,11 +61,9 @@ size_t ReliabilityLayer::GetMaxDatagramPayloadBytes() const {
     return m_CongestionManager.GetMTU() - kDatagramHeaderAllowance - (IsEncrypting() ? kCipherAllowance : 0);
 }
 
-std::optional<TimeUS> ReliabilityLayer::GetTimeUntilSend() const {
-    if (m_SendQueue.IsEmpty() || !m_Unacknowledged.HasRoom() || m_Statistics.isLimitedByBandwidthLimit) {
-        return std::nullopt;
-    }
-    return m_CongestionManager.GetTimeUntilBandwidth(m_Unacknowledged.GetUnacknowledgedBytes());
+std::optional<TimeUS> ReliabilityLayer::GetTimeUntilSend() {
+    if (m_Statistics.isLimitedByBandwidthLimit || !HasSomethingToSend()) return std::nullopt;
+    return m_CongestionManager.GetTimeUntilBudget();
 }
 
 ConnectionStatistics ReliabilityLayer::GetStatistics(TimeUS now) {
@@ -107,18 +106,18 @@ bool ReliabilityLayer::Send(Payload data, Delivery delivery, TimeUS now, uint32_
 }
 
 void ReliabilityLayer::SplitMessage(OutgoingMessage& message, size_t partBytes) {
-    const auto whole = MakeShared<Payload>(std::move(message.ownData));
     message.reliability = MadeReliable(message.reliability);
     message.splitPacketId = m_NextSplitId++;
-    message.splitPacketCount = static_cast<uint32_t>((whole->size() - 1) / partBytes + 1);
+    message.splitPacketCount = static_cast<uint32_t>((message.GetPayloadBytes() - 1) / partBytes + 1);
+    const auto whole = MakeShared<OutgoingMessage::Whole>(std::move(message.ownData), message.splitPacketCount);
 
     for (uint32_t index = 0; index < message.splitPacketCount; ++index) {
         auto part = std::make_unique<OutgoingMessage>();
         static_cast<InternalPacket&>(*part) = message;
         const size_t offset = index * partBytes;
         part->splitPacketIndex = index;
-        part->data = {whole->data() + offset, std::min(partBytes * 8, message.data.bits - offset * 8)};
-        part->wholeData = whole;
+        part->data = {whole->data.data() + offset, std::min(partBytes * 8, message.data.bits - offset * 8)};
+        part->whole = whole;
         part->priority = message.priority;
         part->sendReceipt = message.sendReceipt;
         m_SendQueue.Push(std::move(part));
@@ -128,7 +127,7 @@ void ReliabilityLayer::SplitMessage(OutgoingMessage& message, size_t partBytes) 
 void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
     const TimeUS before = std::exchange(m_LastUpdate, now);
     if (now <= before) return;
-    const TimeUS elapsed = std::min(now - before, CongestionControl::kMaxElapsed);
+    const TimeUS elapsed = now - before;
 
     CullUnreliable(now, elapsed);
     m_IsDead |= IsAwaitingAck() && IsTimedOut(now / kMicrosecondsPerMS);
@@ -140,7 +139,8 @@ void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
 
     m_IsContinuousSend = m_HadDataLeft;
     m_Statistics.congestionLimit = m_CongestionManager.GetBytesPerSecondLimit();
-    if (!IsOverBandwidthLimit(now, bitsPerSecondLimit) && IsOutgoingDataWaiting()) SendMessages(now, elapsed);
+    GiveLostDatagramsUp(now);
+    SendMessages(now, bitsPerSecondLimit);
     m_HadDataLeft = !m_SendQueue.IsEmpty();
 }
 
@@ -156,7 +156,7 @@ void ReliabilityLayer::CullUnreliable(TimeUS now, TimeUS elapsed) {
 
 void ReliabilityLayer::SendAcks(TimeUS now) {
     while (AreAcksWaiting()) {
-        const double rate = m_RemoteWantsArrivalRate ? m_Arrivals.OnSendAckGetArrivalRate(now) : 0;
+        const double rate = m_RemoteWantsArrivalRate ? m_Arrivals.GetArrivalRate() : 0;
         const DatagramHeader header{.isAck = true,
                                     .hasArrivalRate = rate != 0,
                                     .sourceTime = m_RemoteSourceTime,
@@ -176,43 +176,41 @@ bool ReliabilityLayer::IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLi
     return m_Statistics.isLimitedByBandwidthLimit = limit != 0 && m_Metrics[ActualBytesSent].GetLastSecond(now) > limit;
 }
 
+void ReliabilityLayer::GiveLostDatagramsUp(TimeUS now) {
+    const bool isSilent = m_History.FindLost(now, [this](const DatagramHistory::Datagram& datagram) {
+        m_CongestionManager.OnLoss(datagram.departure);
+        for (const Uint24 number : datagram.messageNumbers) m_Unacknowledged.MarkLost(number);
+    });
+    if (isSilent) m_CongestionManager.OnSilence();
+}
+
+bool ReliabilityLayer::HasSomethingToSend() {
+    const bool mayStartNew = !m_SendQueue.IsEmpty() && m_Unacknowledged.HasRoom();
+    return m_History.HasRoom() && (mayStartNew || m_Unacknowledged.GetLost());
+}
+
 // A datagram that is begun within the budget is filled, so the budget is usually overdrawn a little.
-void ReliabilityLayer::SendMessages(TimeUS now, TimeUS elapsed) {
-    const size_t forNew =
-        m_CongestionManager.GetTransmissionBandwidth(elapsed, m_Unacknowledged.GetUnacknowledgedBytes());
-    const size_t forResends = m_CongestionManager.GetRetransmissionBandwidth(elapsed);
-    m_Statistics.isLimitedByCongestionControl = forNew == 0 && forResends == 0;
-
-    const auto spend = [&](size_t budget, auto sendDatagram) {
-        size_t spent = 0;
-        while (spent < budget) {
-            const size_t bytes = (this->*sendDatagram)(now);
-            if (bytes == 0) break;
-            spent += bytes;
-        }
-        return spent;
-    };
-    const size_t resent = spend(forResends, &ReliabilityLayer::ResendOneDatagram);
-    if (resent < forNew) spend(forNew, &ReliabilityLayer::SendOneDatagram);
-}
-
-size_t ReliabilityLayer::ResendOneDatagram(TimeUS now) {
-    while (OutgoingMessage* message = m_Unacknowledged.GetOldest()) {
-        if (message->nextActionTime >= now || !FitsDatagram(*message)) break;
-        Place(*message, UserBytesResent, now);
-        m_Unacknowledged.MarkOldestAsResent();
-        m_CongestionManager.OnResend();
+void ReliabilityLayer::SendMessages(TimeUS now, uint32_t bitsPerSecondLimit) {
+    const size_t budget = m_CongestionManager.EarnBudget(now);
+    size_t spent = 0;
+    while (!IsOverBandwidthLimit(now, bitsPerSecondLimit) && spent < budget && HasSomethingToSend()) {
+        FillDatagram(now);
+        spent += CloseDatagram(now);
     }
-    return CloseDatagram(now);
+    m_Statistics.isLimitedByCongestionControl = spent >= budget;
+    if (spent < budget) m_CongestionManager.OnIdle();
 }
 
-size_t ReliabilityLayer::SendOneDatagram(TimeUS now) {
+void ReliabilityLayer::FillDatagram(TimeUS now) {
+    for (OutgoingMessage* lost; (lost = m_Unacknowledged.GetLost()); m_Unacknowledged.MarkResent()) {
+        if (!FitsDatagram(*lost)) return;
+        Place(*lost, UserBytesResent, now);
+    }
     while (!m_SendQueue.IsEmpty() && m_Unacknowledged.HasRoom() && FitsDatagram(m_SendQueue.Top())) {
         OutgoingMessagePtr message = m_SendQueue.Pop();
         Place(IsReliable(message->reliability) ? m_Unacknowledged.Add(std::move(message)) : *message, UserBytesSent,
               now);
     }
-    return CloseDatagram(now);
 }
 
 // A message that was cut to size before the key was set may be a little too long, but it must not block the queue.
@@ -223,27 +221,25 @@ bool ReliabilityLayer::FitsDatagram(const OutgoingMessage& message) const {
 void ReliabilityLayer::Place(OutgoingMessage& message, Metric metric, TimeUS now) {
     if (m_PlacedBytes == 0) {
         const DatagramHeader header{.isContinuousSend = std::exchange(m_IsContinuousSend, true),
-                                    .needsArrivalRate = m_CongestionManager.IsInSlowStart(),
+                                    .needsArrivalRate = m_CongestionManager.IsStarting(),
                                     .sourceTime = GetTimeUS(),
-                                    .datagramNumber = m_CongestionManager.GetNextDatagramSequenceNumber()};
+                                    .datagramNumber = m_History.GetNextNumber()};
         header.Write(m_Datagram);
-        m_PlacedNumbers = &m_History.Add(header.datagramNumber);
+        m_Placed = &m_History.Add(now);
     }
 
     WriteInternalPacket(m_Datagram, message);
     m_PlacedBytes += message.GetWireBytes();
-    if (IsReliable(message.reliability)) m_PlacedNumbers->push_back(message.messageNumber);
-    message.nextActionTime = now + CongestionControl::kRetransmissionTimeout;
+    if (IsReliable(message.reliability)) m_Placed->messageNumbers.push_back(message.messageNumber);
     m_Metrics[metric].Push(now, message.GetPayloadBytes());
     m_Host.OnInternalPacket(message, message.messageNumber.Value(), now, /*isSend=*/true);
 }
 
 size_t ReliabilityLayer::CloseDatagram(TimeUS now) {
-    if (m_PlacedBytes != 0) {
-        m_CongestionManager.OnSendBytes(m_PlacedBytes + kDatagramOverhead);
-        Transmit(now);
-    }
-    return std::exchange(m_PlacedBytes, 0);
+    const size_t bytes = std::exchange(m_PlacedBytes, 0) + kDatagramOverhead;
+    m_Placed->departure = m_CongestionManager.OnSend(bytes, now);
+    Transmit(now);
+    return bytes;
 }
 
 void ReliabilityLayer::Transmit(TimeUS now) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "transport/reliability/ArrivalMonitor.h"
-#include "transport/reliability/CongestionControl.h"
 #include "transport/reliability/DatagramHeader.h"
 #include "transport/reliability/DatagramHistory.h"
 #include "transport/reliability/MessageReceiver.h"
@@ -30,7 +29,7 @@ protected:
 /// reorders. It knows no socket and takes no lock.
 ///
 /// Datagrams are numbered and acknowledged; messages are what is resent. A reliable message goes out again, in a new
-/// datagram, when its old one is reported missing or has not been acknowledged for a second.
+/// datagram, when its old one is lost.
 class ReliabilityLayer : public HookAllocated {
 public:
     static constexpr TimeMS kDefaultTimeout = 10'000;
@@ -70,8 +69,7 @@ public:
     bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
-    std::optional<TimeUS> GetTimeUntilSend() const;
-    TimeUS GetLastRoundTrip() const { return m_LastRoundTrip; }
+    std::optional<TimeUS> GetTimeUntilSend();
     size_t GetMaxDatagramPayloadBytes() const;
     ConnectionStatistics GetStatistics(TimeUS now);
 
@@ -87,19 +85,21 @@ private:
     void SendAcks(TimeUS now);
     void SendRanges(const DatagramHeader& header, DS_RangeList& ranges, TimeUS now);
     bool IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLimit);
-    void SendMessages(TimeUS now, TimeUS elapsed);
-    size_t ResendOneDatagram(TimeUS now);
-    size_t SendOneDatagram(TimeUS now);
+    void GiveLostDatagramsUp(TimeUS now);
+    bool HasSomethingToSend();
+    void SendMessages(TimeUS now, uint32_t bitsPerSecondLimit);
+    void FillDatagram(TimeUS now);
     bool FitsDatagram(const OutgoingMessage& message) const;
     void Place(OutgoingMessage& message, Metric metric, TimeUS now);
     size_t CloseDatagram(TimeUS now);
     void Transmit(TimeUS now);
 
     // Receiving.
-    bool ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now);
+    bool ProcessAck(BitStream& body, TimeUS now);
     bool ProcessNak(BitStream& body, TimeUS now);
     void ProcessData(const DatagramHeader& header, BitStream& body, TimeUS now);
     void ProcessMessage(const InternalPacket& packet, TimeUS now);
+    void AcknowledgeDatagram(const DatagramHistory::Datagram& datagram, TimeUS now);
     void AcknowledgeMessageNumber(Uint24 number, TimeUS now);
     void ReportError(const char* error) { m_Host.OnPacketError(error, m_IncomingBits); }
 
@@ -112,7 +112,6 @@ private:
     TimeMS m_LastArrival;
     TimeMS m_LastProgress = 0;  ///< When a message was last acknowledged, or none had to be.
     TimeUS m_TimeToNextCull = 0;
-    TimeUS m_LastRoundTrip = 0;
     DatagramCipher m_Cipher;
 
     std::array<WriteIndices, NUMBER_OF_ORDERED_STREAMS> m_WriteIndices;
@@ -121,13 +120,12 @@ private:
     ResendBuffer m_Unacknowledged;
     DatagramHistory m_History;
     CongestionControl m_CongestionManager;
-    double m_AcknowledgedBytesTotal = 0;
     bool m_HadDataLeft = false;  ///< The last update left messages in the queue.
 
     // The datagram being filled.
     BitStream m_Datagram;
     Vector<uint8_t> m_Enciphered;
-    DatagramHistory::MessageNumbers* m_PlacedNumbers = nullptr;
+    DatagramHistory::Datagram* m_Placed = nullptr;
     size_t m_PlacedBytes = 0;
     bool m_IsContinuousSend = false;
 

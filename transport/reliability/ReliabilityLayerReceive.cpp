@@ -5,7 +5,6 @@ namespace vexil::net {
 namespace {
 
 constexpr size_t kMinDatagramBytes = 3;
-constexpr TimeUS kMaxBelievableRoundTrip = 10'000'000;
 /// Further gaps go unreported; the sender's own timer covers them.
 constexpr size_t kMaxNakRanges = 4096;
 
@@ -36,7 +35,7 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
     }
 
     if (header.isAck || header.isNak) {
-        const bool isRead = isWhole && (header.isAck ? ProcessAck(header, body, now) : ProcessNak(body, now));
+        const bool isRead = isWhole && (header.isAck ? ProcessAck(body, now) : ProcessNak(body, now));
         if (!isRead) {
             ReportError(header.isAck ? "incomingAcks.Deserialize failed" : "incomingNAKs.Deserialize failed");
             return false;
@@ -50,20 +49,17 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
     return true;
 }
 
-bool ReliabilityLayer::ProcessAck(const DatagramHeader& header, BitStream& body, TimeUS now) {
-    const TimeUS roundTrip = static_cast<uint32_t>(now) - header.sourceTime;
-    m_LastRoundTrip = roundTrip <= kMaxBelievableRoundTrip ? roundTrip : 0;
+bool ReliabilityLayer::ProcessAck(BitStream& body, TimeUS now) {
     if (!m_IncomingRanges.Deserialize(body)) return false;
-
     for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
-        m_History.ForEachIn(range, [&](Uint24 datagramNumber, DatagramHistory::MessageNumbers& messageNumbers) {
-            m_CongestionManager.OnAck(
-                {datagramNumber, m_LastRoundTrip, header.arrivalRate, m_AcknowledgedBytesTotal, m_HadDataLeft});
-            for (const Uint24 number : messageNumbers) AcknowledgeMessageNumber(number, now);
-            messageNumbers.clear();
-        });
+        m_History.Acknowledge(range, now, [&](const auto& datagram) { AcknowledgeDatagram(datagram, now); });
     }
     return true;
+}
+
+void ReliabilityLayer::AcknowledgeDatagram(const DatagramHistory::Datagram& datagram, TimeUS now) {
+    m_CongestionManager.OnAck(datagram.departure, datagram.fate == DatagramHistory::Fate::Lost, now);
+    for (const Uint24 number : datagram.messageNumbers) AcknowledgeMessageNumber(number, now);
 }
 
 void ReliabilityLayer::AcknowledgeMessageNumber(Uint24 number, TimeUS now) {
@@ -72,24 +68,14 @@ void ReliabilityLayer::AcknowledgeMessageNumber(Uint24 number, TimeUS now) {
 
     m_Host.OnAck(number, now);
     m_LastProgress = now / kMicrosecondsPerMS;
-    m_AcknowledgedBytesTotal += static_cast<double>(message->GetWireBytes());
-    if (WantsReceipt(message->reliability) && message->IsLastPart()) {
+    if (message->AcknowledgePart() && WantsReceipt(message->reliability)) {
         m_Receiver.PostLocal(Payload::Join({BytesOf(ID_SEND_RECEIPT), BytesOf(message->sendReceipt)}));
     }
 }
 
-// The messages fall due at once but keep their places, so they go out when the ones before them have been settled.
 bool ReliabilityLayer::ProcessNak(BitStream& body, TimeUS now) {
     if (!m_IncomingRanges.Deserialize(body)) return false;
-
-    for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) {
-        m_History.ForEachIn(range, [&](Uint24, const DatagramHistory::MessageNumbers& messageNumbers) {
-            m_CongestionManager.OnNak();
-            for (const Uint24 number : messageNumbers) {
-                if (OutgoingMessage* message = m_Unacknowledged.Find(number)) message->nextActionTime = now;
-            }
-        });
-    }
+    for (const DS_RangeList::Range range : m_IncomingRanges.GetRanges()) m_History.ReportMissing(range, now);
     return true;
 }
 

@@ -8,39 +8,34 @@ void ResendBuffer::Report(ConnectionStatistics& statistics) const {
 }
 
 OutgoingMessage& ResendBuffer::Add(OutgoingMessagePtr message) {
-    const Uint24 number = m_NextNumber++;
-    message->messageNumber = number;
-    m_SendOrder.push_back(number);
+    message->messageNumber = m_First + static_cast<uint32_t>(m_Messages.size());
     ++m_Count;
     m_PayloadBytes += message->GetPayloadBytes();
-    m_WireBytes += message->GetWireBytes();
-    return *(m_Slots[SlotOf(number)] = std::move(message));
+    return *m_Messages.emplace_back(std::move(message));
 }
 
-OutgoingMessage* ResendBuffer::Find(Uint24 number) const {
-    OutgoingMessage* message = m_Slots[SlotOf(number)].get();
-    return message && message->messageNumber == number ? message : nullptr;
+OutgoingMessagePtr* ResendBuffer::Find(Uint24 number) {
+    const uint32_t index = number.StepsFrom(m_First);
+    return index < m_Messages.size() && m_Messages[index] ? &m_Messages[index] : nullptr;
 }
 
 OutgoingMessagePtr ResendBuffer::Remove(Uint24 number) {
-    if (!Find(number)) return nullptr;
+    OutgoingMessagePtr* found = Find(number);
+    if (!found) return nullptr;
 
-    OutgoingMessagePtr message = std::move(m_Slots[SlotOf(number)]);
+    OutgoingMessagePtr message = std::move(*found);
     --m_Count;
     m_PayloadBytes -= message->GetPayloadBytes();
-    m_WireBytes -= message->GetWireBytes();
-    SkipAcknowledged();
+    for (; !m_Messages.empty() && !m_Messages.front(); m_First++) m_Messages.pop_front();
     return message;
 }
 
-void ResendBuffer::MarkOldestAsResent() {
-    m_SendOrder.push_back(m_SendOrder.front());
-    m_SendOrder.pop_front();
-    SkipAcknowledged();
-}
-
-void ResendBuffer::SkipAcknowledged() {
-    while (!m_SendOrder.empty() && !Find(m_SendOrder.front())) m_SendOrder.pop_front();
+OutgoingMessage* ResendBuffer::GetLost() {
+    while (!m_Lost.empty()) {
+        if (const OutgoingMessagePtr* message = Find(m_Lost.front())) return message->get();
+        m_Lost.pop_front();
+    }
+    return nullptr;
 }
 
 }  // namespace vexil::net

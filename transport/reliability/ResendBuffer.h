@@ -5,39 +5,36 @@
 
 namespace vexil::net {
 
-/// The reliable messages that were sent and are not yet acknowledged. It numbers them, and holds each in the slot of
-/// its number, so nothing new goes out while the message 512 before it is missing.
+/// The reliable messages that were sent and are not yet acknowledged. It numbers them.
 class ResendBuffer {
 public:
-    static constexpr size_t kSlotCount = 512;
+    /// Nothing new goes out while the message so many numbers before it is missing.
+    static constexpr size_t kWindow = 2048;
 
-    explicit ResendBuffer(Uint24 firstNumber) : m_NextNumber(firstNumber) {}
+    explicit ResendBuffer(Uint24 firstNumber) : m_First(firstNumber) {}
 
-    bool IsEmpty() const { return m_Count == 0; }
-    bool HasRoom() const { return !m_Slots[SlotOf(m_NextNumber)]; }
-    /// With headers.
-    size_t GetUnacknowledgedBytes() const { return m_WireBytes; }
+    bool IsEmpty() const { return m_Messages.empty(); }
+    bool HasRoom() const { return m_Messages.size() < kWindow; }
     void Report(ConnectionStatistics& statistics) const;
 
     OutgoingMessage& Add(OutgoingMessagePtr message);
-    /// Null unless the slot holds that very number: a late ACK must not free a newer message.
-    OutgoingMessage* Find(Uint24 number) const;
+    /// Null when it has been acknowledged before.
     OutgoingMessagePtr Remove(Uint24 number);
 
-    /// The message that was last sent longest ago, or null.
-    OutgoingMessage* GetOldest() const { return IsEmpty() ? nullptr : Find(m_SendOrder.front()); }
-    void MarkOldestAsResent();
+    /// The datagram that carried the message is lost.
+    void MarkLost(Uint24 number) { m_Lost.push_back(number); }
+    /// The message to send again next, or null.
+    OutgoingMessage* GetLost();
+    void MarkResent() { m_Lost.pop_front(); }
 
 private:
-    static size_t SlotOf(Uint24 number) { return number.Value() % kSlotCount; }
-    void SkipAcknowledged();
+    OutgoingMessagePtr* Find(Uint24 number);
 
-    std::array<OutgoingMessagePtr, kSlotCount> m_Slots;
-    Deque<Uint24> m_SendOrder;  ///< Acknowledged numbers stay in it until they reach the front.
-    Uint24 m_NextNumber;
+    Deque<OutgoingMessagePtr> m_Messages;  ///< By number, from the first that is missing; null once acknowledged.
+    Uint24 m_First;
+    Deque<Uint24> m_Lost;  ///< Some may have been acknowledged since.
     uint32_t m_Count = 0;
     size_t m_PayloadBytes = 0;
-    size_t m_WireBytes = 0;
 };
 
 }  // namespace vexil::net

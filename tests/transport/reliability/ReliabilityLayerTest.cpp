@@ -128,7 +128,7 @@ TEST_F(Reliability, ThousandsOfMessagesCrossABadLinkOnceAndInOrderAlsoAcrossTheW
         }
         for (const Bytes& message : b.Delivered()) delivered.at(message[0]).push_back(message);
         EXPECT_TRUE(delivered == sent);
-        EXPECT_LE(mostUnacknowledged, 512u);
+        EXPECT_LE(mostUnacknowledged, ResendBuffer::kWindow);
         EXPECT_THAT(a.errors, IsEmpty());
         EXPECT_THAT(b.errors, IsEmpty());
         EXPECT_GT(a.Statistics().packetLossTotal, 0.1f);
@@ -270,28 +270,42 @@ TEST_F(Reliability, AMessageIsResentAfterANakOrASecondUntilTheConnectionIsDead) 
     EXPECT_FALSE(idle.layer.IsDeadConnection());
 }
 
-TEST_F(Reliability, TheWindowHolds512AndALateAckFreesNoNewerMessage) {
-    end.Send({1}, Reliable);
-    end.Update();
-    end.Update(1001);
-    end.ReceiveAck(1, 1);
-
-    // Number 1 stays missing; 512 takes the slot that number 0 had.
-    end.Send({2}, Reliable);
-    end.Update();
-    for (int i = 0; i < 600; ++i) end.Send({3}, Reliable);
-    for (int i = 0; i < 20; ++i) {
-        end.ReceiveAck(3, Uint24::kMax);
-        end.Update();
-        if (end.placed.back().messageNumber == 512) break;
+TEST_F(Reliability, NothingGoesOutFurtherAheadOfAMissingMessageThanTheWindow) {
+    for (size_t i = 0; i < 2 * ResendBuffer::kWindow; ++i) end.Send({3}, Reliable);
+    for (int i = 0; i < 1000; ++i) {
+        for (const Bytes& datagram : end.Update()) {
+            // Whatever is sent again comes first in its datagram.
+            const uint32_t number = datagram[9] | datagram[10] << 8;
+            const bool carriesFirstMessage = datagram[15] == 0 && datagram[16] == 0;
+            if (!carriesFirstMessage) end.ReceiveAck(number, number);
+        }
     }
-    const uint32_t unacknowledged = end.Statistics().messagesInResendBuffer;
-    end.ReceiveAck(0, 0);
-    EXPECT_EQ(end.Statistics().messagesInResendBuffer, unacknowledged);
+    const auto newest =
+        std::ranges::max(end.placed, {}, [](const auto& packet) { return packet.messageNumber.Value(); });
+    EXPECT_EQ(newest.messageNumber.Value(), ResendBuffer::kWindow - 1);
+}
 
-    end.ReceiveAck(3, Uint24::kMax);
-    EXPECT_THAT(end.Update(), IsEmpty());
-    EXPECT_EQ(end.placed.back().messageNumber.Value(), 512u);
+TEST_F(Reliability, AReportedMessageGoesOutAtOnceAheadOfAllOthers) {
+    for (uint8_t i = 0; i < 5; ++i) {
+        end.Send({i}, Reliable);
+        end.Update(20);
+    }
+    // The acknowledgement of the first was lost on the way.
+    end.Receive(Hex("C0") + Bytes(8) + Hex("0002 01 010000 00 030000 040000"));
+    end.Receive(Hex("A0 0001 01 020000"));
+    end.Send({9}, Reliable);
+    end.Update();
+    EXPECT_THAT(end.firstBytes, ElementsAre(0, 1, 2, 3, 4, 2, 9));
+}
+
+TEST_F(Reliability, ALinkThatOnlyReordersCausesFewResends) {
+    link.faults = {.delay = 20, .jitter = 10};
+    End other;
+    for (int i = 0; i < 5000; ++i) {
+        end.Send(Bytes(400, 1), Reliable);
+        Exchange(end, other);
+    }
+    EXPECT_LT(end.Statistics().packetLossTotal, 0.03f);
 }
 
 TEST_F(Reliability, HugeRangesCostNoMoreThanTheHistory) {

@@ -15,13 +15,24 @@ SystemAddress AddressOf(int descriptor) {
 
 void FaultyLink::Send(Datagram datagram) {
     if ((tap && !tap(datagram)) || Happens(faults.loss)) return;
-    for (int copies = Happens(faults.repetition) ? 2 : 1; copies > 0; --copies) {
-        m_UnderWay[datagram.to].emplace(GetTimeMS() + faults.delay + m_Random() % (faults.jitter + 1), datagram);
-    }
+    for (int copies = Happens(faults.repetition) ? 2 : 1; copies > 0; --copies) Carry(m_Lines[datagram.to], datagram);
+}
+
+void FaultyLink::Carry(Line& line, const Datagram& datagram) {
+    const TimeUS now = GetTimeUS();
+    line.busyUntil = std::max(line.busyUntil, now);
+    if (line.busyUntil - now > faults.queue * (700 + m_Random() % 300)) return;
+    if (faults.rate != 0) line.busyUntil += (datagram.bytes.size() + kUdpHeaderBytes) * 1000 / faults.rate;
+
+    TimeMS arrival = line.busyUntil / kMicrosecondsPerMS + faults.delay + m_Random() % (faults.jitter + 1);
+    if (faults.keepsOrder) arrival = std::max(arrival, line.lastArrival);
+    if (faults.grouping != 0) arrival += faults.grouping - arrival % faults.grouping;
+    line.lastArrival = arrival;
+    line.underWay.emplace(arrival, datagram);
 }
 
 std::optional<Datagram> FaultyLink::Take(const SystemAddress& address) {
-    auto& underWay = m_UnderWay[address];
+    auto& underWay = m_Lines[address].underWay;
     if (underWay.empty() || underWay.begin()->first > GetTimeMS()) return std::nullopt;
     return std::move(underWay.extract(underWay.begin()).mapped());
 }

@@ -19,7 +19,11 @@ struct LinkFaults {
     double loss = 0;        ///< The chance that a datagram vanishes.
     double repetition = 0;  ///< The chance that it arrives twice.
     TimeMS delay = 0;
-    TimeMS jitter = 0;  ///< Up to this much more delay, which reorders.
+    TimeMS jitter = 0;        ///< Up to this much more delay, which reorders
+    bool keepsOrder = false;  ///< unless this is set.
+    TimeMS grouping = 0;      ///< Datagrams arrive together, once in so many milliseconds, as over a radio.
+    size_t rate = 0;          ///< What each receiver's line carries, in kilobytes a second; 0 for no limit.
+    TimeMS queue = 100;       ///< What waits for the line longer than this is lost.
 };
 
 /// Carries all datagrams while it lives, in memory and with seeded faults; nothing reaches a real network. A socket on
@@ -44,10 +48,18 @@ public:
     std::function<bool(Datagram&)> tap;
 
 private:
+    /// The way to one address.
+    struct Line {
+        std::multimap<TimeMS, Datagram> underWay;  ///< By time of arrival.
+        TimeUS busyUntil = 0;
+        TimeMS lastArrival = 0;
+    };
+
     bool Happens(double chance) { return m_Random() < chance * m_Random.max(); }
+    void Carry(Line& line, const Datagram& datagram);
 
     std::mt19937 m_Random;
-    std::map<SystemAddress, std::multimap<TimeMS, Datagram>> m_UnderWay;  ///< By destination and time of arrival.
+    std::map<SystemAddress, Line> m_Lines;
 };
 
 }  // namespace vexil::net

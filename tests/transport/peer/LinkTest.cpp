@@ -1,0 +1,101 @@
+#include <gmock/gmock.h>
+
+#include "tests/transport/support/TestNetwork.h"
+
+// How well connections do on links like those that players have.
+
+namespace vexil::net {
+namespace {
+
+constexpr size_t kFast = 10'000;  // KB/s
+
+class Link : public testing::Test {
+protected:
+    /// One that always has long messages to send.
+    TestPeer& AddBusyClient() {
+        TestPeer& client = network.AddPeer();
+        EXPECT_TRUE(network.Connect(client, server));
+        network.clock.AddTask(&client, [&, sent = size_t{0}]() mutable {
+            constexpr size_t kMessageBytes = 50'000, kMostWaiting = 3'000'000;
+            for (; sent < arrived[client.Address()] + kMostWaiting; sent += kMessageBytes)
+                client->Send(Bytes(kMessageBytes, 200), {}, server.Address());
+        });
+        return client;
+    }
+
+    /// What arrives from each client in that time, in KB/s.
+    std::vector<double> Measure(const std::vector<TestPeer*>& clients, int seconds) {
+        std::vector<double> rates;
+        for (const TestPeer* client : clients) rates.push_back(-arrived[client->Address()] / 1000.0 / seconds);
+        for (int i = 0; i < seconds * 10; ++i, server.received.clear()) network.clock.Run(100);
+        for (size_t i = 0; i < clients.size(); ++i) rates[i] += arrived[clients[i]->Address()] / 1000.0 / seconds;
+        return rates;
+    }
+
+    TestNetwork network;
+    TestPeer& server = network.AddPeer();
+    std::map<SystemAddress, size_t> arrived;
+};
+
+TEST_F(Link, IsKeptFullByABusyConnection) {
+    struct Case {
+        const char* name;
+        LinkFaults faults;
+        double share;
+    };
+    const Case cases[] = {
+        {"loss", {.loss = 0.01, .delay = 20, .rate = kFast}, 0.85},
+        {"jitter", {.delay = 20, .jitter = 10, .keepsOrder = true, .rate = kFast}, 0.9},
+        {"jitter that reorders", {.delay = 20, .jitter = 10, .rate = kFast}, 0.9},
+        {"groups", {.delay = 20, .grouping = 10, .rate = kFast}, 0.85},
+        {"more jitter than delay", {.delay = 5, .jitter = 50, .rate = 1000}, 0.8},
+        {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
+        {"a bad radio", {.loss = 0.1, .delay = 20, .jitter = 20, .rate = 1000}, 0.6},
+    };
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    for (const Case& c : cases) {
+        network.link.faults = c.faults;
+        TestPeer& client = AddBusyClient();
+        Measure({&client}, 5);
+        for (int second = 0; second < 10; second += 2) {
+            EXPECT_GT(Measure({&client}, 2)[0], c.share * c.faults.rate) << c.name << " after " << second;
+        }
+        client->Stop();
+        network.clock.Run(15'000);
+    }
+}
+
+TEST_F(Link, IsSharedByTwoBusyConnectionsAlsoWhenOneCameLater) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 20, .rate = 2000};
+    TestPeer& first = AddBusyClient();
+    Measure({&first}, 10);
+    TestPeer& second = AddBusyClient();
+    Measure({&second}, 10);
+    const std::vector<double> rates = Measure({&first, &second}, 20);
+    EXPECT_GT(rates[0] + rates[1], 0.9 * 2000);
+    EXPECT_GT(std::ranges::min(rates), 0.4 * 2000);
+}
+
+TEST_F(Link, LossesAreRepairedInAboutARoundTrip) {
+    network.link.faults = {.loss = 0.05, .delay = 20};
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    std::vector<TimeMS> delays;
+    server.onPacket = [&](const Packet& packet) {
+        TimeMS sent;
+        if (BitStream(ByteSpan(packet.data).subspan(1)).ReadUInt64(sent)) delays.push_back(GetTimeMS() - sent);
+    };
+    // Small ordered messages, 60 a second.
+    for (int i = 0; i < 36'000; ++i, network.clock.Run(i % 3 ? 17 : 16)) {
+        client->Send(Bytes{200} + BigEndian(GetTimeMS(), 8), {}, server.Address());
+    }
+    network.clock.Run(1000);
+    ASSERT_EQ(delays.size(), 36'000u);
+    std::ranges::sort(delays);
+    EXPECT_LT(delays[delays.size() / 2], 30u);
+    EXPECT_LT(delays[delays.size() * 99 / 100], 150u);
+}
+
+}  // namespace
+}  // namespace vexil::net

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <algorithm>
+
+#include "transport/system/NetTime.h"
+
+namespace vexil::net {
+
+/// How long an acknowledgement may take before its datagram counts as lost, by the usual round trip and its spread.
+class RoundTripTimer {
+public:
+    static constexpr TimeUS kInitialTimeout = 1'000'000;
+
+    void Record(TimeUS roundTrip) {
+        const TimeUS deviation = roundTrip > m_Smoothed ? roundTrip - m_Smoothed : m_Smoothed - roundTrip;
+        const bool isFirst = m_Smoothed == 0;
+        m_Spread = isFirst ? roundTrip / 2 : (7 * m_Spread + deviation) / 8;
+        m_Smoothed = isFirst ? std::max<TimeUS>(roundTrip, 1) : (7 * m_Smoothed + roundTrip) / 8;
+        m_Doublings = 0;
+    }
+    /// A link that has gone silent is tried ever less often, down to once a second.
+    void OnTimeout() { ++m_Doublings; }
+
+    TimeUS GetSmoothed() const { return m_Smoothed; }
+    TimeUS GetSpread() const { return m_Spread; }
+    TimeUS GetTimeout() const {
+        if (m_Smoothed == 0) return kInitialTimeout;
+        const TimeUS timeout = m_Smoothed + 4 * m_Spread + kAckDelay;
+        return std::max(timeout, std::min(timeout << std::min(m_Doublings, 8), kInitialTimeout));
+    }
+
+private:
+    /// The other side may be between two passes.
+    static constexpr TimeUS kAckDelay = 20'000;
+
+    TimeUS m_Smoothed = 0;
+    TimeUS m_Spread = 0;
+    int m_Doublings = 0;
+};
+
+}  // namespace vexil::net
