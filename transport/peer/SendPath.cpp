@@ -52,7 +52,7 @@ void SendPath::SendDisconnectNotice(const PeerTarget& target, uint8_t channel, S
     SendBuffered({.data = Payload(BytesOf(ID_DISCONNECT_NOTICE)),
                   .delivery = {priority, ReliabilityKind::ReliableOrdered, channel},
                   .target = target,
-                  .mode = ConnectMode::CloseWhenSent});
+                  .isLast = true});
 }
 
 void SendPath::ReassignAddress(const NetGUID& guid, const SystemAddress& address) {
@@ -97,7 +97,7 @@ void SendPath::Run(BufferedCommand& command, TimeUS now) {
     switch (command.kind) {
         case Kind::Send:
             SendImmediate(*remote, std::move(command.data), command.delivery, now, command.receipt);
-            if (command.mode != ConnectMode::NoChange) remote->mode = command.mode;
+            if (command.isLast) remote->closing = Closing::WhenSent;
             break;
         case Kind::Close: table.Release(*remote); break;
         case Kind::ChangeAddress:

@@ -58,7 +58,7 @@ private:
         PeerTarget target;
         bool broadcast = false;
         uint32_t receipt = 0;
-        ConnectMode mode = ConnectMode::NoChange;  ///< For the target, after the send.
+        bool isLast = false;  ///< The connection closes once this has been sent.
     };
 
     void Queue(BufferedCommand&& command);

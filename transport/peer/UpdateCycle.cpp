@@ -11,6 +11,8 @@ constexpr TimeUS kQuietBeforeDoze = 100'000;
 constexpr TimeUS kDozeInterval = 100'000;
 
 constexpr TimeMS kHandshakeTimeout = 10'000;
+/// A system that has left may still be sending what was lost of its last messages.
+constexpr TimeMS kMaxWaitForLastMessages = 3000;
 constexpr TimeMS kPingInterval = 5000;
 constexpr size_t kPingBytes = 9;
 constexpr size_t kPongBytes = 17;
@@ -24,6 +26,12 @@ bool IsLocalNotice(uint8_t id) {
     return IsOneOf(id, {ID_CONNECT_FAILED, ID_ALREADY_LINKED, ID_SERVER_FULL, ID_LINK_LOST, ID_KEY_MISMATCH,
                         ID_ADDRESS_BANNED, ID_PROTOCOL_MISMATCH, ID_RECONNECT_TOO_SOON, ID_TAMPERED_MESSAGE,
                         ID_SPLIT_PROGRESS, ID_NAT_PUNCHTHROUGH_FAILURE, ID_NAT_PUNCHTHROUGH_SUCCESS, ID_SEND_RECEIPT});
+}
+
+/// The rest is the application's.
+bool IsForPeer(uint8_t id) {
+    return id < ID_RPC_CALL ||
+           IsOneOf(id, {ID_REQUEST_ACCEPTED, ID_INCOMING_LINK, ID_DISCONNECT_NOTICE, ID_WRONG_PASSWORD});
 }
 
 /// Behind a time stamp these would change nothing here, yet the application would believe them.
@@ -40,14 +48,17 @@ bool MayBeStraggler(uint8_t firstByte) {
 
 bool HasEnded(const RemoteSystemRecord& remote, TimeMS now) {
     const ReliabilityLayer& layer = remote.Layer();
-    if (layer.IsDeadConnection()) return true;
-    if (!remote.wasConnected && (HasElapsed(kHandshakeTimeout, remote.connectionTime, now) ||
-                                 remote.earlyBytes > RemoteSystemRecord::kMaxHeldBytesInHandshake)) {
+    // A system that keeps talking but acknowledges nothing would have us keep all that it is sent.
+    if (layer.IsDeadConnection() || layer.IsStalled(now)) return true;
+    if (!remote.WasConnected() && (HasElapsed(kHandshakeTimeout, remote.connectionTime, now) ||
+                                   remote.earlyBytes > RemoteSystemRecord::kMaxHeldBytesInHandshake)) {
         return true;
     }
-    if (remote.mode == ConnectMode::CloseWhenAcked) return !layer.AreAcksWaiting() || layer.IsTimedOut(now);
-    // A system that keeps talking but acknowledges nothing must not be able to put its end off.
-    return remote.IsClosing() && (!layer.IsOutgoingDataWaiting() || layer.IsStalled(now));
+    if (remote.closing == Closing::WhenAcked) {
+        const bool isComplete = !layer.AreAcksWaiting() && !layer.IsMissingMessages();
+        return isComplete || HasElapsed(kMaxWaitForLastMessages, remote.closingTime, now);
+    }
+    return remote.closing == Closing::WhenSent && !layer.IsOutgoingDataWaiting();
 }
 
 void HandlePong(RemoteSystemRecord& remote, ByteSpan pong) {
@@ -121,11 +132,11 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     }
 
     RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(datagram.sender);
-    if (!remote) return;
+    if (!remote) return m_Farewells.Answer(m_State, **socket, bytes, datagram.sender);
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
 
     // A system that the application has never heard of cannot have its connection tampered with.
-    const bool isWorthReporting = !MayBeStraggler(bytes[0]) && (remote->wasConnected || remote->weInitiated);
+    const bool isWorthReporting = !MayBeStraggler(bytes[0]) && (remote->WasConnected() || remote->weInitiated);
     if (!remote->Layer().ProcessIncomingDatagram(bytes, datagram.receiveTime) && isWorthReporting) {
         m_State.receiveQueue.PushUnlessFlooded(remote->MakeNotice(ID_TAMPERED_MESSAGE));
     }
@@ -146,7 +157,6 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
         } else {
             HandleMessage(remote, m_State.inputLayer.Decode(std::move(message->data)));
         }
-        if (!remote.IsActive()) return;
     }
     if (HasEnded(remote, nowMS)) EndConnection(remote);
 }
@@ -170,19 +180,22 @@ void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
 void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
     if (remote.IsConnected()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_LINK_LOST));
-    } else if (remote.IsClosing() && (remote.wasConnected || remote.weInitiated)) {
+    } else if (remote.IsClosing() && !remote.IsHalfOpen()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing()) {
         m_State.receiveQueue.PushUnlessFlooded(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.weInitiated) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
     }
+    if (remote.closing == Closing::WhenAcked && remote.WasConnected()) m_Farewells.Add(remote);
     m_State.remoteSystems.Release(remote);
 }
 
 void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
     if (message.empty() || IsLocalNotice(GetMessageID(message)) || IsStampedChangeOfState(message)) return;
-    if (remote.mode == ConnectMode::Unverified && message[0] != ID_CONNECTION_REQUEST) return BanStranger(remote);
+    // What an honest system sends early may overtake its request. Of our own messages, nothing else can come first.
+    const bool isFirst = message[0] == ID_CONNECTION_REQUEST;
+    if (remote.mode == ConnectMode::Unverified && !isFirst && IsForPeer(message[0])) return;
 
     switch (message[0]) {
         case ID_CONNECTION_REQUEST: return m_Handshake.HandleConnectionRequest(remote, message);
@@ -194,9 +207,12 @@ void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
         case ID_LINK_PING: return HandlePing(remote, message);
         case ID_LINK_PONG: return HandlePong(remote, message);
         case ID_RPC_INDEX_MAPPING: return ReadIndexMapping(message, remote.rpcMap);
-        case ID_DISCONNECT_NOTICE: remote.mode = ConnectMode::CloseWhenAcked; return;
+        case ID_DISCONNECT_NOTICE:
+            if (remote.closing != Closing::WhenAcked) remote.closingTime = GetTimeMS();
+            remote.closing = Closing::WhenAcked;
+            return;
         default:
-            if (message[0] >= ID_RPC_CALL) Deliver(remote, std::move(message));
+            if (!IsForPeer(message[0])) Deliver(remote, std::move(message));
     }
 }
 
@@ -209,17 +225,11 @@ void UpdateCycle::HandlePing(RemoteSystemRecord& remote, ByteSpan ping) {
     m_Sender.Reply(remote, pong, Urgent(ReliabilityKind::Unreliable));
 }
 
-void UpdateCycle::BanStranger(RemoteSystemRecord& remote) {
-    m_State.bans.Ban(remote.address.ToString(false), remote.Layer().GetTimeoutTime());
-    m_State.remoteSystems.Release(remote);
-}
-
 void UpdateCycle::Deliver(RemoteSystemRecord& remote, Payload message) {
-    if (remote.wasConnected) return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
+    if (remote.WasConnected()) return m_State.receiveQueue.Push(remote.WrapPacket(std::move(message)));
 
-    // An honest message may overtake the handshake's last one. From a system that has not passed our checks, none may.
-    const bool awaitsOnlyAcceptance = remote.mode == ConnectMode::Requesting && !remote.IsAwaitingKey();
-    if (remote.IsAdmitted() || awaitsOnlyAcceptance) {
+    // An honest message may overtake those of the handshake, but not while a key is being agreed on.
+    if (remote.IsAdmitted() || remote.mode == ConnectMode::Unverified || remote.mode == ConnectMode::Requesting) {
         remote.earlyBytes += HeldBytes(message.size());
         remote.earlyMessages.push_back(std::move(message));
     }

@@ -2,6 +2,7 @@
 
 #include "transport/peer/handshake/ConnectedHandshake.h"
 #include "transport/peer/handshake/ConnectionAttempts.h"
+#include "transport/peer/handshake/Farewells.h"
 #include "transport/socket/DatagramReceiver.h"
 
 namespace vexil::net {
@@ -32,7 +33,6 @@ private:
 
     void HandleMessage(RemoteSystemRecord& remote, Payload message);
     void HandlePing(RemoteSystemRecord& remote, ByteSpan ping);
-    void BanStranger(RemoteSystemRecord& remote);
     void Deliver(RemoteSystemRecord& remote, Payload message);
 
     PeerState& m_State;
@@ -40,6 +40,7 @@ private:
     SendPath& m_Sender;
     ConnectionAttempts& m_Attempts;
     ConnectedHandshake m_Handshake;
+    Farewells m_Farewells;
     TimeUS m_LastWork = 0;
 };
 

@@ -31,6 +31,8 @@ public:
         return Verdict::New;
     }
 
+    bool HasGaps() const { return !m_HasArrived.empty(); }
+
 private:
     Uint24 m_Base;             ///< The lowest number that is missing.
     Deque<bool> m_HasArrived;  ///< From the base on.

@@ -30,6 +30,7 @@ public:
     void PostLocal(Payload message);
     std::optional<IncomingMessage> Pop();
 
+    bool IsMissingMessages() const { return m_Duplicates.HasGaps(); }
     /// What incomplete and early messages take up.
     size_t GetHeldBytes() const { return m_HeldBytes; }
 

@@ -67,6 +67,8 @@ public:
     bool IsOutgoingDataWaiting() const { return !m_SendQueue.IsEmpty() || IsAwaitingAck(); }
     bool IsAwaitingAck() const { return !m_Unacknowledged.IsEmpty(); }
     bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
+    /// A later message than one that is still to come has arrived.
+    bool IsMissingMessages() const { return m_Receiver.IsMissingMessages(); }
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
     std::optional<TimeUS> GetTimeUntilSend();

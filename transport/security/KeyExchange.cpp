@@ -6,7 +6,6 @@
 namespace vexil::net {
 namespace {
 
-constexpr TimeMS kSecretLifetime = 10'000;
 /// The rest of the random block is zeros.
 constexpr size_t kRandomWords = 5;
 
@@ -26,14 +25,23 @@ RSABlock ReadBlock(BitStream& message) {
     return block;
 }
 
-CSHA1::Hash ReadCookie(BitStream& message) {
-    CSHA1::Hash cookie{};
+KeyExchange::Cookie MakeCookie(const SystemAddress& requester) {
+    std::array<uint8_t, 20> secret;
+    FillSecureRandom(std::as_writable_bytes(std::span(secret)));
+    CSHA1 sha1;
+    for (const ByteSpan field : {BytesOf(requester.ip), BytesOf(requester.port), ByteSpan(secret)}) sha1.Append(field);
+    sha1.Finish();
+    return sha1.Digest();
+}
+
+KeyExchange::Cookie ReadCookie(BitStream& message) {
+    KeyExchange::Cookie cookie{};
     message.IgnoreBytes(1);
     message.ReadBytes(cookie);
     return cookie;
 }
 
-ConnectionKey DeriveKey(const CSHA1::Hash& cookie, const RSABlock& randomBlock) {
+ConnectionKey DeriveKey(const KeyExchange::Cookie& cookie, const RSABlock& randomBlock) {
     const auto blockBytes = std::bit_cast<std::array<uint8_t, sizeof(RSABlock)>>(randomBlock);
     ConnectionKey key;
     for (size_t i = 0; i < key.size(); ++i) key[i] = cookie[i] ^ blockBytes[i];
@@ -43,9 +51,6 @@ ConnectionKey DeriveKey(const CSHA1::Hash& cookie, const RSABlock& randomBlock) 
 }  // namespace
 
 bool KeyExchange::Enable(const std::optional<RSAPublicKey>& publicKey, const std::optional<RSAPrivateKey>& privateKey) {
-    // Twice, or the previous secret would be the zeros that anyone can guess.
-    RefreshSecurityCookie();
-    RefreshSecurityCookie();
     m_IsEnabled = true;
     m_AreKeysOurOwn = !publicKey && !privateKey;
 
@@ -63,32 +68,19 @@ bool KeyExchange::IsExempt(std::string_view ip) const {
     return std::ranges::any_of(m_Exemptions, [ip](const SharedString& pattern) { return pattern.MatchesAddress(ip); });
 }
 
-void KeyExchange::RefreshSecurityCookie() {
-    m_PreviousSecret = m_Secret;
-    FillSecureRandom(std::as_writable_bytes(std::span(m_Secret)));
-    m_SecretExpiry = GetTimeMS() + kSecretLifetime;
-}
-
-CSHA1::Hash KeyExchange::MakeCookie(const SystemAddress& requester, const Secret& secret) {
-    CSHA1 sha1;
-    for (const ByteSpan field : {BytesOf(requester.ip), BytesOf(requester.port), ByteSpan(secret)}) sha1.Append(field);
-    sha1.Finish();
-    return sha1.Digest();
-}
-
-void KeyExchange::WriteChallenge(const SystemAddress& requester, BitStream& challenge) {
-    if (m_SecretExpiry < GetTimeMS()) RefreshSecurityCookie();
-
+KeyExchange::Cookie KeyExchange::WriteChallenge(const SystemAddress& requester, BitStream& challenge) const {
+    const Cookie cookie = MakeCookie(requester);
     const RSAPublicKey key = m_Keys.GetPublicKey();
     challenge.WriteUInt8(ID_SECURE_CHALLENGE);
-    challenge.WriteBytes(MakeCookie(requester, m_Secret));
+    challenge.WriteBytes(cookie);
     challenge.WriteUInt32(key.exponent);
     WriteBlock(challenge, key.modulus);
+    return cookie;
 }
 
 std::optional<ConnectionKey> KeyExchange::AnswerChallenge(ByteSpan challenge, BitStream& answer) const {
     BitStream fields(challenge);
-    const CSHA1::Hash cookie = ReadCookie(fields);
+    const Cookie cookie = ReadCookie(fields);
     RSAPublicKey offered;
     fields.ReadUInt32(offered.exponent);
     offered.modulus = ReadBlock(fields);
@@ -107,14 +99,11 @@ std::optional<ConnectionKey> KeyExchange::AnswerChallenge(ByteSpan challenge, Bi
     return DeriveKey(cookie, randomBlock);
 }
 
-std::optional<ConnectionKey> KeyExchange::ReadAnswer(const SystemAddress& requester, ByteSpan answer) const {
+std::optional<ConnectionKey> KeyExchange::ReadAnswer(const Cookie& expected, ByteSpan answer) const {
     BitStream fields(answer);
-    const CSHA1::Hash cookie = ReadCookie(fields);
-    if (cookie != MakeCookie(requester, m_Secret) && cookie != MakeCookie(requester, m_PreviousSecret)) {
-        return std::nullopt;
-    }
+    if (ReadCookie(fields) != expected) return std::nullopt;
     const std::optional<BigInt> randomBlock = m_Keys.DecryptBlock(BigInt(ReadBlock(fields)));
-    return randomBlock ? std::optional(DeriveKey(cookie, ToBlock(*randomBlock))) : std::nullopt;
+    return randomBlock ? std::optional(DeriveKey(expected, ToBlock(*randomBlock))) : std::nullopt;
 }
 
 }  // namespace vexil::net

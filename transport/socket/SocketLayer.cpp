@@ -67,6 +67,28 @@ bool SendSegmented(int descriptor, ByteSpan run, uint16_t datagramBytes, const S
     return sendmsg(descriptor, &message, 0) > 0;
 }
 
+/// With an option of the IP level that is in force for this datagram only.
+bool SendWithOption(int descriptor, ByteSpan datagram, const SystemAddress& to, int option, int value) {
+    int usual = -1;  // Stands for the system's default.
+    socklen_t size = sizeof usual;
+    getsockopt(descriptor, IPPROTO_IP, option, &usual, &size);
+
+    SetOption(descriptor, IPPROTO_IP, option, value);
+    const bool isSent = SendTo(descriptor, datagram, to);
+    SetOption(descriptor, IPPROTO_IP, option, usual);
+    return isSent;
+}
+
+/// At most once a second: a network that is down, or a stranger with an impossible address, fails with every datagram.
+void ReportSendError(int result, ByteSpan datagram) {
+    static std::atomic<TimeUS> nextReport = 0;
+    const TimeUS now = GetTimeUS();
+    TimeUS due = nextReport;
+    if (now < due || !nextReport.compare_exchange_strong(due, now + 1'000'000)) return;
+    PrintConsole("sendto failed with code %i for char %i and length %i.\n", result, datagram[0],
+                 static_cast<int>(datagram.size()));
+}
+
 const char* DescribeBindError(int error) {
     switch (error) {
         case EBADF: return "sockfd is not a valid descriptor.";
@@ -141,10 +163,8 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
                       sizeof address);
     } while (sent == 0 || (sent < 0 && errno == EINTR));
 
-    if (sent < 0) {
-        PrintConsole("sendto failed with code %i for char %i and length %i.\n", static_cast<int>(sent), datagram[0],
-                     static_cast<int>(datagram.size()));
-    }
+    // One that is too long for the way was meant to find that out.
+    if (sent < 0 && errno != EMSGSIZE) ReportSendError(static_cast<int>(sent), datagram);
     return sent > 0;
 }
 
@@ -157,15 +177,12 @@ void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemA
     }
 }
 
-bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive) {
-    int usual = -1;  // Stands for the system's default.
-    socklen_t size = sizeof usual;
-    getsockopt(descriptor, IPPROTO_IP, IP_TTL, &usual, &size);
+bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to) {
+    return SendWithOption(descriptor, datagram, to, IP_MTU_DISCOVER, IP_PMTUDISC_PROBE);
+}
 
-    SetOption(descriptor, IPPROTO_IP, IP_TTL, timeToLive);
-    const bool isSent = SendTo(descriptor, datagram, to);
-    SetOption(descriptor, IPPROTO_IP, IP_TTL, usual);
-    return isSent;
+bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive) {
+    return SendWithOption(descriptor, datagram, to, IP_TTL, timeToLive);
 }
 
 bool RecvFrom(int descriptor, ReceivedDatagram& datagram, bool mayWait) {

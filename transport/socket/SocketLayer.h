@@ -55,6 +55,8 @@ bool IsPortInUse(uint16_t port, std::string_view host = {});
 bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to);
 /// Sends `run` cut into datagrams of `datagramBytes`, the last of which may be shorter.
 void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to);
+/// Sends a datagram that is lost, rather than cut up, where the way is too narrow for it.
+bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to);
 /// Sends a datagram that dies after `timeToLive` routers.
 bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive);
 /// False for an error or an empty datagram and, without `mayWait`, when none has come.

@@ -87,6 +87,20 @@ TEST_F(Connection, ClosingWithNoticeDeliversWhatWasSentBeforeAndNothingAfter) {
     EXPECT_EQ(client->CountConnections() + server->CountConnections(), 0);
 }
 
+TEST_F(Connection, LeavingIsQuickAndLosesNothingOnALossyLink) {
+    network.link.faults = {.loss = 0.1, .delay = 20};
+    for (int i = 0; i < 100; ++i) {
+        TestPeer& leaver = network.AddPeer();
+        ASSERT_TRUE(network.Connect(leaver, server));
+        for (uint8_t channel = 0; channel < 4; ++channel)
+            leaver->Send(Bytes{200}, {.channel = channel}, server.Address());
+        leaver->CloseConnection(server.Address(), /*sendNotice=*/true);
+        EXPECT_TRUE(network.clock.RunUntil([&] { return leaver.Find(ID_DISCONNECT_NOTICE); }, 2000)) << i;
+        EXPECT_THAT(server.TakeIds(), ElementsAre(200, 200, 200, 200, ID_DISCONNECT_NOTICE)) << i;
+        leaver->Stop();
+    }
+}
+
 TEST_F(Connection, ClosingMayOutlastTheTimeoutWhileMessagesStillGetThrough) {
     network.link.faults.delay = 50;
     client->SetTimeout(300);

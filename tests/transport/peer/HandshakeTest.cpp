@@ -115,9 +115,8 @@ TEST_F(Handshake, EachRejectionHasItsBytes) {
     expectAnswer(raw, ID_ALREADY_LINKED);
     expectAnswer({network, server, 1, 1001}, ID_RECONNECT_TOO_SOON);
 
-    // A handshake that is never finished fills the table as well as a connection does.
     network.clock.Run(100);
-    RawPeer(network, server, 1, 1002).Open();
+    RawPeer(network, server, 1, 1002).Connect();
     expectAnswer({network, server, 3}, ID_SERVER_FULL);
 
     server->BanAddress("10.0.*");
@@ -168,16 +167,6 @@ TEST_F(Handshake, TwoPeersMayConnectToEachOtherAtOnce) {
     }
 }
 
-TEST_F(Handshake, WhoeverSaysAnythingButARequestFirstIsBanned) {
-    raw.Open();
-    raw.Send({200});
-    EXPECT_TRUE(server->IsAddressBanned("10.0.0.1"));
-    EXPECT_EQ(server->CountConnections(), 0);
-    network.clock.Run(10'000);
-    EXPECT_FALSE(server->IsAddressBanned("10.0.0.1"));
-    EXPECT_THAT(server.received, IsEmpty());
-}
-
 TEST_F(Handshake, AWrongPasswordOpensNoDoorAndHoldsNoPlace) {
     server->SetConnectionPassword("sesame");
     server->AllowResponseAddressChange(true);
@@ -200,12 +189,15 @@ TEST_F(Handshake, AWrongPasswordOpensNoDoorAndHoldsNoPlace) {
     EXPECT_THAT(raw.TakeMessages(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(Hex("17") + ServerGuid())));
 }
 
-TEST_F(Handshake, MessagesThatOvertakeTheConfirmationWaitForIt) {
+TEST_F(Handshake, MessagesThatOvertakeItWaitForIt) {
     raw.Open();
-    for (const Bytes& message : {raw.MakeRequest(), Bytes{200}, Bytes{201}}) raw.Send(message);
+    for (const Bytes& message :
+         {Bytes{200}, raw.MakeConfirmation(), Bytes{ID_DISCONNECT_NOTICE}, raw.MakeRequest(), Bytes{201}, Bytes{202}}) {
+        raw.Send(message);
+    }
     EXPECT_THAT(server.received, IsEmpty());
     raw.Send(raw.MakeConfirmation());
-    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 200, 201));
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 200, 201, 202));
 }
 
 TEST_F(Handshake, PingsAreAnsweredWithoutAConnection) {

@@ -148,6 +148,53 @@ TEST_F(HostileTraffic, ClaimingThatWeLiveAtAnotherClientsAddressDivertsNothing) 
     EXPECT_THAT(victim.TakeIds(), ElementsAre(200));
 }
 
+TEST_F(HostileTraffic, HandshakesThatAreNeverFinishedKeepNobodyOut) {
+    network.link.faults.delay = 20;
+    for (const bool isForged : {false, true}) {
+        for (uint16_t i = 0; i < 1000; ++i, network.clock.Run(12)) {
+            const RawPeer stranger(network, server, isForged ? 1 + i % 250 : 1, 1000 + i);
+            network.link.Send({stranger.address, server.Address(), stranger.MakeOpenRequest(40)});
+            if (i % 33 != 32) continue;
+            TestPeer& client = network.AddPeer();
+            ASSERT_TRUE(network.Connect(client, server)) << i;
+        }
+    }
+    EXPECT_THAT(server.received, IsEmpty());
+}
+
+TEST_F(HostileTraffic, WhoeverUsesAPlayersNameOrAddressFirstDoesNotKeepHimOut) {
+    TestPeer& player = network.AddPeer();
+    const Bytes guid = BigEndian(player.Guid().value, 8);
+    const RawPeer stranger(network, server);
+    const Bytes request = stranger.MakeOpenRequest();
+    const Bytes namesake = ToBytes(ByteSpan(request).first(2)) + guid + ToBytes(ByteSpan(request).subspan(10));
+    network.link.Send({stranger.address, server.Address(), namesake});
+    network.link.Send({player.Address(), server.Address(), request});
+    network.clock.Run(5);
+    EXPECT_TRUE(network.Connect(player, server));
+    EXPECT_EQ(server->CountConnections(), 1);
+}
+
+TEST_F(HostileTraffic, AStrangerBehindTheSameAddressDisconnectsNobody) {
+    RawPeer player(network, server), stranger(network, server, 1, 1001);
+    player.Connect();
+    stranger.Open();
+    stranger.Send({200});
+    player.Send({201});
+    EXPECT_THAT(server.TakeIds(), ElementsAre(201));
+}
+
+TEST_F(HostileTraffic, ASystemThatAcknowledgesNothingIsDropped) {
+    RawPeer hoarder(network, server);
+    hoarder.Connect();
+    for (int i = 0; i < 1100; ++i, network.clock.Run(10)) {
+        server->Send(Bytes(3000, 200), {}, hoarder.address);
+        hoarder.Send({ID_LINK_PROBE});
+    }
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_LINK_LOST));
+    EXPECT_LT(memory.peak, 8 << 20);
+}
+
 TEST_F(HostileTraffic, FloodsThatNobodyReadsAreBounded) {
     RawPeer flooder(network, server);
     flooder.Connect();

@@ -73,6 +73,38 @@ TEST_F(SecureConnection, CarriesNoPlaintextAndNoticesAFlippedBit) {
     EXPECT_THAT(server.TakeIds(), testing::AllOf(testing::Not(IsEmpty()), testing::Each(ID_TAMPERED_MESSAGE)));
 }
 
+TEST_F(SecureConnection, ARecordedSessionCannotBePlayedBack) {
+    std::vector<Datagram> recorded;
+    client.Start();
+    network.link.tap = [&](Datagram& datagram) {
+        if (datagram.from == client.Address()) recorded.push_back(datagram);
+        return true;
+    };
+    ASSERT_TRUE(network.Connect(client, server));
+    client->Send(Bytes{200}, {}, server.Address());
+    network.clock.Run(5);
+    client->Stop(100);
+    network.link.tap = nullptr;
+    server.received.clear();
+
+    for (const Datagram& datagram : recorded) {
+        network.link.Send(datagram);
+        network.clock.Run(1);
+    }
+    EXPECT_THAT(server.received, IsEmpty());
+}
+
+TEST_F(SecureConnection, ALostChallengeOrAnswerIsMadeGood) {
+    network.link.faults = {.loss = 0.2, .delay = 5};
+    client.Start(1);
+    for (int i = 0; i < 20; ++i) {
+        ASSERT_TRUE(network.Connect(client, server)) << i;
+        client->CloseConnection(server.Address(), /*sendNotice=*/true);
+        ASSERT_TRUE(
+            network.clock.RunUntil([&] { return client->CountConnections() + server->CountConnections() == 0; }));
+    }
+}
+
 TEST_F(SecureConnection, AClientWithoutAGivenKeyTakesAnyAndAnExemptOneNeedsNone) {
     for (const bool isExempt : {true, false}) {
         server->AddSecureExemption("127.0.*");
@@ -154,22 +186,15 @@ TEST(KeyExchange, AnUnusableKeyInAChallengeIsAMismatch) {
     }
 }
 
-TEST(KeyExchange, ACookieIsGoodForOneAddressAndOutlastsOneRenewal) {
-    DrivenClock clock;
+TEST(KeyExchange, AnAnswerIsGoodForItsOwnChallengeOnly) {
     KeyExchange responder;
     responder.Enable(std::nullopt, MakeKeys().GetPrivateKey());
-    const SystemAddress requester{10, 1};
-    BitStream challenge, answer, later;
-    responder.WriteChallenge(requester, challenge);
+    BitStream challenge, another, answer;
+    const KeyExchange::Cookie cookie = responder.WriteChallenge({10, 1}, challenge);
     const std::optional<ConnectionKey> key = KeyExchange().AnswerChallenge(challenge.Bytes(), answer);
     ASSERT_TRUE(key);
-    EXPECT_FALSE(responder.ReadAnswer({10, 2}, answer.Bytes()));
-
-    for (const std::optional<ConnectionKey>& expected : {key, key, {}}) {
-        responder.WriteChallenge(requester, later);
-        EXPECT_EQ(responder.ReadAnswer(requester, answer.Bytes()), expected);
-        clock.Run(10'001);
-    }
+    EXPECT_EQ(responder.ReadAnswer(cookie, answer.Bytes()), key);
+    EXPECT_FALSE(responder.ReadAnswer(responder.WriteChallenge({10, 1}, another), answer.Bytes()));
 }
 
 }  // namespace

@@ -158,6 +158,15 @@ TEST_F(Reliability, AMegabyteTravelsInReliablePartsAndGivesOneReceipt) {
     EXPECT_TRUE(std::ranges::any_of(end.placed, [](const auto& part) { return part.GetPayloadBytes() == 496; }));
 }
 
+TEST_F(Reliability, AReceiptWaitsForAllPartsOfItsMessage) {
+    end.Send(Bytes(1500), ReliableOrderedWithReceipt);
+    end.Update();
+    for (const uint32_t datagram : {2, 0}) end.ReceiveAck(datagram, datagram);
+    EXPECT_THAT(end.Delivered(), IsEmpty());
+    end.ReceiveAck(1, 1);
+    EXPECT_THAT(end.Delivered(), ElementsAre(Hex("78 0D0C0B0A")));
+}
+
 TEST_F(Reliability, EachKindDeliversWhatItPromises) {
     struct Case {
         const char* name;

@@ -17,10 +17,11 @@ constexpr uint16_t kTracedResponderPort = 60001;
 }  // namespace
 
 void ConnectedHandshake::RequestConnection(RemoteSystemRecord& remote, const ConnectOptions& options) {
-    // The other side's own attempt has got further than ours, and will do for both.
-    if (remote.wasConnected || remote.isChallenged) return;
-
+    if (remote.WasConnected()) return;
     remote.weInitiated = true;
+    // The other side's own attempt may have got further than ours, and will do for both.
+    if (remote.mode != ConnectMode::Unverified) return;
+
     remote.mode = ConnectMode::Requesting;
     if (options.timeout != 0) remote.Layer().SetTimeoutTime(options.timeout);
 
@@ -35,9 +36,11 @@ void ConnectedHandshake::RequestConnection(RemoteSystemRecord& remote, const Con
 
 void ConnectedHandshake::HandleConnectionRequest(RemoteSystemRecord& remote, ByteSpan request) {
     Trace("Got", kTracedResponderPort, kTracedRequesterPort, remote);
+    if (remote.IsClosing()) return;
     if (remote.mode == ConnectMode::Unverified || remote.mode == ConnectMode::Requesting) {
         CheckPassword(remote, request);
-    } else if (remote.isAccepted || remote.wasConnected) {
+    } else if (remote.mode >= ConnectMode::AwaitingEncryptedTraffic && !remote.Layer().IsOutgoingDataWaiting()) {
+        // While the answer before this one is on its way, another would only multiply what a forged sender gets.
         SendConnectionAccepted(remote);
     }
 }
@@ -49,11 +52,10 @@ void ConnectedHandshake::CheckPassword(RemoteSystemRecord& remote, ByteSpan requ
         refusal.WriteUInt8(ID_WRONG_PASSWORD);
         refusal.WriteGUID(m_State.identity.GetGUID());
         m_Sender.SendImmediate(remote, refusal, Urgent(ReliabilityKind::Reliable));
-        remote.mode = ConnectMode::CloseWhenSentQuietly;
+        remote.closing = Closing::WhenSent;
         return;
     }
 
-    remote.mode = ConnectMode::AnsweringRequest;
     if (m_State.keyExchange.IsEnabled() && !m_State.keyExchange.IsExempt(remote.address.ToString(false))) {
         SendSecuredConnectionResponse(remote);
     } else {
@@ -63,49 +65,52 @@ void ConnectedHandshake::CheckPassword(RemoteSystemRecord& remote, ByteSpan requ
 
 void ConnectedHandshake::SendSecuredConnectionResponse(RemoteSystemRecord& remote) {
     BitStream challenge;
-    m_State.keyExchange.WriteChallenge(remote.address, challenge);
-    m_Sender.SendImmediate(remote, challenge, Urgent(ReliabilityKind::Unreliable));
-    remote.isChallenged = true;
+    remote.cookie = m_State.keyExchange.WriteChallenge(remote.address, challenge);
+    remote.mode = ConnectMode::AwaitingAnswer;
+    remote.earlyMessages.clear();
+    m_Sender.SendImmediate(remote, challenge, Urgent(ReliabilityKind::Reliable));
 }
 
 void ConnectedHandshake::AnswerSecureChallenge(RemoteSystemRecord& remote, ByteSpan challenge) {
     // The link may repeat a challenge. A second answer would leave the two sides with different keys.
-    if (challenge.size() != KeyExchange::kChallengeBytes || remote.mode != ConnectMode::Requesting || remote.key)
-        return;
+    const bool isExpected = remote.mode == ConnectMode::Requesting && !remote.IsClosing();
+    if (challenge.size() != KeyExchange::kChallengeBytes || !isExpected) return;
 
     BitStream answer;
     remote.key = m_State.keyExchange.AnswerChallenge(challenge, answer);
     remote.earlyMessages.clear();
     if (remote.key) {
-        m_Sender.SendImmediate(remote, answer, Urgent(ReliabilityKind::Unreliable));
+        remote.mode = ConnectMode::AnsweringChallenge;
+        m_Sender.SendImmediate(remote, answer, Urgent(ReliabilityKind::Reliable));
     } else {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_KEY_MISMATCH));
-        remote.mode = ConnectMode::CloseWhenSentQuietly;
+        remote.closing = Closing::WhenSent;
     }
 }
 
 void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan answer) {
-    const bool isExpected = remote.isChallenged && remote.mode == ConnectMode::AnsweringRequest;
+    const bool isExpected = remote.mode == ConnectMode::AwaitingAnswer && !remote.IsClosing();
     if (answer.size() != KeyExchange::kAnswerBytes || !isExpected) return;
-    if (const std::optional<ConnectionKey> key = m_State.keyExchange.ReadAnswer(remote.address, answer)) {
+    if (const std::optional<ConnectionKey> key = m_State.keyExchange.ReadAnswer(remote.cookie, answer)) {
         AcceptConnection(remote, key);
     }
 }
 
 void ConnectedHandshake::TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram) {
-    if (remote.mode != ConnectMode::AwaitingEncryptedTraffic || remote.Layer().IsEncrypting()) return;
+    if (remote.mode != ConnectMode::AwaitingEncryptedTraffic) return;
 
     DatagramCipher cipher;
     cipher.SetKey(*remote.key);
     Vector<uint8_t> copy(datagram.begin(), datagram.end());
-    if (cipher.Decrypt(copy)) remote.Layer().SetEncryptionKey(remote.key);
+    if (!cipher.Decrypt(copy)) return;
+    remote.Layer().SetEncryptionKey(remote.key);
+    remote.mode = ConnectMode::Admitted;
 }
 
 void ConnectedHandshake::AcceptConnection(RemoteSystemRecord& remote, const std::optional<ConnectionKey>& key) {
     SendConnectionAccepted(remote);
-    remote.isAccepted = true;
     remote.key = key;
-    if (key) remote.mode = ConnectMode::AwaitingEncryptedTraffic;
+    remote.mode = key ? ConnectMode::AwaitingEncryptedTraffic : ConnectMode::Admitted;
 }
 
 void ConnectedHandshake::SendConnectionAccepted(RemoteSystemRecord& remote) {
@@ -114,33 +119,32 @@ void ConnectedHandshake::SendConnectionAccepted(RemoteSystemRecord& remote) {
 
 void ConnectedHandshake::HandleRequestAccepted(RemoteSystemRecord& remote, Payload acceptance) {
     // When both sides connect at once, each has answered the other's request by now.
-    const bool isCrossed = remote.mode == ConnectMode::AnsweringRequest && !remote.IsAwaitingKey();
-    const bool isExpected = remote.mode == ConnectMode::Requesting || isCrossed ||
-                            (remote.IsConnected() && m_State.settings.allowAddressChange);
-    if (acceptance.size() < kMinAcceptanceBytes || !isExpected) return;
+    const bool isCrossed = remote.mode == ConnectMode::Admitted;
+    const bool isExpected = remote.mode == ConnectMode::Requesting || remote.mode == ConnectMode::AnsweringChallenge ||
+                            isCrossed || (remote.WasConnected() && m_State.settings.allowAddressChange);
+    if (acceptance.size() < kMinAcceptanceBytes || !isExpected || remote.IsClosing()) return;
 
     remote.Layer().SetEncryptionKey(remote.key);
-    BecomeConnected(remote, std::move(acceptance));
+    BecomeConnected(remote, std::move(acceptance), std::max(remote.mode, ConnectMode::Connected));
     m_Sender.Reply(remote, MakeAddressExchange(ID_INCOMING_LINK, remote), Urgent(ReliabilityKind::ReliableOrdered));
     if (!isCrossed) m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
 }
 
 void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation) {
-    if (confirmation.size() < kMinConfirmationBytes || remote.isConfirmed) return;
-
-    if (remote.wasConnected) {
+    if (confirmation.size() < kMinConfirmationBytes) return;
+    if (remote.mode == ConnectMode::Connected) {
         // Both sides connected at once, and its acceptance came first.
-        remote.isConfirmed = true;
+        remote.mode = ConnectMode::ConnectedAndConfirmed;
         m_State.receiveQueue.Push(remote.WrapPacket(std::move(confirmation)));
-    } else if (remote.IsConnecting() && !remote.IsAwaitingKey()) {
-        remote.isConfirmed = true;
-        BecomeConnected(remote, std::move(confirmation));
+    } else if (!remote.IsClosing() &&
+               (remote.mode == ConnectMode::Admitted || remote.mode == ConnectMode::Requesting)) {
+        BecomeConnected(remote, std::move(confirmation), ConnectMode::ConnectedAndConfirmed);
         m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
     }
 }
 
 void ConnectedHandshake::HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal) {
-    if (remote.weInitiated && !remote.wasConnected) m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
+    if (remote.weInitiated && !remote.WasConnected()) m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
 }
 
 BitStream ConnectedHandshake::MakeAddressExchange(MessageID id, const RemoteSystemRecord& remote) const {
@@ -152,15 +156,15 @@ BitStream ConnectedHandshake::MakeAddressExchange(MessageID id, const RemoteSyst
     return message;
 }
 
-void ConnectedHandshake::BecomeConnected(RemoteSystemRecord& remote, Payload addressExchange) {
+void ConnectedHandshake::BecomeConnected(RemoteSystemRecord& remote, Payload addressExchange, ConnectMode mode) {
     BitStream fields(ByteSpan(addressExchange).subspan(1));
     fields.ReadSystemAddress(remote.myExternalAddress);
     if (addressExchange[0] == ID_REQUEST_ACCEPTED) fields.IgnoreBytes(sizeof(SystemIndex));
     for (SystemAddress& address : remote.internalAddresses) fields.ReadSystemAddress(address);
     m_State.identity.SetExternalAddress(remote.myExternalAddress);
 
-    remote.mode = ConnectMode::Connected;
-    remote.wasConnected = true;
+    remote.mode = mode;
+    m_State.remoteSystems.ReleaseNamesakes(remote);
     remote.Layer().SetMaxHeldBytes(ReliabilityLayer::kDefaultMaxHeldBytes);
 
     m_State.receiveQueue.Push(remote.WrapPacket(std::move(addressExchange)));

@@ -27,7 +27,7 @@ public:
     void HandleIncomingLink(RemoteSystemRecord& remote, Payload confirmation);
     void HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal);
 
-    /// Switches the responder's encryption on if this is the first datagram under the agreed key.
+    /// Admits the requester, and switches our encryption on, if this is the first datagram under the agreed key.
     static void TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram);
 
 private:
@@ -38,7 +38,7 @@ private:
     /// The identifier, how we see the other side, its place in our table if we accept it, and our own addresses.
     BitStream MakeAddressExchange(MessageID id, const RemoteSystemRecord& remote) const;
     /// Takes in the other side's addresses, and hands the application the message and those that overtook it.
-    void BecomeConnected(RemoteSystemRecord& remote, Payload addressExchange);
+    void BecomeConnected(RemoteSystemRecord& remote, Payload addressExchange, ConnectMode mode);
     void Trace(const char* step, uint16_t ownPort, uint16_t otherPort, const RemoteSystemRecord& remote) const;
 
     PeerState& m_State;

@@ -52,7 +52,7 @@ void ConnectionAttempts::SendOpenRequest(PendingConnection& attempt, TimeMS now)
 
     const SocketPtr socket = attempt.socket;
     const SystemAddress target = attempt.target;
-    m_State.SendDirect(*socket, MakeOpenRequest(m_State.identity.GetGUID(), target, mtu - kUdpHeaderBytes), target);
+    m_State.SendProbe(*socket, MakeOpenRequest(m_State.identity.GetGUID(), target, mtu - kUdpHeaderBytes), target);
 }
 
 }  // namespace vexil::net

@@ -43,18 +43,25 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
 
     TellPlugins();
     const std::optional<MessageID> refusal = Admit(request.guid);
-    Answer(refusal ? MakeRejection(*refusal, request.guid) : MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()));
+    if (refusal) return Answer(MakeRejection(*refusal, request.guid));
+    m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
 }
 
 std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {
-    const RemoteSystemRecord* byAddress = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
-    const RemoteSystemRecord* byGuid = m_State.remoteSystems.FindRemoteByGUID(requester);
-    const bool isRepeat = byAddress && byAddress == byGuid && byAddress->mode == ConnectMode::Unverified;
+    RemoteSystemTable& table = m_State.remoteSystems;
+    RemoteSystemRecord* byAddress = table.FindRemoteByAddress(m_Sender);
+    const RemoteSystemRecord* byGuid = table.FindRemoteByGUID(requester);
+    const bool isRepeat = byAddress && byAddress->guid == requester && byAddress->mode == ConnectMode::Unverified;
     if (isRepeat) return std::nullopt;
 
-    if (byAddress || byGuid) return ID_ALREADY_LINKED;
+    // Whoever has not connected may be an impostor, so he must not keep another from the address or the GUID.
+    const bool isImpostor = byAddress && byAddress->guid != requester && byAddress->IsHalfOpen();
+    if ((byAddress && !isImpostor) || (byGuid && byGuid != byAddress && !byGuid->IsHalfOpen()))
+        return ID_ALREADY_LINKED;
     if (!m_State.HasIncomingCapacity()) return ID_SERVER_FULL;
+    if (isImpostor) table.Release(*byAddress);
     if (m_State.HasConnectedRecently(m_Sender)) return ID_RECONNECT_TOO_SOON;
+    table.MakeRoomFor(m_Sender);
     if (!m_State.AssignRemoteSlot(m_Sender, requester, m_Socket, GetMTU())) return ID_SERVER_FULL;
     return std::nullopt;
 }

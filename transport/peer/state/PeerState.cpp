@@ -37,7 +37,6 @@ RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, co
     RemoteSystemRecord* remote = remoteSystems.Claim(address, guid);
     if (!remote) return nullptr;
 
-    remote->mode = ConnectMode::Unverified;
     remote->mtu = std::max(mtu, RemoteSystemRecord::kDefaultMTU);
     remote->localPort = socket->boundAddress.port;
     remote->socket = std::move(socket);
@@ -55,6 +54,11 @@ RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, co
 bool PeerState::SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const {
     plugins.Notify(&PluginInterface2::OnDirectSocketSend, datagram.Bits(), to);
     return socket.SendTo(datagram.Bytes(), to);
+}
+
+void PeerState::SendProbe(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const {
+    plugins.Notify(&PluginInterface2::OnDirectSocketSend, datagram.Bits(), to);
+    SocketLayer::SendUnfragmented(socket.descriptor, datagram.Bytes(), to);
 }
 
 }  // namespace vexil::net

@@ -52,8 +52,10 @@ struct PeerState {
     RemoteSystemRecord* AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
                                          size_t mtu);
     SocketPtr GetSocket(size_t userIndex) const { return userIndex < sockets.size() ? sockets[userIndex] : nullptr; }
-    /// Sends a datagram outside any connection.
+    // These send a datagram outside any connection.
     bool SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
+    /// One whose arrival shows that the way has room for its length.
+    void SendProbe(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
 
     // Safe from any thread.
     std::atomic<bool> isRunning = false;

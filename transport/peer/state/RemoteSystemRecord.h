@@ -5,6 +5,7 @@
 #include "transport/peer/state/PingHistory.h"
 #include "transport/reliability/ReliabilityLayer.h"
 #include "transport/rpc/RPCMap.h"
+#include "transport/security/KeyExchange.h"
 #include "transport/socket/NetSocket.h"
 
 namespace vexil::net {
@@ -12,16 +13,23 @@ namespace vexil::net {
 struct PeerState;
 struct RemoteSystemRecord;
 
+/// How far the handshake has come. Each side may skip some of these.
 enum class ConnectMode {
-    NoChange = 0,                  ///< In a command: leave the mode as it is.
-    CloseWhenSent = 1,             ///< Our notice is queued; the connection ends when everything has been acknowledged.
-    CloseWhenSentQuietly = 2,      ///< The same without a notice, for a system that is refused.
-    CloseWhenAcked = 3,            ///< Their notice came; the connection ends when we have acknowledged it.
-    Requesting = 4,                ///< We sent the connection request.
-    AnsweringRequest = 5,          ///< Their request was good, and we accepted or challenged it.
-    Unverified = 6,                ///< We answered their open request, and know nothing else of them.
-    AwaitingEncryptedTraffic = 7,  ///< We accepted their secure answer.
-    Connected = 8,
+    Unverified,                ///< We answered their open request, and know nothing else of them.
+    Requesting,                ///< We sent the connection request.
+    AnsweringChallenge,        ///< Our request was challenged, and we sent the answer.
+    AwaitingAnswer,            ///< Their request was good, and we challenged it.
+    AwaitingEncryptedTraffic,  ///< So was their answer, and we accepted them.
+    Admitted,                  ///< They have passed all our checks, though their own last word may be missing.
+    Connected,
+    ConnectedAndConfirmed,  ///< That last word, ID_INCOMING_LINK, has come.
+};
+
+/// What an end that has begun still waits for.
+enum class Closing {
+    No,
+    WhenSent,   ///< For all that was queued to be acknowledged. The last of it is our notice or refusal.
+    WhenAcked,  ///< Their notice came, and is to be acknowledged.
 };
 
 /// A connection's reliability layer, joined to its socket and to the plug-ins.
@@ -49,13 +57,13 @@ struct RemoteSystemRecord {
     static constexpr size_t kMaxHeldBytesInHandshake = 4 << 20;
 
     bool IsActive() const { return link != nullptr; }
-    bool IsConnected() const { return IsActive() && mode == ConnectMode::Connected; }
-    bool IsConnecting() const { return IsActive() && mode >= ConnectMode::Requesting && !IsConnected(); }
-    bool IsClosing() const { return IsActive() && mode < ConnectMode::Requesting; }
-    /// A key exchange has begun, and the datagrams are not yet enciphered.
-    bool IsAwaitingKey() const { return (isChallenged || key) && !Layer().IsEncrypting(); }
-    /// It has passed our checks, though its own last word of the handshake may be missing.
-    bool IsAdmitted() const { return IsActive() && (wasConnected || (isAccepted && !IsAwaitingKey())); }
+    bool IsClosing() const { return IsActive() && closing != Closing::No; }
+    bool IsConnected() const { return IsActive() && closing == Closing::No && WasConnected(); }
+    bool IsConnecting() const { return IsActive() && closing == Closing::No && !WasConnected(); }
+    bool IsAdmitted() const { return IsActive() && mode >= ConnectMode::Admitted; }
+    bool WasConnected() const { return mode >= ConnectMode::Connected; }
+    /// Anyone can make us keep such a record, so it must be possible to do without.
+    bool IsHalfOpen() const { return IsActive() && !weInitiated && !WasConnected(); }
 
     /// Only while active.
     ReliabilityLayer& Layer() const { return link->layer; }
@@ -70,14 +78,10 @@ struct RemoteSystemRecord {
     SocketPtr socket;
     uint16_t localPort = 0;
     size_t mtu = kDefaultMTU;
-    ConnectMode mode = ConnectMode::NoChange;
-
-    // What has happened in the handshake.
+    ConnectMode mode = ConnectMode::Unverified;
+    Closing closing = Closing::No;
     bool weInitiated = false;
-    bool isChallenged = false;  ///< We sent it our challenge.
-    bool isAccepted = false;    ///< We sent it our acceptance.
-    bool isConfirmed = false;   ///< Its ID_INCOMING_LINK has come.
-    bool wasConnected = false;
+    KeyExchange::Cookie cookie{};  ///< Of the challenge that we sent it.
     std::optional<ConnectionKey> key;
     Vector<Payload> earlyMessages;  ///< For the application, once the handshake is over.
     size_t earlyBytes = 0;
@@ -87,6 +91,7 @@ struct RemoteSystemRecord {
     RPCMap rpcMap;
     PingHistory pings;
     TimeMS connectionTime = 0;
+    TimeMS closingTime = 0;  ///< When their notice came.
     TimeMS lastReliableSend = 0;
     TimeMS nextPingTime = 0;
     ConnectionStatistics finalStatistics;

@@ -4,6 +4,8 @@ namespace vexil::net {
 namespace {
 
 constexpr size_t kBucketsPerRecord = 8;
+/// So many players behind one address may be joining a full server at once.
+constexpr int kHalfOpenFromOneIp = 4;
 
 }  // namespace
 
@@ -57,6 +59,30 @@ void RemoteSystemTable::Release(RemoteSystemRecord& remote) {
     remote.socket = nullptr;
     remote.guid = UNASSIGNED_NET_GUID;
     remote.earlyMessages = Vector<Payload>();
+}
+
+void RemoteSystemTable::ReleaseNamesakes(const RemoteSystemRecord& connected) {
+    for (RemoteSystemRecord& remote : m_Records) {
+        if (&remote != &connected && remote.IsHalfOpen() && remote.guid == connected.guid) Release(remote);
+    }
+}
+
+void RemoteSystemTable::MakeRoomFor(const SystemAddress& newcomer) {
+    RemoteSystemRecord* oldest = nullptr;
+    RemoteSystemRecord* oldestFromIp = nullptr;
+    int countFromIp = 0;
+    const auto keepOldest = [](RemoteSystemRecord*& best, RemoteSystemRecord& remote) {
+        if (!best || remote.connectionTime < best->connectionTime) best = &remote;
+    };
+    for (RemoteSystemRecord& remote : m_Records) {
+        if (!remote.IsActive()) return;
+        if (!remote.IsHalfOpen()) continue;
+        keepOldest(oldest, remote);
+        if (remote.address.ip != newcomer.ip) continue;
+        keepOldest(oldestFromIp, remote);
+        ++countFromIp;
+    }
+    if (oldest) Release(countFromIp >= kHalfOpenFromOneIp ? *oldestFromIp : *oldest);
 }
 
 }  // namespace vexil::net

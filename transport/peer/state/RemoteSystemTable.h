@@ -32,6 +32,11 @@ public:
     void ReferenceRemoteSystem(RemoteSystemRecord& remote, const SystemAddress& address);
     /// Ends the connection there and then.
     void Release(RemoteSystemRecord& remote);
+    /// Drops the half-open records that claim the GUID of a system which has now connected.
+    void ReleaseNamesakes(const RemoteSystemRecord& connected);
+    /// Drops a half-open record if the table is full: the oldest from the newcomer's ip, if that has several, and
+    /// otherwise the oldest of all.
+    void MakeRoomFor(const SystemAddress& newcomer);
 
 private:
     using Index = std::unordered_map<SystemAddress, SystemIndex, SystemAddressHash, std::equal_to<>,
