@@ -54,7 +54,7 @@ bool HasEnded(const RemoteSystemRecord& remote, TimeMS now) {
                                    remote.earlyBytes > RemoteSystemRecord::kMaxHeldBytesInHandshake)) {
         return true;
     }
-    if (remote.closing == Closing::WhenAcked) {
+    if (remote.closing >= Closing::WhenAcked) {
         const bool isComplete = !layer.AreAcksWaiting() && !layer.IsMissingMessages();
         return isComplete || HasElapsed(kMaxWaitForLastMessages, remote.closingTime, now);
     }
@@ -178,16 +178,19 @@ void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
 }
 
 void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
-    if (remote.IsConnected()) {
+    const bool hasFailed = remote.weInitiated && !remote.WasConnected() && remote.closing != Closing::WhenSent;
+    if (remote.closing == Closing::Refused) {
+        // There is nothing to add.
+    } else if (remote.IsConnected()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_LINK_LOST));
+    } else if (hasFailed) {
+        m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
     } else if (remote.IsClosing() && !remote.IsHalfOpen()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing()) {
         m_State.receiveQueue.PushUnlessFlooded(remote.MakeNotice(ID_DISCONNECT_NOTICE));
-    } else if (remote.weInitiated) {
-        m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
     }
-    if (remote.closing == Closing::WhenAcked && remote.WasConnected()) m_Farewells.Add(remote);
+    if (remote.closing >= Closing::WhenAcked && !remote.IsHalfOpen()) m_Farewells.Add(remote);
     m_State.remoteSystems.Release(remote);
 }
 
@@ -208,8 +211,7 @@ void UpdateCycle::HandleMessage(RemoteSystemRecord& remote, Payload message) {
         case ID_LINK_PONG: return HandlePong(remote, message);
         case ID_RPC_INDEX_MAPPING: return ReadIndexMapping(message, remote.rpcMap);
         case ID_DISCONNECT_NOTICE:
-            if (remote.closing != Closing::WhenAcked) remote.closingTime = GetTimeMS();
-            remote.closing = Closing::WhenAcked;
+            if (remote.closing < Closing::WhenAcked) remote.BeginClosing(Closing::WhenAcked);
             return;
         default:
             if (!IsForPeer(message[0])) Deliver(remote, std::move(message));

@@ -20,8 +20,6 @@ constexpr double kDrainGain = 0.5;
 constexpr double kProbeGain = 1.25;
 constexpr double kMaxLossToMakeUp = 0.25;
 constexpr double kLossMemory = 256;  ///< In datagrams.
-/// Twice what the empty link holds, because acknowledgements come late and in groups.
-constexpr double kWindowGain = 2;
 /// The other side may take this long to acknowledge.
 constexpr double kAckDelay = 10'000;
 
@@ -45,26 +43,24 @@ uint64_t CongestionControl::GetBytesPerSecondLimit() const {
 }
 
 double CongestionControl::GetRate() const {
-    switch (m_Phase) {
-        case Phase::Start: {
-            const double initial = kInitialDatagrams * static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
-            return kStartGain * std::max(GetBandwidth(), initial);
-        }
-        case Phase::Drain: return std::max(kDrainGain * GetBandwidth(), kMinRate);
-        case Phase::Probe:
-            return std::max(kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp)) * GetBandwidth(), kMinRate);
-        default: return std::max(GetBandwidth(), kMinRate);
+    if (IsStarting()) {
+        const double initial = kInitialDatagrams * static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
+        return kStartGain * std::max(GetBandwidth(), initial);
     }
+    double gain = 1;
+    if (m_Phase == Phase::Drain) gain = kDrainGain;
+    if (m_Phase == Phase::Probe) gain = kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
+    return std::max(gain * GetBandwidth(), kMinRate);
 }
 
 size_t CongestionControl::GetWindow() const {
     const double least = (IsStarting() ? kInitialDatagrams : kMinDatagrams) * static_cast<double>(m_MTU);
-    if (m_IsSilent || m_Phase == Phase::Measure)
-        return SaturatingCast<size_t>(kMinDatagrams * static_cast<double>(m_MTU));
+    if (m_IsSilent || m_Phase == Phase::Measure) return SaturatingCast<size_t>(least);
+
+    // Room for what the link holds, and for as much again or for its jitter.
     const auto roundTrip = static_cast<double>(m_RoundTrip);
     const double slack = std::max(roundTrip, 4 * static_cast<double>(m_RoundTrips.GetSpread())) + kAckDelay;
-    const double window = GetBandwidth() * (roundTrip + slack);
-    return SaturatingCast<size_t>(std::max(window, least));
+    return SaturatingCast<size_t>(std::max(GetBandwidth() * (roundTrip + slack), least));
 }
 
 size_t CongestionControl::EarnBudget(TimeUS now) {
@@ -135,6 +131,7 @@ void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
             m_BandwidthToBeat = GetBandwidth();
             m_RoundsLeft = kRoundsWithoutGrowth;
         } else if (--m_RoundsLeft == 0) {
+            m_MeasureTime = now;
             Enter(Phase::Drain, kDrainRoundsAfterStart);
         }
         return;
@@ -142,7 +139,9 @@ void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
 
     if (m_Phase != Phase::Measure && now - m_MeasureTime > kMeasureInterval) {
         m_MeasureTime = now;
-        return Enter(Phase::Measure, kMeasureRounds);
+        // A link that is not kept busy is empty anyway.
+        if (!wasIdle) return Enter(Phase::Measure, kMeasureRounds);
+        m_RoundTrip = std::exchange(m_NextRoundTrip, 0);
     }
     if (--m_RoundsLeft > 0) return;
     switch (m_Phase) {

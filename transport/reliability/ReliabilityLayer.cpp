@@ -197,7 +197,7 @@ void ReliabilityLayer::SendMessages(TimeUS now, uint32_t bitsPerSecondLimit) {
         FillDatagram(now);
         spent += CloseDatagram(now);
     }
-    m_Statistics.isLimitedByCongestionControl = spent >= budget;
+    m_Statistics.isLimitedByCongestionControl = spent >= budget && HasSomethingToSend();
     if (spent < budget) m_CongestionManager.OnIdle();
 }
 

@@ -128,15 +128,17 @@ TEST_F(Handshake, EachRejectionHasItsBytes) {
 
 TEST_F(Handshake, TheRequestersApplicationLearnsWhyItWasRefused) {
     server->SetConnectionPassword("sesame");
-    EXPECT_THAT(Attempt(network.AddPeer(), {.password = "sesame!"}), ElementsAre(ID_WRONG_PASSWORD));
-
     TestPeer& client = network.AddPeer();
+    EXPECT_THAT(Attempt(client, {.password = "sesame!"}), ElementsAre(ID_WRONG_PASSWORD));
+    network.clock.Run(11'000);
+    EXPECT_THAT(client.received, IsEmpty());
     server->BanAddress("127.*", 1000);
     EXPECT_THAT(Attempt(client), ElementsAre(ID_ADDRESS_BANNED));
     network.clock.Run(1000);
     server->SetIncomingConnectionLimit(0);
     EXPECT_THAT(Attempt(client), ElementsAre(ID_SERVER_FULL));
     server->SetIncomingConnectionLimit(1);
+    EXPECT_THAT(Attempt(client, {.password = "guess"}), ElementsAre(ID_WRONG_PASSWORD));
     EXPECT_THAT(Attempt(client, {.password = "sesame"}), ElementsAre(ID_REQUEST_ACCEPTED));
     EXPECT_THAT(Attempt(network.AddPeer()), ElementsAre(ID_SERVER_FULL));
 }

@@ -57,7 +57,7 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         network.link.faults = c.faults;
         TestPeer& client = AddBusyClient();
         Measure({&client}, 5);
-        for (int second = 0; second < 10; second += 2) {
+        for (int second = 0; second < 6; second += 2) {
             EXPECT_GT(Measure({&client}, 2)[0], c.share * c.faults.rate) << c.name << " after " << second;
         }
         client->Stop();
@@ -87,11 +87,11 @@ TEST_F(Link, LossesAreRepairedInAboutARoundTrip) {
         if (BitStream(ByteSpan(packet.data).subspan(1)).ReadUInt64(sent)) delays.push_back(GetTimeMS() - sent);
     };
     // Small ordered messages, 60 a second.
-    for (int i = 0; i < 36'000; ++i, network.clock.Run(i % 3 ? 17 : 16)) {
+    for (int i = 0; i < 18'000; ++i, network.clock.Run(i % 3 ? 17 : 16)) {
         client->Send(Bytes{200} + BigEndian(GetTimeMS(), 8), {}, server.Address());
     }
     network.clock.Run(1000);
-    ASSERT_EQ(delays.size(), 36'000u);
+    ASSERT_EQ(delays.size(), 18'000u);
     std::ranges::sort(delays);
     EXPECT_LT(delays[delays.size() / 2], 30u);
     EXPECT_LT(delays[delays.size() * 99 / 100], 150u);

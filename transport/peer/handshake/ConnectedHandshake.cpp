@@ -144,7 +144,9 @@ void ConnectedHandshake::HandleIncomingLink(RemoteSystemRecord& remote, Payload 
 }
 
 void ConnectedHandshake::HandleWrongPassword(RemoteSystemRecord& remote, Payload refusal) {
-    if (remote.weInitiated && !remote.WasConnected()) m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
+    if (!remote.weInitiated || remote.WasConnected() || remote.IsClosing()) return;
+    m_State.receiveQueue.Push(remote.WrapPacket(std::move(refusal)));
+    remote.BeginClosing(Closing::Refused);
 }
 
 BitStream ConnectedHandshake::MakeAddressExchange(MessageID id, const RemoteSystemRecord& remote) const {

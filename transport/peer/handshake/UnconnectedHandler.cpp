@@ -42,9 +42,18 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     if (request.versionOrSubId != kProtocolVersion) return Answer(MakeRejection(ID_PROTOCOL_MISMATCH, ownGuid));
 
     TellPlugins();
+    if (EndFormerConnection(request.guid)) return;
     const std::optional<MessageID> refusal = Admit(request.guid);
     if (refusal) return Answer(MakeRejection(*refusal, request.guid));
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
+}
+
+// Whoever rejoins at once need not be refused for a connection that is closing anyway: he will ask again in a moment.
+bool UnconnectedHandler::EndFormerConnection(const NetGUID& requester) {
+    RemoteSystemRecord* former = m_State.remoteSystems.FindRemoteByGUID(requester);
+    if (!former || !former->IsClosing() || former->IsHalfOpen()) return false;
+    former->closingTime = 0;
+    return true;
 }
 
 std::optional<MessageID> UnconnectedHandler::Admit(const NetGUID& requester) {

@@ -30,6 +30,7 @@ enum class Closing {
     No,
     WhenSent,   ///< For all that was queued to be acknowledged. The last of it is our notice or refusal.
     WhenAcked,  ///< Their notice came, and is to be acknowledged.
+    Refused,    ///< So did their refusal, and the application has it.
 };
 
 /// A connection's reliability layer, joined to its socket and to the plug-ins.
@@ -65,6 +66,12 @@ struct RemoteSystemRecord {
     /// Anyone can make us keep such a record, so it must be possible to do without.
     bool IsHalfOpen() const { return IsActive() && !weInitiated && !WasConnected(); }
 
+    /// For what the other side has begun.
+    void BeginClosing(Closing how) {
+        closing = how;
+        closingTime = GetTimeMS();
+    }
+
     /// Only while active.
     ReliabilityLayer& Layer() const { return link->layer; }
     PacketPtr WrapPacket(Payload data) const {
@@ -91,7 +98,7 @@ struct RemoteSystemRecord {
     RPCMap rpcMap;
     PingHistory pings;
     TimeMS connectionTime = 0;
-    TimeMS closingTime = 0;  ///< When their notice came.
+    TimeMS closingTime = 0;  ///< When their notice or refusal came.
     TimeMS lastReliableSend = 0;
     TimeMS nextPingTime = 0;
     ConnectionStatistics finalStatistics;
