@@ -20,6 +20,10 @@ int GetNetworkDebugLevel();
 
 namespace netlog {
 
+/// Whether an error may be logged. Others can provoke errors at will, so a line that repeats is left out until the
+/// minute is over, unless the debug level asks for more than errors.
+bool MayLogError(const char* format);
+
 template <class T>
 constexpr bool kIsNumber = std::is_integral_v<T> || std::is_enum_v<T>;
 
@@ -65,7 +69,7 @@ inline const char* ToVararg(const std::string& text) {
 
 template <class... Arguments>
 void Write(int level, LogMode mode, int context, FormatOf<Arguments...> format, const Arguments&... arguments) {
-    if (GetNetworkDebugLevel() < level) return;
+    if (GetNetworkDebugLevel() < level || (level == kNetLogErrors && !MayLogError(format.text))) return;
     if constexpr (sizeof...(Arguments) == 0) {
         DebugLog(format.text, mode, context, format.where);
     } else {

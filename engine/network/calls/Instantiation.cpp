@@ -84,6 +84,14 @@ bool AssignViewIDs(const Transform& root, std::span<const NetworkViewID> ids) {
     return views.size() == ids.size();
 }
 
+std::vector<NetworkViewID> CollectViewIDs(const Transform& root) {
+    std::vector<PPtr<NetworkView>> views;
+    CollectComponents(root, views);
+    std::vector<NetworkViewID> ids;
+    for (const PPtr<NetworkView> view : views) ids.push_back(view->GetViewID());
+    return ids;
+}
+
 void CallOnNetworkInstantiate(const Transform& root, const NetworkMessageInfo& info) {
     std::vector<PPtr<MonoBehaviour>> scripts;
     CollectComponents(root, scripts);

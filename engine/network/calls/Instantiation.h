@@ -46,10 +46,11 @@ struct Instantiation {
     std::vector<NetworkViewID> viewIDs;  ///< Preceded by their count.
 };
 
-// Both go through the components of a game object, then through its children, depth first.
+// These go through the components of a game object, then through its children, depth first.
 
 /// Gives the network views one ID each, as far as both last. False unless there are as many IDs as views.
 bool AssignViewIDs(const Transform& root, std::span<const NetworkViewID> ids);
+std::vector<NetworkViewID> CollectViewIDs(const Transform& root);
 void CallOnNetworkInstantiate(const Transform& root, const NetworkMessageInfo& info);
 
 }  // namespace vexil

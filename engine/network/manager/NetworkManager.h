@@ -140,6 +140,9 @@ public:
                         const BitStream& payload);
     /// Takes calls out of the server's buffer; a client asks it to. `kNoPlayer` and the zero ID match any.
     void RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask);
+    /// For a server that is about to destroy the view's object: takes what made it, and the calls to it, out of the
+    /// buffer. If those who join later would still get the object, the order to destroy it goes into the buffer too.
+    void BufferDestruction(const NetworkViewID& viewID, int playerID);
 
     // Prefabs that players may create on each other's peers.
 
@@ -175,6 +178,9 @@ public:
 
 private:
     struct BufferedRPC {
+        /// Of an order to create an object; otherwise none.
+        std::vector<NetworkViewID> GetMadeViews() const;
+
         std::string name;
         NetworkViewID viewID;
         int playerID;  ///< Of the caller.
@@ -220,7 +226,7 @@ private:
     bool HandleEngineMessage(const net::Packet& packet, IncomingMessage& message);
     void OnConnectionAccepted(const SystemAddress& sender);
     void OnIncomingConnection(const SystemAddress& sender);
-    bool OnAttemptFailed(uint8_t id, const SystemAddress& sender);
+    void OnAttemptFailed(uint8_t id, const SystemAddress& sender);
     void OnConnectionEnded(uint8_t id, const SystemAddress& sender);
     void OnLocationChange(MasterServerInterface& master, BitStream& fields);
 

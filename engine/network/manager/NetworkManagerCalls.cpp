@@ -4,6 +4,7 @@
 #include "engine/network/calls/ScriptRPCNames.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/scene/Transform.h"
 #include "engine/scene/lifetime/Destruction.h"
 
 namespace vexil {
@@ -95,6 +96,43 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
     NetLogInfo("%d RPC function were removed with RemoveRPC", count);
 }
 
+void NetworkManager::BufferDestruction(const NetworkViewID& viewID, int playerID) {
+    if (!IsServer()) return;
+    const NetworkView* view = FindEnabledView(viewID);
+    std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
+    const auto isGone = [&gone](const NetworkViewID& id) { return std::ranges::find(gone, id) != gone.end(); };
+    const auto hasNoView = [this](const NetworkViewID& id) {
+        for (const NetworkView& other : m_Views.all) {
+            if (other.GetViewID() == id) return false;
+        }
+        return true;
+    };
+
+    bool isLeft = viewID.IsSceneID();
+    for (const BufferedRPC& call : m_Session.rpcBuffer) {
+        const std::vector<NetworkViewID> made = call.GetMadeViews();
+        if (std::ranges::find(made, viewID) == made.end()) continue;
+        // Parts of the object may have been destroyed before it.
+        if (view) std::ranges::copy_if(made, std::back_inserter(gone), hasNoView);
+        isLeft |= !std::ranges::all_of(made, isGone);
+    }
+    m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
+        const std::vector<NetworkViewID> made = call.GetMadeViews();
+        return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
+    });
+    if (!isLeft) return;
+
+    BitStream payload;
+    viewID.Write(payload);
+    AddToRPCBuffer(kDestroyRPC, playerID, viewID, view ? view->GetGroup() : 0, payload);
+}
+
+std::vector<NetworkViewID> NetworkManager::BufferedRPC::GetMadeViews() const {
+    if (name != kInstantiateRPC) return {};
+    BitStream fields{net::ByteSpan(payload)};
+    return Instantiation::Read(fields).value_or(Instantiation()).viewIDs;
+}
+
 bool NetworkManager::OnPurgeRequest(BitStream& fields) {
     int playerID;
     NetworkViewID viewID;
@@ -153,6 +191,7 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
     }
 
     NetLogFull("Network destroying view ID '%s'", id);
+    BufferDestruction(id, GetPlayerIDFromAddress(call.caller));
     const NetworkView* view = FindView(id);
     if (view) {
         DestroyObjectDelayed(view->GetGameObject());

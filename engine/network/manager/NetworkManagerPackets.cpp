@@ -14,7 +14,6 @@ MasterServerInterface* FindMasterServerAt(const SystemAddress& address) {
     return master && master->GetAddress() == address ? master : nullptr;
 }
 
-/// Null for a rejection that scripts have no value for.
 const char* DescribeRejection(uint8_t id, bool isFromProxy) {
     switch (id) {
         case net::ID_SERVER_FULL: return "The system we attempted to connect to is not accepting new connections.";
@@ -26,7 +25,13 @@ const char* DescribeRejection(uint8_t id, bool isFromProxy) {
                                  "not set it correctly."
                                : "The remote system is using a password and has refused our connection because we did "
                                  "not set the correct password.";
-        default: return nullptr;
+        case net::ID_ALREADY_LINKED:
+            return "The system we attempted to connect to still has our last connection. Try again in a few seconds.";
+        case net::ID_PROTOCOL_MISMATCH:
+            return "The system we attempted to connect to uses another version of the protocol.";
+        case net::ID_RECONNECT_TOO_SOON:
+            return "The system we attempted to connect to had another connection from this address a moment ago.";
+        default: return "The system we attempted to connect to has refused our connection.";
     }
 }
 
@@ -107,7 +112,10 @@ bool NetworkManager::HandleMasterServerMessage(const net::Packet& packet, Incomi
 
 bool NetworkManager::HandleNotice(const net::Packet& packet, IncomingMessage& message) {
     const SystemAddress& sender = packet.systemAddress;
-    if (IsFailedAttempt(message.id)) return OnAttemptFailed(message.id, sender);
+    if (IsFailedAttempt(message.id)) {
+        OnAttemptFailed(message.id, sender);
+        return true;
+    }
     switch (message.id) {
         case net::ID_REQUEST_ACCEPTED: OnConnectionAccepted(sender); return true;
         case net::ID_INCOMING_LINK: OnIncomingConnection(sender); return true;
@@ -145,24 +153,20 @@ void NetworkManager::OnIncomingConnection(const SystemAddress& sender) {
     }
 }
 
-bool NetworkManager::OnAttemptFailed(uint8_t id, const SystemAddress& sender) {
+void NetworkManager::OnAttemptFailed(uint8_t id, const SystemAddress& sender) {
     MasterServerInterface* master = FindMasterServerAt(sender);
     if (master) master->ClearPending();
 
     if (id != net::ID_CONNECT_FAILED) {
-        const char* reason = DescribeRejection(id, sender == m_Settings.proxy.address);
-        if (!reason) return false;
-        NetLogError("%s", reason);
+        NetLogError("%s", DescribeRejection(id, sender == m_Settings.proxy.address));
     } else if (master && IsServer()) {
         NetLogError("The connection request to master server at %s failed. Are you sure it can be connected to?",
                     sender);
-        BroadcastNetworkMessage(messages::kOnFailedToConnectToMasterServer, id);
-        return true;
+        return BroadcastNetworkMessage(messages::kOnFailedToConnectToMasterServer, id);
     } else {
         NetLogError("The connection request to %s failed. Are you sure the server can be connected to?", sender);
     }
     BroadcastNetworkMessage(messages::kOnFailedToConnect, id);
-    return true;
 }
 
 void NetworkManager::OnConnectionEnded(uint8_t id, const SystemAddress& sender) {

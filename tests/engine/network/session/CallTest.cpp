@@ -249,6 +249,21 @@ TEST_F(Prefabs, ACopyGetsItsIDsDepthFirstAndIsMadeAndDestroyedEverywhere) {
     EXPECT_EQ(caller.TakeCallNames(), Lines{});
 }
 
+TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
+    const auto destroy = [&](const ID& id) {
+        caller.CallRPC(kDestroyRPC, Fields().View(id));
+        Run();
+        return AddClient().TakeCallNames();
+    };
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    Run();
+    caller.CallRPC("Number", CallTo(ID::Allocated(52), 5).Int(1));
+    EXPECT_EQ(destroy(ID::Allocated(99)), (Lines{kInstantiateRPC, "Number"}));
+    EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC}));
+    EXPECT_EQ(destroy(ID::Allocated(50)), Lines{});
+    EXPECT_EQ(destroy(kBoard), Lines{kDestroyRPC});
+}
+
 TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
     const auto withCount = [&](int count) {
         const std::string bits = MakeInstantiation(asset, 0, {}).ToText();

@@ -154,11 +154,25 @@ TEST_F(Session, ScriptsLearnWhyAConnectionWasNotMade) {
     EXPECT_EQ(manager.ConnectToServer("127.0.0.1", 1), -3);
     StartPeer();
 
+    const auto refuseWith = [this](uint8_t id) {
+        return [this, id](Remote&) {
+            network.link.tap = [id](net::Datagram& datagram) {
+                if (datagram.bytes[0] != net::ID_OPEN_REPLY) return true;
+                datagram.bytes.resize(25);
+                datagram.bytes[0] = id;
+                if (id == net::ID_PROTOCOL_MISMATCH) datagram.bytes.insert(datagram.bytes.begin() + 1, 12);
+                return true;
+            };
+        };
+    };
     const std::pair<std::function<void(Remote&)>, const char*> cases[] = {
         {[](Remote& server) { server->Stop(); }, "OnFailedToConnect 15"},
         {[](Remote& server) { server->SetIncomingConnectionLimit(0); }, "OnFailedToConnect 18"},
         {[](Remote& server) { server->BanAddress("127.*"); }, "OnFailedToConnect 22"},
         {[](Remote& server) { server->SetConnectionPassword("other"); }, "OnFailedToConnect 23"},
+        {refuseWith(net::ID_ALREADY_LINKED), "OnFailedToConnect 16"},
+        {refuseWith(net::ID_PROTOCOL_MISMATCH), "OnFailedToConnect 24"},
+        {refuseWith(net::ID_RECONNECT_TOO_SOON), "OnFailedToConnect 25"},
     };
     for (const auto& [spoil, expected] : cases) {
         Remote& server = AddRemote();
@@ -172,7 +186,7 @@ TEST_F(Session, ScriptsLearnWhyAConnectionWasNotMade) {
 TEST_F(Session, NobodyCanMakeAServersScriptsBelieveThatItFailedToConnect) {
     Host();
     for (Remote* forger : {&AddClient(), &AddStranger(address)}) {
-        for (const uint8_t id : {15, 18, 21, 22, 23}) forger->Send(Fields().Byte(id));
+        for (const uint8_t id : {15, 16, 18, 21, 22, 23, 24, 25}) forger->Send(Fields().Byte(id));
     }
     Run();
     EXPECT_EQ(TakeJournal(), Lines{});
@@ -243,6 +257,31 @@ TEST_F(Session, AFrameStartsAPingThatWaits) {
     Run(10);
     manager.GetPingQueue().WaitForRunningPing();
     EXPECT_TRUE(engine.log.Contains("No IP present in PingTime structure."));
+}
+
+TEST_F(Session, WhoeverRejoinsAtOnceHearsHowThatWent) {
+    Remote& server = JoinServer();
+    const auto rejoinAfterLeaving = [&](net::TimeMS goodbye) {
+        manager.CloseSession(goodbye, true);
+        StartPeer();
+        TakeJournal();
+        manager.ConnectToServer("127.0.0.1", server.address.port);
+        Run(1000);
+        return TakeJournal();
+    };
+    EXPECT_EQ(rejoinAfterLeaving(0), Lines{"OnFailedToConnect 16"});
+    Run(12'000);
+    EXPECT_EQ(rejoinAfterLeaving(100), Lines{});
+    EXPECT_EQ(manager.GetPeer().CountConnections(), 1);
+}
+
+TEST_F(Session, NobodyCanFillTheLog) {
+    Host();
+    Remote& client = AddClient();
+    engine.log.Clear();
+    for (int i = 0; i < 1000; ++i) client.Send(Fields().Stamp());
+    Run();
+    EXPECT_THAT(engine.log.Count("Unhandled message 27"), testing::AllOf(testing::Gt(0), testing::Lt(30)));
 }
 
 TEST_F(Session, TheDebugLevelDecidesWhatIsLogged) {
