@@ -14,7 +14,7 @@ namespace {
 constexpr size_t kMaxDepth = 31;
 constexpr PhMemoryTag kPMapTag{283};
 
-/// The arguments of one `PhInitCooking`.
+/// The arguments of one `PhInitCooking`, or of the calls around it.
 struct Level {
     PhUserAllocator* allocator = nullptr;
     PhUserOutputStream* stream = nullptr;
@@ -25,14 +25,25 @@ size_t depth = 0;
 PhFoundationSDK* foundation = nullptr;  ///< Held while the library is open.
 CookingParameters currentParameters;
 
+// While a stream of this library's user is in use.
+PhUserOutputStream* ownStream = nullptr;
+PhUserOutputStream* formerStream = nullptr;
+
 bool AcquireCookingFoundation(const Level& level) {
-    foundation = FoundationSDKCreate(kPhSdkVersion, level.stream, level.allocator);
+    foundation = FoundationSDKCreate(kPhSdkVersion, nullptr, level.allocator);
     currentParameters = {};
-    return foundation != nullptr;
+    if (foundation == nullptr) return false;
+    formerStream = foundation->getErrorStream();
+    ownStream = level.stream;
+    if (ownStream != nullptr) foundation->setErrorStream(ownStream);
+    return true;
 }
 
 void ReleaseCookingFoundation() {
-    if (foundation != nullptr) std::exchange(foundation, nullptr)->release();
+    if (foundation == nullptr) return;
+    // Unless someone has chosen another meanwhile.
+    if (ownStream != nullptr && foundation->getErrorStream() == ownStream) foundation->setErrorStream(formerStream);
+    std::exchange(foundation, nullptr)->release();
 }
 
 /// Runs `cook` on a new builder. Running out of memory is one more way for it to fail.

@@ -24,10 +24,11 @@ struct CookingParameters {
     }
 };
 
-/// Opens the library and resets its parameters. Calls nest; a null argument is taken from the enclosing call.
+/// Opens the library and resets its parameters. Calls nest; a null allocator is taken from the enclosing call. A stream
+/// receives all reports of the physics library until the call is undone; null leaves them where they go.
 bool PhInitCooking(PhUserAllocator* allocator = nullptr, PhUserOutputStream* stream = nullptr);
 
-/// Undoes the latest `PhInitCooking`, and resets the parameters if that leaves the library open.
+/// Undoes the latest `PhInitCooking`, whose stream is not used again, and resets the parameters if that leaves the library open.
 void PhCloseCooking();
 
 bool SetCookingParameters(const CookingParameters& parameters);

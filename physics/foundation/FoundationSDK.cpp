@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
+#include <functional>
+#include <string_view>
 #include <utility>
 
 #include "physics/foundation/Observable.h"
@@ -39,6 +41,23 @@ private:
     PhArray<char, PhMemoryTag::kTemporary> longText;
 };
 
+/// Where the reports go when the user gives no stream: to the standard error output, and each but once in a row.
+class StandardErrorStream final : public PhUserOutputStream {
+    void reportError(PhErrorCode code, const char* message, const char* file, int line) override {
+        const size_t hash = std::hash<std::string_view>()(message);
+        if (std::exchange(lastMessage, hash) == hash) return;
+        const char* kind = code == PhErrorCode::kWarning || code == PhErrorCode::kNotice ? "warning" : "error";
+        std::fprintf(stderr, "Physics %s: %s (%s:%d)\n", kind, message, file, line);
+    }
+    PhAssertResponse reportAssertViolation(const char* message, const char* file, int line) override {
+        reportError(PhErrorCode::kAssertion, message, file, line);
+        return PhAssertResponse::kContinue;
+    }
+    void print(const char* message) override { std::fprintf(stderr, "%s\n", message); }
+
+    size_t lastMessage = 0;
+};
+
 class FoundationSDK final : public Observable, public PhAllocateable<PhMemoryTag::kFoundation>, public PhFoundationSDK {
 public:
     static inline FoundationSDK* instance = nullptr;
@@ -70,9 +89,8 @@ public:
         lastError = origin.code;
         if (firstError == PhErrorCode::kNoError) firstError = origin.code;
 
-        PhUserOutputStream* const output = stream;
-        if (output == nullptr) return;
-
+        PhUserOutputStream* const userStream = stream;
+        PhUserOutputStream* const output = userStream != nullptr ? userStream : &standardErrorStream;
         const char* file = origin.where.file_name();
         const int line = static_cast<int>(origin.where.line());
         if (origin.code == PhErrorCode::kAssertion) {
@@ -89,6 +107,7 @@ private:
     static void destroy() { delete std::exchange(instance, nullptr); }
 
     std::atomic<PhUserOutputStream*> stream = nullptr;
+    StandardErrorStream standardErrorStream;
     std::atomic<PhErrorCode> firstError = PhErrorCode::kNoError;
     std::atomic<PhErrorCode> lastError = PhErrorCode::kNoError;
     uint32_t references = 0;
@@ -107,7 +126,7 @@ PhFoundationSDK* FoundationSDKCreate(uint32_t version, PhUserOutputStream* strea
         installUserAllocator(allocator);
         FoundationSDK::instance = new FoundationSDK;
     }
-    FoundationSDK::instance->setErrorStream(stream);
+    if (stream != nullptr) FoundationSDK::instance->setErrorStream(stream);
     FoundationSDK::instance->addReference();
     return FoundationSDK::instance;
 }

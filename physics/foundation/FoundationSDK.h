@@ -13,7 +13,7 @@ public:
     /// Drops one reference. The last one destroys the object, as soon as nobody observes it.
     virtual void release() = 0;
 
-    /// Null silences the reports; their codes are still recorded.
+    /// Null: the standard error output.
     virtual void setErrorStream(PhUserOutputStream* stream) = 0;
     virtual PhUserOutputStream* getErrorStream() = 0;
 
@@ -32,7 +32,7 @@ protected:
     ~PhFoundationSDK() = default;
 };
 
-/// Makes the foundation or adds a reference to it, and replaces its stream. `allocator` (null: the C heap) counts
+/// Makes the foundation or adds a reference to it. A `stream` replaces the one in use; null keeps it. `allocator` (null: the C heap) counts
 /// only when the object is made, and stays installed after it is gone. A wrong version gives null and
 /// `kInvalidOperation`.
 PhFoundationSDK* FoundationSDKCreate(uint32_t version, PhUserOutputStream* stream, PhUserAllocator* allocator,

@@ -73,6 +73,26 @@ TEST_F(Cooking, ANestedLevelResetsTheParametersAndGivesTheStreamBack) {
     EXPECT_THAT(log.take(), testing::ElementsAre(Report{PhErrorCode::kNotice, "outer"}));
 }
 
+TEST(CookingBesideTheSdk, LeavesItsStreamInPlace) {
+    using testing::ElementsAre;
+    LoggingFoundation sdk;
+    const Report report{PhErrorCode::kInvalidParameter, "refused"};
+    const auto refuse = [&] { PhFoundationReport(report.code, "refused"); };
+    PhInitCooking();
+    refuse();
+    EXPECT_THAT(sdk.take(), ElementsAre(report));
+    PhCloseCooking();
+    {
+        ReportLog own;
+        PhInitCooking(nullptr, &own);
+        refuse();
+        EXPECT_THAT(own.take(), ElementsAre(report));
+        PhCloseCooking();
+    }
+    refuse();
+    EXPECT_THAT(sdk.take(), ElementsAre(report));
+}
+
 TEST_F(Cooking, ReportsTheThirtySecondLevel) {
     for (int level = 2; level <= 31; ++level) PhInitCooking();
     EXPECT_THAT(log.take(), IsEmpty());

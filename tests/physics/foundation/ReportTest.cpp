@@ -47,15 +47,23 @@ TEST(Foundation, RoutesEachKindOfReportAndCutsNoMessage) {
     EXPECT_TRUE(ignore);
 }
 
-TEST(Foundation, RemembersFirstAndLastCodeUntilReadEvenWithoutAStream) {
+TEST(Foundation, RemembersFirstAndLastCodeUntilRead) {
     LoggingFoundation foundation;
-    foundation.sdk.setErrorStream(nullptr);
     PhFoundationReport(kInvalidParameter, "first");
     PhFoundationReport(kWarning, "last");
     EXPECT_EQ(foundation.sdk.getFirstError(), kInvalidParameter);
     EXPECT_EQ(foundation.sdk.getLastError(), kWarning);
     EXPECT_EQ(foundation.sdk.getFirstError(), kNoError);
     EXPECT_EQ(foundation.sdk.getLastError(), kNoError);
+}
+
+TEST(Foundation, WritesToTheStandardErrorOutputWithoutAStream) {
+    LoggingFoundation foundation;
+    foundation.sdk.setErrorStream(nullptr);
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 3; ++i) PhFoundationReport(kInvalidParameter, "no %s", "radius");
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::MatchesRegex("Physics error: no radius \\(.*ReportTest.cpp:[0-9]+\\)\n"));
     EXPECT_THAT(foundation.take(), testing::IsEmpty());
 }
 
