@@ -18,7 +18,8 @@ public:
     float columnScale = 1;  ///< From one column to the next, along z; not zero.
     /// Joins the seven bits of each triangle to make its material index. Its own lowest seven are clear.
     uint16_t materialIndexHighBits = 0;
-    uint16_t holeMaterial = 0;     ///< The triangles that have these seven bits are holes.
+    /// The triangles that have these seven bits are holes. By default, the highest material.
+    uint16_t holeMaterial = PhHeightFieldSample::kMaterialMask;
     PhMeshShapeFlags meshFlags{};  ///< Only `kSmoothSphereCollisions`.
 };
 

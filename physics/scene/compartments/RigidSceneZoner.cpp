@@ -4,6 +4,12 @@
 #include "physics/scene/Scene.h"
 
 namespace ph {
+namespace {
+
+/// From a body's entering a new region to the first step in which the copies are there, and that step itself.
+constexpr float kStepsAhead = 3;
+
+}  // namespace
 
 RigidSceneZoner::Cell RigidSceneZoner::cellAt(const PhVec3& point) const {
     const auto along = [&](int axis) {
@@ -19,40 +25,44 @@ PhBounds3 RigidSceneZoner::boundsOf(const Cell& cell) const {
     return {corner, corner + PhVec3(cellSize)};
 }
 
-void RigidSceneZoner::touchCells(const PhBounds3& bounds) {
-    if (bounds.isEmpty() || bounds.min == bounds.max) return;
+bool RigidSceneZoner::touchCells(const PhBounds3& bounds) {
     const Cell low = cellAt(bounds.min);
     const Cell high = cellAt(bounds.max);
     const auto cellsAlong = [&](int axis) { return static_cast<double>(high[axis] - low[axis] + 1); };
-    if (cellsAlong(0) * cellsAlong(1) * cellsAlong(2) > kMaxCellsPerBody) {
-        if (std::exchange(hasWarned, true)) return;
-        return PhFoundationReport(PhErrorCode::kWarning,
-                                  "A body is too large for its compartment's gridHashCellSize, and will not meet the "
-                                  "shapes of the main scene.");
-    }
-
+    if (!(cellsAlong(0) * cellsAlong(1) * cellsAlong(2) <= kMaxCellsPerBody)) return false;
     for (int64_t x = low[0]; x <= high[0]; ++x) {
         for (int64_t y = low[1]; y <= high[1]; ++y) {
             for (int64_t z = low[2]; z <= high[2]; ++z) touched.push_back({x, y, z});
         }
     }
+    return true;
 }
 
-void RigidSceneZoner::findTouchedCells() {
+void RigidSceneZoner::findTouchedCells(float lead) {
     const std::lock_guard lock(scene);
     const Scene::PoseViewScope view(scene, PoseView::kStep);
     touched.clear();
     // The copies of the main scene's bodies are kinematic, so they never draw further regions after them.
     for (const FwActor* actor : scene.getFwScene().getActors()) {
         const Body* body = static_cast<const RbActor*>(actor)->getBody();
-        if (body != nullptr && !body->isKinematic()) touchCells(body->getWorldBounds());
+        if (body == nullptr || body->isKinematic()) continue;
+        const PhBounds3 bounds = body->getWorldBounds();
+        if (bounds.isEmpty() || bounds.min == bounds.max) continue;
+
+        const PhVec3 velocity = body->getStepPointVelocity(body->getComPose().p);
+        const PhVec3 way = body->isActive() ? (velocity + scene.getGravity() * lead) * lead : PhVec3();
+        if (touchCells(bounds.swept(way)) || touchCells(bounds) || std::exchange(hasWarned, true)) continue;
+        PhFoundationReport(
+            PhErrorCode::kWarning,
+            "A body is too large for its compartment's gridHashCellSize, and will not meet the shapes of "
+            "the main scene.");
     }
     std::ranges::sort(touched);
     touched.erase(std::unique(touched.begin(), touched.end()), touched.end());
 }
 
-void RigidSceneZoner::update() {
-    findTouchedCells();
+void RigidSceneZoner::update(float elapsed) {
+    findTouchedCells(kStepsAhead * elapsed);
     if (touched == reported) return;
     for (const Cell& cell : reported) {
         if (!std::ranges::binary_search(touched, cell)) target.removeBounds(*this, boundsOf(cell));

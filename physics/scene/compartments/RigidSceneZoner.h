@@ -18,16 +18,18 @@ public:
 
     Scene& getScene() const override { return scene; }
 
-    /// After a step: adds and removes regions, by where the step has left the bodies.
-    void update();
+    /// After a step of `elapsed` seconds: adds and removes regions, by where the bodies will get before the copies in
+    /// a new region are there.
+    void update(float elapsed);
 
 private:
     using Cell = std::array<int64_t, 3>;
 
     Cell cellAt(const PhVec3& point) const;
     PhBounds3 boundsOf(const Cell& cell) const;
-    void findTouchedCells();
-    void touchCells(const PhBounds3& bounds);
+    void findTouchedCells(float lead);
+    /// False, without touching any, when there are too many.
+    bool touchCells(const PhBounds3& bounds);
 
     Scene& scene;
     float cellSize;

@@ -173,7 +173,6 @@ TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
 TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownALittleInIt) {
     const std::vector<PhHeightFieldSample> samples(25);
     PhHeightFieldShapeDesc field(sdk.createHeightField({.nbRows = 5, .nbColumns = 5, .samples = samples.data()}));
-    field.holeMaterial = 1;
     const PhTriangleMeshShapeDesc mesh(makeMesh(gridMesh(4)));
     const PhConvexShapeDesc hull(makeHull(boxMesh(PhVec3(1))));
     const PhCapsuleShapeDesc post(0.5f, 1);

@@ -29,7 +29,7 @@ void AsyncScene::runStep() {
     CompartmentThread::current = &threadState;
     core->setTimestep(dueSubsteps.length);
     core->runSubsteps(dueSubsteps.count);
-    if (zoner) zoner->update();
+    if (zoner) zoner->update(dueSubsteps.length * static_cast<float>(dueSubsteps.count));
     done.set();
 }
 

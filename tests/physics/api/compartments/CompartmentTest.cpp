@@ -115,6 +115,25 @@ TEST_F(Compartments, KeepCopiesOnlyOfWhatIsNearAndNeverLoseTheFloorBetweenCells)
     EXPECT_EQ(actorsAround(guest), 2u);
 }
 
+TEST_F(Compartments, FastBodiesAreStoppedByWhatLiesJustBehindTheBorderOfTheirCell) {
+    for (const float border : {0.0f, kCellSize}) {
+        for (const float depth : {0.01f, 0.2f}) {
+            SCOPED_TRACE(testing::Message() << "border " << border << ", depth " << depth);
+            restart();
+            const float top = border - depth;
+            addStatic({0, top - 0.5f, 0}, PhBoxShapeDesc({3, 0.5f, 3}));
+            addStatic({top - 0.1f, top + 9, 0}, PhBoxShapeDesc({0.1f, 3, 3}));
+            const PhActor& crate = addGuest({0.5f, top + 5, 0.5f}, PhBoxShapeDesc(PhVec3(0.1f)));
+            PhActor& ball = addGuest({top + 2, top + 9, 0}, PhSphereShapeDesc(0.1f));
+            ball.setLinearVelocity({-10, 0, 0});
+            run(20);
+            EXPECT_GT(ball.getGlobalPosition().x, top);
+            run(60);
+            EXPECT_GT(crate.getGlobalPosition().y, top);
+        }
+    }
+}
+
 TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
     using Change = std::function<void(PhShape&)>;
     constexpr float kFalls = -1;

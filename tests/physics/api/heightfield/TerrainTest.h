@@ -25,6 +25,7 @@ protected:
     PhHeightFieldShapeDesc describeTerrain(const HeightSamples& samples, float thickness = -1) {
         PhHeightFieldShapeDesc desc(sdk.createHeightField(samples.describe(thickness)));
         desc.heightScale = kHeightScale;
+        desc.holeMaterial = HeightSamples::kHole;
         return desc;
     }
 

@@ -57,7 +57,6 @@ TEST_F(SceneSweepTest, EveryKindOfShapeIsHitWhereAnOverlapBegins) {
     for (int i = 0; i < 121; ++i) samples.push_back({static_cast<int16_t>(1000 * terrainHeight(i / 11, i % 11))});
     PhHeightFieldShapeDesc field(sdk.createHeightField({.nbRows = 11, .nbColumns = 11, .samples = samples.data()}));
     field.heightScale = 0.001f;
-    field.holeMaterial = 1;
     field.localPose.t = {-5, 0, -5};
     const PhPlaneShapeDesc plane;
     const PhCapsuleShapeDesc capsule(0.5f, 2);
