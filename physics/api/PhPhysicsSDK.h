@@ -121,7 +121,8 @@ struct PhysicsSDKDescriptor {
 enum class PhSDKCreateError : uint32_t { kNone = 0, kWrongVersion = 2, kInvalidDescriptor = 3 };
 
 /// Creates the SDK, or adds a reference to the one that exists. `version` must be `kPhSdkVersion`. The allocator
-/// (null: the C heap) and the stream (null: the standard error output) count only on the first call, and must outlive the SDK.
+/// (null: the C heap) and the stream (null: the standard error output) count only on the first call, and must outlive
+/// the SDK.
 PhPhysicsSDK* PhysicsSDKCreate(uint32_t version, PhUserAllocator* allocator = nullptr,
                                PhUserOutputStream* outputStream = nullptr, const PhysicsSDKDescriptor& desc = {},
                                PhSDKCreateError* error = nullptr);

@@ -5,31 +5,42 @@
 namespace ph {
 namespace {
 
-bool prunersAreValid(const SceneDescriptor& desc) {
+const char* findPrunerFault(const SceneDescriptor& desc) {
     using enum PhPruningStructure;
-    const bool staticIsValid = desc.staticPrunerKind == kStaticTree || desc.staticPrunerKind == kDynamicTree;
-    const bool needsBounds = desc.dynamicPrunerKind == kOctree || desc.dynamicPrunerKind == kQuadtree;
-    const bool axisIsValid = desc.dynamicPrunerKind != kQuadtree || desc.treeAxis == 1 || desc.treeAxis == 2;
-    return staticIsValid && (desc.maxBounds || !needsBounds) && axisIsValid &&
-           desc.dynamicTreeRebuildRateHint >= SceneDescriptor::kLeastRebuildRateHint;
+    if (desc.staticPrunerKind != kStaticTree && desc.staticPrunerKind != kDynamicTree)
+        return "SceneDescriptor::staticPrunerKind must be kStaticTree or kDynamicTree.";
+    if (!desc.maxBounds && (desc.dynamicPrunerKind == kOctree || desc.dynamicPrunerKind == kQuadtree))
+        return "This SceneDescriptor::dynamicPrunerKind needs maxBounds.";
+    if (desc.dynamicPrunerKind == kQuadtree && desc.treeAxis != 1 && desc.treeAxis != 2)
+        return "For a quadtree, SceneDescriptor::treeAxis must be 1 or 2.";
+    return desc.dynamicTreeRebuildRateHint >= SceneDescriptor::kLeastRebuildRateHint
+               ? nullptr
+               : "SceneDescriptor::dynamicTreeRebuildRateHint must be at least 5.";
 }
 
-bool broadPhaseIsValid(const SceneDescriptor& desc) {
+const char* findBroadPhaseFault(const SceneDescriptor& desc) {
     constexpr uint32_t kMostCells = 8;
     const auto isCellCount = [](uint32_t count) { return std::has_single_bit(count) && count <= kMostCells; };
-    return desc.broadPhaseKind != PhBroadPhaseKind::kGrid ||
-           (desc.maxBounds && isCellCount(desc.gridCellsX) && isCellCount(desc.gridCellsY));
+    if (desc.broadPhaseKind != PhBroadPhaseKind::kGrid) return nullptr;
+    if (!desc.maxBounds) return "The grid of SceneDescriptor::broadPhaseKind needs maxBounds.";
+    return isCellCount(desc.gridCellsX) && isCellCount(desc.gridCellsY)
+               ? nullptr
+               : "SceneDescriptor::gridCellsX and gridCellsY must be 1, 2, 4 or 8.";
 }
 
 }  // namespace
 
-bool SceneDescriptor::isValid() const {
+const char* SceneDescriptor::findFault() const {
     constexpr uint32_t kLastTimeStepMethod = 3;
-    const bool timingIsValid =
-        maxTimestep > 0 && maxIterations != 0 && static_cast<uint32_t>(timeStepMethod) <= kLastTimeStepMethod;
-    const bool threadsAreValid = !customScheduler || (internalThreadCount == 0 && backgroundThreadCount == 0);
-    return timingIsValid && threadsAreValid && (maxBounds || !boundsPlanes) && prunersAreValid(*this) &&
-           broadPhaseIsValid(*this);
+    if (!(maxTimestep > 0)) return "SceneDescriptor::maxTimestep must be positive.";
+    if (maxIterations == 0) return "SceneDescriptor::maxIterations must not be 0.";
+    if (static_cast<uint32_t>(timeStepMethod) > kLastTimeStepMethod)
+        return "SceneDescriptor::timeStepMethod is not known.";
+    if (customScheduler && (internalThreadCount != 0 || backgroundThreadCount != 0))
+        return "With a SceneDescriptor::customScheduler, the scene has no threads of its own.";
+    if (boundsPlanes && !maxBounds) return "SceneDescriptor::boundsPlanes needs maxBounds.";
+    const char* fault = findPrunerFault(*this);
+    return fault ? fault : findBroadPhaseFault(*this);
 }
 
 }  // namespace ph

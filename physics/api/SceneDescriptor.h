@@ -88,7 +88,9 @@ struct SceneDescriptor {
 
     uint32_t solverBatchSize = 32;  ///< Bodies in one batch of `PhSceneFlag::kParallelStep`.
 
-    bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 }  // namespace ph

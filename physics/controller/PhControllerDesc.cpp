@@ -4,18 +4,24 @@
 
 namespace ph {
 
-bool PhControllerDesc::isValid() const {
+const char* PhControllerDesc::findFault() const {
     const auto isAmount = [](float value) { return value >= 0 && std::isfinite(value); };
-    return position.toFloat().isFinite() && upDirection < 3 && isAmount(slopeLimit) && isAmount(skinWidth) &&
-           isAmount(stepOffset);
+    if (!position.toFloat().isFinite()) return "PhControllerDesc::position must be finite.";
+    if (upDirection > 2) return "PhControllerDesc::upDirection must be 0, 1 or 2.";
+    if (!isAmount(slopeLimit)) return "PhControllerDesc::slopeLimit must not be negative.";
+    if (!isAmount(skinWidth)) return "PhControllerDesc::skinWidth must not be negative.";
+    return isAmount(stepOffset) ? nullptr : "PhControllerDesc::stepOffset must not be negative.";
 }
 
-bool PhBoxControllerDesc::isValid() const {
-    return PhControllerDesc::isValid() && SweptVolume::isSize(extents);
+const char* PhBoxControllerDesc::findFault() const {
+    return SweptVolume::isSize(extents) ? PhControllerDesc::findFault()
+                                        : "PhBoxControllerDesc::extents must be positive.";
 }
 
-bool PhCapsuleControllerDesc::isValid() const {
-    return PhControllerDesc::isValid() && SweptVolume::isSize(radius) && SweptVolume::isSize(height);
+const char* PhCapsuleControllerDesc::findFault() const {
+    if (!SweptVolume::isSize(radius)) return "PhCapsuleControllerDesc::radius must be positive.";
+    return SweptVolume::isSize(height) ? PhControllerDesc::findFault()
+                                       : "PhCapsuleControllerDesc::height must be positive.";
 }
 
 }  // namespace ph

@@ -53,7 +53,9 @@ public:
     virtual ~PhControllerDesc() = default;
 
     PhControllerType getType() const { return type; }
-    virtual bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    virtual const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 
     PhVec3d position{};         ///< Of the centre.
     uint32_t upDirection = 1;   ///< The axis: 0, 1 or 2.
@@ -76,7 +78,7 @@ class PhBoxControllerDesc final : public PhControllerDesc {
 public:
     explicit PhBoxControllerDesc(const PhVec3& extents = {0.5f, 1, 0.5f})
         : PhControllerDesc(PhControllerType::kBox), extents(extents) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhVec3 extents;  ///< Half the side lengths; positive.
 };
@@ -86,7 +88,7 @@ class PhCapsuleControllerDesc final : public PhControllerDesc {
 public:
     explicit PhCapsuleControllerDesc(float radius = 0, float height = 0)
         : PhControllerDesc(PhControllerType::kCapsule), radius(radius), height(height) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     float radius;  ///< Positive.
     float height;  ///< Between the centres of the two end spheres; positive.

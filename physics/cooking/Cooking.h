@@ -28,7 +28,8 @@ struct CookingParameters {
 /// receives all reports of the physics library until the call is undone; null leaves them where they go.
 bool PhInitCooking(PhUserAllocator* allocator = nullptr, PhUserOutputStream* stream = nullptr);
 
-/// Undoes the latest `PhInitCooking`, whose stream is not used again, and resets the parameters if that leaves the library open.
+/// Undoes the latest `PhInitCooking`, whose stream is not used again, and resets the parameters if that leaves the
+/// library open.
 void PhCloseCooking();
 
 bool SetCookingParameters(const CookingParameters& parameters);

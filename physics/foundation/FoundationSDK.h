@@ -32,9 +32,9 @@ protected:
     ~PhFoundationSDK() = default;
 };
 
-/// Makes the foundation or adds a reference to it. A `stream` replaces the one in use; null keeps it. `allocator` (null: the C heap) counts
-/// only when the object is made, and stays installed after it is gone. A wrong version gives null and
-/// `kInvalidOperation`.
+/// Makes the foundation or adds a reference to it. A `stream` replaces the one in use; null keeps it. `allocator`
+/// (null: the C heap) counts only when the object is made, and stays installed after it is gone. A wrong version gives
+/// null and `kInvalidOperation`.
 PhFoundationSDK* FoundationSDKCreate(uint32_t version, PhUserOutputStream* stream, PhUserAllocator* allocator,
                                      PhErrorCode* error = nullptr);
 

@@ -5,29 +5,48 @@
 namespace ph {
 namespace {
 
-bool definesMass(const PhActorDesc& desc) {
+const char* findMassFault(const PhActorDesc& desc) {
     const bool hasMass = desc.body->mass != 0;
     const bool hasInertia = !desc.body->massSpaceInertia.isZero();
     const bool hasSolidShape = std::ranges::any_of(
         desc.shapes, [](const PhShapeDesc* shape) { return !shape->shapeFlags.has(PhShapeFlag::kTrigger); });
-    if (desc.density != 0) return hasSolidShape && !hasMass && !hasInertia;
-    return hasMass && (hasSolidShape || hasInertia);
+    if (desc.density != 0) {
+        if (hasMass || hasInertia) return "With PhActorDesc::density, BodyDescriptor must have no mass and no inertia.";
+        return hasSolidShape ? nullptr : "PhActorDesc::density needs a shape that is not a trigger.";
+    }
+    if (!hasMass) return "The body needs a mass: set BodyDescriptor::mass or PhActorDesc::density.";
+    return hasSolidShape || hasInertia
+               ? nullptr
+               : "Without a shape that is not a trigger, BodyDescriptor::massSpaceInertia must be given.";
 }
 
 }  // namespace
 
-bool BodyDescriptor::isValid() const {
-    return mass >= 0 && wakeUpCounter >= 0 && linearDamping >= 0 && angularDamping >= 0 && CCDMotionThreshold >= 0 &&
-           solverIterationCount >= 1 && solverIterationCount <= kMaxSolverIterations && contactReportThreshold >= 0 &&
-           massLocalPose.isFinite();
+const char* BodyDescriptor::findFault() const {
+    if (!(mass >= 0)) return "BodyDescriptor::mass must not be negative.";
+    if (!massLocalPose.isFinite()) return "BodyDescriptor::massLocalPose must be finite.";
+    if (!(wakeUpCounter >= 0)) return "BodyDescriptor::wakeUpCounter must not be negative.";
+    if (!(linearDamping >= 0)) return "BodyDescriptor::linearDamping must not be negative.";
+    if (!(angularDamping >= 0)) return "BodyDescriptor::angularDamping must not be negative.";
+    if (!(CCDMotionThreshold >= 0)) return "BodyDescriptor::CCDMotionThreshold must not be negative.";
+    if (!(contactReportThreshold >= 0)) return "BodyDescriptor::contactReportThreshold must not be negative.";
+    if (solverIterationCount < 1 || solverIterationCount > kMaxSolverIterations)
+        return "BodyDescriptor::solverIterationCount must be from 1 to 255.";
+    return nullptr;
 }
 
-bool PhActorDesc::isValid() const {
-    if (!(density >= 0) || !globalPose.isFinite()) return false;
-    if (body ? !body->isValid() || dominanceGroup >= kGroupCount : dominanceGroup != 0) return false;
-    if (!hasShapeList()) return true;
-    if (!std::ranges::all_of(shapes, [](const PhShapeDesc* shape) { return shape && shape->isValid(); })) return false;
-    return body ? definesMass(*this) : !shapes.empty();
+const char* PhActorDesc::findFault() const {
+    if (!(density >= 0)) return "PhActorDesc::density must not be negative.";
+    if (!globalPose.isFinite()) return "PhActorDesc::globalPose must be finite.";
+    if (const char* fault = body ? body->findFault() : nullptr) return fault;
+    if (body && dominanceGroup >= kGroupCount) return "PhActorDesc::dominanceGroup must be below 32.";
+    if (!body && dominanceGroup != 0) return "PhActorDesc::dominanceGroup must be 0 for a static actor.";
+    if (!hasShapeList()) return nullptr;
+    for (const PhShapeDesc* shape : shapes) {
+        if (const char* fault = shape ? shape->findFault() : "PhActorDesc::shapes has a null.") return fault;
+    }
+    if (!body && shapes.empty()) return "A static actor needs a shape in PhActorDesc::shapes.";
+    return body ? findMassFault(*this) : nullptr;
 }
 
 }  // namespace ph

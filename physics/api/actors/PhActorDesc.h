@@ -30,7 +30,9 @@ struct BodyDescriptor {
     float sleepDamping = 0;
     float contactReportThreshold = kMaxFloat;
 
-    bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 enum class PhActorDescType : uint32_t {
@@ -60,7 +62,9 @@ struct PhActorDesc {
     bool hasShapeList() const {
         return type == PhActorDescType::kShapeList || type == PhActorDescType::kQuietShapeList;
     }
-    bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 }  // namespace ph

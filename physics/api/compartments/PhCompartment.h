@@ -32,13 +32,21 @@ struct CompartmentDescriptor {
     uint32_t threadPriority = SceneDescriptor::kNormalThreadPriority;  ///< A wish, as for the scene's threads.
     float timeScale = 1;
 
-    bool isValid() const {
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const {
         constexpr uint32_t kTablePowerLimit = 32;
         const bool isKnownDevice = deviceCode == PhDeviceCode::kFirstDevice || deviceCode == PhDeviceCode::kCpu ||
                                    deviceCode == PhDeviceCode::kAnyDevice;
-        return type <= PhCompartmentType::kCloth && isKnownDevice && gridHashCellSize > 0 &&
-               std::isfinite(gridHashCellSize) && gridHashTablePower < kTablePowerLimit && timeScale >= 0;
+        if (type < PhCompartmentType::kRigidBody || type > PhCompartmentType::kCloth)
+            return "CompartmentDescriptor::type is not known.";
+        if (!isKnownDevice) return "CompartmentDescriptor::deviceCode is not known.";
+        if (!(gridHashCellSize > 0 && std::isfinite(gridHashCellSize)))
+            return "CompartmentDescriptor::gridHashCellSize must be positive.";
+        if (gridHashTablePower >= kTablePowerLimit)
+            return "CompartmentDescriptor::gridHashTablePower must be below 32.";
+        return timeScale >= 0 ? nullptr : "CompartmentDescriptor::timeScale must not be negative.";
     }
+    bool isValid() const { return !findFault(); }
 };
 
 /// A part of a scene that is simulated beside the rest, on another thread and at a pace of its own. Its bodies feel

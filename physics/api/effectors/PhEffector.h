@@ -12,7 +12,9 @@ struct PhEffectorDesc {
     const char* name = nullptr;  ///< Not copied.
 
     virtual ~PhEffectorDesc() = default;
-    virtual bool isValid() const = 0;
+    /// What is wrong, for a report; null if nothing is.
+    virtual const char* findFault() const = 0;
+    bool isValid() const { return !findFault(); }
 
 protected:
     explicit PhEffectorDesc(PhEffectorType kind) : type(kind) {}
@@ -26,7 +28,10 @@ struct PhSpringAndDamperEffectorDesc : PhEffectorDesc, PhLinearSpring, PhLinearD
 
     PhSpringAndDamperEffectorDesc() : PhEffectorDesc(PhEffectorType::kSpringAndDamper) {}
 
-    bool isValid() const override { return pos1.isFinite() && pos2.isFinite(); }
+    const char* findFault() const override {
+        return pos1.isFinite() && pos2.isFinite() ? nullptr
+                                                  : "PhSpringAndDamperEffectorDesc::pos1 and pos2 must be finite.";
+    }
 };
 
 /// Pushes bodies at the start of every substep, outside the solver. It wakes nobody.

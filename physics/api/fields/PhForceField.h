@@ -48,10 +48,14 @@ struct PhForceFieldDesc {
     const char* name = nullptr;  ///< Not copied.
     void* userData = nullptr;
 
-    bool isValid() const {
-        return kernel && group < kGroupCount && std::ranges::count(shapeGroups, nullptr) == 0 &&
-               PhForceFieldShapeGroupDesc{.shapes = includeGroupShapes}.isValid();
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const {
+        if (!kernel) return "PhForceFieldDesc::kernel must not be null.";
+        if (group >= kGroupCount) return "PhForceFieldDesc::group must be below 32.";
+        if (std::ranges::count(shapeGroups, nullptr) != 0) return "PhForceFieldDesc::shapeGroups has a null.";
+        return PhForceFieldShapeGroupDesc{.shapes = includeGroupShapes}.findFault();
     }
+    bool isValid() const { return !findFault(); }
 };
 
 /// Pushes, and keeps awake, the dynamic bodies whose centre of mass is in one of its include groups and in none of its

@@ -52,7 +52,11 @@ struct PhForceFieldLinearKernelDesc {
     const char* name = nullptr;  ///< Not copied.
     void* userData = nullptr;
 
-    bool isValid() const { return !(torusRadius < 0); }
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const {
+        return torusRadius >= 0 ? nullptr : "PhForceFieldLinearKernelDesc::torusRadius must not be negative.";
+    }
+    bool isValid() const { return !findFault(); }
 };
 
 /// The kernel that a scene makes. See `PhForceFieldLinearKernelDesc` for the properties.

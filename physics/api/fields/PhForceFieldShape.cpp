@@ -9,20 +9,28 @@ bool isSize(float value) {
 
 }  // namespace
 
-bool PhSphereForceFieldShapeDesc::isValid() const {
-    return isSize(radius) && PhForceFieldShapeDesc::isValid();
+const char* PhForceFieldShapeDesc::findFault() const {
+    return pose.isFinite() ? nullptr : "PhForceFieldShapeDesc::pose must be finite.";
 }
 
-bool PhBoxForceFieldShapeDesc::isValid() const {
-    return isSize(dimensions.x) && isSize(dimensions.y) && isSize(dimensions.z) && PhForceFieldShapeDesc::isValid();
+const char* PhSphereForceFieldShapeDesc::findFault() const {
+    return isSize(radius) ? PhForceFieldShapeDesc::findFault()
+                          : "PhSphereForceFieldShapeDesc::radius must not be negative.";
 }
 
-bool PhCapsuleForceFieldShapeDesc::isValid() const {
-    return isSize(radius) && isSize(height) && PhForceFieldShapeDesc::isValid();
+const char* PhBoxForceFieldShapeDesc::findFault() const {
+    return isSize(dimensions.x) && isSize(dimensions.y) && isSize(dimensions.z)
+               ? PhForceFieldShapeDesc::findFault()
+               : "PhBoxForceFieldShapeDesc::dimensions must not be negative.";
 }
 
-bool PhConvexForceFieldShapeDesc::isValid() const {
-    return meshData != nullptr && PhForceFieldShapeDesc::isValid();
+const char* PhCapsuleForceFieldShapeDesc::findFault() const {
+    return isSize(radius) && isSize(height) ? PhForceFieldShapeDesc::findFault()
+                                            : "PhCapsuleForceFieldShapeDesc::radius and height must not be negative.";
+}
+
+const char* PhConvexForceFieldShapeDesc::findFault() const {
+    return meshData ? PhForceFieldShapeDesc::findFault() : "PhConvexForceFieldShapeDesc::meshData must not be null.";
 }
 
 }  // namespace ph

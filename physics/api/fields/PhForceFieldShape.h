@@ -17,7 +17,9 @@ public:
     virtual ~PhForceFieldShapeDesc() = default;
 
     PhShapeType getType() const { return type; }
-    virtual bool isValid() const { return pose.isFinite(); }
+    /// What is wrong, for a report; null if nothing is.
+    virtual const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 
     PhMat34 pose;  ///< In the field's frame for a shape of a field's own group, otherwise in the world.
     void* userData = nullptr;
@@ -34,7 +36,7 @@ class PhSphereForceFieldShapeDesc final : public PhForceFieldShapeDesc {
 public:
     explicit PhSphereForceFieldShapeDesc(float radius = 1)
         : PhForceFieldShapeDesc(PhShapeType::kSphere), radius(radius) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     float radius;
 };
@@ -44,7 +46,7 @@ class PhBoxForceFieldShapeDesc final : public PhForceFieldShapeDesc {
 public:
     explicit PhBoxForceFieldShapeDesc(const PhVec3& dimensions = PhVec3(1))
         : PhForceFieldShapeDesc(PhShapeType::kBox), dimensions(dimensions) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhVec3 dimensions;  ///< Half extents.
 };
@@ -54,7 +56,7 @@ class PhCapsuleForceFieldShapeDesc final : public PhForceFieldShapeDesc {
 public:
     explicit PhCapsuleForceFieldShapeDesc(float radius = 1, float height = 1)
         : PhForceFieldShapeDesc(PhShapeType::kCapsule), radius(radius), height(height) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     float radius;
     float height;  ///< Between the centres of the two end spheres.
@@ -64,7 +66,7 @@ class PhConvexForceFieldShapeDesc final : public PhForceFieldShapeDesc {
 public:
     explicit PhConvexForceFieldShapeDesc(PhConvexMesh* meshData = nullptr)
         : PhForceFieldShapeDesc(PhShapeType::kConvex), meshData(meshData) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhConvexMesh* meshData;  ///< Cannot be released while the shape lives.
 };

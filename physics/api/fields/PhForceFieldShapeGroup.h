@@ -19,9 +19,14 @@ struct PhForceFieldShapeGroupDesc {
     const char* name = nullptr;  ///< Not copied.
     void* userData = nullptr;
 
-    bool isValid() const {
-        return std::ranges::all_of(shapes, [](const auto* shape) { return shape && shape->isValid(); });
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const {
+        for (const PhForceFieldShapeDesc* shape : shapes) {
+            if (const char* fault = shape ? shape->findFault() : "The list of shapes has a null.") return fault;
+        }
+        return nullptr;
     }
+    bool isValid() const { return !findFault(); }
 };
 
 /// The union of some shapes. Every field has a group of its own, which moves with it. Those that the scene makes stand

@@ -10,7 +10,7 @@ class PhHeightFieldShapeDesc final : public PhShapeDesc {
 public:
     explicit PhHeightFieldShapeDesc(PhHeightField* heightField = nullptr)
         : PhShapeDesc(PhShapeType::kHeightField), heightField(heightField) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhHeightField* heightField;
     float heightScale = 1;  ///< Positive.

@@ -103,8 +103,8 @@ float ApiPhysicsSDK::getParameter(PhParameter parameter) const {
 PhScene* ApiPhysicsSDK::createScene(const SceneDescriptor& desc) {
     const SDKWriteLockGuard guard(*this, "createScene");
     if (!guard) return nullptr;
-    if (!desc.isValid()) {
-        reportRefusal("PhysicsSDK", "createScene", "desc.isValid() is false!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("PhysicsSDK", "createScene", "desc.isValid() is false!", fault);
         return nullptr;
     }
     auto scene = std::make_unique<ApiScene>(*this, desc);

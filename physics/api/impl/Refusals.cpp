@@ -9,6 +9,11 @@ void reportRefusal(const char* classWord, Operation operation, const char* reaso
                        reason);
 }
 
+void reportInvalidDesc(const char* classWord, Operation operation, const char* reason, const char* fault) {
+    PhFoundationReport({PhErrorCode::kInvalidParameter, operation.where}, "%s::%s: %s %s", classWord, operation.name,
+                       reason, fault);
+}
+
 void reportBusyScene(Operation operation) {
     PhFoundationReport({PhErrorCode::kInvalidOperation, operation.where},
                        "PhysicsSDK: %s: WriteLock is still acquired. Procedure call skipped to avoid a deadlock!",

@@ -18,6 +18,9 @@ struct Operation {
 /// Reports an invalid argument, as "<classWord>::<operation>: <reason>".
 void reportRefusal(const char* classWord, Operation operation, const char* reason);
 
+/// The same for a description that is not valid. `fault` is what its `findFault` gave.
+void reportInvalidDesc(const char* classWord, Operation operation, const char* reason, const char* fault);
+
 /// Reports that the call was skipped, because another thread holds a scene.
 void reportBusyScene(Operation operation);
 

@@ -10,7 +10,9 @@ class PhConvexShapeDesc final : public PhShapeDesc {
 public:
     explicit PhConvexShapeDesc(PhConvexMesh* meshData = nullptr)
         : PhShapeDesc(PhShapeType::kConvex), meshData(meshData) {}
-    bool isValid() const override { return meshData != nullptr && PhShapeDesc::isValid(); }
+    const char* findFault() const override {
+        return meshData ? PhShapeDesc::findFault() : "PhConvexShapeDesc::meshData must not be null.";
+    }
 
     PhConvexMesh* meshData;
     PhMeshShapeFlags meshFlags{};
@@ -22,7 +24,9 @@ class PhTriangleMeshShapeDesc final : public PhShapeDesc {
 public:
     explicit PhTriangleMeshShapeDesc(PhTriangleMesh* meshData = nullptr)
         : PhShapeDesc(PhShapeType::kTriangleMesh), meshData(meshData) {}
-    bool isValid() const override { return meshData != nullptr && PhShapeDesc::isValid(); }
+    const char* findFault() const override {
+        return meshData ? PhShapeDesc::findFault() : "PhTriangleMeshShapeDesc::meshData must not be null.";
+    }
 
     PhTriangleMesh* meshData;
     PhMeshShapeFlags meshFlags{};

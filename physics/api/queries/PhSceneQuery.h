@@ -28,7 +28,13 @@ struct PhSceneQueryDesc {
     PhQueryReport* report = nullptr;
     PhSceneQueryExecuteMode executeMode = PhSceneQueryExecuteMode::kSynchronous;
 
-    bool isValid() const { return report != nullptr && executeMode <= PhSceneQueryExecuteMode::kAsynchronous; }
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const {
+        if (!report) return "PhSceneQueryDesc::report must not be null.";
+        return executeMode <= PhSceneQueryExecuteMode::kAsynchronous ? nullptr
+                                                                     : "PhSceneQueryDesc::executeMode is not known.";
+    }
+    bool isValid() const { return !findFault(); }
 };
 
 /// Records queries, which are those of `PhScene`, and runs them as one batch. Their arguments are copied. From an

@@ -9,26 +9,32 @@ bool isPositiveLength(float value) {
 
 }  // namespace
 
-bool PhShapeDesc::isValid() const {
+const char* PhShapeDesc::findFault() const {
     constexpr uint16_t kNoMaterial = 0xFFFF;
-    return localPose.isFinite() && group < kGroupCount && materialIndex != kNoMaterial &&
-           (skinWidth == kDefaultSkinWidth || skinWidth >= 0);
+    if (!localPose.isFinite()) return "PhShapeDesc::localPose must be finite.";
+    if (group >= kGroupCount) return "PhShapeDesc::group must be below 32.";
+    if (materialIndex == kNoMaterial) return "PhShapeDesc::materialIndex must be one of a material.";
+    if (skinWidth != kDefaultSkinWidth && !(skinWidth >= 0)) return "PhShapeDesc::skinWidth must not be negative.";
+    return nullptr;
 }
 
-bool PhBoxShapeDesc::isValid() const {
-    return dimensions.isFinite() && dimensions == absolute(dimensions) && PhShapeDesc::isValid();
+const char* PhBoxShapeDesc::findFault() const {
+    if (!dimensions.isFinite() || dimensions != absolute(dimensions))
+        return "PhBoxShapeDesc::dimensions must be finite and not negative.";
+    return PhShapeDesc::findFault();
 }
 
-bool PhSphereShapeDesc::isValid() const {
-    return isPositiveLength(radius) && PhShapeDesc::isValid();
+const char* PhSphereShapeDesc::findFault() const {
+    return isPositiveLength(radius) ? PhShapeDesc::findFault() : "PhSphereShapeDesc::radius must be positive.";
 }
 
-bool PhCapsuleShapeDesc::isValid() const {
-    return isPositiveLength(radius) && isPositiveLength(height) && PhShapeDesc::isValid();
+const char* PhCapsuleShapeDesc::findFault() const {
+    if (!isPositiveLength(radius)) return "PhCapsuleShapeDesc::radius must be positive.";
+    return isPositiveLength(height) ? PhShapeDesc::findFault() : "PhCapsuleShapeDesc::height must be positive.";
 }
 
-bool PhPlaneShapeDesc::isValid() const {
-    return normal.isFinite() && std::isfinite(d) && PhShapeDesc::isValid();
+const char* PhPlaneShapeDesc::findFault() const {
+    return normal.isFinite() && std::isfinite(d) ? PhShapeDesc::findFault() : "A PhPlaneShapeDesc must be finite.";
 }
 
 }  // namespace ph

@@ -16,7 +16,9 @@ public:
     virtual ~PhShapeDesc() = default;
 
     PhShapeType getType() const { return type; }
-    virtual bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    virtual const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 
     PhMat34 localPose;  ///< In the actor's frame.
     PhShapeFlags shapeFlags = kDefaultFlags;
@@ -42,7 +44,7 @@ private:
 class PhBoxShapeDesc final : public PhShapeDesc {
 public:
     explicit PhBoxShapeDesc(const PhVec3& dimensions = {}) : PhShapeDesc(PhShapeType::kBox), dimensions(dimensions) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhVec3 dimensions;  ///< Half extents; zero is allowed.
 };
@@ -50,7 +52,7 @@ public:
 class PhSphereShapeDesc final : public PhShapeDesc {
 public:
     explicit PhSphereShapeDesc(float radius = 1) : PhShapeDesc(PhShapeType::kSphere), radius(radius) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     float radius;  ///< Positive.
 };
@@ -60,7 +62,7 @@ class PhCapsuleShapeDesc final : public PhShapeDesc {
 public:
     explicit PhCapsuleShapeDesc(float radius = 1, float height = 1)
         : PhShapeDesc(PhShapeType::kCapsule), radius(radius), height(height) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     float radius;        ///< Positive.
     float height;        ///< Between the centres of the two end spheres; positive.
@@ -72,7 +74,7 @@ class PhPlaneShapeDesc final : public PhShapeDesc {
 public:
     explicit PhPlaneShapeDesc(const PhVec3& normal = kAxisY, float d = 0)
         : PhShapeDesc(PhShapeType::kPlane), normal(normal), d(d) {}
-    bool isValid() const override;
+    const char* findFault() const override;
 
     PhVec3 normal;
     float d;

@@ -10,7 +10,10 @@ public:
     explicit PhWheelShapeDesc(const PhWheelSettings& settings = {})
         : PhShapeDesc(PhShapeType::kWheel), PhWheelSettings(settings) {}
 
-    bool isValid() const override { return PhWheelSettings::isValid() && PhShapeDesc::isValid(); }
+    const char* findFault() const override {
+        const char* fault = PhWheelSettings::findFault();
+        return fault ? fault : PhShapeDesc::findFault();
+    }
     void setToDefault() { *this = PhWheelShapeDesc(); }
 
     PhWheelContactModifier* wheelContactModifier = nullptr;

@@ -20,7 +20,10 @@ PhController* CharacterControllerManager::getController(uint32_t index) const {
 }
 
 PhController* CharacterControllerManager::createController(PhScene& scene, const PhControllerDesc& desc) {
-    if (!desc.isValid()) return nullptr;
+    if (const char* fault = desc.findFault()) {
+        reportRefusal("ControllerManager", "createController", fault);
+        return nullptr;
+    }
     try {
         // The room first: neither the new controller nor a later release may fail for want of a place in a list.
         const size_t count = controllers.size() + 1;

@@ -31,7 +31,9 @@ struct PhMaterialDesc {
     PhCombineMode restitutionCombineMode = PhCombineMode::kAverage;
     const PhSpringDesc* spring = nullptr;  ///< A material keeps a copy and never hands it out.
 
-    bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 }  // namespace ph

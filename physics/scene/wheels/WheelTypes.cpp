@@ -1,6 +1,6 @@
 #include "physics/scene/wheels/WheelTypes.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace ph {
 
@@ -22,11 +22,18 @@ float PhTireFunctionDesc::evaluate(float slip) const {
     return asymptoteValue;
 }
 
-bool PhWheelSettings::isValid() const {
-    const std::array numbers{radius, suspensionTravel, inverseWheelMass, motorTorque, brakeTorque, steerAngle};
-    return std::ranges::all_of(numbers, [](float number) { return std::isfinite(number); }) && radius > 0 &&
-           suspensionTravel >= 0 && inverseWheelMass > 0 && brakeTorque >= 0 && suspension.spring >= 0 &&
-           suspension.damper >= 0 && longitudalTireForceFunction.isValid() && lateralTireForceFunction.isValid();
+const char* PhWheelSettings::findFault() const {
+    const auto isAmount = [](float value) { return value >= 0 && std::isfinite(value); };
+    if (!isAmount(radius) || radius == 0) return "PhWheelSettings::radius must be positive.";
+    if (!isAmount(suspensionTravel)) return "PhWheelSettings::suspensionTravel must not be negative.";
+    if (!isAmount(inverseWheelMass) || inverseWheelMass == 0)
+        return "PhWheelSettings::inverseWheelMass must be positive.";
+    if (!std::isfinite(motorTorque)) return "PhWheelSettings::motorTorque must be finite.";
+    if (!isAmount(brakeTorque)) return "PhWheelSettings::brakeTorque must not be negative.";
+    if (!std::isfinite(steerAngle)) return "PhWheelSettings::steerAngle must be finite.";
+    if (!(suspension.spring >= 0 && suspension.damper >= 0)) return "PhWheelSettings::suspension must not be negative.";
+    if (!longitudalTireForceFunction.isValid()) return "PhWheelSettings::longitudalTireForceFunction is not valid.";
+    return lateralTireForceFunction.isValid() ? nullptr : "PhWheelSettings::lateralTireForceFunction is not valid.";
 }
 
 }  // namespace ph

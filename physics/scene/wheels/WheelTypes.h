@@ -52,7 +52,8 @@ struct PhWheelSettings {
     float brakeTorque = 0;  ///< Not negative.
     float steerAngle = 0;   ///< Radians about y.
 
-    bool isValid() const;
+    /// What is wrong, for a report; null if nothing is.
+    const char* findFault() const;
 };
 
 /// Where a wheel stands on the ground, in world space.

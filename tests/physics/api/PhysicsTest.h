@@ -114,6 +114,14 @@ protected:
         EXPECT_THAT(log.take(), testing::ElementsAre(Report{code, message}));
     }
 
+    /// The one report is of a description that is not valid, and names the field that is wrong.
+    void expectFault(const std::string& message, const std::string& field) {
+        const std::vector<Report> reports = log.take();
+        ASSERT_EQ(reports.size(), 1u) << field;
+        EXPECT_EQ(reports[0].code, PhErrorCode::kInvalidParameter);
+        EXPECT_THAT(reports[0].message, testing::AllOf(testing::StartsWith(message + " "), testing::HasSubstr(field)));
+    }
+
     /// A call, and the one report that it must cause.
     struct Refusal {
         std::function<void()> call;

@@ -203,14 +203,17 @@ TEST_F(ControllerTest, ReportsMayCreateMoveAndReleaseAnything) {
 
 TEST_F(ControllerTest, InvalidDescriptionsAndCallsChangeNothing) {
     EXPECT_EQ(createControllerManager(nullptr), nullptr);
-    const std::function<void(PhCapsuleControllerDesc&)> faults[] = {
-        [](auto& desc) { desc.radius = 0; }, [](auto& desc) { desc.height = 0; },
-        [](auto& desc) { desc.skinWidth = -1; }, [](auto& desc) { desc.upDirection = 3; },
-        [](auto& desc) { desc.position.y = NAN; }};
-    for (const auto& fault : faults) {
+    const std::pair<std::function<void(PhCapsuleControllerDesc&)>, const char*> faults[] = {
+        {[](auto& desc) { desc.radius = 0; }, "radius"},
+        {[](auto& desc) { desc.height = 0; }, "height"},
+        {[](auto& desc) { desc.skinWidth = -1; }, "skinWidth"},
+        {[](auto& desc) { desc.upDirection = 3; }, "upDirection"},
+        {[](auto& desc) { desc.position.y = NAN; }, "position"}};
+    for (const auto& [spoil, field] : faults) {
         PhCapsuleControllerDesc desc(1, 1);
-        fault(desc);
+        spoil(desc);
         EXPECT_EQ(manager->createController(*scene, desc), nullptr);
+        expectFault("ControllerManager::createController:", field);
     }
 
     PhController& first = addCharacter(kBox, {});

@@ -84,8 +84,8 @@ bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
 PhShape* ApiActor::createShape(const PhShapeDesc& desc) {
     const auto guard = lockForWriting("createShape");
     if (!guard || actor.getScene().refusesReentry()) return nullptr;
-    if (!desc.isValid()) {
-        reportRefusal("Actor", "createShape", "desc.isValid() fails!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("Actor", "createShape", "desc.isValid() fails!", fault);
         return nullptr;
     }
     PhShape* shape = actor.createShape(desc);

@@ -32,7 +32,6 @@ HardwareAbstraction::HardwareAbstraction(ApiScene& owner) : scene(owner), sceneM
 HardwareAbstraction::~HardwareAbstraction() = default;
 
 ApiCompartment* HardwareAbstraction::createCompartment(const CompartmentDescriptor& desc, const SceneDesc& mainDesc) {
-    if (desc.type < PhCompartmentType::kRigidBody) return nullptr;
     if (!mirrorManager) mirrorManager = std::make_unique<MirrorManager>(scene.getCoreScene());
     return sceneManager.createCompartment(desc, mainDesc, *mirrorManager);
 }

@@ -12,6 +12,11 @@ void refuse(Operation operation, const char* reason) {
 
 }  // namespace
 
+bool ApiForceField::isOfOtherScene(const PhForceFieldKernel& kernel, const PhScene& scene) {
+    const auto* linear = dynamic_cast<const PhForceFieldLinearKernel*>(&kernel);
+    return linear && &linear->getScene() != &scene;
+}
+
 ApiForceField::ApiForceField(ApiScene& scene, ForceFieldManager& manager, const PhForceFieldDesc& desc)
     : scene(scene),
       manager(manager),
@@ -62,6 +67,7 @@ void ApiForceField::setForceFieldKernel(PhForceFieldKernel* value) {
     const WriteLockGuard guard(scene.getWriteMutex(), "setForceFieldKernel");
     if (!guard || scene.refusesReentry()) return;
     if (!value) return refuse("setForceFieldKernel", "bad kernel pointer!");
+    if (isOfOtherScene(*value, scene)) return refuse("setForceFieldKernel", "Kernel belongs to another scene!");
     manager.getKernelCopies().release(*std::exchange(kernel, value));
     kernelCopy = &manager.getKernelCopies().acquire(*kernel);
 }

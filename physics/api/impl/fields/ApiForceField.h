@@ -12,6 +12,9 @@ class ForceFieldManager;
 /// Its settings are in ApiForceField.cpp, and what it does with them in ApiForceFieldEvaluation.cpp.
 class ApiForceField final : public PhForceField, public PhAllocateable<memoryTag::kApiForceField> {
 public:
+    /// A kernel of the user's own belongs to no scene.
+    static bool isOfOtherScene(const PhForceFieldKernel& kernel, const PhScene& scene);
+
     ApiForceField(ApiScene& scene, ForceFieldManager& manager, const PhForceFieldDesc& desc);
     ~ApiForceField();
 

@@ -64,8 +64,8 @@ void ApiForceFieldShapeGroup::setName(const char* value) {
 PhForceFieldShape* ApiForceFieldShapeGroup::createShape(const PhForceFieldShapeDesc& desc) {
     const auto guard = lockForWriting("createShape");
     if (!guard) return nullptr;
-    if (!desc.isValid()) {
-        reportRefusal("ApiForceFieldShapeGroup", "createShape", "desc.isValid() fails!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("ApiForceFieldShapeGroup", "createShape", "desc.isValid() fails!", fault);
         return nullptr;
     }
     std::unique_ptr<ApiForceFieldShape> shape = ApiForceFieldShape::create(*this, desc);

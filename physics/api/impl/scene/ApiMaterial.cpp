@@ -20,7 +20,8 @@ uint16_t ApiMaterial::getMaterialIndex() const {
 void ApiMaterial::loadFromDesc(const PhMaterialDesc& desc) {
     const WriteLockGuard guard(scene.getWriteMutex(), "loadFromDesc");
     if (!guard) return;
-    if (!desc.isValid()) return reportRefusal("ApiMaterial", "loadFromDesc", "The material is not valid!");
+    if (const char* fault = desc.findFault())
+        return reportInvalidDesc("ApiMaterial", "loadFromDesc", "The material is not valid!", fault);
     core.loadFromDesc(desc);
     scene.getSceneManager().copyMaterial(getMaterialIndex());
 }

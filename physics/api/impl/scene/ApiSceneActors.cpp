@@ -11,9 +11,9 @@ namespace ph {
 PhActor* ApiScene::createActor(const PhActorDesc& desc) {
     const WriteLockGuard guard(writeMutex, "createActor");
     if (!guard || refusesReentry()) return nullptr;
-    if (!desc.isValid()) {
+    if (const char* fault = desc.findFault()) {
         PhFoundationReport(PhErrorCode::kInvalidParameter,
-                           "Supplied PhActorDesc is not valid. createActor returns NULL.");
+                           "Supplied PhActorDesc is not valid. createActor returns NULL. %s", fault);
         return nullptr;
     }
     Scene* coreScene = hardware->coreSceneForActor(desc.compartment);

@@ -23,8 +23,8 @@ uint32_t ApiScene::sumOverCoreScenes(FunctionRef<uint32_t(Scene&)> count) const 
 PhCompartment* ApiScene::createCompartment(const CompartmentDescriptor& desc) {
     const WriteLockGuard guard(writeMutex, "createCompartment");
     if (!guard || refusesDuringStep()) return nullptr;
-    if (!desc.isValid()) {
-        reportRefusal("Scene", "createCompartment()", "desc.isValid() fails!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("Scene", "createCompartment()", "desc.isValid() fails!", fault);
         return nullptr;
     }
     ApiCompartment* compartment = hardware->createCompartment(desc, describeCoreScene());

@@ -1,5 +1,6 @@
 // A scene's force fields, their kernels and shape groups, and its table of scales.
 
+#include "physics/api/impl/fields/ApiForceField.h"
 #include "physics/api/impl/scene/ApiScene.h"
 #include "physics/foundation/Report.h"
 
@@ -8,9 +9,10 @@ namespace {
 
 template <class Desc>
 bool checkValid(const Desc& desc, const char* descName, Operation operation) {
-    if (desc.isValid()) return true;
-    PhFoundationReport({PhErrorCode::kInvalidParameter, operation.where}, "Supplied %s is not valid. %s returns NULL.",
-                       descName, operation.name);
+    const char* fault = desc.findFault();
+    if (!fault) return true;
+    PhFoundationReport({PhErrorCode::kInvalidParameter, operation.where},
+                       "Supplied %s is not valid. %s returns NULL. %s", descName, operation.name, fault);
     return false;
 }
 
@@ -19,6 +21,10 @@ bool checkValid(const Desc& desc, const char* descName, Operation operation) {
 PhForceField* ApiScene::createForceField(const PhForceFieldDesc& desc) {
     const Operation operation = "createForceField";
     if (!checkValid(desc, "PhForceFieldDesc", operation)) return nullptr;
+    if (ApiForceField::isOfOtherScene(*desc.kernel, *this)) {
+        reportRefusal("ApiScene", operation, "Kernel belongs to another scene!");
+        return nullptr;
+    }
     const WriteLockGuard guard(writeMutex, operation);
     return guard && !refusesReentry() ? &forceFields.createField(desc) : nullptr;
 }

@@ -5,6 +5,15 @@
 #include "physics/foundation/Report.h"
 
 namespace ph {
+namespace {
+
+bool refusesInvalid(const PhEffectorDesc& desc, Operation operation) {
+    const char* fault = desc.findFault();
+    if (fault) reportInvalidDesc("ApiScene", operation, "desc.isValid() fails!", fault);
+    return fault != nullptr;
+}
+
+}  // namespace
 
 PhJoint* ApiScene::createJoint(const PhJointDesc& desc) {
     const WriteLockGuard guard(writeMutex, "createJoint");
@@ -21,10 +30,7 @@ uint32_t ApiScene::getNbJoints() const {
 }
 
 PhEffector* ApiScene::createEffector(const PhEffectorDesc& desc) {
-    if (!desc.isValid()) {
-        reportRefusal("ApiScene", "createEffector", "desc.isValid() fails!");
-        return nullptr;
-    }
+    if (refusesInvalid(desc, "createEffector")) return nullptr;
     if (desc.type != PhEffectorType::kSpringAndDamper) {
         PhFoundationReport(PhErrorCode::kWarning, "PhScene::createEffector: invalid effector type!");
         return nullptr;
@@ -34,7 +40,7 @@ PhEffector* ApiScene::createEffector(const PhEffectorDesc& desc) {
 
 PhSpringAndDamperEffector* ApiScene::createSpringAndDamperEffector(const PhSpringAndDamperEffectorDesc& desc) {
     const WriteLockGuard guard(writeMutex, "createSpringAndDamperEffector");
-    if (!guard) return nullptr;
+    if (!guard || refusesInvalid(desc, "createSpringAndDamperEffector")) return nullptr;
     PhFoundationReport(PhErrorCode::kWarning,
                        "PhScene::createSpringAndDamperEffector: spring/damper effector is deprecated!");
     return effectors.create(desc);

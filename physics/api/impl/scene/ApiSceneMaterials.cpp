@@ -14,8 +14,8 @@ ApiMaterial& ApiScene::wrapMaterial(Material& material) {
 PhMaterial* ApiScene::createMaterial(const PhMaterialDesc& desc) {
     const WriteLockGuard guard(writeMutex, "createMaterial");
     if (!guard) return nullptr;
-    if (!desc.isValid()) {
-        reportRefusal("Scene", "createMaterial", "The material is not valid!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("Scene", "createMaterial", "The material is not valid!", fault);
         return nullptr;
     }
     Material* material = core->getMaterials().createMaterial(desc);

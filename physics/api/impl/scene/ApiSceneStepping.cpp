@@ -35,6 +35,7 @@ bool ApiScene::refusesRelease() {
 
 void ApiScene::simulate(float elapsed) {
     if (!(elapsed >= 0)) return reportRefusal("Scene", "simulate", "The elapsed time must be non-negative!");
+    if (!std::isfinite(elapsed)) return reportRefusal("Scene", "simulate", "The elapsed time must be finite!");
     if (stepState != StepState::kIdle)
         return reportRefusal("Scene", "simulate",
                              "Simulation is still processing last simulate call, you should call fetchResults()!");

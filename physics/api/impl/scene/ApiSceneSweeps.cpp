@@ -71,8 +71,12 @@ void ApiScene::releaseSweepCache(PhSweepCache& cache) {
 
 PhSceneQuery* ApiScene::createSceneQuery(const PhSceneQueryDesc& desc) {
     const WriteLockGuard guard(writeMutex, "createSceneQuery");
-    if (guard && !desc.isValid()) reportRefusal("Scene", "createSceneQuery", "desc.isValid() fails!");
-    return guard && desc.isValid() ? &sceneQueries.add(std::make_unique<SceneQuery>(*this, desc)) : nullptr;
+    if (!guard) return nullptr;
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("Scene", "createSceneQuery", "desc.isValid() fails!", fault);
+        return nullptr;
+    }
+    return &sceneQueries.add(std::make_unique<SceneQuery>(*this, desc));
 }
 
 void ApiScene::releaseSceneQuery(PhSceneQuery& query) {

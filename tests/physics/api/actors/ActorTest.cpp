@@ -310,25 +310,25 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
     const BodyDescriptor heavy{.mass = 1};
     const BodyDescriptor unsolved{.mass = 1, .solverIterationCount = 256};
 
-    const PhActorDesc invalid[] = {
-        {},
-        {.shapes = {nullptr}},
-        {.shapes = {&badGroup}},
-        {.shapes = {&badSkin}},
-        {.shapes = {&badPose}},
-        {.shapes = {&point}},
-        {.shapes = {&insideOut}},
-        {.dominanceGroup = 1, .shapes = {&kUnitBox}},
-        {.body = &heavy, .dominanceGroup = 32, .shapes = {&kUnitBox}},
-        {.body = &massless, .shapes = {&kUnitBox}},
-        {.body = &heavy, .density = 1, .shapes = {&kUnitBox}},
-        {.body = &massless, .density = 1, .shapes = {&trigger}},
-        {.body = &heavy, .shapes = {&trigger}},
-        {.body = &unsolved, .shapes = {&kUnitBox}},
+    const std::pair<PhActorDesc, const char*> invalid[] = {
+        {{}, "PhActorDesc::shapes"},
+        {{.shapes = {nullptr}}, "PhActorDesc::shapes"},
+        {{.shapes = {&badGroup}}, "PhShapeDesc::group"},
+        {{.shapes = {&badSkin}}, "PhShapeDesc::skinWidth"},
+        {{.shapes = {&badPose}}, "PhShapeDesc::localPose"},
+        {{.shapes = {&kUnitBox, &point}}, "PhSphereShapeDesc::radius"},
+        {{.shapes = {&insideOut}}, "PhBoxShapeDesc::dimensions"},
+        {{.dominanceGroup = 1, .shapes = {&kUnitBox}}, "PhActorDesc::dominanceGroup"},
+        {{.body = &heavy, .dominanceGroup = 32, .shapes = {&kUnitBox}}, "PhActorDesc::dominanceGroup"},
+        {{.body = &massless, .shapes = {&kUnitBox}}, "BodyDescriptor::mass"},
+        {{.body = &heavy, .density = 1, .shapes = {&kUnitBox}}, "PhActorDesc::density"},
+        {{.body = &massless, .density = 1, .shapes = {&trigger}}, "PhActorDesc::density"},
+        {{.body = &heavy, .shapes = {&trigger}}, "BodyDescriptor::massSpaceInertia"},
+        {{.body = &unsolved, .shapes = {&kUnitBox}}, "BodyDescriptor::solverIterationCount"},
     };
-    for (const PhActorDesc& desc : invalid) {
-        EXPECT_EQ(scene->createActor(desc), nullptr) << &desc - invalid;
-        expectReport("Supplied PhActorDesc is not valid. createActor returns NULL.");
+    for (const auto& [desc, field] : invalid) {
+        EXPECT_EQ(scene->createActor(desc), nullptr);
+        expectFault("Supplied PhActorDesc is not valid. createActor returns NULL.", field);
     }
 
     const PhPlaneShapeDesc plane;
@@ -364,7 +364,8 @@ TEST_F(Actors, RefusalsNameTheCallAndChangeNothing) {
         {[&] { ball.setDominanceGroup(32); }, "Actor::setDominanceGroup: invalid params! Group must be <= 31!"},
         {[&] { ball.updateMassFromShapes(1, 1); },
          "Actor::updateMassFromShapes: density and total mass may not both be nonzero!"},
-        {[&] { ball.createShape(PhCapsuleShapeDesc(1, 0)); }, "Actor::createShape: desc.isValid() fails!"},
+        {[&] { ball.createShape(PhCapsuleShapeDesc(1, 0)); },
+         "Actor::createShape: desc.isValid() fails! PhCapsuleShapeDesc::height must be positive."},
         {[&] { ball.getShapes()[0]->setGroup(32); }, "group ID must be < 32!"},
         {[&] { ball.getShapes()[0]->is<PhSphereShape>()->setRadius(0); },
          "SphereShape::setRadius: radius should be positive!"},

@@ -573,14 +573,12 @@ TEST_F(Compartments, SeeTheGroundAStepSoonerInSequenceAndAllocateNothingInAStead
 }
 
 TEST_F(Compartments, RefuseWhatTheyCannotDo) {
-    const CompartmentDescriptor faulty[] = {{.type = PhCompartmentType{3}},
-                                            {.deviceCode = PhDeviceCode{1}},
-                                            {.gridHashCellSize = 0},
-                                            {.gridHashTablePower = 32},
-                                            {.timeScale = -1}};
+    const CompartmentDescriptor faulty[] = {{.type = PhCompartmentType{3}},  {.type = PhCompartmentType{-1}},
+                                            {.deviceCode = PhDeviceCode{1}}, {.gridHashCellSize = 0},
+                                            {.gridHashTablePower = 32},      {.timeScale = -1}};
     for (const CompartmentDescriptor& desc : faulty) {
         EXPECT_EQ(scene->createCompartment(desc), nullptr);
-        expectReport("Scene::createCompartment(): desc.isValid() fails!");
+        expectFault("Scene::createCompartment(): desc.isValid() fails!", "CompartmentDescriptor::");
     }
     PhCompartment* fluid =
         scene->createCompartment({.type = PhCompartmentType::kFluid, .deviceCode = PhDeviceCode::kAnyDevice});

@@ -166,19 +166,29 @@ TEST_F(ForceFields, RefuseWhatWouldBreakThem) {
     PhForceFieldShapeGroup& group = addGroup(field, PhBoxForceFieldShapeDesc());
     PhScene& other = *sdk.createScene(describeScene());
     const PhSphereForceFieldShapeDesc insideOut(-1);
-    const std::string badField = "Supplied PhForceFieldDesc is not valid. createForceField returns NULL.";
+    const std::string badField = "Supplied PhForceFieldDesc is not valid. createForceField returns NULL. ";
     const std::string stillUsed = "ApiScene::releaseForceFieldLinearKernel: kernel is still used by a force field!";
     expectRefusals({
-        {[&] { scene->createForceField({}); }, badField},
-        {[&] { scene->createForceField({.group = 32, .kernel = &kernel}); }, badField},
-        {[&] { scene->createForceField({.includeGroupShapes = {&insideOut}, .kernel = &kernel}); }, badField},
+        {[&] { scene->createForceField({}); }, badField + "PhForceFieldDesc::kernel must not be null."},
+        {[&] { scene->createForceField({.group = 32, .kernel = &kernel}); },
+         badField + "PhForceFieldDesc::group must be below 32."},
+        {[&] { scene->createForceField({.includeGroupShapes = {&insideOut}, .kernel = &kernel}); },
+         badField + "PhSphereForceFieldShapeDesc::radius must not be negative."},
         {[&] { scene->createForceFieldLinearKernel({.torusRadius = -0.5f}); },
-         "Supplied PhForceFieldLinearKernelDesc is not valid. createForceFieldLinearKernel returns NULL."},
+         "Supplied PhForceFieldLinearKernelDesc is not valid. createForceFieldLinearKernel returns NULL. "
+         "PhForceFieldLinearKernelDesc::torusRadius must not be negative."},
         {[&] { scene->createForceFieldShapeGroup({.shapes = {nullptr}}); },
-         "Supplied PhForceFieldShapeGroupDesc is not valid. createForceFieldShapeGroup returns NULL."},
+         "Supplied PhForceFieldShapeGroupDesc is not valid. createForceFieldShapeGroup returns NULL. "
+         "The list of shapes has a null."},
         {[&] { group.createShape(PhConvexForceFieldShapeDesc()); },
-         "ApiForceFieldShapeGroup::createShape: desc.isValid() fails!"},
+         "ApiForceFieldShapeGroup::createShape: desc.isValid() fails! PhConvexForceFieldShapeDesc::meshData must not "
+         "be "
+         "null."},
         {[&] { field.setForceFieldKernel(nullptr); }, "ApiForceField::setForceFieldKernel: bad kernel pointer!"},
+        {[&] { field.setForceFieldKernel(other.createForceFieldLinearKernel({})); },
+         "ApiForceField::setForceFieldKernel: Kernel belongs to another scene!"},
+        {[&] { other.createForceField({.kernel = &kernel}); },
+         "ApiScene::createForceField: Kernel belongs to another scene!"},
         {[&] { field.setGroup(32); }, "ApiForceField::setGroup: invalid params! Group must be <= 31!"},
         {[&] { field.setActor(other.getActors()[0]); }, "ApiForceField::setActor: Actor belongs to another scene!"},
         {[&] { field.addShapeGroup(group); }, "ApiForceField::addShapeGroup: Group was already added to force field!"},

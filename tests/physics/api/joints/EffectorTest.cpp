@@ -74,7 +74,9 @@ TEST_F(EffectorTest, TheSceneListsThemAndRefusesWhatIsWrong) {
     expectReport("PhScene::createEffector: invalid effector type!", PhErrorCode::kWarning);
     desc.pos1.x = NAN;
     EXPECT_EQ(scene->createEffector(desc), nullptr);
-    expectReport("ApiScene::createEffector: desc.isValid() fails!");
+    expectFault("ApiScene::createEffector: desc.isValid() fails!", "pos1");
+    EXPECT_EQ(scene->createSpringAndDamperEffector(desc), nullptr);
+    expectFault("ApiScene::createSpringAndDamperEffector: desc.isValid() fails!", "pos1");
 
     sdk.createScene(describeScene())->releaseEffector(effector);
     expectReport("Scene::removeEffector: effector is not in the scene.", PhErrorCode::kInvalidOperation);

@@ -46,7 +46,7 @@ TEST_F(Scenes, InvalidDescriptorsCreateNothing) {
     };
     for (const SceneDescriptor& desc : invalid) {
         EXPECT_EQ(sdk.createScene(desc), nullptr);
-        expectReport("PhysicsSDK::createScene: desc.isValid() is false!");
+        expectFault("PhysicsSDK::createScene: desc.isValid() is false!", "SceneDescriptor::");
     }
     EXPECT_EQ(sdk.getNbScenes(), 1u);
 }
@@ -229,7 +229,7 @@ TEST_F(Scenes, MaterialIndicesAreReusedAndTheDefaultStays) {
     EXPECT_EQ(scene->createMaterial({})->getMaterialIndex(), 1);
 
     rubber.loadFromDesc({.restitution = 1.01f});
-    expectReport("ApiMaterial::loadFromDesc: The material is not valid!");
+    expectFault("ApiMaterial::loadFromDesc: The material is not valid!", "restitution");
     EXPECT_EQ(rubber.getRestitution(), 0.9f);
 }
 
@@ -271,12 +271,14 @@ TEST_F(Scenes, RefusalsNameTheCall) {
     PhActor& foreign = *other.getActors()[0];
     expectRefusals({
         {[&] { scene->simulate(NAN); }, "Scene::simulate: The elapsed time must be non-negative!"},
+        {[&] { scene->simulate(INFINITY); }, "Scene::simulate: The elapsed time must be finite!"},
         {[&] { sdk.createScene({})->fetchResults(PhSimulationStatus::kAllFinished, true); },
          "Scene::fetchResults: simulate() was not called or aborted"},
         {[&] { scene->setTiming(1, 1, PhTimeStepMethod::kInherit); },
          "Scene::setTiming: PH_TIMESTEP_INHERIT is only legal for compartments!"},
         {[&] { scene->pollForWork(PhThreadWait::kUntilShutdown); }, "pollForWork() called with an invalid wait type"},
-        {[&] { scene->createMaterial({.staticFriction = -1}); }, "Scene::createMaterial: The material is not valid!"},
+        {[&] { scene->createMaterial({.staticFriction = -1}); },
+         "Scene::createMaterial: The material is not valid! PhMaterialDesc::staticFriction must not be negative."},
         {[&] { scene->setGroupCollisionFlag(32, 0, false); },
          "Scene::setGroupCollisionFlag: invalid params! Groups must be <= 31!"},
         {[&] {

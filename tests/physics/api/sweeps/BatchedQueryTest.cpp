@@ -170,10 +170,10 @@ TEST_F(BatchedQueryTest, AReportMayRecordTheNextBatchButNotReleaseItsQuery) {
     };
     query.raycastAnyShape(kAlongX);
     const std::string refusal = "Scene::releaseSceneQuery: A query cannot be released by its own report!";
-    expectRefusals(
-        {{[&] { query.execute(); }, refusal},
-         {[&] { query.execute(); }, refusal},
-         {[&] { EXPECT_FALSE(scene->createSceneQuery({})); }, "Scene::createSceneQuery: desc.isValid() fails!"}});
+    expectRefusals({{[&] { query.execute(); }, refusal},
+                    {[&] { query.execute(); }, refusal},
+                    {[&] { EXPECT_FALSE(scene->createSceneQuery({})); },
+                     "Scene::createSceneQuery: desc.isValid() fails! PhSceneQueryDesc::report must not be null."}});
 }
 
 }  // namespace
