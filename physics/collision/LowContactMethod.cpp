@@ -68,13 +68,14 @@ bool LowContactConvexMesh(const LowGeometry& g0, const LowGeometry& g1, const Lo
 
 template <auto Place, auto Generate>
 bool onHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
-                   const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
-    return Generate(Place(g0, t0), *g1.heightField, t1, callback);
+                   const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext& context) {
+    return Generate(Place(g0, t0), *g1.heightField, t1, callback, context);
 }
 
 bool convexOnHeightField(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0,
-                         const LowCachedTransform& t1, LowContactCallback& callback, const LowContactMethodContext&) {
-    return LowContactConvexHeightField(viewHull(g0), t0, *g1.heightField, t1, callback);
+                         const LowCachedTransform& t1, LowContactCallback& callback,
+                         const LowContactMethodContext& context) {
+    return LowContactConvexHeightField(viewHull(g0), t0, *g1.heightField, t1, callback, context);
 }
 
 bool LowContactNone(const LowGeometry&, const LowGeometry&, const LowCachedTransform&, const LowCachedTransform&,

@@ -37,9 +37,18 @@ public:
     }
 };
 
+/// What a contact method takes for near, or for a matter of rounding, grows with the world. So it is a share of this.
+/// `restDepth` is how deep the two shapes lie in each other at rest, and `size` how far the solid reaches.
+constexpr float closenessOf(float restDepth, float size) {
+    return std::max(restDepth, size / 20);
+}
+
 struct LowContactMethodContext {
+    float closeness(float size) const { return closenessOf(restDepth, size); }
+
     LowContactCache& threadCache;
     LowPairCache& pairCache;
+    float restDepth = 0.05f;  ///< The sum of the two shapes' skin widths.
 };
 
 /// Reports the contacts of two shapes and returns whether there were any. It allocates nothing and touches only its

@@ -10,11 +10,15 @@
 namespace ph {
 
 /// Whether a relative pose has changed so little that the features which touched before can be taken to touch still.
-inline bool isNearlySamePose(const PhPose& a, const PhPose& b) {
-    constexpr float kLimit = 0.01f;
-    const auto near = [](float x, float y) { return std::fabs(x - y) < kLimit; };
-    return near(a.p.x, b.p.x) && near(a.p.y, b.p.y) && near(a.p.z, b.p.z) && near(a.q.x, b.q.x) && near(a.q.y, b.q.y) &&
-           near(a.q.z, b.q.z) && near(a.q.w, b.q.w);
+/// `size` is how far the smaller solid reaches from its centre.
+inline bool isNearlySamePose(const PhPose& a, const PhPose& b, float size) {
+    constexpr float kTurn = 0.01f;
+    constexpr float kShiftShare = 0.0125f;
+    const auto near = [](float x, float y, float limit) { return std::fabs(x - y) < limit; };
+    const float shift = kShiftShare * size;
+    return near(a.p.x, b.p.x, shift) && near(a.p.y, b.p.y, shift) && near(a.p.z, b.p.z, shift) &&
+           near(a.q.x, b.q.x, kTurn) && near(a.q.y, b.q.y, kTurn) && near(a.q.z, b.q.z, kTurn) &&
+           near(a.q.w, b.q.w, kTurn);
 }
 
 /// What the last search found for two convex solids.

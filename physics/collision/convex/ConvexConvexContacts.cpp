@@ -35,6 +35,8 @@ public:
         : first{a, b, poseA, poseA.inverseTimes(poseB), true},
           second{b, a, poseB, first.fromOther.inverse(), false},
           callback(target),
+          size(std::min(a.getSize(), b.getSize())),
+          closeness(context.closeness(size)),
           scratch(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexCacheBlock>()) {}
 
@@ -59,6 +61,8 @@ private:
     const Side first;
     const Side second;
     LowContactCallback& callback;
+    const float size;  ///< Of the smaller solid.
+    const float closeness;
     LowContactCache& scratch;
     LowConvexCacheBlock& memory;
 };
@@ -133,7 +137,7 @@ bool ConvexPair::clip(const Side& side, uint32_t reference, uint32_t incident, c
     const PhVec3 normal = side.isFirst ? -direction : direction;
     scratch.clipper.setIncident(side.other, side.other.polygons[incident], side.fromOther);
     scratch.clipper.LowContactPolygonPolygon(
-        side.solid, side.solid.polygons[reference], direction,
+        side.solid, side.solid.polygons[reference], direction, closeness,
         [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation); });
     return contacts.wroteAny();
 }
@@ -168,7 +172,7 @@ bool ConvexPair::search(const PhPose& relativePose) {
 
     const LowConvexCacheBlock::Faces faces{relativePose, side.isFirst, static_cast<uint8_t>(face.polygon),
                                            static_cast<uint8_t>(side.other.selectPolygon(inward))};
-    if (!isClearlyShallower(edges.depth, face.depth) && clip(faces)) {
+    if (!isClearlyShallower(edges.depth, face.depth, closeness) && clip(faces)) {
         memory.faces = faces;
         return true;
     }
@@ -177,7 +181,8 @@ bool ConvexPair::search(const PhPose& relativePose) {
 
 bool ConvexPair::collide() {
     const PhPose relativePose = PhPose::fromMatrix(second.fromOther);
-    if (memory.faces && isNearlySamePose(memory.faces->relativePose, relativePose) && clip(*memory.faces)) return true;
+    if (memory.faces && isNearlySamePose(memory.faces->relativePose, relativePose, size) && clip(*memory.faces))
+        return true;
     memory = {};
     return search(relativePose);
 }

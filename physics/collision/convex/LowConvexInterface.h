@@ -20,10 +20,10 @@ inline void clipBehindPlane(Projection& range, float height, float slope) {
     }
 }
 
-/// Whether an axis should replace one that gives steadier contacts: a tie must not flicker with rounding.
-constexpr bool isClearlyShallower(float depth, float preferredDepth) {
-    constexpr float kNoise = 1e-4f;
-    return depth < preferredDepth - kNoise;
+/// Whether an axis should replace one that gives steadier contacts: a tie must not flicker with rounding. `closeness`
+/// is that of the contact method.
+constexpr bool isClearlyShallower(float depth, float preferredDepth, float closeness) {
+    return depth < preferredDepth - closeness / 500;
 }
 
 /// The first polygon that has the point in front of it, trying `hint` before the others. Without any, the nearest.
@@ -37,6 +37,7 @@ public:
     LowConvexInterface& operator=(const LowConvexInterface&) = delete;
 
     const PhBounds3& getLocalBounds() const { return bounds; }
+    float getSize() const { return bounds.extents().length(); }
 
     /// The solid's shadow on an axis of any length. `stamps` belongs to the calling thread.
     Projection project(const PhVec3& axis, VertexStamps& stamps) const;

@@ -3,8 +3,9 @@
 namespace ph {
 namespace {
 
-/// A corner this close to a wall lies on it, so that equal polygons do not cut each other's edges at random.
-constexpr float kOnWall = 1e-5f;
+/// A corner this close to a wall, as a share of the method's closeness, lies on it, so that equal polygons do not cut
+/// each other's edges at random.
+constexpr float kOnWall = 2e-4f;
 /// The cosine below which the reference is seen edge-on.
 constexpr float kEdgeOn = 1e-4f;
 
@@ -27,10 +28,10 @@ void PolygonClipper::setIncident(const Polyhedron& solid, const HullPolygon& pol
     }
 }
 
-bool PolygonClipper::keepBehind(const PhPlane& wall) {
+bool PolygonClipper::keepBehind(const PhPlane& wall, float tolerance) {
     const auto heightOf = [&](const Corner& corner) {
         const float height = wall.distance(corner.point);
-        return std::fabs(height) < kOnWall ? 0 : height;
+        return std::fabs(height) < tolerance ? 0 : height;
     };
 
     kept.clear();
@@ -53,10 +54,11 @@ bool PolygonClipper::keepBehind(const PhPlane& wall) {
 }
 
 void PolygonClipper::LowContactPolygonPolygon(const Polyhedron& solid, const HullPolygon& reference,
-                                              const PhVec3& normal, Visitor visit) {
+                                              const PhVec3& normal, float closeness, Visitor visit) {
     const float cosine = dot(reference.plane.normal, normal);
     if (!(cosine > kEdgeOn)) return;
-    if (!forEachWall(solid, reference, normal, [&](const PhPlane& wall) { return keepBehind(wall); })) return;
+    const auto cutAt = [&](const PhPlane& wall) { return keepBehind(wall, kOnWall * closeness); };
+    if (!forEachWall(solid, reference, normal, cutAt)) return;
 
     for (const Corner& corner : corners) {
         const float separation = reference.plane.distance(corner.point) / cosine;

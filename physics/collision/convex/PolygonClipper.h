@@ -36,9 +36,10 @@ public:
 
     /// Looks along the unit vector `normal`, which leaves the solid through `reference`, and visits the corners of the
     /// region in which the incident polygon lies behind that: the vertices of either one that are inside the other,
-    /// and the crossings of their edges. Separations are measured along `normal`.
+    /// and the crossings of their edges. Separations are measured along `normal`; `closeness` is that of the contact
+    /// method.
     void LowContactPolygonPolygon(const Polyhedron& solid, const HullPolygon& reference, const PhVec3& normal,
-                                  Visitor visit);
+                                  float closeness, Visitor visit);
 
 private:
     struct Corner {
@@ -48,7 +49,7 @@ private:
     };
 
     /// False when nothing is left.
-    bool keepBehind(const PhPlane& wall);
+    bool keepBehind(const PhPlane& wall, float tolerance);
 
     LowArray<Corner> corners;
     LowArray<Corner> kept;

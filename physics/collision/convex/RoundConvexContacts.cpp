@@ -9,10 +9,12 @@
 namespace ph {
 namespace {
 
+// These are shares of the radius.
+
 /// Closer to the hull than this, a point gives no usable direction.
-constexpr float kMinHullGap = 1e-4f;
+constexpr float kMinHullGap = 2e-4f;
 /// A capsule's contacts stand in for its deepest point if one of them is within this of its depth.
-constexpr float kDepthTolerance = 1e-3f;
+constexpr float kDepthTolerance = 2e-3f;
 
 struct ClosestPoint {
     TriangleDistance distance;
@@ -73,7 +75,7 @@ std::optional<SegmentApproach> findApproach(const PhCapsule& capsule, const Conv
     const PhVec3 point = segment.pointAt(closest->distance.t);
     PhVec3 normal = point - closest->point;
     const float gap = normal.unitize();
-    return gap > kMinHullGap ? SegmentApproach{point, normal, gap} : findWayOut(segment, point, hull);
+    return gap > kMinHullGap * capsule.radius ? SegmentApproach{point, normal, gap} : findWayOut(segment, point, hull);
 }
 
 /// The parameters of the stretch of a segment that lies over a polygon, as seen along `normal`.
@@ -111,7 +113,7 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     if (!closest) return false;
     PhVec3 normal = local.center - closest->point;
     const float gap = normal.unitize();
-    contacts.add(closest->point, gap > kMinHullGap ? normal : closest->faceNormal, gap - local.radius);
+    contacts.add(closest->point, gap > kMinHullGap * local.radius ? normal : closest->faceNormal, gap - local.radius);
     return true;
 }
 
@@ -139,7 +141,7 @@ bool LowContactCapsuleConvex(const PhCapsule& capsule, const ConvexMesh& mesh, c
             addAt(end, std::max(polygon.plane.distance(end) / cosine, approach->gap));
         }
     }
-    if (leastGap > approach->gap + kDepthTolerance) addAt(approach->point, approach->gap);
+    if (leastGap > approach->gap + kDepthTolerance * local.radius) addAt(approach->point, approach->gap);
     return true;
 }
 

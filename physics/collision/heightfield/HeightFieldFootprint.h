@@ -27,8 +27,10 @@ public:
     /// Returns whether it got to the end.
     bool visitSunkenCrossings(const PhSegment& edge, FunctionRef<bool(const EdgeCrossing&)> visit) const;
 
-    /// Adds a contact for each of them, on the field's edge. `radius` is how far the solid reaches around its own.
-    void addSunkenCrossings(const PhSegment& edge, float radius, ContactWriter& contacts) const;
+    /// Adds a contact, on the field's edge, for each that is not too deep. `radius` is how far the solid reaches around
+    /// its own edge.
+    void addSunkenCrossings(const PhSegment& edge, float radius, FunctionRef<bool(float depth)> isTooDeep,
+                            ContactWriter& contacts) const;
 
     /// Calls `test(vertex, position)` for the vertices inside the solid's bounds until it returns true.
     template <typename Test>
@@ -37,6 +39,16 @@ public:
             const uint32_t vertex = field.vertexAt(row, column);
             const PhVec3 position = field.getVertex(vertex);
             return bounds.contains(position) && test(vertex, position);
+        });
+    }
+
+    /// Calls `visit(vertex, position)` for the vertices that stand over or under the bounds.
+    template <typename Visit>
+    void forEachVertexInPlan(const Visit& visit) const {
+        range.forEachVertex([&](uint32_t row, uint32_t column) {
+            const uint32_t vertex = field.vertexAt(row, column);
+            const PhVec3 position = field.getVertex(vertex);
+            if (bounds.contains({position.x, bounds.min.y, position.z})) visit(vertex, position);
         });
     }
 

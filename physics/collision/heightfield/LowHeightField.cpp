@@ -87,6 +87,15 @@ PhBounds3 LowHeightField::getBounds() const {
     return bounds;
 }
 
+PhBounds3 LowHeightField::getSolidBounds() const {
+    constexpr float kDepthShare = 0.125f;
+    PhBounds3 bounds = getBounds();
+    if (layout.thickness != 0 || layout.verticalExtent != 0) return bounds;
+    const PhVec3 sides = bounds.max - bounds.min;
+    bounds.min.y -= kDepthShare * std::min(sides.x, sides.z);
+    return bounds;
+}
+
 bool LowHeightField::isBeyondSolid(const PhBounds3& volume) const {
     if (layout.thickness == 0 && layout.verticalExtent == 0) return false;
     return isFlipped() ? volume.min.y > getBounds().max.y : volume.max.y < getBounds().min.y;

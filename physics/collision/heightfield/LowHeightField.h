@@ -78,6 +78,8 @@ public:
 
     /// They reach to the vertical extent, or through the thickness.
     PhBounds3 getBounds() const;
+    /// The same, but a solid without an end reaches far enough to hold what has fallen onto it within a step.
+    PhBounds3 getSolidBounds() const;
     /// Whether a volume lies wholly past the far side of the solid. Without a thickness or an extent there is none.
     bool isBeyondSolid(const PhBounds3& volume) const;
 

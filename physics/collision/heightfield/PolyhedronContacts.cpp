@@ -1,9 +1,11 @@
 // Boxes and hulls on a height field.
 
 #include "physics/collision/ContactWriter.h"
+#include "physics/collision/convex/LowConvexInterface.h"
 #include "physics/collision/convex/PlacedVertices.h"
 #include "physics/collision/heightfield/HeightFieldContacts.h"
 #include "physics/collision/heightfield/HeightFieldFootprint.h"
+#include "physics/collision/heightfield/HeightFieldWalls.h"
 #include "physics/collision/primitives/BoxCorners.h"
 
 namespace ph {
@@ -36,20 +38,55 @@ WayOut findWayOut(const PhVec3& point, const PhVec3& retreat, const PhVec3& exte
 /// The contacts of a solid that is given in the field's frame.
 class PolyhedronContacts : public ContactWriter {
 public:
-    PolyhedronContacts(const HeightFieldFootprint& ground, const LowHeightField& surface, const PhMat34& fieldPose,
-                       LowContactCallback& receiver)
-        : ContactWriter(receiver, fieldPose), footprint(ground), field(surface) {}
+    PolyhedronContacts(const LowConvexInterface& convex, const PhMat34& solidToField,
+                       const HeightFieldFootprint& ground, const LowHeightField& surface, const PhMat34& fieldPose,
+                       LowContactCallback& receiver, const LowContactMethodContext& context)
+        : ContactWriter(receiver, fieldPose),
+          solid(convex),
+          pose(solidToField),
+          footprint(ground),
+          field(surface),
+          size(convex.getSize()),
+          sinkDepth(kSinkDepth * context.closeness(size)) {}
 
     void addCorners(std::span<const PhVec3> corners) {
         for (const PhVec3& corner : corners) {
             const std::optional<SunkenCorner> sunken = footprint.findSunkenCorner(corner);
             if (!sunken) continue;
             const PhVec3 normal = field.getSurfaceNormal(corner).unit();
-            add(corner, normal, normal.y * sunken->offset, sunken->triangle);
+            const float lift = -normal.y * sunken->offset;
+            const auto exit = lift > sinkDepth ? findShorterExit(field, corner, lift, size) : std::nullopt;
+            if (exit) {
+                add(corner, exit->direction, -exit->length, exit->triangle);
+                isBesideCliff |= exit->leadsSideways(kAxisY);
+            } else {
+                add(corner, normal, -lift, sunken->triangle);
+            }
         }
     }
 
-    void addEdge(const PhSegment& edge) { footprint.addSunkenCrossings(edge, 0, *this); }
+    /// The corners of the walls that the solid has run into, which need not hold any of its own.
+    void addWallCorners() {
+        const PhVec3 down = pose.inverseRotate(field.toFreeSide(-kAxisY));
+        const float thickness = std::fabs(field.getLayout().thickness);
+        footprint.forEachVertexInPlan([&](uint32_t vertex, const PhVec3& top) {
+            const PhRay corner{pose.inverseTransform(top), down};
+            const Projection inside = solid.clipLine(corner, {0, thickness > 0 ? thickness : kMaxFloat});
+            if (inside.isEmpty() || inside.max <= sinkDepth) return;
+            const std::optional<PhVec3> outward = findWayOffWall(field, vertex);
+            if (!outward) return;
+            const PhVec3 middle = corner.pointAt((inside.min + inside.max) / 2);
+            const LevelWay way = findLevelWayOut(solid, middle, down, pose.inverseRotate(*outward));
+            if (way.length >= inside.max) return;
+            add(pose.transform(middle), pose.rotate(way.direction), -way.length, *field.getSolidVertexTriangle(vertex));
+            isBesideCliff = true;
+        });
+    }
+
+    void addEdge(const PhSegment& edge) {
+        footprint.addSunkenCrossings(
+            edge, 0, [&](float depth) { return isTooDeep(depth, edge); }, *this);
+    }
 
     void addVerticesInside(const PhBox& box) {
         footprint.anyVertex([&](uint32_t vertex, const PhVec3& position) {
@@ -59,44 +96,68 @@ public:
     }
 
 private:
+    /// What has come from above lies about this deep, as a share of the closeness.
+    static constexpr float kSinkDepth = 1.5f;
+
+    /// Beside a cliff the edges on top of it are no measure of how deep the solid lies. An edge of the solid tells that
+    /// it stands there by an end that is just behind the cliff.
+    bool isTooDeep(float depth, const PhSegment& edge) const {
+        const auto isBehindCliff = [&](const PhVec3& end) {
+            const auto exit = footprint.findSunkenCorner(end) ? findShorterExit(field, end, depth, size) : std::nullopt;
+            return exit && exit->leadsSideways(kAxisY);
+        };
+        return depth > sinkDepth && (isBesideCliff || isBehindCliff(edge.p0) || isBehindCliff(edge.p1));
+    }
+
     void addVertexInside(const PhBox& box, uint32_t vertex, const PhVec3& position) {
         const PhVec3 vertexNormal = field.toFreeSide(field.getVertexNormal(vertex)).unit();
         const WayOut way = findWayOut(box.toLocal(position), -box.rot.transposeMultiply(vertexNormal), box.extents);
+        if (isBesideCliff && way.length > sinkDepth) return;
         const PhVec3 normal = field.clampNormalAtVertex(vertex, -(box.rot * way.direction));
         if (dot(normal, vertexNormal) >= kFloatEpsilon) {
             add(position, normal.unit(), -way.length, *field.getSolidVertexTriangle(vertex));
         }
     }
 
+    const LowConvexInterface& solid;
+    const PhMat34& pose;
     const HeightFieldFootprint& footprint;
     const LowHeightField& field;
+    const float size;
+    const float sinkDepth;
+    bool isBesideCliff = false;
 };
 
 }  // namespace
 
 bool LowContactBoxHeightField(const PhBox& box, const LowHeightField& field, const PhMat34& fieldPose,
-                              LowContactCallback& callback) {
+                              LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhMat34 pose = fieldPose.inverseTimes(box.pose());
     const PhBox local{pose.t, box.extents, pose.M};
     const std::array<PhVec3, 8> corners = cornersWithZFastest(local);
     const auto footprint = HeightFieldFootprint::under(corners, field);
     if (!footprint) return false;
 
-    PolyhedronContacts contacts(*footprint, field, fieldPose, callback);
+    const LowConvexBox solid(box.extents);
+    PolyhedronContacts contacts(solid, pose, *footprint, field, fieldPose, callback, context);
     contacts.addCorners(corners);
+    contacts.addWallCorners();
     for (const auto& [from, to] : kEdgesByBits) contacts.addEdge({corners[from], corners[to]});
     contacts.addVerticesInside(local);
     return contacts.wroteAny();
 }
 
-bool LowContactConvexHeightField(const Polyhedron& hull, const PhMat34& hullPose, const LowHeightField& field,
-                                 const PhMat34& fieldPose, LowContactCallback& callback) {
-    const PlacedVertices corners(hull, fieldPose.inverseTimes(hullPose));
+bool LowContactConvexHeightField(const LowConvexInterface& hull, const PhMat34& hullPose, const LowHeightField& field,
+                                 const PhMat34& fieldPose, LowContactCallback& callback,
+                                 const LowContactMethodContext& context) {
+    const PhMat34 pose = fieldPose.inverseTimes(hullPose);
+    const PlacedVertices corners(hull, pose);
     const auto footprint = HeightFieldFootprint::under(corners, field);
     if (!footprint) return false;
 
-    PolyhedronContacts contacts(*footprint, field, fieldPose, callback);
+    PolyhedronContacts contacts(hull, pose, *footprint, field, fieldPose, callback, context);
     contacts.addCorners(corners);
+    contacts.addWallCorners();
     for (const HullEdge& edge : hull.edges) contacts.addEdge(corners.segmentOf(edge));
     return contacts.wroteAny();
 }

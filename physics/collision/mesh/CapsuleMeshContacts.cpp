@@ -8,9 +8,12 @@
 namespace ph {
 namespace {
 
-/// A segment this close to a triangle (squared) counts as cutting it: the closest points no longer give a direction.
-constexpr float kCuttingDistanceSquared = 0.001f;
-constexpr float kTinyLength = 1e-6f;
+/// A segment this close to a triangle, as a share of the radius, counts as cutting it: the closest points no longer
+/// give a direction.
+constexpr float kCuttingShare = 0.06f;
+/// How much a triangle's edges are lengthened, as a share of the radius, so that no segment slips past their ends.
+constexpr float kExtensionShare = 0.02f;
+constexpr float kMinSine = 1e-6f;
 
 /// How far the capsule has to move along a unit axis to be clear of the triangle.
 float LowCapsuleTriangleAxisOverlap(const PhVec3& axis, const PhCapsule& capsule, const PhTriangle& triangle) {
@@ -28,8 +31,8 @@ PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& 
     for (int k = 0; k < 3; ++k) {
         if (!isEdgeActive(flags, k)) continue;
         const PhSegment edge = triangleEdge(triangle, k);
-        PhVec3 axis = cross(capsule.segment.direction().unit(), edge.direction());
-        if (axis.unitize() <= kTinyLength) continue;
+        PhVec3 axis = cross(capsule.segment.direction().unit(), edge.direction().unit());
+        if (axis.unitize() <= kMinSine) continue;
         const PhVec3 outAndUp = wallOnEdge(edge.p0, edge.p1, normal).normal + normal;
         if (dot(axis, outAndUp) < 0) axis = -axis;
         if (const float overlap = LowCapsuleTriangleAxisOverlap(axis, capsule, triangle); overlap < leastOverlap) {
@@ -54,14 +57,24 @@ public:
     /// A cap on an edge or a vertex, or over a slightly convex seam, may be above no triangle at all.
     void addUnsupportedCaps(std::span<const NearTriangle> triangles) {
         for (size_t cap = 0; cap < ends.size(); ++cap) {
-            if (!isSupported[cap]) addClosestTo(ends[cap], triangles);
+            if (!isSupported[cap]) isSupported[cap] = addClosestTo(ends[cap], triangles);
+        }
+    }
+
+    /// Brings back the ends that have gone through the surface.
+    void addSunkenEnds(std::span<const NearTriangle> triangles, float allowance, const InternalTriangleMesh& mesh) {
+        for (size_t cap = 0; cap < ends.size(); ++cap) {
+            if (isSupported[cap]) continue;
+            const std::optional<SunkenPoint> sunken = findSunkenPoint(ends[cap], allowance, triangles, mesh);
+            if (!sunken) continue;
+            contacts.add(sunken->wayOut.orig, sunken->wayOut.dir, -sunken->depth - capsule.radius, sunken->triangle);
         }
     }
 
 private:
     PhVec3 chooseNormal(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags) const {
         const TriangleDistance& closest = near.closest;
-        if (closest.distanceSquared <= kCuttingDistanceSquared) {
+        if (closest.distanceSquared <= square(kCuttingShare * capsule.radius)) {
             return LowCapsuleTriangleSeparation(capsule, near.shape, flags);
         }
         if (!isOnActiveEdge(closest, flags)) return near.shape.unitNormal();
@@ -70,7 +83,7 @@ private:
 
     void addEdgeCrossings(const NearTriangle& near, const PhVec3& normal) {
         for (int k = 0; k < 3; ++k) {
-            const PhSegment edge = ExtendSegment(triangleEdge(near.shape, k), kEdgeExtension);
+            const PhSegment edge = ExtendSegment(triangleEdge(near.shape, k), kExtensionShare * capsule.radius);
             if (const auto above = LowSweepSegmentAgainstSegment(edge, normal, capsule.segment)) {
                 add(above->point, normal, above->distance, near);
             } else if (const auto below = LowSweepSegmentAgainstSegment(edge, -normal, capsule.segment)) {
@@ -88,7 +101,7 @@ private:
         }
     }
 
-    void addClosestTo(const PhVec3& end, std::span<const NearTriangle> triangles) {
+    bool addClosestTo(const PhVec3& end, std::span<const NearTriangle> triangles) {
         const NearTriangle* best = nullptr;
         TriangleDistance closest{square(capsule.radius), 0, 0, 0};
         for (const NearTriangle& near : triangles) {
@@ -98,11 +111,11 @@ private:
                 best = &near;
             }
         }
-        if (!best || !facesPoint(best->shape, end)) return;
+        if (!best || !facesPoint(best->shape, end)) return false;
         const PhVec3 point = barycentricPoint(best->shape, closest.u, closest.v);
         PhVec3 normal = end - point;
         const float gap = normal.unitize();
-        add(point, gap > kTinyLength ? normal : best->shape.unitNormal(), gap, *best);
+        return add(point, gap > 0 ? normal : best->shape.unitNormal(), gap, *best);
     }
 
     /// `height` is that of the segment above the point. False when it is too great for a contact.
@@ -133,31 +146,39 @@ bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriang
 }
 
 void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMesh& mesh,
-                             std::span<const uint32_t> candidates, ContactWriter& contacts, MeshScratch& scratch) {
+                             std::span<const uint32_t> candidates, float allowance, ContactWriter& contacts,
+                             MeshScratch& scratch) {
+    const float reach = std::max(capsule.radius, allowance);
     LowArray<NearTriangle>& triangles = scratch.nearTriangles;
     triangles.clear();
     for (const uint32_t index : candidates) {
         const PhTriangle triangle = mesh.getTriangle(index);
         const TriangleDistance closest = SegmentTriangleDistSq(capsule.segment, triangle);
-        if (closest.distanceSquared < square(capsule.radius)) triangles.push_back({index, triangle, closest});
+        if (closest.distanceSquared < square(reach)) triangles.push_back({index, triangle, closest});
     }
 
     if (triangles.size() == 1 && contactCapsuleSingleTriangle(capsule, mesh, triangles[0].index, contacts)) return;
 
     const PhVec3 center = capsule.segment.center();
-    std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, center); });
+    const auto behind = std::ranges::partition(triangles, [&](const NearTriangle& near) {
+        return near.closest.distanceSquared < square(capsule.radius) && facesPoint(near.shape, center);
+    });
+    const std::span faces(triangles.begin(), behind.begin());
     CapsuleOnTriangles generator(capsule, contacts);
-    for (const NearTriangle& near : triangles) generator.addTriangle(near, mesh.getEdgeFlags(near.index));
-    generator.addUnsupportedCaps(triangles);
+    for (const NearTriangle& near : faces) generator.addTriangle(near, mesh.getEdgeFlags(near.index));
+    generator.addUnsupportedCaps(faces);
+    generator.addSunkenEnds(triangles, allowance, mesh);
 }
 
 bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh& mesh, const PhMat34& pose,
                            LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhCapsule local = capsule.transformed(pose.inverse());
+    const float allowance = sinkAllowance(local.radius, context);
+    const PhCapsule reach{local.segment, std::max(local.radius, allowance)};
     LowContactCache& scratch = context.threadCache;
     ContactWriter contacts(callback, pose);
-    contactCapsuleTriangles(local, mesh, findCandidates(local, mesh.getModel(), scratch.capsuleCollider, context),
-                            contacts, scratch.mesh);
+    contactCapsuleTriangles(local, mesh, findCandidates(reach, mesh.getModel(), scratch.capsuleCollider, context),
+                            allowance, contacts, scratch.mesh);
     return contacts.wroteAny();
 }
 

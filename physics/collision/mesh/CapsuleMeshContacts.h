@@ -11,8 +11,9 @@ namespace ph {
 bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriangleMesh& mesh, uint32_t triangle,
                                   ContactWriter& contacts);
 
-/// The contacts with those of the candidates that it touches.
+/// The contacts with those of the candidates that it touches, or that an end has sunk through by up to `allowance`.
 void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMesh& mesh,
-                             std::span<const uint32_t> candidates, ContactWriter& contacts, MeshScratch& scratch);
+                             std::span<const uint32_t> candidates, float allowance, ContactWriter& contacts,
+                             MeshScratch& scratch);
 
 }  // namespace ph

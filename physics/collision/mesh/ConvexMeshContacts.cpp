@@ -13,15 +13,17 @@ namespace {
 using Entry = LowConvexMeshCacheBlock::Entry;
 using Triangles = std::span<const CutTriangle>;
 
+// The next two are shares of the closeness.
+
 /// How far behind a surface the centre of a thin solid can get in one step and still be brought back.
-constexpr float kSinkAllowance = 0.1f;
-/// Triangles whose normals have a smaller cosine are the two sides of a wall.
-constexpr float kOppositeCosine = -0.5f;
+constexpr float kSinkAllowance = 2;
 /// An edge this close to the solid counts as passing through it, so that rounding cannot find a triangle cut at its
 /// very rim and the rim itself clear.
-constexpr float kRimMargin = 1e-3f;
+constexpr float kRimMargin = 0.02f;
 /// The sine of the bend at which a seam becomes a ridge that can carry a solid.
 constexpr float kMinRidgeSine = 1e-3f;
+/// Triangles whose normals have a smaller cosine are the two sides of a wall.
+constexpr float kOppositeCosine = -0.5f;
 
 bool isSmooth(const PhVec3& normal, const PhVec3& otherNormal) {
     return dot(normal, otherNormal) > TrianglePrism::kSmoothCosine;
@@ -35,6 +37,8 @@ public:
         : solid(convex),
           mesh(triangleMesh),
           toMesh(meshPose.inverseTimes(convexPose)),
+          size(convex.getSize()),
+          closeness(context.closeness(size)),
           contacts(callback, convexPose),
           thread(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
@@ -46,6 +50,7 @@ private:
     void findCutTriangles();
     void findSharpEdges(const CutTriangle& triangle);
     void dropBackFaces();
+    void findFacings();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
     void contactPart(Triangles part);
     void contactFaces();
@@ -57,6 +62,8 @@ private:
     const LowConvexInterface& solid;
     const InternalTriangleMesh& mesh;
     const PhMat34 toMesh;
+    const float size;
+    const float closeness;
     ContactWriter contacts;
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
@@ -68,7 +75,7 @@ private:
 
 bool ConvexOnMesh::collide() {
     const PhPose relativePose = PhPose::fromMatrix(toMesh);
-    if (memory.relativePose && isNearlySamePose(*memory.relativePose, relativePose)) {
+    if (memory.relativePose && isNearlySamePose(*memory.relativePose, relativePose, size)) {
         for (const Entry& entry : std::span(memory.entries).first(memory.count)) {
             contact(place(entry.triangle, mesh.getTriangle(entry.triangle)), entry);
         }
@@ -106,20 +113,23 @@ void ConvexOnMesh::findCutTriangles() {
         const PhTriangle shape = mesh.getTriangle(index);
         if (!bounds.intersects(shape.bounds())) continue;
         CutTriangle triangle = place(index, shape);
-        if (triangle.plane.normal.isZero() || !TrianglePrism(triangle, solid).cutsSolid()) continue;
+        if (triangle.plane.normal.isZero() || !TrianglePrism(triangle, solid, closeness).cutsSolid()) continue;
         triangle.convexPart = mesh.getConvexPart(index);
         triangle.flatPart = mesh.getFlatPart(index);
         thread.mesh.cutTriangles.push_back(triangle);
         findSharpEdges(triangle);
     }
+    std::ranges::sort(thread.mesh.sharpEdges, {}, &SharpEdge::end);
 }
 
 void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     const TriangleIndices& vertices = mesh.getTriangles()[triangle.index];
     for (int k = 0; k < 3; ++k) {
         const PhSegment edge = triangleEdge(triangle.shape, k);
-        if (isEdgeActive(mesh.getEdgeFlags(triangle.index), k) && solid.touches(edge, kRimMargin)) {
-            thread.mesh.sharpEdges.push_back({{vertices[k], vertices[(k + 1) % 3]}, edge.direction().unit()});
+        if (isEdgeActive(mesh.getEdgeFlags(triangle.index), k) && solid.touches(edge, kRimMargin * closeness)) {
+            const PhVec3 direction = edge.direction().unit();
+            for (const uint32_t end : {vertices[k], vertices[(k + 1) % 3]})
+                thread.mesh.sharpEdges.push_back({end, direction});
         }
     }
 }
@@ -128,33 +138,53 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
 void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
+    const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -kSinkAllowance * closeness; };
+    if (std::ranges::any_of(triangles, mayHaveSunk, heightOver)) findFacings();
+
     for (CutTriangle& triangle : triangles) {
         const float height = heightOver(triangle);
-        const auto isNearSideOfSameWall = [&](const CutTriangle& other) {
-            return dot(other.plane.normal, triangle.plane.normal) < kOppositeCosine && heightOver(other) > height;
+        const auto isNearSideOfSameWall = [&](const Facing& other) {
+            return dot(other.normal, triangle.plane.normal) < kOppositeCosine && other.height > height;
         };
         triangle.pushes =
-            height > 0 || (height > -kSinkAllowance && std::ranges::none_of(triangles, isNearSideOfSameWall));
+            height > 0 || (mayHaveSunk(height) && std::ranges::none_of(thread.mesh.facings, isNearSideOfSameWall));
     }
     std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; });
+}
+
+/// Of the triangles that face about the same way, keeps the one that the solid's centre is highest above.
+void ConvexOnMesh::findFacings() {
+    constexpr float kSteps = 4;
+    LowArray<Facing>& facings = thread.mesh.facings;
+    facings.clear();
+    for (const CutTriangle& triangle : thread.mesh.cutTriangles) {
+        const PhVec3& normal = triangle.plane.normal;
+        const auto rounded = [&](int axis) { return static_cast<int>(std::lround(kSteps * normal[axis])); };
+        facings.push_back({{rounded(0), rounded(1), rounded(2)}, triangle.plane.distance(solid.center), normal});
+    }
+    std::ranges::sort(facings, [](const Facing& a, const Facing& b) {
+        return std::tie(a.direction, b.height) < std::tie(b.direction, a.height);
+    });
+    const auto repeated = std::ranges::unique(facings, {}, &Facing::direction);
+    facings.erase(repeated.begin(), repeated.end());
 }
 
 /// An edge of another part counts too if it ends on this one: the solid may be hanging over that corner.
 std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
     LowArray<PhVec3>& directions = thread.mesh.edgeDirections;
     directions.clear();
-    for (const SharpEdge& edge : thread.mesh.sharpEdges) {
-        const auto adjoins = [&](const CutTriangle& triangle) {
-            const TriangleIndices& vertices = mesh.getTriangles()[triangle.index];
-            return std::ranges::find_first_of(vertices, edge.vertices) != vertices.end();
-        };
-        if (std::ranges::any_of(part, adjoins)) LowAddUniqueDirection(directions, edge.direction);
+    if (thread.mesh.sharpEdges.empty()) return {};
+    for (const CutTriangle& triangle : part) {
+        for (const uint32_t vertex : mesh.getTriangles()[triangle.index]) {
+            for (const SharpEdge& edge : std::ranges::equal_range(thread.mesh.sharpEdges, vertex, {}, &SharpEdge::end))
+                LowAddUniqueDirection(directions, edge.direction);
+        }
     }
     return directions;
 }
 
 void ConvexOnMesh::contactPart(Triangles part) {
-    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), thread.vertexStamps);
+    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), closeness, thread.vertexStamps);
     switch (axis.kind) {
         case PartAxis::Kind::kEachTriangle:
             for (const CutTriangle& triangle : part) thread.mesh.faces.push_back(&triangle);
@@ -229,14 +259,14 @@ Entry ConvexOnMesh::contact(const CutTriangle& triangle, Entry entry) {
     const auto report = [&](const PhVec3& point, float separation) {
         contacts.add(point, normal, separation, triangle.index);
     };
-    entry.walls = TrianglePrism(triangle, solid).forEachCorner(entry.walls, reported, report);
+    entry.walls = TrianglePrism(triangle, solid, closeness).forEachCorner(entry.walls, reported, report);
     return entry;
 }
 
 void ConvexOnMesh::clip(const CutTriangle& triangle, uint32_t polygon, const PhVec3& normal) {
     thread.clipper.setIncident(triangle.shape);
     thread.clipper.LowContactPolygonPolygon(
-        solid, solid.polygons[polygon], -normal,
+        solid, solid.polygons[polygon], -normal, closeness,
         [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation, triangle.index); });
 }
 

@@ -23,10 +23,17 @@ struct CutTriangle {
     bool pushes = true;  ///< Not if the solid is behind it.
 };
 
-/// An active edge of a mesh that passes through a convex solid.
+/// One end of an active edge of a mesh that passes through a convex solid.
 struct SharpEdge {
-    std::array<uint32_t, 2> vertices;
+    uint32_t end;      ///< A vertex.
     PhVec3 direction;  ///< Of length 1, in the solid's frame.
+};
+
+/// A way in which some of the triangles that cut a solid face.
+struct Facing {
+    std::array<int, 3> direction;  ///< Rounded.
+    float height;                  ///< The most that the solid's centre lies above one of them.
+    PhVec3 normal;                 ///< Of that one.
 };
 
 /// An edge of a triangle, in the direction of its winding.
@@ -40,7 +47,8 @@ struct MeshScratch {
     LowArray<uint32_t> candidates;
     LowArray<NearTriangle> nearTriangles;
     LowArray<CutTriangle> cutTriangles;
-    LowArray<SharpEdge> sharpEdges;
+    LowArray<SharpEdge> sharpEdges;  ///< Sorted by `end`.
+    LowArray<Facing> facings;
     LowArray<PhVec3> edgeDirections;
     LowArray<const CutTriangle*> faces;  ///< Those of `cutTriangles` that push along their own normals.
     LowArray<DirectedEdge> faceEdges;

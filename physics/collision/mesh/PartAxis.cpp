@@ -25,9 +25,11 @@ bool leadsOut(std::span<const CutTriangle> part, const PhVec3& direction) {
         part, [&](const CutTriangle& triangle) { return dot(triangle.plane.normal, direction) > kBackwardCosine; });
 }
 
-PartAxis testEachTriangle(const LowConvexInterface& solid, std::span<const CutTriangle> part) {
+PartAxis testEachTriangle(const LowConvexInterface& solid, std::span<const CutTriangle> part, float closeness) {
     float depth = 0;
-    for (const CutTriangle& triangle : part) depth = std::max(depth, TrianglePrism(triangle, solid).measureDepth());
+    for (const CutTriangle& triangle : part) {
+        depth = std::max(depth, TrianglePrism(triangle, solid, closeness).measureDepth());
+    }
     return {.depth = depth};
 }
 
@@ -73,16 +75,16 @@ PartAxis LowTestEdgeEdgeAxes(const LowConvexInterface& solid, std::span<const Cu
 }  // namespace
 
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, VertexStamps& stamps) {
+                      std::span<const PhVec3> edgeDirections, float closeness, VertexStamps& stamps) {
     // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
     if (edgeDirections.empty()) return {};
 
-    const PartAxis flat =
-        std::ranges::min(testEachTriangle(solid, part), LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
+    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part, closeness),
+                                           LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
-    const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth) ? edges : polygon;
-    return isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference) ? ofSolid : flat;
+    const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth, closeness) ? edges : polygon;
+    return isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness) ? ofSolid : flat;
 }
 
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction) {

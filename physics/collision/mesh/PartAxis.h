@@ -22,8 +22,9 @@ struct PartAxis {
 
 /// Tries the normals of the triangles, those of the solid's polygons, and the axes across the solid's edges and the
 /// part's `edgeDirections`, in that order of preference. Those are of the active edges that pass through the solid.
+/// `closeness` is that of the contact method.
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, VertexStamps& stamps);
+                      std::span<const PhVec3> edgeDirections, float closeness, VertexStamps& stamps);
 
 /// Appends a unit vector unless the list has one that is nearly parallel to it.
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction);

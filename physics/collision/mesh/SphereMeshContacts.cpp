@@ -7,14 +7,15 @@
 namespace ph {
 namespace {
 
-/// Closer to a triangle than this, the centre gives no usable direction.
-constexpr float kMinGap = 1e-4f;
+/// Closer to a triangle than this share of the radius, the centre gives no usable direction.
+constexpr float kMinGapShare = 2e-4f;
 
 void addAtClosestPoint(const PhSphere& sphere, const NearTriangle& near, ContactWriter& contacts) {
     const PhVec3 point = barycentricPoint(near.shape, near.closest.u, near.closest.v);
     PhVec3 normal = sphere.center - point;
     const float gap = normal.unitize();
-    contacts.add(point, gap < kMinGap ? near.shape.unitNormal() : normal, gap - sphere.radius, near.index);
+    const bool isUsable = gap >= kMinGapShare * sphere.radius;
+    contacts.add(point, isUsable ? normal : near.shape.unitNormal(), gap - sphere.radius, near.index);
 }
 
 void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWriter& contacts) {
@@ -30,24 +31,31 @@ void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWri
 bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& mesh, const PhMat34& pose,
                           LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhSphere local{pose.inverseTransform(sphere.center), sphere.radius};
+    const float allowance = sinkAllowance(local.radius, context);
+    const float reach = std::max(local.radius, allowance);
     LowArray<NearTriangle>& triangles = context.threadCache.mesh.nearTriangles;
     triangles.clear();
-    for (const uint32_t index : findCandidates(local, mesh.getModel(), context.threadCache.sphereCollider, context)) {
+    for (const uint32_t index :
+         findCandidates({local.center, reach}, mesh.getModel(), context.threadCache.sphereCollider, context)) {
         const PhTriangle triangle = mesh.getTriangle(index);
         const TriangleDistance closest = PointTriangleDistSq(local.center, triangle);
-        if (closest.distanceSquared < square(local.radius)) triangles.push_back({index, triangle, closest});
+        if (closest.distanceSquared < square(reach)) triangles.push_back({index, triangle, closest});
     }
 
     ContactWriter contacts(callback, pose);
     if (triangles.size() == 1 && liesWellInside(local, triangles[0].shape)) {
         // With nothing else near, even a sphere that has sunk past its centre can be brought back.
         const PhPlane plane = ComputeTrianglePlane(triangles[0].shape);
-        contacts.add(local.center - plane.normal * local.radius, plane.normal,
-                     plane.distance(local.center) - local.radius, triangles[0].index);
-        return true;
+        const float separation = plane.distance(local.center) - local.radius;
+        if (separation < 0)
+            contacts.add(local.center - plane.normal * local.radius, plane.normal, separation, triangles[0].index);
+        return contacts.wroteAny();
     }
 
-    std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, local.center); });
+    const std::optional<SunkenPoint> sunken = findSunkenPoint(local.center, allowance, triangles, mesh);
+    std::erase_if(triangles, [&](const NearTriangle& near) {
+        return near.closest.distanceSquared >= square(local.radius) || !facesPoint(near.shape, local.center);
+    });
     for (const NearTriangle& near : triangles) {
         if (isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
             addAtClosestPoint(local, near, contacts);
@@ -58,6 +66,9 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
     // Over a slightly convex seam the centre is above neither of its triangles.
     if (!contacts.wroteAny()) {
         for (const NearTriangle& near : triangles) addAtClosestPoint(local, near, contacts);
+    }
+    if (!contacts.wroteAny() && sunken) {
+        contacts.add(sunken->wayOut.orig, sunken->wayOut.dir, -sunken->depth - local.radius, sunken->triangle);
     }
     return contacts.wroteAny();
 }

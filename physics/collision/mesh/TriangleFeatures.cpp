@@ -1,6 +1,7 @@
 #include "physics/collision/mesh/TriangleFeatures.h"
 
 #include "physics/collision/convex/PolygonClipper.h"
+#include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
 
@@ -11,6 +12,27 @@ bool liesWellInside(const PhSphere& sphere, const PhTriangle& triangle) {
         if (!(-wallOnEdge(edge.p0, edge.p1, normal).distance(sphere.center) >= sphere.radius)) return false;
     }
     return true;
+}
+
+std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
+                                           std::span<const NearTriangle> triangles, const InternalTriangleMesh& mesh) {
+    constexpr float kLeastCosine = 0.5f;
+    std::optional<SunkenPoint> nearest;
+    float reach = allowance;
+    for (const NearTriangle& near : triangles) {
+        if (facesPoint(near.shape, point)) continue;
+        const TriangleDistance closest = PointTriangleDistSq(point, near.shape);
+        if (closest.distanceSquared >= square(reach) || isOnActiveEdge(closest, mesh.getEdgeFlags(near.index)))
+            continue;
+        const PhVec3 surface = barycentricPoint(near.shape, closest.u, closest.v);
+        const PhVec3 normal = near.shape.unitNormal();
+        PhVec3 way = surface - point;
+        const float depth = way.unitize();
+        if (depth > 0 && dot(way, normal) < kLeastCosine) continue;
+        nearest = SunkenPoint{{surface, depth > 0 ? way : normal}, depth, near.index};
+        reach = depth;
+    }
+    return nearest;
 }
 
 }  // namespace ph

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "physics/geo/Distance.h"
+#include "physics/collision/LowContactMethod.h"
+#include "physics/collision/mesh/MeshScratch.h"
 #include "physics/mesh/triangle/InternalTriangleMesh.h"
 
 // Edge k of a triangle runs from its vertex k to the next.
@@ -28,6 +29,22 @@ constexpr bool isOnActiveEdge(const TriangleDistance& closest, PhFlags<TriangleE
            (closest.u + closest.v >= kNearlyOne && isEdgeActive(flags, 1)) ||
            (closest.u == 0 && isEdgeActive(flags, 2));
 }
+
+/// How far the middle of a round solid can get behind a triangle in one step and still be brought back.
+inline float sinkAllowance(float radius, const LowContactMethodContext& context) {
+    return 2 * context.closeness(radius);
+}
+
+/// A point right behind a surface that can only have come through it.
+struct SunkenPoint {
+    PhRay wayOut;  ///< From the surface, along the shortest way out.
+    float depth;
+    uint32_t triangle;
+};
+
+/// Nothing for a point that lies in front of the triangles, deeper than `allowance`, or past the rim of the surface.
+std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
+                                           std::span<const NearTriangle> triangles, const InternalTriangleMesh& mesh);
 
 /// Whether the sphere, seen along the triangle's normal, lies wholly inside the triangle.
 bool liesWellInside(const PhSphere& sphere, const PhTriangle& triangle);

@@ -9,12 +9,11 @@ namespace {
 constexpr int kHeight = 3;
 constexpr uint8_t kAbove = 1 << kHeight;
 
-/// Neighbouring prisms overlap by this much, so that rounding lets no point slip between them.
-constexpr float kSlack = 1e-4f;
+/// Neighbouring prisms overlap by this share of the closeness, so that rounding lets no point slip between them.
+constexpr float kSlack = 2e-3f;
 /// The tangent of half the greatest bend of a smooth surface.
 constexpr float kLean = 0.075f;
-/// Deeper than this the walls stop leaning, or they would reach under the far side of a ridge.
-constexpr float kLeanDepth = 0.1f;
+constexpr float kLeanDepth = 2;  ///< As a share of the closeness.
 
 /// Where the way between points on either side of one of the prism's planes meets it.
 struct Crossing {
@@ -31,8 +30,8 @@ struct Crossing {
 
 }  // namespace
 
-TrianglePrism::TrianglePrism(const CutTriangle& cutTriangle, const LowConvexInterface& convex)
-    : triangle(cutTriangle), solid(convex) {
+TrianglePrism::TrianglePrism(const CutTriangle& cutTriangle, const LowConvexInterface& convex, float closeness)
+    : triangle(cutTriangle), solid(convex), leanDepth(kLeanDepth * closeness) {
     const auto& [a, b, c] = triangle.shape.verts;
     const PhVec3& up = triangle.plane.normal;
     const Vec3x4 starts{{a.x, b.x, c.x, a.x}, {a.y, b.y, c.y, a.y}, {a.z, b.z, c.z, a.z}};
@@ -41,7 +40,8 @@ TrianglePrism::TrianglePrism(const CutTriangle& cutTriangle, const LowConvexInte
 
     wallScales = absolute(normals.x) + absolute(normals.y) + absolute(normals.z);
     wallScales[kHeight] = 0;
-    const Float4 offsets = normals.x * starts.x + normals.y * starts.y + normals.z * starts.z + wallScales * kSlack;
+    const Float4 offsets =
+        normals.x * starts.x + normals.y * starts.y + normals.z * starts.z + wallScales * (kSlack * closeness);
     for (size_t index = 0; const PhVec3& vertex : solid.vertices) {
         distances[index] = normals.x * vertex.x + normals.y * vertex.y + normals.z * vertex.z - offsets;
         outside[index] = laneBits(distances[index] > 0);
@@ -65,7 +65,7 @@ bool TrianglePrism::cutsSolid() const {
 
 bool TrianglePrism::holdsVertex(size_t vertex, Walls uprightWalls) const {
     if (outside[vertex] & (uprightWalls | kAbove)) return false;
-    return !any(distances[vertex] > wallScales * (kLean * std::min(-distances[vertex][kHeight], kLeanDepth)));
+    return !any(distances[vertex] > wallScales * (kLean * std::min(-distances[vertex][kHeight], leanDepth)));
 }
 
 TrianglePrism::Walls TrianglePrism::forEachCorner(Walls walls, VertexSet& visited, Visitor visit) const {

@@ -20,7 +20,8 @@ public:
     using Walls = uint8_t;
     static constexpr Walls kAllWalls = 7;
 
-    TrianglePrism(const CutTriangle& triangle, const LowConvexInterface& solid);
+    /// `closeness` is that of the contact method.
+    TrianglePrism(const CutTriangle& triangle, const LowConvexInterface& solid, float closeness);
 
     /// Whether the triangle and the solid have a point in common.
     bool cutsSolid() const;
@@ -45,7 +46,8 @@ private:
 
     const CutTriangle& triangle;
     const LowConvexInterface& solid;
-    Float4 wallScales;  ///< Distances from a wall are stretched by about the length of its edge.
+    const float leanDepth;  ///< Deeper than this the walls stop leaning, or they would reach under a ridge's far side.
+    Float4 wallScales;      ///< Distances from a wall are stretched by about the length of its edge.
 
     /// For each vertex of the solid its distances from the three walls and from the triangle, positive outside the
     /// prism, and a bit for each of the four that it is outside of.

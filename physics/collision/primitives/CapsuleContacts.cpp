@@ -10,8 +10,11 @@ namespace {
 constexpr float kSideBySideCosine = 0.9998f;
 /// How far an end may stick out past the other segment, as a fraction of that segment's length.
 constexpr float kOverhang = 0.001f;
-constexpr float kMinOffsetSquared = 1e-6f;
-constexpr float kMinLength = 1e-6f;
+/// Closer together than this share of the radii, two segments give no usable direction.
+constexpr float kMinOffsetShare = 1e-3f;
+/// How much the edges of a box are lengthened, as a share of the radius, so that no segment slips past their ends.
+constexpr float kExtensionShare = 0.02f;
+constexpr float kMinSine = 1e-6f;
 
 /// Contacts between the ends of `other` and the side of `base`. `sign` is +1 when `base` is the first shape, else -1.
 int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sign, LowContactCallback& callback) {
@@ -24,8 +27,9 @@ int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sig
 
         const PhVec3 foot = base.segment.p0 + axis * along;
         const PhVec3 offset = (foot - end) * sign;
-        const float separation = offset.length() - (base.radius + other.radius);
-        if (offset.lengthSquared() <= kMinOffsetSquared || separation >= 0) continue;
+        const float reach = base.radius + other.radius;
+        const float separation = offset.length() - reach;
+        if (offset.lengthSquared() <= square(kMinOffsetShare * reach) || separation >= 0) continue;
 
         const PhVec3 normal = offset.unit();
         callback.addContact({(sign > 0 ? foot : end) - normal * other.radius, normal, separation});
@@ -53,7 +57,7 @@ LowContact leastOverlapContact(const PhVec3& point, const PhCapsule& capsule, co
     for (int i = 0; i < 3; ++i) {
         const PhVec3 axis = cross(direction.unit(), box.rot.column(i));
         const PhVec3 size = absolute(axis);
-        if (size[largestAxis(size)] > kMinLength) consider(axis.unit());
+        if (size[largestAxis(size)] > kMinSine) consider(axis.unit());
     }
     return {point, dot(offset, best) < 0 ? -best : best, -leastOverlap};
 }
@@ -65,7 +69,7 @@ int contactBoxEdges(const PhCapsule& capsule, const PhBox& box, const PhVec3& no
     const std::array<PhVec3, 8> corners = cornersWithZFastest(box);
     int count = 0;
     for (const auto [from, to] : kEdgesByBits) {
-        const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kEdgeExtension);
+        const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kExtensionShare * capsule.radius);
         const auto hit = LowSweepSegmentAgainstSegment(edge, normal * side, capsule.segment);
         if (hit && hit->distance * side < capsule.radius) {
             callback.addContact({hit->point, normal, hit->distance * side - capsule.radius});
@@ -105,8 +109,8 @@ bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContact
 
     const PhVec3 pointA = a.segment.pointAt(closest.s);
     const PhVec3 offset = pointA - b.segment.pointAt(closest.t);
-    const PhVec3 fallback = lengthA > kMinLength ? axisA : kAxisX;
-    const PhVec3 normal = offset.lengthSquared() >= kMinOffsetSquared ? offset.unit() : fallback;
+    const PhVec3 fallback = lengthA > 0 ? axisA : kAxisX;
+    const PhVec3 normal = offset.lengthSquared() >= square(kMinOffsetShare * reach) ? offset.unit() : fallback;
     callback.addContact({pointA - normal * a.radius, normal, std::sqrt(closest.distanceSquared) - reach});
     return true;
 }

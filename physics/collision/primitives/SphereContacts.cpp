@@ -4,8 +4,8 @@
 namespace ph {
 namespace {
 
-/// Centres closer than this give no usable direction.
-constexpr float kCoincidentDistance = 1e-5f;
+/// Centres closer than this share of the radii give no usable direction.
+constexpr float kCoincidentShare = 1e-5f;
 
 /// The contact of a sphere whose centre is inside the box: out through the nearest face.
 LowContact leaveThroughNearestFace(const PhSphere& sphere, const PhBox& box, const PhVec3& localCenter) {
@@ -24,7 +24,7 @@ bool LowContactSphereSphere(const PhSphere& a, const PhSphere& b, LowContactCall
     if (!(offset.lengthSquared() < square(reach))) return false;
 
     const float length = offset.length();
-    const PhVec3 normal = length > kCoincidentDistance ? offset / length : kAxisX;
+    const PhVec3 normal = length > kCoincidentShare * reach ? offset / length : kAxisX;
     callback.addContact({a.center - normal * ((length + a.radius - b.radius) / 2), normal, length - reach});
     return true;
 }

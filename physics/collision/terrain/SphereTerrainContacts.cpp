@@ -1,13 +1,19 @@
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/collision/terrain/TerrainContacts.h"
+#include "physics/collision/terrain/TerrainExit.h"
 #include "physics/geo/Distance.h"
 #include "physics/mesh/triangle/TriangleMesh.h"
 
 namespace ph {
 namespace {
 
+// Both are shares of the radius.
+
 /// Nearer than this, two points give no direction, and a point counts as lying in a plane.
-constexpr float kCoincident = 1e-4f;
+constexpr float kCoincident = 2e-4f;
+/// A centre this far beside a triangle still counts as over it, so that rounding loses no face at a seam.
+constexpr float kOverEdge = 2e-3f;
 
 /// Finds the contacts of a sphere that is given in the mesh's frame.
 class SphereOnMesh {
@@ -18,14 +24,38 @@ public:
 
     bool isTouching() const { return touching; }
 
-    void touchFromBelow(std::span<const uint32_t> triangles, int verticalAxis) {
+    void touchFromBelow(std::span<const uint32_t> triangles, int verticalAxis, float sinkDepth) {
         for (const uint32_t index : triangles) {
             const PhTriangle triangle = mesh.getTriangle(index);
             if (facesPoint(triangle, sphere.center) || !PointInTriangle2D(sphere.center, triangle, verticalAxis))
                 continue;
             const PhPlane plane = ComputeTrianglePlane(triangle);
-            return report(sphere.center, plane.normal, plane.distance(sphere.center), index);
+            const float lift = -plane.distance(sphere.center);
+            const auto exit = lift > sinkDepth
+                                  ? findShorterExit(mesh, triangles, sphere.center, lift, 2 * sphere.radius)
+                                  : std::nullopt;
+            if (exit) return report(sphere.center, exit->direction, -exit->length, exit->triangle);
+            return report(sphere.center, plane.normal, -lift, index);
         }
+    }
+
+    /// For a centre beside the ground: the nearest wall.
+    void touchWalls(std::span<const uint32_t> triangles) {
+        const PhVec3 up = GetHeightFieldModeUp(*mesh.getHeightFieldMode());
+        PhVec3 nearest;
+        float distance = sphere.radius;
+        uint32_t touched = 0;
+        for (const uint32_t index : triangles) {
+            for (int k = 0; k < 3; ++k) {
+                const auto way = findWayToWall(triangleEdge(mesh.getTriangle(index), k), up, sphere.center);
+                if (!way || way->offset.lengthSquared() >= square(distance) || way->offset.isZero()) continue;
+                if (!isWallEdge(mesh, index, k)) continue;
+                nearest = way->offset;
+                distance = nearest.length();
+                touched = index;
+            }
+        }
+        if (distance < sphere.radius) report(sphere.center + nearest, -nearest / distance, distance, touched);
     }
 
     void touchSmoothly(std::span<const uint32_t> triangles) {
@@ -45,9 +75,9 @@ public:
         for (const uint32_t index : triangles) {
             const std::optional<Reach> reach = reachOf(index);
             if (!reach) continue;
-            if (reach->isOnFace()) {
+            if (isOnFace(*reach)) {
                 report(reach->point, reach->plane.normal, reach->distance, index);
-            } else if (!support || support->distance(reach->point) > kCoincident) {
+            } else if (!support || support->distance(reach->point) > kCoincident * sphere.radius) {
                 report(reach->point, (sphere.center - reach->point) / reach->distance, reach->distance, index);
             }
         }
@@ -62,14 +92,12 @@ private:
         float distance;
         PhPlane plane;
         float height;  ///< Of the centre over the plane.
-
-        bool isOnFace() const {
-            return distance < kCoincident || square(distance) - square(height) < square(kOverEdge);
-        }
     };
 
-    /// A centre this far beside a triangle still counts as over it, so that rounding loses no face at a seam.
-    static constexpr float kOverEdge = 1e-3f;
+    bool isOnFace(const Reach& reach) const {
+        return reach.distance < kCoincident * sphere.radius ||
+               square(reach.distance) - square(reach.height) < square(kOverEdge * sphere.radius);
+    }
 
     /// Nothing for a triangle that is out of reach or turns its back.
     std::optional<Reach> reachOf(uint32_t index) const {
@@ -94,7 +122,7 @@ private:
         std::optional<Reach> nearest;
         for (const uint32_t index : triangles) {
             const std::optional<Reach> reach = reachOf(index);
-            if (reach && reach->isOnFace() && (!nearest || reach->distance < nearest->distance)) nearest = reach;
+            if (reach && isOnFace(*reach) && (!nearest || reach->distance < nearest->distance)) nearest = reach;
         }
         return nearest ? std::optional(nearest->plane) : std::nullopt;
     }
@@ -114,7 +142,7 @@ private:
 }  // namespace
 
 bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh, const PhMat34& meshPose, bool smooth,
-                               LowContactCallback& callback, LowContactCache& scratch) {
+                               float restDepth, LowContactCallback& callback, LowContactCache& scratch) {
     // The boxes of a height field's tree reach to its extent, so untested leaves hold the triangles above the centre.
     const PhSphere local{meshPose.inverseTransform(sphere.center), sphere.radius};
     const std::span<const uint32_t> triangles =
@@ -122,8 +150,9 @@ bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh,
 
     SphereOnMesh contacts(local, mesh, meshPose, callback);
     if (const std::optional<HeightFieldMode>& mode = mesh.getHeightFieldMode()) {
-        contacts.touchFromBelow(triangles, mode->axis);
+        contacts.touchFromBelow(triangles, mode->axis, closenessOf(restDepth, local.radius));
         if (contacts.isTouching()) return true;
+        contacts.touchWalls(triangles);
     }
     if (smooth) {
         contacts.touchSmoothly(triangles);

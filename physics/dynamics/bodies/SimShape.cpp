@@ -73,7 +73,7 @@ SimBounds SimShape::computeBounds(const PhMat34& pose) const {
         case LowGeometryType::kBox: return {pose.t, absolute(pose.M) * geometry.halfExtents};
         case LowGeometryType::kConvex: return placedBounds(geometry.convexMesh->getBounds(), pose);
         case LowGeometryType::kTriangleMesh: return placedBounds(geometry.triangleMesh->getBounds(), pose);
-        case LowGeometryType::kHeightField: return placedBounds(heightField->getBounds(), pose);
+        case LowGeometryType::kHeightField: return placedBounds(heightField->getSolidBounds(), pose);
         default: SimReportInternalError("SimShape::computeBounds: Unknown shape type."); return {pose.t, PhVec3(0)};
     }
 }

@@ -51,10 +51,10 @@ bool SimContactManager::generate(SimThreadContext& thread) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
     callback->beginContacts();
-    const bool found =
-        method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
-                      thread.transforms.get(first, changes.managerStamp),
-                      thread.transforms.get(second, changes.managerStamp), *callback, {thread.contactCache, pairCache});
+    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
+                                     thread.transforms.get(first, changes.managerStamp),
+                                     thread.transforms.get(second, changes.managerStamp), *callback,
+                                     {thread.contactCache, pairCache, settings.contactDistance});
     callback->endContacts();
     return found;
 }

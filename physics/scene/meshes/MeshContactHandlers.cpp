@@ -31,18 +31,20 @@ void contactPlaneMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseConte
 
 void contactSphereMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     const bool smooth = b.getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions);
-    ContactSphereTriangleMesh(static_cast<SphereShape&>(a).getWorldSphere(), meshOf(b), b.getGlobalPose(), smooth, pair,
-                              context);
+    ContactSphereTriangleMesh(static_cast<SphereShape&>(a).getWorldSphere(), meshOf(b), b.getGlobalPose(), smooth,
+                              pair.getSkinWidthSum(), pair, context);
 }
 
 void contactBoxMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
-    ContactBoxHeightFieldMesh(static_cast<BoxShape&>(a).getWorldOBB(), meshOf(b), b.getGlobalPose(), pair, context);
+    ContactBoxHeightFieldMesh(static_cast<BoxShape&>(a).getWorldOBB(), meshOf(b), b.getGlobalPose(),
+                              pair.getSkinWidthSum(), pair, context);
 }
 
 void contactCapsuleMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     const auto& capsule = static_cast<CapsuleShape&>(a);
     if ((capsule.getCapsuleFlags() & kPhCapsuleRayMode) == 0) {
-        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair, context);
+        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair.getSkinWidthSum(),
+                                   pair, context);
     } else if (const std::optional<RayContact> hit = findRayContact(capsule.getWorldCapsule().segment, b)) {
         pair.addContact({.point = hit->point, .normal = hit->normal, .feature1 = kNoFeature});
     }
@@ -50,7 +52,7 @@ void contactCapsuleMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseCon
 
 void contactConvexMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     ContactConvexHeightFieldMesh(static_cast<ConvexShape&>(a).getConvexMesh(), a.getGlobalPose(), meshOf(b),
-                                 b.getGlobalPose(), pair, context);
+                                 b.getGlobalPose(), pair.getSkinWidthSum(), pair, context);
 }
 
 void contactMeshMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {

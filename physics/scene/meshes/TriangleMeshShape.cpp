@@ -44,6 +44,7 @@ TriangleMeshShape::TriangleMeshShape(RbActor& owner, const CoreShapeDesc& desc, 
     warnOfMissingPages();
     // Built now, so that no step has to.
     if (geometry.flags.has(PhMeshShapeFlag::kSmoothSphereCollisions)) mesh->getVertexNormals();
+    if (mesh->getHeightFieldMode()) mesh->getEdgeList();
 }
 
 void TriangleMeshShape::setMesh(const TriangleMesh& value) {

@@ -40,6 +40,8 @@ public:
     PhSphere computeLocalSphere() const override { return checked(mesh->getBoundingSphere()); }
 
 private:
+    static constexpr float kReachOfSkins = 4;
+
     std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
     void drawDetails(DebugGeometryBuffer& buffer) const override;
@@ -47,7 +49,9 @@ private:
     LowGeometry getLowGeometry() const override;
     std::span<const PhVec3> getVertexNormals() const override { return mesh->getVertexNormals(); }
 
-    bool needsExplicitBounds() const override { return !pages.empty(); }
+    // At rest, a small body lies by its skin right behind the surface.
+    bool needsExplicitBounds() const override { return getBody() == nullptr; }
+    PhBounds3 getVolumeBounds() const override { return getWorldBounds().fattened(kReachOfSkins * getSkinWidth()); }
     void onEnterBroadPhase() override;
     void onLeaveBroadPhase() override { pages.releasePageInstances(); }
     void onLocalPoseChanged() override { pages.followShape(); }

@@ -22,6 +22,8 @@ public:
     void processContacts() override;
     void updateTouch();
 
+    using ShapeInstancePair::getSkinWidthSum;
+
     // For the contact handlers. To them the first shape is the one of the lower type, or side 0 of two alike.
 
     void addContact(const LowContact& contact) override { newContacts.push_back(oriented(contact)); }

@@ -163,6 +163,7 @@ const Material& Shape::resolveMaterial() const {
 void Shape::setSkinWidth(float width) {
     skinWidth = width;
     markInteractions();
+    getScene().getBroadPhase().queueShape(*this);
 }
 
 void Shape::setCCDSkeleton(const SourceCCDSkeleton* skeleton) {

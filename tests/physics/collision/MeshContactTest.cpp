@@ -13,6 +13,8 @@ using testing::IsEmpty;
 using testing::SizeIs;
 using testing::UnorderedElementsAre;
 
+constexpr float kRestDepth = 0.05f;
+
 /// Level, from -4 to 4 along x and z.
 MeshData levelGrid() {
     return gridMesh(16, 0.5f).transformed({.t = {-4, 0, -4}});
@@ -194,8 +196,8 @@ struct Terrain {
     std::array<Recorder, 2> meetCube(const PhMat34& pose, const PhMat34& meshPose = {}) {
         std::array<Recorder, 2> found;
         const bool byBox =
-            ContactBoxHeightFieldMesh({pose.t, PhVec3(0.5f), pose.M}, *mesh, meshPose, found[0], scratch);
-        const bool byHull = ContactConvexHeightFieldMesh(*cube, pose, *mesh, meshPose, found[1], scratch);
+            ContactBoxHeightFieldMesh({pose.t, PhVec3(0.5f), pose.M}, *mesh, meshPose, kRestDepth, found[0], scratch);
+        const bool byHull = ContactConvexHeightFieldMesh(*cube, pose, *mesh, meshPose, kRestDepth, found[1], scratch);
         EXPECT_EQ(byBox, !found[0].contacts.empty());
         EXPECT_EQ(byHull, !found[1].contacts.empty());
         return found;
@@ -254,7 +256,7 @@ TEST(TerrainContacts, ACapsuleWhoseCentreIsUnderTheSurfaceIsPushedOutByItsEnds) 
     Terrain terrain(levelGrid(), -5);
     Recorder found;
     const PhCapsule sunk{{{-1, -0.2f, 0}, {1, -0.2f, 0}}, 0.5f};
-    EXPECT_TRUE(ContactCapsuleTriangleMesh(sunk, *terrain.mesh, {}, found, terrain.scratch));
+    EXPECT_TRUE(ContactCapsuleTriangleMesh(sunk, *terrain.mesh, {}, kRestDepth, found, terrain.scratch));
     EXPECT_THAT(found.contacts, allHave(kAxisY, -0.2f));
     EXPECT_THAT(found.points(), UnorderedElementsAre(IsNear(sunk.segment.p0), IsNear(sunk.segment.p1)));
 }

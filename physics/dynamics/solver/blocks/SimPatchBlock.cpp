@@ -14,14 +14,16 @@ Lanes<SimPatchGroup> groupsAt(const Lanes<SimPatch>& patches, uint32_t index) {
     });
 }
 
-/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely.
-std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity) {
-    constexpr float kSlidingSpeedSquared = 0.1f;
+/// While the bodies slide, the first tangent follows the motion, so that friction opposes it squarely. What is fast
+/// depends on the size of the world, as does the depth at which the bodies rest.
+std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& velocity, Float4 contactDistance) {
+    constexpr float kDepthsPerSecond = 6.3f;
     constexpr float kSqrtHalf = 0.70710677f;
     const Vec3x4 sliding = velocity - normal * dot(velocity, normal);
+    const Float4 slow = contactDistance * kDepthsPerSecond;
     const Vec3x4 atRest =
         select(absolute(normal.z) > kSqrtHalf, {Float4{}, -normal.z, normal.y}, {-normal.y, normal.x, Float4{}});
-    const Vec3x4 along = select(dot(sliding, sliding) > kSlidingSpeedSquared, sliding, atRest);
+    const Vec3x4 along = select(dot(sliding, sliding) > slow * slow, sliding, atRest);
     const Float4 length = squareRoot(dot(along, along));
     const Vec3x4 first = along * (length != 0 ? 1 / length : Float4{});
     return {first, cross(normal, first)};
@@ -49,7 +51,8 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     anchorCount = mostAnchors(runs);
 
     const auto [first, second] =
-        frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear);
+        frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear,
+                         patches.gather(&SimPatch::contactDistance));
     auto row = frictionRows().begin();
     for (uint32_t i = 0; i < anchorCount; ++i) {
         const Int4 exists = patches.gather([i](const SimPatch& patch) { return i < patch.anchorCount; });

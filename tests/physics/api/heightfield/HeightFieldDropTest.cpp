@@ -74,6 +74,80 @@ TEST_F(HeightFieldDropTest, NothingFallsThroughOrGainsEnergy) {
     }
 }
 
+TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWalls) {
+    const auto hilltop = [](float x, float z) { return 200 - 4 * (square(x - 8) + square(z - 8)); };
+    const auto isInHole = [](float x, float z) { return x > 6 && x < 9 && z > 6 && z < 9; };
+    HeightSamples holed(17, 17);
+    HeightSamples dug(17, 17);
+    for (uint32_t i = 0; i < 17 * 17; ++i) {
+        const uint32_t row = i / 17, column = i % 17;
+        const auto height = static_cast<int16_t>(hilltop(float(row), float(column)));
+        holed.samples[i].height = dug.samples[i].height = height;
+        if (isInHole(row + 0.5f, column + 0.5f)) holed.setCellMaterial(row, column, HeightSamples::kHole);
+        if (isInHole(float(row), float(column))) dug.samples[i].height -= 300;
+    }
+    // The same hole in a mesh that was cooked as a height field.
+    MeshData mesh = gridMesh(16, 1, [&](float x, float z) { return hilltop(x, z) * kHeightScale; });
+    std::erase_if(mesh.triangles, [&](const TriangleIndices& triangle) {
+        const PhVec3 center = triangleAt(triangle, mesh.vertices).centroid();
+        return isInHole(center.x, center.z);
+    });
+    TriangleMeshCookDesc meshDesc = mesh.triangleDesc();
+    meshDesc.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
+    meshDesc.heightFieldVerticalExtent = -20;
+    MemoryStream cooked = cookTriangles(meshDesc);
+    const PhTriangleMeshShapeDesc holedMesh(sdk.createTriangleMesh(cooked));
+
+    const PhConvexShapeDesc rock = describeHull(icosahedron(0.45f));
+    const PhBoxShapeDesc crate(PhVec3(0.4f));
+    const PhSphereShapeDesc ball(0.4f);
+    const PhCapsuleShapeDesc pill(0.3f, 0.5f);
+    const PhHeightFieldShapeDesc holedField = describeTerrain(holed, 0);
+    const PhHeightFieldShapeDesc dugField = describeTerrain(dug, 0);
+    for (const PhShapeDesc* ground : std::initializer_list<const PhShapeDesc*>{&holedField, &dugField, &holedMesh}) {
+        replaceScene();
+        addStatic({}, *ground);
+        RandomGeometry random;
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &rock, &ball, &pill}) {
+            for (int trial = 0; trial < 12; ++trial) {
+                SCOPED_TRACE(testing::Message() << int(ground->getType()) << " with " << int(shape->getType()));
+                const PhVec3 push(random.between(-6, 6), 0, random.between(-6, 6));
+                PhActor& body = addBody({7.5f, 2 - random.between(0.5f, 0.8f), 7.5f}, *shape, {.linearVelocity = push});
+                body.setGlobalOrientation(random.rotation());
+                for (int step = 0; step < 80; ++step) {
+                    run(1);
+                    const PhVec3 place = body.getGlobalPosition();
+                    ASSERT_LT(place.y, hilltop(place.x, place.z) * kHeightScale + 0.1f) << push;
+                }
+                scene->releaseActor(body);
+            }
+        }
+    }
+}
+
+TEST_F(HeightFieldDropTest, WhatFallsFromHighStaysOnAFlatFieldAndBesideAThickOneThatItRunsInto) {
+    const PhSphereShapeDesc ball(0.1f);
+    const PhBoxShapeDesc crate(PhVec3(0.1f));
+    const PhCapsuleShapeDesc pill(0.1f, 0.1f);
+    const PhConvexShapeDesc rock = describeHull(icosahedron(0.1f));
+    PhHeightFieldShape& flat = addTerrain(describeTerrain(HeightSamples(21, 21), 0));
+    std::vector<PhActor*> bodies;
+    for (int i = 0; i < 80; ++i) {
+        const PhShapeDesc* shapes[] = {&ball, &crate, &pill, &rock};
+        bodies.push_back(&addBody({2.2f + i % 10 * 1.6f, 25 + 0.05f * i, 2.2f + i / 10 * 1.6f}, *shapes[i % 4]));
+    }
+    run(180);
+    for (const PhActor* body : bodies) EXPECT_NEAR(body->getGlobalPosition().y, 0.05f, 0.06f);
+
+    addTerrain(describeTerrain(HeightSamples(5, 5, 200), -2), {.t = {10, 0, 8}});
+    for (PhActor* body : bodies) scene->releaseActor(*body);
+    PhActor& rolling = addBody({7, kRestHeight, 10.1f}, kUnitBall, {.linearVelocity = {5, 0, 0}});
+    run(100);
+    EXPECT_NEAR(rolling.getGlobalPosition().y, kRestHeight, 0.02f);
+    EXPECT_LT(rolling.getGlobalPosition().x, 9.6f);
+    scene->releaseActor(flat.getActor());
+}
+
 TEST_F(HeightFieldDropTest, BodiesThatCoverHundredsOfCellsComeToRest) {
     RandomGeometry random;
     PhHeightFieldShapeDesc gravel = describeTerrain(HeightSamples::rough(60, 60, random, 3));

@@ -64,6 +64,23 @@ TEST_F(MeshContacts, TheSeamsOfAFlatMeshAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
+    startOn(floor.triangleDesc());
+    RandomGeometry random;
+    std::vector<std::pair<PhActor*, float>> bodies;
+    for (int i = 0; i < 160; ++i) {
+        const float radius = i < 80 ? random.between(0.01f, 0.05f) : 0.1f;
+        const PhSphereShapeDesc ball(radius);
+        const PhCapsuleShapeDesc pill(radius, 3 * radius);
+        const PhShapeDesc* shapes[] = {&ball, &pill};
+        PhActor& body = addBody({1.4f + i % 14, i < 80 ? 0.3f : 2, 1.5f + i / 14}, *shapes[i % 2]);
+        body.setGlobalOrientation(random.rotation());
+        bodies.emplace_back(&body, radius);
+    }
+    run(150);
+    for (const auto& [body, radius] : bodies) EXPECT_NEAR(body->getGlobalPosition().y, radius - 0.05f, 0.01f) << radius;
+}
+
 TEST_F(MeshContacts, EachTriangleBringsItsOwnMaterial) {
     // Ice where x < 8, rubber beyond.
     std::vector<uint16_t> materials;

@@ -17,16 +17,20 @@ template <typename Solid>
 Contacts collide(const Solid& local, const TestTerrain& terrain) {
     const PhMat34 pose{PhMat33(PhQuat(0.5f, 0.5f, -0.5f, 0.5f)), {1, -2, 4}};
     const auto solid = local.transformed(pose);
+    static LowContactCache threadCache;
+    LowPairCache pairCache;
+    const LowContactMethodContext context{threadCache, pairCache};
     Recorder found;
     bool touching;
     if constexpr (std::is_same_v<Solid, PhSphere>) {
-        touching = LowContactSphereHeightField(solid, terrain.surface, pose, found);
+        touching = LowContactSphereHeightField(solid, terrain.surface, pose, found, context);
     } else if constexpr (std::is_same_v<Solid, PhCapsule>) {
-        touching = LowContactCapsuleHeightField(solid, terrain.surface, pose, found);
+        touching = LowContactCapsuleHeightField(solid, terrain.surface, pose, found, context);
     } else if constexpr (std::is_same_v<Solid, PhBox>) {
-        touching = LowContactBoxHeightField(solid, terrain.surface, pose, found);
+        touching = LowContactBoxHeightField(solid, terrain.surface, pose, found, context);
     } else {
-        touching = LowContactConvexHeightField(LowConvexBox(solid.extents), solid.pose(), terrain.surface, pose, found);
+        touching = LowContactConvexHeightField(LowConvexBox(solid.extents), solid.pose(), terrain.surface, pose, found,
+                                               context);
     }
     EXPECT_EQ(touching, !found.contacts.empty());
     for (LowContact& contact : found.contacts) {

@@ -1,0 +1,47 @@
+#include "physics/collision/terrain/TerrainExit.h"
+
+#include "physics/collision/mesh/TriangleFeatures.h"
+
+namespace ph {
+
+bool isWallEdge(const TriangleMesh& mesh, uint32_t triangle, int k) {
+    const EdgeList* edges = mesh.getEdgeList();
+    return edges != nullptr && edges->getFacesOfEdge(edges->getFaceLinks(triangle)[k].edge).size() == 1;
+}
+
+PhVec3 clampNormalAtEdge(const TriangleMesh& mesh, uint32_t triangle, int k, PhVec3 normal) {
+    const EdgeList* edges = mesh.getEdgeList();
+    if (edges == nullptr) return normal;
+    const uint32_t index = edges->getFaceLinks(triangle)[k].edge;
+    const EdgeList::Edge& edge = edges->getEdges()[index];
+    const PhVec3 origin = mesh.getVertices()[edge.ref0];
+    const PhVec3 along = (mesh.getVertices()[edge.ref1] - origin).unit();
+    for (const uint32_t face : edges->getFacesOfEdge(index)) {
+        const PhVec3 toThird = mesh.getVertices()[oppositeVertex(mesh.getTriangles()[face], edge)] - origin;
+        const PhVec3 way = (toThird - along * dot(toThird, along)).unit();
+        normal -= way * std::max(dot(normal, way), 0.0f);
+    }
+    return normal;
+}
+
+bool isUnderSurface(const TriangleMesh& mesh, std::span<const uint32_t> triangles, const PhVec3& point) {
+    return std::ranges::any_of(triangles, [&](uint32_t index) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        return !facesPoint(triangle, point) && PointInTriangle2D(point, triangle, mesh.getHeightFieldMode()->axis);
+    });
+}
+
+std::optional<GroundExit> findShorterExit(const TriangleMesh& mesh, std::span<const uint32_t> triangles,
+                                          const PhVec3& point, float lift, float reach) {
+    ExitSearch search(point, GetHeightFieldModeUp(*mesh.getHeightFieldMode()), lift, reach);
+    for (const uint32_t index : triangles) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        search.offerFace(triangle, index);
+        for (int k = 0; k < 3; ++k) {
+            if (isWallEdge(mesh, index, k)) search.offerWall(triangleEdge(triangle, k), index);
+        }
+    }
+    return search.result();
+}
+
+}  // namespace ph
