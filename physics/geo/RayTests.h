@@ -39,28 +39,37 @@ struct TriangleHit {
 
 enum class TriangleSides { kBoth, kFrontOnly };
 
-/// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle;
-/// it is measured on the weights before they are divided by the determinant.
+/// The front is the side that `PhTriangle::scaledNormal` points to. `edgeTolerance` widens a one-sided triangle by
+/// about that length.
 [[gnu::always_inline]] inline std::optional<TriangleHit> PhIntersectRayWithTriangle(const PhRay& ray,
                                                                                     const PhTriangle& triangle,
                                                                                     TriangleSides sides,
                                                                                     float edgeTolerance = 0) {
-    constexpr float kMinDeterminant = 1e-6f;
+    /// The squared share of a triangle's edges below which its area, as seen along the ray, is all rounding.
+    constexpr float kLeastShareSquared = 1e-12f;
     const PhVec3 edge1 = triangle.verts[1] - triangle.verts[0];
     const PhVec3 edge2 = triangle.verts[2] - triangle.verts[0];
     const PhVec3 p = cross(ray.dir, edge2);
     const float determinant = dot(edge1, p);
     const float side = sides == TriangleSides::kBoth ? std::copysign(1.0f, determinant) : 1;
     const float slack = sides == TriangleSides::kFrontOnly ? edgeTolerance : 0;
+    // A weight is the distance from an edge times the edge's length, both as seen along the ray. This is near enough.
+    const auto slackAt = [slack](const PhVec3& edge) {
+        return slack * (std::fabs(edge.x) + std::fabs(edge.y) + std::fabs(edge.z));
+    };
 
     // The weights stay multiplied by `whole` until the hit is certain.
     const float whole = determinant * side;
     const PhVec3 offset = ray.orig - triangle.verts[0];
     const float u = dot(offset, p) * side;
-    if (whole < kMinDeterminant || u < -slack || u > whole + slack) return std::nullopt;
+    const float slackU = slackAt(p);
+    if (!(whole > 0) || u < -slackU || u > whole + slackU) return std::nullopt;
     const PhVec3 q = cross(offset, edge1);
     const float v = dot(ray.dir, q) * side;
-    if (v < -slack || u + v > whole + slack) return std::nullopt;
+    const float slackV = slackAt(edge1);
+    if (v < -slackV || u + v > whole + slackU + slackV) return std::nullopt;
+    if (square(whole) <= kLeastShareSquared * edge1.lengthSquared() * edge2.lengthSquared() * ray.dir.lengthSquared())
+        return std::nullopt;
     return TriangleHit{dot(edge2, q) / determinant, u / whole, v / whole};
 }
 
@@ -84,7 +93,7 @@ struct BoxFaceHit {
     PhVec3 point;
 };
 
-/// The face through which a ray enters, with a tolerance of 1e-5 at its rim. A ray that starts inside misses.
+/// The face through which a ray enters, with a little tolerance at its rim. A ray that starts inside misses.
 std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bounds);
 
 /// The same, but a ray that starts inside hits at its origin.
@@ -95,9 +104,6 @@ uint32_t PhAABBOutcode(const PhBounds3& bounds, const PhVec3& point);
 
 /// A point of the segment inside the box: an end that lies inside, else the place where it enters.
 std::optional<PhVec3> PhSegmentAABBClipPoint(const PhSegment& segment, const PhBounds3& bounds);
-
-/// How much an edge is lengthened before a sweep, so that a segment that passes over its end cannot slip by.
-inline constexpr float kEdgeExtension = 0.01f;
 
 /// Moves both ends outward by `length`.
 inline PhSegment ExtendSegment(const PhSegment& segment, float length) {

@@ -1,11 +1,12 @@
 #include "physics/collision/sweeps/BoxSweeps.h"
 
-#include "physics/collision/sweeps/BoxSweepSlack.h"
 #include "physics/collision/sweeps/CapsuleSweeps.h"
 #include "physics/collision/sweeps/PlaneSweep.h"
 #include "physics/collision/sweeps/RoundedSolids.h"
 #include "physics/geo/BoxGeometry.h"
 #include "physics/geo/Overlap.h"
+#include "physics/geo/RayTests.h"
+#include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
 namespace {
@@ -15,6 +16,14 @@ constexpr float kEdgeConeCosine = 0.706f;
 
 /// The cosine below which two edges slide along each other instead of meeting.
 constexpr float kMinEdgeApproach = 1e-6f;
+
+/// How much edges are lengthened at each end, and triangles enlarged, so that rounding lets nothing slip between the
+/// tests of corners and those of edges.
+float roundingSlack(const PhVec3& extents, const SweepPath& path) {
+    constexpr float kSizeShare = 1e-5f;
+    constexpr float kPathShare = 1e-6f;
+    return kSizeShare * extents.length() + kPathShare * path.length;
+}
 
 /// The nearest of the hits on a path. Only a strictly nearer one replaces another.
 class NearestHit {
@@ -79,17 +88,17 @@ std::optional<SweepHit> sweepEdgeVsEdge(const SolidEdge& mover, const PhSegment&
 /// An axis-aligned box on its way past many triangles.
 class BoxSweep {
 public:
-    BoxSweep(const PhBounds3& box, const SweepPath& way, const BoxSweepSlack& allowed)
+    BoxSweep(const PhBounds3& box, const SweepPath& way)
         : bounds(box),
           path(way),
-          slack(allowed),
+          slack(roundingSlack(box.extents(), way)),
           corners(PhBox::fromBounds(box).corners()),
-          edges(lengthenedEdges(PhBox::fromBounds(box), slack.edgeExtension)) {}
+          edges(lengthenedEdges(PhBox::fromBounds(box), slack)) {}
 
     std::optional<SweepHit> SweepBoxVsTriangle(const PhTriangle& triangle, const TriangleRim& rim, float limit) const {
         const bool doubleSided = (rim.flags & TriangleRim::kDoubleSided) != 0;
         if (!doubleSided && dot(triangle.scaledNormal(), path.direction) >= 0) return std::nullopt;
-        const PhTriangle grown = PhInflateTriangle(triangle, slack.triangleGrowth, slack.inflation);
+        const PhTriangle grown = PhInflateTriangle(triangle, slack, Inflation::kAbsolute);
         if (!mayReach(grown, limit)) return std::nullopt;
 
         NearestHit nearest(limit);
@@ -106,7 +115,7 @@ public:
 
 private:
     bool mayReach(const PhTriangle& triangle, float limit) const {
-        return bounds.swept(path.direction * limit).fattened(slack.edgeExtension).intersects(triangle.bounds());
+        return bounds.swept(path.direction * limit).fattened(slack).intersects(triangle.bounds());
     }
 
     void sweepCorners(const PhTriangle& triangle, bool doubleSided, NearestHit& nearest) const {
@@ -132,7 +141,7 @@ private:
 
     PhBounds3 bounds;
     SweepPath path;
-    BoxSweepSlack slack;
+    float slack;
     std::array<PhVec3, 8> corners;
     std::array<SolidEdge, kBoxEdges.size()> edges;
 };
@@ -176,11 +185,6 @@ std::optional<SweepHit> SweepBoxVsSphere(const PhBox& box, const PhSphere& spher
 }
 
 std::optional<SweepHit> SweepBoxVsBox(const PhBox& mover, const PhBox& obstacle, const SweepPath& path) {
-    return SweepBoxVsBoxWithSlack(mover, obstacle, path, {});
-}
-
-std::optional<SweepHit> SweepBoxVsBoxWithSlack(const PhBox& mover, const PhBox& obstacle, const SweepPath& path,
-                                               const BoxSweepSlack& slack) {
     if (PhBoxBoxOverlapTest(mover, obstacle)) return std::nullopt;
 
     NearestHit nearest(path.length);
@@ -189,8 +193,9 @@ std::optional<SweepHit> SweepBoxVsBoxWithSlack(const PhBox& mover, const PhBox& 
     }
     for (const PhVec3& corner : mover.corners()) nearest.offer(sweepPointVsBox({corner, path.direction}, obstacle));
 
-    const auto restingEdges = lengthenedEdges(obstacle, slack.edgeExtension);
-    for (const SolidEdge& moving : lengthenedEdges(mover, slack.edgeExtension)) {
+    const float slack = roundingSlack(mover.extents, path);
+    const auto restingEdges = lengthenedEdges(obstacle, slack);
+    for (const SolidEdge& moving : lengthenedEdges(mover, slack)) {
         for (const SolidEdge& resting : restingEdges) {
             if (dot(moving.normal, resting.normal) > 0) continue;
             const auto hit = sweepEdgeVsEdge(moving, resting.segment, path.direction);
@@ -212,15 +217,7 @@ std::optional<TriangleSweepHit> SweepBoxVsTriangles(const PhBounds3& box, std::s
                                                     std::span<const PhTriangle> edgeNormals,
                                                     std::span<const uint32_t> flags, const SweepPath& path,
                                                     uint32_t first) {
-    return SweepBoxVsTrianglesWithSlack(box, triangles, edgeNormals, flags, path, first, {});
-}
-
-std::optional<TriangleSweepHit> SweepBoxVsTrianglesWithSlack(const PhBounds3& box,
-                                                             std::span<const PhTriangle> triangles,
-                                                             std::span<const PhTriangle> edgeNormals,
-                                                             std::span<const uint32_t> flags, const SweepPath& path,
-                                                             uint32_t first, const BoxSweepSlack& slack) {
-    const BoxSweep sweep(box, path, slack);
+    const BoxSweep sweep(box, path);
     std::optional<TriangleSweepHit> nearest;
     for (uint32_t step = 0; step < triangles.size(); ++step) {
         const uint32_t index = searchOrder(step, first < triangles.size() ? first : 0);

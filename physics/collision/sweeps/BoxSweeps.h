@@ -4,9 +4,6 @@
 
 #include "physics/collision/sweeps/SweepHit.h"
 
-// Boxes meet corner on face or edge on edge. So that nothing slips between two of these tests, edges are lengthened
-// by 0.01 at each end and triangles are enlarged by two percent; a hit may come that much too early.
-
 namespace ph {
 
 /// Here touching from the start counts as overlapping.

@@ -11,9 +11,9 @@
 namespace ph {
 namespace {
 
-/// How much later than the first contact a triangle may be met head-on and still be preferred to a grazed one. It
-/// makes a face win over the edges of its neighbours.
-constexpr float kSquarenessBias = 0.01f;
+/// How much later than the first contact, as a share of the radius, a triangle may be met head-on and still be
+/// preferred to a grazed one. It makes a face win over the edges of its neighbours.
+constexpr float kSquarenessShare = 0.02f;
 
 /// The cosine below which a motion runs parallel to a triangle.
 constexpr float kMinApproach = 1e-6f;
@@ -42,7 +42,8 @@ public:
           ray{mover.segment.center(), way.direction},
           halfAxis(mover.segment.direction() * 0.5f),
           reach(boundsUpTo(way.length)),
-          limit(way.length) {}
+          limit(way.length),
+          squarenessBias(kSquarenessShare * mover.radius) {}
 
     /// Faces come first: they are cheap, and each hit spares the sides of the triangles behind it.
     std::optional<TriangleSweepHit> run(uint32_t first) {
@@ -121,11 +122,11 @@ private:
 
     void offer(const Candidate& candidate, const SweepHit& hit) {
         nearest = std::min(nearest, hit.distance);
-        const float rank = hit.distance - kSquarenessBias * candidate.approach;
+        const float rank = hit.distance - squarenessBias * candidate.approach;
         if (rank >= bestRank) return;
         best = {hit, candidate.index};
         bestRank = rank;
-        limit = std::min(limit, rank + kSquarenessBias);
+        limit = std::min(limit, rank + squarenessBias);
         reach = boundsUpTo(limit);
     }
 
@@ -139,6 +140,7 @@ private:
     PhBounds3 reach;
     float limit;
 
+    float squarenessBias;
     std::optional<TriangleSweepHit> best;
     float bestRank = kMaxFloat;
     float nearest = kMaxFloat;

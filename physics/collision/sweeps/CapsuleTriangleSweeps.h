@@ -5,9 +5,9 @@
 #include "physics/collision/sweeps/SweepHit.h"
 
 // Round movers against lists of triangles. Triangles that face along the motion are passed through. Of contacts
-// that come within 0.01 of the first, the one on the triangle that is met most squarely gives the point and the
-// normal; of equal ones, the triangle that is searched first. A triangle that the mover overlaps from the start is hit
-// only if one of its vertices lies inside the mover, and then at distance 0.
+// that come within a fiftieth of the radius of the first, the one on the triangle that is met most squarely gives the
+// point and the normal; of equal ones, the triangle that is searched first. A triangle that the mover overlaps from the
+// start is hit only if one of its vertices lies inside the mover, and then at distance 0.
 
 namespace ph {
 

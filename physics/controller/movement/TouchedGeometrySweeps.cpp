@@ -1,4 +1,3 @@
-#include "physics/collision/sweeps/BoxSweepSlack.h"
 #include "physics/collision/sweeps/SweepTable.h"
 #include "physics/controller/movement/TouchedGeometry.h"
 
@@ -11,16 +10,13 @@ constexpr float kMaxInsetShare = 0.01f;
 /// The cosine of the most grazing contact for which the whole difference is taken off.
 constexpr float kMinApproach = 0.1f;
 
-/// Well within the inset, so that a box that slides along a wall does not catch on the seams in it.
-constexpr BoxSweepSlack kTightSlack{kInset / 100, kInset / 10, Inflation::kAbsolute};
-
 }  // namespace
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
     const auto part = [&](const auto& list) { return std::span(list).subspan(mesh.first, mesh.count); };
     // Without flags every edge counts: a box would sink into the ridges that a mesh takes for too flat to be hit.
-    return SweepBoxVsTrianglesWithSlack(box.bounds(), part(triangles), part(edgeNormals), {}, path, first, kTightSlack);
+    return SweepBoxVsTriangles(box.bounds(), part(triangles), part(edgeNormals), {}, path, first);
 }
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,
@@ -38,8 +34,6 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
             return hit;
         } else if constexpr (std::is_same_v<Mover, UprightCapsule>) {
             return SweepAgainst(mover.toCapsule(), solid, path);
-        } else if constexpr (std::is_same_v<Solid, PhBox>) {
-            return SweepBoxVsBoxWithSlack(mover, solid, path, kTightSlack);
         } else {
             return SweepAgainst(mover, solid, path);
         }

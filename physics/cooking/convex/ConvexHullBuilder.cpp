@@ -4,14 +4,15 @@
 #include "physics/cooking/cleaning/VertexReducer.h"
 #include "physics/cooking/convex/HullSurface.h"
 #include "physics/cooking/hull/DelaunayHull.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/foundation/math/VertexNormals.h"
 #include "physics/mesh/stream/CookedChunk.h"
 
 namespace ph {
 namespace {
 
-/// How far a vertex may lie in front of a polygon.
-constexpr float kConvexityTolerance = 0.02f;
+/// How far a vertex may lie in front of a polygon, as a share of the hull's diagonal.
+constexpr float kConvexityTolerance = 0.005f;
 constexpr size_t kLeastPolygons = 3;
 
 /// One of the two uses of an edge.
@@ -116,9 +117,11 @@ void ConvexHullBuilder::triangulatePolygons() {
 }
 
 bool ConvexHullBuilder::checkConvexity() const {
+    const PhBounds3 bounds = PhPointsAABB(surface.vertices);
+    const float tolerance = kConvexityTolerance * distance(bounds.min, bounds.max);
     for (const DraftPolygon& polygon : polygons) {
         for (uint32_t vertex = 0; vertex < surface.vertices.size(); ++vertex) {
-            const bool inFront = polygon.plane.distance(surface.vertices[vertex]) > kConvexityTolerance;
+            const bool inFront = polygon.plane.distance(surface.vertices[vertex]) > tolerance;
             if (inFront && std::ranges::count(polygon.corners, vertex) == 0) return false;
         }
     }

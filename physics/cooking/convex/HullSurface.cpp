@@ -1,12 +1,13 @@
 #include "physics/cooking/convex/HullSurface.h"
 
 #include "physics/cooking/cleaning/VertexReducer.h"
+#include "physics/foundation/math/BoundingVolumes.h"
 
 namespace ph {
 namespace {
 
-/// Of a triangle's scaled normal.
-constexpr float kSliverSize = 1e-4f;
+/// Of a triangle's scaled normal, as a share of the square of the surface's diagonal.
+constexpr float kSliverShare = 3e-5f;
 
 struct Merge {
     uint32_t removed;
@@ -45,8 +46,10 @@ bool fixWinding(IndexedMesh& surface) {
 }
 
 bool collapseSlivers(IndexedMesh& surface) {
+    const PhBounds3 bounds = PhPointsAABB(surface.vertices);
+    const float sliverSize = kSliverShare * distanceSquared(bounds.min, bounds.max);
     const auto isSliver = [&](const TriangleIndices& triangle) {
-        return triangleAt(triangle, surface.vertices).scaledNormal().length() < kSliverSize;
+        return triangleAt(triangle, surface.vertices).scaledNormal().length() < sliverSize;
     };
     while (true) {
         const auto sliver = std::ranges::find_if(surface.triangles, isSliver);

@@ -7,12 +7,17 @@
 namespace ph {
 namespace {
 
-constexpr float kLeastExtent = 1e-6f;
 constexpr float kPointBoxExtent = 0.01f;
+
+/// A shorter side is none.
+float leastSide(const PhVec3& sides) {
+    constexpr float kLeastShare = 1e-6f;
+    return kLeastShare * std::max({sides.x, sides.y, sides.z});
+}
 
 bool lacksVolume(std::span<const PhVec3> points) {
     const PhVec3 sides = PhPointsAABB(points).extents() * 2;
-    return points.size() < 3 || std::min({sides.x, sides.y, sides.z}) < kLeastExtent;
+    return points.size() < 3 || std::min({sides.x, sides.y, sides.z}) <= leastSide(sides);
 }
 
 GeoScratch<PhVec3> boxAround(std::span<const PhVec3> points) {
@@ -20,11 +25,11 @@ GeoScratch<PhVec3> boxAround(std::span<const PhVec3> points) {
     const PhVec3 sides = box.extents * 2;
     float shortestSide = kMaxFloat;
     for (int axis = 0; axis < 3; ++axis) {
-        if (sides[axis] >= kLeastExtent) shortestSide = std::min(shortestSide, sides[axis]);
+        if (sides[axis] > leastSide(sides)) shortestSide = std::min(shortestSide, sides[axis]);
     }
     const float flatExtent = shortestSide < kMaxFloat ? shortestSide * kFlatCloudThickness : kPointBoxExtent;
     for (int axis = 0; axis < 3; ++axis) {
-        if (sides[axis] < kLeastExtent) box.extents[axis] = flatExtent;
+        if (sides[axis] <= leastSide(sides)) box.extents[axis] = flatExtent;
     }
     const std::array<PhVec3, 8> corners = box.corners();
     return {corners.begin(), corners.end()};

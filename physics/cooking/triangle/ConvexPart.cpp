@@ -1,5 +1,6 @@
 #include "physics/cooking/triangle/ConvexPart.h"
 
+#include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/geo/TriangleGeometry.h"
 
 namespace ph {
@@ -9,8 +10,10 @@ constexpr size_t kLargePart = 512;
 constexpr uint32_t kTrianglesPerLeaf = 8;
 constexpr float kLeastMeanNormal = 0.1f;
 
-/// A patch is ruled out only with room to spare for rounding.
-constexpr float kSafeHeight = 0.9f * ConvexPart::kTolerance;
+/// As a share of the mesh's diagonal.
+constexpr float kTolerance = 5e-6f;
+/// A patch is ruled out only with room to spare for rounding. This is a share of the tolerance.
+constexpr float kSafeHeight = 0.9f;
 
 }  // namespace
 
@@ -25,6 +28,8 @@ float ConvexPart::Patch::mostBehind(const PhVec3& point) const {
 
 ConvexPart::ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices)
     : triangles(meshTriangles), vertices(meshVertices) {
+    const PhBounds3 bounds = PhPointsAABB(vertices);
+    tolerance = kTolerance * distance(bounds.min, bounds.max);
     planes.reserve(triangles.size());
     for (const TriangleIndices& indices : triangles)
         planes.push_back(ComputeTrianglePlane(triangleAt(indices, vertices)));
@@ -52,7 +57,7 @@ bool ConvexPart::tryAdd(uint32_t triangle, uint32_t apex) {
 }
 
 bool ConvexPart::liesInFront(uint32_t vertex, uint32_t triangle) const {
-    return planes[triangle].distance(vertices[vertex]) > kTolerance &&
+    return planes[triangle].distance(vertices[vertex]) > tolerance &&
            std::ranges::count(triangles[triangle], vertex) == 0;
 }
 
@@ -64,7 +69,8 @@ bool ConvexPart::conflictsWithMembers(uint32_t triangle, uint32_t apex) const {
 bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex) const {
     const Patch& patch = patches[node];
     if (patch.part != part) return false;
-    if (patch.mostBehind(vertices[apex]) <= kSafeHeight && patch.mostInFrontOf(planes[triangle]) <= kSafeHeight)
+    const float safeHeight = kSafeHeight * tolerance;
+    if (patch.mostBehind(vertices[apex]) <= safeHeight && patch.mostInFrontOf(planes[triangle]) <= safeHeight)
         return false;
 
     const Spatial::AABBTree::Node& entry = tree.GetNodes()[node];

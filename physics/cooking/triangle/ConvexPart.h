@@ -4,15 +4,13 @@
 
 namespace ph {
 
-/// A convex piece of a mesh that grows a triangle at a time: none of its vertices lies more than `kTolerance` in front
-/// of the plane of one of its triangles.
+/// A convex piece of a mesh that grows a triangle at a time: none of its vertices lies more than a tiny share of the
+/// mesh's size in front of the plane of one of its triangles.
 ///
 /// A small part compares a newcomer with every member. That would take quadratic time for a floor or a dome of many
 /// thousand triangles, so a large part asks a tree over the mesh, which rules out whole patches at once.
 class ConvexPart {
 public:
-    static constexpr float kTolerance = 0.001f;
-
     ConvexPart(std::span<const TriangleIndices> meshTriangles, std::span<const PhVec3> meshVertices);
 
     /// Forgets the members so far.
@@ -46,6 +44,7 @@ private:
 
     std::span<const TriangleIndices> triangles;
     std::span<const PhVec3> vertices;
+    float tolerance;
     GeoScratch<PhPlane> planes;
 
     uint32_t part = 0;  ///< Counts from 1.

@@ -11,8 +11,8 @@
 namespace ph {
 namespace {
 
-/// A surface that encloses less is open or flat.
-constexpr float kLeastVolume = 1e-5f;
+/// A surface that encloses less, as a share of the cube of its diagonal, is open or flat.
+constexpr float kLeastVolume = 1e-6f;
 
 void makeImplicitTriangles(IndexedMesh& mesh, bool flip) {
     mesh.triangles.resize(mesh.vertices.size() / 3);
@@ -87,7 +87,8 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
 void TriangleMeshBuilder::measure(const TriangleMeshCookDesc& desc) {
     measures = measureVertices(vertices);
     const std::optional<SurfaceMass> mass = measureMass(vertices, triangles);
-    if (mass && mass->properties.mass > kLeastVolume) measures.mass = mass->properties;
+    const float diagonal = distance(measures.bounds.min, measures.bounds.max);
+    if (mass && mass->properties.mass > kLeastVolume * diagonal * diagonal * diagonal) measures.mass = mass->properties;
 
     setHeightField(desc.heightFieldVerticalAxis, desc.heightFieldVerticalExtent);
     if (const std::optional<HeightFieldMode>& mode = getHeightFieldMode()) {

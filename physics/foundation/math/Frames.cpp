@@ -25,8 +25,10 @@ PhMat33 PhRotationBetweenVectors(const PhVec3& from, const PhVec3& to) {
         return reflectionAlong(helper - to) * reflectionAlong(helper - from);
     }
     const PhVec3 axis = cross(from, to);
+    // This is 1 + cosine, and keeps its digits where the vectors are nearly opposite.
+    const float sum = (from + to).lengthSquared() / 2;
     return PhMat33::fromDiagonal(PhVec3(cosine)) + PhMat33::crossProduct(axis) +
-           PhMat33::outerProduct(axis, axis) * (1 / (1 + cosine));
+           PhMat33::outerProduct(axis, axis) * (1 / sum);
 }
 
 }  // namespace ph

@@ -49,8 +49,7 @@ double squaresAboveDiagonal(const TensorD& a) {
 
 /// The Jacobi rotation that clears a[p][q]. The rows of `vectors` collect the rotations.
 void clearOffDiagonal(TensorD& a, TensorD& vectors, int p, int q) {
-    constexpr double kNegligible = 1e-20;
-    if (std::fabs(a[p][q]) < kNegligible) return;
+    if (a[p][q] == 0) return;
 
     const double theta = (a[q][q] - a[p][p]) / (2 * a[p][q]);
     const double root = std::sqrt(1 + theta * theta);

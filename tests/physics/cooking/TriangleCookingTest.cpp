@@ -5,7 +5,6 @@
 #include <map>
 #include <set>
 
-#include "physics/cooking/triangle/ConvexPart.h"
 #include "physics/spatial/VolumeCollider.h"
 #include "tests/physics/support/CookedMeshes.h"
 #include "tests/physics/support/RandomGeometry.h"
@@ -178,7 +177,7 @@ TEST(ConvexParts, AreConvexAndTheirFlatPartsFlat) {
                 }
             }
         }
-        EXPECT_LE(highest, ConvexPart::kTolerance);
+        EXPECT_LE(highest, 1e-5f * distance(mesh->getBounds().min, mesh->getBounds().max));
         EXPECT_GT(leastAlignment, 0.99f);
         EXPECT_GT(largestPart, leastSize);
         EXPECT_GT(parts.size(), 1u);

@@ -54,10 +54,11 @@ TEST(Rotations, FramesBuiltFromVectorsAreRightHanded) {
         const auto [first, second] = PhBuildPerpendicularAxes(from);
         EXPECT_THAT(cross(first, second), IsNear(from));
 
-        for (const PhVec3& to : {random.direction(), from, -from}) {
+        const PhVec3 nearlyOpposite = (first * 0.002f - from).unit();
+        for (const PhVec3& to : {random.direction(), from, -from, nearlyOpposite}) {
             const PhMat33 rotation = PhRotationBetweenVectors(from, to);
             EXPECT_THAT(rotation * from, IsNear(to));
-            EXPECT_NEAR(rotation.determinant(), 1, 1e-3f);
+            EXPECT_THAT(rotation.transposed() * rotation, IsNear(PhMat33(), 1e-3f));
         }
     }
 }
@@ -96,6 +97,12 @@ TEST(MeshMass, PrincipalAxesOfATurnedBoxGiveItsMomentsBack) {
         EXPECT_NEAR(rotation.determinant(), 1, 1e-5f);
     }
     EXPECT_FALSE(PhInertiaPrincipalAxes(PhMat33::fromDiagonal(PhVec3(NAN))));
+
+    // That of a grain: far less than any fixed limit.
+    const PhMat33 tiny = rotateDiagonalTensor(random.rotation(), PhVec3(2, 3, 4) * 1e-15f);
+    const auto grain = PhInertiaPrincipalAxes(tiny);
+    ASSERT_TRUE(grain);
+    EXPECT_NEAR(grain->moments.x + grain->moments.y + grain->moments.z, 9e-15f, 1e-18f);
 }
 
 TEST(VertexNormals, WeighFacesByAngleNotByTriangleCount) {

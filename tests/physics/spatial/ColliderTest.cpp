@@ -193,16 +193,15 @@ TEST(RayCollider, HitsJustPastAnEdgeWithinItsToleranceFromTheFrontOnly) {
     HybridModel model;
     ASSERT_TRUE(model.Build(mesh, {}));
 
-    // The determinant is 4, so a tolerance of 0.04 moves an edge out by a hundredth of the triangle.
     const auto hits = [&](float x, float tolerance, TriangleSides sides) {
         const RayQuery query{.ray = {{x, 1, 1}, -kAxisY}, .sides = sides, .edgeTolerance = tolerance};
         return !RayCollider().CastAgainstModel(query, model).empty();
     };
-    for (const auto& [inside, outside] : {std::pair{-0.015f, -0.025f}, {1.015f, 1.025f}}) {
-        EXPECT_TRUE(hits(inside, 0.04f, TriangleSides::kFrontOnly));
-        EXPECT_FALSE(hits(outside, 0.04f, TriangleSides::kFrontOnly));
+    for (const auto& [inside, outside] : {std::pair{-0.015f, -0.025f}, {1.02f, 1.05f}}) {
+        EXPECT_TRUE(hits(inside, 0.02f, TriangleSides::kFrontOnly));
+        EXPECT_FALSE(hits(outside, 0.02f, TriangleSides::kFrontOnly));
         EXPECT_FALSE(hits(inside, 0, TriangleSides::kFrontOnly));
-        EXPECT_FALSE(hits(inside, 0.04f, TriangleSides::kBoth));
+        EXPECT_FALSE(hits(inside, 0.02f, TriangleSides::kBoth));
     }
 }
 

@@ -152,9 +152,9 @@ TEST(Sweeps, BoxesStopWhereTheyFirstTouch) {
     checkAgainstOracle<PhBox, PhPlane>(&R::box, &R::plane, SweepBoxVsPlane);
     checkAgainstOracle<PhBox, PhSphere>(&R::box, &R::sphere, SweepBoxVsSphere);
     checkAgainstOracle<PhBox, PhCapsule>(&R::box, &R::capsule, SweepBoxVsCapsule);
-    checkAgainstOracle<PhBox, PhBox>(&R::box, &R::box, SweepBoxVsBox, 0.02f);
-    checkAgainstOracle<PhBox, PhBox>(aligned, aligned, SweepBoxVsBox, 0.02f);
-    checkAgainstOracle<PhBox, PhTriangle>(aligned, &R::triangle, vsTriangle, 0.05f);
+    checkAgainstOracle<PhBox, PhBox>(&R::box, &R::box, SweepBoxVsBox);
+    checkAgainstOracle<PhBox, PhBox>(aligned, aligned, SweepBoxVsBox);
+    checkAgainstOracle<PhBox, PhTriangle>(aligned, &R::triangle, vsTriangle);
 }
 
 constexpr SweepPath kDown{{0, -1, 0}, 10};
