@@ -37,7 +37,7 @@ std::unique_ptr<GLContext> GLContext::Create(const char* title, int width, int h
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, variant.majorVersion);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 1);
         if (context->Open(title, width, height, windowFlags) && LoadGLFunctions(variant.library)) return context;
-        problems += Format("no %s (%s), ", variant.name, SDL_GetError());
+        problems += Format("no %s (%s); ", variant.name, SDL_GetError());
     }
     if (problems.empty()) {
         SDL_SetError("VEXIL_OPENGL is \"%s\", but can only be \"es\" or \"desktop\"", setting.c_str());

@@ -29,6 +29,7 @@ for i in "${!missing[@]}"; do
     # Where there is no such package, one of the others brings its file.
     [[ ${files[${missing[i]}]} ]] && ! apt-cache show "${missing[i]}" &>/dev/null && unset "missing[i]"
 done
+((${#missing[@]})) || exit 0
 
 echo "Installing: ${missing[*]}"
 "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
