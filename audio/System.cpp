@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "audio/codecs/BuiltinCodecs.h"
+#include "audio/core/sounds/Stream.h"
 #include "audio/core/sounds/StreamFeeder.h"
 #include "audio/effects/BuiltinEffects.h"
 #include "base/Clock.h"
@@ -79,6 +80,9 @@ CHIME_RESULT System::createVoiceLowpasses(int count) {
 
 void System::close() {
     if (!m_Mixer) return;
+    // What called the callback still needs all that is about to go.
+    m_ClosesAfterUpdate = m_IsUpdating || Stream::isInCallback();
+    if (m_ClosesAfterUpdate) return;
     m_Device.reset();
     m_NoSound.reset();
     m_Factory.streams->stopThread();
@@ -140,6 +144,7 @@ void System::registerCodec(const CHIME_CODEC_PLUGIN_DESC& codec) {
 
 CHIME_RESULT System::update() {
     if (!m_Mixer) return kNotInitialized;
+    m_IsUpdating = true;
     m_Mixer->placeAll();
     if (m_ReverbEffect) updateReverb();
     if (m_NoSound) {
@@ -147,6 +152,8 @@ CHIME_RESULT System::update() {
     } else {
         watchDeviceList();
     }
+    m_IsUpdating = false;
+    if (m_ClosesAfterUpdate) close();
     return kOk;
 }
 
@@ -202,6 +209,7 @@ CHIME_RESULT System::createReverb(std::unique_ptr<Reverb>& reverb) {
 
 CHIME_RESULT System::playSound(Sound& sound, bool paused, Channel& channel) {
     if (!m_Mixer) return kNotInitialized;
+    if (sound.isBusy()) return kNotReady;
     channel.stop();
     return m_Mixer->play(sound, *m_MasterGroup, paused, channel);
 }

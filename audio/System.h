@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -56,7 +57,8 @@ public:
     CHIME_RESULT setDSPBufferSize(uint32_t frames, int count);
     /// A device that will not open is replaced by the no-sound output.
     CHIME_RESULT init(int maxChannels, uint32_t flags = kInitNormal, const AudioSession& session = {});
-    /// Stops all channels and threads. The system can be set up and started again.
+    /// Stops all channels and threads. The system can be set up and started again. A callback that calls this has it
+    /// done once `update` is over.
     void close();
 
     // Settings that may change at any time.
@@ -126,6 +128,8 @@ private:
     RolloffCallback m_Rolloff = nullptr;
     Callback m_Callback = nullptr;
     std::vector<CHIME_DSP_PLUGIN_DESC> m_Effects;
+    bool m_IsUpdating = false;
+    std::atomic<bool> m_ClosesAfterUpdate = false;
 
     std::mutex m_FactoryMutex;  ///< Held to change the factory, and by other threads to read it.
     SoundFactory m_Factory;

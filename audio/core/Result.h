@@ -31,6 +31,7 @@ enum class CHIME_RESULT : int32_t {
     kMissingPlugin = 68,
     kTooManyChannels = 79,
     kNotInitialized = 81,
+    kUnsupportedVersion = 84,
 };
 
 namespace Chime {

@@ -37,10 +37,9 @@ CHIME_RESULT TrackerSong::open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& i
 }
 
 void TrackerSong::describeOutput(CHIME_MODE mode, CHIME_SOUND_FORMAT wantedFormat) {
-    const CHIME_SOUND_FORMAT usualFormat =
-        mode & kModeSoftware ? CHIME_SOUND_FORMAT::kPcmFloat : CHIME_SOUND_FORMAT::kPcm16;
     m_WaveInfo.name = module.name;
-    m_WaveInfo.format = getBytesPerSample(wantedFormat) != 0 ? wantedFormat : usualFormat;
+    // A dense song exceeds full scale, which integers would cut off before its volume applies.
+    m_WaveInfo.format = getBytesPerSample(wantedFormat) != 0 ? wantedFormat : CHIME_SOUND_FORMAT::kPcmFloat;
     m_WaveInfo.channels = kMixChannels;
     m_WaveInfo.frequency = m_OutputRate;
     m_WaveInfo.blockAlign = m_WaveInfo.getBytesPerFrame();

@@ -38,8 +38,11 @@ void XMChannelStep::playRow() {
     const bool endsTremolo =
         xm::Effect(m_Channel.lastEffect) == xm::Effect::kTremolo && m_Effect != xm::Effect::kTremolo;
     if (endsTremolo) m_Voice->volume += m_Voice->tremoloDelta;
+    // A tremolo that goes on holds its swing through the first tick, unless the row sets a volume.
+    const bool keepsTremolo = m_Effect == xm::Effect::kTremolo && !endsTremolo && m_Note.instrument == 0 &&
+                              m_Note.volume == 0 && xm::Effect(m_Channel.lastEffect) == xm::Effect::kTremolo;
     m_Channel.lastEffect = m_Note.effect;
-    m_Voice->tremoloDelta = 0;
+    if (!keepsTremolo) m_Voice->tremoloDelta = 0;
 
     if (m_Note.hasPitch()) {
         m_Channel.realNote = static_cast<int8_t>(m_Note.note - 1 + m_Sample->relativeNote);
@@ -110,8 +113,11 @@ void XMChannelStep::triggerInstrument() {
     }
     volumeColumnRow();
 
-    if (m_Note.note == TrackerNote::kKeyOff || m_Effect == xm::Effect::kKeyOff) voice.isKeyOff = true;
-    if (voice.isKeyOff && !m_Instrument->volumeEnvelope.isOn()) voice.volumeEnvelope.setValue(0);
+    if (m_Note.note == TrackerNote::kKeyOff || m_Effect == xm::Effect::kKeyOff) {
+        voice.isKeyOff = true;
+        // Without an envelope the note is silenced, until it is given another volume.
+        if (!m_Instrument->volumeEnvelope.isOn()) voice.volume = 0;
+    }
     stepEnvelopes();
 }
 

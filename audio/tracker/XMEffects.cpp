@@ -197,7 +197,7 @@ void XMChannelStep::extendedTick() {
     if (isExtended(Extended::kNoteDelay)) {
         m_IsWaiting = m_State.tick < m_Low;
         if (m_State.tick != m_Low) return;
-        takeNote();
+        if (m_Note.note != TrackerNote::kKeyOff) takeNote();
         triggerInstrument();
     }
 }
@@ -256,7 +256,9 @@ void XMChannelStep::arpeggio() {
 
 void XMChannelStep::setSampleOffset() {
     constexpr uint32_t kFramesPerUnit = 256;
-    m_Voice->startOffset = kFramesPerUnit * remember(m_Memory.sampleOffset, m_Note.parameter);
+    const uint32_t offset = kFramesPerUnit * remember(m_Memory.sampleOffset, m_Note.parameter);
+    if (!m_Starts) return;
+    m_Voice->startOffset = offset;
     m_Stops = m_Voice->startOffset >= m_Sample->loopEnd;
     m_Starts &= !m_Stops;
 }

@@ -1,5 +1,6 @@
 #include "audio/tracker/XMReader.h"
 
+#include <algorithm>
 #include <cstring>
 #include <numeric>
 #include <string_view>
@@ -15,6 +16,7 @@ constexpr int kMaxInstruments = 256;
 constexpr uint8_t kLastInstrument = 128;
 constexpr uint8_t kStoredKeyOff = 97;
 constexpr char kEndOfName = 0x1A;
+constexpr uint16_t kOldVersions[] = {0x102, 0x103};  ///< They order the file in other ways.
 
 #pragma pack(push, 1)
 
@@ -22,7 +24,8 @@ struct FileHeader {
     char signature[17];
     char name[20];
     char endOfName;
-    char trackerAndVersion[22];
+    char tracker[20];
+    uint16_t version;
     uint32_t size;  ///< From this field to the first pattern.
     int16_t orderCount;
     int16_t restartOrder;
@@ -64,6 +67,7 @@ struct InstrumentHeader {
 
 struct SampleHeader {
     enum Type : uint8_t { kLoops = 1, kBounces = 2, k16Bit = 0x10, kTwoChannels = 0x20 };
+    static constexpr uint8_t kAdpcm = 0xAD;
 
     // In bytes.
     uint32_t size;
@@ -75,7 +79,7 @@ struct SampleHeader {
     uint8_t type;
     uint8_t pan;
     int8_t relativeNote;
-    uint8_t reserved;
+    uint8_t packing;
     char name[22];
 };
 
@@ -125,11 +129,15 @@ CHIME_RESULT readEnvelope(const InstrumentHeader& header, int which, Envelope& e
     return kOk;
 }
 
-/// Each stored value is the difference from the one before.
+/// Each stored value is the difference from the one before. All of the left channel is stored before the right.
 template <class Word>
-void sumDeltas(std::span<uint8_t> bytes) {
-    auto* words = reinterpret_cast<Word*>(bytes.data());
-    std::partial_sum(words, words + bytes.size() / sizeof(Word), words);
+void decode(std::span<uint8_t> bytes, int channels) {
+    const std::span words(reinterpret_cast<Word*>(bytes.data()), bytes.size() / sizeof(Word));
+    std::partial_sum(words.begin(), words.end(), words.begin());
+    if (channels == 1) return;
+
+    const std::vector<Word> sides(words.begin(), words.end());
+    for (size_t i = 0; i < words.size(); ++i) words[i] = sides[i % 2 * words.size() / 2 + i / 2];
 }
 
 class XMReader {
@@ -150,7 +158,12 @@ public:
         for (int i = 0; i < header.patternCount; ++i) CHIME_TRY(readPattern(m_Module.patterns[i]));
 
         m_Module.instruments.resize(header.instrumentCount);
-        for (int i = 0; i < header.instrumentCount; ++i) CHIME_TRY(readInstrument(i));
+        for (int i = 0; i < header.instrumentCount; ++i) {
+            const CHIME_RESULT result = readInstrument(i);
+            // Some trackers count empty instruments at the end that they do not store.
+            if (result == kEndOfFile) break;
+            CHIME_TRY(result);
+        }
         return kOk;
     }
 
@@ -163,6 +176,7 @@ private:
                                 isWithin(header.patternCount, 0, kMaxPatterns) &&
                                 isWithin(header.instrumentCount, 0, kMaxInstruments) && header.speed >= 0;
         if (!isPossible) return kUnsupportedFormat;
+        if (std::ranges::count(kOldVersions, header.version) != 0) return kUnsupportedVersion;
 
         m_Module.name = toText(header.name);
         m_Module.channelCount = header.channelCount;
@@ -204,8 +218,6 @@ private:
         InstrumentHeader header;
         CHIME_TRY(readInstrumentHeader(header));
         if (header.sampleCount == 0) return kOk;
-        if (header.sampleCount > Instrument::kMaxSamples) return kUnsupportedFormat;
-
         Instrument& instrument = m_Module.instruments[index];
         std::ranges::copy(header.sampleOfNote, instrument.sampleOfNote.begin());
         CHIME_TRY(readEnvelope(header, 0, instrument.volumeEnvelope));
@@ -216,6 +228,11 @@ private:
         std::vector<SampleHeader> sampleHeaders(header.sampleCount);
         for (SampleHeader& sampleHeader : sampleHeaders) CHIME_TRY(m_File.readValue(sampleHeader));
         for (const SampleHeader& sampleHeader : sampleHeaders) {
+            // No note can reach the samples beyond the most.
+            if (instrument.samples.size() == Instrument::kMaxSamples) {
+                CHIME_TRY(m_File.seek(uint64_t{m_File.tell()} + sampleHeader.size));
+                continue;
+            }
             m_Tags.push_back({Tag::Kind::kCodec, vexil::Format("Sample name %d", index), toText(sampleHeader.name)});
             CHIME_TRY(readSample(sampleHeader, instrument.samples.emplace_back()));
         }
@@ -227,17 +244,19 @@ private:
                   .pan = header.pan,
                   .relativeNote = header.relativeNote,
                   .storedFinetune = header.finetune};
+        if (header.packing == SampleHeader::kAdpcm) return kMissingPlugin;
         const uint64_t end = uint64_t{m_File.tell()} + header.size;
+        const uint32_t bytes = std::min(uint32_t{header.size}, m_File.getBytesLeft());
         const uint32_t width = header.type & SampleHeader::k16Bit ? 2 : 1;
-        const uint32_t frames = std::min(uint32_t{header.size}, m_File.getBytesLeft()) / width;
-        if (frames > 0) CHIME_TRY(readSound(frames, width, sample.sound));
-        if (sample.sound) setLoop(header, width, sample);
+        const int channels = header.type & SampleHeader::kTwoChannels ? 2 : 1;
+        if (bytes >= width * channels) CHIME_TRY(readSound(bytes / width / channels, width, channels, sample.sound));
+        if (sample.sound) setLoop(header, width * channels, sample);
         return m_File.seek(end);
     }
 
-    CHIME_RESULT readSound(uint32_t frames, uint32_t width, std::unique_ptr<Sample>& sound) {
+    CHIME_RESULT readSound(uint32_t frames, uint32_t width, int channels, std::unique_ptr<Sample>& sound) {
         const CHIME_CODEC_WAVE_INFO wave{.format = width == 2 ? CHIME_SOUND_FORMAT::kPcm16 : CHIME_SOUND_FORMAT::kPcm8,
-                                         .channels = 1,
+                                         .channels = channels,
                                          .frequency = 44100,
                                          .lengthInFrames = frames};
         sound = std::make_unique<Sample>(
@@ -245,25 +264,24 @@ private:
         sound->allocate();
 
         std::span<uint8_t> bytes;
-        CHIME_TRY(sound->lock(0, frames * width, bytes));
-        CHIME_TRY(m_File.read(bytes.data(), frames * width));
+        CHIME_TRY(sound->lock(0, frames * width * channels, bytes));
+        CHIME_TRY(m_File.read(bytes.data(), static_cast<uint32_t>(bytes.size())));
         // No codec decodes these.
         const bool isCompressed = bytes.size() >= 8 && std::memcmp(&bytes[4], "OggS", 4) == 0;
-        width == 2 ? sumDeltas<uint16_t>(bytes) : sumDeltas<uint8_t>(bytes);
+        width == 2 ? decode<uint16_t>(bytes, channels) : decode<uint8_t>(bytes, channels);
         sound->unlock();
         if (isCompressed) sound.reset();
         return kOk;
     }
 
-    /// Of two channels, which are stored one after the other, a loop keeps to the first.
-    static void setLoop(const SampleHeader& header, uint32_t width, TrackerSample& sample) {
-        const uint32_t unit = header.type & SampleHeader::kTwoChannels ? 2 * width : width;
+    static void setLoop(const SampleHeader& header, uint32_t bytesPerFrame, TrackerSample& sample) {
         const uint32_t frames = sample.sound->getLength(kTimeFrames);
-        const uint32_t start = header.loopStart / unit;
-        const auto end = static_cast<uint32_t>(std::min<uint64_t>(uint64_t{start} + header.loopSize / unit, frames));
+        const uint32_t start = header.loopStart / bytesPerFrame;
+        const uint64_t size = header.loopSize / bytesPerFrame;
+        const auto end = static_cast<uint32_t>(std::min<uint64_t>(start + size, frames));
 
         const bool loops = (header.type & (SampleHeader::kLoops | SampleHeader::kBounces)) && start < end;
-        sample.loopEnd = loops ? end : frames * width / unit;
+        sample.loopEnd = loops ? end : frames;
         if (!loops) return;
         sample.sound->setMode(header.type & SampleHeader::kBounces ? kModeLoopBidirectional : kModeLoop);
         sample.sound->setLoopPoints(start, end - 1);

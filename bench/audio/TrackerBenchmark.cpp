@@ -30,7 +30,7 @@ void tracker(benchmark::State& state) {
     system.init(1);
     std::unique_ptr<Sound> sound;
     Channel channel;
-    system.createSound(file.data(), kModeMemory | kModeSoftware, {.length = static_cast<uint32_t>(file.size())}, sound);
+    system.createSound(file.data(), kModeMemory, {.length = static_cast<uint32_t>(file.size())}, sound);
     if (!sound) return state.SkipWithError("the module did not load");
     system.playSound(*sound, false, channel);
 

@@ -67,6 +67,20 @@ TEST_F(CodecTest, EveryPcmWidthDecodesToItsSource) {
     }
 }
 
+TEST_F(CodecTest, SurroundIsFoldedBySpeakerAndKeepsItsLevel) {
+    const std::tuple<const char*, float, float> cases[] = {
+        {"remix 1 0 0 0 0 0", 0.4142f, 0}, {"remix 0 0 1 0 0 0", 0.2929f, 0.2929f},
+        {"remix 0 0 0 1 0 0", 0, 0},       {"remix 0 0 0 0 0 1", 0, 0.2929f},
+        {"remix 1 1 1 1 1 1", 1, 1},       {"remix 0 0 1", 0.4142f, 0.4142f}};
+    for (const auto& [speakers, left, right] : cases) {
+        ASSERT_EQ(open(encodeWav("-b 16", speakers)), kOk);
+        play();
+        mix(tone.size());
+        EXPECT_NEAR(vexil::GetRms(heard.left) / vexil::GetRms(tone), left, 0.001f) << speakers;
+        EXPECT_NEAR(vexil::GetRms(heard.right) / vexil::GetRms(tone), right, 0.001f) << speakers;
+    }
+}
+
 TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
     for (const int channels : {1, 2}) {
         const std::string file = encodeWav("-e ima-adpcm", channels == 2 ? "remix 1 1v-0.5" : "");

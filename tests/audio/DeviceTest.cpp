@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <fstream>
 #include <thread>
 
@@ -105,6 +106,24 @@ TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
     }
     for (const uint64_t start = system.getDSPClock(); system.getDSPClock() == start;) std::this_thread::yield();
     EXPECT_TRUE(channel.isPlaying());
+}
+
+TEST_F(DeviceTest, AStreamMayBeReleasedByItsOwnCallback) {
+    static std::unique_ptr<Sound> sound;
+    static std::atomic<int> calls;
+    calls = 0;
+    ASSERT_EQ(system.init(4), kOk);
+    CHIME_CREATESOUNDEXINFO info{.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcm16};
+    info.pcmRead = [](Sound&, void*, uint32_t) {
+        // By then it is the feeder that calls.
+        if (++calls == 10) sound.reset();
+        return kOk;
+    };
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+    Channel channel;
+    ASSERT_EQ(system.playSound(*sound, false, channel), kOk);
+    while (channel.isPlaying()) std::this_thread::yield();
+    EXPECT_EQ(calls, 10);
 }
 
 TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {

@@ -120,6 +120,36 @@ TEST_F(EffectTest, TheReverbTailFallsSixtyDecibelsInItsDecayTimeAtTheRoomsLevel)
     }
 }
 
+TEST_F(EffectTest, TheReverbsFirstEchoesAndItsTailComeWhenTheyShould) {
+    const std::tuple<float, float, size_t, float> cases[] = {
+        // Of the reflections and the reverb: their levels, when they start, and the first echo.
+        {-600, -10000, 4410, -6 - 9.03f},
+        {-10000, -600, 4410 + 2205, -21.8f},
+    };
+    for (const auto& [reflections, reverb, onset, level] : cases) {
+        use(CHIME_DSP_TYPE::kSFXReverb, {{kDryLevel, -10000},
+                                         {kRoom, 0},
+                                         {kReflections, reflections},
+                                         {kReflectionsDelay, 0.1f},
+                                         {kReverb, reverb},
+                                         {kReverbDelay, 0.05f}});
+        play({0.5f});
+        const Signal& response = mix(20000);
+        const auto isHeard = [](float sample) { return std::abs(sample) > 1e-4f; };
+        const auto first = std::ranges::find_if(response, isHeard);
+        EXPECT_NEAR(first - response.begin(), onset, 90);
+        EXPECT_NEAR(ToDecibels(std::abs(*first) / 0.5f), level, 0.5f);
+    }
+
+    // High notes die out sooner.
+    use(CHIME_DSP_TYPE::kSFXReverb, {{kDryLevel, -10000}, {kRoom, 0}, {kDecayTime, 2}, {kDecayHFRatio, 0.5f}});
+    for (const auto& [frequency, seconds] : {std::pair{200.0f, 2.0f}, {5000, 1}}) {
+        play(MakeSine(frequency, 20000));
+        mix(20000);
+        EXPECT_NEAR(measureDecayTime(mix(4 * kTestSampleRate)), seconds, 0.2f * seconds) << frequency;
+    }
+}
+
 TEST_F(EffectTest, ReverbSettingsWaitForTheNextBlockAndAnEmptyMaskDropsTheTail) {
     use(CHIME_DSP_TYPE::kSFXReverb, {{kRoom, -123.6f}});
     float room = 0;
@@ -159,9 +189,13 @@ TEST_F(EffectTest, EchoesAndDelaysReturnAnImpulseOnTime) {
          {{0, 1}, {22050, 1}, {44100, 0.5f}, {66150, 0.25f}},
          {{0, 1}, {22050, 1}, {44100, 0.5f}, {66150, 0.25f}}},
         {kEcho,
-         {{EchoDSP::kDelay, 10}, {EchoDSP::kDecay, 0}, {EchoDSP::kDry, 0}, {EchoDSP::kMaxChannels, 6}},
-         {{441, 1}},
-         {{441, 1}}},
+         {{EchoDSP::kDelay, 10},
+          {EchoDSP::kDecay, 0},
+          {EchoDSP::kDry, 0},
+          {EchoDSP::kWet, 0.5f},
+          {EchoDSP::kMaxChannels, 6}},
+         {{441, 0.5f}},
+         {{441, 0.5f}}},
         {kEcho, {{EchoDSP::kMaxChannels, 1}}, {{0, 1}}, {{0, 1}}},
         {kITEcho,
          {{ITEchoDSP::kRightDelay, 1000}},
@@ -170,6 +204,10 @@ TEST_F(EffectTest, EchoesAndDelaysReturnAnImpulseOnTime) {
         {kDelay, {{1, 10}}, {{0, 1}}, {{441, 1}}},
         {kDelay, {{0, 500}, {1, 50}, {DelayDSP::kMaxDelay, 100}}, {{4410, 1}}, {{2205, 1}}},
         {kChorus, {{ChorusDSP::kDepth, 0}}, {{0, 0.5f}, {1764, 1.5f}}, {{0, 0.5f}, {1764, 1.5f}}},
+        {kChorus,
+         {{ChorusDSP::kDepth, 0}, {ChorusDSP::kFeedback, 0.5f}, {ChorusDSP::kTap3, 0}, {ChorusDSP::kDelay, 1000}},
+         {{0, 0.5f}, {4410, 1.25f}, {8820, 0.625f}, {13230, 0.3125f}, {17640, 0.15625f}},
+         {{0, 0.5f}, {4410, 1.25f}, {8820, 0.625f}, {13230, 0.3125f}, {17640, 0.15625f}}},
         {kDistortion, {}, {{0, 1.5f}}, {{0, 1.5f}}},
     };
     for (const auto& [type, parameters, left, right] : cases) {
@@ -177,7 +215,7 @@ TEST_F(EffectTest, EchoesAndDelaysReturnAnImpulseOnTime) {
         SCOPED_TRACE(effect->getDescription().name);
         for (const auto& [index, value] : parameters) ASSERT_EQ(effect->setParameter(index, value), kOk);
         play({kImpulse});
-        expectEchoes(mix(70000), left);
+        expectEchoes(mix(type == kChorus ? 20000 : 70000), left);
         expectEchoes(heard.right, right);
         effect.reset();
     }
@@ -226,6 +264,20 @@ TEST_F(EffectTest, TheRoomAnswersAfterItsShortestCombsAndFreezes) {
     play({kImpulse}).setPan(-1);
     expectEchoes(mix(1188), {{0, 1.32f}, {1116, 0.01485f}});
     expectEchoes(heard.right, {{1139, 0.01485f}});
+
+    effect->setParameter(ReverbDSP::kWidth, 0);
+    play().setPan(-1);
+    mix(5000);
+    EXPECT_EQ(Signal(heard.left.begin() + 1000, heard.left.end()),
+              Signal(heard.right.begin() + 1000, heard.right.end()));
+    const auto getBrightness = [&](float damping) {
+        effect->reset();
+        effect->setParameter(ReverbDSP::kDamp, damping);
+        play(MakeSine(10000, 2000));
+        mix(10000);
+        return GetRms(mix(10000));
+    };
+    EXPECT_LT(getBrightness(1), getBrightness(0) / 10);
 
     effect->setParameter(ReverbDSP::kMode, 0.5f);
     mix(kTestSampleRate);

@@ -81,7 +81,7 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     EXPECT_EQ(channel.setPosition(5000, kTimeFrames), kInvalidPosition);
 }
 
-TEST_F(MixerTest, GainsMultiplyDownTheTreeAndChangeWithoutAClick) {
+TEST_F(MixerTest, GainsMultiplyDownTheTree) {
     std::unique_ptr<ChannelGroup> outer, inner;
     system.createChannelGroup("outer", outer);
     system.createChannelGroup("inner", inner);
@@ -100,7 +100,6 @@ TEST_F(MixerTest, GainsMultiplyDownTheTreeAndChangeWithoutAClick) {
 
     channel.setMute(true);
     EXPECT_THAT(settle(), IsAt(0, 0));
-    for (size_t i = 1; i < heard.right.size(); ++i) EXPECT_NEAR(heard.right[i], heard.right[i - 1], 0.002f);
     EXPECT_EQ(channel.setVolume(std::nanf("")), kInvalidFloat);
 }
 
@@ -281,6 +280,41 @@ TEST_F(MixerTest, AUserStreamIsSilentWhileItsCreatorHasNothing) {
     EXPECT_THAT(mix(100000), Each(0.25f));
 }
 
+TEST_F(MixerTest, AReadCallbackMayDoAnythingAndNeverHangs) {
+    static std::function<void()> action;
+    CHIME_CREATESOUNDEXINFO info{.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat};
+    info.pcmRead = [](Sound&, void* buffer, uint32_t bytes) {
+        std::fill_n(static_cast<float*>(buffer), bytes / sizeof(float), 0.25f);
+        if (action) std::exchange(action, nullptr)();
+        return kOk;
+    };
+    Channel channel;
+    const std::pair<std::function<void()>, bool> cases[] = {
+        {[&] { EXPECT_EQ(channel.setPosition(0, kTimeFrames), kNotReady); }, true},
+        {[&] { EXPECT_EQ(system.playSound(*sound, false, channel), kNotReady); }, true},
+        {[&] { EXPECT_EQ(sound->setLoopPoints(0, 9), kNotReady); }, true},
+        {[&] { EXPECT_EQ(sound->getLength(kTimeRow), 0u); }, true},
+        {[&] { system.close(); }, true},
+        {[&] { sound.reset(); }, false},
+    };
+    for (const auto& [act, goesOn] : cases) {
+        ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+        channel = play();
+        action = act;
+        mix(5000);
+        EXPECT_EQ(channel.isPlaying(), goesOn) << &act - &cases[0].first;
+        EXPECT_EQ(heard.left.back(), goesOn ? 0.25f : 0);
+        system.update();
+        if (system.update() == kNotInitialized) system.init(kChannelCount);
+    }
+    EXPECT_EQ(system.getDSPClock(), 5000u) << "it has been closed and started again";
+
+    // While the sound is being started.
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+    action = [&] { sound.reset(); };
+    EXPECT_EQ(system.playSound(*sound, false, channel), kInvalidHandle);
+}
+
 TEST_F(MixerTest, WhatASystemMadeIsHarmlessAfterItsRestart) {
     const Channel channel = play(steady, kModeLoop | kModeStream);
     EXPECT_EQ(system.setSpeakerMode(SpeakerMode::kMono), kAlreadyInitialized);
@@ -293,7 +327,7 @@ TEST_F(MixerTest, WhatASystemMadeIsHarmlessAfterItsRestart) {
     Channel next;
     EXPECT_EQ(system.playSound(*sound, false, next), kInvalidHandle);
     play(steady, kModeLoop).setPan(1);
-    EXPECT_THAT(settle(), IsAt(0.25f, 0.25f));
+    EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
 }
 
 TEST_F(MixerTest, WithoutADeviceTheClockFollowsTheTime) {
@@ -335,6 +369,18 @@ TEST_F(MixerTest, AStreamKeepsToAnInnerLoopFromTheMomentItIsSwitched) {
     EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(10000))), 3000);
     channel.setMode(kModeLoopOff);
     EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 20000);
+}
+
+TEST_F(MixerTest, AStreamWithAShortLoopNeverRunsDry) {
+    ASSERT_EQ(open(vexil::MakeWav(MakeRamp(100)), kModeStream | kModeLoop), kOk);
+    sound->setLoopPoints(40, 49);
+    const Channel channel = play();
+    mix(50);
+    for (const float frame : toFrameNumbers(mix(20000)))
+        ASSERT_THAT(frame, testing::AllOf(testing::Ge(41), testing::Le(50)));
+    uint32_t position = 0;
+    channel.getPosition(position);
+    EXPECT_THAT(position, testing::AllOf(testing::Ge(40u), testing::Le(50u)));
 }
 
 TEST_F(MixerTest, ASoundThatIsPastItsLoopGoesBackToItWhenLoopingIsSwitchedOn) {

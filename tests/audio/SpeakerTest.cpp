@@ -43,6 +43,8 @@ TEST_F(SpeakerTest, ASoundComesFromTheSpeakersOnItsSideAtTheSameLoudness) {
     const float half = std::sqrt(0.5f);
     const std::tuple<SpeakerMode, CHIME_VECTOR, Signal> cases[] = {
         {kStereo, behind, {1, 1}},
+        {kMono, ahead, {1, 1}},
+        {kMono, right, {1, 1}},
         {kQuad, ahead, {1, 1, 0, 0}},
         {kQuad, behind, {0, 0, 1, 1}},
         {kQuad, right, {0, half, 0, half}},

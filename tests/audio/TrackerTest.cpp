@@ -17,6 +17,8 @@ using testing::Pointwise;
 using vexil::TestModule;
 using Rows = TestModule::Pattern;
 
+using Signal16 = std::vector<int16_t>;
+
 constexpr int kTick = 882;
 constexpr int kRow = 6 * kTick;
 
@@ -24,7 +26,7 @@ constexpr int kRow = 6 * kTick;
 class TrackerTest : public ChimeTest {
 protected:
     Channel start(const TestModule& module, CHIME_MODE mode = 0) {
-        EXPECT_EQ(open(module.ToBytes(), mode | kModeSoftware), kOk);
+        EXPECT_EQ(open(module.ToBytes(), mode), kOk);
         return play();
     }
 
@@ -114,6 +116,9 @@ TEST_F(TrackerTest, VolumeCommandsTickByTick) {
         {{"C-4 01 .. K00"}, {0, 0}},
         {{"C-4 02"}, {0}},
         {{"C-4 01 .. 901"}, {0}},
+        {{"C-4 01 30 744", "... .. .. 700"}, {32, 32, 38, 43, 46, 47, 47, 46}},
+        {{"C-4 01", "=== .. .. ED2", "... .. 30"}, {64, 64, 64, 64, 64, 64, 64, 64, 0, 0, 0, 0, 32}},
+        {{"C-4 01", "... .. .. 901"}, {64, 64, 64, 64, 64, 64, 64, 64}},
         {{"C-4 01 .. F02", "... .. 20 EE1", "... .. 30"}, {64, 64, 16, 16, 16, 16, 32}},
     };
     for (const auto& [rows, volumes] : cases) {
@@ -193,6 +198,12 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
     EXPECT_NEAR(toFrame(heard.left[kRow + 4 * kTick]), kFramesPerTick, 0.1f) << "retriggered on the fourth tick";
     EXPECT_NEAR(toFrame(heard.left[2 * kRow + kTick]), 4 * kFramesPerTick, 0.1f) << "a glide does not restart";
 
+    start(withRamp({.patterns = {{"C-4 01", "=== .. .. ED2", "... .. .. 920", "C-4 01"}},
+                    .volumeEnvelope = {3, {0, 64, 9, 64}, 0}}));
+    mix(4 * kRow);
+    EXPECT_NEAR(toFrame(heard.left[2 * kRow]), 12 * kFramesPerTick, 1) << "a delayed key-off does not restart";
+    EXPECT_NEAR(toFrame(heard.left[3 * kRow + kTick]), kFramesPerTick, 0.1f) << "an offset is for its own row's note";
+
     // The lowest C plays 522 frames a second.
     const std::pair<uint8_t, Signal> loops[] = {
         {0, {1, 2, 3, 4, 0, 0}}, {1, {1, 2, 3, 4, 1, 2}}, {2, {1, 2, 3, 4, 4, 3}}};
@@ -203,6 +214,26 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
             EXPECT_NEAR(heard.left[std::lround(i * 44100.0 / 522)] * 256, values[i], 0.03f) << int{type} << " at " << i;
         }
     }
+}
+
+TEST_F(TrackerTest, EachNoteHasItsSampleAndAStereoOneItsSides) {
+    TestModule module{
+        .patterns = {{"C-4 01", "D-4 01"}}, .sample = Signal16(32, 16384), .moreSamples = {23, Signal16(32, 8192)}};
+    module.sampleOfNote[50] = 15;
+    EXPECT_THAT(hearVolumes(module, 7), Pointwise(FloatNear(0.01f), Signal{64, 64, 64, 64, 64, 64, 32}));
+
+    TestModule stereo{.patterns = {{"C-4 01"}}, .sample = Signal16(2000, 16384), .sampleType = 0x30};
+    std::fill_n(stereo.sample.begin() + 1000, 1000, 8192);
+    start(stereo);
+    mix(kRow);
+    EXPECT_EQ(std::pair(heard.left[kTick], heard.right[kTick]), std::pair(0.25f, 0.125f));
+    EXPECT_NEAR(vexil::FindEnd(heard.left), 1000 * 44100 / 8363, 6);
+}
+
+TEST_F(TrackerTest, AFullChordKeepsItsPeaks) {
+    const TestModule module{.patterns = {{"C-4 01|C-4 01|C-4 01|C-4 01|C-4 01|C-4 01"}}, .channelCount = 6};
+    start(module).setVolume(0.25f);
+    EXPECT_FLOAT_EQ(mix(kTick).back(), 6 * 0.25f * 0.25f);
 }
 
 TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
@@ -247,6 +278,14 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
     EXPECT_EQ(sound->getLength(kTimeOrder), 3u);
     EXPECT_EQ(sound->getLength(kTimePattern), 2u);
 
+    const auto expectSilenceUntilTheNextRow = [&] {
+        channel.setPaused(true);
+        mix(kFadeFrames);
+        EXPECT_EQ(channel.setPosition(2 * kRow - 100, kTimeFrames), kOk);
+        channel.setPaused(false);
+        EXPECT_EQ(vexil::FindOnset(mix(kTick)), 100u);
+    };
+    expectSilenceUntilTheNextRow();
     EXPECT_EQ(channel.setPosition(3, kTimeOrder), kInvalidParameter);
     EXPECT_EQ(channel.setPosition(1, kTimeRow), kUnsupportedFormat);
     ASSERT_EQ(channel.setPosition(2, kTimeOrder), kOk);
@@ -257,11 +296,7 @@ TEST_F(TrackerTest, AListenerCanSeekMixAndChangeThePace) {
         EXPECT_EQ(position, expected);
     }
 
-    channel.setPaused(true);
-    mix(kFadeFrames);
-    channel.setPosition(2 * kRow - 100, kTimeFrames);
-    channel.setPaused(false);
-    EXPECT_EQ(vexil::FindOnset(mix(kTick)), 100u);
+    expectSilenceUntilTheNextRow();
 
     int count = 0;
     sound->getMusicChannelCount(count);
@@ -289,7 +324,7 @@ TEST(TrackerSongChannel, PausesQuietensAndStopsTheWholeSong) {
     const std::string bytes = TestModule{.patterns = {{"C-4 01"}}}.ToBytes();
     const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
     XMCodec song(*file);
-    ASSERT_EQ(song.open(kModeStream, {}), kOk);
+    ASSERT_EQ(song.open(kModeStream, {.format = CHIME_SOUND_FORMAT::kPcm16}), kOk);
     const auto hear = [&] {
         int16_t samples[2 * kTick];
         uint32_t size = 0;
@@ -316,9 +351,16 @@ TEST_F(TrackerTest, SloppyModulesPlayAndImpossibleOnesAreRefused) {
     const TestModule module{
         .patterns = {{"C-4 01", ""}}, .restartOrder = 9, .volumeEnvelope = {7, {0, 64, 0, 64}, 50, 60, 70}};
     const std::string bytes = module.ToBytes();
-    ASSERT_EQ(open(bytes.substr(0, bytes.size() - 21), kModeSoftware), kOk) << "a short last sample";
+    ASSERT_EQ(open(bytes.substr(0, bytes.size() - 21)), kOk) << "a short last sample";
     play();
     EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
+
+    ASSERT_EQ(open(std::string(bytes).replace(72, 2, vexil::BytesOf(int16_t{5}))), kOk) << "missing instruments";
+    play();
+    EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
+    EXPECT_EQ(open(std::string(bytes).replace(58, 1, "\x02")), kUnsupportedVersion);
+    const size_t packing = bytes.rfind("Sample") - 1;
+    EXPECT_EQ(open(std::string(bytes).replace(packing, 1, "\xAD")), kMissingPlugin) << "packed samples";
 
     // The byte after the name, the counts of orders, channels and instruments, and a pattern's rows.
     const std::pair<size_t, int16_t> damages[] = {{37, 0},  {64, 0},  {64, 257}, {68, 65},
@@ -349,7 +391,7 @@ TEST_F(TrackerTest, RandomCommandsAndDamageGiveFiniteSound) {
         }
         for (int i = 0; i < round % 12; ++i) bytes[60 + random() % (bytes.size() - 60)] = random();
 
-        if (open(bytes, kModeSoftware | (round % 10 == 0 ? kModeAccurateLength : CHIME_MODE{})) != kOk) continue;
+        if (open(bytes, round % 10 == 0 ? kModeAccurateLength : CHIME_MODE{}) != kOk) continue;
         ++played;
         const Channel channel = play();
         EXPECT_LE(vexil::GetRms(mix(12000)), 1) << round;

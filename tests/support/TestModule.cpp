@@ -57,8 +57,7 @@ void PutInstrument(std::string& bytes, const TestModule& module) {
     std::string header;
     Put(header, kSize);
     header += Padded("Instrument", 23);
-    Put(header, uint16_t{1}, uint32_t{40});
-    header += Padded("", 96);
+    Put(header, static_cast<uint16_t>(1 + module.moreSamples.size()), uint32_t{40}, module.sampleOfNote);
 
     const TestModule::Envelope* envelopes[] = {&module.volumeEnvelope, &module.panEnvelope};
     for (const auto* envelope : envelopes) {
@@ -72,28 +71,34 @@ void PutInstrument(std::string& bytes, const TestModule& module) {
     bytes += Padded(header, kSize);
 }
 
-void PutSample(std::string& bytes, const TestModule& module) {
-    std::string deltas;
-    for (int last = 0; const int value : module.sample) {
-        const int before = std::exchange(last, value);
-        module.sampleType & 0x10 ? Put(deltas, static_cast<int16_t>(value - before))
-                                 : Put(deltas, static_cast<int8_t>((value >> 8) - (before >> 8)));
+void PutSamples(std::string& bytes, const TestModule& module) {
+    std::vector<std::vector<int16_t>> samples = {module.sample};
+    samples.insert(samples.end(), module.moreSamples.begin(), module.moreSamples.end());
+    std::string data;
+    for (const std::vector<int16_t>& sample : samples) {
+        const size_t start = data.size();
+        for (int last = 0; const int value : sample) {
+            const int before = std::exchange(last, value);
+            module.sampleType & 0x10 ? Put(data, static_cast<int16_t>(value - before))
+                                     : Put(data, static_cast<int8_t>((value >> 8) - (before >> 8)));
+        }
+        const auto size = static_cast<uint32_t>(data.size() - start);
+        Put(bytes, size, uint32_t{0}, size, uint8_t{64}, module.finetune, module.sampleType, uint8_t{128}, uint16_t{0});
+        bytes += Padded("Sample", 22);
     }
-    const auto size = static_cast<uint32_t>(deltas.size());
-    Put(bytes, size, uint32_t{0}, size, uint8_t{64}, module.finetune, module.sampleType, uint8_t{128}, uint16_t{0});
-    bytes += Padded("Sample", 22) + deltas;
+    bytes += data;
 }
 
 }  // namespace
 
 std::string TestModule::ToBytes() const {
-    std::string bytes = Padded("Extended Module: Test", 37) + Padded("\x1A", 23);
+    std::string bytes = Padded("Extended Module: Test", 37) + Padded("\x1A", 21) + "\x04\x01";
     Put(bytes, uint32_t{276}, static_cast<int16_t>(orders.size()), restartOrder, channelCount,
         static_cast<uint16_t>(patterns.size()), int16_t{1}, uint16_t{hasLinearPeriods}, speed, bpm);
     bytes += Padded({orders.begin(), orders.end()}, 256);
     for (const Pattern& pattern : patterns) PutPattern(bytes, pattern, channelCount);
     PutInstrument(bytes, *this);
-    PutSample(bytes, *this);
+    PutSamples(bytes, *this);
     return bytes;
 }
 

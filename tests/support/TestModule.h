@@ -1,12 +1,13 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
 
 namespace vexil {
 
-/// Writes an Extended Module with one instrument of one sample.
+/// Writes an Extended Module with one instrument.
 struct TestModule {
     /// A pattern, a text for each row and in that "C-4 01 40 A21" for each channel, parted by "|": the note ("===" is
     /// key off), the instrument, the volume column and the effect. Dots, and what is left off the end, mean nothing.
@@ -34,6 +35,8 @@ struct TestModule {
     /// Stored in 8 bits, it keeps only the high bytes. By default a steady half of full scale.
     std::vector<int16_t> sample = std::vector<int16_t>(32, 16384);
     uint8_t sampleType = 0x11;  ///< 16 bits, looped as a whole.
+    std::vector<std::vector<int16_t>> moreSamples;
+    std::array<uint8_t, 96> sampleOfNote{};
     int8_t finetune = 0;
     Envelope volumeEnvelope;
     Envelope panEnvelope;

@@ -48,7 +48,8 @@ struct Placement {
     float pitch = 1;
 };
 
-/// Falls with the inverse of the distance, from the minimum distance to the maximum.
+/// Falls with the inverse of the distance, from the minimum distance to the maximum. The sounds of game objects do not
+/// use it: their creator installs a `RolloffCallback`, which ends in `AudioSource::GetRolloffGain`.
 float getInverseRolloff(const Emitter& emitter, float distance, float rolloffScale);
 
 /// The gain is that of the cone alone: the caller chooses the rolloff.

@@ -44,6 +44,8 @@ std::array<float, 2> getBalance(float pan) {
 }
 
 SpeakerFrame getSpeakerGains(SpeakerMode mode, float pan, float depth) {
+    // Both channels are added up for the one speaker, which must not hear less of what lies beside the listener.
+    if (mode == SpeakerMode::kMono) pan = 0;
     const auto [left, right] = getBalance(pan);
     const SpeakerFrame stereo{left, right};
     if (mode <= SpeakerMode::kStereo) return stereo;

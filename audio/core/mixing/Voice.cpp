@@ -125,7 +125,7 @@ float Voice::getAudibility() const {
 
 Voice::Gains Voice::getTargetGains(const MixFormat& format) const {
     const bool isMono = m_Sound->getMixChannelCount() == 1;
-    const auto [left, right] = getBalance(settings.pan);
+    const auto [left, right] = getBalance(format.speakers == SpeakerMode::kMono ? 0 : settings.pan);
     Gains gains{isMono ? PairGains{left, right, 0, 0} : PairGains{left, 0, 0, right}};
 
     // A point in space has one signal, so the sides of a stereo sound are merged.

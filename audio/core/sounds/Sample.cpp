@@ -107,7 +107,7 @@ uint32_t Sample::read(Playhead& playhead, float* output, uint32_t frames) {
 
 void Sample::fetch(Playhead&, uint32_t firstFrame, uint32_t frames, float* output) const {
     const uint8_t* data = m_Borrowed ? m_Borrowed : m_Data.data();
-    convertToFloat(data + getBytesOfFrames(firstFrame), m_Wave.format, m_Wave.channels, frames, output);
+    convertToFloat(data + getBytesOfFrames(firstFrame), m_Wave.format, m_Wave.channels, frames, output, m_Fold);
 }
 
 void CompressedSample::attach(Playhead& playhead) {

@@ -1,8 +1,10 @@
 #include "audio/core/sounds/SampleFormat.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
+#include <numbers>
 #include <span>
 
 #include "base/math/Scalar.h"
@@ -39,32 +41,65 @@ struct FloatSamples {
 };
 
 template <class Samples>
-void convert(const void* source, int channels, size_t frames, float* __restrict output) {
+void convert(const void* source, int channels, size_t frames, float* __restrict output, const StereoFold& fold) {
     const auto* bytes = static_cast<const uint8_t*>(source);
     if (channels <= kMixChannels) {
         for (size_t i = 0; i < frames * channels; ++i) output[i] = Samples::at(bytes, i);
         return;
     }
 
-    const float gain = static_cast<float>(kMixChannels) / channels;
-    std::fill_n(output, frames * kMixChannels, 0.0f);
     for (size_t frame = 0; frame < frames; ++frame) {
+        float left = 0, right = 0;
         for (int channel = 0; channel < channels; ++channel) {
-            output[frame * kMixChannels + channel % kMixChannels] +=
-                gain * Samples::at(bytes, frame * channels + channel);
+            const float sample = Samples::at(bytes, frame * channels + channel);
+            left += sample * fold[channel][0];
+            right += sample * fold[channel][1];
         }
+        output[frame * kMixChannels] = left;
+        output[frame * kMixChannels + 1] = right;
     }
+}
+
+/// By the number of channels.
+constexpr uint32_t kUsualSpeakers[kMaxInputChannels + 1] = {0, 0x4, 0x3, 0x7, 0x33, 0x37, 0x3F, 0x13F, 0x63F};
+
+/// A side speaker in front counts in full, and one elsewhere, or in the middle, with half of its power. The bass
+/// speaker repeats what the others have.
+std::array<float, kMixChannels> getSpeakerFold(int speaker) {
+    constexpr float kHalfPower = std::numbers::sqrt2_v<float> / 2;
+    constexpr uint32_t kLeft = 0x9251, kRight = 0x244A2, kBass = 0x8;
+    const uint32_t bit = 1u << speaker;
+    if (bit & kBass) return {0, 0};
+    const float gain = speaker < kMixChannels ? 1 : kHalfPower;
+    return {bit & kRight ? 0 : gain, bit & kLeft ? 0 : gain};
 }
 
 }  // namespace
 
-void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output) {
+StereoFold getStereoFold(int channels, uint32_t speakers) {
+    if (std::popcount(speakers) != channels) speakers = kUsualSpeakers[std::clamp(channels, 0, kMaxInputChannels)];
+    StereoFold fold{};
+    std::array<float, kMixChannels> sums{};
+    for (int channel = 0; speakers != 0 && channel < kMaxInputChannels; ++channel, speakers &= speakers - 1) {
+        fold[channel] = getSpeakerFold(std::countr_zero(speakers));
+        for (int side = 0; side < kMixChannels; ++side) sums[side] += fold[channel][side];
+    }
+    for (auto& sides : fold) {
+        for (float& gain : sides) gain /= std::max({sums[0], sums[1], 1.0f});
+    }
+    return fold;
+}
+
+void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output,
+                    const StereoFold& fold) {
     switch (format) {
-        case CHIME_SOUND_FORMAT::kPcm8: return convert<IntegerSamples<int8_t>>(source, channels, frames, output);
-        case CHIME_SOUND_FORMAT::kPcm16: return convert<IntegerSamples<int16_t>>(source, channels, frames, output);
-        case CHIME_SOUND_FORMAT::kPcm24: return convert<PackedSamples>(source, channels, frames, output);
-        case CHIME_SOUND_FORMAT::kPcm32: return convert<IntegerSamples<int32_t>>(source, channels, frames, output);
-        case CHIME_SOUND_FORMAT::kPcmFloat: return convert<FloatSamples>(source, channels, frames, output);
+        case CHIME_SOUND_FORMAT::kPcm8: return convert<IntegerSamples<int8_t>>(source, channels, frames, output, fold);
+        case CHIME_SOUND_FORMAT::kPcm16:
+            return convert<IntegerSamples<int16_t>>(source, channels, frames, output, fold);
+        case CHIME_SOUND_FORMAT::kPcm24: return convert<PackedSamples>(source, channels, frames, output, fold);
+        case CHIME_SOUND_FORMAT::kPcm32:
+            return convert<IntegerSamples<int32_t>>(source, channels, frames, output, fold);
+        case CHIME_SOUND_FORMAT::kPcmFloat: return convert<FloatSamples>(source, channels, frames, output, fold);
         default: std::fill_n(output, frames * std::min(channels, kMixChannels), 0.0f);
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 
@@ -32,8 +33,15 @@ constexpr uint32_t getBytesPerSample(CHIME_SOUND_FORMAT format) {
     }
 }
 
-/// Converts PCM frames to floats from -1 to 1. More than two channels are folded to stereo, the even ones to the left.
-void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output);
+/// What each channel gives to the left and to the right.
+using StereoFold = std::array<std::array<float, kMixChannels>, kMaxInputChannels>;
+
+/// Bit n of `speakers` stands for speaker n of those that WAV files know; the channels have its bits in order. If it
+/// does not fit, they are taken to be in the usual order. What all channels share keeps its level.
+StereoFold getStereoFold(int channels, uint32_t speakers);
+/// Converts PCM frames to floats from -1 to 1. More than two channels are folded to stereo.
+void convertToFloat(const void* source, CHIME_SOUND_FORMAT format, int channels, size_t frames, float* output,
+                    const StereoFold& fold = {});
 /// Converts floats to PCM. What exceeds the range of integers is cut off.
 void convertFromFloat(const float* source, size_t samples, CHIME_SOUND_FORMAT format, void* output);
 

@@ -19,6 +19,7 @@ uint32_t saturate(uint64_t value) {
 Sound::Sound(Origin origin)
     : m_Mixer(std::move(origin.mixer)),
       m_Wave(std::move(origin.wave)),
+      m_Fold(getStereoFold(m_Wave.channels, m_Wave.channelMask)),
       m_Type(origin.type),
       // The creator's word on looping goes before the file's.
       m_Mode(origin.mode & kLoopModes ? origin.mode : changeMode(origin.mode | kModeLoopOff, m_Wave.mode)),

@@ -96,6 +96,8 @@ public:
     /// The same for an entry of a piece's order list, whose frames count from 0.
     virtual CHIME_RESULT prepareOrder(uint32_t /*order*/) { return kUnsupportedFormat; }
     virtual bool isMusic() const { return false; }
+    /// Whether its read callback is running on this thread, so that it cannot be sought or played.
+    virtual bool isBusy() const { return false; }
     bool loopsWholly() const { return m_Wave.loopStart == 0 && m_Wave.loopEnd + 1 == m_Wave.lengthInFrames; }
     /// Delivers the next frames and moves the playhead. Fewer than `frames` means that the sound is over.
     virtual uint32_t read(Playhead& playhead, float* output, uint32_t frames) = 0;
@@ -117,6 +119,7 @@ protected:
 
     std::shared_ptr<Mixer> m_Mixer;
     CHIME_CODEC_WAVE_INFO m_Wave;
+    const StereoFold m_Fold;
 
 private:
     void renumberSyncPoints();

@@ -21,7 +21,7 @@ enum ModeBits : CHIME_MODE {
     kModeLoopBidirectional = 0x4,
     kMode2D = 0x8,
     kMode3D = 0x10,
-    kModeSoftware = 0x40,
+    kModeSoftware = 0x40,           ///< Without effect: this engine mixes every sound itself.
     kModeStream = 0x80,             ///< Decode while playing, from the file.
     kModeSample = 0x100,            ///< Decode at once, even where the codec would rather stream.
     kModeCompressedSample = 0x200,  ///< Keep IMA ADPCM as it is. Other encodings are decoded at once.
@@ -100,7 +100,11 @@ struct Tag {
     std::variant<int32_t, std::string> data;
 };
 
-/// Fills `buffer` for a user sound, or answers `kNotReady`. For a stream it runs on the stream thread.
+/// Fills `buffer` for a user sound, or answers `kNotReady`. For a stream it runs on the stream thread, or on that of
+/// whoever starts it.
+///
+/// It cannot seek or play its own stream, which is `kNotReady`. It may release it, and must then leave the buffer
+/// alone. A system that it closes goes on until the next `System::update` is over.
 using PCMReadCallback = CHIME_RESULT (*)(Sound& sound, void* buffer, uint32_t bytes);
 
 }  // namespace Chime
@@ -151,5 +155,5 @@ struct CHIME_CODEC_WAVE_INFO {
     uint32_t loopStart = 0;
     uint32_t loopEnd = 0;  ///< The last frame of the loop; not above `loopStart` where the file has none.
     CHIME_MODE mode = 0;
-    uint32_t channelMask = 0;
+    uint32_t channelMask = 0;  ///< The speakers of the channels, if the file tells; see `getStereoFold`.
 };

@@ -18,6 +18,25 @@ uint32_t getChunkFrames(uint32_t decodeBufferSize, uint32_t bytesPerFrame) {
 
 }  // namespace
 
+struct Stream::Reading {
+    explicit Reading(const Stream& stream) : stream(&stream), outer(innermost) { innermost = this; }
+    ~Reading() { innermost = outer; }
+
+    /// That of `stream` on this thread, or null.
+    static Reading* find(const Stream& stream) {
+        Reading* reading = innermost;
+        while (reading && reading->stream != &stream) reading = reading->outer;
+        return reading;
+    }
+
+    static thread_local Reading* innermost;
+
+    const Stream* stream;  ///< Null once it is released.
+    Reading* const outer;
+};
+
+thread_local Stream::Reading* Stream::Reading::innermost = nullptr;
+
 Stream::Stream(Origin origin, std::unique_ptr<File> file, std::unique_ptr<Codec> codec,
                const CHIME_CREATESOUNDEXINFO& info, std::shared_ptr<StreamFeeder> feeder)
     : Sound(std::move(origin)),
@@ -36,6 +55,32 @@ Stream::Stream(Origin origin, std::unique_ptr<File> file, std::unique_ptr<Codec>
 Stream::~Stream() {
     stopChannels();
     m_Feeder->remove(*this);
+    if (Reading* reading = Reading::find(*this)) reading->stream = nullptr;
+}
+
+bool Stream::isInCallback() {
+    return Reading::innermost != nullptr;
+}
+
+bool Stream::isBusy() const {
+    return Reading::find(*this) != nullptr;
+}
+
+template <class Action>
+CHIME_RESULT Stream::withDecoder(Action action) {
+    if (isBusy()) return kNotReady;
+    const std::shared_ptr mutex = m_DecoderMutex;
+    const std::scoped_lock lock(*mutex);
+    try {
+        return action();
+    } catch (Released) {
+        return kInvalidHandle;
+    }
+}
+
+Sound::LockedMusic Stream::lockMusic() const {
+    Music* music = m_Codec->getMusic();
+    return music ? LockedMusic{music, std::unique_lock(*m_DecoderMutex)} : LockedMusic{};
 }
 
 void Stream::getMemoryUsed(MemoryTracker& tracker) const {
@@ -44,13 +89,17 @@ void Stream::getMemoryUsed(MemoryTracker& tracker) const {
 }
 
 CHIME_RESULT Stream::setLoopPoints(uint32_t start, uint32_t end) {
-    const std::scoped_lock lock(m_DecoderMutex);
-    return Sound::setLoopPoints(start, end);
+    return withDecoder([&] { return Sound::setLoopPoints(start, end); });
 }
 
 void Stream::fill() {
-    const std::scoped_lock lock(m_DecoderMutex);
-    while (decodeChunk()) {
+    const std::shared_ptr mutex = m_DecoderMutex;
+    const std::unique_lock lock(*mutex, std::try_to_lock);
+    if (!lock) return;
+    try {
+        while (decodeChunk()) {
+        }
+    } catch (Released) {
     }
 }
 
@@ -58,7 +107,9 @@ CHIME_RESULT Stream::readPcm(uint32_t size, uint32_t& bytesRead) {
     const CHIME_RESULT result = m_Codec->readBuffered(m_Pcm.data(), size, bytesRead);
     if (getType() != SoundType::kUser || !m_PcmRead || result != kOk) return result;
 
+    const Reading reading(*this);
     const CHIME_RESULT supplied = m_PcmRead(*this, m_Pcm.data(), bytesRead);
+    if (!reading.stream) throw Released();
     if (supplied != kOk) bytesRead = 0;
     return supplied;
 }
@@ -70,28 +121,50 @@ bool Stream::decodeChunk() {
     if (m_IsLooping && m_DecodeFrame > m_Wave.loopEnd && m_Codec->seek(m_Wave.loopStart) == kOk)
         m_DecodeFrame = m_Wave.loopStart;
 
+    Chunk& chunk = m_Ring[m_ChunksWritten % kChunkCount];
+    chunk.firstFrame = m_DecodeFrame;
+    chunk.frames = 0;
+    chunk.loopEnd = UINT32_MAX;
+    if (!decodePass(chunk)) return false;
+    // A loop may be so short that the mixer would get through the whole ring before it is filled again.
+    const uint64_t loopLength = uint64_t{m_Wave.loopEnd} + 1 - m_Wave.loopStart;
+    while (m_IsLooping && chunk.endsPass && !chunk.isLast && chunk.frames + loopLength <= getChunkCapacity()) {
+        chunk.loopStart = m_Wave.loopStart;
+        chunk.loopEnd = m_Wave.loopEnd;
+        if (!decodePass(chunk)) break;
+    }
+    m_IsActive = !chunk.isLast;
+    ++m_ChunksWritten;
+    return true;
+}
+
+bool Stream::decodePass(Chunk& chunk) {
     const uint32_t bytesPerFrame = m_Wave.getBytesPerFrame();
     const bool staysInLoop = m_IsLooping && m_DecodeFrame <= m_Wave.loopEnd;
     const uint32_t passEnd = std::min(staysInLoop ? m_Wave.loopEnd + 1 : UINT32_MAX, m_Wave.lengthInFrames);
-    const uint32_t wanted = std::min(static_cast<uint32_t>(m_Pcm.size()) / bytesPerFrame, passEnd - m_DecodeFrame);
+    const uint32_t wanted = std::min(getChunkCapacity() - chunk.frames, passEnd - m_DecodeFrame);
     uint32_t bytesRead = 0;
     const CHIME_RESULT result = readPcm(wanted * bytesPerFrame, bytesRead);
     if (result == kNotReady && bytesRead == 0) return false;
 
-    Chunk& chunk = m_Ring[m_ChunksWritten % kChunkCount];
-    chunk.firstFrame = m_DecodeFrame;
-    chunk.frames = bytesRead / bytesPerFrame;
+    const uint32_t frames = bytesRead / bytesPerFrame;
     if (const Music* music = m_Codec->getMusic()) chunk.music = music->getTrackerPosition();
-    convertToFloat(m_Pcm.data(), m_Wave.format, m_Wave.channels, chunk.frames, chunk.samples.data());
-    m_DecodeFrame += chunk.frames;
+    convertToFloat(m_Pcm.data(), m_Wave.format, m_Wave.channels, frames,
+                   chunk.samples.data() + chunk.frames * getMixChannelCount(), m_Fold);
+    chunk.frames += frames;
+    m_DecodeFrame += frames;
     chunk.endsPass = m_DecodeFrame == passEnd || (result != kOk && result != kNotReady);
 
     // The channel may start looping at any moment, so the next pass is always decoded if there can be one.
     chunk.isLast = chunk.endsPass && (m_DecodeFrame <= m_Wave.loopStart || m_Codec->seek(m_Wave.loopStart) != kOk);
     if (chunk.endsPass) m_DecodeFrame = m_Wave.loopStart;
-    m_IsActive = !chunk.isLast;
-    ++m_ChunksWritten;
     return true;
+}
+
+uint32_t Stream::Chunk::getFrame(uint32_t offset) const {
+    const uint64_t frame = uint64_t{firstFrame} + offset;
+    if (frame <= uint64_t{loopEnd} + 1) return static_cast<uint32_t>(frame);
+    return static_cast<uint32_t>(loopStart + (frame - loopStart) % (uint64_t{loopEnd} + 1 - loopStart));
 }
 
 /// Seeking again would drop what a user stream's creator has already handed over.
@@ -101,23 +174,26 @@ bool Stream::isAlreadyAt(uint32_t frame) const {
 }
 
 CHIME_RESULT Stream::prepareSeek(uint32_t frame) {
-    const std::scoped_lock lock(m_DecoderMutex);
-    {
-        const std::scoped_lock mixerLock(*m_Mixer);
-        if (isAlreadyAt(frame)) return kOk;
-    }
-    CHIME_TRY(m_Codec->seek(frame));
-    m_CountsFromOrder = false;
-    refill(frame);
-    return kOk;
+    return withDecoder([&] {
+        {
+            const std::scoped_lock mixerLock(*m_Mixer);
+            if (isAlreadyAt(frame)) return kOk;
+        }
+        CHIME_TRY(m_Codec->seek(frame));
+        m_CountsFromOrder = false;
+        refill(frame);
+        return kOk;
+    });
 }
 
 CHIME_RESULT Stream::prepareOrder(uint32_t order) {
-    const auto [music, lock] = lockMusic();
-    CHIME_TRY(music ? music->setOrder(order) : kUnsupportedFormat);
-    m_CountsFromOrder = true;
-    refill(0);
-    return kOk;
+    return withDecoder([&] {
+        Music* music = m_Codec->getMusic();
+        CHIME_TRY(music ? music->setOrder(order) : kUnsupportedFormat);
+        m_CountsFromOrder = true;
+        refill(0);
+        return kOk;
+    });
 }
 
 void Stream::refill(uint32_t frame) {
@@ -139,7 +215,7 @@ uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
         std::copy_n(chunk.samples.data() + m_ReadOffset * channels, count * channels, output + done * channels);
         done += count;
         m_ReadOffset += count;
-        playhead.frame = chunk.firstFrame + m_ReadOffset;
+        playhead.frame = chunk.getFrame(m_ReadOffset);
         playhead.music = chunk.music;
         if (m_ReadOffset < chunk.frames) break;
 

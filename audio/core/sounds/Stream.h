@@ -22,8 +22,10 @@ public:
            std::shared_ptr<StreamFeeder> feeder);
     ~Stream() override;
 
-    /// Decodes until the ring is full.
+    /// Decodes until the ring is full. Does nothing while someone else decodes.
     void fill();
+    /// Whether a read callback is running on this thread.
+    static bool isInCallback();
 
     CHIME_RESULT setLoopPoints(uint32_t start, uint32_t end) override;
     void getMemoryUsed(MemoryTracker& tracker) const override;
@@ -31,6 +33,7 @@ public:
     void followMode(CHIME_MODE mode) override { m_IsLooping = (mode & (kModeLoop | kModeLoopBidirectional)) != 0; }
     CHIME_RESULT prepareSeek(uint32_t frame) override;
     CHIME_RESULT prepareOrder(uint32_t order) override;
+    bool isBusy() const override;
     bool isMusic() const override { return m_Codec->getMusic() != nullptr; }
     uint32_t read(Playhead& playhead, float* output, uint32_t frames) override;
 
@@ -38,26 +41,45 @@ private:
     static constexpr uint32_t kChunkCount = 16;
 
     struct Chunk {
+        /// The place in the sound of what lies `offset` frames into the chunk.
+        uint32_t getFrame(uint32_t offset) const;
+
         PoolVector<float> samples;
         uint32_t firstFrame = 0;
         uint32_t frames = 0;
+        // Of a loop so short that the chunk goes round it several times.
+        uint32_t loopStart = 0;
+        uint32_t loopEnd = UINT32_MAX;
         MusicPosition music;
         bool endsPass = false;  ///< What follows is the start of the loop, for a channel that loops.
         bool isLast = false;    ///< Nothing can follow.
     };
 
-    LockedMusic lockMusic() const override { return {m_Codec->getMusic(), std::unique_lock(m_DecoderMutex)}; }
+    /// A read callback that has not returned.
+    struct Reading;
+    /// Thrown past a decoder that is no more.
+    struct Released {};
+
+    LockedMusic lockMusic() const override;
+    /// Runs `action` with the decoder locked, unless this very thread is decoding.
+    template <class Action>
+    CHIME_RESULT withDecoder(Action action);
     /// Drops what was decoded, for a codec that is now at `frame`.
     void refill(uint32_t frame);
     /// False if there is no room or nothing to decode just now.
     bool decodeChunk();
+    /// Adds to the chunk up to the end of the loop or the sound. False if there was nothing.
+    bool decodePass(Chunk& chunk);
+    uint32_t getChunkCapacity() const { return static_cast<uint32_t>(m_Pcm.size()) / m_Wave.getBytesPerFrame(); }
     CHIME_RESULT readPcm(uint32_t size, uint32_t& bytesRead);
     bool isAlreadyAt(uint32_t frame) const;
 
     std::shared_ptr<StreamFeeder> m_Feeder;
     std::atomic<bool> m_IsLooping = false;
 
-    mutable std::mutex m_DecoderMutex;  ///< Guards this group. Taken before the mixer's lock, and never by the mixer.
+    /// Guards this group. Taken before the mixer's lock, and never by the mixer. Whoever holds it shares it, since a
+    /// read callback may release the stream.
+    const std::shared_ptr<std::mutex> m_DecoderMutex = std::make_shared<std::mutex>();
     std::unique_ptr<File> m_File;
     std::unique_ptr<Codec> m_Codec;
     PCMReadCallback m_PcmRead;

@@ -17,7 +17,7 @@ void StreamFeeder::add(Stream& stream) {
 void StreamFeeder::remove(Stream& stream) {
     std::unique_lock lock(m_Mutex);
     std::erase(m_Streams, &stream);
-    m_Filled.wait(lock, [&] { return m_Filling != &stream; });
+    m_Filled.wait(lock, [&] { return m_Filling != &stream || m_FillingThread == std::this_thread::get_id(); });
 }
 
 void StreamFeeder::startThread() {
@@ -38,6 +38,7 @@ void StreamFeeder::fillAll() {
     // From the back, so that a removal meanwhile can give a stream a second turn but never cost one its turn.
     for (size_t left = m_Streams.size(); (left = std::min(left, m_Streams.size())) > 0;) {
         Stream* stream = m_Filling = m_Streams[--left];
+        m_FillingThread = std::this_thread::get_id();
         lock.unlock();
         stream->fill();
         lock.lock();

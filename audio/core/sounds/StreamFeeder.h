@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "base/threads/Thread.h"
@@ -15,7 +16,7 @@ class StreamFeeder {
 public:
     ~StreamFeeder() { stopThread(); }
 
-    /// Any thread may add and remove. Removing waits only while that very stream is being filled.
+    /// Any thread may add and remove. Removing waits only while another thread is filling that very stream.
     void add(Stream& stream);
     void remove(Stream& stream);
 
@@ -28,6 +29,7 @@ private:
     std::mutex m_Mutex;
     std::vector<Stream*> m_Streams;
     Stream* m_Filling = nullptr;
+    std::thread::id m_FillingThread;
     std::condition_variable m_Filled;
     vexil::Thread m_Thread;
 };

@@ -103,11 +103,12 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
     const std::tuple<RolloffMode, float, float> cases[] = {
         {RolloffMode::kLogarithmic, 4, 0.25f}, {RolloffMode::kLogarithmic, 0.5f, 1},
         {RolloffMode::kLinear, 250.5f, 0.5f},  {RolloffMode::kLinear, 600, 0},
-        {RolloffMode::kCustom, 4, 0},
+        {RolloffMode::kCustom, 4, 0.6f},       {RolloffMode::kCustom, 20, 0},
     };
     for (const auto& [mode, distance, gain] : cases) {
         AudioSource& source = AddSource(clip, {distance, 0, 0});
         source.SetRolloffMode(mode);
+        source.GetCustomRolloffCurve().Assign({{{0, 1, -0.1f, -0.1f}, {10, 0, -0.1f, -0.1f}}});
         source.Play();
         source.PlayOneShot(clip);
         EXPECT_THAT(Listen(), Each(0));
@@ -116,6 +117,53 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
         Listen();
     }
     EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
+}
+
+TEST_F(AudioSourceTest, WhatWasSetBeforehandHoldsForWhateverItStarts) {
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)));
+    AudioClip& tone3D = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
+    const std::function<void(AudioSource&)> starts[] = {
+        [](AudioSource& source) { source.Play(); },
+        [&](AudioSource& source) { source.PlayOneShot(*source.GetAudioClip()); }};
+    for (const auto& start : starts) {
+        AudioSource& panned = AddSource(tone);
+        panned.SetPan(-1);
+        start(panned);
+        EXPECT_GT(GetRms(Listen()), 0.1f);
+        EXPECT_THAT(heard.right, Each(0));
+        panned.Stop();
+        Listen();
+
+        AudioSource& muted = AddSource(tone);
+        muted.SetMute(true);
+        start(muted);
+        EXPECT_THAT(Listen(), Each(0));
+        muted.Stop();
+
+        AudioSource& moving = AddSource(tone3D, {0, 0, 500});
+        moving.SetDopplerLevel(0);
+        engine.steps.afterUpdate = [&] {
+            Transform& transform = *moving.FindComponent<Transform>();
+            transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 1});
+        };
+        start(moving);
+        EXPECT_NEAR(GetFrequency(Listen(10)), 441, 1);
+        engine.steps.afterUpdate = nullptr;
+        moving.Stop();
+
+        AudioSource& minor = AddSource(tone);
+        minor.SetPriority(200);
+        start(minor);
+        Listen();
+        const int before = GetAudioManager().GetSystem().getChannelsPlaying();
+        AudioSource& crowd = AddSource(tone);
+        for (int i = before; i <= AudioManager::kChannelCount; ++i) crowd.PlayOneShot(tone, 0);
+        Listen();
+        EXPECT_THAT(Listen(), Each(0)) << "the least important has made room";
+        crowd.Stop();
+        minor.Stop();
+        Listen();
+    }
 }
 
 TEST_F(AudioSourceTest, AConeTurnsWithItsSourceAndAnImpossibleOneIsNotTaken) {
