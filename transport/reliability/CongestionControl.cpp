@@ -55,7 +55,8 @@ double CongestionControl::GetRate() const {
 
 size_t CongestionControl::GetWindow() const {
     const double least = (IsStarting() ? kInitialDatagrams : kMinDatagrams) * static_cast<double>(m_MTU);
-    if (m_IsSilent || m_Phase == Phase::Measure) return SaturatingCast<size_t>(least);
+    if (m_IsSilent) return SaturatingCast<size_t>(least);
+    if (m_Phase == Phase::Measure) return SaturatingCast<size_t>(std::max(GetBytesOnLink() / 2, least));
 
     // Room for what the link holds, and for as much again or for its jitter.
     const auto roundTrip = static_cast<double>(m_RoundTrip);

@@ -15,6 +15,7 @@ protected:
     TestPeer& AddBusyClient() {
         TestPeer& client = network.AddPeer();
         EXPECT_TRUE(network.Connect(client, server));
+        arrived[client.Address()] = 0;
         network.clock.AddTask(&client, [&, sent = size_t{0}]() mutable {
             constexpr size_t kMessageBytes = 50'000, kMostWaiting = 3'000'000;
             for (; sent < arrived[client.Address()] + kMostWaiting; sent += kMessageBytes)
@@ -25,10 +26,13 @@ protected:
 
     /// What arrives from each client in that time, in KB/s.
     std::vector<double> Measure(const std::vector<TestPeer*>& clients, int seconds) {
-        std::vector<double> rates;
-        for (const TestPeer* client : clients) rates.push_back(-arrived[client->Address()] / 1000.0 / seconds);
+        const std::map<SystemAddress, size_t> before = arrived;
         for (int i = 0; i < seconds * 10; ++i, server.received.clear()) network.clock.Run(100);
-        for (size_t i = 0; i < clients.size(); ++i) rates[i] += arrived[clients[i]->Address()] / 1000.0 / seconds;
+        std::vector<double> rates;
+        for (const TestPeer* client : clients) {
+            rates.push_back(static_cast<double>(arrived[client->Address()] - before.at(client->Address())) / 1000 /
+                            seconds);
+        }
         return rates;
     }
 

@@ -1,8 +1,13 @@
 // Real threads, real sockets and the real clock.
 
 #include <gmock/gmock.h>
+#include <net/if.h>
+#include <sched.h>
+#include <sys/ioctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
@@ -94,6 +99,32 @@ TEST(Loopback, ABatchArrivesAsTheDatagramsThatWentIntoIt) {
             ASSERT_EQ(ToBytes(datagram.Bytes()), Bytes(lengths[i], i));
         }
     }
+}
+
+/// Gives this process a network of its own, whose one device is narrow. False where the system does not allow that.
+bool EnterNarrowNetwork(int mtu) {
+    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) return false;
+    const NetSocket socket(SocketLayer::CreateBoundSocket(0));
+    ifreq device{.ifr_ifrn = {"lo"}};
+    device.ifr_mtu = mtu;
+    if (ioctl(socket.descriptor, SIOCSIFMTU, &device) != 0) return false;
+    device.ifr_flags = IFF_UP;
+    return ioctl(socket.descriptor, SIOCSIFFLAGS, &device) == 0;
+}
+
+TEST(Loopback, TheSearchForTheMTUNoticesANarrowWay) {
+    constexpr int kNotAllowed = 255;
+    const pid_t child = fork();
+    if (child == 0) {
+        if (!EnterNarrowNetwork(1300)) _exit(kNotAllowed);
+        const PeerPtr server = StartPeer(1), client = StartPeer(1);
+        client->Connect("127.0.0.1", AddressOf(server).port, {.attemptInterval = 50});
+        _exit(Await(*client, ID_REQUEST_ACCEPTED) ? static_cast<int>(client->GetMTU(AddressOf(server)) / 10) : 0);
+    }
+    int status;
+    waitpid(child, &status, 0);
+    if (WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "may not make a network of its own";
+    EXPECT_EQ(WEXITSTATUS(status), 1200 / 10);
 }
 
 TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
