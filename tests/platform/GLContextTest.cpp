@@ -15,6 +15,7 @@ std::string Open(const char* setting) {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     setenv("VEXIL_OPENGL", setting, true);
     const std::unique_ptr<GLContext> context = GLContext::Create("Test", 1, 1, SDL_WINDOW_HIDDEN);
+    unsetenv("VEXIL_OPENGL");
     return context ? reinterpret_cast<const char*>(gl.GetString(GL_VERSION)) : "";
 }
 
