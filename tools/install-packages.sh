@@ -9,10 +9,9 @@ while read -r package file; do
 done < <(sed -n "1,${last}p" "$(dirname "$0")/../packages.txt" | grep -E '^[a-z0-9]')
 
 if ! command -v dpkg-query >/dev/null || ! command -v apt-get >/dev/null; then
-    echo "This is not a Debian system. Install your distribution's equivalents of these packages," >&2
-    echo "then build with 'cmake --preset release && cmake --build --preset release':" >&2
-    printf '%s\n' "${!files[@]}" | sort | sed 's/^/  /' >&2
-    exit 1
+    echo "This is not a Debian system. The build needs your distribution's equivalents of these packages:" >&2
+    printf '%s\n' "${!files[@]}" | sort | paste -sd ' ' | fold -sw 100 | sed 's/^/  /' >&2
+    exit 0
 fi
 
 installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}\n' "${!files[@]}" 2>/dev/null || true)
