@@ -95,15 +95,19 @@ bool Matrix3x3f::InvertTranspose() {
 }
 
 bool MatrixToEuler(const Matrix3x3f& r, Vector3f& euler) {
-    constexpr float kGimbalLock = 0.999f;
+    constexpr float kSteep = 0.999f;
+    constexpr float kGimbalLock = 1e-4f;
     const float sinX = -r.Get(1, 2);
-    const bool isUnique = std::abs(sinX) < kGimbalLock;
-    if (isUnique) {
+    float cosX = std::hypot(r.Get(1, 0), r.Get(1, 1));
+    const bool isUnique = cosX > kGimbalLock;
+    if (std::abs(sinX) < kSteep) {
         euler = {std::asin(sinX), std::atan2(r.Get(0, 2), r.Get(2, 2)), std::atan2(r.Get(1, 0), r.Get(1, 1))};
-    } else if (sinX > 0) {
-        euler = {kPi / 2, std::atan2(r.Get(0, 1), r.Get(0, 0)), 0};
     } else {
-        euler = {-kPi / 2, std::atan2(-r.Get(0, 1), r.Get(0, 0)), 0};
+        // The arc sine is coarse here, and so is z. Taking y from the x axis with z undone makes up for it.
+        if (!isUnique) cosX = 0;
+        const float z = isUnique ? std::atan2(r.Get(1, 0), r.Get(1, 1)) : 0;
+        const Vector3f xAxis = r.GetColumn(0) * std::cos(z) - r.GetColumn(1) * std::sin(z);
+        euler = {std::atan2(sinX, cosX), std::atan2(-xAxis.z, xAxis.x), z};
     }
     euler = {MakeEulerPositive(euler.x), MakeEulerPositive(euler.y), MakeEulerPositive(euler.z)};
     return isUnique;

@@ -23,6 +23,11 @@ public:
         return reinterpret_cast<T*>(m_Word);
     }
 
+    /// Never loads, nor looks at the object.
+    bool RefersTo(const T& object) const {
+        return IsResolved() ? m_Word == reinterpret_cast<intptr_t>(&object) : GetInstanceID() == object.GetInstanceID();
+    }
+
     /// Never loads.
     T* GetIfLoaded() const { return IsResolved() ? Resolve() : PPtr<T>(GetInstanceID()).GetIfLoaded(); }
 

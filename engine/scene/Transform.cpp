@@ -18,8 +18,20 @@ Vector3f InvertScale(const Vector3f& scale) {
     return {InvertFactor(scale.x), InvertFactor(scale.y), InvertFactor(scale.z)};
 }
 
-Vector3f GetDiagonal(const Matrix3x3f& matrix) {
-    return {matrix.Get(0, 0), matrix.Get(1, 1), matrix.Get(2, 2)};
+Vector3f GetColumnLengths(const Matrix3x3f& matrix) {
+    return {Magnitude(matrix.GetColumn(0)), Magnitude(matrix.GetColumn(1)), Magnitude(matrix.GetColumn(2))};
+}
+
+Vector3f GetSigns(const Vector3f& scale) {
+    return {scale.x < 0 ? -1.0f : 1.0f, scale.y < 0 ? -1.0f : 1.0f, scale.z < 0 ? -1.0f : 1.0f};
+}
+
+/// The rotation that looks, from outside a space scaled by `scale`, like `rotation` inside it. Mirroring twice gives
+/// the rotation back.
+Quaternionf MirrorRotation(const Quaternionf& rotation, const Vector3f& scale) {
+    if (scale.x >= 0 && scale.y >= 0 && scale.z >= 0) return rotation;
+    const Vector3f signs = GetSigns(scale);
+    return {rotation.x * signs.y * signs.z, rotation.y * signs.z * signs.x, rotation.z * signs.x * signs.y, rotation.w};
 }
 
 Matrix3x3f ToMatrix(const Quaternionf& rotation) {
@@ -43,7 +55,7 @@ void Transform::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_LocalRotation, "m_LocalRotation", kMetaSimple);
     transfer.Transfer(m_LocalPosition, "m_LocalPosition", kMetaSimple);
     transfer.Transfer(m_LocalScale, "m_LocalScale", kMetaSimple);
-    transfer.Transfer(m_Children, "m_Children", kMetaOwnership);
+    transfer.Transfer(m_Children.GetStored(), "m_Children", kMetaOwnership);
     transfer.Transfer(m_Father, "m_Father", kMetaStructure | kMetaHidden | kMetaClearIfUnmapped);
     if (transfer.ChangesData()) m_AreChildrenNumbered = false;
     UpdateScaleKind();
@@ -140,7 +152,7 @@ Vector3f Transform::GetPosition() const {
 Quaternionf Transform::GetRotation() const {
     Quaternionf rotation = m_LocalRotation;
     for (const Transform* above = GetParent(); above; above = above->GetParent()) {
-        rotation = above->m_LocalRotation * rotation;
+        rotation = above->m_LocalRotation * MirrorRotation(rotation, above->m_LocalScale);
     }
     return rotation;
 }
@@ -151,7 +163,24 @@ void Transform::GetPositionAndRotation(Vector3f& position, Quaternionf& rotation
 }
 
 Vector3f Transform::GetLossyScale() const {
-    return GetDiagonal(ToMatrix(Inverse(GetRotation())) * GetWorldRotationAndScale());
+    return Scale(GetColumnLengths(GetWorldRotationAndScale()), GetChainSigns());
+}
+
+Vector3f Transform::GetScaleByParents() const {
+    const Transform* parent = GetParent();
+    if (!parent) return Vector3f::kOne;
+    Vector3f scale = GetColumnLengths(parent->GetWorldRotationAndScale() * ToMatrix(m_LocalRotation));
+    for (int axis = 0; axis < 3; ++axis) {
+        if (scale[axis] <= Vector3f::kEpsilon) scale[axis] = 1;
+    }
+    return Scale(scale, parent->GetChainSigns());
+}
+
+Vector3f Transform::GetChainSigns() const {
+    Vector3f signs = Vector3f::kOne;
+    for (const Transform* link = this; link; link = link->GetParent())
+        signs = Scale(signs, GetSigns(link->m_LocalScale));
+    return signs;
 }
 
 Matrix3x3f Transform::GetWorldRotationAndScale() const {
@@ -167,7 +196,8 @@ void Transform::StoreWorldPosition(const Vector3f& position) {
 
 void Transform::StoreWorldRotation(const Quaternionf& rotation) {
     const Transform* parent = GetParent();
-    m_LocalRotation = NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation);
+    m_LocalRotation = NormalizeQuaternionSafe(
+        parent ? MirrorRotation(Inverse(parent->GetRotation()) * rotation, parent->GetChainSigns()) : rotation);
 }
 
 void Transform::SetPosition(const Vector3f& position) {
@@ -190,17 +220,12 @@ void Transform::SetPositionAndRotationSilently(const Vector3f& position, const Q
     StoreWorldRotation(rotation);
 }
 
-void Transform::SetWorldRotationAndScale(const Matrix3x3f& target) {
-    m_LocalScale = Vector3f::kOne;
-    Matrix3x3f inverseUnscaled = GetWorldRotationAndScale();
-    inverseUnscaled.Invert();
-    SetLocalScale(GetDiagonal(inverseUnscaled * target));
-}
-
 void Transform::RotateAround(const Vector3f& worldAxis, float angle) {
     const Vector3f axis = InverseTransformDirection(worldAxis);
     if (SqrMagnitude(axis) <= Vector3f::kEpsilon) return;
-    SetLocalRotation(m_LocalRotation * AngleAxis(angle, Normalize(axis)));
+    Quaternionf turn = AngleAxis(angle, Normalize(axis));
+    if (const Transform* parent = GetParent()) turn = MirrorRotation(turn, parent->GetChainSigns());
+    SetLocalRotation(m_LocalRotation * turn);
 }
 
 void Transform::RotateAroundLocal(const Vector3f& axis, float angle) {
@@ -218,8 +243,7 @@ Vector3f Transform::TransformPointByChain(Vector3f point) const {
 Vector3f Transform::InverseTransformPoint(const Vector3f& worldPoint) const {
     const Transform* parent = GetParent();
     const Vector3f inParent = parent ? parent->InverseTransformPoint(worldPoint) : worldPoint;
-    const Vector3f scaled = RotateVectorByQuat(Inverse(m_LocalRotation), inParent - m_LocalPosition);
-    return m_ScaleKind == kScaleNone ? scaled : Scale(scaled, InvertScale(m_LocalScale));
+    return Scale(RotateVectorByQuat(Inverse(m_LocalRotation), inParent - m_LocalPosition), InvertScale(m_LocalScale));
 }
 
 Vector3f Transform::TransformDirection(const Vector3f& direction) const {
@@ -233,9 +257,7 @@ Vector3f Transform::InverseTransformDirection(const Vector3f& worldDirection) co
 // Matrices.
 
 Matrix4x4f Transform::GetLocalMatrix() const {
-    Matrix4x4f local;
-    return m_ScaleKind == kScaleNone ? local.SetTR(m_LocalPosition, m_LocalRotation)
-                                     : local.SetTRS(m_LocalPosition, m_LocalRotation, m_LocalScale);
+    return Matrix4x4f().SetTRS(m_LocalPosition, m_LocalRotation, m_LocalScale);
 }
 
 uint32_t Transform::GetChainKind() const {
@@ -244,8 +266,8 @@ uint32_t Transform::GetChainKind() const {
 
     if (kind & kScaleNonUniform) kind &= ~kScaleUniform;
     if (kind & kScaleNegative) {
-        const Vector3f scale = GetLossyScale();
-        const bool isMirrored = (scale.x < 0) ^ (scale.y < 0) ^ (scale.z < 0);
+        const Vector3f signs = GetChainSigns();
+        const bool isMirrored = signs.x * signs.y * signs.z < 0;
         if (!isMirrored) kind &= ~kScaleNegative;
     }
     return kind;
@@ -274,7 +296,7 @@ Matrix4x4f Transform::GetLocalToWorldMatrixCopy() const {
 Matrix4x4f Transform::GetWorldToLocalMatrix() const {
     Matrix4x4f inverse;
     inverse.SetTRInverse(m_LocalPosition, m_LocalRotation);
-    if (m_ScaleKind != kScaleNone) inverse = Matrix4x4f().SetScale(InvertScale(m_LocalScale)) * inverse;
+    if (m_LocalScale != Vector3f::kOne) inverse = Matrix4x4f().SetScale(InvertScale(m_LocalScale)) * inverse;
     const Transform* parent = GetParent();
     return parent ? inverse * parent->GetWorldToLocalMatrix() : inverse;
 }

@@ -2,6 +2,7 @@
 
 #include "base/math/Matrix3x3.h"
 #include "base/math/Matrix4x4.h"
+#include "engine/scene/ChildList.h"
 #include "engine/scene/Component.h"
 
 namespace vexil {
@@ -28,6 +29,9 @@ enum TransformChange : int32_t {
 ///
 /// World values are worked out from the parent chain on every call; only the local-to-world matrix is cached. Setters
 /// clear the caches of the subtree and send it "OnTransformChanged".
+///
+/// The world matrix is the world position, rotation and scale applied in turn, but for the shear that a stretched
+/// parent gives its turned children. A mirrored parent mirrors the rotations below it.
 class Transform final : public Component {
     VEXIL_CLASS(Transform, Component)
     VEXIL_DECLARE_TRANSFER()
@@ -66,6 +70,9 @@ public:
     /// Hands over the children, which still know their parent; for a transform about to be deleted.
     std::vector<PPtr<Transform>> ReleaseChildren();
 
+    /// Keeps each child that has this parent, once. For a list that came from elsewhere.
+    void DropStrayChildren();
+
     /// Follows a path of names such as "Arm/Hand". ".." is the parent; a leading "/" starts at an active root.
     Transform* Find(std::string_view path);
     /// Sends to this game object, then to those of the subtree.
@@ -102,7 +109,8 @@ public:
     Vector3f GetPosition() const;
     Quaternionf GetRotation() const;
     void GetPositionAndRotation(Vector3f& position, Quaternionf& rotation) const;
-    /// The scale along the world rotation's axes. Lossy, because a rotated child of a stretched parent is sheared.
+    /// How long the transform's own axes are in the world, with the signs of the whole chain. Lossy, because a turned
+    /// child of a stretched parent is sheared.
     Vector3f GetLossyScale() const;
     Matrix3x3f GetWorldRotationAndScale() const;
 
@@ -111,8 +119,6 @@ public:
     void SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation);
     /// Sends no message and leaves the caches as they are.
     void SetPositionAndRotationSilently(const Vector3f& position, const Quaternionf& rotation);
-    /// Sets the local scale so that the world rotation and scale come as near to `target` as they can.
-    void SetWorldRotationAndScale(const Matrix3x3f& target);
 
     /// Turns in place about a world axis. `angle` is in radians.
     void RotateAround(const Vector3f& worldAxis, float angle);
@@ -148,6 +154,11 @@ private:
     Matrix4x4f GetLocalMatrix() const;
     void UpdateCache() const;
     uint32_t GetChainKind() const;
+    /// What the parents make of a local scale of 1. An axis that they flatten to nothing counts as 1, so that what is
+    /// attached there keeps its size.
+    Vector3f GetScaleByParents() const;
+    /// Of the own scale and those above: 1 or -1 for each axis.
+    Vector3f GetChainSigns() const;
     uint32_t GetScaleMatrixForKinds(Matrix4x4f& out, uint32_t kinds) const;
     void StoreWorldRotation(const Quaternionf& rotation);
     void StoreWorldPosition(const Vector3f& position);
@@ -159,8 +170,6 @@ private:
     void EnsureChildIsListed(Transform& child);
     /// Appends the child, unless it stands where its `m_SiblingIndex` says.
     void ListChild(Transform& child);
-    /// Keeps each true child once, and numbers them.
-    void DropStrayChildren();
 
     Quaternionf m_LocalRotation;
     Vector3f m_LocalPosition;
@@ -169,7 +178,7 @@ private:
     mutable bool m_IsCacheValid = false;
     bool m_AreChildrenNumbered = false;
 
-    std::vector<LazyPPtr<Transform>> m_Children;
+    ChildList m_Children;
     LazyPPtr<Transform> m_Father;
 
     uint32_t m_SiblingIndex = 0;  ///< Its place in the father's list, for as long as his children are numbered.

@@ -113,7 +113,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
 
     const Vector3f worldPosition = GetPosition();
     const Quaternionf worldRotation = GetRotation();
-    const Matrix3x3f worldRotationAndScale = GetWorldRotationAndScale();
+    const Vector3f size = Scale(m_LocalScale, GetScaleByParents());
 
     RemoveFromParent();
     if (parent) parent->ListChild(*this);
@@ -122,7 +122,8 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
     if (keep == Keep::kWorldPose) {
         SetRotation(worldRotation);
         SetPosition(worldPosition);
-        SetWorldRotationAndScale(worldRotationAndScale);
+        const Vector3f byParents = GetScaleByParents();
+        SetLocalScale({size.x / byParents.x, size.y / byParents.y, size.z / byParents.z});
         SendTransformChanged(kParentChanged);
     } else {
         SendTransformChanged(kParentChanged | kPoseAndScaleChanged);
@@ -134,12 +135,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
 void Transform::RemoveFromParent() {
     Transform* parent = GetParent();
     if (!parent) return;
-
-    // From the back, because the child added last is the likeliest to go.
-    std::vector<LazyPPtr<Transform>>& siblings = parent->m_Children;
-    const auto found =
-        std::ranges::find(siblings.rbegin(), siblings.rend(), GetInstanceID(), &LazyPPtr<Transform>::GetInstanceID);
-    if (found != siblings.rend()) siblings.erase(std::prev(found.base()));
+    parent->m_Children.Remove(*this);
     parent->m_AreChildrenNumbered = false;
 }
 
@@ -197,7 +193,7 @@ void Transform::ListChild(Transform& child) {
     const uint32_t index = child.m_SiblingIndex;
     if (index < GetChildCount() && m_Children[index].GetInstanceID() == child.GetInstanceID()) return;
     child.m_SiblingIndex = static_cast<uint32_t>(GetChildCount());
-    m_Children.emplace_back(&child);
+    m_Children.Append(child);
 }
 
 void Transform::DropStrayChildren() {
@@ -215,7 +211,7 @@ void Transform::DropStrayChildren() {
             own.push_back(child);
         }
     }
-    m_Children.clear();
+    m_Children = {};
     for (Transform* child : own) ListChild(*child);
 }
 

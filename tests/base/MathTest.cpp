@@ -48,6 +48,20 @@ TEST(Quaternion, EulerAnglesApplyZThenXThenYAndReadBackPositive) {
     }
 }
 
+TEST(Quaternion, ATurretTiltsToTheVerticalAndBackByItsEulerAngles) {
+    for (const float speed : {1.0f, 0.1f, 0.01f}) {
+        Quaternionf rotation = EulerToQuaternion({Deg2Rad(85), 1, 0});
+        const auto tilt = [&](float degrees) {
+            rotation = EulerToQuaternion(QuaternionToEuler(rotation) + Vector3f{Deg2Rad(degrees), 0, 0});
+        };
+        const int steps = static_cast<int>(std::lround(5 / speed));
+        for (int i = 0; i < steps; ++i) tilt(speed);
+        EXPECT_TRUE(IsNear(RotateVectorByQuat(rotation, kZ), {0, -1, 0}, 1e-3f)) << speed;
+        for (int i = 0; i < steps; ++i) tilt(-speed);
+        EXPECT_TRUE(IsNear(QuaternionToEuler(rotation), {Deg2Rad(85), 1, 0}, 3e-3f)) << speed;
+    }
+}
+
 TEST(Quaternion, AgreesWithMatrices) {
     XorshiftRandom random(1);
     for (int i = 0; i < 200; ++i) {

@@ -91,6 +91,10 @@ Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
     }
     for (const auto& [sourceID, copyID] : pairs)
         RemapPPtrsInObject(*Object::FindLoadedObject(copyID), pairs, kRemapCloning);
+    // A child without a game object is not copied. It stays with the original alone.
+    for (const auto& [sourceID, copyID] : pairs) {
+        if (auto* transform = ObjectCast<Transform>(Object::FindLoadedObject(copyID))) transform->DropStrayChildren();
+    }
     return result;
 }
 

@@ -94,11 +94,13 @@ void DelayedCallManager::CancelIf(PPtr<Object> object, Condition shouldCancel) {
     FrameVector<DelayedCall> cancelled;
     m_Schedule.ForEachCallOf(object, [&](CallSchedule::Position position) {
         if (!shouldCancel(position->call)) return;
-        // In the order in which they would have run.
-        cancelled.insert(std::ranges::upper_bound(cancelled, position->call.dueTime, {}, &DelayedCall::dueTime),
-                         position->call);
+        cancelled.push_back(position->call);
         Erase(position);
     });
+    // In the order in which they would have run.
+    if (!std::ranges::is_sorted(cancelled, {}, &DelayedCall::dueTime)) {
+        std::ranges::stable_sort(cancelled, {}, &DelayedCall::dueTime);
+    }
     for (const DelayedCall& call : cancelled) call.RunCleanup();
 }
 

@@ -190,8 +190,13 @@ namespace VexilEngine
         public void Rotate(float xAngle, float yAngle, float zAngle, Space relativeTo = Space.Self) =>
             Rotate(new Vector3(xAngle, yAngle, zAngle), relativeTo);
 
-        public void Rotate(Vector3 axis, float angle, Space relativeTo = Space.Self) =>
-            RotateAroundInternal(relativeTo == Space.Self ? TransformDirection(axis) : axis, angle * Mathf.Deg2Rad);
+        public void Rotate(Vector3 axis, float angle, Space relativeTo = Space.Self)
+        {
+            if (relativeTo == Space.Self)
+                localRotation *= Quaternion.AngleAxis(angle, axis);
+            else
+                RotateAroundInternal(axis, angle * Mathf.Deg2Rad);
+        }
 
         /// <summary>Orbits about a world axis through a point, turning with the orbit.</summary>
         public void RotateAround(Vector3 point, Vector3 axis, float angle)

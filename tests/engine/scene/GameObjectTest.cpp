@@ -165,6 +165,18 @@ TEST_F(GameObjectTest, AClonedSubtreeIsAnActiveRootThatRefersToItself) {
     EXPECT_EQ(CloneObjectNamed(asset)->GetName(), "notes(Clone)");
 }
 
+TEST_F(GameObjectTest, ACopyDoesNotListAChildThatWasNotCopied) {
+    Probe& source = Spawn("source");
+    Transform& orphan = TransformOf(Spawn("child", &source));
+    GameObject& owner = *orphan.GetGameObject();
+    owner.RemoveComponentAtIndex(owner.IndexOfComponent(orphan));  // As the repair of a damaged level does.
+
+    auto* copy = ObjectCast<Probe>(CloneObjectAt(source, {}, {}));
+    EXPECT_EQ(TransformOf(*copy).GetChildCount(), 0u);
+    EXPECT_TRUE(TransformOf(*copy).SetParent(&orphan));  // Closed a loop.
+    EXPECT_EQ(&TransformOf(*copy).GetRoot(), &TransformOf(source));
+}
+
 TEST_F(GameObjectTest, EveryObserverHearsOfADestroyedComponentEvenIfTheyUnsubscribe) {
     NotificationManager& notifications = *GetNotificationManager();
     Probe& watched = Spawn("watched");

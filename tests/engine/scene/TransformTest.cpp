@@ -1,3 +1,4 @@
+#include <ctime>
 #include <random>
 
 #include "engine/assets/TransferUtility.h"
@@ -106,6 +107,95 @@ TEST_F(TransformTest, ReparentingKeepsTheWorldPoseAndTellsTheSubtree) {
     moved.RotateAround({0, 0, 0}, 1);
     EXPECT_THAT(Probe::TakeJournal(), IsEmpty());
     EXPECT_EQ(child.GetHierarchyDepth(), 2);
+}
+
+TEST_F(TransformTest, KeepsItsSizeThroughAnyNumberOfRides) {
+    Transform& rider = Add("rider");
+    Transform& passenger = Add("passenger", &rider);
+    for (const Vector3f& stretch : {Vector3f{4, 1, 1}, {1, 0.2f, 3}, {-4, 1, 1}, {0, 0, 0}, {2, 0, 1}}) {
+        Transform& platform = Add("platform", &Add("ground"));
+        platform.GetParent()->SetLocalTRS({1, 2, 3}, EulerToQuaternion({1, 0.3f, 0.5f}), {1, 2, 1});
+        platform.SetLocalTRS({3, 2, 1}, EulerToQuaternion({0.4f, 2, 0.1f}), stretch);
+        rider.SetLocalTRS({}, AngleAxis(kPi / 4, Vector3f::kZAxis), {1, 2, 0.5f});
+        for (int ride = 0; ride < 100; ++ride) {
+            ASSERT_TRUE(rider.SetParent(&platform));
+            if (stretch.x * stretch.y != 0) {
+                ASSERT_TRUE(IsNear(rider.GetLossyScale(), {1, 2, 0.5f}, 1e-3f)) << stretch;
+            }
+            ASSERT_TRUE(rider.SetParent(nullptr));
+        }
+        EXPECT_TRUE(IsNear(rider.GetLocalScale(), {1, 2, 0.5f}, 1e-3f)) << stretch;
+        EXPECT_TRUE(IsNear(passenger.GetLossyScale(), {1, 2, 0.5f}, 1e-3f)) << stretch;
+    }
+}
+
+TEST_F(TransformTest, TheMirroredLimbsOfACharacterStayWhole) {
+    for (const Vector3f& mirror : {Vector3f{-1, 1, 1}, {1, 1, -1}, {-2, -2, -2}, {-1, -1, 1}}) {
+        Transform& body = Add("body");
+        Transform& arm = Add("arm", &body);
+        Transform& hand = Add("hand", &arm);
+        body.SetLocalTRS({1, 2, 3}, EulerToQuaternion(RandomVector(0, 6)), mirror);
+        const bool isMirrored = mirror.x * mirror.y * mirror.z < 0;
+        for (int turn = 0; turn < 20; ++turn) {
+            Scatter(arm, {1, 1, 1});
+            Scatter(hand, {1, 2, 3});
+            const Vector3f tip = hand.TransformPointByChain({1, 2, 3});
+            const Vector3f size = Scale({1, 2, 3}, mirror);
+
+            Matrix4x4f matrix;
+            ASSERT_EQ((hand.GetLocalToWorldMatrix(matrix) & kScaleNegative) != 0, isMirrored);
+            ASSERT_TRUE(IsNear(hand.GetLossyScale(), size, 1e-3f)) << mirror;
+            // What a collider of its own builds on.
+            const Vector3f placed = hand.GetWorldTRMatrix().MultiplyPoint3(Scale({1, 2, 3}, size));
+            ASSERT_TRUE(IsNear(placed, tip, 1e-3f)) << mirror;
+
+            const Quaternionf rotation = hand.GetRotation();
+            hand.SetRotation(rotation);
+            ASSERT_TRUE(IsNear(hand.TransformPointByChain({1, 2, 3}), tip, 1e-3f)) << mirror;
+
+            hand.SetParent(nullptr);
+            ASSERT_TRUE(IsNear(hand.TransformPointByChain({1, 2, 3}), tip, 1e-3f)) << mirror;
+            hand.SetParent(&arm);
+            ASSERT_TRUE(IsNear(hand.TransformPointByChain({1, 2, 3}), tip, 1e-3f)) << mirror;
+
+            const Vector3f ahead = hand.TransformDirection(Vector3f::kZAxis);
+            hand.RotateAround({0, 3, 0}, 0.5f);
+            const Vector3f turned = RotateVectorByQuat(AngleAxis(0.5f, Vector3f::kYAxis), ahead);
+            ASSERT_TRUE(IsNear(hand.TransformDirection(Vector3f::kZAxis), turned, 1e-3f)) << mirror;
+        }
+    }
+}
+
+TEST_F(TransformTest, StandsStillWhenItIsPutWhereItIs) {
+    for (const float scale : {1.00008f, 0.99993f, 3.0f, 0.7f}) {
+        Transform& parent = Add("parent");
+        Transform& child = Add("child", &parent);
+        parent.SetLocalScale(Vector3f::kOne * scale);
+        child.SetPosition({100, 10, 1});
+        for (int frame = 0; frame < 10000; ++frame) child.SetPosition(child.GetPosition());
+        EXPECT_TRUE(IsNear(child.GetPosition(), {100, 10, 1}, 1e-4f)) << scale;
+
+        const Vector3f far{1000, 0, 0};
+        EXPECT_TRUE(IsNear(parent.GetLocalToWorldMatrixCopy().MultiplyPoint3(far), far * scale, 1e-3f)) << scale;
+        EXPECT_TRUE(IsNear(parent.GetWorldToLocalMatrix().MultiplyPoint3(far * scale), far, 1e-3f)) << scale;
+    }
+}
+
+TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
+    constexpr size_t kCount = 60000;
+    Transform& parent = Add("parent");
+    std::vector<Transform*> children;
+    while (children.size() < kCount) children.push_back(&Add("child", &parent));
+
+    // From the front every third, from the back every third, then the rest from the front.
+    const std::clock_t start = std::clock();
+    for (size_t i = 0; i < kCount; i += 3) children[i]->SetParent(nullptr);
+    for (size_t i = kCount; i > 0; i -= 3) children[i - 1]->SetParent(nullptr);
+    ASSERT_EQ(parent.GetChildCount(), kCount / 3);
+    for (size_t i = 0; i < kCount / 3; ++i) ASSERT_EQ(parent.GetChild(i), children[3 * i + 1]) << i;
+    while (parent.GetChildCount() > 0) parent.GetChild(0)->SetParent(nullptr);
+    // Tens of milliseconds; a search of the whole list for each would take many seconds.
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
 }
 
 TEST_F(TransformTest, TurnsAboutWorldAndParentAxes) {
