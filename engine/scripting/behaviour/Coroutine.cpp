@@ -49,10 +49,14 @@ void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
 }
 
 void Coroutine::StopAll(MonoBehaviour& owner) {
+    if (owner.GetCoroutines().empty()) return;
     while (!owner.GetCoroutines().empty()) owner.GetCoroutines().front().Stop();
+    // One search for all of them.
+    GetDelayedCallManager().CancelCallsOfCallbacks(&owner, StepCallback, PollCallback);
 }
 
-/// Takes back the reference of whatever was going to step the coroutine, which may delete it.
+/// Takes back the reference of whatever was going to step the coroutine, which may delete it. A delayed call is left to
+/// the caller.
 void Coroutine::Stop() {
     m_Owner = nullptr;
     m_Node.RemoveFromList();
@@ -61,10 +65,6 @@ void Coroutine::Stop() {
         Release();
     } else if (const AsyncOperationRef<> operation = std::move(m_Operation)) {
         operation->DropCoroutineCallback();
-    } else {
-        const auto isThis = [](void* scheduled, const void* self) { return scheduled == self; };
-        GetDelayedCallManager().CancelCalls(PPtr<Object>(m_OwnerID), m_Polled.Get() ? PollCallback : StepCallback,
-                                            isThis, this);
     }
 }
 

@@ -79,6 +79,19 @@ public class CoroutineTests : ScriptTest
         CheckNotes("");
     }
 
+    public IEnumerator ThousandsAreStoppedWithoutDelay()
+    {
+        Dog owner = Spawn<Dog>();
+        for (int i = 0; i < 30000; i++)
+            owner.StartCoroutine(Wait(i % 3 == 0 ? null : new WaitForSeconds(40000 - i), "late"));
+        DateTime start = DateTime.Now;
+        owner.StopAllCoroutines();
+        // Some 20 ms; one search for each took many seconds.
+        Check.True((DateTime.Now - start).TotalSeconds < 2, "a quick end");
+        yield return Frames(2);
+        CheckNotes("");
+    }
+
     public IEnumerator OneThatStopsItsOwnerAndEndsStillResumesItsWaiter()
     {
         Action<Dog>[] lastWords = { d => d.StopAllCoroutines(), d => d.gameObject.active = false, DestroyImmediate };
