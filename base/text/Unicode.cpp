@@ -43,6 +43,16 @@ void Append(char32_t code, std::u16string& out) {
     out.push_back(static_cast<char16_t>(kLowSurrogates + (code & 0x3FF)));
 }
 
+void AppendUTF8(char32_t code, std::string& out) {
+    if (code < 0x80) return out.push_back(static_cast<char>(code));
+    const int continuations = code < 0x800 ? 1 : code < kFirstSupplementary ? 2 : 3;
+    // As many leading ones as there are bytes.
+    out.push_back(static_cast<char>((0xFF00 >> (continuations + 1) & 0xFF) | code >> 6 * continuations));
+    for (int left = continuations - 1; left >= 0; --left) {
+        out.push_back(static_cast<char>(0x80 | (code >> 6 * left & 0x3F)));
+    }
+}
+
 }  // namespace
 
 bool ConvertUTF8toUTF16(std::string_view text, std::u16string& out) {
@@ -59,6 +69,23 @@ bool ConvertUTF8toUTF16(std::string_view text, std::u16string& out) {
         text.remove_prefix(length);
     }
     return true;
+}
+
+std::string ConvertUTF16toUTF8(std::u16string_view units) {
+    const auto isWithin = [](char32_t unit, char32_t first, char32_t end) { return unit >= first && unit < end; };
+    std::string out;
+    for (size_t i = 0; i < units.size(); ++i) {
+        char32_t code = units[i];
+        if (isWithin(code, kHighSurrogates, kLastSurrogate + 1)) {
+            const char32_t next = i + 1 < units.size() ? units[i + 1] : 0;
+            const bool isPair = code < kLowSurrogates && isWithin(next, kLowSurrogates, kLastSurrogate + 1);
+            code = isPair ? kFirstSupplementary + ((code - kHighSurrogates) << 10) + (next - kLowSurrogates)
+                          : kReplacementCharacter;
+            i += isPair;
+        }
+        AppendUTF8(code, out);
+    }
+    return out;
 }
 
 }  // namespace vexil

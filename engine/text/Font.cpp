@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "base/text/Unicode.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/Texture2D.h"
@@ -19,6 +20,16 @@ PPtr<Font> gDefaultFont;
 
 std::pair<int8_t, int8_t> GetKerningKey(FontData::CharacterPair characters) {
     return {static_cast<int8_t>(characters.first), static_cast<int8_t>(characters.second)};
+}
+
+/// Whether a character without a picture is missed. The second half of a surrogate pair is not: the first stands for
+/// both.
+bool IsVisible(uint32_t character) {
+    const auto isWithin = [character](uint32_t first, uint32_t last) {
+        return character >= first && character <= last;
+    };
+    return character > ' ' && !isWithin(0x7F, 0xA0) && character != 0xAD && !isWithin(0x2000, 0x200F) &&
+           !isWithin(0x2028, 0x202F) && !isWithin(0xDC00, 0xDFFF) && !isWithin(0xFE00, 0xFE0F) && character != 0xFEFF;
 }
 
 }  // namespace
@@ -195,6 +206,9 @@ CharacterInfo Font::GetCharacterRenderInfo(uint32_t character, FontOverride want
 
     const uint32_t index = RemapCharacter(character);
     CharacterInfo info = IsGridFont() ? GetGridCell(index) : FindCharacter(index, wanted);
+    if (info.index == CharacterInfo::kNoIndex && IsVisible(character)) {
+        info = FindCharacter(kReplacementCharacter - m_Data.asciiStartOffset, {});
+    }
     info.width *= m_Data.kerning;
     return info;
 }

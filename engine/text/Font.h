@@ -82,8 +82,8 @@ struct FontData {
     int32_t dynamicTextureHeight = 256;
 };
 
-/// A bitmap font: where each character lies in a texture, and how it moves the pen. A character that the font lacks
-/// takes no room and draws nothing.
+/// A bitmap font: where each character lies in a texture, and how it moves the pen. For a character that it
+/// lacks it shows U+FFFD, if it has that.
 class Font final : public NamedObject {
     VEXIL_CLASS(Font, NamedObject)
     VEXIL_DECLARE_TRANSFER()

@@ -18,8 +18,6 @@ float ToAdvance(FT_Fixed advance) {
     return static_cast<float>(advance >> 10) / 64;
 }
 
-constexpr char16_t kReplacementCharacter = u'\uFFFD';
-
 /// Renders each glyph the first time it is asked for. Without its file, all glyphs are empty.
 class GlyphCache {
 public:

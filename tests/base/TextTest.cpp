@@ -61,6 +61,7 @@ TEST(Unicode, AgreesWithIconvOnEveryCodePoint) {
     std::u16string converted;
     EXPECT_TRUE(ConvertUTF8toUTF16(Iconv<std::string>(all, "UTF-8"), converted));
     EXPECT_TRUE(converted == Iconv<std::u16string>(all, "UTF-16LE"));
+    EXPECT_TRUE(ConvertUTF16toUTF8(converted) == Iconv<std::string>(all, "UTF-8"));
 }
 
 TEST(Unicode, RefusesIllegalSequencesAndDropsACutOne) {
@@ -72,6 +73,7 @@ TEST(Unicode, RefusesIllegalSequencesAndDropsACutOne) {
     }
     EXPECT_TRUE(ConvertUTF8toUTF16("ab\xE2\x82", out));
     EXPECT_TRUE(out == u"ab");
+    EXPECT_EQ(ConvertUTF16toUTF8(std::u16string{'a', 0xD83D, 'b', 0xDE00}), "a\uFFFDb\uFFFD");
 }
 
 }  // namespace

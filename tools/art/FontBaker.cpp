@@ -7,6 +7,7 @@
 #include <bit>
 #include <memory>
 
+#include "base/text/Unicode.h"
 #include "tools/yaml/SourceNode.h"
 
 namespace vexil {
@@ -93,12 +94,16 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
     font.atlas.sharpness = sharpness;
     ShelfPacker packer(font.atlas);
 
-    for (char32_t character = 0; character <= 0xFF; ++character) {
-        if (!IsPrintable(character) || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) continue;
+    const auto bake = [&](char32_t character, FT_UInt glyphIndex) {
+        if (FT_Load_Glyph(face, glyphIndex, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) return;
         BakedFont::Glyph glyph = Enclose(character, *face->glyph, sharpness);
         packer.Place(*face->glyph, glyph);
         font.glyphs.push_back(glyph);
+    };
+    for (char32_t character = 0; character <= 0xFF; ++character) {
+        if (IsPrintable(character)) bake(character, FT_Get_Char_Index(face, character));
     }
+    bake(kReplacementCharacter, 0);
     return font;
 }
 

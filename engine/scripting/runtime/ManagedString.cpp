@@ -17,10 +17,7 @@ std::string MonoStringToString(MonoString* text) {
     const std::u16string_view units = GetStringUnits(text);
     if (std::ranges::all_of(units, [](char16_t unit) { return unit < 0x80; })) return {units.begin(), units.end()};
 
-    char* converted = mono_string_to_utf8(text);
-    std::string result = converted ? converted : "";
-    mono_free(converted);
-    return result;
+    return ConvertUTF16toUTF8(units);
 }
 
 std::u16string_view GetStringUnits(MonoString* text) {

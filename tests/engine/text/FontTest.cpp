@@ -60,6 +60,12 @@ TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
     for (const auto& [character, width] : {std::pair{U'€', 7}, {U'A', 3}, {U'B', 10}, {U'#', 0}, {U'₭', 0}}) {
         EXPECT_EQ(font.GetCharacterWidth(character), width) << static_cast<int>(character);
     }
+    font.GetData().characterRects.push_back({.index = 0xFFFD, .width = 4});
+    font.AwakeAfterLoad(AwakeMode::kLoaded);
+    // A letter, both halves of an emoji, and two that are never seen.
+    for (const auto& [character, width] : {std::pair{U'Ж', 4}, {0xD83D, 4}, {0xDE00, 0}, {U'\r', 0}, {0x200B, 0}}) {
+        EXPECT_EQ(font.GetCharacterWidth(character), width) << static_cast<int>(character);
+    }
     EXPECT_EQ(font.GetPairKerning(0xE9, 'a'), 1);
     EXPECT_EQ(font.GetPairKerning('A', 'V'), 3);
     EXPECT_EQ(font.GetPairKerning('A', 'U'), 0);

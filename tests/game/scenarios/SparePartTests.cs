@@ -115,7 +115,8 @@ public partial class SparePartTests : MenuTest
         player.StopSource(pooled);
         Check.False(pooled.isPlaying || pooled.gameObject.active, "the stopped loop is still out");
 
-        Action<AudioSource> hear = source => Note($"{source.isPlaying}/{source.volume}/{source.pitch}/{source.loop}");
+        Action<AudioSource> hear = source => Note(FormattableString.Invariant(
+            $"{source.isPlaying}/{source.volume}/{source.pitch}/{source.loop}"));
         hear(player.PlayPooled(0));
         hear(player.PlayPooledScaled(0, 0.25f));
         hear(player.PlayPooledLoop(0, true));

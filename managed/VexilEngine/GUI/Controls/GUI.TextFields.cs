@@ -97,6 +97,8 @@ namespace VexilEngine
         }
 
         private static string Truncate(string text, int maxLength) =>
-            maxLength >= 0 && text.Length > maxLength ? text.Substring(0, maxLength) : text;
+            maxLength >= 0 && text.Length > maxLength
+                ? text.Substring(0, TextBoundaries.CharacterStart(text, maxLength))
+                : text;
     }
 }

@@ -1,6 +1,8 @@
 namespace VexilEngine
 {
-    /// <summary>Finds the ends of words and lines. Every result lies between 0 and the text's length.</summary>
+    /// <summary>
+    /// Finds the ends of characters, words and lines. Every result lies between 0 and the text's length.
+    /// </summary>
     internal static class TextBoundaries
     {
         private enum CharacterClass
@@ -9,6 +11,19 @@ namespace VexilEngine
             Symbol = 1,
             WhiteSpace = 3,
         }
+
+        /// <summary>The start of the character that p stands in, which may take two places in the text.</summary>
+        public static int CharacterStart(string text, int p)
+        {
+            p = Mathf.Max(0, Mathf.Min(p, text.Length));
+            bool splitsPair = p > 0 && p < text.Length && char.IsSurrogatePair(text[p - 1], text[p]);
+            return splitsPair ? p - 1 : p;
+        }
+
+        public static int PreviousCharacter(string text, int p) => CharacterStart(text, p - 1);
+
+        public static int NextCharacter(string text, int p) =>
+            Mathf.Min(CharacterStart(text, p + 1) > p ? p + 1 : p + 2, text.Length);
 
         /// <summary>The end of the next word.</summary>
         public static int FindNextSeparator(string text, int p)

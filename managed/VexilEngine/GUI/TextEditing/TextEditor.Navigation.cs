@@ -10,9 +10,9 @@ namespace VexilEngine
         // The whole word was selected, so the next shift-arrow may extend either end.
         private bool justSelected;
 
-        public void MoveLeft() => JumpTo(hasSelection ? LowerEnd : Mathf.Max(cursorIndex - 1, 0));
+        public void MoveLeft() => JumpTo(hasSelection ? LowerEnd : TextBoundaries.PreviousCharacter(Text, cursorIndex));
 
-        public void MoveRight() => JumpTo(hasSelection ? UpperEnd : Mathf.Min(cursorIndex + 1, Text.Length));
+        public void MoveRight() => JumpTo(hasSelection ? UpperEnd : TextBoundaries.NextCharacter(Text, cursorIndex));
 
         public void MoveUp()
         {
@@ -65,7 +65,7 @@ namespace VexilEngine
             if (justSelected)
                 Select(UpperEnd, LowerEnd);
             justSelected = false;
-            cursorIndex = Mathf.Max(cursorIndex - 1, 0);
+            cursorIndex = TextBoundaries.PreviousCharacter(Text, cursorIndex);
         }
 
         public void SelectRight()
@@ -73,7 +73,7 @@ namespace VexilEngine
             if (justSelected)
                 Select(LowerEnd, UpperEnd);
             justSelected = false;
-            cursorIndex = Mathf.Min(cursorIndex + 1, Text.Length);
+            cursorIndex = TextBoundaries.NextCharacter(Text, cursorIndex);
         }
 
         public void SelectUp() => cursorIndex = IndexAfterVerticalStep(-1f);
@@ -159,6 +159,7 @@ namespace VexilEngine
 
         private Vector2 PixelOf(int index) => style.GetCursorPixelPosition(position, content, index);
 
-        private int IndexAt(Vector2 pixel) => style.GetCursorStringIndex(position, content, pixel);
+        private int IndexAt(Vector2 pixel) =>
+            TextBoundaries.CharacterStart(Text, style.GetCursorStringIndex(position, content, pixel));
     }
 }

@@ -76,8 +76,8 @@ namespace VexilEngine
 
         public void ClampPos()
         {
-            cursorIndex = Mathf.Max(0, Mathf.Min(cursorIndex, Text.Length));
-            selectIndex = Mathf.Max(0, Mathf.Min(selectIndex, Text.Length));
+            cursorIndex = TextBoundaries.CharacterStart(Text, cursorIndex);
+            selectIndex = TextBoundaries.CharacterStart(Text, selectIndex);
             dropIndex = Mathf.Min(dropIndex, Text.Length);
         }
 
@@ -112,9 +112,9 @@ namespace VexilEngine
 
         public void Insert(char c) => ReplaceSelection(c.ToString());
 
-        public bool Delete() => DeleteSelection() || Remove(cursorIndex, Mathf.Min(cursorIndex + 1, Text.Length));
+        public bool Delete() => DeleteSelection() || Remove(cursorIndex, TextBoundaries.NextCharacter(Text, cursorIndex));
 
-        public bool Backspace() => DeleteSelection() || Remove(Mathf.Max(cursorIndex - 1, 0), cursorIndex);
+        public bool Backspace() => DeleteSelection() || Remove(TextBoundaries.PreviousCharacter(Text, cursorIndex), cursorIndex);
 
         public bool DeleteWordBack() =>
             DeleteSelection() || Remove(TextBoundaries.FindEndOfPreviousWord(Text, cursorIndex), cursorIndex);

@@ -181,6 +181,12 @@ public class ControlTests : GUITest
         yield return Show(GUIDriver.PressReturn);
         CheckNotes("abcd");
 
+        text = "abc";
+        yield return Tap(150, 150);
+        yield return Show(() => GUIDriver.Type("\U0001F600"));
+        yield return Show(GUIDriver.PressReturn);
+        CheckNotes("abc");
+
         yield return Tap(10, 10);
         yield return Show(GUIDriver.PressReturn);
         Check.Equal("other\n", other);

@@ -23,6 +23,10 @@ public class TextEditorTests : GUITest
             new[] { "aa\na|a\naa", "up", "a|a\naa\naa" },
             new[] { "aa\na|a\naa", "down #%right", "aa\naa\na^a|" },
             new[] { "^ab|c", "%x %down %v %v", "cabab|" },
+            new[] { "a\U0001F600|b", "backspace", "a|b" },
+            new[] { "a|\U0001F600b", "delete", "a|b" },
+            new[] { "a\U0001F600|b", "left right right", "a\U0001F600b|" },
+            new[] { "a\U0001F600b|", "#left #left", "a|\U0001F600b^" },
         };
         foreach (string[] row in cases)
         {
