@@ -59,6 +59,11 @@ Component* AddComponentWithType(GameObject& gameObject, MonoClass* klass) {
 
     std::string error;
     const InstanceID id = gameObject.GetInstanceID();
+    if (IsGenericClass(klass)) {
+        error = Format("Can't add script behaviour %s. The script class can't be generic! Derive a class from it.",
+                       mono_class_get_name(klass));
+        return LogIfRefused(nullptr, error, id);
+    }
     MonoScript& script = MonoScript::FindOrCreateForClass(klass);
     return LogIfRefused(AddComponentWithChecks(gameObject, ClassID::kMonoBehaviour, &script, &error), error, id);
 }

@@ -26,6 +26,13 @@ bool IsGenericMethod(MonoMethod* method) {
     return (*blob & kGenericConvention) != 0;
 }
 
+bool IsGenericClass(MonoClass* klass) {
+    // The embedding interface does not tell, but reflection does.
+    auto* type = reinterpret_cast<MonoObject*>(MonoTypeFromClass(klass));
+    MonoMethod* isGeneric = mono_class_get_method_from_name(mono_object_get_class(type), "get_IsGenericType", 0);
+    return IsManagedTrue(mono_runtime_invoke(isGeneric, type, nullptr, nullptr));
+}
+
 MonoClass* GetParameterClass(MonoMethod* method, int index) {
     void* iterator = nullptr;
     MonoType* type = nullptr;

@@ -41,6 +41,9 @@ inline int GetParameterCount(MonoMethod* method) {
 /// Whether it has type parameters of its own. The runtime crashes if such a method is invoked without them.
 bool IsGenericMethod(MonoMethod* method);
 
+/// Whether it has type parameters, or arguments for them. A file can name neither.
+bool IsGenericClass(MonoClass* klass);
+
 MonoClass* GetParameterClass(MonoMethod* method, int index);
 
 /// Whether any parameter is `ref` or `out`.

@@ -90,6 +90,7 @@ void MonoScript::ResolveClass(const MonoManager& manager) {
 ScriptKind MonoScript::Classify() const {
     if (!m_Class) return ScriptKind::kClassNotFound;
     if (IsAbstractClass(m_Class)) return ScriptKind::kAbstract;
+    if (IsGenericClass(m_Class)) return ScriptKind::kUnusable;
     if (IsSubclassOf(m_Class, GetCommonClasses().scriptableObject)) {
         return m_IsEditorScript ? ScriptKind::kEditorScriptableObject : ScriptKind::kScriptableObject;
     }

@@ -1,5 +1,6 @@
 using System;
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 using Object = VexilEngine.Object;
 
@@ -73,6 +74,16 @@ public class ObjectTests : ScriptTest
         Spawn<Announcer>(top).name = "sibling";
         top.gameObject.SetActiveRecursively(false);
         CheckNotes("bottom middle sibling top");
+    }
+
+    public void AGenericScriptIsRefusedButOneDerivedFromItIsNot()
+    {
+        ExpectLog("Can't add script behaviour Pool`1. The script class can't be generic!");
+        Check.True(gameObject.AddComponent<Pool<Dog>>() == null);
+        ExpectLog("Can't add script behaviour Pool`1. The script class can't be generic!");
+        Check.True(gameObject.AddComponent(typeof(Pool<>)) == null);
+        DogPool pool = gameObject.AddComponent<DogPool>();
+        Check.True(pool != null && GetComponent<Pool<Dog>>() == pool);
     }
 
     public void TheOldAnimationCallsPointToTheirSuccessors()
@@ -155,4 +166,13 @@ public class Egg : MonoBehaviour
         hatches = false;
         new GameObject("Egg").AddComponent<Egg>();
     }
+}
+
+public class Pool<T> : MonoBehaviour
+{
+    public List<T> items = new List<T>();
+}
+
+public class DogPool : Pool<Dog>
+{
 }
