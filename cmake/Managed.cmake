@@ -49,6 +49,11 @@ function(vexil_assembly name)
         list(APPEND sources ${source})
     endforeach()
 
+    # The scripting API is large enough without, and lends its internals to some tests.
+    if(ARG_REFERENCES)
+        list(APPEND sources ${CMAKE_SOURCE_DIR}/cmake/MethodTableFiller.cs)
+    endif()
+
     list(TRANSFORM ARG_REFERENCES REPLACE "(.+)" "${VEXIL_MANAGED_DIR}/\\1.dll" OUTPUT_VARIABLE referenceFiles)
     list(TRANSFORM ARG_REFERENCES APPEND _dll OUTPUT_VARIABLE referenceTargets)
     list(TRANSFORM referenceFiles PREPEND -r: OUTPUT_VARIABLE options)

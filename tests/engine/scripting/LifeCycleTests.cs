@@ -75,6 +75,8 @@ public class LifeCycleTests : ScriptTest
         CheckNotes("");
     }
 
+    public void ASmallAssemblyWithInternalCallsHasTheCodeOfItsLastMethod() => Check.Equal(4, SmallPlugin.Last());
+
     public void ConsoleOutputAndTheWallClockWork()
     {
         Console.WriteLine("{0:F1}", 1.5);
