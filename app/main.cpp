@@ -30,6 +30,5 @@ int main() {
     application->Run();
 
     application.reset();
-    CleanupMonoRuntime();
-    return EXIT_SUCCESS;
+    EndProcess();
 }

@@ -9,6 +9,7 @@
 #include "engine/input/ScreenManager.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
+#include "engine/scripting/runtime/MonoRuntime.h"
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
@@ -363,6 +364,18 @@ TEST_F(AppTest, AQuitMayBeCancelledWithinItsFrame) {
     SendToWitness("CancelQuit");
     m_App.RunFrames();
     EXPECT_FALSE(IsPlayerQuitRequested());
+}
+
+TEST_F(AppTest, AScriptMayEndTheProcessWithAStatus) {
+    SendToWitness("Exit");
+    m_App.GetController().Run();
+    EXPECT_EQ(PlayerPrefs::GetString("before exit"), "yes");
+    EXPECT_EQ(PlayerPrefs::GetString("after exit"), "");
+    EXPECT_TRUE(m_App.log.Contains("The game ends, because a script called Environment.Exit(3)."));
+
+    // The thread that the script has left behind would hold up an ordinary end.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(EndProcess(), testing::ExitedWithCode(3), "");
 }
 
 TEST_F(AppTest, QueuedMessagesReachScriptsOrAreReported) {

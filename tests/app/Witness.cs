@@ -1,4 +1,6 @@
+using System;
 using System.Collections;
+using System.Threading;
 using VexilEngine;
 
 /// <summary>Writes what a script sees into preferences, where the native tests read it.</summary>
@@ -55,10 +57,18 @@ public class Witness : MonoBehaviour
     private void Quit() => Application.Quit();
     private void CancelQuit() => Application.CancelQuit();
 
+    private void Exit()
+    {
+        new Thread(() => Thread.Sleep(Timeout.Infinite)).Start();
+        PlayerPrefs.SetString("before exit", "yes");
+        Environment.Exit(3);
+        PlayerPrefs.SetString("after exit", "yes");
+    }
+
     private static string ToText(object value)
     {
         if (!(value is object[] elements))
             return value == null ? "null" : value.GetType().Name;
-        return "[" + string.Join(" ", System.Array.ConvertAll(elements, ToText)) + "]";
+        return "[" + string.Join(" ", Array.ConvertAll(elements, ToText)) + "]";
     }
 }

@@ -5,6 +5,7 @@
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "base/threads/CurrentThread.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ManagedString.h"
 
@@ -27,9 +28,21 @@ std::string PostprocessStackTrace(MonoString* trace) {
     return {};
 }
 
+/// A script that aborts the main thread ends only the call that it is in. Otherwise the game would end, without a word.
+void KeepMainThreadAlive(MonoObject* exception) {
+    constexpr const char* kNamespace = "System.Threading";
+    MonoClass* aborted = mono_class_from_name(mono_get_corlib(), kNamespace, "ThreadAbortException");
+    if (mono_object_get_class(exception) != aborted || !CurrentThread::IsMain()) return;
+
+    MonoClass* thread = mono_class_from_name(mono_get_corlib(), kNamespace, "Thread");
+    MonoObject* failure = nullptr;
+    mono_runtime_invoke(mono_class_get_method_from_name(thread, "ResetAbort", 0), nullptr, nullptr, &failure);
+}
+
 }  // namespace
 
 void LogMonoException(MonoObject* exception, InstanceID context) {
+    KeepMainThreadAlive(exception);
     MonoString* message = nullptr;
     MonoString* rawTrace = nullptr;
     MonoObject* failure = nullptr;

@@ -2,13 +2,15 @@
 
 #include <mono/jit/jit.h>
 #include <mono/metadata/assembly.h>
+#include <mono/metadata/environment.h>
+#include <mono/metadata/mono-config.h>
 #include <mono/metadata/mono-debug.h>
 #include <mono/metadata/mono-gc.h>
 #include <mono/metadata/threads.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
-#include <utility>
 
 #include "base/Log.h"
 #include "base/text/PathNames.h"
@@ -46,6 +48,9 @@ void ConfigureRuntime() {
     setenv("MONO_DEBUG", "no-gdb-backtrace", false);
     setenv("MONO_CRASH_NOFILE", "1", false);
     mono_set_signal_chaining(true);
+    // An exception that a thread of a script's own does not catch ends that thread, not the game.
+    mono_config_parse_memory(
+        R"(<configuration><runtime><legacyUnhandledExceptionPolicy enabled="1"/></runtime></configuration>)");
 
     // The same arithmetic as in the ahead-of-time code, for tools that run without it.
     char floatOption[] = "--optimize=-float32";
@@ -90,10 +95,9 @@ bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const 
     return true;
 }
 
-void CleanupMonoRuntime() {
-    if (!gRootDomain) return;
-    SetLogCallback(nullptr, false);
-    mono_jit_cleanup(std::exchange(gRootDomain, nullptr));
+void EndProcess() {
+    std::fflush(nullptr);
+    std::_Exit(gRootDomain ? mono_environment_exitcode_get() : EXIT_SUCCESS);
 }
 
 bool IsMonoRuntimeRunning() {

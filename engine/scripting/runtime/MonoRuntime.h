@@ -18,8 +18,9 @@ void RegisterAOTModules(std::initializer_list<void**> modules);
 /// assemblies that the `MonoManager` names. If the runtime runs already, nothing happens.
 bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const std::string& configurationFolder);
 
-/// Ends the runtime for good, once no engine object has a wrapper any more.
-void CleanupMonoRuntime();
+/// Ends the process, with the status that scripts have set. The runtime would first wait for the threads that scripts
+/// have started, perhaps for ever, so it is not asked.
+[[noreturn]] void EndProcess();
 
 bool IsMonoRuntimeRunning();
 

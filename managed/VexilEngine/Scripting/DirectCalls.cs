@@ -1,6 +1,7 @@
 using System;
 using System.Collections;
 using System.Reflection;
+using System.Threading;
 
 namespace VexilEngine
 {
@@ -19,7 +20,7 @@ namespace VexilEngine
             }
             catch (Exception exception)
             {
-                return exception;
+                return Swallow(exception);
             }
         }
 
@@ -36,12 +37,20 @@ namespace VexilEngine
             }
             catch (Exception exception)
             {
-                return exception;
+                return Swallow(exception);
             }
         }
 
         /// <summary>Called the ordinary way, once for each script and method.</summary>
         public static Action Bind(object script, MethodInfo method) =>
             (Action)Delegate.CreateDelegate(typeof(Action), script, method);
+
+        private static Exception Swallow(Exception exception)
+        {
+            // It would leave the catch block again, and end the game.
+            if (exception is ThreadAbortException)
+                Thread.ResetAbort();
+            return exception;
+        }
     }
 }

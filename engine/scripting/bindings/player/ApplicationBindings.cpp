@@ -1,6 +1,8 @@
 #include <csignal>
 #include <cstdlib>
 
+#include <mono/metadata/environment.h>
+
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/PlayMode.h"
@@ -49,6 +51,13 @@ void CommitSuicide(CrashMode mode) {
     }
 }
 
+/// Replaces the class library's own, which would end the process with the game unsaved.
+void ExitAfterThisFrame(int status) {
+    mono_environment_exitcode_set(status);
+    GetInputManager().quitRequested = true;
+    RaiseVexilException("The game ends, because a script called Environment.Exit(%d).", status);
+}
+
 void AddLevelCalls(InternalCalls& calls) {
     calls.Add<LoadLevelAsync>("LoadLevelAsync");
     calls.Add<GetLoadedLevel>("get_loadedLevel");
@@ -93,8 +102,8 @@ void AddPlatformFacts(InternalCalls& calls) {
 void RegisterApplicationBindings() {
     InternalCalls calls("Application");
     AddLevelCalls(calls);
-    AddPlatformFacts(calls);
-
+    mono_add_internal_call("System.Environment::Exit",
+                           reinterpret_cast<const void*>(&Signature<void (*)(int)>::Call<ExitAfterThisFrame>));
     calls.AddProperty<GetTargetFrameRate, SetTargetFrameRate>("targetFrameRate");
     calls.Add("get_runInBackground", [] { return GetPlayerSettings().runInBackground; });
     calls.Add<SetRunInBackground>("set_runInBackground");
@@ -106,6 +115,9 @@ void RegisterApplicationBindings() {
     calls.Add("Internal_ExternalCall", [](const std::string& script) { LogInfo("External Call: " + script); });
     calls.Add("SetLogCallbackDefined",
               [](bool defined, bool threaded) { SetLogCallback(defined ? ForwardLogToScripts : nullptr, threaded); });
+
+    calls.AllowInConstructors();
+    AddPlatformFacts(calls);
 }
 
 }  // namespace vexil

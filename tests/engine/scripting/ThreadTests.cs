@@ -1,0 +1,67 @@
+using System;
+using System.Collections;
+using System.Threading;
+using System.Threading.Tasks;
+using VexilEngine;
+
+public class ThreadTests : ScriptTest
+{
+    private static int failures;
+
+    /// <summary>Any of these ended the process.</summary>
+    public IEnumerator AnExceptionOffTheMainThreadEndsOnlyWhatThrewIt()
+    {
+        failures = 0;
+        new Thread(Fail).Start();
+        ThreadPool.QueueUserWorkItem(state => Fail());
+        FailLater();
+        using (new Timer(state => Fail(), null, 1, Timeout.Infinite))
+        {
+            LeaveGarbage();
+            for (int tries = 0; tries < 1000 && failures < 5; tries++)
+            {
+                GC.Collect();
+                Thread.Sleep(5);
+                yield return null;
+            }
+        }
+        Check.Equal(5, failures);
+    }
+
+    public IEnumerator AbortingTheMainThreadEndsOnlyTheCall()
+    {
+        ExpectLog("ThreadAbortException");
+        gameObject.SendMessage("AbortThread");
+        ExpectLog("ThreadAbortException");
+        StartCoroutine(AbortLater());
+        yield return Frames(3);
+        Check.Equal(ThreadState.Running, Thread.CurrentThread.ThreadState & ThreadState.AbortRequested, "the state");
+    }
+
+    private static void Fail()
+    {
+        Interlocked.Increment(ref failures);
+        throw new Exception("off the main thread");
+    }
+
+    private static async void FailLater()
+    {
+        await Task.Delay(1).ConfigureAwait(false);
+        Fail();
+    }
+
+    private static void LeaveGarbage() => new Explosive();
+
+    private static IEnumerator AbortLater()
+    {
+        yield return null;
+        Thread.CurrentThread.Abort();
+    }
+
+    private void AbortThread() => Thread.CurrentThread.Abort();
+
+    private class Explosive
+    {
+        ~Explosive() => Fail();
+    }
+}
