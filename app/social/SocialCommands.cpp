@@ -54,7 +54,7 @@ bool WriteDocument(const std::string& name, const std::string& contents) {
 std::optional<std::string> ArchivePreferences(Keys keys) {
     ValueList values;
     for (const std::string& key : keys) {
-        const StoredValue* value = GetPreferenceStore().Find(key);
+        const std::optional<StoredValue> value = GetPreferenceStore().Find(key);
         if (!value) return Refuse("the preference \"" + key + "\" holds no value.");
         values.push_back(*value);
     }

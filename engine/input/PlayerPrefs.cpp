@@ -29,12 +29,12 @@ float GetFloat(const std::string& key, float defaultValue) {
 }
 
 std::string GetString(const std::string& key, const std::string& defaultValue) {
-    const StoredValue* value = GetPreferenceStore().Find(key);
+    const std::optional<StoredValue> value = GetPreferenceStore().Find(key);
     return value ? ToText(*value) : defaultValue;
 }
 
 bool HasKey(const std::string& key) {
-    return GetPreferenceStore().Find(key) != nullptr;
+    return GetPreferenceStore().Find(key).has_value();
 }
 
 void DeleteKey(const std::string& key) {

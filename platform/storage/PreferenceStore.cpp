@@ -1,8 +1,16 @@
 #include "platform/storage/PreferenceStore.h"
 
+#include <mutex>
+
 #include "base/Clock.h"
 
 namespace vexil {
+namespace {
+
+/// Held for changes of the values, and for reads of any thread but the main one.
+std::mutex gValuesMutex;
+
+}  // namespace
 
 void PreferenceStore::Open(const std::string& path) {
     m_Values.clear();
@@ -27,13 +35,17 @@ std::string PreferenceStore::Archive() const {
     return ArchiveValues(keysAndValues);
 }
 
-const StoredValue* PreferenceStore::Find(const std::string& key) const {
+std::optional<StoredValue> PreferenceStore::Find(const std::string& key) const {
+    const std::lock_guard lock(gValuesMutex);
     const auto found = m_Values.find(key);
-    return found == m_Values.end() ? nullptr : &found->second;
+    return found == m_Values.end() ? std::nullopt : std::optional(found->second);
 }
 
 void PreferenceStore::Set(const std::string& key, StoredValue value) {
-    m_Values.insert_or_assign(key, std::move(value));
+    {
+        const std::lock_guard lock(gValuesMutex);
+        m_Values.insert_or_assign(key, std::move(value));
+    }
     NoteChange();
 
     // A copy runs, because the observer may replace itself.
@@ -42,6 +54,7 @@ void PreferenceStore::Set(const std::string& key, StoredValue value) {
 }
 
 void PreferenceStore::Remove(const std::string& key) {
+    const std::lock_guard lock(gValuesMutex);
     if (m_Values.erase(key) > 0) NoteChange();
 }
 

@@ -8,7 +8,8 @@
 
 namespace vexil {
 
-/// Small typed values under text keys. Once it has a file, it keeps them across runs. Main thread only.
+/// Small typed values under text keys. Once it has a file, it keeps them across runs. Main thread only, but for
+/// `Find`.
 class PreferenceStore {
 public:
     /// How long, in seconds, a change may wait for `SaveIfDue`.
@@ -17,8 +18,8 @@ public:
     /// Takes its values from the file from now on. A missing file is an empty store; a damaged one is set aside.
     void Open(const std::string& path);
 
-    /// Null if the key holds nothing.
-    const StoredValue* Find(const std::string& key) const;
+    /// Nothing if the key holds nothing.
+    std::optional<StoredValue> Find(const std::string& key) const;
     void Set(const std::string& key, StoredValue value);
     void Remove(const std::string& key);
 

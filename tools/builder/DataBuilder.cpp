@@ -9,6 +9,7 @@
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/player/Modules.h"
+#include "engine/scripting/runtime/ScriptReading.h"
 #include "engine/settings/BuildSettings.h"
 #include "tools/builder/Project.h"
 #include "tools/writer/DataFolderWriter.h"
@@ -43,6 +44,7 @@ private:
 
     static inline std::string s_Complaints;
     PersistentManager m_Persistent;
+    ScriptReading m_NoGame;  ///< Scripts are constructed here, but there is no scene for them to use.
 };
 
 std::string LevelFileName(int index) {

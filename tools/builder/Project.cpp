@@ -80,7 +80,11 @@ Project::Project(const BuildFolders& folders) {
 void Project::CreateManagers() {
     for (size_t slot = 0; slot < managers.size(); ++slot) {
         const ClassID id = GetManagerTable().classIDs[slot];
-        if (id != ClassID::kUndefined) managers[slot] = &drafts.Create(id);
+        if (id == ClassID::kUndefined) continue;
+        managers[slot] = &drafts.Create(id);
+        // Field initializers of scripts ask them. That of the scripts has to be awake first.
+        if (slot == kMonoManagerIndex) continue;
+        GetManagerTable().managers[slot] = static_cast<GameManager*>(&managers[slot]->GetObject());
     }
 }
 

@@ -17,6 +17,7 @@
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/DestructionHold.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/ScriptReading.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 
 namespace vexil {
@@ -69,6 +70,7 @@ void MonoBehaviour::Transfer(TransferFunction& transfer) {
 
     // The constructors of the script and of its fields' classes run while it is half read.
     const DestructionHold hold;
+    const ScriptReading reading(ScriptReading::IsUnderWay() || transfer.HasFlag(kTransferSerializedFile));
     if (transfer.ChangesData()) SetScript(script);
     if (MonoObject* instance = GetInstance()) TransferScriptInstance(transfer, instance, m_Class);
 }

@@ -5,14 +5,36 @@ namespace {
 
 InternalCalls::Registry gRegistry;
 
+/// "VexilEngine.Object::get_name" as a script writes it.
+std::string GetNameInScripts(std::string_view fullName) {
+    fullName.remove_prefix(fullName.find('.') + 1);
+    const size_t separator = fullName.find("::");
+    std::string_view member = fullName.substr(separator + 2);
+    for (const std::string_view prefix : {"INTERNAL_CALL_", "INTERNAL_", "Internal_", "get_", "set_"}) {
+        if (member.starts_with(prefix)) member.remove_prefix(prefix.size());
+    }
+    const std::string className(fullName.substr(0, separator));
+    return member == ".ctor" ? "new " + className : className + "." + std::string(member);
+}
+
 }  // namespace
+
+void RefuseCallFromConstructor(const std::string& fullName) {
+    RaiseVexilException(
+        "%s cannot be used in the constructor or a field initializer of a script, because that runs while the script "
+        "is being read. Use it in Awake or Start instead.",
+        GetNameInScripts(fullName).c_str());
+}
 
 const InternalCalls::Registry& InternalCalls::GetRegistry() {
     return gRegistry;
 }
 
-void InternalCalls::Register(const std::string& member, const void* function, std::span<const BoundValue> values) {
-    mono_add_internal_call(gRegistry.insert_or_assign(m_Prefix + member, values).first->first.c_str(), function);
+const std::string& InternalCalls::Register(const std::string& member, const void* function,
+                                           std::span<const BoundValue> values) {
+    const std::string& name = gRegistry.insert_or_assign(m_Prefix + member, values).first->first;
+    mono_add_internal_call(name.c_str(), function);
+    return name;
 }
 
 }  // namespace vexil

@@ -4,9 +4,13 @@
 #include <map>
 
 #include "engine/scripting/bindings/BoundValue.h"
+#include "engine/scripting/runtime/ScriptReading.h"
 #include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
+
+/// Throws, because the script that calls is still being read. `fullName` is that of the internal call.
+[[noreturn]] void RefuseCallFromConstructor(const std::string& fullName);
 
 /// The parameters of a function, member function or lambda, with the receiver of a member function first.
 template <class Function>
@@ -15,6 +19,10 @@ struct Signature : Signature<decltype(+Function{})> {};
 template <class R, class... Parameters>
 struct Signature<R (*)(Parameters...)> {
     using Result = R;
+
+    /// The name of a call that scripts may not use while they are being read; null for others.
+    template <auto Body>
+    static inline const std::string* closedCall = nullptr;
 
     /// What the runtime calls: converts the arguments, runs `Body` and turns a C++ exception into a managed one.
     template <auto Body>
@@ -29,6 +37,8 @@ struct Signature<R (*)(Parameters...)> {
         try {
             if (IsStackTooFullForInternalCall()) [[unlikely]]
                 RaiseStackOverflowException();
+            if (ScriptReading::IsUnderWay() && closedCall<Body>) [[unlikely]]
+                RefuseCallFromConstructor(*closedCall<Body>);
             return run();
         } catch (const std::exception& exception) {
             SetPendingScriptException(exception);
@@ -64,11 +74,17 @@ class InternalCalls {
 public:
     explicit InternalCalls(std::string_view className) : m_Prefix("VexilEngine." + std::string(className) + "::") {}
 
+    /// Opens the calls that are bound from here on to the constructors of scripts that are being read. They may come
+    /// from the loading thread, and in the data builder no game is running.
+    void AllowInConstructors() { m_IsAllowedInConstructors = true; }
+
     /// Binds a function or member function.
     template <auto Body>
     void Add(const std::string& member) {
         using Bound = Signature<decltype(Body)>;
-        Register(member, reinterpret_cast<const void*>(&Bound::template Call<Body>), Bound::kValues);
+        const std::string& name =
+            Register(member, reinterpret_cast<const void*>(&Bound::template Call<Body>), Bound::kValues);
+        Bound::template closedCall<Body> = m_IsAllowedInConstructors ? nullptr : &name;
     }
 
     /// Binds a lambda that captures nothing.
@@ -105,9 +121,11 @@ public:
     static const Registry& GetRegistry();
 
 private:
-    void Register(const std::string& member, const void* function, std::span<const BoundValue> values);
+    /// Answers the full name, which stays where it is.
+    const std::string& Register(const std::string& member, const void* function, std::span<const BoundValue> values);
 
     std::string m_Prefix;
+    bool m_IsAllowedInConstructors = false;
 };
 
 }  // namespace vexil

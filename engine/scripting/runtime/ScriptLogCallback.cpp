@@ -1,10 +1,12 @@
 #include "engine/scripting/runtime/ScriptLogCallback.h"
 
+#include "base/threads/CurrentThread.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/DestructionHold.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/runtime/ScriptReading.h"
 
 namespace vexil {
 
@@ -14,6 +16,8 @@ void ForwardLogToScripts(const std::string& message, const std::string& stack, L
     AttachThreadToMonoRuntime();
     // The engine logs from anywhere.
     const DestructionHold hold;
+    // On the main thread the handler may still use the scene.
+    const ScriptReading reading(ScriptReading::IsUnderWay() && !CurrentThread::IsMain());
     CallStaticMonoMethod(callback, {MonoStringNew(message), MonoStringNew(stack), &type});
 }
 

@@ -41,7 +41,7 @@ void AuthorRing(BundleAuthor& bundle, MonoBehaviour& settings) {
 }
 
 void AuthorGame(BundleAuthor& bundle) {
-    GetBuildSettings().levels = {"Empty.level", "Recorded.level", "Ring.level"};
+    GetBuildSettings().levels = {"Empty.level", "Recorded.level", "Ring.level", "Eager.level"};
     bundle.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
     bundle.managers[kResourceManagerIndex] = &CreateObject<ResourceManager>();
     LoadTestAssemblies();
@@ -54,6 +54,11 @@ void AuthorGame(BundleAuthor& bundle) {
     settings.SetName("shared");
     GetResourceManager().AddResource("Settings/Shared", &settings);
     AuthorRing(bundle, settings);
+
+    for (const char* className : {"Builder", "SelfAware"}) {
+        GameObject& eager = bundle.AddGameObject("level2", className);
+        bundle.AddComponent<MonoBehaviour>("level2", eager).SetScript(&AddScriptAsset(bundle, className));
+    }
 }
 
 class PlayerWithLevels {

@@ -47,6 +47,17 @@ public class LevelTests : ScriptTest
         CheckNotes("OnEnable Awake");
     }
 
+    public IEnumerator AConstructorCannotTouchTheSceneThatIsBeingRead()
+    {
+        ExpectLog("GameObject.CreateGameObject cannot be used in the constructor or a field initializer of a script");
+        ExpectLog("Object.name cannot be used in the constructor or a field initializer of a script");
+        Application.LoadLevel("Eager");
+        yield return null;
+        Check.True(GameObject.Find("Builder").GetComponent<Builder>().volume == 7, "an asset loaded on the way");
+        Check.True(GameObject.Find("SelfAware").GetComponent<SelfAware>() != null);
+        Check.True(GameObject.Find("own") == null);
+    }
+
     public IEnumerator AssetsStayWhileAScriptHoldsThem()
     {
         Check.True(Resources.Load("Settings/Shared", typeof(TextAsset)) == null);
@@ -73,7 +84,7 @@ public class LevelTests : ScriptTest
 
     public void UnknownLevelsAreRefused()
     {
-        Check.True(Application.CanStreamedLevelBeLoaded(2) && !Application.CanStreamedLevelBeLoaded(3));
+        Check.True(Application.CanStreamedLevelBeLoaded(3) && !Application.CanStreamedLevelBeLoaded(4));
         ExpectLog("Level 'Nowhere' (-1) couldn't be loaded");
         Check.True(Application.LoadLevelAsync("Nowhere") == null);
     }
@@ -122,4 +133,18 @@ public class Settings : ScriptableObject
     private void Awake() => ScriptTest.Note("Awake");
 
     private void OnEnable() => ScriptTest.Note("OnEnable");
+}
+
+public class Builder : MonoBehaviour
+{
+    // Half read, when the level is loaded; the level's author runs it as well.
+    public readonly int volume = ((Settings)Resources.Load("settings/shared"))?.volume + 7 ?? 0;
+    private readonly GameObject own = new GameObject("own");
+}
+
+public class SelfAware : MonoBehaviour
+{
+    private readonly string label;
+
+    public SelfAware() => label = name;
 }

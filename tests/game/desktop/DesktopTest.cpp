@@ -96,7 +96,7 @@ protected:
 
 template <class T>
 T Stored(const PreferenceStore& store, const std::string& key) {
-    const StoredValue* value = store.Find(key);
+    const std::optional<StoredValue> value = store.Find(key);
     if (!value) throw std::runtime_error(key + " was not stored.");
     return std::get<T>(*value);
 }

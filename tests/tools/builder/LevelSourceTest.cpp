@@ -96,6 +96,18 @@ objects:
     }
 }
 
+TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
+    content.Write("levels/Main.yaml", "objects: {Box: {Greedy: }}");
+    EXPECT_THAT([&] { Build(bundle); },
+                testing::ThrowsMessage<std::exception>(HasSubstr("GameObject.CreateGameObject cannot be used in the "
+                                                                 "constructor or a field initializer of a script")));
+
+    SetProject("resources: {Art: {Material: Paint}}");
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
+    Play("objects: {Box: {Eager: }}");
+    EXPECT_THAT(log.Text(), HasSubstr("born 1, True 5 False, 2, False"));
+}
+
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
     content.Write("prefabs/all.yaml", "Bomb: {Lamp: , children: {Fuse: }}\nShot0: {}");

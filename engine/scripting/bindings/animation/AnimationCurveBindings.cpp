@@ -47,6 +47,7 @@ void AddKeyCalls(InternalCalls& calls) {
 
 void RegisterAnimationCurveBindings() {
     InternalCalls calls("AnimationCurve");
+    calls.AllowInConstructors();
     calls.Add<Init>("Init");
     calls.Add("Cleanup", [](Curve self) { self.ReleaseOnMainThread(std::default_delete<AnimationCurve>()); });
     calls.Add("Evaluate", [](Curve self, float time) { return self.Get().Evaluate(time); });

@@ -7,7 +7,9 @@
 namespace vexil {
 
 void RegisterAnimationEventBindings() {
-    InternalCalls("AnimationEvent").Add("Destroy", [](NativeRecord<AnimationEvent> self) {
+    InternalCalls calls("AnimationEvent");
+    calls.AllowInConstructors();
+    calls.Add("Destroy", [](NativeRecord<AnimationEvent> self) {
         self.ReleaseOnMainThread(std::default_delete<AnimationEvent>());
     });
 }

@@ -12,10 +12,16 @@ Object* Load(const std::string& path, MonoClass* type) {
     if (!type) RaiseNullException();
 
     for (const PPtr<Object> candidate : GetResourceManager().FindResourcesByPath(path)) {
-        Object* asset = candidate.Dereference();
+        // This may be the loading thread.
+        Object* asset = Object::ResolveInstanceID(candidate.GetInstanceID());
         if (IsInstanceOf(GetOrCreateScriptWrapper(asset), type)) return asset;
 
         const GameObject* prefab = ObjectCast<GameObject>(asset);
+        if (prefab && ScriptReading::IsUnderWay())
+            RaiseVexilException(
+                "A component of the prefab '%s' cannot be loaded while a script is being read. Load it "
+                "in Awake or Start instead.",
+                path.c_str());
         if (Component* component = prefab ? GetComponentOfType(*prefab, type) : nullptr) return component;
     }
     return nullptr;
@@ -25,8 +31,9 @@ Object* Load(const std::string& path, MonoClass* type) {
 
 void RegisterResourcesBindings() {
     InternalCalls calls("Resources");
-    calls.Add<Load>("Load");
     calls.Add("UnloadUnusedAssets", [] { return CreateManagedOperation(UnloadUnusedAssetsOperation::Create()); });
+    calls.AllowInConstructors();
+    calls.Add<Load>("Load");
 }
 
 }  // namespace vexil

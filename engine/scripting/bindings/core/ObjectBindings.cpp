@@ -10,8 +10,15 @@
 namespace vexil {
 namespace {
 
+/// Also on the loading thread.
+Object* FindObject(MonoObject* wrapper) {
+    Object* cached = GetCachedNativePointer(wrapper);
+    const InstanceID id = GetWrapperInstanceID(wrapper);
+    return cached || id == 0 ? cached : Object::ResolveInstanceID(id);
+}
+
 bool CompareBaseObjects(MonoObject* a, MonoObject* b) {
-    return ManagedToNativeOrNull<Object>(a) == ManagedToNativeOrNull<Object>(b);
+    return FindObject(a) == FindObject(b);
 }
 
 void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
@@ -59,7 +66,6 @@ void RegisterObjectBindings() {
     InternalCalls calls("Object");
     calls.AddProperty<&Object::GetName, &Object::SetName>("name");
     calls.Add<Object::ToDisplayString>("ToString");
-    calls.Add<CompareBaseObjects>("CompareBaseObjects");
     calls.Add<CloneObjectNamed>("Internal_CloneSingle");
     calls.Add<CloneObjectAt>("INTERNAL_CALL_Internal_InstantiateSingle");
     calls.Add<DestroyFromScript>("Destroy");
@@ -67,6 +73,9 @@ void RegisterObjectBindings() {
     calls.Add("DontDestroyOnLoad", [](Object* target) {
         if (target) DontDestroyOnLoad(*target);
     });
+
+    calls.AllowInConstructors();
+    calls.Add<CompareBaseObjects>("CompareBaseObjects");
 }
 
 }  // namespace vexil

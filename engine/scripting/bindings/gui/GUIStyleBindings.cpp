@@ -106,9 +106,6 @@ int GetCursorStringIndex(Style self, const DrawArguments& what, Vector2f pixel) 
 
 void RegisterGUIStyleBindings() {
     InternalCalls calls("GUIStyle");
-    calls.Add("Init", [](Style self) { self.Set(new GUIStyle); });
-    calls.Add("Cleanup", [](Style self) { self.ReleaseOnMainThread(std::default_delete<GUIStyle>()); });
-    calls.Add<ApplyToCache>("Internal_ApplyToCache");
     calls.Add("SetDefaultFont", [](Font* font) { GetGUIDrawState().defaultFont = font; });
 
     calls.Add<Draw>("Internal_Draw");
@@ -121,6 +118,11 @@ void RegisterGUIStyleBindings() {
     });
     calls.Add("Internal_GetLineHeight", [](Style self) { return self.Get().GetLineHeight(); });
     calls.Add("Internal_GetCursorFlashOffset", [] { return GetGUIManager().GetLastInputEventTime(); });
+
+    calls.AllowInConstructors();
+    calls.Add("Init", [](Style self) { self.Set(new GUIStyle); });
+    calls.Add("Cleanup", [](Style self) { self.ReleaseOnMainThread(std::default_delete<GUIStyle>()); });
+    calls.Add<ApplyToCache>("Internal_ApplyToCache");
 }
 
 }  // namespace vexil

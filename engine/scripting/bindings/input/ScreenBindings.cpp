@@ -6,6 +6,7 @@ namespace vexil {
 
 void RegisterScreenBindings() {
     InternalCalls calls("Screen");
+    calls.AllowInConstructors();
     calls.Add("get_width", [] { return GetScreenManager().GetWidth(); });
     calls.Add("get_height", [] { return GetScreenManager().GetHeight(); });
 }

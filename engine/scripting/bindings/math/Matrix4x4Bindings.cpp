@@ -6,6 +6,7 @@ namespace vexil {
 
 void RegisterMatrix4x4Bindings() {
     InternalCalls calls("Matrix4x4");
+    calls.AllowInConstructors();
     calls.Add("INTERNAL_CALL_TRS", [](const Vector3f& position, const Quaternionf& rotation, const Vector3f& scale) {
         return Matrix4x4f().SetTRS(position, rotation, scale);
     });

@@ -15,6 +15,7 @@ std::optional<Quaternionf> FindLookRotation(const Vector3f& forward, const Vecto
 
 void RegisterQuaternionBindings() {
     InternalCalls calls("Quaternion");
+    calls.AllowInConstructors();
     calls.Add("INTERNAL_CALL_Inverse", [](const Quaternionf& rotation) { return Inverse(rotation); });
     calls.Add<FromToRotation>("INTERNAL_CALL_FromToRotation");
     calls.Add<EulerToQuaternion>("INTERNAL_CALL_Internal_FromEulerRad");

@@ -14,6 +14,7 @@ XorshiftRandom& GetScriptRandom() {
 
 void RegisterRandomBindings() {
     InternalCalls calls("Random");
+    calls.AllowInConstructors();
     calls.Add("Range", [](float min, float max) { return GetScriptRandom().RangeFloat(min, max); });
     calls.Add("RandomRangeInt", [](int min, int max) { return GetScriptRandom().RangeInt(min, max); });
     calls.Add("get_insideUnitSphere", [] { return GetScriptRandom().InsideUnitSphere(); });

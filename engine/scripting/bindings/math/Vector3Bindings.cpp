@@ -5,9 +5,10 @@
 namespace vexil {
 
 void RegisterVector3Bindings() {
-    InternalCalls("Vector3").Add("INTERNAL_CALL_Slerp", [](const Vector3f& from, const Vector3f& to, float t) {
-        return Slerp(from, to, Clamp01(t));
-    });
+    InternalCalls calls("Vector3");
+    calls.AllowInConstructors();
+    calls.Add("INTERNAL_CALL_Slerp",
+              [](const Vector3f& from, const Vector3f& to, float t) { return Slerp(from, to, Clamp01(t)); });
 }
 
 }  // namespace vexil

@@ -15,7 +15,9 @@ uint32_t GetLogMode(Level level) {
 }  // namespace
 
 void RegisterDebugBindings() {
-    InternalCalls("Debug").Add("Internal_Log", [](Level level, const std::string& message, MonoObject* context) {
+    InternalCalls calls("Debug");
+    calls.AllowInConstructors();
+    calls.Add("Internal_Log", [](Level level, const std::string& message, MonoObject* context) {
         DebugLog(message, kLogFromScript | GetLogMode(level), GetWrapperInstanceID(context));
     });
 }

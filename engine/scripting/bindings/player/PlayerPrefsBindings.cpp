@@ -9,11 +9,13 @@ void RegisterPlayerPrefsBindings() {
     calls.Add<&PlayerPrefs::SetInt>("TrySetInt");
     calls.Add<&PlayerPrefs::SetFloat>("TrySetFloat");
     calls.Add<&PlayerPrefs::SetString>("TrySetSetString");
+    calls.Add<&PlayerPrefs::DeleteKey>("DeleteKey");
+
+    calls.AllowInConstructors();
     calls.Add<&PlayerPrefs::GetInt>("GetInt");
     calls.Add<&PlayerPrefs::GetFloat>("GetFloat");
     calls.Add<&PlayerPrefs::GetString>("GetString");
     calls.Add<&PlayerPrefs::HasKey>("HasKey");
-    calls.Add<&PlayerPrefs::DeleteKey>("DeleteKey");
 }
 
 }  // namespace vexil

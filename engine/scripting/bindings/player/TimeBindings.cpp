@@ -6,6 +6,7 @@ namespace vexil {
 
 void RegisterTimeBindings() {
     InternalCalls calls("Time");
+    calls.AllowInConstructors();
     calls.Add("get_time", [] { return static_cast<float>(GetTimeManager().GetTime()); });
     calls.Add("get_deltaTime", [] { return GetTimeManager().GetDeltaTime(); });
     calls.Add("get_frameCount", [] { return GetTimeManager().GetFrameCount(); });

@@ -5,9 +5,9 @@
 namespace vexil {
 
 void RegisterVexilLogWriterBindings() {
-    InternalCalls("VexilLogWriter").Add("WriteStringToVexilLog", [](const std::string& text) {
-        PrintConsole("%s", text.c_str());
-    });
+    InternalCalls calls("VexilLogWriter");
+    calls.AllowInConstructors();
+    calls.Add("WriteStringToVexilLog", [](const std::string& text) { PrintConsole("%s", text.c_str()); });
 }
 
 }  // namespace vexil

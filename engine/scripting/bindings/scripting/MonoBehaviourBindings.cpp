@@ -37,8 +37,6 @@ MonoObject* StartCoroutineByName(MonoBehaviour& self, const std::string& name, M
 
 void RegisterMonoBehaviourBindings() {
     InternalCalls calls("MonoBehaviour");
-    // The engine makes the instance and binds it before any constructor runs.
-    calls.Add(".ctor", [](MonoObject*) {});
     calls.AddSetter<&MonoBehaviour::SetUseGUILayout>("useGUILayout");
     calls.Add<StartCoroutineManaged>("StartCoroutine_Auto");
     calls.Add<StartCoroutineByName>("StartCoroutine");
@@ -46,6 +44,10 @@ void RegisterMonoBehaviourBindings() {
     calls.Add<Coroutine::StopAll>("StopAllCoroutines");
     calls.Add<InvokeRepeating>("InvokeRepeating");
     calls.Add<CancelInvoke>("CancelInvoke");
+
+    calls.AllowInConstructors();
+    // The engine makes the instance and binds it before any constructor runs.
+    calls.Add(".ctor", [](MonoObject*) {});
 }
 
 }  // namespace vexil

@@ -22,6 +22,7 @@ MonoScript* FindScriptableObjectScript(MonoClass* klass) {
 /// Gives an object that a script made with `new` its engine side.
 void ConstructScriptableObject(MonoObject* self) {
     if (GetCachedNativePointer(self)) return;
+    if (ScriptReading::IsUnderWay()) RefuseCallFromConstructor("VexilEngine.ScriptableObject::.ctor");
 
     MonoClass* klass = mono_object_get_class(self);
     const char* nameSpace = mono_class_get_namespace(klass);
@@ -39,7 +40,9 @@ void ConstructScriptableObject(MonoObject* self) {
 }  // namespace
 
 void RegisterScriptableObjectBindings() {
-    InternalCalls("ScriptableObject").Add<ConstructScriptableObject>(".ctor");
+    InternalCalls calls("ScriptableObject");
+    calls.AllowInConstructors();
+    calls.Add<ConstructScriptableObject>(".ctor");
 }
 
 }  // namespace vexil

@@ -52,3 +52,23 @@ public class Turret : Gadget
 public class Lamp : Gadget
 {
 }
+
+/// Asks the engine before there is a game.
+public class Eager : Gadget
+{
+    public float born = Time.time + 1;
+    public string room = $"{Screen.width >= 0} {PlayerPrefs.GetInt("eager", 5)} {Application.isEditor}";
+    public AnimationCurve curve = new AnimationCurve(new Keyframe(0, 2, 0, 0));
+    private readonly Material paint = (Material)Resources.Load("Art/Paint");
+    private readonly bool missing;
+
+    public Eager() => missing = paint == null;
+
+    void Awake() => Debug.Log($"born {born}, {room}, {curve.Evaluate(0)}, {missing}");
+}
+
+/// Reaches for a scene that is not there.
+public class Greedy : Gadget
+{
+    public string label = new GameObject("own").name;
+}
