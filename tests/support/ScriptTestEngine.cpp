@@ -1,5 +1,8 @@
 #include "tests/support/ScriptTestEngine.h"
 
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 
 #include "base/FileSystem.h"
@@ -18,6 +21,18 @@ namespace {
 
 std::vector<std::string> gAssemblyFiles;
 
+/// The runtime would abort over an assembly that was built after the machine code in this program.
+void CheckAgeOfProgram(const std::string& assemblyFolder) {
+    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
+    std::vector<std::string> files = gAssemblyFiles;
+    files.push_back("VexilEngine.dll");
+    for (const std::string& file : files) {
+        if (last_write_time(std::filesystem::path(assemblyFolder) / file) <= last_write_time(program)) continue;
+        std::fprintf(stderr, "%s is older than %s. Build it again.\n", program.c_str(), file.c_str());
+        std::exit(EXIT_FAILURE);
+    }
+}
+
 MonoClass* GetClass(const char* name) {
     MonoClass* klass = GetMonoManager().FindClassInImages("", name);
     if (!klass) throw std::runtime_error(std::string("no script class ") + name);
@@ -35,6 +50,7 @@ void StartTestRuntime(const std::vector<std::string>& assemblies) {
 
     // Test programs and benchmarks lie one folder below the top of the build.
     const std::string folder = AppendPathName(DeleteLastPathNameComponent(GetAppBundlePath()), "managed/assemblies");
+    CheckAgeOfProgram(folder);
     const CapturedLog quiet;
     RegisterAOTModules();
     if (!InitializeMonoRuntime({folder}, folder)) throw std::runtime_error("the managed runtime did not start");

@@ -19,14 +19,18 @@ internal sealed class ScriptTestRunner : MonoBehaviour
     private int framesLeft;
     private bool finished;
 
-    public static void ExpectLog(string fragment) => current.expectedLog.Add(fragment);
+    public static void ExpectLog(string fragment)
+    {
+        lock (current.expectedLog)
+            current.expectedLog.Add(fragment);
+    }
 
     public static string Overhear(Action action)
     {
         var heard = new StringBuilder();
         Application.RegisterLogCallback((message, stackTrace, type) => heard.Append($"{type} {message}|"));
         action();
-        Application.RegisterLogCallback(current.OnLog);
+        Application.RegisterLogCallbackThreaded(current.OnLog);
         return heard.ToString();
     }
 
@@ -50,7 +54,7 @@ internal sealed class ScriptTestRunner : MonoBehaviour
         Type type = Assembly.Load(assembly).GetType(className);
         ScriptTest.TakeNotes();
         current = new GameObject("Test runner").AddComponent<ScriptTestRunner>();
-        Application.RegisterLogCallback(current.OnLog);
+        Application.RegisterLogCallbackThreaded(current.OnLog);
         current.test = (ScriptTest)new GameObject(className).AddComponent(type);
         current.method = type.GetMethod(methodName);
         current.framesLeft = current.test.FrameLimit;
@@ -68,7 +72,7 @@ internal sealed class ScriptTestRunner : MonoBehaviour
     /// <summary>What went wrong; empty if the test passed.</summary>
     private static string End()
     {
-        Application.RegisterLogCallback(null);
+        Application.RegisterLogCallbackThreaded(null);
         if (current.failures.Length == 0 && current.expectedLog.Count > 0)
             return "Never logged: " + current.expectedLog[0];
         return current.failures.ToString();
@@ -90,12 +94,16 @@ internal sealed class ScriptTestRunner : MonoBehaviour
         finished = true;
     }
 
+    // Any thread may log.
     private void OnLog(string message, string stackTrace, LogType type)
     {
-        int expected = expectedLog.FindIndex(message.Contains);
-        if (expected >= 0)
-            expectedLog.RemoveAt(expected);
-        else if (type != LogType.Log)
-            failures.AppendLine(message).Append(stackTrace);
+        lock (expectedLog)
+        {
+            int expected = expectedLog.FindIndex(message.Contains);
+            if (expected >= 0)
+                expectedLog.RemoveAt(expected);
+            else if (type != LogType.Log)
+                failures.AppendLine(message).Append(stackTrace);
+        }
     }
 }
