@@ -71,7 +71,7 @@ private:
 
     void addVerticesUnder(uint32_t triangle) {
         const PhTriangle shape = mesh.getTriangle(triangle);
-        const PhPlane plane = ComputeTrianglePlane(shape).transformed(toMesh.inverse());
+        const PhPlane plane = PhPlane::through(place(shape.verts[0]), toMesh.inverseRotate(shape.unitNormal()));
         for (size_t index = 0; index < solid.vertices.size(); ++index) {
             const PhVec3& vertex = solid.vertices[index];
             const float height = plane.distance(vertex);
@@ -95,7 +95,9 @@ private:
     void addWallCorners(uint32_t triangle) {
         const TriangleIndices& vertices = mesh.getTriangles()[triangle];
         for (int k = 0; k < 3; ++k) {
+            if (!isEdgeOwned(mesh.getEdgeFlags(triangle), k)) continue;
             for (const uint32_t vertex : {vertices[k], vertices[(k + 1) % 3]}) {
+                if (!reachesDeepUnder(mesh.getVertices()[vertex])) continue;
                 const PhRay corner{place(mesh.getVertices()[vertex]), -up};
                 const Projection inside = solid.clipLine(corner, {0, kMaxFloat});
                 if (inside.isEmpty() || inside.max <= sinkDepth || !isWallEdge(mesh, triangle, k)) continue;
@@ -108,6 +110,13 @@ private:
                 isBesideCliff = true;
             }
         }
+    }
+
+    /// Whether a part of the solid may lie straight below a vertex, and deeper than what has come from above.
+    bool reachesDeepUnder(const PhVec3& vertex) const {
+        const auto [axis, solidAbove] = *mesh.getHeightFieldMode();
+        const float depth = solidAbove ? region.max[axis] - vertex[axis] : vertex[axis] - region.min[axis];
+        return depth > sinkDepth && region.contains(vertex);
     }
 
     void addRidges(uint32_t index) {
