@@ -24,8 +24,6 @@ public:
     };
 
     using Triangle = CCDSkeletonTriangle;
-    /// `&Edge::line` or `&Edge::offsetLine`.
-    using Outline = CCDLine Edge::*;
 
     /// Empties it for a test that is to keep this distance.
     void reset(float testEpsilon);
@@ -50,9 +48,9 @@ public:
 
     /// Whether a line enters the triangle from the front. The triangles beside an edge read the same sign in opposite
     /// ways, so a line that meets the edge enters exactly one of them.
-    bool lineCrossesTriangle(const CCDLine& line, const Triangle& triangle, Outline outline = &Edge::line) const {
+    bool lineCrossesTriangle(const CCDLine& line, const Triangle& triangle) const {
         for (const CCDEdgeRef ref : triangle.edges) {
-            if (std::signbit(line.side(edges[ref.edge()].*outline)) == ref.isReversed()) return false;
+            if (std::signbit(line.side(edges[ref.edge()].line)) == ref.isReversed()) return false;
         }
         return true;
     }

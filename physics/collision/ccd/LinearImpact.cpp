@@ -7,10 +7,9 @@ namespace ph {
 namespace {
 
 using Edge = CCDPosedSkeleton::Edge;
-using Outline = CCDPosedSkeleton::Outline;
 
 /// The vertices of `points` travel along `motion`. `normalSign` is -1 when, in truth, the triangles are what moves.
-void sweepVertices(const CCDPosedSkeleton& points, const CCDPosedSkeleton& faces, const PhVec3& motion, Outline outline,
+void sweepVertices(const CCDPosedSkeleton& points, const CCDPosedSkeleton& faces, const PhVec3& motion,
                    float normalSign, EarliestImpact& earliest) {
     for (const CCDPosedSkeleton::Triangle& triangle : faces.getTriangles()) {
         const float approach = -dot(triangle.plane.normal, motion);
@@ -19,7 +18,7 @@ void sweepVertices(const CCDPosedSkeleton& points, const CCDPosedSkeleton& faces
             const float distance = triangle.plane.distance(vertex);
             const float fraction = std::max(distance - faces.getEpsilon(), 0.0f) / approach;
             if (distance >= 0 && earliest.isBeatenBy(fraction) &&
-                faces.lineCrossesTriangle(CCDLine::fromPointDirection(vertex, motion), triangle, outline)) {
+                faces.lineCrossesTriangle(CCDLine::fromPointDirection(vertex, motion), triangle)) {
                 earliest.offer({fraction, triangle.plane.normal * normalSign});
             }
         }
@@ -51,13 +50,10 @@ void sweepEdges(const CCDPosedSkeleton& moving, const CCDPosedSkeleton& fixed, c
     }
 }
 
-std::optional<CCDImpact> search(const CCDPosedSkeleton& moving, const CCDPosedSkeleton& fixed, const PhVec3& motion,
-                                std::initializer_list<Outline> outlines) {
+std::optional<CCDImpact> search(const CCDPosedSkeleton& moving, const CCDPosedSkeleton& fixed, const PhVec3& motion) {
     EarliestImpact earliest;
-    for (const Outline outline : outlines) {
-        sweepVertices(moving, fixed, motion, outline, 1, earliest);
-        sweepVertices(fixed, moving, -motion, outline, -1, earliest);
-    }
+    sweepVertices(moving, fixed, motion, 1, earliest);
+    sweepVertices(fixed, moving, -motion, -1, earliest);
     sweepEdges(moving, fixed, motion, earliest);
     return earliest.get();
 }
@@ -66,16 +62,14 @@ std::optional<CCDImpact> search(const CCDPosedSkeleton& moving, const CCDPosedSk
 
 std::optional<CCDImpact> linearTimeOfImpact(const CCDPosedSkeleton& moving, const CCDPosedSkeleton& fixed,
                                             const PhVec3& motion) {
-    return search(moving, fixed, motion, {&Edge::line});
+    return search(moving, fixed, motion);
 }
 
 std::optional<CCDImpact> linearMeshTimeOfImpact(const CCDPosedSkeleton& moving, const CCDPosedSkeleton& mesh,
                                                 const PhVec3& motion) {
     if (mesh.getTriangles().empty()) return std::nullopt;
     warnOfManyVertices(moving);
-
-    // Pushed-out edges do not meet in a point. They leave a pinhole at each vertex, which the true edges close.
-    return search(moving, mesh, motion, {&Edge::line, &Edge::offsetLine});
+    return search(moving, mesh, motion);
 }
 
 }  // namespace ph

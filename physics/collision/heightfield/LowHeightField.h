@@ -141,8 +141,6 @@ public:
     /// Whether a point that lies `offset` from the feature is no closer to the surface right beside it.
     bool isLocallyClosest(const SurfaceFeature& feature, const PhVec3& offset) const;
 
-    /// Takes from a normal what leans over the vertex's row and column edges.
-    [[nodiscard]] PhVec3 clampNormalAtVertex(uint32_t vertex, PhVec3 normal) const;
     /// Takes from a normal what leans over the edge's solid triangles.
     [[nodiscard]] PhVec3 clampNormalAtEdge(uint32_t edge, PhVec3 normal) const;
 

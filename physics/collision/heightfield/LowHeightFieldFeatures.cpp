@@ -153,18 +153,6 @@ bool LowHeightField::isLocallyClosest(const SurfaceFeature& feature, const PhVec
     });
 }
 
-PhVec3 LowHeightField::clampNormalAtVertex(uint32_t vertex, PhVec3 normal) const {
-    const PhVec3 origin = getVertex(vertex);
-    const auto clampToward = [&](uint32_t neighbour) {
-        normal = withoutLeanToward(normal, getVertex(neighbour) - origin);
-    };
-    if (rowOf(vertex) > 0) clampToward(vertex - layout.nbColumns);
-    if (rowOf(vertex) < lastRow()) clampToward(vertex + layout.nbColumns);
-    if (columnOf(vertex) > 0) clampToward(vertex - 1);
-    if (columnOf(vertex) < lastColumn()) clampToward(vertex + 1);
-    return normal;
-}
-
 PhVec3 LowHeightField::clampNormalAtEdge(uint32_t edge, PhVec3 normal) const {
     for (const PhVec3& way : getWaysOffEdge(edge)) normal = withoutLeanToward(normal, way);
     return normal;

@@ -113,10 +113,8 @@ private:
         const PhVec3 vertexNormal = field.toFreeSide(field.getVertexNormal(vertex)).unit();
         const WayOut way = findWayOut(box.toLocal(position), -box.rot.transposeMultiply(vertexNormal), box.extents);
         if (isBesideCliff && way.length > sinkDepth) return;
-        const PhVec3 normal = field.clampNormalAtVertex(vertex, -(box.rot * way.direction));
-        if (dot(normal, vertexNormal) >= kFloatEpsilon) {
-            add(position, normal.unit(), -way.length, *field.getSolidVertexTriangle(vertex));
-        }
+        const PhVec3 normal = -(box.rot * way.direction);
+        if (dot(normal, vertexNormal) > 0) add(position, normal, -way.length, *field.getSolidVertexTriangle(vertex));
     }
 
     const LowConvexInterface& solid;

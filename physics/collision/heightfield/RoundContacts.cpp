@@ -47,20 +47,12 @@ public:
         const auto triangle = distanceSquared < square(radius) ? field.getSolidEdgeTriangle(edge) : std::nullopt;
         if (!triangle) return;
 
-        // Only the column edges stand in for their ends, which serves the vertices that are not active.
+        // A vertex ends several edges. Only those along a column stand in for theirs.
         const bool atEnd = t == 0 || t == 1;
         if (atEnd && edge % 3 != HeightGrid::kColumnEdge) return;
         const SurfaceFeature feature =
             atEnd ? SurfaceFeature{kVertex, field.getEdgeVertices(edge)[t == 1]} : SurfaceFeature{kEdge, edge};
         addFeature(axis.pointAt(s), {feature, segment.pointAt(t), *triangle});
-    }
-
-    void addVertex(const PhSegment& axis, uint32_t vertex) {
-        const PhVec3 position = field.getVertex(vertex);
-        const auto [distanceSquared, s] = PhSegmentPointDistSq(axis, position);
-        if (distanceSquared < square(radius) && field.isVertexActive(vertex)) {
-            addFeature(axis.pointAt(s), {{kVertex, vertex}, position, *field.getSolidVertexTriangle(vertex)});
-        }
     }
 
     /// The corner of a wall, which the ends of a capsule can miss on either side.
@@ -170,7 +162,6 @@ bool LowContactCapsuleHeightField(const PhCapsule& capsule, const LowHeightField
     const GridRange range = field.getRangeUnder(bounds);
     range.forEachVertex([&](uint32_t row, uint32_t column) {
         for (const uint32_t edge : field.getOwnEdges(row, column, range)) contacts.addEdge(axis, edge);
-        contacts.addVertex(axis, field.vertexAt(row, column));
         contacts.addWallCorner(axis, field.vertexAt(row, column));
     });
     // The axis of a thin capsule can pass under a ridge in one step, while both of its ends stay in the open.

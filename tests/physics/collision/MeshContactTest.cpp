@@ -139,9 +139,24 @@ TEST(MeshContacts, TrianglesIgnoreWhatIsBehindThemUnlessItCanOnlyHaveSunkIn) {
         EXPECT_THAT((Pair{round, LowGeometry::triangles(*grid)}.collide(behind).contacts), IsEmpty());
         EXPECT_THAT((Pair{round, LowGeometry::triangles(*single)}.collide(behind).contacts), allHave(kAxisY, -0.7f));
     }
+    // Past any of its three sides nothing can have sunk in.
+    const PhTriangle face = oneTriangle().triangle(0);
+    for (int k = 0; k < 3; ++k) {
+        const PhVec3 middle = (face.verts[k] + face.verts[(k + 1) % 3]) / 2;
+        const PhVec3 beside = middle + (middle - face.centroid()).unit() * 0.35f - kAxisY * 0.2f;
+        for (const LowGeometry& round : {LowGeometry::sphere(0.5f), LowGeometry::capsule(0.5f, 0.01f)})
+            EXPECT_THAT((Pair{round, LowGeometry::triangles(*single)}.collide({.t = beside}).contacts), IsEmpty()) << k;
+    }
     Pair box{LowGeometry::box(PhVec3(0.5f)), LowGeometry::triangles(*grid)};
     EXPECT_THAT(box.collide(behind).contacts, IsEmpty());
     EXPECT_THAT(box.collide({.t = {0, -0.05f, 0}}).contacts, allHave(kAxisY, -0.55f));
+}
+
+TEST(MeshContacts, ACapRightOverAGentleSeamIsHeldThoughItStandsOnNeitherSide) {
+    const auto roof = makeTriangleMesh(gridMesh(2, 4, [](float x, float) { return -0.04f * std::fabs(x - 4); }));
+    const Recorder found =
+        Pair{LowGeometry::capsule(0.5f, 1), LowGeometry::triangles(*roof)}.collide({turn(kAxisZ, 90), {4, 1.45f, 1}});
+    EXPECT_THAT(found.contacts, allHave(kAxisY, -0.05f));
 }
 
 TEST(MeshContacts, APlaneGetsEachVertexBehindItOnce) {

@@ -96,6 +96,14 @@ TEST(TriangleCooking, OnlyEdgesThatStandOutAreOwnedAndActive) {
         EXPECT_EQ(active, activeLength);
     }
     EXPECT_EQ(makeTriangleMesh(room)->getMassInformation()->mass, 8);
+
+    // The user decides how sharp an edge must be.
+    const MeshData box = boxMesh(PhVec3(1));
+    TriangleMeshCookDesc desc = box.triangleDesc();
+    desc.convexEdgeThreshold = 1.5f;
+    const auto rounded = makeTriangleMesh(desc);
+    for (uint32_t triangle = 0; triangle < rounded->getTriangleCount(); ++triangle)
+        EXPECT_TRUE(rounded->getEdgeFlags(triangle).has(kNotOwned01));
 }
 
 TEST(TriangleCooking, AHeightFieldReachesToAnExtentOutsideItsHeights) {

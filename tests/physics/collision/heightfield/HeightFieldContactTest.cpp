@@ -99,6 +99,26 @@ TEST(HeightFieldContacts, RidgesAndPeaksCarryWhatLiesAcrossThem) {
     }
 }
 
+TEST(HeightFieldContacts, NoContactOnTheSurfacePushesIntoTheGround) {
+    RandomGeometry random(1);
+    const TestTerrain terrain(HeightSamples::rough(9, 9, random, 100), {.heightScale = 0.01f});
+    const auto heightOver = [&](const PhVec3& point) { return point.y - terrain.surface.getSurfaceHeight(point); };
+    int checked = 0;
+    int pushedDown = 0;
+    for (int i = 0; i < 3000; ++i) {
+        PhVec3 center(random.between(1, 7), 0, random.between(1, 7));
+        center.y = random.between(0.1f, 0.6f) - heightOver(center);
+        for (const LowContact& contact :
+             collide(PhBox{center, random.vector(0.1f, 0.8f), random.rotation()}, terrain)) {
+            if (std::fabs(heightOver(contact.point)) > 1e-5f) continue;
+            ++checked;
+            pushedDown += heightOver(contact.point + contact.normal * 0.01f) < -1e-4f;
+        }
+    }
+    EXPECT_GT(checked, 5000);
+    EXPECT_LT(pushedDown, checked / 1000);
+}
+
 TEST(HeightFieldContacts, SmoothNormalsAreBlendedAcrossACrease) {
     for (const float up : {1.0f, -1.0f}) {
         HeightSamples samples(5, 5);

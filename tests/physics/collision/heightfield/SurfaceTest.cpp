@@ -120,6 +120,12 @@ TEST(HeightFieldSurface, PeaksAndBordersAreActiveVertices) {
     surface.setConvexEdgeThreshold(20);
     EXPECT_TRUE(isActive(2, 6));
     EXPECT_FALSE(isActive(1, 1) || isActive(4, 4) || isActive(1, 8) || isActive(0, 3) || surface.isEdgeActive(0));
+
+    // A pass between two hills stands out on one axis only.
+    HeightSamples pass(3, 3);
+    pass.at(0, 1).height = pass.at(2, 1).height = -9;
+    pass.at(1, 0).height = pass.at(1, 2).height = 3;
+    EXPECT_FALSE(TestTerrain(pass).surface.isVertexActive(4));
 }
 
 TEST(HeightFieldSurface, RaysHeightsAndNormalsAgreeWithTheTriangles) {

@@ -49,6 +49,14 @@ TEST(HeightFieldOverlap, AgreesWithTheTriangles) {
         OverlapBoxHeightField);
 }
 
+TEST(HeightFieldOverlap, APeakCanTouchABoxInTheMiddleOfItsFace) {
+    HeightSamples samples(5, 5);
+    samples.at(2, 2).height = 1;
+    const TestTerrain terrain(samples);
+    for (const auto& [bottom, expected] : {std::pair{0.95f, true}, {1.05f, false}})
+        EXPECT_EQ(OverlapBoxHeightField({{2, bottom + 0.5f, 2}, {1.5f, 0.5f, 1.5f}}, terrain.surface), expected);
+}
+
 TEST(HeightFieldOverlap, TheSolidReachesAsFarAsTheThicknessAndHolesAreEmpty) {
     HeightSamples samples(5, 5, -10);
     samples.setCellMaterial(3, 3, HeightSamples::kHole);
