@@ -12,7 +12,6 @@ namespace Chime {
 namespace {
 
 constexpr uint32_t kFadedFrames = 64;  ///< At a time.
-constexpr float kInaudible = 1e-6f;
 
 }  // namespace
 

@@ -11,6 +11,8 @@ namespace Chime {
 
 /// Longer than it takes a low note to move as far by itself.
 inline constexpr uint32_t kFadeFrames = 256;
+/// What is quieter counts as silence.
+inline constexpr float kInaudible = 1e-6f;
 
 /// Leads a signal that was cut down to silence. It needs only the last frame, so the sound itself may be gone.
 class FadeOut {

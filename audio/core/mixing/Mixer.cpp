@@ -11,7 +11,6 @@ namespace {
 
 /// The longest that a reverb can take before it answers, so that silence since then means that it is empty.
 constexpr uint32_t kSecondsInReverb = 1;
-constexpr float kInaudible = 1e-6f;
 
 /// Orders voices by how little they would be missed: the least important, then the quietest, then the oldest.
 auto getClaim(const Voice& voice) {
