@@ -80,6 +80,7 @@ TEST_F(ChangeTest, OfAChannelOrItsGroup) {
         {"master volume", [&] { system.getMasterChannelGroup()->setVolume(0.5f); }},
         {"another group", [&] { channel.setChannelGroup(*other); }},
         {"another parent", [&] { group->addGroup(*other); }},
+        {"its volume", [&] { other->setVolume(0.125f); }},
         {"the group's end", [&] { other.reset(); }},
         {"stop", [&] { channel.stop(); }},
     };
@@ -123,6 +124,16 @@ TEST_F(ChangeTest, OfAnEffect) {
     }
 }
 
+TEST_F(ChangeTest, OfASongsVolumeAtEveryPointOfABlock) {
+    const vexil::TestModule song{
+        .patterns = {{"C-4 01 10", "... .. 50"}}, .speed = 2, .bpm = 127, .sample = vexil::TestModule::MakeSineCycle()};
+    ASSERT_EQ(open(song.ToBytes()), kOk);
+    play();
+    const Signal& heard = mix(100000);
+    // Of a cycle of 32 frames at 8363 a second.
+    EXPECT_LE(GetLargestStep(heard), 1.05f * 2 * 3.1416f / 32 * 8363 / 44100 * GetPeak(heard));
+}
+
 TEST_F(ChangeTest, OfTheRoom) {
     std::unique_ptr<Reverb> hall, pipe;
     tolerance = 2.5f;
@@ -131,6 +142,8 @@ TEST_F(ChangeTest, OfTheRoom) {
         {"a room", [&] { system.createReverb(hall), hall->setProperties(kHall), hall->set3DAttributes({}, 10, 20); }},
         {"switched off", [&] { hall->setActive(false); }},
         {"switched on", [&] { hall->setActive(true); }},
+        {"pause in it", [&] { channel.setPaused(true); }},
+        {"resume in it", [&] { channel.setPaused(false); }},
         {"another room", [&] { hall->setProperties(kPipe); }},
         {"out of it",
          [&] {

@@ -217,8 +217,11 @@ TEST_F(TrackerTest, SamplesStartWhereAndAsTheyShould) {
 }
 
 TEST_F(TrackerTest, EachNoteHasItsSampleAndAStereoOneItsSides) {
-    TestModule module{
-        .patterns = {{"C-4 01", "D-4 01"}}, .sample = Signal16(32, 16384), .moreSamples = {23, Signal16(32, 8192)}};
+    // There are more samples than a note can name, and another instrument behind them.
+    TestModule module{.patterns = {{"C-4 01", "D-4 02"}},
+                      .instrumentCount = 2,
+                      .sample = Signal16(32, 16384),
+                      .moreSamples = {23, Signal16(32, 8192)}};
     module.sampleOfNote[50] = 15;
     EXPECT_THAT(hearVolumes(module, 7), Pointwise(FloatNear(0.01f), Signal{64, 64, 64, 64, 64, 64, 32}));
 

@@ -94,11 +94,13 @@ void PutSamples(std::string& bytes, const TestModule& module) {
 std::string TestModule::ToBytes() const {
     std::string bytes = Padded("Extended Module: Test", 37) + Padded("\x1A", 21) + "\x04\x01";
     Put(bytes, uint32_t{276}, static_cast<int16_t>(orders.size()), restartOrder, channelCount,
-        static_cast<uint16_t>(patterns.size()), int16_t{1}, uint16_t{hasLinearPeriods}, speed, bpm);
+        static_cast<uint16_t>(patterns.size()), instrumentCount, uint16_t{hasLinearPeriods}, speed, bpm);
     bytes += Padded({orders.begin(), orders.end()}, 256);
     for (const Pattern& pattern : patterns) PutPattern(bytes, pattern, channelCount);
-    PutInstrument(bytes, *this);
-    PutSamples(bytes, *this);
+    for (int i = 0; i < instrumentCount; ++i) {
+        PutInstrument(bytes, *this);
+        PutSamples(bytes, *this);
+    }
     return bytes;
 }
 

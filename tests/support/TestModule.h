@@ -7,7 +7,7 @@
 
 namespace vexil {
 
-/// Writes an Extended Module with one instrument.
+/// Writes an Extended Module whose instruments are all the same.
 struct TestModule {
     /// A pattern, a text for each row and in that "C-4 01 40 A21" for each channel, parted by "|": the note ("===" is
     /// key off), the instrument, the volume column and the effect. Dots, and what is left off the end, mean nothing.
@@ -32,6 +32,7 @@ struct TestModule {
     int16_t speed = 6;
     uint16_t bpm = 125;
 
+    int16_t instrumentCount = 1;
     /// Stored in 8 bits, it keeps only the high bytes. By default a steady half of full scale.
     std::vector<int16_t> sample = std::vector<int16_t>(32, 16384);
     uint8_t sampleType = 0x11;  ///< 16 bits, looped as a whole.
