@@ -1,5 +1,7 @@
 #include "audio/effects/ReverbDSP.h"
 
+#include <utility>
+
 namespace Chime {
 namespace {
 
@@ -44,6 +46,9 @@ std::string ReverbDSP::getParameterText(int index) const {
 void ReverbDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     // A single channel goes into both sides of the room, and hears the left.
     const bool isStereo = channels > 1;
+    // A side that comes back must not hear what it left there long ago.
+    const ChannelMask joining = mask & ~std::exchange(m_LastMask, mask);
+    if (joining != 0) m_Model.clear(hasChannel(joining, 0), hasChannel(joining, 1));
     for (; frames > 0; --frames, samples += channels) {
         m_Values.advance();
         m_Model.process(samples[0], samples[isStereo], getSettings(), hasChannel(mask, 0),

@@ -19,7 +19,7 @@ public:
     void settle() override { m_Values.settle(); }
     float getParameter(int index) const override { return m_Values.getTarget(index); }
     std::string getParameterText(int index) const override;
-    void reset() override { m_Model.clear(); }
+    void reset() override { m_Model.clear(true, true); }
     void read(float* samples, uint32_t frames, int channels, ChannelMask mask) override;
 
 private:
@@ -27,6 +27,7 @@ private:
 
     GlidingValues<kParameterCount> m_Values;
     ReverbModel m_Model;
+    ChannelMask m_LastMask = kAllChannels;
 };
 
 }  // namespace Chime

@@ -1,6 +1,7 @@
 #include "audio/effects/ReverbModel.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "audio/effects/DenormalGuard.h"
 #include "base/math/Scalar.h"
@@ -36,12 +37,13 @@ ReverbModel::ReverbModel() {
     }
 }
 
-void ReverbModel::clear() {
+void ReverbModel::clear(bool left, bool right) {
     const auto clearLine = [](Line& line) {
         std::ranges::fill(line.samples, 0.0f);
         line.lowpass = 0;
     };
-    for (Side* side : {&m_Left, &m_Right}) {
+    for (const auto& [side, isMeant] : {std::pair{&m_Left, left}, {&m_Right, right}}) {
+        if (!isMeant) continue;
         std::ranges::for_each(side->combs, clearLine);
         std::ranges::for_each(side->allpasses, clearLine);
     }

@@ -21,7 +21,7 @@ public:
     };
 
     ReverbModel();
-    void clear();
+    void clear(bool left, bool right);
 
     /// Works in place on one frame. A side that is off is only listened to.
     void process(float& left, float& right, const Settings& settings, bool isLeftOn, bool isRightOn);

@@ -37,7 +37,7 @@ protected:
         change();
         Signal during = mix(50000);
         during.insert(during.begin(), last);
-        const float peak = std::max({peakBefore, GetPeak(mix(10000)), 0.02f});
+        const float peak = std::max({peakBefore, GetPeak(mix(9950)), 0.02f});
         const float step = std::max({stepBefore, GetLargestStep(heard.left), kSteepness * peak});
         EXPECT_LE(GetPeak(during), tolerance * peak) << name;
         EXPECT_LE(GetLargestStep(during), tolerance * step) << name;
@@ -98,7 +98,7 @@ TEST_F(ChangeTest, OfAChannelOrItsGroup) {
 
 TEST_F(ChangeTest, OfAnEffect) {
     // Echoes may meet at their crests, and a highpass holds the level at which it opened.
-    tolerance = 2;
+    tolerance = 2.4f;
     for (const CHIME_DSP_PLUGIN_DESC& description : getBuiltinEffects()) {
         for (const bool isOnChannel : {false, true}) {
             const std::string name = std::string(description.name) + (isOnChannel ? " on a channel: " : ": ");

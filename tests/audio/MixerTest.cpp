@@ -390,7 +390,7 @@ TEST_F(MixerTest, ASoundThatIsPastItsLoopGoesBackToItWhenLoopingIsSwitchedOn) {
         const Channel channel = play();
         mix(5000);
         channel.setMode(kModeLoop);
-        mix(kFadeFrames);
+        EXPECT_LT(vexil::GetLargestStep(mix(kFadeFrames)), 0.002f);
         EXPECT_EQ(std::ranges::max(toFrameNumbers(mix(20000))), 3000) << mode;
     }
 }
