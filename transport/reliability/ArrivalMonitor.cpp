@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kMaxReportedGap = 1000;
 constexpr uint32_t kMaxBelievableGap = 50'000;
 /// Datagrams may arrive in groups, so a rate shows only over many of them.
-constexpr TimeUS kSpan = 100'000;
+constexpr TimeUS kSpan = 5'000;
 
 }  // namespace
 

@@ -150,14 +150,21 @@ TEST_F(HostileTraffic, ClaimingThatWeLiveAtAnotherClientsAddressDivertsNothing) 
 
 TEST_F(HostileTraffic, HandshakesThatAreNeverFinishedKeepNobodyOut) {
     network.link.faults.delay = 20;
-    for (const bool isForged : {false, true}) {
-        for (uint16_t i = 0; i < 1000; ++i, network.clock.Run(12)) {
-            const RawPeer stranger(network, server, isForged ? 1 + i % 250 : 1, 1000 + i);
+    // From one address they may come as fast as they like.
+    for (const auto& [addresses, interval] : {std::pair{250, 12}, {1, 1}}) {
+        uint16_t count = 0;
+        network.clock.AddTask(&count, [&] {
+            if (GetTimeMS() % interval != 0) return;
+            const RawPeer stranger(network, server, 1 + count % addresses, 1000 + count);
             network.link.Send({stranger.address, server.Address(), stranger.MakeOpenRequest(40)});
-            if (i % 33 != 32) continue;
+            ++count;
+        });
+        network.clock.Run(2000);
+        for (int i = 0; i < 30; ++i) {
             TestPeer& client = network.AddPeer();
-            ASSERT_TRUE(network.Connect(client, server)) << i;
+            EXPECT_TRUE(network.Connect(client, server)) << addresses << " " << i;
         }
+        network.clock.RemoveTask(&count);
     }
     EXPECT_THAT(server.received, IsEmpty());
 }

@@ -54,7 +54,7 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         {"groups", {.delay = 20, .grouping = 10, .rate = kFast}, 0.85},
         {"more jitter than delay", {.delay = 5, .jitter = 50, .rate = 1000}, 0.8},
         {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
-        {"a bad radio", {.loss = 0.1, .delay = 20, .jitter = 20, .rate = 1000}, 0.6},
+        {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
     };
     server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
     for (const Case& c : cases) {

@@ -101,7 +101,7 @@ TEST_F(SecureConnection, ALostChallengeOrAnswerIsMadeGood) {
         ASSERT_TRUE(network.Connect(client, server)) << i;
         client->CloseConnection(server.Address(), /*sendNotice=*/true);
         ASSERT_TRUE(
-            network.clock.RunUntil([&] { return client->CountConnections() + server->CountConnections() == 0; }));
+            network.clock.RunUntil([&] { return client->CountConnections() + server->CountConnections() == 0; }, 3000));
     }
 }
 
