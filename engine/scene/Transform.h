@@ -56,6 +56,8 @@ public:
     size_t GetChildCount() const { return m_Children.size(); }
     /// Null only for a child that cannot be loaded.
     Transform* GetChild(size_t index) const { return m_Children[index].Resolve(); }
+    /// The children as they are now, for a walk that may move or delete them.
+    std::vector<PPtr<Transform>> ListChildren() const;
     Transform& GetRoot();
     /// True also for `ancestor` itself.
     bool IsChildOf(const Transform& ancestor) const;
@@ -65,10 +67,8 @@ public:
     /// Becomes the last child of `parent`, or a root. False, and nothing changes, if that would make a cycle or
     /// exceed `kMaxDepth`.
     bool SetParent(Transform* parent, Keep keep = Keep::kWorldPose);
-    /// Leaves the parent's children but still knows the parent; for a transform about to be deleted.
-    void RemoveFromParent();
-    /// Hands over the children, which still know their parent; for a transform about to be deleted.
-    std::vector<PPtr<Transform>> ReleaseChildren();
+    /// Leaves the parent without a word; for a transform about to be deleted.
+    void RemoveFromParent() { SetFather(nullptr); }
 
     /// Keeps each child that has this parent, once. For a list that came from elsewhere.
     void DropStrayChildren();
@@ -163,6 +163,8 @@ private:
     void StoreWorldRotation(const Quaternionf& rotation);
     void StoreWorldPosition(const Vector3f& position);
 
+    /// Changes both ends of the link, which nothing else does but reading and its repair.
+    void SetFather(Transform* father);
     /// The number of generations below it.
     int GetHierarchyHeight() const;
     /// Why the chain of ancestors cannot stay as it is; null if it can.

@@ -77,6 +77,13 @@ Transform* Transform::Find(std::string_view path) {
     return FindFrom(this, path, 0);
 }
 
+std::vector<PPtr<Transform>> Transform::ListChildren() const {
+    std::vector<PPtr<Transform>> children;
+    children.reserve(GetChildCount());
+    for (const LazyPPtr<Transform>& child : m_Children) children.emplace_back(child.GetInstanceID());
+    return children;
+}
+
 Transform& Transform::GetRoot() {
     Transform* root = this;
     while (Transform* parent = root->GetParent()) root = parent;
@@ -115,10 +122,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
     const Quaternionf worldRotation = GetRotation();
     const Vector3f size = Scale(m_LocalScale, GetScaleByParents());
 
-    RemoveFromParent();
-    if (parent) parent->ListChild(*this);
-    m_Father = parent;
-
+    SetFather(parent);
     if (keep == Keep::kWorldPose) {
         SetRotation(worldRotation);
         SetPosition(worldPosition);
@@ -132,17 +136,13 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
     return true;
 }
 
-void Transform::RemoveFromParent() {
-    Transform* parent = GetParent();
-    if (!parent) return;
-    parent->m_Children.Remove(*this);
-    parent->m_AreChildrenNumbered = false;
-}
-
-std::vector<PPtr<Transform>> Transform::ReleaseChildren() {
-    std::vector<PPtr<Transform>> children;
-    for (const LazyPPtr<Transform>& child : std::exchange(m_Children, {})) children.emplace_back(child.GetInstanceID());
-    return children;
+void Transform::SetFather(Transform* father) {
+    if (Transform* former = GetParent()) {
+        former->m_Children.Remove(*this);
+        former->m_AreChildrenNumbered = false;
+    }
+    if (father) father->ListChild(*this);
+    m_Father = father;
 }
 
 void Transform::SendMessageToHierarchy(const MessageIdentifier& message, const MessageData& data) {
@@ -150,9 +150,7 @@ void Transform::SendMessageToHierarchy(const MessageIdentifier& message, const M
     SendMessageToGameObject(message, data);
     if (!self.GetIfLoaded()) return;
 
-    std::vector<PPtr<Transform>> children;
-    for (const LazyPPtr<Transform>& child : m_Children) children.emplace_back(child.GetInstanceID());
-    for (const PPtr<Transform> reference : children) {
+    for (const PPtr<Transform> reference : ListChildren()) {
         if (Transform* child = reference.Dereference()) child->SendMessageToHierarchy(message, data);
     }
 }
@@ -166,8 +164,7 @@ void Transform::CheckConsistency() {
 
     if (const char* fault = FindFaultInAncestors()) {
         LogError(std::string("CheckConsistency: ") + fault, GetInstanceID());
-        RemoveFromParent();
-        m_Father = nullptr;
+        SetFather(nullptr);
     }
     if (Transform* parent = GetParent()) parent->EnsureChildIsListed(*this);
     DropStrayChildren();

@@ -28,12 +28,16 @@ void AnnounceDestruction(PPtr<GameObject> reference, std::vector<PPtr<GameObject
 }
 
 void DeleteHierarchy(GameObject& gameObject) {
-    if (Transform* transform = gameObject.FindComponent<Transform>()) {
+    const Transform* told = gameObject.FindComponent<Transform>();
+    for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
+        // A damaged level may give a game object several.
+        auto* transform = ObjectCast<Transform>(gameObject.GetComponentAtIndex(i));
+        if (!transform) continue;
         transform->RemoveFromParent();
-        for (const PPtr<Transform> reference : transform->ReleaseChildren()) {
+        for (const PPtr<Transform> reference : transform->ListChildren()) {
             Transform* child = reference.GetIfLoaded();
             GameObject* owner = child ? child->GetGameObject() : nullptr;
-            if (owner && owner != &gameObject) {
+            if (transform == told && owner && owner != &gameObject) {
                 DeleteHierarchy(*owner);
             } else if (child) {
                 child->SetParent(nullptr, Transform::Keep::kLocalPose);

@@ -83,6 +83,21 @@ TEST_F(MeshColliders, FollowAnyScaleWithAMeshOfTheirOwn) {
     EXPECT_EQ(CookedCount(), 2u) << "only the two shared ones are left";
 }
 
+TEST_F(MeshColliders, LieWhereTheTurnedPartsOfAMirroredParentAreSeen) {
+    Transform& body = *engine.CreateGameObject("Body").FindComponent<Transform>();
+    body.SetLocalScale({-1, 1, 1});
+    const Thing plank = Add<BoxCollider>("Plank", {-5, 0, 0}, Motion::kStatic, &body);
+    plank.transform.SetLocalTRS({-5, 0, 0}, AngleAxis(kPi / 4, Vector3f::kZAxis), {4, 1, 1});
+    const Thing roof = AddMesh({});
+    roof.transform.SetParent(&body, Transform::Keep::kLocalPose);
+    roof.transform.SetLocalTRS({-10, 0, 0}, AngleAxis(kPi / 4, Vector3f::kYAxis), {1, 1, 1});
+
+    // In its parent the plank rises to the right.
+    EXPECT_NEAR(HeightAt(4), 1 + std::sqrt(0.5f), 1e-4f);
+    EXPECT_NEAR(HeightAt(5.5f), -0.5f + std::sqrt(0.5f), 1e-4f);
+    EXPECT_NEAR(HeightAt(10.2f), 1 - 0.2f * std::sqrt(0.5f), 1e-4f);
+}
+
 TEST_F(MeshColliders, AreNotCookedAgainForAMoveOrATurn) {
     const Thing thing = AddMesh({});
     thing.transform.SetLocalScale({30, 2, 1});

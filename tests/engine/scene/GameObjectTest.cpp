@@ -177,6 +177,17 @@ TEST_F(GameObjectTest, ACopyDoesNotListAChildThatWasNotCopied) {
     EXPECT_EQ(&TransformOf(*copy).GetRoot(), &TransformOf(source));
 }
 
+TEST_F(GameObjectTest, TheChildrenOfASpareTransformOutliveIt) {
+    GameObject& damaged = *Spawn("damaged").GetGameObject();
+    Transform& spare = CreateObject<Transform>();
+    damaged.AttachComponent(spare);
+    Transform& child = TransformOf(Spawn("child"));
+    child.SetParent(&spare);
+    DestroyObjectWithChecks(&damaged);
+    EXPECT_EQ(child.GetParent(), nullptr);
+    EXPECT_EQ(GameObject::Find("/child"), &child);
+}
+
 TEST_F(GameObjectTest, EveryObserverHearsOfADestroyedComponentEvenIfTheyUnsubscribe) {
     NotificationManager& notifications = *GetNotificationManager();
     Probe& watched = Spawn("watched");
