@@ -14,7 +14,9 @@ namespace {
 
 AudioUpdatePass GetUpdatePass(const GameObject& gameObject) {
     for (const Transform* link = gameObject.FindComponent<Transform>(); link; link = link->GetParent()) {
-        if (link->GetGameObject()->FindComponentOfClass(ClassID::kRigidbody)) return AudioUpdatePass::kFixedStep;
+        // The repair of a damaged level can leave a transform without its game object.
+        const GameObject* owner = link->GetGameObject();
+        if (owner && owner->FindComponentOfClass(ClassID::kRigidbody)) return AudioUpdatePass::kFixedStep;
     }
     return AudioUpdatePass::kFrame;
 }
