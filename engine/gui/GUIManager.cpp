@@ -79,9 +79,10 @@ void GUIManager::DoGUIEvent(const InputEvent& event) {
     KeepKeyboardFocusOnALiveScript();
     if (event.type == Type::kRepaint) return RepaintBackToFront(event);
 
-    if (SendInputFrontToBack(event)) {
-        m_MouseUsed |= IsPressOrRelease(event);
-    } else if (event.type == Type::kMouseDown) {
+    const bool wasUsed = SendInputFrontToBack(event);
+    m_MouseUsed |= IsPressOrRelease(event) && (wasUsed || EndsAtWindow(event));
+    if (wasUsed) return;
+    if (event.type == Type::kMouseDown) {
         m_Host.ClearKeyboardControl();
     } else if (tabDirection != 0) {
         m_Host.EndTabControlSearch(tabDirection);
@@ -133,6 +134,7 @@ bool GUIManager::SendInputFrontToBack(const InputEvent& event) {
     const size_t windowLayer = FindWindowLayer();
     for (size_t i = 0; i < m_SortedScripts.size(); ++i) {
         if (i == windowLayer && DoWindows(event)) return true;
+        if (i == windowLayer && EndsAtWindow(event)) return false;
         if (SendEventToScript(i, event, i == windowLayer)) return true;
     }
     return false;
@@ -156,6 +158,10 @@ bool GUIManager::DoGUI(PPtr<Behaviour> script, const InputEvent& event, bool use
     m_Depth = kDefaultDepth;
     hasKeyboardControl = false;
     return IsRunning(script) && m_Host.DoGUI(*script.GetIfLoaded(), event, useLayout, endWithWindows);
+}
+
+bool GUIManager::EndsAtWindow(const InputEvent& event) const {
+    return event.type == Type::kMouseDown && didGUIWindowsEatLastEvent;
 }
 
 bool GUIManager::DoWindows(const InputEvent& event) {

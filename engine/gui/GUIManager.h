@@ -16,7 +16,8 @@ class GUIScriptHost;
 ///
 /// A script that uses the automatic layout first gets a layout event, in which it states its depth. Input then goes
 /// from front to back until someone uses it, and the repaint from back to front. The windows form one layer between the
-/// depths 0 and 1. Scripts without layout get every event first, in the order in which they joined.
+/// depths 0 and 1, and a press inside one goes no further. Scripts without layout get every event first, in the order
+/// in which they joined.
 class GUIManager {
 public:
     explicit GUIManager(GUIScriptHost& host) : m_Host(host) {}
@@ -47,9 +48,9 @@ public:
     bool CurrentScriptHasKeyboardFocus() const;
 
     // What scripts report for whoever hosts the GUI.
-    int keyboardDirection = 0;        ///< 1 or -1: the focus wants to leave a script that way.
-    bool hasKeyboardControl = false;  ///< Cleared before each OnGUI call.
-    bool didGUIWindowsEatLastEvent = false;
+    int keyboardDirection = 0;               ///< 1 or -1: the focus wants to leave a script that way.
+    bool hasKeyboardControl = false;         ///< Cleared before each OnGUI call.
+    bool didGUIWindowsEatLastEvent = false;  ///< It was meant for a window, whether or not a control there used it.
 
 private:
     struct SortedGUIScript {
@@ -64,12 +65,15 @@ private:
     void KeepKeyboardFocusOnALiveScript();
     /// The index of the script just behind the windows.
     size_t FindWindowLayer() const;
+    /// True if the event was used.
     bool SendInputFrontToBack(const InputEvent& event);
     void RepaintBackToFront(const InputEvent& event);
 
     bool SendEventToScript(size_t index, const InputEvent& event, bool endWithWindows);
     bool DoGUI(PPtr<Behaviour> script, const InputEvent& event, bool useLayout, bool endWithWindows);
     bool DoWindows(const InputEvent& event);
+    /// Whether the event is a press that the windows have just had.
+    bool EndsAtWindow(const InputEvent& event) const;
 
     GUIScriptHost& m_Host;
     List<Behaviour> m_GUIScripts;

@@ -105,9 +105,9 @@ namespace VexilEngine
             if (target == null)
                 return;
 
+            GUIUtility.SetDidGUIWindowsEatLastEvent(true);
             target.ApplySavedGUIState();
             target.Do(idList);
-            GUIUtility.SetDidGUIWindowsEatLastEvent(true);
         }
 
         /// <summary>Ends the OnGUI call of the script that lies just behind the windows.</summary>
@@ -160,6 +160,9 @@ namespace VexilEngine
         private static void LayOutWindows(IDList idList)
         {
             WindowList.current.DropUnused();
+            // A window that is gone would never hear of the release.
+            if (GUIUtility.hotWindow?.used == false)
+                GUIUtility.hotControl = 0;
             foreach (WindowRecord window in WindowList.current.SortedWindowList())
             {
                 GUILayoutOption[] size = { GUILayout.Width(window.rect.width), GUILayout.Height(window.rect.height) };

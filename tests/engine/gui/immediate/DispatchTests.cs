@@ -20,7 +20,43 @@ public class DispatchTests : GUITest
         yield return Frame();
         CheckNotes("5 window 0 -2");
         yield return Press(10, 10);
-        CheckNotes("-2! 0! window! 5! 5 window 0 -2");
+        CheckNotes("-2! 0! window! 5 window 0 -2");
+    }
+
+    public IEnumerator APressOnAWindowNeverReachesWhatLiesBehindIt()
+    {
+        string text = "";
+        yield return Draw(() =>
+        {
+            if (GUI.Button(new Rect(0, 0, 200, 100), ""))
+                Note("button");
+            text = GUI.TextField(new Rect(0, 100, 100, 20), text);
+            GUI.Window(7, new Rect(50, 0, 50, 50), id => { }, "");
+        });
+        yield return Tap(10, 110);
+        Check.True(GUIUtility.keyboardControl != 0);
+        yield return Tap(75, 25);
+        Check.Equal(0, GUIUtility.keyboardControl);
+        Check.True(GUIUtility.mouseUsed);
+        CheckNotes("");
+        yield return Tap(10, 25);
+        CheckNotes("button");
+    }
+
+    public IEnumerator AWindowThatClosesLetsTheMouseGo()
+    {
+        bool isOpen = true;
+        yield return Draw(() =>
+        {
+            if (isOpen)
+                GUI.Window(7, new Rect(0, 0, 50, 50), id => GUI.Button(new Rect(0, 0, 50, 50), ""), "");
+        });
+        yield return Press(10, 10);
+        Check.True(GUIUtility.hotControl != 0);
+        isOpen = false;
+        yield return Frame();
+        Check.Equal(0, GUIUtility.hotControl);
+        yield return Release();
     }
 
     public IEnumerator AScriptWithoutLayoutGetsEachEventOnce()
