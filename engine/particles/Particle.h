@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "base/math/AABB.h"
 #include "base/math/Color.h"
+#include "base/math/Vector3.h"
 
 namespace vexil {
 
@@ -42,10 +42,6 @@ struct ScriptParticle {
 
 /// What an emitter shares with the animator, collider and renderer beside it.
 struct PrivateParticleInfo {
-    MinMaxBox aabb;                    ///< Of the positions, in the simulation space.
-    float maxEmitterParticleSize = 0;  ///< The largest size at birth.
-    float maxParticleSize = 0;         ///< What the renderer pads the bounds by.
-    float maxEnergy = 0;
     bool useWorldSpace = false;
     bool hadEverEmitted = false;  ///< Since the emitter was last activated.
     bool isEmitting = false;

@@ -44,7 +44,7 @@ void ParticleAnimator::Transfer(TransferFunction& transfer) {
 }
 VEXIL_DEFINE_TRANSFER(ParticleAnimator)
 
-void ParticleAnimator::UpdateAnimator(ParticleArray& particles, PrivateParticleInfo& info, float deltaTime) {
+void ParticleAnimator::UpdateAnimator(ParticleArray& particles, const PrivateParticleInfo& info, float deltaTime) {
     if (particles.empty()) {
         if (ShouldAutodestruct(info)) DestroyObjectDelayed(GetGameObject(), kOverdue);
         return;
@@ -52,9 +52,7 @@ void ParticleAnimator::UpdateAnimator(ParticleArray& particles, PrivateParticleI
     m_HasHadParticles = m_Autodestruct;
     if (m_Settings.stopSimulation) return;
 
-    Simulate(particles, info, deltaTime);
-    info.maxParticleSize =
-        info.maxEmitterParticleSize + std::pow(std::max(m_Settings.sizeGrow + 1, 0.0f), info.maxEnergy);
+    Simulate(particles, info.useWorldSpace, deltaTime);
 }
 
 bool ParticleAnimator::ShouldAutodestruct(const PrivateParticleInfo& info) const {
@@ -68,17 +66,16 @@ Vector3f ParticleAnimator::GetRotationAxis(bool inWorldSpace) const {
                : transform.InverseTransformDirection(m_Settings.worldRotationAxis) + m_Settings.localRotationAxis;
 }
 
-void ParticleAnimator::Simulate(ParticleArray& particles, PrivateParticleInfo& info, float deltaTime) const {
+void ParticleAnimator::Simulate(ParticleArray& particles, bool inWorldSpace, float deltaTime) const {
     const Vector3f push = m_Settings.force * deltaTime;
     const Vector3f jitter = m_Settings.rndForce * deltaTime;
-    const Vector3f turn = GetRotationAxis(info.useWorldSpace) * deltaTime;
+    const Vector3f turn = GetRotationAxis(inWorldSpace) * deltaTime;
     // A negative base has no real power.
     const float damping = std::pow(std::max(m_Settings.damping, 0.0f), deltaTime);
     const float growth = std::pow(std::max(m_Settings.sizeGrow + 1, 0.0f), deltaTime);
 
-    // Local copies stay in registers; the originals might alias a particle's bytes, for all the compiler knows.
+    // A local copy stays in registers; the original might alias a particle's bytes, for all the compiler knows.
     XorshiftRandom random = gParticleRandom.animator;
-    MinMaxBox bounds;
     for (size_t i = 0; i < particles.size();) {
         Particle& particle = particles[i];
         particle.energy -= deltaTime;
@@ -95,12 +92,10 @@ void ParticleAnimator::Simulate(ParticleArray& particles, PrivateParticleInfo& i
         particle.position += velocity * deltaTime;
         particle.size *= growth;
         particle.rotation += particle.angularVelocity * deltaTime;
-        bounds.Encapsulate(particle.position);
         if (m_Settings.animateColor) particle.color = GetColorOverLife(m_Settings.colors, particle);
         ++i;
     }
     gParticleRandom.animator = random;
-    info.aabb = bounds;
 }
 
 }  // namespace vexil

@@ -32,12 +32,12 @@ public:
     /// Destroys the game object once the system has had particles, or has stopped emitting, and none is left.
     void SetAutodestruct(bool autodestruct) { m_Autodestruct = autodestruct; }
 
-    void UpdateAnimator(ParticleArray& particles, PrivateParticleInfo& info, float deltaTime);
+    void UpdateAnimator(ParticleArray& particles, const PrivateParticleInfo& info, float deltaTime);
     /// Whether the system is finished, given that it has no particles.
     bool ShouldAutodestruct(const PrivateParticleInfo& info) const;
 
 private:
-    void Simulate(ParticleArray& particles, PrivateParticleInfo& info, float deltaTime) const;
+    void Simulate(ParticleArray& particles, bool inWorldSpace, float deltaTime) const;
     Vector3f GetRotationAxis(bool inWorldSpace) const;
 
     ParticleAnimation m_Settings;

@@ -130,8 +130,6 @@ void ParticleEmitter::UpdateParticleSystem(float deltaTime) {
 }
 
 void ParticleEmitter::RefreshInfo() {
-    m_Info.maxEmitterParticleSize = m_Info.maxParticleSize = m_Settings.maxSize;
-    m_Info.maxEnergy = ClampEnergy(m_Settings.maxEnergy);
     m_Info.useWorldSpace = m_Settings.useWorldSpace;
     m_Info.hadEverEmitted |= m_Emit;
     m_Info.isEmitting = m_Emit;
@@ -206,12 +204,11 @@ Vector3f ParticleEmitter::GetRandomVelocity(XorshiftRandom& random, const Emissi
     return emission.rotation.MultiplyVector3(Scale(random.InsideUnitSphere(), m_Settings.rndVelocity));
 }
 
-void ParticleEmitter::FinishParticle(XorshiftRandom& random, Particle& particle) {
+void ParticleEmitter::FinishParticle(XorshiftRandom& random, Particle& particle) const {
     particle.rotation = m_Settings.rndRotation ? random.RangeFloat(0, 2 * kPi) : 0;
     const float randomSpin = random.RangeFloat(-m_Settings.rndAngularVelocity, m_Settings.rndAngularVelocity);
     particle.angularVelocity = Deg2Rad(randomSpin + m_Settings.angularVelocity);
     particle.size = random.RangeFloat(m_Settings.minSize, m_Settings.maxSize);
-    m_Info.aabb.Encapsulate(particle.position);
 }
 
 const Transform& ParticleEmitter::GetTransform() const {
@@ -247,10 +244,8 @@ void ParticleEmitter::WriteParticles(std::span<const ScriptParticle> source) {
                  GetInstanceID());
         source = source.first(kMaxParticleCount);
     }
-    m_Info.aabb.Init();
     m_Particles.clear();
     for (const ScriptParticle& particle : source) {
-        m_Info.aabb.Encapsulate(particle.position);
         if (particle.energy > 0) m_Particles.push_back(FromScriptParticle(particle));
     }
 }

@@ -76,8 +76,8 @@ protected:
     /// Spreads the particles of a frame along the emitter's path and their own, so that they do not come in clumps.
     void BeginParticle(XorshiftRandom& random, Particle& particle, const Emission& emission) const;
     Vector3f GetRandomVelocity(XorshiftRandom& random, const Emission& emission) const;
-    /// Sets the rotation, spin and size, and grows the bounds.
-    void FinishParticle(XorshiftRandom& random, Particle& particle);
+    /// Sets the rotation, spin and size.
+    void FinishParticle(XorshiftRandom& random, Particle& particle) const;
 
     const Transform& GetTransform() const;
 

@@ -42,14 +42,24 @@ void ParticleRenderer::UpdateSceneState() {
 }
 
 AABB ParticleRenderer::GetSimulationBounds(ParticleEmitter& emitter) const {
-    MinMaxBox box = emitter.GetPrivateInfo().aabb;
-    if (box.IsEmpty()) return {};
-    if (m_Look.mode == ParticleRenderMode::kStretchBackward) {
-        for (const Particle& particle : emitter.GetParticles()) {
-            box.Encapsulate(particle.position - m_Look.GetStreak(particle.velocity, particle.size));
+    using enum ParticleRenderMode;
+    const ParticleArray& particles = emitter.GetParticles();
+    if (particles.empty()) return {};
+
+    // Scripts, growth and collisions all change particles, so nothing but the particles themselves tells their bounds.
+    MinMaxBox box;
+    float largestSize = 0;
+    for (const Particle& particle : particles) {
+        box.Encapsulate(particle.position);
+        largestSize = std::max(largestSize, std::abs(particle.size));
+    }
+    if (m_Look.mode == kStretchForward || m_Look.mode == kStretchBackward) {
+        const float direction = m_Look.mode == kStretchForward ? 1 : -1;
+        for (const Particle& particle : particles) {
+            box.Encapsulate(particle.position + m_Look.GetStreak(particle.velocity, particle.size) * direction);
         }
     }
-    box.Expand(emitter.GetPrivateInfo().maxParticleSize * kHalfQuadDiagonal);
+    box.Expand(largestSize * kHalfQuadDiagonal);
     return AABB::FromMinMaxBox(box);
 }
 

@@ -34,7 +34,7 @@ void WorldParticleCollider::Transfer(TransferFunction& transfer) {
 }
 VEXIL_DEFINE_TRANSFER(WorldParticleCollider)
 
-void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, PrivateParticleInfo& info,
+void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, const PrivateParticleInfo& info,
                                                      float deltaTime) {
     const Space space = GetSpace(info.useWorldSpace);
     std::vector<PPtr<GameObject>> hitObjects;
@@ -47,7 +47,6 @@ void WorldParticleCollider::UpdateParticleCollisions(ParticleArray& particles, P
                 KillParticle(particles, i);
                 continue;
             }
-            info.aabb.Encapsulate(particle.position);
         }
         ++i;
     }

@@ -29,7 +29,7 @@ public:
 
     ParticleCollisionSettings& GetSettings() { return m_Settings; }
     /// Casts a ray along each particle's last step. The messages go out at the end, and may destroy anything.
-    void UpdateParticleCollisions(ParticleArray& particles, PrivateParticleInfo& info, float deltaTime);
+    void UpdateParticleCollisions(ParticleArray& particles, const PrivateParticleInfo& info, float deltaTime);
 
 private:
     /// Between the simulation space and the world.

@@ -51,6 +51,11 @@ void LineRenderer::SetPosition(int index, const Vector3f& position) {
     TransformChanged();
 }
 
+void LineRenderer::SetParameters(const LineParameters& parameters) {
+    m_Parameters = parameters;
+    TransformChanged();
+}
+
 void LineRenderer::SetUseWorldSpace(bool use) {
     m_UseWorldSpace = use;
     TransformChanged();
@@ -61,17 +66,27 @@ void LineRenderer::Render(int, const ChannelAssigns& bindings) {
 }
 
 AABB LineRenderer::GetLocalAABB() {
-    return GetBounds(m_UseWorldSpace ? FindComponent<Transform>()->GetWorldToLocalMatrix() : Matrix4x4f::kIdentity);
+    const Matrix4x4f fromWorld = FindComponent<Transform>()->GetWorldToLocalMatrix();
+    return GetBounds(m_UseWorldSpace ? fromWorld : Matrix4x4f::kIdentity, fromWorld);
 }
 
 Matrix4x4f LineRenderer::GetPointsToWorld() const {
     return m_UseWorldSpace ? Matrix4x4f::kIdentity : FindComponent<Transform>()->GetLocalToWorldMatrixCopy();
 }
 
-AABB LineRenderer::GetBounds(const Matrix4x4f& transform) const {
+AABB LineRenderer::GetBounds(const Matrix4x4f& fromPoints, const Matrix4x4f& fromWorld) const {
     MinMaxBox box;
-    for (const Vector3f& position : m_Positions) box.Encapsulate(transform.MultiplyPoint3(position));
-    return box.IsEmpty() ? AABB() : AABB::FromMinMaxBox(box);
+    for (const Vector3f& position : m_Positions) box.Encapsulate(fromPoints.MultiplyPoint3(position));
+    if (box.IsEmpty()) return {};
+
+    // The ribbon turns with the camera, so its edge may lie anywhere on a sphere around each point.
+    const float radius = std::max(std::abs(m_Parameters.startWidth), std::abs(m_Parameters.endWidth)) / 2;
+    AABB bounds = AABB::FromMinMaxBox(box);
+    for (int axis = 0; axis < 3; ++axis) {
+        bounds.m_Extent[axis] +=
+            radius * Magnitude(Vector3f{fromWorld.Get(axis, 0), fromWorld.Get(axis, 1), fromWorld.Get(axis, 2)});
+    }
+    return bounds;
 }
 
 }  // namespace vexil

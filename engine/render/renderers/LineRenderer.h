@@ -5,7 +5,7 @@
 
 namespace vexil {
 
-/// Draws a ribbon through a list of points, facing the camera. Its bounds are those of the points, without the width.
+/// Draws a ribbon through a list of points, facing the camera.
 class LineRenderer final : public Renderer {
     VEXIL_CLASS(LineRenderer, Renderer)
     VEXIL_DECLARE_TRANSFER()
@@ -21,15 +21,16 @@ public:
     void SetPosition(int index, const Vector3f& position);
     /// Otherwise the points are relative to the transform.
     void SetUseWorldSpace(bool use);
-    LineParameters& GetParameters() { return m_Parameters; }
+    void SetParameters(const LineParameters& parameters);
 
     void Render(int subMeshIndex, const ChannelAssigns& bindings) override;
     AABB GetLocalAABB() override;
-    AABB GetWorldAABB() override { return GetBounds(GetPointsToWorld()); }
+    AABB GetWorldAABB() override { return GetBounds(GetPointsToWorld(), Matrix4x4f::kIdentity); }
 
 private:
     Matrix4x4f GetPointsToWorld() const;
-    AABB GetBounds(const Matrix4x4f& transform) const;
+    /// In a space to which the matrices lead. The width is measured in the world.
+    AABB GetBounds(const Matrix4x4f& fromPoints, const Matrix4x4f& fromWorld) const;
 
     std::vector<Vector3f> m_Positions;
     LineParameters m_Parameters;

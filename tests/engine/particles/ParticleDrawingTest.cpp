@@ -87,18 +87,25 @@ TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
     EXPECT_THAT(RenderCentre(), IsColor(kRed));
 }
 
-TEST_F(ParticleDrawing, OnlyABackwardStreakWidensTheBounds) {
+TEST_F(ParticleDrawing, AParticleShowsUntilAllOfItIsOutOfSight) {
+    renderer.GetLook().maxParticleSize = 10;
+    emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, 8, kRed)});
+    engine.RunFrames();
+    EXPECT_EQ(Pixel(62, 32), kRed) << "it is larger than the emitter makes them";
+}
+
+TEST_F(ParticleDrawing, AStreakWidensTheBounds) {
     ScriptParticle moving = MakeParticle({0, 0, 5}, 2, kRed);
     moving.velocity = {4, 0, 0};
     emitter.WriteParticles(std::array{moving, MakeParticle({0, 0, 5}, 2, kRed)});
     const AABB plain = renderer.GetWorldAABB();
 
     // The streak is 3 sizes and half a second long.
-    for (const auto& [mode, tail] : {std::pair{kStretchBackward, 8.0f}, {kStretchForward, 0.0f}}) {
+    for (const auto& [mode, tail] : {std::pair{kStretchBackward, 8.0f}, {kStretchForward, -8.0f}}) {
         renderer.GetLook() = {.mode = mode, .lengthScale = 3, .velocityScale = 0.5f};
         const AABB bounds = renderer.GetWorldAABB();
         EXPECT_TRUE(IsNear(bounds.m_Center, Vector3f{-tail / 2, 0, 5}));
-        EXPECT_TRUE(IsNear(bounds.m_Extent, plain.m_Extent + Vector3f{tail / 2, 0, 0}));
+        EXPECT_TRUE(IsNear(bounds.m_Extent, plain.m_Extent + Vector3f{4, 0, 0}));
     }
 }
 

@@ -187,7 +187,6 @@ TEST_F(ParticleSimulation, DampingAndGrowthDoNotDependOnTheFrameRate) {
     SetOnlyParticle({.position = {}, .velocity = {1, 0, 0}, .energy = 9, .color = {}});
     engine.RunFrames(100, 0.01);
     EXPECT_TRUE(IsNear(particles[0].velocity, {0, -2, -1}, 0.02f));
-    EXPECT_EQ(emitter.GetPrivateInfo().aabb.m_Max, particles[0].position);
 }
 
 TEST_F(ParticleSimulation, ColourRunsThroughTheKeysUntilDeath) {

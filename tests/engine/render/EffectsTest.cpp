@@ -48,7 +48,7 @@ TEST(LineStrip, FacesTheCameraAndSurvivesPointsThatCoincide) {
 
 TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
-    line.GetParameters() = {1, 1, kRed, kBlue};
+    line.SetParameters({1, 1, kRed, kBlue});
     line.SetPosition(0, {-4, 0, 4});
     line.SetPosition(1, {4, 0, 4});
     line.SetPosition(2, {});
@@ -64,6 +64,20 @@ TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     EXPECT_TRUE(engine.log.Contains("LineRenderer.SetVertexCount is too large."));
     line.SetVertexCount(-3);
     EXPECT_FALSE(line.HasVisibleNode());
+}
+
+TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
+    // The view is 8 units wide at the line, whose middle lies 1.5 beyond the edge. It reaches back in by half a unit.
+    LineRenderer& line = SpawnRenderer<LineRenderer>();
+    line.SetPosition(0, {5.5f, -3, 4});
+    line.SetPosition(1, {5.5f, 3, 4});
+    line.FindComponent<Transform>()->SetLocalScale({0.5f, 2, 1});
+    engine.RunFrames();
+    EXPECT_EQ(Pixel(62, 32), kBlack);
+    line.SetParameters({4, 4});
+    engine.RunFrames();
+    EXPECT_EQ(Pixel(62, 40), kWhite);
+    EXPECT_EQ(line.GetLocalAABB().m_Extent, (Vector3f{4, 2.5f, 2})) << "the width does not scale";
 }
 
 TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {

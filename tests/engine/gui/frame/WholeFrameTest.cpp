@@ -140,7 +140,7 @@ protected:
         Material& ink = Material::CreateMaterial(LoadBuiltinShader("Particle Alpha Blend.shader"));
         auto& line = AddPart("line", engine.Spawn<LineRenderer>());
         line.SetMaterial(&ink, 0);
-        line.GetParameters() = {0.05f, 0.3f, kGreen, kMagenta};
+        line.SetParameters({0.05f, 0.3f, kGreen, kMagenta});
         line.SetVertexCount(12);
         for (int i = 0; i < 12; ++i)
             line.SetPosition(i, {static_cast<float>(i) / 2 - 3, 0.2f + std::sin(static_cast<float>(i)) / 8, -4});
