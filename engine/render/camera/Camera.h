@@ -167,6 +167,8 @@ private:
     /// Drops what was lent or requested for one render.
     void EndRender();
     void SetupRender(uint32_t flags);
+    /// Sends what is drawn to the camera's target or, while they wait for the picture, to its image filters.
+    void SelectTarget() const;
     void SetupShaderParameters() const;
     void ClearTarget(bool hasSkybox) const;
     void DrawScene(Shader* replacement, std::string_view tag);

@@ -89,6 +89,7 @@ void Camera::Render(uint32_t flags) {
     if (goesOn() && !RenderAfterScene(withLayers)) return;
 
     m_ImageFilters.ReleaseFirstTarget();
+    if (flags & kRenderSetsTarget) SelectTarget();
     auto* guiLayer = static_cast<RenderLayer*>(GetGameObject()->FindComponentOfClass(ClassID::kGUILayer));
     if (goesOn() && guiLayer && guiLayer->GetEnabled()) guiLayer->Render();
     EndRender();
@@ -116,14 +117,16 @@ void Camera::EndRender() {
 }
 
 void Camera::SetupRender(uint32_t flags) {
-    if (flags & kRenderSetsTarget) {
-        RenderTexture* filtered = NeedsScreenGrabForFilters() ? nullptr : m_ImageFilters.GetFirstTarget();
-        RenderTexture::SetActive(filtered ? filtered : GetTargetTexture(), RenderTexture::Viewport::kKeep);
-        SetViewportFromRect(GetRenderTargetRect());
-    }
+    if (flags & kRenderSetsTarget) SelectTarget();
     GetGfxDevice().SetProjectionMatrix(GetProjectionMatrix());
     GetGfxDevice().SetViewMatrix(GetWorldToCameraMatrix());
     SetupShaderParameters();
+}
+
+void Camera::SelectTarget() const {
+    RenderTexture* filtered = NeedsScreenGrabForFilters() ? nullptr : m_ImageFilters.GetFirstTarget();
+    RenderTexture::SetActive(filtered ? filtered : GetTargetTexture(), RenderTexture::Viewport::kKeep);
+    SetViewportFromRect(GetRenderTargetRect());
 }
 
 void Camera::SetupShaderParameters() const {

@@ -4,7 +4,10 @@
 #include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/texture/RenderBufferManager.h"
+#include "engine/render/camera/Camera.h"
 #include "engine/render/camera/DeviceMatrices.h"
+#include "engine/render/camera/RenderManager.h"
+#include "engine/render/camera/Viewport.h"
 
 namespace vexil {
 namespace {
@@ -12,6 +15,16 @@ namespace {
 int GetOrderKey(const ImageFilter& filter) {
     const Component* component = filter.component.GetIfLoaded();
     return component && component->GetGameObject() ? component->GetGameObject()->IndexOfComponent(*component) : -1;
+}
+
+void SelectDestination(RenderTexture* destination) {
+    RenderTexture::SetActive(destination);
+    const Camera* camera = GetRenderManager().GetCurrentCamera();
+    if (camera && camera->GetTargetTexture() == destination) {
+        SetViewportFromRect(camera->GetPhysicalViewportRect());
+    } else {
+        GetGfxDevice().SetViewport(GetGfxDevice().GetTargetRect());
+    }
 }
 
 }  // namespace
@@ -60,10 +73,9 @@ void ImageFilters::DoRender(RenderTexture* destination) {
         if (!isLast && !spare.GetIfLoaded()) spare = pool.GetTempBuffer({});
 
         RenderTexture* output = (isLast ? last : spare).GetIfLoaded();
+        BlitCopy(source.GetIfLoaded(), output);
         if (Component* component = filter.component.GetIfLoaded()) {
             filter.render(*component, source.GetIfLoaded(), output);
-        } else {
-            BlitCopy(source.GetIfLoaded(), output);
         }
         std::swap(source, spare);
     }
@@ -73,7 +85,7 @@ void ImageFilters::DoRender(RenderTexture* destination) {
 
 void ImageFilters::Blit(RenderTexture* source, RenderTexture* destination, Material& material, int pass) {
     static const FastPropertyName kMainTex("_MainTex");
-    RenderTexture::SetActive(destination);
+    SelectDestination(destination);
     if (source && material.HasProperty(kMainTex)) material.SetTexture(kMainTex, source);
 
     if (pass < kAllPasses || pass >= material.GetPassCount()) {
@@ -89,7 +101,8 @@ void ImageFilters::Blit(RenderTexture* source, RenderTexture* destination, Mater
 }
 
 void ImageFilters::BlitCopy(RenderTexture* source, RenderTexture* destination) {
-    if (Material* material = GetBuiltinShaderMaterial("Internal-BlitCopy.shader")) Blit(source, destination, *material);
+    Material* material = GetBuiltinShaderMaterial("Internal-BlitCopy.shader");
+    if (source && material) Blit(source, destination, *material);
 }
 
 void ImageFilters::DrawQuad(bool flipped) {

@@ -10,7 +10,8 @@ namespace vexil {
 class Material;
 class RenderTexture;
 
-/// A component's way of turning one picture into another. A null texture is the screen.
+/// A component's way of turning one picture into another. A null texture is the screen. `destination` shows `source`
+/// already, so a filter that draws nothing passes it on.
 struct ImageFilter {
     PPtr<Component> component;
     void (*render)(Component& component, RenderTexture* source, RenderTexture* destination);
@@ -36,8 +37,8 @@ public:
     void DoRender(RenderTexture* destination);
     void ReleaseFirstTarget();
 
-    /// Covers `destination` with one or all passes of a material, whose "_MainTex" becomes `source`. A source
-    /// that is upside down comes out upright.
+    /// Covers `destination` with one or all passes of a material, whose "_MainTex" becomes `source`. Of its own target
+    /// it covers only the current camera's part. A source that is upside down comes out upright.
     static void Blit(RenderTexture* source, RenderTexture* destination, Material& material, int pass = kAllPasses);
     static void BlitCopy(RenderTexture* source, RenderTexture* destination);
 

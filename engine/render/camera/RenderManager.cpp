@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/graphics/texture/CameraView.h"
+#include "engine/graphics/texture/RenderTexture.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/Viewport.h"
 
@@ -70,6 +71,8 @@ void RenderManager::RenderCameraList(const CameraList& cameras) {
         if (Camera* camera = FindEnabled(reference)) camera->Render();
     }
     m_IsRendering = false;
+    // The last camera may have drawn into a texture, or left in the middle of its filters.
+    RenderTexture::SetActive(nullptr);
 
     for (const auto& [camera, isAdded] : m_DeferredChanges) UpdateCameraLists(camera, isAdded);
     m_DeferredChanges.clear();

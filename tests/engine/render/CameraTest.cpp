@@ -23,7 +23,7 @@ constexpr ScreenOrientation kOrientations[] = {ScreenOrientation::kPortrait, Scr
 class NotingGUILayer final : public RenderLayer {
     VEXIL_CLASS_WITH_ID(NotingGUILayer, RenderLayer, ClassID::kGUILayer, false)
 
-    void Render() override { Probe::Note("GUI"); }
+    void Render() override { Probe::Note(RenderTexture::GetActive() ? "GUI in a texture" : "GUI"); }
     void AddToManager() override {}
 };
 
@@ -194,6 +194,30 @@ TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabb
     }
     ImageFilters::Blit(nullptr, nullptr, red, 2);
     EXPECT_EQ(engine.log.Count("Invalid pass number for Graphics.Blit"), 1);
+}
+
+TEST_F(Cameras, AFilterThatDrawsNothingChangesNothing) {
+    LoadBuiltinShader("Internal-BlitCopy.shader");
+    AddQuad(red, {0, 0, 5}, Vector3f::kOne * 100);
+    AddCamera(engine, {.backgroundColor = {0, 0, 1, 1}, .depth = -1, .cullingMask = {0}});
+    Camera::Settings settings = Orthographic();
+    settings.viewport = {0.5f, 0, 0.5f, 0.5f};
+    Camera& camera = AddCamera(engine, settings);
+    AddComponent<NotingGUILayer>(*camera.GetGameObject());
+    const auto ignore = [](Component&, RenderTexture*, RenderTexture*) {};
+    for (int count = 1; count <= 2; ++count) {
+        camera.GetImageFilters().AddFilter({&camera, ignore});
+        for (const ScreenOrientation orientation : kOrientations) {
+            SetOrientation(orientation);
+            device.Clear(kClearAll, ColorRGBAf::kBlack);
+            EXPECT_THAT(JournalOfAFrame(), ElementsAre("GUI"));
+            const Rectf rect = camera.GetScreenViewportRect();
+            EXPECT_EQ(PicturePixel(rect.x + 1, rect.y + 1), kRed);
+            EXPECT_EQ(PicturePixel(rect.GetXMax() - 2, rect.GetYMax() - 2), kRed);
+            EXPECT_EQ(PicturePixel(rect.x - 2, rect.y + 1), kBlue);
+            EXPECT_EQ(PicturePixel(rect.x + 1, rect.GetYMax() + 2), kBlue);
+        }
+    }
 }
 
 TEST_F(Cameras, ABlitTurnsOverASourceThatIsUpsideDown) {
