@@ -200,7 +200,7 @@ CharacterInfo Font::FindCharacter(uint32_t index, FontOverride wanted) const {
 CharacterInfo Font::GetCharacterRenderInfo(uint32_t character, FontOverride wanted) const {
     if (wanted.size == m_Data.fontSize) wanted.size = 0;
     if (wanted != FontOverride{} && !IsGridFont() && !IsDynamic()) {
-        LogError(kOverrideMessage, GetInstanceID());
+        if (!std::exchange(m_HasReportedOverride, true)) LogError(kOverrideMessage, GetInstanceID());
         wanted = {};
     }
 

@@ -135,6 +135,8 @@ private:
     std::array<CharacterInfo, 256> m_CommonCharacters;
     std::map<std::pair<uint32_t, FontOverride>, CharacterInfo> m_OtherCharacters;
     std::map<uint32_t, float> m_GridAdvances;
+
+    mutable bool m_HasReportedOverride = false;  ///< Once is enough: texts are laid out in every frame.
 };
 
 }  // namespace vexil

@@ -21,65 +21,91 @@ AABB ToBounds(const Rectf& block, float z) {
     return AABB::FromMinMaxBox({{block.x, block.y - block.height, z}, {block.GetXMax(), block.y, z}});
 }
 
-/// Moves a pen through the text and leaves a quad at each character.
+bool IsBlank(char16_t unit) {
+    return unit == ' ' || unit == '\t';
+}
+
+/// How a pen passes one character. Distances are from the start of its line.
+struct PenStep {
+    float x;  ///< Where the character stands.
+    float next;
+    CharacterInfo glyph;  ///< Not for a blank.
+};
+
+/// Both measuring and drawing go by this, so that they agree.
+PenStep MovePen(const TextGenerationParams& params, size_t index, float x) {
+    const char16_t unit = params.text[index];
+    const float scale = params.characterSize;
+    if (unit == '\t') {
+        const float stop = NextTabStop(x, params.tabWidth);
+        return {stop, stop, {}};
+    }
+    if (unit == ' ') return {x, x + scale * params.font.GetCharacterWidth(' ', params.fontOverride), {}};
+
+    if (index > 0) x += scale * params.font.GetPairKerning(params.text[index - 1], unit);
+    const CharacterInfo glyph =
+        params.font.GetCharacterRenderInfo(ConvertCase(unit, params.convertCase), params.fontOverride);
+    const float next = x + scale * (params.letterSpacing + glyph.width);
+    return {x, params.SnapsToPixels() ? RoundToPixel(next) : next, glyph};
+}
+
+/// Leaves a quad at each character.
 class Typesetter {
 public:
     Typesetter(const TextGenerationParams& params, const Rectf& block, TextGeometry& geometry)
-        : m_Params(params), m_Block(block), m_Geometry(geometry), m_Pen{block.x, block.y} {
-        if (params.clipSize) m_Limit = m_Pen + *params.clipSize + Vector2f{1, 1};
+        : m_Params(params), m_Block(block), m_Geometry(geometry) {
+        if (params.clipSize) m_Limit = Vector2f{block.x, block.y} + *params.clipSize + Vector2f{1, 1};
     }
 
     void Run() {
         const std::u16string_view text = m_Params.text.substr(0, TextGeometry::kMaxQuads);
+        float y = m_Block.y;
+        float lineStart = GetLineStart(0);
+        float x = 0;
         for (size_t i = 0; i < text.size(); ++i) {
-            if (i == 0 || text[i - 1] == '\n') AlignLine(i);
-
-            const uint32_t character = ConvertCase(text[i], m_Params.convertCase);
-            if (character == ' ') {
-                AddBlank();
-                m_Pen.x += m_Params.characterSize * m_Params.font.GetCharacterWidth(' ', m_Params.fontOverride);
-            } else if (character == '\t') {
-                m_Pen.x = m_Block.x + NextTabStop(m_Pen.x - m_Block.x, m_Params.tabWidth);
-                AddBlank();
-            } else if (character == '\n') {
-                m_Pen = {m_Block.x, m_Pen.y - m_Params.GetLineHeight()};
-                AddBlank();
-                if (m_Pen.y < m_Params.GetLineHeight() - m_Limit.y) return;
-            } else {
-                if (i > 0) m_Pen.x += m_Params.characterSize * m_Params.font.GetPairKerning(text[i - 1], text[i]);
-                if (m_Pen.x <= m_Limit.x) AddGlyph(character);
+            if (text[i] == '\n') {
+                y -= m_Params.GetLineHeight();
+                AddBlank({m_Block.x, y});
+                if (y < m_Params.GetLineHeight() - m_Limit.y) return;
+                lineStart = GetLineStart(i + 1);
+                x = 0;
+                continue;
             }
+            const PenStep step = MovePen(m_Params, i, x);
+            const Vector2f pen = {lineStart + step.x, y};
+            if (IsBlank(text[i])) {
+                AddBlank(pen);
+            } else if (pen.x <= m_Limit.x) {
+                AddGlyph(pen, step.glyph);
+            }
+            x = step.next;
         }
     }
 
 private:
-    float Snap(float value) const {
-        return m_Params.pixelSnap && !m_Params.font.IsGridFont() ? RoundToPixel(value) : value;
+    Vector2f Snap(Vector2f point) const {
+        return m_Params.SnapsToPixels() ? Vector2f{RoundToPixel(point.x), RoundToPixel(point.y)} : point;
     }
 
-    Vector2f Snap(Vector2f point) const { return {Snap(point.x), Snap(point.y)}; }
-
-    void AlignLine(size_t start) {
-        if (m_Params.alignment != TextAlignment::kCenter && m_Params.alignment != TextAlignment::kRight) return;
+    float GetLineStart(size_t start) const {
+        if (m_Params.alignment != TextAlignment::kCenter && m_Params.alignment != TextAlignment::kRight) {
+            return m_Block.x;
+        }
         const float slack = m_Block.width - m_Params.MeasureLine(start).width;
-        m_Pen.x += m_Params.alignment == TextAlignment::kCenter ? slack / 2 : slack;
+        return m_Block.x + (m_Params.alignment == TextAlignment::kCenter ? slack / 2 : slack);
     }
 
-    void AddBlank() { m_Geometry.AddBlank(Snap(m_Pen), m_Params.offsetZ); }
+    void AddBlank(Vector2f pen) { m_Geometry.AddBlank(Snap(pen), m_Params.offsetZ); }
 
-    void AddGlyph(uint32_t character) {
-        const CharacterInfo glyph = m_Params.font.GetCharacterRenderInfo(character, m_Params.fontOverride);
-        const float scale = m_Params.characterSize;
-        const Vector2f topLeft = m_Pen + Vector2f{glyph.vert.x, glyph.vert.y} * scale;
-        const Vector2f bottomRight = topLeft + Vector2f{glyph.vert.width, glyph.vert.height} * scale;
+    void AddGlyph(Vector2f pen, const CharacterInfo& glyph) {
+        const Vector2f topLeft = pen + Vector2f{glyph.vert.x, glyph.vert.y} * m_Params.characterSize;
+        const Vector2f bottomRight = topLeft + Vector2f{glyph.vert.width, glyph.vert.height} * m_Params.characterSize;
         m_Geometry.AddGlyph(Snap(topLeft), Snap(bottomRight), m_Params.offsetZ, glyph);
-        m_Pen.x = Snap(m_Pen.x + scale * (m_Params.letterSpacing + glyph.width));
     }
 
     const TextGenerationParams& m_Params;
     Rectf m_Block;
     TextGeometry& m_Geometry;
-    Vector2f m_Pen;
     Vector2f m_Limit = {kInfinity, kInfinity};
 };
 
@@ -89,19 +115,17 @@ float TextGenerationParams::GetLineHeight() const {
     return lineSpacing * font.GetLineSpacing(fontOverride.size) * characterSize;
 }
 
+bool TextGenerationParams::SnapsToPixels() const {
+    return pixelSnap && !font.IsGridFont();
+}
+
 TextGenerationParams::Line TextGenerationParams::MeasureLine(size_t start) const {
     float width = 0;
-    float blanks = 0;  // They count only once a glyph follows.
+    float x = 0;
     size_t i = start;
     for (; i < text.size() && text[i] != '\n'; ++i) {
-        if (text[i] == '\t') {
-            if (tabWidth > 0) blanks += NextTabStop(width + blanks, tabWidth);
-        } else if (text[i] == ' ') {
-            blanks += font.GetCharacterWidth(' ', fontOverride);
-        } else {
-            width += (font.GetCharacterWidth(text[i], fontOverride) + blanks) * characterSize;
-            blanks = 0;
-        }
+        x = MovePen(*this, i, x).next;
+        if (!IsBlank(text[i])) width = x;
     }
     return {width, i + 1};
 }

@@ -28,16 +28,17 @@ struct TextGenerationParams {
     float characterSize = 1;             ///< Output units for each font unit.
     float letterSpacing = 0;             ///< Font units added after each glyph.
     float lineSpacing = 1;               ///< Times the font's.
-    float tabWidth = 0;                  ///< In output units.
+    float tabWidth = 0;                  ///< Output units between tab stops, which count from each line's start.
     bool pixelSnap = false;              ///< Rounds to whole output units, unless the font is a grid font.
     std::optional<Vector2f> clipSize{};  ///< Glyphs and lines that start beyond it are left out.
 
     struct Line {
-        float width;  ///< Without kerning, letter spacing and trailing blanks.
+        float width;  ///< Without trailing blanks.
         size_t next;  ///< Where the next line starts.
     };
 
     float GetLineHeight() const;
+    bool SnapsToPixels() const;
     Line MeasureLine(size_t start) const;
     /// A line feed at the very end adds no line.
     AABB GetBounds() const;

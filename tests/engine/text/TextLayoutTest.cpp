@@ -37,6 +37,8 @@ TEST_F(TextLayout, PlacesEachCharacter) {
         {{.font = font, .text = u"ab", .anchor = TextAnchor::kMiddleCenter}, {{-9, 6}, {1, 6}}},
         {{.font = font, .text = u"a \nbc", .alignment = TextAlignment::kRight},
          {{11, 0}, {20, 0}, {0, -12}, {1, -12}, {11, -12}}},
+        {{.font = font, .text = u"abcd\na\tb", .alignment = TextAlignment::kCenter, .tabWidth = 25},
+         {{1, 0}, {11, 0}, {21, 0}, {31, 0}, {0, -12}, {3.5f, -12}, {27.5f, -12}, {28.5f, -12}}},
         {{.font = font, .text = u"ab", .characterSize = 0.5f, .letterSpacing = 2}, {{0.5f, 0}, {6.5f, 0}}},
         {{.font = font, .text = u"ab", .characterSize = 0.26f, .pixelSnap = true}, {{0, 0}, {3, 0}}},
         {{.font = font, .text = u"abc\nd", .clipSize = Vector2f{10, 10}}, {{1, 0}, {11, 0}, {0, -12}}},
@@ -61,6 +63,32 @@ TEST_F(TextLayout, AFlippedGlyphExchangesTwoCornersOfItsPictureInBothLayouts) {
 TEST_F(TextLayout, BoundsLeaveOutTrailingBlanks) {
     const TextGenerationParams params{.font = font, .text = u"abc  \nd\n", .anchor = TextAnchor::kLowerRight};
     EXPECT_EQ(params.GetBounds(), (AABB{{-15, 12, 0}, {15, 12, 0}}));
+}
+
+TEST_F(TextLayout, IsMeasuredAsWideAsItIsDrawn) {
+    for (const char16_t* text : {u"a\tb", u"a \t\tb", u"AVA", u"a b"}) {
+        for (const bool snaps : {false, true}) {
+            const TextGenerationParams params{.font = font,
+                                              .text = text,
+                                              .alignment = TextAlignment::kCenter,
+                                              .characterSize = 0.77f,
+                                              .tabWidth = 25,
+                                              .pixelSnap = snaps};
+            TextGeometry geometry;
+            const AABB bounds = params.Layout(geometry);
+            // The last letter's square ends 1 before its advance does.
+            const float end = geometry.positions[geometry.positions.size() - 2].x + 0.77f;
+            EXPECT_NEAR(bounds.m_Center.x + bounds.m_Extent.x, end, snaps ? 1 : 1e-4f) << testing::PrintToString(text);
+        }
+    }
+}
+
+TEST_F(TextLayout, AnUnavailableSizeIsReportedOnceForEachFont) {
+    for (int frame = 0; frame < 3; ++frame) {
+        TextGeometry geometry;
+        TextGenerationParams{.font = font, .text = u"abc", .fontOverride = {.size = 20}}.Layout(geometry);
+    }
+    EXPECT_EQ(engine.log.Count(Font::kOverrideMessage), 1);
 }
 
 TEST_F(TextLayout, AHugeTextStaysWithinSixteenBitIndices) {
