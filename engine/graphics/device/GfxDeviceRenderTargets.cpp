@@ -13,6 +13,13 @@ bool CanMakeSurface(const RenderSurfaceDesc& desc) {
     return desc.isPowerOfTwo ? gGraphicsCaps.hasFramebufferObjects : gGraphicsCaps.CanRenderToAnySize();
 }
 
+/// The device may lack the memory even for a size within its limits.
+bool Succeeds(auto allocate) {
+    gl.GetError();
+    allocate();
+    return gl.GetError() == GL_NO_ERROR;
+}
+
 }  // namespace
 
 std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderSurfaceDesc& desc,
@@ -25,7 +32,8 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderS
     if (IsDepthRTFormat(format)) return surface;
 
     BindTextureForEditing(desc.texture);
-    surface->bytes = AllocateColorTexture(format, desc.width, desc.height);
+    const auto allocate = [&] { surface->bytes = AllocateColorTexture(format, desc.width, desc.height); };
+    if (!Succeeds(allocate)) return nullptr;
     if (surface->hasMipMaps) {
         gl.GenerateMipmap(GL_TEXTURE_2D);
         surface->bytes += surface->bytes / 3;
@@ -40,17 +48,23 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderDepthSurface(const RenderS
 
     auto surface = std::make_unique<RenderSurface>(RenderSurface{desc});
     const size_t pixels = static_cast<size_t>(desc.width) * desc.height;
-    if (desc.texture != 0) {
-        BindTextureForEditing(desc.texture);
-        gl.TexImage2D(GL_TEXTURE_2D, 0, kDepthComponent, desc.width, desc.height, 0, kDepthComponent, GL_UNSIGNED_SHORT,
-                      nullptr);
-        surface->bytes = pixels * 2;
-    } else if (format == DepthBufferFormat::kDepth16) {
-        surface->renderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, desc.width, desc.height);
-        surface->bytes = pixels * 2;
-    } else if (format == DepthBufferFormat::kDepth24) {
-        surface->renderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT24_OES, desc.width, desc.height);
-        surface->bytes = pixels * 4;
+    const bool hasStorage = Succeeds([&] {
+        if (desc.texture != 0) {
+            BindTextureForEditing(desc.texture);
+            gl.TexImage2D(GL_TEXTURE_2D, 0, kDepthComponent, desc.width, desc.height, 0, kDepthComponent,
+                          GL_UNSIGNED_SHORT, nullptr);
+            surface->bytes = pixels * 2;
+        } else if (format == DepthBufferFormat::kDepth16) {
+            surface->renderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT16_OES, desc.width, desc.height);
+            surface->bytes = pixels * 2;
+        } else if (format == DepthBufferFormat::kDepth24) {
+            surface->renderbuffer = CreateRenderbuffer(GL_DEPTH_COMPONENT24_OES, desc.width, desc.height);
+            surface->bytes = pixels * 4;
+        }
+    });
+    if (!hasStorage) {
+        if (surface->renderbuffer != 0) gl.DeleteRenderbuffers(1, &surface->renderbuffer);
+        return nullptr;
     }
     m_RenderTextureBytes += surface->bytes;
     return surface;

@@ -86,7 +86,9 @@ GraphicsCaps GraphicsCaps::Probe() {
     GraphicsCaps caps;
     caps.textureUnitCount = std::clamp(GetGLInteger(GL_MAX_TEXTURE_UNITS, caps.textureUnitCount), 1, kMaxTextureUnits);
     caps.maxTextureSize = GetGLInteger(GL_MAX_TEXTURE_SIZE, caps.maxTextureSize);
-    caps.maxRenderTextureSize = GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, caps.maxRenderTextureSize);
+    // Such a texture has a renderbuffer for its depth.
+    caps.maxRenderTextureSize =
+        std::min(caps.maxTextureSize, GetGLInteger(GL_MAX_RENDERBUFFER_SIZE_OES, caps.maxRenderTextureSize));
     caps.hasAnisotropicFiltering = IsGLExtensionSupported("GL_EXT_texture_filter_anisotropic");
     if (caps.hasAnisotropicFiltering) caps.maxAnisotropy = GetGLInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, 1);
     caps.hasNonPowerOfTwoMipMaps = IsGLExtensionSupported("GL_OES_texture_npot");

@@ -118,11 +118,10 @@ const char* RenderTexture::FitToDevice() {
     if (m_IsCubemap && !(m_IsPowerOfTwo && m_Width == m_Height)) {
         return "cube maps must be power of two and width must match height";
     }
-    while (std::min(m_Width, m_Height) > gGraphicsCaps.maxRenderTextureSize) {
+    while (std::max(m_Width, m_Height) > gGraphicsCaps.maxRenderTextureSize) {
         if (!m_IsPowerOfTwo) return "requested size is too large.";
         if (gGraphicsCaps.maxRenderTextureSize < kSmallestShrunkSide) return "maxRenderTextureSize is too small";
-        m_Width = std::max(m_Width / 2, kSmallestShrunkSide);
-        m_Height = std::max(m_Height / 2, kSmallestShrunkSide);
+        for (int32_t* side : {&m_Width, &m_Height}) *side = std::max(*side / 2, std::min(*side, kSmallestShrunkSide));
     }
     return gGraphicsCaps.Supports(m_ColorFormat) ? nullptr : "format unsupported.";
 }
@@ -134,7 +133,9 @@ void RenderTexture::CreateSurfaces() {
     if (IsDepthRTFormat(m_ColorFormat) && gGraphicsCaps.hasDepthTextures) std::swap(color.texture, depth.texture);
 
     m_ColorSurface = GetGfxDevice().CreateRenderColorSurface(color, m_ColorFormat);
-    if (m_ColorSurface) m_DepthSurface = GetGfxDevice().CreateRenderDepthSurface(depth, m_DepthFormat);
+    if (!m_ColorSurface) return;
+    m_DepthSurface = GetGfxDevice().CreateRenderDepthSurface(depth, m_DepthFormat);
+    if (!m_DepthSurface) Release();
 }
 
 void RenderTexture::Release() {

@@ -271,13 +271,14 @@ TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {
     rounded.AwakeAfterLoad(AwakeMode::kLoaded);
     ASSERT_TRUE(rounded.Create());
     rounded.SetWidth(1);
-    EXPECT_EQ(std::pair(rounded.GetDataWidth(), rounded.GetDataHeight()), std::pair(128, 64));
+    EXPECT_EQ(std::pair(rounded.GetDataWidth(), rounded.GetDataHeight()), std::pair(64, 32));
     EXPECT_TRUE(engine.log.Contains("Resizing of render texture that is loaded not supported!"));
 
     RenderTexture& cube = Describe(8, 8, true);
     cube.SetIsCubemap(true);
     const std::pair<RenderTexture*, const char*> failures[] = {
-        {&Describe(100, 70), "requested size is too large."},
+        {&Describe(8, 65), "requested size is too large."},
+        {&Describe(65, 8), "requested size is too large."},
         {&Describe(0, 8), "width & height must be larger than 0"},
         {&Describe(6, 8, true), "is not a power of two"},
         {&cube, "RenderTexture.Create failed"}};
