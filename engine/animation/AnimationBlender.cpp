@@ -69,6 +69,7 @@ bool AnimationBlender::UpdateBlendList(const AnimationStates& states, std::span<
 template <class States, class Predicate>
 void AnimationBlender::ComputeBlendWeights(const States& states, Predicate contributes) {
     m_Shares.clear();
+    int layer = 0;
     size_t groupStart = 0;
     float groupSum = 0;
     float remaining = 1;
@@ -84,8 +85,7 @@ void AnimationBlender::ComputeBlendWeights(const States& states, Predicate contr
     for (size_t i = 0; i < states.size(); ++i) {
         if (!contributes(i)) continue;
         const AnimationState& state = *states[i];
-        // Only the first state of a layer opens a group. If that one sits out, the rest join the layer above.
-        if (i > 0 && state.GetLayer() != states[i - 1]->GetLayer()) closeGroup();
+        if (state.GetLayer() != std::exchange(layer, state.GetLayer())) closeGroup();
         m_Shares.push_back({state.GetCurveTable().data(), state.GetSampleTime(), state.GetWeight()});
         groupSum += state.GetWeight();
     }

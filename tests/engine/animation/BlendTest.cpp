@@ -44,7 +44,9 @@ TEST_F(Blending, HigherLayersTakeTheirWeightFirstHoweverManyStatesPlay) {
         {{{At(1), 1}, {At(10), 0.4f, 1}}, 0.6f * 1 + 0.4f * 10},
         {{{At(1), 1}, {At(10), 0.8f, 1}, {At(100), 0.8f, 1}}, 55},
         {{{At(1), 0.5f}, {At(10), 0.5f, 1}, {At(100), 0.5f, 2}}, (0.125f * 1 + 0.25f * 10 + 0.5f * 100) / 0.875f},
-        {{{At(1), 1}, {Turning({}, {}), 1, 1}}, 1},  // A state without the curve takes nothing.
+        {{{At(1), 1}, {Turning({}, {}), 1, 1}}, 1},                // A state without the curve takes nothing,
+        {{{Turning({}, {}), 1}, {At(1), 1}, {At(10), 1, 1}}, 10},  // nor does it move others to its neighbour's layer.
+        {{{At(1), 1}, {Turning({}, {}), 1}, {At(10), 1, 1}}, 10},
     };
     for (auto [parts, x] : cases) {
         EXPECT_NEAR(Blend(parts).GetLocalPosition().x, x, 1e-4);
