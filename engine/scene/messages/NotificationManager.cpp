@@ -10,17 +10,21 @@ NotificationManager::NotificationManager() : m_Observers(NumberMessageIdentifier
 void NotificationManager::AddObserver(const MessageIdentifier& message, Callback callback, void* userData,
                                       const Object* observed) {
     const Key key{PPtr<Object>(observed).GetInstanceID(), m_NextSerial++};
-    m_Observers.at(message.messageID).emplace(key, Registration{callback, userData});
+    Observers& observers = m_Observers.at(message.messageID);
+    observers.byObserved.emplace(key, Registration{callback, userData});
+    observers.byUserData.emplace(userData, key);
 }
 
 bool NotificationManager::RemoveObserver(const MessageIdentifier& message, const void* userData) {
-    const auto isOfObserver = [userData](const auto& entry) { return entry.second.userData == userData; };
-    return std::erase_if(m_Observers.at(message.messageID), isOfObserver) > 0;
+    Observers& observers = m_Observers.at(message.messageID);
+    const auto [first, last] = observers.byUserData.equal_range(userData);
+    for (auto entry = first; entry != last; ++entry) observers.byObserved.erase(entry->second);
+    return observers.byUserData.erase(userData) > 0;
 }
 
 void NotificationManager::PostNotification(const MessageIdentifier& message, Object* observed) {
     if (message.messageID == MessageIdentifier::kUnnumbered) return;
-    const auto& observers = m_Observers[message.messageID];
+    const auto& observers = m_Observers[message.messageID].byObserved;
     const InstanceID id = PPtr<Object>(observed).GetInstanceID();
     const Key end{id, m_NextSerial};
 

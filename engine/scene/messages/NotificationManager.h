@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/object/ManagerTable.h"
@@ -34,7 +35,12 @@ private:
     /// The observed object and the registration's serial number.
     using Key = std::pair<InstanceID, uint64_t>;
 
-    std::vector<std::map<Key, Registration>> m_Observers;  ///< By notification number.
+    struct Observers {
+        std::map<Key, Registration> byObserved;
+        std::unordered_multimap<const void*, Key> byUserData;
+    };
+
+    std::vector<Observers> m_Observers;  ///< By notification number.
     uint64_t m_NextSerial = 0;
 };
 
