@@ -20,6 +20,8 @@ using Run = std::span<const BatchEntry>;
 /// Vertices times channels. Transforming more would cost more than the draw call saves.
 constexpr uint32_t kMaxDynamicAttributes = 900;
 constexpr uint32_t kMaxDynamicIndices = 900;
+/// What 16-bit indices reach. A mesh may have far more vertices than indices.
+constexpr uint32_t kMaxDynamicVertices = 1 << 16;
 constexpr uint32_t kMaxStaticIndices = 12287;
 /// Two indices join a strip to the one before, and one more evens its length.
 constexpr uint32_t kMaxJoinIndices = 3;
@@ -88,9 +90,11 @@ Run FindStaticRun(Run entries) {
 
 Run FindDynamicRun(Run entries, VertexChannelMask channels) {
     const bool isAllowed = GetBuildSettings().enableDynamicBatching && (channels & ChannelBit(kChannelPosition));
+    uint32_t vertexCount = 0;
     return FindRun(entries, kMaxDynamicIndices, [&](const BatchEntry& entry) {
         const bool hasAllChannels = (entry.buffer->GetChannelMask() & channels) == channels;
-        return isAllowed && hasAllChannels &&
+        vertexCount += entry.subMesh->vertexCount;
+        return isAllowed && hasAllChannels && vertexCount <= kMaxDynamicVertices &&
                entry.subMesh->vertexCount * std::popcount(channels) <= kMaxDynamicAttributes;
     });
 }

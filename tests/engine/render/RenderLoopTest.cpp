@@ -152,6 +152,22 @@ TEST_F(RenderLoopTest, OnlySmallMeshesAreBatched) {
     }
 }
 
+TEST_F(RenderLoopTest, ABatchHoldsNoMoreVerticesThanItsIndicesReach) {
+    // The one triangle of each mesh uses its last vertex, which lies in the middle.
+    Mesh& mesh = CreateMesh({0, 1, 899});
+    Material& material = CreatePlainMaterial({1, 0, 0, 1}, "Cull Off");
+    for (int i = 0; i < 100; ++i) {
+        AddMeshRenderer(engine, mesh, material,
+                        {static_cast<float>(i % 10) - 4.5f, static_cast<float>(i / 10) - 4.5f, 5});
+    }
+    EXPECT_EQ(DrawCalls(), 2);
+    const std::vector<ColorRGBA32> batched = ReadTarget();
+    GetBuildSettings().enableDynamicBatching = false;
+    EXPECT_EQ(DrawCalls(), 100);
+    EXPECT_EQ(ReadTarget(), batched);
+    EXPECT_THAT(batched, testing::Contains(kRed));
+}
+
 TEST_F(RenderLoopTest, AStaticBatchDrawsItsVisiblePartsInOneCall) {
     Mesh& combined = CreateMesh({0, 1, 2});
     combined.SetSubMeshCount(3);
