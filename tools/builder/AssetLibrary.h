@@ -34,8 +34,7 @@ public:
 
     /// The models with bones, by the name of their mesh.
     std::map<std::string, Model> skinnedModels;
-    /// What each shader lets its materials set.
-    std::map<const Draft*, std::vector<ShaderLang::ParserProperty>> shaderProperties;
+    std::map<const Draft*, ShaderLang::ParserShader> shaders;
 
 private:
     DraftSet& m_Drafts;

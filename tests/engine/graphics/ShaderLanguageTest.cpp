@@ -145,12 +145,19 @@ TEST(ShaderCompiler, ReportsFaultsWithTheirLines) {
     for (int i = 0; i < 20000; ++i) deep += "Category {";
     const std::string none = "-1: No subshaders can run on this graphics card";
 
+    const std::string syntax = "Parse error: syntax error at ";
     const std::pair<std::string, std::vector<std::string>> cases[] = {
-        {"Shader \"two\nlines\" {\r\n SubShader { } }", {"3: Parse error: syntax error"}},
-        {InPass("#LINE 4 2\n SetTexture [_T] {} Cull Off"), {"42: Parse error: syntax error"}},
-        {InPass("Tags { \"Queue\" = Transparent }"), {"1: Parse error: syntax error"}},
-        {InPass("/* \n"),
-         {"2: Parse error: Block comment not closed (EOF in comment)", "2: Parse error: syntax error"}},
+        {"Shader \"two\nlines\" {\r\n Properties { } Subshade { } }",
+         {"3: " + syntax + "'Subshade', expected '}', SubShader, Category, Fallback, Dependency"}},
+        {InPass("#LINE 4 2\n SetTexture [_T] {} Cull Off"), {"42: " + syntax + "'Cull', expected SetTexture, '}'"}},
+        {InPass("Tags { \"Queue\" = Transparent }"), {"1: " + syntax + "'Transparent', expected a text in quotes"}},
+        {InPass("ZTest Nearer"),
+         {"1: " + syntax +
+          "'Nearer', expected Off, Never, Less, Equal, LEqual, Greater, NotEqual, GEqual, Always, True"}},
+        {InPass("Fog { Density x }"), {"1: " + syntax + "'x', expected a number, a [_Property]"}},
+        {InPass("SetTexture [_T] /* \n"),
+         {"2: Parse error: Block comment not closed (EOF in comment)",
+          "2: " + syntax + "the end of the text, expected '{', SetTexture, '}'"}},
         {InPass("\n#error failed\n"), {"2: failed"}},
         {InPass("") + "#error x", {"1: Parse error: #error not terminated"}},
         {deep, {"1: Parse error: memory exhausted"}},

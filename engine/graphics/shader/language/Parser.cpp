@@ -69,11 +69,12 @@ private:
 
     void ParseSubShader(ParserState state) {
         ParserSubShader subShader;
+        subShader.line = m_Tokens.GetLine();
         m_Tokens.Expect('{');
         do {
             ParseStateCommands(state);
             if (m_Tokens.Accept(kUsePass)) {
-                subShader.passes.emplace_back(ParserUsePass{m_Tokens.ExpectString()});
+                subShader.passes.emplace_back(ParserUsePass{m_Tokens.ExpectString(), m_Tokens.GetLine()});
             } else if (m_Tokens.Accept(kGrabPass)) {
                 subShader.passes.emplace_back(ParseGrabPass());
             } else {
@@ -87,13 +88,14 @@ private:
 
     ParserPass ParsePass(ParserState state) {
         m_Tokens.Expect(kPass);
+        const int line = m_Tokens.GetLine();
         m_Tokens.Expect('{');
         m_Programs = {};  // Unlike other state, programs are not inherited.
         ParseStateCommands(state);
         std::vector<TextureStage> stages;
         while (m_Tokens.Accept(kSetTexture)) stages.push_back(ParseTextureStage(m_Tokens));
         m_Tokens.Expect('}');
-        return {std::move(state), std::move(stages), std::exchange(m_Programs, {})};
+        return {std::move(state), std::move(stages), std::exchange(m_Programs, {}), line};
     }
 
     ParserGrabPass ParseGrabPass() {

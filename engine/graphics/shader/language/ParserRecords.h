@@ -81,10 +81,12 @@ struct ParserPass {
     ParserState state;
     std::vector<TextureStage> stages;
     ParserPrograms programs;
+    int line = 0;
 };
 
 struct ParserUsePass {
     std::string reference;  ///< A shader name, a slash and a pass name.
+    int line = 0;
 };
 
 struct ParserGrabPass {
@@ -96,6 +98,7 @@ struct ParserSubShader {
     std::vector<std::variant<ParserPass, ParserUsePass, ParserGrabPass>> passes;
     ShaderTagMap tags;
     int lod = 0;
+    int line = 0;
 };
 
 /// Another shader that this one needs, under the name by which the engine asks for it.

@@ -73,11 +73,13 @@ Scanner::Scanner(std::string_view text, ShaderErrors& errors)
 Token Scanner::Next() {
     Token token = m_State == LexicalState::kColorMaterial ? ScanColorMaterialMode() : ScanToken();
     token.line = m_Line;
+    if (token.kind != TokenKind::kEnd) token.source = {m_TokenStart, m_Rest.data()};
     return token;
 }
 
 Token Scanner::ScanColorMaterialMode() {
     for (; !m_Rest.empty(); Take(1)) {
+        m_TokenStart = m_Rest.data();
         if (const Word* word = MatchWord(m_State, m_Rest)) return TakeWord(*word);
     }
     return {};
@@ -87,6 +89,7 @@ Token Scanner::ScanToken() {
     while (SkipBetweenTokens()) continue;
     if (m_Rest.empty()) return {};
 
+    m_TokenStart = m_Rest.data();
     if (m_Rest.starts_with('"')) {
         const size_t closingQuote = m_Rest.find('"', 1);
         if (closingQuote != std::string_view::npos) return TakeEnclosed(TokenKind::kString, closingQuote - 1);

@@ -40,7 +40,8 @@ private:
     bool Skip(std::string_view prefix);
     void Abandon(const std::string& message);
 
-    std::string_view m_Rest;  ///< What is left to scan.
+    std::string_view m_Rest;             ///< What is left to scan.
+    const char* m_TokenStart = nullptr;  ///< Of the present token.
     ShaderErrors& m_Errors;
     LexicalState m_State = LexicalState::kMain;
     int m_Line = 1;

@@ -39,8 +39,9 @@ struct Token {
     TokenKind kind = TokenKind::kEnd;
     int value = 0;
     float number = 0;
-    std::string_view text{};  ///< Without its quotes or brackets; points into the scanned text.
-    int line = 0;             ///< The line on which the token ends.
+    std::string_view text{};    ///< Without its quotes or brackets; points into the scanned text.
+    std::string_view source{};  ///< The same as it is written.
+    int line = 0;               ///< The line on which the token ends.
 };
 
 }  // namespace vexil::ShaderLang

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "engine/graphics/shader/language/Scanner.h"
 
@@ -14,7 +16,8 @@ class TokenStream {
 public:
     TokenStream(std::string_view text, ShaderErrors& errors);
 
-    bool IsNext(TokenKind kind) const { return m_Next.kind == kind; }
+    /// Like Accept, but leaves the token.
+    bool IsNext(TokenKind kind);
     bool Accept(TokenKind kind);
     bool Accept(char character);
 
@@ -37,17 +40,24 @@ public:
         Expect('}');
     }
 
-    [[noreturn]] void Fail(const std::string& message = "syntax error");
+    [[noreturn]] void Fail(const std::string& message);
 
     ShaderErrors& GetErrors() { return m_Errors; }
     /// The line of the token taken last.
     int GetLine() const { return m_Line; }
 
 private:
+    void Advance();
+    /// Names the next token and all that would have fitted in its place.
+    [[noreturn]] void FailAtNext();
+
     ShaderErrors& m_Errors;
     Scanner m_Scanner;
     Token m_Next;
     int m_Line = 1;
+
+    /// What the next token has been compared with in vain; a character has the kind kCharacter.
+    std::vector<std::pair<TokenKind, char>> m_Wanted;
 };
 
 }  // namespace vexil::ShaderLang

@@ -213,4 +213,29 @@ const Word* MatchWord(LexicalState state, std::string_view text) {
     return nullptr;
 }
 
+std::string DescribeTokenKind(TokenKind kind) {
+    switch (kind) {
+        case kEnd: return "the end of the text";
+        case kIdentifier: return "a name";
+        case kString: return "a text in quotes";
+        case kBracketedName: return "a [_Property]";
+        case kNumber: return "a number";
+        case kColorMaskValue: return "a mask such as RGB";
+        case kChannel: return "a channel such as texcoord0";
+        default: break;
+    }
+    // A keyword has one name that matters; of the other kinds each word has a meaning of its own.
+    const bool isKeyword = kind >= kAlphaTest;
+    std::string words;
+    for (const std::span<const Word> table :
+         std::initializer_list<std::span<const Word>>{kMainWords, kTextureOpeners, kTextureWords, kComparisonWords,
+                                                      kFogWords, kColorMaterialWords, kTexGenWords}) {
+        for (const Word& word : table) {
+            if (word.kind != kind || (isKeyword && !words.empty())) continue;
+            words += (words.empty() ? "" : ", ") + std::string(word.text);
+        }
+    }
+    return words;
+}
+
 }  // namespace vexil::ShaderLang

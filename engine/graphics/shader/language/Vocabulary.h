@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "engine/graphics/shader/language/Token.h"
 
@@ -20,5 +21,8 @@ struct Word {
 
 /// The longest word of `state` with which `text` starts, in any letter case; null when there is none.
 const Word* MatchWord(LexicalState state, std::string_view text);
+
+/// What a writer has to put where a token of that kind is expected.
+std::string DescribeTokenKind(TokenKind kind);
 
 }  // namespace vexil::ShaderLang

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "engine/graphics/device/ChannelAssigns.h"
@@ -22,6 +23,9 @@ enum class LightMode {
     kShadowCaster,
     kShadowCollector,
 };
+
+/// Finds a mode by its name, in any letter case.
+std::optional<LightMode> FindLightMode(std::string_view name);
 
 /// Quality options without which a pass is left out: the value of its "RequireOptions" tag.
 enum PassOptions : uint32_t { kPassOptionSoftVegetation = 1 };

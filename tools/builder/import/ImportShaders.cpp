@@ -1,0 +1,150 @@
+#include <algorithm>
+
+#include "base/FileSystem.h"
+#include "base/text/PathNames.h"
+#include "base/text/Strings.h"
+#include "engine/graphics/device/GfxDevice.h"
+#include "engine/graphics/shader/RenderQueue.h"
+#include "engine/graphics/shader/language/Parser.h"
+#include "engine/graphics/shader/passes/Pass.h"
+#include "tools/builder/import/ImportAssets.h"
+
+namespace vexil {
+namespace {
+
+using namespace ShaderLang;
+
+/// The engine sets them while it draws, although they are not among the built-in names.
+constexpr std::string_view kEngineProperties[] = {"_GUIClipTexture", "_GrabTexture", "_Reflection"};
+
+ParserShader ParseShaderOrThrow(const std::string& text, const std::string& file) {
+    ParserShader shader;
+    ShaderErrors errors;
+    ParseShader(text, GfxDevice::kRenderer, shader, errors);
+    for (const ShaderErrors::Entry& error : errors.GetEntries()) {
+        if (error.isWarning) continue;
+        const std::string line = error.line == ShaderErrors::kNoLine ? "" : ":" + std::to_string(error.line);
+        throw SourceError(file + line + ": " + error.message);
+    }
+    return shader;
+}
+
+bool SamplesTexture(const TextureStage& stage) {
+    const auto isTexture = [](uint32_t operand) { return (operand & kCombineSourceMask) == kCombineTexture; };
+    return std::ranges::any_of(std::array{stage.colorCombiner, stage.alphaCombiner}, [&](CombinerWord word) {
+        return isTexture(word.GetFirstOperand()) || isTexture(word.GetLastOperand()) ||
+               (word.HasMiddleOperand() && isTexture(word.GetMiddleOperand()));
+    });
+}
+
+/// Refuses what the language allows, but what the game would draw in magenta, in a wrong colour or at a wrong time.
+class ShaderCheck {
+public:
+    ShaderCheck(const AssetLibrary& assets, const ParserShader& shader, std::string file)
+        : m_Assets(assets), m_Shader(shader), m_File(std::move(file)) {}
+
+    void Run() const {
+        for (const ParserSubShader& subShader : m_Shader.subShaders) {
+            CheckTag(subShader.tags, "Queue", ParseRenderQueue, subShader.line);
+            for (const auto& pass : subShader.passes) {
+                std::visit([this](const auto& kind) { CheckPass(kind); }, pass);
+            }
+        }
+        if (!m_Shader.fallback.empty() && !FindShader(m_Shader.fallback)) {
+            throw SourceError(m_File + ": there is no shader '" + m_Shader.fallback + "' to fall back on");
+        }
+    }
+
+private:
+    [[noreturn]] void Fail(int line, const std::string& what) const {
+        throw SourceError(m_File + ":" + std::to_string(line) + ": " + what);
+    }
+
+    const ParserShader* FindShader(std::string_view name) const {
+        const auto isNamed = [name](const auto& entry) { return entry.second.name == name; };
+        const auto shader = std::ranges::find_if(m_Assets.shaders, isNamed);
+        return shader == m_Assets.shaders.end() ? nullptr : &shader->second;
+    }
+
+    void CheckTag(const ShaderTagMap& tags, std::string_view key, auto find, int line) const {
+        const ShaderTagID value = FindShaderTag(tags, key);
+        if (value == ShaderTagID::kNone || find(GetShaderTagName(value))) return;
+        Fail(line, "there is no " + std::string(key) + " '" + std::string(GetShaderTagName(value)) + "'");
+    }
+
+    void CheckPass(const ParserGrabPass&) const {}
+
+    void CheckPass(const ParserUsePass& use) const {
+        const size_t slash = use.reference.rfind('/');
+        const ParserShader* source =
+            slash == std::string::npos ? nullptr : FindShader(std::string_view(use.reference).substr(0, slash));
+        const auto isNamed = [name = use.reference.substr(source ? slash : 0)](const auto& pass) {
+            if (const auto* draw = std::get_if<ParserPass>(&pass)) return "/" + draw->state.name == name;
+            if (const auto* grab = std::get_if<ParserGrabPass>(&pass)) return "/" + grab->name == name;
+            return std::get<ParserUsePass>(pass).reference.ends_with(name);
+        };
+        if (source && !source->subShaders.empty() && std::ranges::any_of(source->subShaders.front().passes, isNamed)) {
+            return;
+        }
+        Fail(use.line, "there is no pass '" + use.reference + "' to use; the names of passes are in capitals");
+    }
+
+    void CheckPass(const ParserPass& pass) const {
+        CheckTag(pass.state.tags, "LightMode", FindLightMode, pass.line);
+        if (pass.stages.size() > kMaxTextureUnits) {
+            Fail(pass.line, Format("a pass has at most %d SetTexture commands", kMaxTextureUnits));
+        }
+        const FixedFunctionState& state = pass.state.render;
+        for (const VectorRef* color : {&state.color, &state.material.ambient, &state.material.diffuse,
+                                       &state.material.specular, &state.material.emission, &state.fog.color}) {
+            CheckValue(*color, pass.line);
+        }
+        for (const FloatRef* number :
+             {&state.alphaReference, &state.material.shininess, &state.fog.start, &state.fog.end, &state.fog.density}) {
+            CheckProperty(number->property, pass.line);
+        }
+        for (const TextureStage& stage : pass.stages) {
+            if (SamplesTexture(stage)) CheckProperty(stage.texture, pass.line);
+            CheckProperty(stage.matrix, pass.line);
+            if (stage.constantColor) CheckValue(*stage.constantColor, pass.line);
+        }
+    }
+
+    void CheckValue(const VectorRef& value, int line) const {
+        CheckProperty(value.property, line);
+        for (const FloatRef& component : value.components) CheckProperty(component.property, line);
+    }
+
+    void CheckProperty(FastPropertyName property, int line) const {
+        if (!property.Is(FastPropertyName::Kind::kUser)) return;
+        const std::string_view name = GetPropertyNameString(property);
+        if (std::ranges::count(m_Shader.properties, name, &ParserProperty::name) > 0) return;
+        if (std::ranges::count(kEngineProperties, name) > 0) return;
+        Fail(line, "the pass uses [" + std::string(name) + "], which is not among the Properties");
+    }
+
+    const AssetLibrary& m_Assets;
+    const ParserShader& m_Shader;
+    std::string m_File;
+};
+
+}  // namespace
+
+void ImportShaders(const ContentFolder& folder, AssetLibrary& assets) {
+    std::vector<std::pair<std::string, const Draft*>> imported;
+    for (const std::string& file : folder.ListFiles("shaders", ".shader")) {
+        std::string text;
+        if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
+        ParserShader parsed = ParseShaderOrThrow(text, file);
+
+        Draft& shader = assets.Add(ClassID::kShader, GetLastPathNameComponent(file), file);
+        assets.AddName(shader, parsed.name, file);
+        assets.shaders.emplace(&shader, std::move(parsed));
+        shader["m_Script"].Set(text);
+        imported.emplace_back(file, &shader);
+    }
+    // Only now, so that they can refer to each other.
+    for (const auto& [file, shader] : imported) ShaderCheck(assets, assets.shaders.at(shader), file).Run();
+}
+
+}  // namespace vexil
