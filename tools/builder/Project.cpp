@@ -125,13 +125,14 @@ void Project::ImportBuiltinResources(const ContentFolder& folder) {
 }
 
 void Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
+    const DescribedAssets described = DeclareDescribedAssets(folder, m_Assets);
     ImportShaders(folder, m_Assets);
     ImportPictures(folder, mipMapped, m_Assets);
     ImportFonts(folder, m_Assets);
     ImportMaterials(folder, m_Assets);
     ImportModels(folder, m_Assets);
     ImportSounds(folder, m_Assets);
-    ImportDescribedAssets(folder, m_Assets);
+    FillDescribedAssets(described, m_Assets);
 }
 
 void Project::ApplyAssetSettings(const SourceNode& settings) {

@@ -78,6 +78,23 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
     EXPECT_EQ(log.Text(), "");
 }
 
+TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
+    SetProject("resources: {'': {Material: Monitor}}");
+    content.Write("assets/all.yaml", "Feed: {class: RenderTexture, fields: {width: 64}}");
+    content.Write("materials/all.yaml", "Monitor: {shader: Screen, _MainTex: Feed}");
+    content.Write("shaders/a.shader", R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {} }
+        SubShader { UsePass "Picture/SHOW" } })");
+    content.Write("shaders/b.shader", R"(Shader "Picture" { Properties { _MainTex ("Picture", 2D) = "white" {} }
+        SubShader { Pass { Name "Show" SetTexture [_MainTex] {} } } })");
+    Play("objects: {}");
+
+    Material& monitor = LoadResource<Material>("Monitor");
+    const Texture* feed = monitor.GetTexture(FastPropertyName("_MainTex"));
+    ASSERT_TRUE(feed);
+    EXPECT_EQ(std::pair(feed->GetClassID(), feed->GetDataWidth()), std::pair(ClassID::kRenderTexture, 64));
+    EXPECT_TRUE(monitor.GetShader().IsSupported());
+}
+
 TEST_F(AssetSources, AModelSharesCornersAndBindsThemToItsBones) {
     SetProject("resources: {'': {Mesh: Lamp}}");
     content.Write("palette.yaml", "red: '#ff0000'");
@@ -131,7 +148,24 @@ TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
 
 TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"shaders/a.shader", "Shader \"A\" {\nSubShader { Pas {} } }", "a.shader:2: Parse error"},
+        {"shaders/a.shader", "Shader \"A\" {\nSubShader { Pas {} } }",
+         "a.shader:2: Parse error: syntax error at 'Pas'"},
+        {"shaders/a.shader", "Shader \"A\" {\nSubShader { UsePass \"Diffuse/GONE\" } }",
+         "a.shader:2: there is no pass"},
+        {"shaders/a.shader", "Shader \"A\" { SubShader { Pass {} }\nFallback \"Difuse\" }",
+         "there is no shader 'Difuse'"},
+        {"shaders/a.shader", "Shader \"A\" {\nSubShader { Tags { Queue = Transparant } Pass {} } }",
+         "a.shader:2: there is no Queue 'Transparant'"},
+        {"shaders/a.shader", "Shader \"A\" { SubShader {\nPass { Tags { LightMode = Vertx } } } }",
+         "a.shader:2: there is no LightMode 'Vertx'"},
+        {"shaders/a.shader",
+         "Shader \"A\" { Properties { _Color (\"\", Color) = (1, 1, 1) } SubShader {\nPass { Color [_Colour] } } }",
+         "a.shader:2: the pass uses [_Colour]"},
+        {"shaders/a.shader",
+         "Shader \"A\" { SubShader {\nPass { SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
+         "SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
+         "SetTexture [white] {} SetTexture [white] {} } } }",
+         "a.shader:2: a pass has at most 8 SetTexture commands"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},
         {"materials/a.yaml", "\nArial: {shader: Diffuse}", "a.yaml:2: there is a Material named 'Arial' already"},

@@ -20,13 +20,18 @@ void ImportModels(const ContentFolder& folder, AssetLibrary& assets);
 /// sounds/*.yaml: an audio clip for each recipe.
 void ImportSounds(const ContentFolder& folder, AssetLibrary& assets);
 
-/// shaders/*.shader: named both after the file and as the text declares. The text must parse.
+/// shaders/*.shader: named both after the file and as the text declares. The text must parse, and all that it names
+/// must be there.
 void ImportShaders(const ContentFolder& folder, AssetLibrary& assets);
 
-/// materials/*.yaml, which may set only what their shader declares. Needs the shaders and the textures.
+/// materials/*.yaml, which may set only what their shader declares. Needs the shaders and the textures, also those
+/// among the described assets.
 void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
 
-/// assets/*.yaml: an asset of any engine or script class, field by field.
-void ImportDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
+/// assets/*.yaml: an asset of any engine or script class, field by field. They are declared before any source that may
+/// refer to them, and filled in after all that they may refer to.
+using DescribedAssets = std::vector<std::pair<Draft*, SourceNode>>;
+DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
+void FillDescribedAssets(const DescribedAssets& described, const AssetLibrary& assets);
 
 }  // namespace vexil

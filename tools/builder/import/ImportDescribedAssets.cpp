@@ -16,13 +16,16 @@ Draft& AddAsset(AssetLibrary& assets, const std::string& name, const SourceNode&
 
 }  // namespace
 
-void ImportDescribedAssets(const ContentFolder& folder, AssetLibrary& assets) {
-    std::vector<std::pair<Draft*, SourceNode>> described;
+DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets) {
+    DescribedAssets described;
     for (const auto& [name, source] : folder.LoadDefinitions("assets")) {
         source.AllowKeys({"class", "fields"});
         described.emplace_back(&AddAsset(assets, name, source["class"]), source["fields"]);
     }
-    // Only now, so that they can refer to each other.
+    return described;
+}
+
+void FillDescribedAssets(const DescribedAssets& described, const AssetLibrary& assets) {
     for (const auto& [asset, fields] : described) {
         AssignField(asset->GetFields(), fields, std::bind_front(&AssetLibrary::Require, &assets));
     }
