@@ -158,6 +158,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "a.shader:2: there is no Queue 'Transparant'"},
         {"shaders/a.shader", "Shader \"A\" { SubShader {\nPass { Tags { LightMode = Vertx } } } }",
          "a.shader:2: there is no LightMode 'Vertx'"},
+        {"shaders/a.shader", "Shader \"A\" { Properties { _T (\"\", 2D) = \"whit\" {} } SubShader { Pass {} } }",
+         "there is no built-in texture 'whit' for _T"},
         {"shaders/a.shader",
          "Shader \"A\" { Properties { _Color (\"\", Color) = (1, 1, 1) } SubShader {\nPass { Color [_Colour] } } }",
          "a.shader:2: the pass uses [_Colour]"},

@@ -14,8 +14,12 @@ namespace {
 
 using namespace ShaderLang;
 
-/// The engine sets them while it draws, although they are not among the built-in names.
-constexpr std::string_view kEngineProperties[] = {"_GUIClipTexture", "_GrabTexture", "_Reflection"};
+bool IsSetByEngine(FastPropertyName property) {
+    // Globals that are not among the built-in names.
+    constexpr std::string_view kOthers[] = {"_GUIClipTexture", "_GrabTexture", "_Reflection"};
+    return !property.Is(FastPropertyName::Kind::kUser) ||
+           std::ranges::count(kOthers, GetPropertyNameString(property)) > 0;
+}
 
 ParserShader ParseShaderOrThrow(const std::string& text, const std::string& file) {
     ParserShader shader;
@@ -44,6 +48,11 @@ public:
         : m_Assets(assets), m_Shader(shader), m_File(std::move(file)) {}
 
     void Run() const {
+        for (const ParserProperty& property : m_Shader.properties) {
+            const std::string& texture = property.texture.defaultTexture;
+            if (texture.empty() || IsSetByEngine(FastPropertyName(texture))) continue;
+            throw SourceError(m_File + ": there is no built-in texture '" + texture + "' for " + property.name);
+        }
         for (const ParserSubShader& subShader : m_Shader.subShaders) {
             CheckTag(subShader.tags, "Queue", ParseRenderQueue, subShader.line);
             for (const auto& pass : subShader.passes) {
@@ -116,10 +125,9 @@ private:
     }
 
     void CheckProperty(FastPropertyName property, int line) const {
-        if (!property.Is(FastPropertyName::Kind::kUser)) return;
+        if (!property.IsValid() || IsSetByEngine(property)) return;
         const std::string_view name = GetPropertyNameString(property);
         if (std::ranges::count(m_Shader.properties, name, &ParserProperty::name) > 0) return;
-        if (std::ranges::count(kEngineProperties, name) > 0) return;
         Fail(line, "the pass uses [" + std::string(name) + "], which is not among the Properties");
     }
 
