@@ -67,6 +67,7 @@ public:
     virtual uint32_t getBackgroundThreadCount() const = 0;
     virtual uint32_t getWorkerThreadMask() const = 0;
 
+    /// Wakes the actors.
     virtual void setGravity(const PhVec3& gravity) = 0;
     virtual PhVec3 getGravity() const = 0;
 
@@ -298,14 +299,16 @@ public:
     /// For `PhActor::linearSweep`.
     virtual PhSweepCache* createSweepCache() = 0;
     virtual void releaseSweepCache(PhSweepCache& cache) = 0;
-    /// For those who keep what they found: it changes whenever a static shape is added, moved, resized or released.
+    /// For those who keep what they found: it changes whenever a static shape is added, moved, resized or released,
+    /// or gets other flags or groups.
     virtual uint32_t getStaticShapeStamp() const = 0;
 
     virtual PhSceneQuery* createSceneQuery(const PhSceneQueryDesc& desc) = 0;
     /// Waits for a batch that is under way.
     virtual void releaseSceneQuery(PhSceneQuery& query) = 0;
 
-    /// Queries may come from any thread, and wait for a running substep. Between these two calls none starts.
+    /// Queries may come from any thread, and wait for a running substep. But none may run while another thread changes,
+    /// creates or releases an actor or a shape. Between these two calls no substep starts.
     virtual void lockQueries() = 0;
     virtual void unlockQueries() = 0;
 

@@ -37,7 +37,7 @@ struct SceneDescriptor {
     static constexpr uint32_t kNormalThreadPriority = 2;
     static constexpr uint32_t kLeastRebuildRateHint = 5;
 
-    PhVec3 gravity{};
+    PhVec3 gravity{};  ///< In m/s²; by default there is none.
 
     PhUserNotify* userNotify = nullptr;
     PhUserContactModify* userContactModify = nullptr;
@@ -49,17 +49,19 @@ struct SceneDescriptor {
     uint32_t maxIterations = 8;     ///< The most substeps of one simulate call.
     PhTimeStepMethod timeStepMethod = PhTimeStepMethod::kFixed;
 
-    const PhBounds3* maxBounds = nullptr;
-    const PhSceneLimits* limits = nullptr;
-    bool groundPlane = false;   ///< Starts the scene with a static plane at y = 0.
-    bool boundsPlanes = false;  ///< Starts it with six, on the faces of `maxBounds`.
+    const PhBounds3* maxBounds =
+        nullptr;  ///< Of the world, for the pruners and the grid that need them. It stops nothing.
+    const PhSceneLimits* limits = nullptr;  ///< Expected numbers of objects. They limit nothing.
+    bool groundPlane = false;               ///< Starts the scene with a static plane at y = 0.
+    bool boundsPlanes = false;              ///< Starts it with six, on the faces of `maxBounds`.
 
+    /// By default the step runs beside its user, who waits for it in `fetchResults`.
     PhSceneFlags flags{PhSceneFlag::kSimulationThread, PhSceneFlag::kNoStepMutex};
 
     /// Null selects the scene's own scheduler, which is served by the threads below and by `PhScene::pollForWork`.
     PhUserScheduler* customScheduler = nullptr;
-    uint32_t internalThreadCount = 0;
-    uint32_t backgroundThreadCount = 0;
+    uint32_t internalThreadCount = 0;    ///< Workers that share the step; with none, one thread does it all.
+    uint32_t backgroundThreadCount = 0;  ///< Those for `PhSceneQueryExecuteMode::kAsynchronous`.
 
     // Wishes for the scene's threads. They are kept, but all threads run with the system's defaults.
     uint32_t simulationThreadStackSize = 0;
@@ -75,6 +77,7 @@ struct SceneDescriptor {
     uint32_t prunerDepth = 5;  ///< Levels of the octree or the quadtree below its root; more than 8 count as 8.
     PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;  ///< That, or `kDynamicTree`.
     /// The octree and the quadtree need `maxBounds`, and the quadtree a `treeAxis` of 1 or 2.
+    /// With `kNone`, each query tests every dynamic shape: best for few, or when there are hardly any queries.
     PhPruningStructure dynamicPrunerKind = PhPruningStructure::kNone;
     /// Over how many steps a `kDynamicTree` of the dynamic shapes is built anew.
     uint32_t dynamicTreeRebuildRateHint = 100;

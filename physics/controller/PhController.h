@@ -43,8 +43,8 @@ public:
     virtual void setInteraction(PhControllerInteraction interaction) = 0;
     virtual PhControllerInteraction getInteraction() const = 0;
 
-    /// A controller remembers the static shapes around it until one is added, moved or released. Call this after
-    /// changing the flags, the group or the pair flags of one.
+    /// A controller remembers the static shapes around it until one is added, changed or released. Call this after
+    /// changing the pair flags of one.
     virtual void invalidateCache() = 0;
 
     virtual void* getUserData() const = 0;

@@ -11,7 +11,8 @@ public:
     virtual void execute() = 0;
 };
 
-/// Spreads the work of a scene over threads. It never owns a task.
+/// Spreads the work of a scene over threads. It never owns a task. A scene with compartments steps on several threads,
+/// and each may call it at any time, `waitTasksComplete` included.
 class PhUserScheduler {
 public:
     virtual ~PhUserScheduler() = default;

@@ -22,7 +22,8 @@ public:
     virtual void setName(const char* name) = 0;
     virtual const char* getName() const = 0;
 
-    /// Leaves `body`, `type` and `shapes` as they are.
+    /// Leaves `body`, `type` and `shapes` as they are. A dynamic actor has no density then, but the mass of
+    /// `saveBodyToDesc`.
     virtual void saveToDesc(PhActorDesc& desc) const = 0;
     /// False for a static actor. Leaves the sleep energy and the sleep damping as they are.
     virtual bool saveBodyToDesc(BodyDescriptor& desc) const = 0;

@@ -18,16 +18,18 @@ struct BodyDescriptor {
     PhVec3 linearVelocity{};
     PhVec3 angularVelocity{};
     float wakeUpCounter = kWakeInterval;  ///< Seconds of rest until it may sleep; zero creates it asleep.
-    float linearDamping = 0;
-    float angularDamping = 0;
-    float maxAngularVelocity = -1;  ///< Zero or less: the SDK's default, as for the two sleep velocities.
-    float CCDMotionThreshold = 0;
-    PhBodyFlags flags{};
+    float linearDamping = 0;              ///< The share of its speed that a body loses per second; 0 for none.
+    float angularDamping = 0;             ///< The same for its spin.
+    float maxAngularVelocity = -1;        ///< In rad/s; zero or less: `PhParameter::kMaxAngularVelocity`.
+    float CCDMotionThreshold = 0;         ///< In m/s: only above this, continuous collision looks at the body.
+    PhBodyFlags flags{};                  ///< By default it is simulated, and falls.
+    /// In m/s and rad/s: slower than both, a body may fall asleep. Negative: the SDK's defaults; 0: never.
     float sleepLinearVelocity = -1;
     float sleepAngularVelocity = -1;
     uint32_t solverIterationCount = 4;  ///< From 1 to `kMaxSolverIterations`.
     float sleepEnergyThreshold = -1;    ///< Negative: the SDK's default.
-    float sleepDamping = 0;
+    float sleepDamping = 0;             ///< Brakes the body while it dozes off; 0 does not.
+    /// The impulse from which its contacts make the "above threshold" reports; by default none does.
     float contactReportThreshold = kMaxFloat;
 
     /// What is wrong, for a report; null if nothing is.
@@ -45,9 +47,9 @@ enum class PhActorDescType : uint32_t {
 /// with the inertia computed; or from the mass and inertia of `body`, which is the only way when all shapes are
 /// triggers.
 struct PhActorDesc {
-    PhMat34 globalPose{};
+    PhMat34 globalPose{};                  ///< By default at the origin.
     const BodyDescriptor* body = nullptr;  ///< Null for a static actor.
-    float density = 0;
+    float density = 0;                     ///< Zero: `body` gives the mass.
     PhActorFlags flags{};
     uint16_t group = 0;           ///< Selects the flags of `PhScene::setActorGroupPairFlags`.
     uint16_t dominanceGroup = 0;  ///< Below `kGroupCount`; 0 for a static actor.

@@ -22,10 +22,10 @@ public:
 
     PhMat34 localPose;  ///< In the actor's frame.
     PhShapeFlags shapeFlags = kDefaultFlags;
-    uint16_t group = 0;  ///< Collision group, below `kGroupCount`.
-    uint16_t materialIndex = 0;
-    float density = 1;  ///< Weighs the shape against the actor's others when the mass is computed.
-    float mass = -1;    ///< When positive, does so in place of the density.
+    uint16_t group = 0;          ///< Collision group, below `kGroupCount`.
+    uint16_t materialIndex = 0;  ///< By default that of the scene's default material, which has no friction.
+    float density = 1;           ///< Weighs the shape against the actor's others when the mass is computed.
+    float mass = -1;             ///< When positive, does so in place of the density.
     /// Two shapes rest in each other by the sum of their skin widths. By default, `PhParameter::kSkinWidth`.
     float skinWidth = kDefaultSkinWidth;
     void* userData = nullptr;

@@ -15,6 +15,11 @@ bool PhSmoothVertexNormals(const PhSimpleTriangleMesh& mesh, std::span<PhVec3> n
         normals.size() < mesh.numVertices) {
         return false;
     }
+    for (uint32_t face = 0; face < mesh.numTriangles; ++face) {
+        for (const uint32_t vertex : mesh.getIndices(face)) {
+            if (vertex >= mesh.numVertices) return false;
+        }
+    }
 
     // Where the faces cancel, as on a two-sided sheet, the first one decides.
     PhArray<PhVec3, PhMemoryTag::kNormalScratch> firstNormals(mesh.numVertices);

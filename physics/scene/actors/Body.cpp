@@ -204,6 +204,8 @@ void Body::setKinematic(bool on) {
 
     // Pairs with static and kinematic actors are filtered out for a kinematic body, and needed by a dynamic one.
     markInteractions();
+    // What was held may hang in the air.
+    if (!on) wakeUp();
 }
 
 void Body::setWakeCounter(float counter) {

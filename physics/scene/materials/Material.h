@@ -10,8 +10,8 @@
 
 namespace ph {
 
-/// One entry of a scene's material table. The inherited fields may be changed freely; a pair of shapes reads them when
-/// it is formed and when one of its shapes is given a material.
+/// One entry of a scene's material table. Whoever changes the inherited fields must call `PairFilter::refreshPairs`,
+/// for each pair of shapes has a copy of what it needs of them.
 class Material : public PhMaterialDesc, public PhAllocateable<memoryTag::kMaterial> {
 public:
     Material(uint16_t index, const PhMaterialDesc& desc) : materialIndex(index) { loadFromDesc(desc); }

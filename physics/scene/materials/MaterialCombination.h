@@ -14,6 +14,8 @@ struct CombinedFriction {
     float dynamicFriction = 0;
     float dynamicFrictionV = 0;
     PhMaterialFlags flags{};
+
+    bool operator==(const CombinedFriction&) const = default;
 };
 
 /// The friction of one contact point and the two directions it acts along.

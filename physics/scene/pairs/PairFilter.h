@@ -72,6 +72,8 @@ public:
     void copyRulesFrom(const PairFilter& source);
 
     /// Whether a rule for all pairs changed since the last call.
+    /// For whatever else the pairs have taken over from the scene.
+    void refreshPairs() { rulesChanged = true; }
     bool takeRulesChanged() { return std::exchange(rulesChanged, false); }
 
 private:

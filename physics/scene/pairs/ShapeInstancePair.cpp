@@ -44,7 +44,11 @@ PhConstraintDominance ShapeInstancePair::getDominance() const {
 }
 
 void ShapeInstancePair::updateState() {
-    pairFlags = computePairFlags();
+    const PairFlags oldFlags = std::exchange(pairFlags, computePairFlags());
+    const CombinedFriction newFriction = combineFriction(getShape(0).resolveMaterial(), getShape(1).resolveMaterial());
+    const bool holdsAsBefore = std::exchange(friction, newFriction) == newFriction &&
+                               oldFlags.has(PairFlag::kDisableResponse) == pairFlags.has(PairFlag::kDisableResponse);
+    if (touching && !holdsAsBefore) wakeBodies();
     updateReportListing(isActive());
     updateBodyCount();
 }
@@ -118,7 +122,10 @@ void ShapeInstancePair::setTouching(bool on) {
 
 void ShapeInstancePair::separate() {
     setTouching(false);
-    if (!hadContacts) return;
+    if (hadContacts) wakeBodies();
+}
+
+void ShapeInstancePair::wakeBodies() const {
     for (Body* body : {getBody(0), getBody(1)}) {
         if (body != nullptr) body->wakeIfDynamic();
     }

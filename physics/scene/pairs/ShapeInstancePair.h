@@ -2,6 +2,7 @@
 
 #include "physics/dynamics/DynHandle.h"
 #include "physics/foundation/math/Pose.h"
+#include "physics/scene/materials/MaterialCombination.h"
 #include "physics/scene/pairs/ElementInteraction.h"
 #include "physics/scene/reports/ActorPair.h"
 
@@ -101,11 +102,13 @@ private:
     void applyAnisotropicFriction(DynHandle contact, const Material& material0, const Material& material1) const;
 
     PairFlags computePairFlags() const;
+    void wakeBodies() const;
     void updateReportListing(bool active);
     void updateBodyCount();
 
     ActorPair& actorPair;
     PairFlags pairFlags;
+    CombinedFriction friction;  ///< Of the two shapes' own materials.
     ListSlot reportSlot;
     int32_t lostTouchStamp = kNoStamp;
     int32_t gatherStamp = kNoStamp;

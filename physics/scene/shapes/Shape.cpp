@@ -123,17 +123,21 @@ void Shape::onOverlapRemoved(FwVolume& other) {
 void Shape::setFlags(PhShapeFlags value) {
     const PhShapeFlags newFlags = value.without(PhShapeFlag::kDisableSceneQueries);
     const bool wasTrigger = isTrigger();
-    if (std::exchange(flags, newFlags) != newFlags) markInteractions();
-    if (isTrigger() == wasTrigger) return;
-    // The caches of sweeps leave triggers out.
-    getScene().getQueries().updateShape(*this);
-    onTriggerChanged();
+    if (std::exchange(flags, newFlags) == newFlags) return;
+    onFilterChanged();
+    if (isTrigger() != wasTrigger) onTriggerChanged();
 }
 
 void Shape::setSceneQueryFlags(PhShapeFlags value) {
     const std::lock_guard lock(getScene());
     sceneQueryFlags = value & PhShapeFlag::kDisableSceneQueries;
     getScene().getQueries().setShapeListed(*this, !sceneQueryFlags.any());
+}
+
+/// Whoever keeps what a query found may have this shape for its former flags, or be without it.
+void Shape::onFilterChanged() {
+    markInteractions();
+    getScene().getQueries().updateShape(*this);
 }
 
 void Shape::setGroup(uint16_t value) {
@@ -143,12 +147,12 @@ void Shape::setGroup(uint16_t value) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "group ID must be < 32!");
     }
     SetGroups(1u << group);
-    markInteractions();
+    onFilterChanged();
 }
 
 void Shape::setGroupsMask(const PhGroupsMask& mask) {
     groupsMask = mask;
-    markInteractions();
+    onFilterChanged();
 }
 
 void Shape::setMaterial(uint16_t index) {

@@ -293,6 +293,7 @@ private:
     void releaseLowLevel();
     PhPose computeLowLevelPose() const;
     void refreshGlobalPose() const;
+    void onFilterChanged();
 
     RbActor& actor;
     Body* body;

@@ -47,6 +47,8 @@ TEST(UtilLib, GivesKnownNumbers) {
     const uint16_t indices[] = {0, 1, 2};
     PhVec3 normals[3];
     ASSERT_TRUE(util.buildSmoothNormals(1, vertices, nullptr, indices, normals, true));
+    const uint16_t beyond[] = {0, 1, 60000};
+    EXPECT_FALSE(util.buildSmoothNormals(1, vertices, nullptr, beyond, normals, true));
     EXPECT_THAT(normals, testing::Each(IsNear(kAxisZ)));
 }
 

@@ -84,6 +84,12 @@ TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
     EXPECT_FALSE(isBlocked());
     wall = &addWall();
     EXPECT_TRUE(isBlocked());
+    wall->setFlag(PhShapeFlag::kDisableCollision, true);
+    EXPECT_FALSE(isBlocked());
+    wall->setFlag(PhShapeFlag::kDisableCollision, false);
+    EXPECT_FALSE(isBlocked(2));
+    wall->setGroup(1);
+    EXPECT_TRUE(isBlocked(2));
     scene->releaseActor(wall->getActor());
     EXPECT_FALSE(isBlocked());
 

@@ -49,7 +49,8 @@ const char* ApiActor::getName() const {
 
 void ApiActor::saveToDesc(PhActorDesc& desc) const {
     desc.globalPose = getGlobalPose();
-    desc.density = actor.getDensity();
+    // A body is described by its mass.
+    desc.density = isDynamic() ? 0 : actor.getDensity();
     desc.flags = actor.getCoreActor().getActorFlags();
     desc.group = getGroup();
     desc.dominanceGroup = getDominanceGroup();
@@ -64,7 +65,9 @@ bool ApiActor::saveBodyToDesc(BodyDescriptor& desc) const {
     const Body* body = actor.getBody();
     if (!body) return false;
     desc.massLocalPose = getCMassLocalPose();
-    desc.massSpaceInertia = getMassSpaceInertiaTensorVal();
+    // Without inverse inertia nothing turns it, but a description with no inertia asks for that of the shapes.
+    const bool canTurn = !body->getInverseInertia().isZero();
+    desc.massSpaceInertia = canTurn ? getMassSpaceInertiaTensorVal() : PhVec3(INFINITY);
     desc.mass = getMass();
     desc.linearVelocity = body->getLinearVelocity();
     desc.angularVelocity = body->getAngularVelocity();

@@ -47,9 +47,11 @@ void SceneManager::copyCallbacks() {
 }
 
 void SceneManager::copyMaterial(uint16_t index) {
+    scene.getCoreScene().getPairFilter().refreshPairs();
     for (Scene* core : getCompartmentScenes()) {
         const std::lock_guard lock(*core);
         core->getMaterials().copyFrom(scene.getCoreScene().getMaterials(), index);
+        core->getPairFilter().refreshPairs();
     }
 }
 

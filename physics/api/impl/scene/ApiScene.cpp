@@ -91,10 +91,13 @@ void ApiScene::saveToDesc(SceneDescriptor& desc) const {
 
 void ApiScene::setGravity(const PhVec3& gravity) {
     if (const WriteLockGuard guard{writeMutex, "setGravity"}) {
-        settings.gravity = gravity;
+        if (std::exchange(settings.gravity, gravity) == gravity) return;
         for (Scene* coreScene : getCoreScenes()) {
             const std::lock_guard lock(*coreScene);
             coreScene->setGravity(gravity);
+            for (FwActor* actor : coreScene->getFwScene().getActors()) {
+                if (Body* body = static_cast<RbActor*>(actor)->getBody()) body->wakeIfDynamic();
+            }
         }
     }
 }
