@@ -131,6 +131,7 @@ ElementInteraction* NPhaseCore::createInteraction(Shape& a, Shape& b, Interactio
     if (interaction == nullptr) return nullptr;
     interaction->registerInteraction();
     if (type != InteractionType::kMarker) scene.stats.pairs.add(1);
+    if (type == InteractionType::kTrigger) triggersToTest.add(static_cast<TriggerInteraction&>(*interaction));
     return interaction;
 }
 
@@ -157,6 +158,10 @@ void NPhaseCore::releaseInteraction(ElementInteraction& interaction) {
         const auto index = std::ranges::find(filterPairs, &interaction, &FilterPair::interaction) - filterPairs.begin();
         swapRemoveAt(filterPairs, index);
         swapRemoveAt(filterRequests, index);
+    }
+    if (interaction.getType() == InteractionType::kTrigger) {
+        triggersToTest.remove(static_cast<TriggerInteraction&>(interaction));
+        triggerPairs.addSeparated(interaction.getShape(0), interaction.getShape(1));
     }
     interaction.unregisterInteraction();
 
@@ -207,11 +212,30 @@ void NPhaseCore::onActorRemoved(const RbActor& actor) {
     }
 }
 
-void NPhaseCore::runNarrowPhase() {
-    for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kTrigger)) {
-        const auto pair = static_cast<TriggerInteraction*>(interaction)->testTriggerPair(getContext());
-        if (pair) triggerPairs.addCurrent(*pair);
+void NPhaseCore::retestTriggers(Shape& shape) {
+    for (ElementInteraction* interaction : shape.getInteractions()) {
+        if (interaction->getType() == InteractionType::kTrigger) {
+            triggersToTest.add(static_cast<TriggerInteraction&>(*interaction));
+        }
     }
+}
+
+void NPhaseCore::runNarrowPhase() {
+    const auto test = [this](TriggerInteraction& interaction) {
+        if (const auto pair = interaction.testTriggerPair(getContext())) {
+            triggerPairs.addCurrent(*pair);
+        } else {
+            triggerPairs.addSeparated(interaction.getShape(0), interaction.getShape(1));
+        }
+    };
+    for (FwInteraction* interaction : scene.getFwScene().getActiveInteractions(InteractionType::kTrigger)) {
+        test(static_cast<TriggerInteraction&>(*interaction));
+    }
+    for (TriggerInteraction* interaction : triggersToTest.all()) {
+        const bool bothStatic = interaction->getActor(0).isStatic() && interaction->getActor(1).isStatic();
+        if (!bothStatic && !interaction->isActive()) test(*interaction);
+    }
+    triggersToTest.clear();
     // Before anybody else wakes, so that the awake actors are exactly those whose pairs were tested.
     triggerPairs.updateTriggerEvents(reports);
 

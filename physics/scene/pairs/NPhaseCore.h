@@ -55,6 +55,8 @@ public:
     void refilter(ElementInteraction& interaction, DirtyFlags dirty);
     void releaseInteraction(ElementInteraction& interaction);
     void setReportListed(ShapeInstancePair& pair, bool listed);
+    /// Has the next substep test the triggers around a shape that changed, even if everybody sleeps.
+    void retestTriggers(Shape& shape);
     /// Made when it is first needed. Its user holds the scene's lock.
     NPhaseContext& getContext();
     PhArray<DynHandle>& getContactScratch() { return contactScratch; }
@@ -93,6 +95,7 @@ private:
     IndexedList<ShapeInstancePair, &ShapeInstancePair::reportSlot> reportList;
     /// The actor pairs that may have something to report. It keeps them alive after their last shape pair.
     IndexedList<ActorPair, &ActorPair::queueSlot> reportQueue;
+    IndexedList<TriggerInteraction, &TriggerInteraction::testSlot> triggersToTest;
     TriggerPairLists triggerPairs;
 
     PhArray<PhActorPairFilter> filterRequests;

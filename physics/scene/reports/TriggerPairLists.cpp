@@ -19,6 +19,10 @@ void report(ReportBuffer& reports, TriggerPair pair, PhTriggerStatus status) {
 
 }  // namespace
 
+void TriggerPairLists::addSeparated(const Shape& a, const Shape& b) {
+    if (!a.getActor().isActive() && !b.getActor().isActive()) separated.push_back({&a, &b});
+}
+
 void TriggerPairLists::updateTriggerEvents(ReportBuffer& reports) {
     previousIndices.reset();
     for (uint32_t index = 0; const TriggerPair& pair : previous) {
@@ -34,17 +38,23 @@ void TriggerPairLists::updateTriggerEvents(ReportBuffer& reports) {
     for (const TriggerPair& pair : previous) {
         const bool foundAgain = pair.trigger == nullptr;
         if (foundAgain) continue;
-        const bool wasTested = pair.trigger->getActor().isActive() || pair.other->getActor().isActive();
+        const bool wasTested = pair.trigger->getActor().isActive() || pair.other->getActor().isActive() ||
+                               std::ranges::any_of(separated, [&pair](const auto& shapes) {
+                                   return (shapes[0] == pair.trigger && shapes[1] == pair.other) ||
+                                          (shapes[0] == pair.other && shapes[1] == pair.trigger);
+                               });
         if (!wasTested) current.push_back(pair);
         report(reports, pair, wasTested ? PhTriggerStatus::kLeave : PhTriggerStatus::kStay);
     }
 
     previous.swap(current);
     current.clear();
+    separated.clear();
 }
 
 void TriggerPairLists::removeShape(const Shape& shape) {
     std::erase_if(previous, [&](const TriggerPair& pair) { return pair.trigger == &shape || pair.other == &shape; });
+    std::erase_if(separated, [&](const auto& pair) { return pair[0] == &shape || pair[1] == &shape; });
 }
 
 }  // namespace ph

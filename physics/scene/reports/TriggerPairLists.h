@@ -18,8 +18,11 @@ class TriggerPairLists {
 public:
     void addCurrent(const TriggerPair& pair) { current.push_back(pair); }
 
-    /// Ends the substep's tests: reports who entered, stayed and left, as far as each trigger asks for it. A pair whose
-    /// actors both sleep was not tested and stays.
+    /// For two shapes that were tested and do not overlap, or that have come too far apart to be tested.
+    void addSeparated(const Shape& a, const Shape& b);
+
+    /// Ends the substep's tests: reports who entered, stayed and left, as far as each trigger asks for it. A pair that
+    /// was not tested, because it sleeps, stays.
     void updateTriggerEvents(ReportBuffer& reports);
 
     /// Forgets a shape, so that it is never reported as leaving.
@@ -28,7 +31,8 @@ public:
 private:
     PhArray<TriggerPair> previous;
     PhArray<TriggerPair> current;
-    PhPairHashMap previousIndices;  ///< By the two shape ids.
+    PhArray<std::array<const Shape*, 2>> separated;  ///< Of those that sleep, which alone would stay otherwise.
+    PhPairHashMap previousIndices;                   ///< By the two shape ids.
 };
 
 }  // namespace ph

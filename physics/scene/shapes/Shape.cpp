@@ -110,6 +110,7 @@ PhSphere Shape::ComputeWorldSphere() const {
 void Shape::invalidateBounds() {
     getScene().getQueries().updateShape(*this);
     getScene().getBroadPhase().queueShape(*this);
+    getScene().getNPhaseCore().retestTriggers(*this);
 }
 
 void Shape::onOverlapCreated(FwVolume& other) {

@@ -58,6 +58,26 @@ TEST(Trigger, FollowsKinematicBodiesHoweverTheyAreMovedAndWhileTheySleep) {
     }
 }
 
+TEST(Trigger, FindsAndLosesASleeperWhenItIsMadeOrMovedItself) {
+    CoreWorld world(SceneDesc{});
+    PhActor& sleeper = world.addBody({}, {kUnitBall});
+    sleeper.body().setWakeCounter(-1);
+    world.run(2);
+
+    PhActor& trigger = world.addStatic(kTriggerBall);
+    world.run(2);
+    EXPECT_THAT(world.triggers, ElementsAre(kEnter, kStay));
+    for (const float far : {1.9f, 50.0f}) {  // Out of the shape, and out of its bounds.
+        trigger.shape().setLocalPosition(PhVec3(far / std::sqrt(2.0f), far / std::sqrt(2.0f), 0));
+        world.run(3);
+        EXPECT_THAT(world.triggers, ElementsAre(kLeave)) << far;
+        trigger.shape().setLocalPosition({});
+        world.run(2);
+        EXPECT_THAT(world.triggers, ElementsAre(kEnter, kStay)) << far;
+    }
+    EXPECT_TRUE(sleeper.body().isSleeping());
+}
+
 TEST(Trigger, TwoTriggersShareOneEventUnlessSwitchedOff) {
     for (const bool enabled : {true, false}) {
         CoreWorld world;
