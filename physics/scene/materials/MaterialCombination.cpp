@@ -64,7 +64,8 @@ ContactFriction combineAnisotropicFriction(const Surface& surface0, const Surfac
     result.flags = primary.flags | other.flags;
 
     constexpr float kMinTangentLength = 0.01f;
-    PhVec3 tangent = cross(leader.rotation * primary.dirOfAnisotropy, normal);
+    PhVec3 tangent = leader.rotation * primary.dirOfAnisotropy;
+    tangent -= normal * dot(tangent, normal);
     if (tangent.unitize() > kMinTangentLength) {
         result.tangents = {tangent, cross(normal, tangent)};
         return result;

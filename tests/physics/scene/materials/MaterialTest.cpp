@@ -58,8 +58,8 @@ TEST(Material, ASlidingBodyFeelsTheFrictionOfItsDirection) {
         float friction;
     };
 
-    for (const Case& row : {Case{rails, kAxisZ, 0.5f},
-                            {rails, kAxisX, 0.1f},
+    for (const Case& row : {Case{rails, kAxisX, 0.5f},
+                            {rails, kAxisZ, 0.1f},
                             {endGrain, kAxisX, 0.3f},
                             {endGrain, kAxisZ, 0.3f},
                             {ice, kAxisX, 0}}) {
