@@ -12,7 +12,7 @@ namespace {
 /// give a direction.
 constexpr float kCuttingShare = 0.06f;
 /// How much a triangle's edges are lengthened, as a share of the radius, so that no segment slips past their ends.
-constexpr float kExtensionShare = 0.02f;
+constexpr float kTriangleEdgeExtension = 0.02f;
 constexpr float kMinSine = 1e-6f;
 
 /// How far the capsule has to move along a unit axis to be clear of the triangle.
@@ -83,7 +83,7 @@ private:
 
     void addEdgeCrossings(const NearTriangle& near, const PhVec3& normal) {
         for (int k = 0; k < 3; ++k) {
-            const PhSegment edge = ExtendSegment(triangleEdge(near.shape, k), kExtensionShare * capsule.radius);
+            const PhSegment edge = ExtendSegment(triangleEdge(near.shape, k), kTriangleEdgeExtension * capsule.radius);
             if (const auto above = LowSweepSegmentAgainstSegment(edge, normal, capsule.segment)) {
                 add(above->point, normal, above->distance, near);
             } else if (const auto below = LowSweepSegmentAgainstSegment(edge, -normal, capsule.segment)) {

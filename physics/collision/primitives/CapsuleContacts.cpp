@@ -13,8 +13,8 @@ constexpr float kOverhang = 0.001f;
 /// Closer together than this share of the radii, two segments give no usable direction.
 constexpr float kMinOffsetShare = 1e-3f;
 /// How much the edges of a box are lengthened, as a share of the radius, so that no segment slips past their ends.
-constexpr float kExtensionShare = 0.02f;
-constexpr float kMinSine = 1e-6f;
+constexpr float kBoxEdgeExtension = 0.02f;
+constexpr float kMinCrossing = 1e-6f;
 
 /// Contacts between the ends of `other` and the side of `base`. `sign` is +1 when `base` is the first shape, else -1.
 int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sign, LowContactCallback& callback) {
@@ -57,7 +57,7 @@ LowContact leastOverlapContact(const PhVec3& point, const PhCapsule& capsule, co
     for (int i = 0; i < 3; ++i) {
         const PhVec3 axis = cross(direction.unit(), box.rot.column(i));
         const PhVec3 size = absolute(axis);
-        if (size[largestAxis(size)] > kMinSine) consider(axis.unit());
+        if (size[largestAxis(size)] > kMinCrossing) consider(axis.unit());
     }
     return {point, dot(offset, best) < 0 ? -best : best, -leastOverlap};
 }
@@ -69,7 +69,7 @@ int contactBoxEdges(const PhCapsule& capsule, const PhBox& box, const PhVec3& no
     const std::array<PhVec3, 8> corners = cornersWithZFastest(box);
     int count = 0;
     for (const auto [from, to] : kEdgesByBits) {
-        const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kExtensionShare * capsule.radius);
+        const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kBoxEdgeExtension * capsule.radius);
         const auto hit = LowSweepSegmentAgainstSegment(edge, normal * side, capsule.segment);
         if (hit && hit->distance * side < capsule.radius) {
             callback.addContact({hit->point, normal, hit->distance * side - capsule.radius});

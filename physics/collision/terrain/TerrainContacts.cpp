@@ -18,7 +18,7 @@ namespace {
 using Spatial::ColliderFlag;
 
 /// How much the edges of a box are lengthened, as a share of its size, so that none slips past the end of a ridge.
-constexpr float kExtensionShare = 0.01f;
+constexpr float kRidgeExtension = 0.01f;
 
 /// Where boxes and hulls differ.
 struct SolidRules {
@@ -226,7 +226,7 @@ bool ContactBoxHeightFieldMesh(const PhBox& box, const TriangleMesh& mesh, const
     for (size_t corner = 0; corner < cornerNormals.size(); ++corner) cornerNormals[corner] = boxCornerNormal(corner);
     const LowConvexBox solid(box.extents);
     ContactWriter contacts(callback, box.pose());
-    const SolidRules rules{cornerNormals, kExtensionShare * solid.getSize(), isEdgeOwned};
+    const SolidRules rules{cornerNormals, kRidgeExtension * solid.getSize(), isEdgeOwned};
     SolidOnTerrain(solid, rules, mesh, local.pose(), restDepth, contacts, scratch).collide(triangles);
     return contacts.wroteAny();
 }
