@@ -134,6 +134,7 @@ bool MovieReader::ReadPacket() {
         if (!track || (!isAtEnd && packet->stream_index != track->stream.index)) continue;
         Decode(*track, isAtEnd ? nullptr : packet.get());
     }
+    if (isAtEnd && !HasDecoded()) Check(m_LatestDamage);
     if (isAtEnd) CheckLength();
     return !isAtEnd;
 }
@@ -145,6 +146,10 @@ void MovieReader::NoteTimes(const AVPacket& packet) {
     if (m_Video && packet.stream_index == m_Video->stream.index) m_Video->packetDuration = duration;
 }
 
+bool MovieReader::HasDecoded() const {
+    return (m_Video && m_Video->endTime > 0) || (m_Audio && m_Audio->endTime > 0);
+}
+
 void MovieReader::CheckLength() const {
     if (m_File->duration == AV_NOPTS_VALUE || m_File->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return;
     // Some formats count their duration from the first time stamp, and others from 0.
@@ -154,12 +159,17 @@ void MovieReader::CheckLength() const {
 }
 
 void MovieReader::Decode(Track& track, const AVPacket* packet) {
-    Check(avcodec_send_packet(track.decoder.get(), packet));
+    // Damage costs the pictures or the sound that it touches, and the movie plays on.
+    const int sent = avcodec_send_packet(track.decoder.get(), packet);
+    if (sent < 0) m_LatestDamage = sent;
     const auto frame = Own<av_frame_free>(av_frame_alloc());
     for (;;) {
         const int result = avcodec_receive_frame(track.decoder.get(), frame.get());
         if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return;
-        Check(result);
+        if (result < 0) {
+            m_LatestDamage = result;
+            continue;
+        }
         &track == m_Video.get() ? DeliverFrame(*frame) : DeliverSound(*frame);
     }
 }

@@ -33,7 +33,7 @@ struct MovieSound {
 };
 
 /// Takes a movie file or stream apart and decodes it. Every call may wait for the network, and throws
-/// `std::runtime_error` if the movie is missing or damaged.
+/// `std::runtime_error` if the movie is missing, cut or wholly unreadable.
 class MovieReader {
 public:
     struct Sink {
@@ -58,6 +58,7 @@ private:
     void NoteTimes(const AVPacket& packet);
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
+    bool HasDecoded() const;
     /// libav takes a cut file for a shorter one.
     void CheckLength() const;
     Canvas ConvertPicture(const AVFrame& frame);
@@ -71,6 +72,7 @@ private:
     Handle<SwsContext> m_Scaler{nullptr, nullptr};
     Handle<SwrContext> m_Resampler{nullptr, nullptr};
     double m_LatestStamp = 0;  ///< In seconds, where the packets of all tracks have reached.
+    int m_LatestDamage = 0;    ///< libav's error; 0 while there is none.
 };
 
 }  // namespace vexil

@@ -135,6 +135,33 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     }
 }
 
+TEST_F(MovieTest, AScratchedMoviePlaysOn) {
+    const TestServer server([&](TestServer::Client& client) {
+        client.ReadRequest();
+        // Some pictures of the first second lose the mark that they start with.
+        constexpr std::string_view kPictureStart("\0\0\1\xB6", 4);
+        std::string scratched = m_Bytes;
+        size_t at = 0;
+        for (int picture = 1; picture <= 20; ++picture) {
+            at = scratched.find(kPictureStart, at + 1);
+            if (picture % 5 == 0) std::fill_n(scratched.begin() + at, kPictureStart.size(), '\xFF');
+        }
+        client.Respond(scratched);
+    });
+    MovieDecoder decoder(server.GetURL());
+    std::optional<MovieFrame> last;
+    ASSERT_TRUE(WaitUntil([&] {
+        const bool hasEnded = decoder.GetProgress().hasEnded;
+        if (std::optional frame = decoder.TakeFrame(2)) last = std::move(frame);
+        decoder.TakeSound(1);
+        return hasEnded;
+    }));
+    EXPECT_EQ(decoder.GetProgress().error, "");
+    EXPECT_NEAR(decoder.GetProgress().decodedUntil, 2, 0.01);
+    ASSERT_TRUE(last.has_value());
+    EXPECT_THAT(*last->picture.GetRow(0), IsNearColor(0, 0, 255));
+}
+
 TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
     std::atomic<bool> wasAsked = false;
     const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), wasAsked = true, client.Stall(); });
