@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/Clock.h"
+#include "base/text/Strings.h"
+#include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
 #include "platform/services/webview/TrialRun.h"
 
@@ -13,6 +16,10 @@ namespace {
 constexpr int kWidestPage = 1280;
 /// Enough for some megabytes of text.
 constexpr int kMostLayoutSeconds = 3;
+/// Resources that arrive one by one wait for each other so long, in seconds, or until none is missing. With them, a
+/// page takes up a tenth of the time at most.
+constexpr double kShortestPause = 0.5;
+constexpr double kPauseForEachSecond = 9;
 
 constexpr const char* kDefaultStyles = R"(
     head, title, meta, link, style, script, template, [hidden] { display: none }
@@ -35,6 +42,25 @@ constexpr const char* kDefaultStyles = R"(
     thead, tbody, tfoot { display: table-row-group } tr { display: table-row }
     td, th { display: table-cell; padding: 1px; vertical-align: middle }
 )";
+
+/// Pages that are not UTF-8, and do not claim to be, are read as Western European text, as browsers do.
+std::string ToUTF8(std::string text) {
+    constexpr size_t kHeadSize = 1024;
+    std::u16string units;
+    const bool claimsUTF8 = ToLowerString(text.substr(0, kHeadSize)).find("utf-8") != std::string::npos;
+    if (claimsUTF8 || ConvertUTF8toUTF16(text, units)) return text;
+
+    // Windows-1252 puts these where Latin-1 has control characters.
+    constexpr char16_t kFrom0x80[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                      0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                      0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                      0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+    for (const char c : text) {
+        const auto byte = static_cast<uint8_t>(c);
+        units += byte >= 0x80 && byte < 0xA0 ? kFrom0x80[byte - 0x80] : char16_t{byte};
+    }
+    return ConvertUTF16toUTF8(units);
+}
 
 std::string EscapeHTML(std::string_view text) {
     std::string escaped;
@@ -61,7 +87,7 @@ struct WebPage::Layout {
     float pixelsPerPoint = 1;
 };
 
-WebPage::WebPage(std::string html, std::string url) : m_HTML(std::move(html)), m_URL(std::move(url)) {}
+WebPage::WebPage(std::string html, std::string url) : m_HTML(ToUTF8(std::move(html))), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 
@@ -69,7 +95,12 @@ bool WebPage::IsLayoutCurrent() const {
     return m_Layout && m_Layout->resourceCount == m_Resources.CountFinished();
 }
 
+bool WebPage::NeedsLayout() const {
+    return !m_Layout || (!IsLayoutCurrent() && (!m_Resources.IsLoading() || TimeSinceLaunch() >= m_NextLayoutTime));
+}
+
 void WebPage::LayOutSafely(Vector2f viewSize) {
+    const double startTime = TimeSinceLaunch();
     // The renderer crashes on some styles and never finishes some nestings, in too many ways to look for beforehand.
     const auto render = [&] {
         LayOut(viewSize);
@@ -77,6 +108,8 @@ void WebPage::LayOutSafely(Vector2f viewSize) {
     };
     if (!SurvivesTrialRun(render, kMostLayoutSeconds)) m_HTML = MakeErrorPage("The page cannot be shown.");
     LayOut(viewSize);
+    const double now = TimeSinceLaunch();
+    m_NextLayoutTime = now + std::max(kShortestPause, kPauseForEachSecond * (now - startTime));
 }
 
 void WebPage::LayOut(Vector2f viewSize) {
@@ -108,7 +141,7 @@ void WebPage::Paint(int sharpness) {
 }
 
 const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
-    if (!IsLayoutCurrent() || m_Layout->viewSize != viewSize) LayOutSafely(viewSize);
+    if (NeedsLayout() || m_Layout->viewSize != viewSize) LayOutSafely(viewSize);
     // A page that is scaled down has pixels to spare already.
     sharpness = std::max(RoundToInt(sharpness / m_Layout->pixelsPerPoint), 1);
     if (!m_Picture || m_Picture->GetSharpness() != sharpness) Paint(sharpness);
@@ -116,7 +149,7 @@ const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
 }
 
 bool WebPage::HasChanged() const {
-    return !m_Picture || !IsLayoutCurrent();
+    return !m_Picture || NeedsLayout();
 }
 
 void WebPage::Scroll(float distance) {

@@ -29,6 +29,8 @@ private:
     struct Layout;
 
     bool IsLayoutCurrent() const;
+    /// Whether it is also time for a new one.
+    bool NeedsLayout() const;
     /// Replaces the page with an error if the renderer cannot cope with it.
     void LayOutSafely(Vector2f viewSize);
     void LayOut(Vector2f viewSize);
@@ -38,6 +40,7 @@ private:
     std::string m_URL;
     PageResources m_Resources;
     std::unique_ptr<Layout> m_Layout;
+    double m_NextLayoutTime = 0;
     std::optional<Canvas> m_Picture;
     int m_ScrollOffset = 0;  ///< In pixels of the page.
 };

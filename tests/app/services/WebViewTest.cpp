@@ -82,6 +82,49 @@ TEST_F(WebViewTest, APageMaySetItsBaseMeasureInPointsAndClipWhatOverflows) {
     EXPECT_THAT(GetShownColor(300, 16 + 43), IsNearColor(255, 255, 255));
 }
 
+TEST_F(WebViewTest, LatePicturesShareALayout) {
+    constexpr int kPictures = 40;
+    std::string html = "<body>", dot;
+    for (int i = 0; i < kPictures; ++i) html += "<img src=" + std::to_string(i) + ">";
+    std::atomic<int> next = 0;
+    std::atomic<bool> mayEnd = false;
+    const TestServer server([&](TestServer::Client& client) {
+        const std::string request = client.ReadRequest();
+        const int number = std::atoi(request.c_str() + 5);
+        if (!WaitUntil([&] { return next == number && (number < kPictures - 1 || mayEnd); })) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        client.Respond("no picture");
+        ++next;
+    });
+    WebPage page(html, server.GetURL());
+    int layouts = 0;
+    const auto show = [&] {
+        RunLoopSource::PollAll();
+        if (page.HasChanged()) page.GetPicture({320, 400}, 1), ++layouts;
+    };
+    ASSERT_TRUE(WaitUntil([&] { return show(), next == kPictures - 1; }));
+    EXPECT_LE(layouts, 2);
+    // One that is late does not hold up the others for long.
+    m_App.clock.Advance(5);
+    const int before = layouts;
+    ASSERT_TRUE(WaitUntil([&] { return show(), layouts > before; }));
+    mayEnd = true;
+    ASSERT_TRUE(WaitUntil([&] { return show(), !page.IsLoading(); }));
+    EXPECT_LE(layouts, before + 2);
+}
+
+TEST_F(WebViewTest, TextInLatin1IsReadable) {
+    const auto draw = [](const std::string& html) {
+        WebPage page(html, "");
+        Canvas picture = page.GetPicture({320, 100}, 1);
+        return std::vector<ColorRGBA32>(picture.GetRow(0), picture.GetRow(99) + 320);
+    };
+    EXPECT_EQ(draw("<p>\xE9t\xE9 \x93Stra\xDF\x65\x94 \x80"), draw("<p>été “Straße” €"));
+    EXPECT_NE(draw("<p>été"), draw("<p>ete"));
+    // A page that says it is UTF-8 is taken at its word, even if it holds a stray byte.
+    EXPECT_EQ(draw("<meta charset=utf-8><p>été \xFF"), draw("<meta charset=utf-8><p>été \xFE"));
+}
+
 TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_Controller.Load("http://127.0.0.1:1/");
     WaitForPage();
