@@ -1,5 +1,6 @@
 #include "app/services/iPhoneWWW.h"
 
+#include "base/Log.h"
 #include "engine/web/CachedDownload.h"
 
 namespace vexil {
@@ -58,6 +59,7 @@ MonoObject* iPhoneWWW::GetScriptObject() {
 }
 
 AssetBundle* iPhoneWWW::LoadAssetBundle() const {
+    if (finished && !m_Stream && error.empty()) LogError("The download is no package, and so has no asset bundle.");
     if (!m_Stream || !m_Stream->IsComplete()) return nullptr;
     if (m_Options.cacheKey) return vexil::LoadAssetBundle(CachedDownload::Open(*m_Options.cacheKey));
     return vexil::LoadAssetBundle(m_Stream);

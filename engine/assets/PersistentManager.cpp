@@ -1,9 +1,13 @@
 #include "engine/assets/PersistentManager.h"
 
 #include <algorithm>
+#include <ranges>
 
+#include "base/FileSystem.h"
 #include "base/Log.h"
+#include "base/text/PathNames.h"
 #include "base/text/Strings.h"
+#include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/files/FileReferences.h"
 #include "engine/assets/loading/LoadedObjectAwakeQueue.h"
 
@@ -39,6 +43,35 @@ bool PersistentManager::SetPathRemap(const std::string& path, const std::string&
     return m_Files.SetPathRemap(path, target);
 }
 
+std::string FindNameOfGameFile(std::span<const std::string> names) {
+    std::set<std::string> files, taken{kBuiltinResourcesPath};
+    GetFolderContentsAtPath(GetCurrentDirectory(), files);
+    for (const std::string& file : files) taken.insert(ToLowerString(GetLastPathNameComponent(file)));
+    const auto name = std::ranges::find_if(
+        names, [&](const std::string& name) { return taken.contains(ToLowerString(name)) || IsFileCreated(name); });
+    return name != names.end() ? *name : std::string();
+}
+
+std::vector<std::string> PersistentManager::AddDownload(std::span<const std::string> names) {
+    if (const std::string taken = FindNameOfGameFile(names); !taken.empty()) {
+        LogError("The download's file '" + taken + "' is named like one of the game's own files.");
+        return {};
+    }
+    const auto lock = Lock();
+    const std::string prefix = m_Files.AddDownload(names);
+    std::vector<std::string> paths;
+    for (const std::string& name : names) paths.push_back(prefix + name);
+    return paths;
+}
+
+void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
+    const auto lock = Lock();
+    for (const std::string& path : paths) {
+        CloseFile(path);
+        m_Files.RemoveDownloadedFile(path);
+    }
+}
+
 SerializedFile* PersistentManager::GetSerializedFile(const std::string& path) {
     return m_Files.OpenSerializedFile(m_Files.InsertPathName(path));
 }
@@ -51,13 +84,26 @@ bool PersistentManager::OpenSerializedFileFromCache(const std::string& path, std
     const auto lock = Lock();
     m_Files.Attach(m_Files.InsertPathName(path), std::move(file));
     const std::lock_guard pathsLock(m_StreamPathsMutex);
-    m_StreamPaths.insert(ToLowerString(path));
+    EraseStreamPath(path);
+    m_StreamPaths.push_back(path);
     return true;
+}
+
+void PersistentManager::EraseStreamPath(const std::string& path) {
+    std::erase_if(m_StreamPaths, [&](const std::string& open) { return EqualsIgnoreCase(open, path); });
 }
 
 bool PersistentManager::IsStreamLoaded(const std::string& path) const {
     const std::lock_guard pathsLock(m_StreamPathsMutex);
-    return m_StreamPaths.contains(ToLowerString(path));
+    return std::ranges::any_of(m_StreamPaths, [&](const std::string& open) { return EqualsIgnoreCase(open, path); });
+}
+
+std::string PersistentManager::FindStreamedFile(const std::string& name) const {
+    const std::lock_guard pathsLock(m_StreamPathsMutex);
+    for (const std::string& path : std::views::reverse(m_StreamPaths)) {
+        if (EqualsIgnoreCase(GetLastPathNameComponent(path), name)) return path;
+    }
+    return {};
 }
 
 bool PersistentManager::IsFileOpen(const std::string& path) const {
@@ -70,7 +116,7 @@ void PersistentManager::CloseFile(const std::string& path) {
     const auto lock = Lock();
     if (const std::optional<FileIndex> index = m_Files.FindPathName(path)) m_Files.Close(*index);
     const std::lock_guard pathsLock(m_StreamPathsMutex);
-    m_StreamPaths.erase(ToLowerString(path));
+    EraseStreamPath(path);
 }
 
 void PersistentManager::UnloadUnusedFiles() {

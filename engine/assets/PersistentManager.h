@@ -1,7 +1,6 @@
 #pragma once
 
 #include <mutex>
-#include <set>
 
 #include "engine/assets/files/SerializedFileTable.h"
 #include "engine/assets/loading/ThreadedObjectList.h"
@@ -32,6 +31,13 @@ public:
     /// Answers whether anything changed.
     bool SetPathRemap(const std::string& path, const std::string& target);
 
+    /// Gives the files of a download a place of their own: they find each other before any other file. Answers their
+    /// paths, in the same order; none, with an error, if one of them is named like a file of the game.
+    std::vector<std::string> AddDownload(std::span<const std::string> names);
+
+    /// Closes the files for good; later ones may have their paths.
+    void RemoveDownload(std::span<const std::string> paths);
+
     /// Opens the file if needed; null if it cannot. The caller holds the lock for as long as it uses the file.
     SerializedFile* GetSerializedFile(const std::string& path);
 
@@ -42,6 +48,8 @@ public:
 
     /// Whether `path` is open from a web stream. Never waits for a running load.
     bool IsStreamLoaded(const std::string& path) const;
+    /// The path of the file that has this name in its web stream, the latest if there are several; empty if none has.
+    std::string FindStreamedFile(const std::string& name) const;
     bool IsFileOpen(const std::string& path) const;
 
     /// The file's objects keep their IDs, and a file on disk opens again when one of them is needed.
@@ -104,6 +112,7 @@ private:
     };
 
     std::optional<Location> Locate(InstanceID id);
+    void EraseStreamPath(const std::string& path);
     void Read(const Location& location, InstanceID id, CreationMode mode, Object*& object);
 
     mutable std::recursive_mutex m_Mutex;
@@ -111,9 +120,12 @@ private:
     Remapper m_Remapper;
     ThreadedObjectList m_ThreadedObjects;
 
-    mutable std::mutex m_StreamPathsMutex;  ///< Taken inside `m_Mutex`, or alone.
-    std::set<std::string> m_StreamPaths;    ///< In lower case.
+    mutable std::mutex m_StreamPathsMutex;   ///< Taken inside `m_Mutex`, or alone.
+    std::vector<std::string> m_StreamPaths;  ///< The latest last.
 };
+
+/// The first name that a file of the game has too, ignoring case; empty if there is none. Any thread may ask.
+std::string FindNameOfGameFile(std::span<const std::string> names);
 
 /// The manager, which must exist.
 PersistentManager& AccessPersistentManager();

@@ -34,6 +34,7 @@ bool Rename(const std::string& from, const std::string& to) {
 
 Cache::Cache(std::string name, uint64_t maximumBytes, int32_t expirationSeconds)
     : m_Name(std::move(name)), m_MaximumBytes(maximumBytes), m_ExpirationSeconds(expirationSeconds) {
+    RemoveAbandonedDownloads();
     std::set<std::string> folders;
     if (const std::string path = GetCachePath(m_Name, false); !path.empty()) GetFolderContentsAtPath(path, folders);
     for (const std::string& folder : folders) {
@@ -53,10 +54,12 @@ std::string Cache::GetFolder(const DownloadKey& key) const {
 const char* Cache::MoveIn(const std::string& temporaryFolder, const DownloadKey& key, uint64_t size) {
     const std::lock_guard lock(m_Mutex);
     if (GetCachePath(m_Name, true).empty()) return web_errors::kCannotMove;
+    // Whoever uses the present package goes on with it, and so does whoever asks for it again meanwhile.
+    const std::string folder = GetFolder(key);
+    if (IsFileOrDirectoryInUse(folder)) return nullptr;
     if (!CanFreeSpace(size)) return web_errors::kCacheIsFull;
 
     // The present package steps aside, so that it can come back if the new one does not get in.
-    const std::string folder = GetFolder(key);
     const std::string aside = temporaryFolder + ".old";
     const bool replaces = IsDirectoryCreated(folder);
     if (replaces && !Rename(folder, aside)) return web_errors::kCannotRemoveOld;

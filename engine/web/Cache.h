@@ -34,7 +34,8 @@ public:
     std::string GetFolder(const DownloadKey& key) const;
 
     /// Makes a complete temporary folder the package of `key`, in place of the present one and of as many old ones as
-    /// it needs room for. Answers the error, or null.
+    /// it needs room for. While the present one is in use it stays, and the new one is not needed. Answers the error,
+    /// or null.
     const char* MoveIn(const std::string& temporaryFolder, const DownloadKey& key, uint64_t size);
 
     /// Registers a complete folder, or deletes it if it has expired.

@@ -12,6 +12,8 @@
 
 namespace vexil {
 
+constexpr const char* kTemporaryFolderName = "Temp";
+
 GUID NewGUID() {
     std::random_device random;
     GUID guid;
@@ -33,7 +35,19 @@ std::string GetCachePath(const std::string& subPath, bool create) {
 }
 
 std::string NewTemporaryCacheFolder() {
-    return GetCachePath(AppendPathName("Temp", GUIDToString(NewGUID())), true);
+    return GetCachePath(AppendPathName(kTemporaryFolderName, GUIDToString(NewGUID())), true);
+}
+
+void RemoveAbandonedDownloads() {
+    const std::string path = GetCachePath(kTemporaryFolderName, false);
+    std::set<std::string> folders;
+    if (!path.empty()) GetFolderContentsAtPath(path, folders);
+    for (const std::string& folder : folders) {
+        // A new one is empty, until its writer has put a lock there.
+        std::set<std::string> files;
+        GetFolderContentsAtPath(folder, files);
+        if (!files.empty() && !IsFileOrDirectoryInUse(folder)) DeleteFileOrDirectory(folder);
+    }
 }
 
 bool IsCacheFileName(const std::string& name) {

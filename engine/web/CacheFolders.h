@@ -24,6 +24,8 @@ std::string GUIDToString(const GUID& guid);
 std::string GetCachePath(const std::string& subPath, bool create);
 /// A new, empty folder for a package that is being written; empty on failure.
 std::string NewTemporaryCacheFolder();
+/// Deletes the temporary folders of processes that ended while they were writing.
+void RemoveAbandonedDownloads();
 
 /// Whether a package may name a file so: it stays inside the folder, and the information file can list it.
 bool IsCacheFileName(const std::string& name);

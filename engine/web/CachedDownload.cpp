@@ -5,35 +5,46 @@
 
 namespace vexil {
 
+namespace {
+
+std::map<std::string, std::weak_ptr<CachedDownload>> gDownloadsInUse;  ///< By folder.
+
+}  // namespace
+
 std::shared_ptr<CachedDownload> CachedDownload::Open(const DownloadKey& key) {
+    std::erase_if(gDownloadsInUse, [](const auto& entry) { return entry.second.expired(); });
     std::vector caches = GetCachingManager().furtherCaches;
     caches.insert(caches.begin(), GetCachingManager().currentCache);
     for (const std::shared_ptr<Cache>& cache : caches) {
         const std::string folder = cache ? cache->GetFolder(key) : std::string();
+        if (const auto shared = gDownloadsInUse.find(folder); shared != gDownloadsInUse.end()) {
+            return shared->second.lock();
+        }
         if (std::optional info = folder.empty() ? std::nullopt : ReadCacheInfoFile(folder)) {
-            return std::shared_ptr<CachedDownload>(new CachedDownload(folder, std::move(*info)));
+            std::shared_ptr<CachedDownload> download(new CachedDownload(std::move(*info)));
+            if (!download->Use(folder)) return nullptr;
+            gDownloadsInUse[folder] = download;
+            return download;
         }
     }
     return nullptr;
 }
 
-CachedDownload::CachedDownload(const std::string& folder, CacheInfo info) : m_Info(std::move(info)) {
+bool CachedDownload::Use(const std::string& folder) {
     if (m_InfoFile.Open(AppendPathName(folder, kCacheInfoFileName), File::Mode::kRead)) {
         m_InfoFile.Lock(File::LockMode::kShared, /*block=*/true);
     }
-
-    PersistentManager& persistent = AccessPersistentManager();
-    for (const std::string& name : m_Info.files) {
-        if (!IsCacheFileName(name) || persistent.IsFileOpen(name)) continue;
-        if (persistent.SetPathRemap(name, AppendPathName(folder, name))) m_OpenFiles.push_back(name);
+    std::vector<std::string> names = m_Info.files;
+    std::erase_if(names, [](const std::string& name) { return !IsCacheFileName(name); });
+    if (!AddFiles(names)) return false;
+    for (const auto& [name, path] : GetPaths()) {
+        AccessPersistentManager().SetPathRemap(path, AppendPathName(folder, name));
     }
+    return true;
 }
 
 CachedDownload::~CachedDownload() {
-    if (PersistentManager* persistent = FindPersistentManager()) {
-        for (const std::string& name : m_OpenFiles) persistent->SetPathRemap(name, {});
-    }
-    CloseFiles();
+    RemoveFiles();
 }
 
 }  // namespace vexil

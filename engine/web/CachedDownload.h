@@ -10,14 +10,16 @@ namespace vexil {
 /// A package of the download cache in use. The cache does not delete it to make room meanwhile.
 class CachedDownload final : public PackageSource {
 public:
-    /// Null unless one of the caches holds the package.
+    /// Null unless one of the caches holds the package. All who use it at the same time share it.
     static std::shared_ptr<CachedDownload> Open(const DownloadKey& key);
     ~CachedDownload() override;
 
     const CacheInfo& GetInfo() const { return m_Info; }
 
 private:
-    CachedDownload(const std::string& folder, CacheInfo info);
+    explicit CachedDownload(CacheInfo info) : m_Info(std::move(info)) {}
+
+    bool Use(const std::string& folder);
 
     CacheInfo m_Info;
     File m_InfoFile;  ///< Holds the lock that marks the folder as in use.

@@ -12,6 +12,11 @@ namespace {
 
 constexpr size_t kOutputBufferSize = 262144;
 
+// Real packages shrink to a tenth or so. What unpacks to more than this is made to fill the memory.
+constexpr size_t kLargestBody = size_t{1} << 30;
+constexpr size_t kUncheckedSize = size_t{32} << 20;
+constexpr size_t kMostExpansion = 200;
+
 #pragma pack(push, 1)
 /// Little-endian, as is the host.
 struct LzmaHeader {
@@ -43,6 +48,7 @@ bool CompressedFileStream::StartDecoder(std::span<const uint8_t> bytes) {
     LzmaHeader header;
     if (bytes.size() < sizeof header) return false;
     std::memcpy(&header, bytes.data(), sizeof header);
+    if (header.totalSize > kLargestBody) return Fail(web_errors::kTooLarge), false;
     header.totalSizeHigh = 0;
     // No match reaches further back than the body is long, whatever the header asks for.
     if (header.dictionarySize > header.totalSize) header.dictionarySize = header.totalSize;
@@ -65,6 +71,8 @@ void CompressedFileStream::Feed(std::span<const uint8_t> bytes) {
         bytes = bytes.subspan(sizeof(LzmaHeader));
     }
 
+    m_CompressedSize += bytes.size();
+    const size_t limit = kUncheckedSize + kMostExpansion * m_CompressedSize;
     lzma_stream& stream = m_Decoder->stream;
     stream.next_in = bytes.data();
     stream.avail_in = bytes.size();
@@ -80,6 +88,7 @@ void CompressedFileStream::Feed(std::span<const uint8_t> bytes) {
         if (const size_t produced = room - stream.avail_out) {
             WriteDecompressed({m_Decoder->output, produced});
             if (!m_Error) m_DecompressedSize += produced;
+            if (m_DecompressedSize > limit) return Fail(web_errors::kTooLarge);
         }
         mayHaveMore = stream.avail_out == 0;
     }

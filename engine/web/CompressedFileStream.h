@@ -39,6 +39,7 @@ private:
     bool StartDecoder(std::span<const uint8_t> header);
 
     std::unique_ptr<Decoder> m_Decoder;
+    size_t m_CompressedSize = 0;  ///< So far.
     std::atomic<size_t> m_TotalSize = 0;
     std::atomic<size_t> m_DecompressedSize = 0;
     std::atomic<const char*> m_Error = nullptr;

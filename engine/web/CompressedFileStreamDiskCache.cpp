@@ -5,6 +5,7 @@
 #include "base/FileSystem.h"
 #include "base/Log.h"
 #include "base/text/PathNames.h"
+#include "engine/assets/PersistentManager.h"
 #include "engine/web/CacheFolders.h"
 #include "engine/web/WebStreamErrors.h"
 
@@ -13,7 +14,8 @@ namespace vexil {
 CompressedFileStreamDiskCache::CompressedFileStreamDiskCache(DownloadKey key)
     : m_Key(std::move(key)), m_Cache(GetCachingManager().currentCache) {
     if (m_Cache) m_Folder = NewTemporaryCacheFolder();
-    if (m_Folder.empty() || !m_LockFile.Open(AppendPathName(m_Folder, kCacheLockFileName), File::Mode::kWrite)) {
+    if (m_Folder.empty() || !m_LockFile.Open(AppendPathName(m_Folder, kCacheLockFileName), File::Mode::kWrite) ||
+        !m_LockFile.Lock(File::LockMode::kExclusive, /*block=*/false)) {
         Fail(web_errors::kCannotWriteFile);
     }
 }
@@ -25,6 +27,7 @@ CompressedFileStreamDiskCache::~CompressedFileStreamDiskCache() {
 void CompressedFileStreamDiskCache::BeginFiles(std::span<const uint8_t> firstBytes) {
     m_Directory = ReadDirectory(firstBytes, GetTotalSize());
     if (!m_Directory) return Fail(web_errors::kBadDirectory);
+    if (!FindNameOfGameFile(GetFileNames(*m_Directory)).empty()) return Fail(web_errors::kTakenName);
 
     // Files may overlap, and so take more room than the body.
     uint64_t sizeOfFiles = 0;
@@ -59,15 +62,16 @@ void CompressedFileStreamDiskCache::WriteDecompressed(std::span<const uint8_t> b
 
 void CompressedFileStreamDiskCache::Complete() {
     if (!m_Directory) return Fail(web_errors::kBadDirectory);
-    std::vector<std::string> names;
-    for (const auto& [name, file] : *m_Directory) names.push_back(name);
-    const size_t infoSize = WriteCacheInfoFile(m_Folder, names);
+    const size_t infoSize = WriteCacheInfoFile(m_Folder, GetFileNames(*m_Directory));
     if (infoSize == 0) return Fail(web_errors::kCannotWriteInfo);
 
+    const char* error = m_Cache->MoveIn(m_Folder, m_Key, m_BytesWritten + infoSize);
+    if (error) return Fail(error);
+    // Held until now, or another instance could take the folder for an abandoned one.
+    const std::string folder = m_Cache->GetFolder(m_Key);
+    DeleteFileOrDirectory(AppendPathName(folder, kCacheLockFileName));
     m_LockFile.Close();
-    DeleteFileOrDirectory(AppendPathName(m_Folder, kCacheLockFileName));
-    if (const char* error = m_Cache->MoveIn(m_Folder, m_Key, m_BytesWritten + infoSize)) return Fail(error);
-    PrintConsole("%s cached to %s\n", m_Key.name.c_str(), m_Cache->GetFolder(m_Key).c_str());
+    PrintConsole("%s cached to %s\n", m_Key.name.c_str(), folder.c_str());
 }
 
 }  // namespace vexil

@@ -43,9 +43,7 @@ void CompressedFileStreamMemory::Complete() {
 std::optional<PackageDirectory> CompressedFileStreamMemory::ParseDirectory() const {
     const size_t size = GetDecompressedSize();
     if (size == 0) return std::nullopt;
-    std::optional directory = ReadDirectory({m_Blocks.front(), std::min(size, kBlockSize)}, GetTotalSize());
-    if (directory) std::erase_if(*directory, [&](const auto& entry) { return entry.second.end > size; });
-    return directory;
+    return ReadDirectory({m_Blocks.front(), std::min(size, kBlockSize)}, GetTotalSize());
 }
 
 std::span<const uint8_t* const> CompressedFileStreamMemory::GetBlocks(const PackageFile& file) const {

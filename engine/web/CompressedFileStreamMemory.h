@@ -12,7 +12,8 @@ class CompressedFileStreamMemory final : public CompressedFileStream {
 public:
     ~CompressedFileStreamMemory() override;
 
-    /// The files that are complete by now. Nothing while the directory is not, or if it is damaged. Any thread.
+    /// All files, also those still to come. Nothing while the directory is not complete, or if it is damaged. Any
+    /// thread.
     std::optional<PackageDirectory> ParseDirectory() const;
 
     /// The blocks from the start of the body to the end of a complete file.

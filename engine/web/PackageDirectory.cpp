@@ -18,4 +18,10 @@ std::optional<PackageDirectory> ReadDirectory(std::span<const uint8_t> bytes, si
     return cursor.Overran() ? std::nullopt : std::optional(std::move(directory));
 }
 
+std::vector<std::string> GetFileNames(const PackageDirectory& directory) {
+    std::vector<std::string> names;
+    for (const auto& [name, file] : directory) names.push_back(name);
+    return names;
+}
+
 }  // namespace vexil

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 namespace vexil {
 
@@ -15,6 +16,8 @@ struct PackageFile {
 };
 
 using PackageDirectory = std::map<std::string, PackageFile>;
+
+std::vector<std::string> GetFileNames(const PackageDirectory& directory);
 
 /// Reads the directory from the first bytes of a body. Nothing if they run out, or if a file passes `totalSize`.
 std::optional<PackageDirectory> ReadDirectory(std::span<const uint8_t> bytes, size_t totalSize);

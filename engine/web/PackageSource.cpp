@@ -1,5 +1,6 @@
 #include "engine/web/PackageSource.h"
 
+#include "base/Log.h"
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/PersistentManager.h"
 
@@ -19,20 +20,29 @@ PPtr<AssetBundle> FindBundleInFile(const std::string& path) {
 
 }  // namespace
 
-void PackageSource::CloseFiles() const {
+bool PackageSource::AddFiles(const std::vector<std::string>& names) {
+    const std::vector<std::string> paths = AccessPersistentManager().AddDownload(names);
+    for (size_t i = 0; i < paths.size(); ++i) m_Paths[names[i]] = paths[i];
+    return paths.size() == names.size();
+}
+
+void PackageSource::RemoveFiles() const {
     PersistentManager* persistent = FindPersistentManager();
     if (!persistent) return;
-    for (const std::string& path : m_OpenFiles) persistent->CloseFile(path);
+    std::vector<std::string> paths;
+    for (const auto& [name, path] : m_Paths) paths.push_back(path);
+    persistent->RemoveDownload(paths);
 }
 
 AssetBundle* LoadAssetBundle(std::shared_ptr<const PackageSource> package) {
     if (!package) return nullptr;
-    for (const std::string& path : package->GetOpenFiles()) {
+    for (const auto& [name, path] : package->GetPaths()) {
         if (AssetBundle* bundle = FindBundleInFile(path).Dereference()) {
             bundle->m_Download = std::move(package);
             return bundle;
         }
     }
+    LogError("The package holds no asset bundle that can be loaded.");
     return nullptr;
 }
 

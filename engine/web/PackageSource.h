@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -8,23 +9,26 @@ namespace vexil {
 
 class AssetBundle;
 
-/// A download whose files the persistent manager can read under their names, for as long as it lives. It must end on
-/// the main thread.
+/// A download whose files the persistent manager can read for as long as it lives. It must end on the main thread.
 class PackageSource {
 public:
     virtual ~PackageSource() = default;
 
-    /// Leaves out those whose names were taken by a file that was open already.
-    const std::vector<std::string>& GetOpenFiles() const { return m_OpenFiles; }
+    /// The paths in the persistent manager, by name in the package.
+    const std::map<std::string, std::string>& GetPaths() const { return m_Paths; }
 
 protected:
+    /// Gives the package its place in the persistent manager. False, with an error, if a name is one of the game's.
+    bool AddFiles(const std::vector<std::string>& names);
     /// For the destructor of a subclass, before the bytes go.
-    void CloseFiles() const;
+    void RemoveFiles() const;
 
-    std::vector<std::string> m_OpenFiles;
+private:
+    std::map<std::string, std::string> m_Paths;
 };
 
-/// Loads the bundle among the files of a package, which keeps the package from then on. Null if there is none.
+/// Loads the bundle among the files of a package, which keeps the package from then on. Null, with an error,
+/// if there is none.
 AssetBundle* LoadAssetBundle(std::shared_ptr<const PackageSource> package);
 
 }  // namespace vexil

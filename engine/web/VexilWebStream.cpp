@@ -37,7 +37,7 @@ VexilWebStream::VexilWebStream(const Options& options) : m_OpensFiles(options.op
 VexilWebStream::~VexilWebStream() {
     Abort();
     m_Thread.WaitForExit();
-    CloseFiles();
+    RemoveFiles();
 }
 
 void VexilWebStream::AppendData(std::span<const uint8_t> bytes, bool isLast) {
@@ -91,11 +91,15 @@ bool VexilWebStream::OpenCompleteFiles() {
 
     PersistentManager& persistent = AccessPersistentManager();
     const auto lock = persistent.Lock();
+    if (GetPaths().empty() && !AddFiles(GetFileNames(*directory))) {
+        m_Decompressor->Fail(web_errors::kTakenName);
+        return false;
+    }
+    const size_t size = m_Memory->GetDecompressedSize();
     for (const auto& [name, file] : *directory) {
-        if (persistent.IsFileOpen(name)) continue;
-        if (persistent.OpenSerializedFileFromCache(name, m_Memory->GetBlocks(file), file.end, file.start)) {
-            m_OpenFiles.push_back(name);
-        }
+        const std::string& path = GetPaths().at(name);
+        if (file.end > size || persistent.IsFileOpen(path)) continue;
+        persistent.OpenSerializedFileFromCache(path, m_Memory->GetBlocks(file), file.end, file.start);
     }
     return true;
 }
@@ -107,8 +111,12 @@ bool VexilWebStream::PublishLevels() {
     if (!m_HasHeader) return true;
 
     const size_t complete = CountCompleteLevels();
-    if (complete > m_LevelsAvailable && (m_Memory ? OpenCompleteFiles() : isDone)) m_LevelsAvailable = complete;
-    return m_LevelsAvailable < m_Header.levels.size();
+    const bool hasNews = isDone || (m_Memory && complete > m_LevelsAvailable);
+    if (hasNews && (!m_Memory || OpenCompleteFiles())) {
+        m_LevelsAvailable = complete;
+        m_IsPublished = isDone;
+    }
+    return !m_IsPublished;
 }
 
 void UpdateWebStreams() {

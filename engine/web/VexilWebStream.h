@@ -35,7 +35,7 @@ public:
     /// Whether those are as many as the package needs to start.
     bool IsReady() const { return m_HasHeader && m_LevelsAvailable >= m_Header.levelsNeeded; }
     /// Whether all has been decompressed and published.
-    bool IsComplete() const { return IsDone() && !GetError() && m_LevelsAvailable == m_Header.levels.size(); }
+    bool IsComplete() const { return m_IsPublished && !GetError(); }
     /// Whether the thread has ended, with the whole body or with an error.
     bool IsDone() const { return m_IsDone; }
     /// Null while all is well.
@@ -55,13 +55,14 @@ private:
     /// False once there is nothing more to publish.
     bool PublishLevels();
     size_t CountCompleteLevels() const;
-    /// False while the directory cannot be read.
+    /// False while the directory cannot be read, or if the files are refused.
     bool OpenCompleteFiles();
 
     std::unique_ptr<CompressedFileStream> m_Decompressor;
     CompressedFileStreamMemory* m_Memory = nullptr;  ///< The same, unless it writes to the cache.
     bool m_OpensFiles;
     size_t m_LevelsAvailable = 0;
+    bool m_IsPublished = false;  ///< All of it, with what belongs to no level.
 
     BlockQueue m_Input;
     Thread m_Thread;

@@ -10,6 +10,8 @@ namespace vexil {
 /// The uncompressed start of a package.
 struct WebStreamHeader {
     static constexpr uint8_t kSignature[] = "VexilWeb";
+    /// A header that goes on for longer is invalid.
+    static constexpr size_t kLongestSize = 131072;
     enum class ParseResult { kParsed = 0, kIncomplete = 1, kInvalid = 2 };
 
     /// How many bytes of the body it takes until a level is complete.

@@ -34,9 +34,30 @@ bool SerializedFileTable::SetPathRemap(const std::string& path, const std::strin
     return m_PathRemaps.emplace(ToLowerString(path), target).second;
 }
 
+std::string SerializedFileTable::AddDownload(std::span<const std::string> names) {
+    std::string prefix;
+    const auto isTaken = [&](const std::string& name) {
+        const std::optional<FileIndex> index = FindPathName(prefix + name);
+        return index && GetSlot(*index).downloadPrefix;
+    };
+    for (int number = 2; std::ranges::any_of(names, isTaken); ++number) prefix = Format("download %d/", number);
+    for (const std::string& name : names) GetSlot(InsertPathName(prefix + name)).downloadPrefix = prefix;
+    return prefix;
+}
+
+void SerializedFileTable::RemoveDownloadedFile(const std::string& path) {
+    const std::optional<FileIndex> index = FindPathName(path);
+    if (!index) return;
+    Close(*index);
+    SetPathRemap(path, {});
+    // Objects that outlive the download keep their numbers, which a later file of that name must not share.
+    m_Indices.erase(ToLowerString(path));
+    GetSlot(*index) = {};
+}
+
 SerializedFile* SerializedFileTable::OpenSerializedFile(FileIndex index) {
     Slot& slot = GetSlot(index);
-    if (slot.file) return slot.file.get();
+    if (slot.file || slot.path.empty()) return slot.file.get();
 
     const std::string lowerPath = ToLowerString(slot.path);
     const auto remap = m_PathRemaps.find(lowerPath);
@@ -61,8 +82,17 @@ void SerializedFileTable::Attach(FileIndex index, std::unique_ptr<SerializedFile
     for (const FileIdentifier& external : slot.file->GetExternalRefs()) {
         // A download may refer to the game's data and to other downloads, never to the rest of the disk.
         const bool isRefused = mayBeDownload && LeavesDataFolder(external.pathName);
-        slot.referredFiles.push_back(isRefused ? std::nullopt : std::optional(InsertPathName(external.pathName)));
+        slot.referredFiles.push_back(isRefused ? std::nullopt
+                                               : std::optional(FindReferredFile(slot, external.pathName)));
     }
+}
+
+FileIndex SerializedFileTable::FindReferredFile(const Slot& referrer, const std::string& name) {
+    if (referrer.downloadPrefix) {
+        const std::optional<FileIndex> sibling = FindPathName(*referrer.downloadPrefix + name);
+        if (sibling && GetSlot(*sibling).downloadPrefix == referrer.downloadPrefix) return *sibling;
+    }
+    return InsertPathName(name);
 }
 
 void SerializedFileTable::Close(FileIndex index) {

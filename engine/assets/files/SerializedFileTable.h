@@ -26,6 +26,13 @@ public:
     /// Answers whether anything changed.
     bool SetPathRemap(const std::string& path, const std::string& target);
 
+    /// Takes in the files of a download, which find each other before any other file. Answers what their paths start
+    /// with: nothing, unless another download has one of the names.
+    std::string AddDownload(std::span<const std::string> names);
+
+    /// Closes a download's file for good. Its path is free for another, and no object of it can be read again.
+    void RemoveDownloadedFile(const std::string& path);
+
     /// Null if the file is missing or cannot be read. One that cannot is logged, and not tried again until it is
     /// closed.
     SerializedFile* OpenSerializedFile(FileIndex index);
@@ -54,7 +61,10 @@ private:
         std::unique_ptr<SerializedFile> file{};
         std::vector<std::optional<FileIndex>> referredFiles{};  ///< By file ID; 0 is the file itself.
         std::string unreadablePath{};                           ///< The file on disk that failed to open.
+        std::optional<std::string> downloadPrefix{};            ///< What `AddDownload` answered, if it is of one.
     };
+
+    FileIndex FindReferredFile(const Slot& referrer, const std::string& name);
 
     Slot& GetSlot(FileIndex index) { return m_Slots[static_cast<size_t>(index)]; }
     const Slot& GetSlot(FileIndex index) const { return m_Slots[static_cast<size_t>(index)]; }

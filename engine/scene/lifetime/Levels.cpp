@@ -11,20 +11,20 @@ namespace {
 
 LevelState gLevelState;
 
-std::string GetDownloadedLevelPath(const std::string& levelName) {
-    return "BuildPlayer-" + levelName;
+/// Empty if there is none.
+std::string FindDownloadedLevel(const std::string& levelName) {
+    return AccessPersistentManager().FindStreamedFile("BuildPlayer-" + levelName);
 }
 
 }  // namespace
 
 bool BuildPlayerFileExists(const std::string& levelName) {
-    return AccessPersistentManager().IsStreamLoaded(GetDownloadedLevelPath(levelName));
+    return !FindDownloadedLevel(levelName).empty();
 }
 
 std::optional<LevelPaths> GetLevelPathsToLoad(const std::string& name, int index) {
     if (index == kNoLevelIndex) {
-        if (BuildPlayerFileExists(name)) {
-            const std::string path = GetDownloadedLevelPath(name);
+        if (const std::string path = FindDownloadedLevel(name); !path.empty()) {
             return LevelPaths{path, path + ".sharedAssets", kNoLevelIndex};
         }
         index = GetBuildSettings().GetLevelIndex(name);

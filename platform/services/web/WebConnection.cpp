@@ -15,6 +15,8 @@ namespace {
 constexpr long kUnauthorized = 401;
 constexpr long kMostRedirects = 16;
 constexpr long kReceiveBufferSize = 256 * 1024;
+/// After so much the rest waits for the next frame, however fast the server.
+constexpr size_t kTurnBudget = 1024 * 1024;
 
 }  // namespace
 
@@ -74,6 +76,12 @@ bool WebConnection::AcceptResponse() {
 size_t WebConnection::Receive(char* bytes, size_t, size_t count, void* connection) {
     auto& self = *static_cast<WebConnection*>(connection);
     if (!self.AcceptResponse()) return CURL_WRITEFUNC_ERROR;
+    // A file, which has no status, cannot pause.
+    if (self.m_BytesThisTurn >= kTurnBudget && self.m_Status != 0) {
+        self.m_IsPaused = true;
+        return CURL_WRITEFUNC_PAUSE;
+    }
+    self.m_BytesThisTurn += count;
     try {
         self.m_Delegate.DidReceiveData({reinterpret_cast<const uint8_t*>(bytes), count});
     } catch (const std::bad_alloc&) {
@@ -93,6 +101,11 @@ size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* c
 
 void WebConnection::Poll() {
     if (m_Delegate.finished) return;
+    m_BytesThisTurn = 0;
+    if (std::exchange(m_IsPaused, false)) {
+        const CURLcode result = curl_easy_pause(m_Transfer, CURLPAUSE_CONT);
+        if (result != CURLE_OK && !m_Delegate.aborted) return End(curl_easy_strerror(result));
+    }
     int count = 0;
     if (!m_Driver || curl_multi_perform(m_Driver, &count) != CURLM_OK) return End("The request could not be made.");
     if (m_Delegate.aborted) return End("The request was cancelled.");

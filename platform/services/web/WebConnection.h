@@ -37,6 +37,8 @@ private:
     void* m_Transfer = nullptr;  ///< libcurl's easy handle.
     void* m_Driver = nullptr;    ///< Its multi handle.
     double m_LastProgressTime;
+    size_t m_BytesThisTurn = 0;
+    bool m_IsPaused = false;  ///< Until the next turn.
     std::string m_ResponseURL;
     long m_Status = 0;
     bool m_IsWithinHead = false;  ///< A status line has come, and not yet the empty line after it.

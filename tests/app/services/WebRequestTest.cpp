@@ -39,17 +39,29 @@ std::string Fetch(const std::string& url) {
 }
 
 /// A bundle whose main asset is a text in a second file.
-std::string PackBundle() {
+std::string PackBundle(const std::string& name = "greeting", bool hasLevel = true) {
     TestPackage package;
     const TestBundle scratch([&](BundleAuthor& author) {
         TextAsset& text = author.Add<TextAsset>("CAB-texts");
-        text.SetName("greeting");
+        text.SetName(name);
         author.Add<AssetBundle>("CAB-main").m_MainAsset.asset = &text;
         package.AddFile("noise", TestPackage::MakeNoise(300000));
         for (const char* file : {"CAB-main", "CAB-texts"}) package.AddFile(file, author.writer.ToBytes(file));
     });
-    return ToText(package.EndLevel().Pack());
+    package.levelsNeeded = hasLevel;
+    return ToText(hasLevel ? package.EndLevel().Pack() : package.Pack());
 }
+
+/// Waits for a request and answers its bundle.
+AssetBundle* LoadBundle(ScriptedApp& app, const iPhoneWWW& request) {
+    EXPECT_TRUE(WaitUntil([&] { return app.GetController().Repaint(), request.IsDone(); }));
+    return request.LoadAssetBundle();
+}
+
+struct WebCache {
+    WebCache() { GetCachingManager().currentCache = std::make_shared<Cache>("Shared", 1 << 24, 1000); }
+    ~WebCache() { GetCachingManager() = {}; }
+};
 
 TEST(WebRequest, ABundleComesInChunksAndKeepsItsDownloadInMemoryOrInTheCache) {
     const std::string package = PackBundle();
@@ -83,6 +95,83 @@ TEST(WebRequest, ABundleComesInChunksAndKeepsItsDownloadInMemoryOrInTheCache) {
         EXPECT_FALSE(AccessPersistentManager().IsFileOpen("CAB-texts"));
     }
     GetCachingManager() = {};
+}
+
+TEST(WebRequest, PackagesWhoseFilesShareTheirNamesAreKeptApart) {
+    const std::map<std::string, std::string> packages{{"one", PackBundle("one")}, {"two", PackBundle("two")}};
+    const TestServer server([&](Client& client) { client.Respond(packages.at(client.ReadRequest().substr(5, 3))); });
+    ScriptedApp app;
+    const WebCache cache;
+
+    // What a dropped bundle leaves behind must not show up in a later one.
+    for (const auto& [isCached, names] : {std::pair{false, std::array{"one", "two", "one"}},
+                                          {false, {"two", "one", "two"}},
+                                          {true, {"one", "two", "one"}},
+                                          {true, {"two", "one", "two"}}}) {
+        std::set<AssetBundle*> bundles;
+        for (const char* name : names) {
+            const std::optional key = isCached ? std::optional(DownloadKey{name, 1}) : std::nullopt;
+            AssetBundle* bundle = LoadBundle(app, iPhoneWWW(server.GetURL("/") + name, {.cacheKey = key}));
+            ASSERT_NE(bundle, nullptr) << name << app.log.Text();
+            const Object* text = bundle->m_MainAsset.asset.Dereference();
+            ASSERT_NE(text, nullptr) << name;
+            EXPECT_EQ(text->GetName(), name);
+            bundles.insert(bundle);
+        }
+        for (AssetBundle* bundle : bundles) Object::DeleteWithAllocator(bundle);
+    }
+}
+
+TEST(WebRequest, APackageCannotStandInForTheGamesOwnFiles) {
+    std::map<std::string, std::string> packages;
+    for (const std::string name : {"mainData", "MAINDATA", "library/vexil default resources"}) {
+        const std::string path = "/" + std::to_string(packages.size());
+        packages[path] = ToText(TestPackage().AddFile("a", {1}).AddFile(name, {1}).EndLevel().Pack());
+    }
+    const TestServer server([&](Client& client) { client.Respond(packages.at(client.ReadRequest().substr(4, 2))); });
+    const ScriptedApp app;
+    const WebCache cache;
+    for (const auto& [path, package] : packages) {
+        for (const std::optional<DownloadKey>& key : {std::optional<DownloadKey>(), std::optional(DownloadKey{"p"})}) {
+            const iPhoneWWW request(server.GetURL(path), {.cacheKey = key});
+            ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), UpdateWebStreams(), request.IsDone(); }));
+            EXPECT_THAT(request.GetError(), HasSubstr("the game's own files")) << path;
+        }
+    }
+}
+
+TEST(WebRequest, APackageWithoutLevelsHasItsBundle) {
+    const std::string package = PackBundle("greeting", /*hasLevel=*/false);
+    const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(package); });
+    ScriptedApp app;
+    const AssetBundle* bundle = LoadBundle(app, iPhoneWWW(server.GetURL()));
+    ASSERT_NE(bundle, nullptr);
+    EXPECT_NE(bundle->m_MainAsset.asset.Dereference(), nullptr);
+}
+
+TEST(WebRequest, ATextThatNeverEndsIsNoPackage) {
+    const std::string text = std::string("VexilWeb\0\0\0\0\2", 13) + std::string(200000, 'a');
+    const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(text); });
+    EXPECT_EQ(Fetch(server.GetURL()), text);
+}
+
+TEST(WebRequest, AFastServerGetsItsShareOfAFrame) {
+    const std::string body(40 << 20, 'a');
+    const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(body); });
+    const WebDownload download(server.GetURL());
+    size_t largestShare = 0;
+    ASSERT_TRUE(WaitUntil([&] {
+        const size_t before = download.received.data.size();
+        RunLoopSource::PollAll();
+        largestShare = std::max(largestShare, download.received.data.size() - before);
+        return download.received.finished;
+    }));
+    EXPECT_EQ(download.received.error, "");
+    EXPECT_EQ(ToText(download.received.data), body);
+    EXPECT_LE(largestShare, 2u << 20);
+
+    const TemporaryFolder folder;
+    EXPECT_EQ(Fetch("file://" + folder.Write("file", body)), body) << "a file cannot wait";
 }
 
 TEST(WebRequest, AClipSoundsOnceItsDownloadIsComplete) {

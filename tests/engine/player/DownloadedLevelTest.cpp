@@ -63,6 +63,25 @@ TEST_F(DownloadedLevelTest, TheFirstLevelPlaysWhileTheRestStillArrives) {
     EXPECT_FALSE(BuildPlayerFileExists("Cave"));
 }
 
+TEST_F(DownloadedLevelTest, ALevelStaysForAsLongAsOnePackageHasIt) {
+    const TestPackage::Bytes package = PackTwoLevels();
+    ASSERT_TRUE(Start());
+    std::vector<std::shared_ptr<VexilWebStream>> streams;
+    for (int i = 0; i < 3; ++i) {
+        streams.push_back(VexilWebStream::Create({}));
+        streams.back()->AppendData(package, true);
+        ASSERT_TRUE(WaitUntil([&] { return RunFrame(), streams.back()->IsComplete(); }));
+    }
+    for (const int dropped : {0, 1, 0}) {
+        LoadLevel("Cave", kNoLevelIndex, LevelLoadMode::kSingle, true);
+        RunFrame();
+        ASSERT_NE(GameObject::Find("Cave"), nullptr) << m_Log.Text();
+        EXPECT_NE(FindProbe("Cave").target.Dereference(), nullptr);
+        streams.erase(streams.begin() + dropped);
+    }
+    EXPECT_FALSE(BuildPlayerFileExists("Cave"));
+}
+
 TEST_F(DownloadedLevelTest, AStreamMayOutliveThePlayer) {
     const TestPackage::Bytes package = PackTwoLevels();
     ASSERT_TRUE(Start());

@@ -106,6 +106,37 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
     EXPECT_THAT(leftOver, ElementsAre());
 }
 
+TEST_F(CacheTest, WhatAKilledGameLeftOfADownloadGoesWithTheNextStart) {
+    const Bytes package = PackOneFile(300000);
+    const auto listUnfinished = [] {
+        std::set<std::string> folders;
+        GetFolderContentsAtPath(GetCachePath("Temp", false), folders);
+        return folders.size();
+    };
+    const auto download = [&] {
+        const std::shared_ptr stream = VexilWebStream::Create({.cacheKey = DownloadKey{"pack"}});
+        stream->AppendData(std::span(package).first(200000), false);
+        EXPECT_TRUE(WaitUntil([&] { return stream->GetBytesConsumed() > 100000; }));
+        return stream;
+    };
+    EXPECT_EXIT(
+        {
+            UseCache(1 << 20);
+            const std::shared_ptr unfinished = download();
+            std::raise(SIGKILL);
+        },
+        testing::KilledBySignal(SIGKILL), "");
+    EXPECT_EQ(listUnfinished(), 1u);
+    UseCache(1 << 20);
+    EXPECT_EQ(listUnfinished(), 0u);
+
+    // A second instance leaves alone what is still being written.
+    const std::shared_ptr running = download();
+    Cache("Shared", 1 << 20, kExpiration);
+    running->AppendData(std::span(package).subspan(200000), true);
+    EXPECT_TRUE(WaitUntil([&] { return UpdateWebStreams(), running->IsComplete(); })) << running->GetError();
+}
+
 TEST_F(CacheTest, AnInformationFileCountsOnlyWhenWholeAndRecent) {
     const auto read = [&](const std::string& text) {
         m_UserFolder.Write("pack@3/__info", text);

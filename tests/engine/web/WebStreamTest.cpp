@@ -33,6 +33,23 @@ TEST_F(WebStreamTest, AHeaderIsToldFromOtherBytesAsEarlyAsCanBe) {
     EXPECT_EQ(header.Parse(Bytes{'V', 'e', 'r'}), kInvalid);
     package.levelsNeeded = 3;
     EXPECT_EQ(header.Parse(package.Pack()), kInvalid);
+
+    Bytes endless(bytes.begin(), bytes.begin() + 13);
+    endless.resize(BlockQueue::kBlockSize - 1, 'a');
+    EXPECT_EQ(header.Parse(endless), kIncomplete);
+    endless.push_back('a');
+    EXPECT_EQ(header.Parse(endless), kInvalid);
+}
+
+TEST_F(WebStreamTest, ASmallPackageCannotFillTheMemory) {
+    // Zeros pack 7000 to 1, and the header may announce any size.
+    const Bytes package = TestPackage().AddFile("zeros", Bytes(48 << 20)).EndLevel().Pack();
+    EXPECT_LT(package.size(), 50000u);
+    EXPECT_STREQ(Unpack(package)->GetError(), web_errors::kTooLarge);
+
+    Bytes announced = MakeTwoLevels().Pack();
+    announced.at(TestPackage::kHeaderSize + 8) = 0xFF;  // The highest byte of the body's size.
+    EXPECT_STREQ(Unpack(announced)->GetError(), web_errors::kTooLarge);
 }
 
 TEST_F(WebStreamTest, BytesCrossToTheThreadInWholeBlocks) {
