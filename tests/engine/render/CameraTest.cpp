@@ -218,6 +218,9 @@ TEST_F(Cameras, AFilterThatDrawsNothingChangesNothing) {
             EXPECT_EQ(PicturePixel(rect.x + 1, rect.GetYMax() + 2), kBlue);
         }
     }
+    Watch(camera).on["OnPostRender"] = [&] { DestroyObjectWithChecks(camera.GetGameObject()); };
+    engine.RunFrames();
+    EXPECT_EQ(RenderTexture::GetActive(), nullptr) << "whatever follows the cameras is drawn on the screen";
 }
 
 TEST_F(Cameras, ABlitTurnsOverASourceThatIsUpsideDown) {
