@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/collision/LowContactMethod.h"
+#include "physics/foundation/math/Primitives.h"
 
 namespace ph {
 
@@ -13,6 +14,12 @@ public:
     void add(const PhVec3& point, const PhVec3& normal, float separation, uint32_t triangle = 0) {
         callback.addContact({frame.transform(point), frame.rotate(normal), separation, 0, triangle});
         written = true;
+    }
+
+    /// The contact of a ball, or of the cap of a capsule, whose centre is `gap` outside the second shape. It lies on
+    /// the ball: about a point of the ground, into which it has sunk by its skin, a small one would not roll.
+    void addRound(const PhSphere& ball, const PhVec3& normal, float gap, uint32_t triangle = 0) {
+        add(ball.center - normal * ball.radius, normal, gap - ball.radius, triangle);
     }
 
     bool wroteAny() const { return written; }

@@ -65,8 +65,8 @@ public:
         if (distanceSquared >= square(radius) || distanceSquared == 0 || s == 0 || s == 1 || t == 0) return;
         if (!findWayOffWall(field, vertex)) return;
         const PhVec3 corner = PhSegment{top, foot}.pointAt(t);
-        add(corner, (axis.pointAt(s) - corner).unit(), std::sqrt(distanceSquared) - radius,
-            *field.getSolidVertexTriangle(vertex));
+        addRound({axis.pointAt(s), radius}, (axis.pointAt(s) - corner).unit(), std::sqrt(distanceSquared),
+                 *field.getSolidVertexTriangle(vertex));
     }
 
     /// Beside a cliff the edges on top of it are no measure of how deep the solid lies.
@@ -78,10 +78,10 @@ private:
         const float lift = -normal.y * offset;
         const auto exit = lift > sinkDepth ? findShorterExit(field, center, lift, 2 * radius) : std::nullopt;
         if (exit) {
-            add(center, exit->direction, -exit->length - radius, exit->triangle);
+            addRound({center, radius}, exit->direction, -exit->length, exit->triangle);
             isBesideCliff = true;
         } else {
-            add(center, normal, -lift - radius, triangle);
+            addRound({center, radius}, normal, -lift, triangle);
         }
     }
 
@@ -96,7 +96,7 @@ private:
         std::optional<Nearest> end;
         bool touchesSide = false;
         const auto addWall = [&](const PhVec3& offset, float distance, uint32_t triangle) {
-            add(center + offset, -offset / distance, distance - radius, triangle);
+            addRound({center, radius}, -offset / distance, distance, triangle);
         };
         forEachWall(field, field.getRangeUnder(PhSphere{center, radius}.bounds()),
                     [&](uint32_t edge, uint32_t triangle) {
@@ -123,7 +123,7 @@ private:
 
         const float distance = offset.length();
         const PhVec3 normal = chooseNormal(closest.point, offset, distance).unit();
-        add(center - normal * radius, normal, distance - radius, closest.triangle);
+        addRound({center, radius}, normal, distance, closest.triangle);
     }
 
     PhVec3 chooseNormal(const PhVec3& point, const PhVec3& offset, float distance) const {

@@ -67,7 +67,7 @@ public:
             if (isSupported[cap]) continue;
             const std::optional<SunkenPoint> sunken = findSunkenPoint(ends[cap], allowance, triangles, mesh);
             if (!sunken) continue;
-            contacts.add(sunken->wayOut.orig, sunken->wayOut.dir, -sunken->depth - capsule.radius, sunken->triangle);
+            contacts.addRound({ends[cap], capsule.radius}, sunken->wayOut, -sunken->depth, sunken->triangle);
         }
     }
 
@@ -121,7 +121,7 @@ private:
     /// `height` is that of the segment above the point. False when it is too great for a contact.
     bool add(const PhVec3& point, const PhVec3& normal, float height, const NearTriangle& near) {
         if (!(height < capsule.radius)) return false;
-        contacts.add(point, normal, height - capsule.radius, near.index);
+        contacts.addRound({point + normal * height, capsule.radius}, normal, height, near.index);
         return true;
     }
 
@@ -139,8 +139,8 @@ bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriang
     if (!liesWellInside(around, mesh.getTriangle(triangle))) return false;
     const PhPlane plane = ComputeTrianglePlane(mesh.getTriangle(triangle));
     for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
-        const float separation = plane.distance(end) - capsule.radius;
-        if (separation < 0) contacts.add(plane.project(end), plane.normal, separation, triangle);
+        const float height = plane.distance(end);
+        if (height < capsule.radius) contacts.addRound({end, capsule.radius}, plane.normal, height, triangle);
     }
     return true;
 }

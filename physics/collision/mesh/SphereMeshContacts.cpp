@@ -15,15 +15,13 @@ void addAtClosestPoint(const PhSphere& sphere, const NearTriangle& near, Contact
     PhVec3 normal = sphere.center - point;
     const float gap = normal.unitize();
     const bool isUsable = gap >= kMinGapShare * sphere.radius;
-    contacts.add(point, isUsable ? normal : near.shape.unitNormal(), gap - sphere.radius, near.index);
+    contacts.addRound(sphere, isUsable ? normal : near.shape.unitNormal(), gap, near.index);
 }
 
 void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWriter& contacts) {
     const PhRay down{sphere.center, -near.shape.unitNormal()};
     const auto hit = PhIntersectRayWithTriangle(down, near.shape, TriangleSides::kFrontOnly);
-    if (hit && hit->distance < sphere.radius) {
-        contacts.add(down.pointAt(hit->distance), -down.dir, hit->distance - sphere.radius, near.index);
-    }
+    if (hit && hit->distance < sphere.radius) contacts.addRound(sphere, -down.dir, hit->distance, near.index);
 }
 
 }  // namespace
@@ -46,9 +44,8 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
     if (triangles.size() == 1 && liesWellInside(local, triangles[0].shape)) {
         // With nothing else near, even a sphere that has sunk past its centre can be brought back.
         const PhPlane plane = ComputeTrianglePlane(triangles[0].shape);
-        const float separation = plane.distance(local.center) - local.radius;
-        if (separation < 0)
-            contacts.add(local.center - plane.normal * local.radius, plane.normal, separation, triangles[0].index);
+        const float height = plane.distance(local.center);
+        if (height < local.radius) contacts.addRound(local, plane.normal, height, triangles[0].index);
         return contacts.wroteAny();
     }
 
@@ -68,7 +65,7 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
         for (const NearTriangle& near : triangles) addAtClosestPoint(local, near, contacts);
     }
     if (!contacts.wroteAny() && sunken) {
-        contacts.add(sunken->wayOut.orig, sunken->wayOut.dir, -sunken->depth - local.radius, sunken->triangle);
+        contacts.addRound(local, sunken->wayOut, -sunken->depth, sunken->triangle);
     }
     return contacts.wroteAny();
 }

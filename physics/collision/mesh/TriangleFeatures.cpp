@@ -29,7 +29,7 @@ std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
         PhVec3 way = surface - point;
         const float depth = way.unitize();
         if (depth > 0 && dot(way, normal) < kLeastCosine) continue;
-        nearest = SunkenPoint{{surface, depth > 0 ? way : normal}, depth, near.index};
+        nearest = SunkenPoint{depth > 0 ? way : normal, depth, near.index};
         reach = depth;
     }
     return nearest;

@@ -37,7 +37,7 @@ inline float sinkAllowance(float radius, const LowContactMethodContext& context)
 
 /// A point right behind a surface that can only have come through it.
 struct SunkenPoint {
-    PhRay wayOut;  ///< From the surface, along the shortest way out.
+    PhVec3 wayOut;  ///< The direction of the shortest one.
     float depth;
     uint32_t triangle;
 };

@@ -28,11 +28,12 @@ int contactEndsWithSide(const PhCapsule& base, const PhCapsule& other, float sig
         const PhVec3 foot = base.segment.p0 + axis * along;
         const PhVec3 offset = (foot - end) * sign;
         const float reach = base.radius + other.radius;
-        const float separation = offset.length() - reach;
-        if (offset.lengthSquared() <= square(kMinOffsetShare * reach) || separation >= 0) continue;
+        const float length = offset.length();
+        if (length <= kMinOffsetShare * reach || length >= reach) continue;
 
         const PhVec3 normal = offset.unit();
-        callback.addContact({(sign > 0 ? foot : end) - normal * other.radius, normal, separation});
+        const float fromFirst = length * (sign > 0 ? base : other).radius / reach;
+        callback.addContact({(sign > 0 ? foot : end) - normal * fromFirst, normal, length - reach});
         ++count;
     }
     return count;
@@ -72,7 +73,8 @@ int contactBoxEdges(const PhCapsule& capsule, const PhBox& box, const PhVec3& no
         const PhSegment edge = ExtendSegment({corners[from], corners[to]}, kBoxEdgeExtension * capsule.radius);
         const auto hit = LowSweepSegmentAgainstSegment(edge, normal * side, capsule.segment);
         if (hit && hit->distance * side < capsule.radius) {
-            callback.addContact({hit->point, normal, hit->distance * side - capsule.radius});
+            const float separation = hit->distance * side - capsule.radius;
+            callback.addContact({hit->point + normal * separation, normal, separation});
             ++count;
         }
     }
@@ -85,7 +87,7 @@ int contactEndCaps(const PhCapsule& capsule, const PhBox& box, const PhVec3& nor
     for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
         const auto crossing = PhIntersectRayWithBox({box.toLocal(end), down}, box.localBounds());
         if (crossing && crossing->entry < capsule.radius) {
-            callback.addContact({end - normal * crossing->entry, normal, crossing->entry - capsule.radius});
+            callback.addContact({end - normal * capsule.radius, normal, crossing->entry - capsule.radius});
             ++count;
         }
     }
@@ -111,7 +113,8 @@ bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContact
     const PhVec3 offset = pointA - b.segment.pointAt(closest.t);
     const PhVec3 fallback = lengthA > 0 ? axisA : kAxisX;
     const PhVec3 normal = offset.lengthSquared() >= square(kMinOffsetShare * reach) ? offset.unit() : fallback;
-    callback.addContact({pointA - normal * a.radius, normal, std::sqrt(closest.distanceSquared) - reach});
+    const float length = std::sqrt(closest.distanceSquared);
+    callback.addContact({pointA - normal * (length * a.radius / reach), normal, length - reach});
     return true;
 }
 

@@ -13,7 +13,7 @@ LowContact leaveThroughNearestFace(const PhSphere& sphere, const PhBox& box, con
     const int candidate = depths.x <= depths.y ? 0 : 1;
     const int axis = depths[candidate] < depths.z ? candidate : 2;
     const PhVec3 normal = localCenter[axis] > 0 ? box.rot.column(axis) : -box.rot.column(axis);
-    return {sphere.center, normal, -depths[axis] - sphere.radius};
+    return {sphere.center - normal * sphere.radius, normal, -depths[axis] - sphere.radius};
 }
 
 }  // namespace
@@ -25,7 +25,7 @@ bool LowContactSphereSphere(const PhSphere& a, const PhSphere& b, LowContactCall
 
     const float length = offset.length();
     const PhVec3 normal = length > kCoincidentShare * reach ? offset / length : kAxisX;
-    callback.addContact({a.center - normal * ((length + a.radius - b.radius) / 2), normal, length - reach});
+    callback.addContact({a.center - normal * (length * a.radius / reach), normal, length - reach});
     return true;
 }
 
@@ -43,7 +43,8 @@ bool LowContactSphereCapsule(const PhSphere& sphere, const PhCapsule& capsule, L
 
     PhVec3 normal = sphere.center - capsule.segment.pointAt(closest.t);
     if (normal.unitize() == 0) normal = kAxisX;
-    callback.addContact({sphere.center - normal * sphere.radius, normal, std::sqrt(closest.distanceSquared) - reach});
+    const float length = std::sqrt(closest.distanceSquared);
+    callback.addContact({sphere.center - normal * (length * sphere.radius / reach), normal, length - reach});
     return true;
 }
 
@@ -55,7 +56,8 @@ bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, LowContactCal
     if (!(outward.lengthSquared() <= square(sphere.radius))) return false;
 
     if (const float gap = outward.unitize(); gap > 0) {
-        callback.addContact({box.toWorld(boxPoint), box.rot * outward, gap - sphere.radius});
+        const PhVec3 normal = box.rot * outward;
+        callback.addContact({sphere.center - normal * sphere.radius, normal, gap - sphere.radius});
     } else {
         callback.addContact(leaveThroughNearestFace(sphere, box, localCenter));
     }

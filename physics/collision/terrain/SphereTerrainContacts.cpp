@@ -1,3 +1,4 @@
+#include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/collision/terrain/TerrainContacts.h"
@@ -20,9 +21,9 @@ class SphereOnMesh {
 public:
     SphereOnMesh(const PhSphere& localSphere, const TriangleMesh& source, const PhMat34& meshPose,
                  LowContactCallback& contactCallback)
-        : sphere(localSphere), mesh(source), pose(meshPose), callback(contactCallback) {}
+        : sphere(localSphere), mesh(source), contacts(contactCallback, meshPose) {}
 
-    bool isTouching() const { return touching; }
+    bool isTouching() const { return contacts.wroteAny(); }
 
     void touchFromBelow(std::span<const uint32_t> triangles, int verticalAxis, float sinkDepth) {
         for (const uint32_t index : triangles) {
@@ -34,8 +35,8 @@ public:
             const auto exit = lift > sinkDepth
                                   ? findShorterExit(mesh, triangles, sphere.center, lift, 2 * sphere.radius)
                                   : std::nullopt;
-            if (exit) return report(sphere.center, exit->direction, -exit->length, exit->triangle);
-            return report(sphere.center, plane.normal, -lift, index);
+            if (exit) return contacts.addRound(sphere, exit->direction, -exit->length, exit->triangle);
+            return contacts.addRound(sphere, plane.normal, -lift, index);
         }
     }
 
@@ -55,7 +56,7 @@ public:
                 touched = index;
             }
         }
-        if (distance < sphere.radius) report(sphere.center + nearest, -nearest / distance, distance, touched);
+        if (distance < sphere.radius) contacts.addRound(sphere, -nearest / distance, distance, touched);
     }
 
     void touchSmoothly(std::span<const uint32_t> triangles) {
@@ -64,7 +65,7 @@ public:
             if (!reach) continue;
             const PhTriangle normals = triangleAt(mesh.getTriangles()[index], mesh.getVertexNormals());
             const PhVec3 normal = barycentricPoint(normals, reach->u, reach->v).unit();
-            if (!normal.isZero()) report(sphere.center - normal * sphere.radius, normal, reach->distance, index);
+            if (!normal.isZero()) contacts.addRound(sphere, normal, reach->distance, index);
         }
     }
 
@@ -76,9 +77,9 @@ public:
             const std::optional<Reach> reach = reachOf(index);
             if (!reach) continue;
             if (isOnFace(*reach)) {
-                report(reach->point, reach->plane.normal, reach->distance, index);
+                contacts.addRound(sphere, reach->plane.normal, reach->distance, index);
             } else if (!support || support->distance(reach->point) > kCoincident * sphere.radius) {
-                report(reach->point, (sphere.center - reach->point) / reach->distance, reach->distance, index);
+                contacts.addRound(sphere, (sphere.center - reach->point) / reach->distance, reach->distance, index);
             }
         }
     }
@@ -127,16 +128,9 @@ private:
         return nearest ? std::optional(nearest->plane) : std::nullopt;
     }
 
-    void report(const PhVec3& point, const PhVec3& normal, float centerDistance, uint32_t triangle) {
-        callback.addContact({pose.transform(point), pose.rotate(normal), centerDistance - sphere.radius, 0, triangle});
-        touching = true;
-    }
-
     PhSphere sphere;
     const TriangleMesh& mesh;
-    const PhMat34& pose;
-    LowContactCallback& callback;
-    bool touching = false;
+    ContactWriter contacts;
 };
 
 }  // namespace

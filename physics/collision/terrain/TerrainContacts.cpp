@@ -205,8 +205,8 @@ void addEndUnderSurface(const PhVec3& end, float radius, float sinkDepth, const 
         const PhPlane plane = ComputeTrianglePlane(triangle);
         const float lift = -plane.distance(end);
         const auto exit = lift > sinkDepth ? findShorterExit(mesh, triangles, end, lift, 2 * radius) : std::nullopt;
-        if (exit) return contacts.add(end, exit->direction, -exit->length, exit->triangle);
-        return contacts.add(end, plane.normal, -lift, index);
+        if (exit) return contacts.addRound({end, radius}, exit->direction, -exit->length, exit->triangle);
+        return contacts.addRound({end, radius}, plane.normal, -lift, index);
     }
 }
 

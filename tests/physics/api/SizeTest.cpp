@@ -46,9 +46,11 @@ protected:
         return shapes;
     }
 
+    static float hillsAt(float x, float z) { return std::round(64 * std::sin(x) * std::cos(z)) / 128; }
+    static float flatAt(float, float) { return 0.5f; }
+
     /// Each covers 0 to 16 along x and z, at heights of up to 0.5.
-    std::vector<std::unique_ptr<PhShapeDesc>> describeGrounds() {
-        const auto heightAt = [](float x, float z) { return std::round(64 * std::sin(x) * std::cos(z)) / 128; };
+    std::vector<std::unique_ptr<PhShapeDesc>> describeGrounds(float (*heightAt)(float x, float z) = hillsAt) {
         const MeshData hills = atSize(gridMesh(16, 1, heightAt));
         std::vector<std::unique_ptr<PhShapeDesc>> shapes;
         shapes.push_back(std::make_unique<PhPlaneShapeDesc>());
@@ -98,6 +100,32 @@ TEST_F(Sizes, EveryShapeFallsOnEveryGroundAlike) {
     }
     for (size_t i = 0; i < ends[0].size(); ++i) {
         for (const size_t other : {1, 2}) EXPECT_THAT(ends[other][i], IsNear(ends[0][i], 1e-3f)) << i;
+    }
+}
+
+TEST_F(Sizes, RoundThingsOfAnySizeRollDownEveryGround) {
+    constexpr float kSlope = 0.17f;
+    startAtSize(1);
+    scene->setGravity(PhVec3(std::sin(kSlope), -std::cos(kSlope), 0) * kGravity);
+    for (const auto& ground : describeGrounds(flatAt)) {
+        PhActor& floor = addStatic({}, *ground);
+        const float top = ground->getType() == PhShapeType::kPlane ? 0 : 0.5f;
+        for (const float radius : {0.5f, 0.1f, 0.05f, 0.03f}) {
+            const PhSphereShapeDesc ball(radius);
+            const PhCapsuleShapeDesc can(radius, 4 * radius);
+            for (const PhShapeDesc* shape :
+                 {static_cast<const PhShapeDesc*>(&ball), static_cast<const PhShapeDesc*>(&can)}) {
+                PhActor& body = addBody({5, top + radius - 0.05f, 8.3f}, *shape, {.maxAngularVelocity = 1000});
+                if (shape == &can) body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, kPi / 2)));
+                const float inertia = body.getGlobalInertiaTensorVal()(2, 2) / square(radius);
+                run(50);
+                EXPECT_NEAR(body.getLinearVelocity().x, kGravity * std::sin(kSlope) / (1 + inertia), 0.02f)
+                    << "ground " << static_cast<int>(ground->getType()) << ", radius " << radius << ", can "
+                    << (shape == &can);
+                scene->releaseActor(body);
+            }
+        }
+        scene->releaseActor(floor);
     }
 }
 

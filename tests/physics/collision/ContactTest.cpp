@@ -90,7 +90,13 @@ TEST(CapsuleBox, TouchesInAnyAttitudeExactlyWhenTheyOverlap) {
 
         Recorder found;
         ASSERT_EQ(LowContactCapsuleBox(capsule, box, found), axisGap < capsule.radius) << i;
-        for (const LowContact& contact : found.contacts) ASSERT_NEAR(signedDistance(contact.point, box), 0, 0.011f);
+        for (const LowContact& contact : found.contacts) {
+            // On the capsule, right under the surface of the box; or on that, where an axis goes into the box.
+            const float apart = signedDistance(contact.point - contact.normal * contact.separation, box);
+            ASSERT_TRUE(std::fabs(apart) < 0.011f ||
+                        (axisGap < 0.01f && std::fabs(signedDistance(contact.point, box)) < 0.011f))
+                << i;
+        }
         if (axisGap > 0.01f && axisGap < capsule.radius) {
             ASSERT_NEAR(found.deepest(), axisGap - capsule.radius, 0.011f) << i;
         }

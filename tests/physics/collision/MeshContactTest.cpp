@@ -272,8 +272,8 @@ TEST(TerrainContacts, ACapsuleWhoseCentreIsUnderTheSurfaceIsPushedOutByItsEnds) 
     Recorder found;
     const PhCapsule sunk{{{-1, -0.2f, 0}, {1, -0.2f, 0}}, 0.5f};
     EXPECT_TRUE(ContactCapsuleTriangleMesh(sunk, *terrain.mesh, {}, kRestDepth, found, terrain.scratch));
-    EXPECT_THAT(found.contacts, allHave(kAxisY, -0.2f));
-    EXPECT_THAT(found.points(), UnorderedElementsAre(IsNear(sunk.segment.p0), IsNear(sunk.segment.p1)));
+    EXPECT_THAT(found.contacts, allHave(kAxisY, -0.7f));
+    EXPECT_THAT(found.points(), UnorderedElementsAre(IsNear({-1, -0.7f, 0}), IsNear({1, -0.7f, 0})));
 }
 
 }  // namespace

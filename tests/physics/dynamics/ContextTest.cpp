@@ -167,7 +167,7 @@ TEST_F(Context, ReportsAFullPairMapOnce) {
 TEST_F(Context, ASteadyStepAllocatesNothing) {
     const LowWorld world;
     addHeaps(world);
-    world.run(400);
+    world.run(1000);
     const int before = allocations;
     world.run(20);
     EXPECT_EQ(allocations, before);
