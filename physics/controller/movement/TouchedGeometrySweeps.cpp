@@ -4,8 +4,7 @@
 namespace ph {
 namespace {
 
-constexpr float kInset = 0.001f;
-constexpr float kMaxInsetShare = 0.01f;
+constexpr float kInsetShare = 0.0025f;
 
 /// The cosine of the most grazing contact for which the whole difference is taken off.
 constexpr float kMinApproach = 0.1f;
@@ -51,7 +50,7 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
 
 float TouchedGeometry::getInset(const SweptVolume& volume) {
     const PhVec3 size = volume.halfSize();
-    return std::min(kInset, kMaxInsetShare * std::min({size.x, size.y, size.z}));
+    return kInsetShare * std::min({size.x, size.y, size.z});
 }
 
 std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obstacles, const SweptVolume& volume,

@@ -51,6 +51,42 @@ TEST_F(MovingWorldTest, ALiftCarriesACharacterUpAndDownAtAnySpeedWhileItStandsOr
     }
 }
 
+TEST_F(MovingWorldTest, ACharacterGetsThroughACourseAlikeAtEverySize) {
+    for (const PhControllerType kind : kKinds) {
+        std::optional<PhVec3> usualEnd;
+        for (const float size : {1.0f, 1.0f / 128, 1024.0f}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", size " << size);
+            while (scene->getNbActors() != 0) scene->releaseActor(*scene->getActors().back());
+            addBlock({PhVec3(-20, -1, -20) * size, PhVec3(20, 0, 20) * size});
+            for (int i = 1; i < 5; ++i)
+                addBlock({PhVec3(0.5f + 0.5f * i, 0, -2) * size, PhVec3(4, 0.25f * i, 2) * size});
+            PhActor& lift = addMover(Drive::kKinematic, {PhVec3(4, 0, -2) * size, PhVec3(6, 1, 2) * size});
+            PhActor& door = addMover(Drive::kKinematic, {PhVec3(4, 0, -3) * size, PhVec3(6, 9, -2) * size});
+            PhController& character = addCharacter(kind, kAxisY * size, [&](PhControllerDesc& desc) {
+                desc.skinWidth *= size;
+                desc.stepOffset *= size;
+                if (auto* box = dynamic_cast<PhBoxControllerDesc*>(&desc)) box->extents = box->extents * size;
+                if (auto* capsule = dynamic_cast<PhCapsuleControllerDesc*>(&desc)) {
+                    capsule->radius *= size;
+                    capsule->height *= size;
+                }
+            });
+            const auto stroll = [&](const PhVec3& stride) { character.move(stride * size, kAllGroups, 0.001f * size); };
+            for (int i = 0; i < 100; ++i) stroll({0.05f, -0.1f, 0});
+            for (int i = 0; i < 50; ++i) {
+                drive(lift, Drive::kKinematic, kAxisY * (0.03f * size));
+                drive(door, Drive::kKinematic, kAxisZ * (0.05f * size));
+                stroll({0, -0.02f, 0});
+            }
+            const PhVec3 end = positionOf(character) / size;
+            if (!usualEnd) usualEnd = end;
+            EXPECT_THAT(end, IsNear(*usualEnd, 1e-3f));
+            EXPECT_THAT(end, IsNear({5, 3.5f, 0.9f}, 0.01f));
+            manager->releaseController(character);
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, WhereThereIsNoRoomALiftPassesWithoutLosingItsCharacter) {
     addBlock({{-3, 2.5f, -3}, {3, 3, 3}});
     for (const PhControllerType kind : kKinds) {
