@@ -76,6 +76,14 @@ GLuint ReserveTextureName();
 
 GLint GetGLInteger(GLenum name, GLint fallback = 0);
 
+/// Whether the device takes what `attempt` asks of it: it may list an extension and refuse its calls, or lack the
+/// memory.
+bool SucceedsInGL(auto attempt) {
+    gl.GetError();
+    attempt();
+    return gl.GetError() == GL_NO_ERROR;
+}
+
 /// Gives the bound texture one filter, GL_NEAREST or GL_LINEAR, and no repetition, which any size of texture allows.
 void SampleBoundTexture(GLint filter);
 

@@ -13,13 +13,6 @@ bool CanMakeSurface(const RenderSurfaceDesc& desc) {
     return desc.isPowerOfTwo ? gGraphicsCaps.hasFramebufferObjects : gGraphicsCaps.CanRenderToAnySize();
 }
 
-/// The device may lack the memory even for a size within its limits.
-bool Succeeds(auto allocate) {
-    gl.GetError();
-    allocate();
-    return gl.GetError() == GL_NO_ERROR;
-}
-
 }  // namespace
 
 std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderSurfaceDesc& desc,
@@ -33,7 +26,7 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderColorSurface(const RenderS
 
     BindTextureForEditing(desc.texture);
     const auto allocate = [&] { surface->bytes = AllocateColorTexture(format, desc.width, desc.height); };
-    if (!Succeeds(allocate)) return nullptr;
+    if (!SucceedsInGL(allocate)) return nullptr;
     if (surface->hasMipMaps) {
         gl.GenerateMipmap(GL_TEXTURE_2D);
         surface->bytes += surface->bytes / 3;
@@ -48,7 +41,7 @@ std::unique_ptr<RenderSurface> GfxDevice::CreateRenderDepthSurface(const RenderS
 
     auto surface = std::make_unique<RenderSurface>(RenderSurface{desc});
     const size_t pixels = static_cast<size_t>(desc.width) * desc.height;
-    const bool hasStorage = Succeeds([&] {
+    const bool hasStorage = SucceedsInGL([&] {
         if (desc.texture != 0) {
             BindTextureForEditing(desc.texture);
             gl.TexImage2D(GL_TEXTURE_2D, 0, kDepthComponent, desc.width, desc.height, 0, kDepthComponent,

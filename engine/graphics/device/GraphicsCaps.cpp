@@ -15,13 +15,7 @@ void PrintExtensions() {
     }
 }
 
-/// Mesa lists some extensions in OpenGL ES 1.1 whose calls it then refuses, so those are tried as well.
-bool Succeeds(auto attempt) {
-    gl.GetError();
-    attempt();
-    return gl.GetError() == GL_NO_ERROR;
-}
-
+// Mesa lists some extensions in OpenGL ES 1.1 whose calls it then refuses, so those are tried as well.
 void TryVertexArrayObjects() {
     gl.BindVertexArray(0);
 }
@@ -42,7 +36,7 @@ void ProbeTextureFormats(GraphicsCaps& caps) {
     };
     const bool hasS3TC = IsGLExtensionSupported("GL_EXT_texture_compression_s3tc");
     set({kAlpha8, kARGB4444, kRGB24, kRGBA32, kFloat128, kRGB565}, true);
-    set({kDXT1}, hasS3TC || (IsGLExtensionSupported("GL_EXT_texture_compression_dxt1") && Succeeds(TryDXT1)));
+    set({kDXT1}, hasS3TC || (IsGLExtensionSupported("GL_EXT_texture_compression_dxt1") && SucceedsInGL(TryDXT1)));
     set({kDXT3, kDXT5}, hasS3TC);
     set({kPVRTC2RGB, kPVRTC2RGBA, kPVRTC4RGB, kPVRTC4RGBA}, IsGLExtensionSupported("GL_IMG_texture_compression_pvrtc"));
     set({kETC1RGB}, IsGLExtensionSupported("GL_OES_compressed_ETC1_RGB8_texture"));
@@ -95,7 +89,7 @@ GraphicsCaps GraphicsCaps::Probe() {
     caps.hasMipBias = IsGLExtensionSupported("GL_EXT_texture_lod_bias");
     caps.hasMaxMipLevel = IsGLExtensionSupported("GL_APPLE_texture_max_level");
     caps.hasVertexArrayObjects =
-        IsGLExtensionSupported("GL_OES_vertex_array_object") && Succeeds(TryVertexArrayObjects);
+        IsGLExtensionSupported("GL_OES_vertex_array_object") && SucceedsInGL(TryVertexArrayObjects);
     caps.has32BitIndices = IsGLExtensionSupported("GL_OES_element_index_uint");
     ProbeTextureFormats(caps);
     ProbeRenderTextureFormats(caps);
