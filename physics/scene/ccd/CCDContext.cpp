@@ -14,11 +14,13 @@ namespace {
 
 using enum CCDPhase;
 
-/// In metres or radians.
-constexpr float kMinMotion = 1e-4f;
-
 float epsilon() {
     return sdkParameters[PhParameter::kContinuousCollisionEpsilon];
+}
+
+/// As a share of the gap, or in radians.
+float leastMotion(CCDPhase phase) {
+    return phase == kRotation ? 1e-4f : 0.01f * epsilon();
 }
 
 bool drawsTests() {
@@ -117,7 +119,8 @@ bool CCDContext::testPhase(const Sweep& other, const Sweep& mover) {
 }
 
 bool CCDContext::testPhase(const Sweep& sweep, const CookedMeshShape& mesh) {
-    if (!sweep.isFast() || !(sweep.getMotion().length() > kMinMotion)) return false;
+    if (!sweep.isFast() || !(sweep.getMotion().length() > leastMotion(sweep.isRotation() ? kRotation : kTranslation)))
+        return false;
     const auto impact = sweep.isRotation() ? rotationalSkeletonMesh(sweep, mesh) : linearSkeletonMesh(sweep, mesh);
     if (impact && sweep.stopAt(*impact)) sweep.pushOut(*impact, 1);
     return impact.has_value();
@@ -125,7 +128,7 @@ bool CCDContext::testPhase(const Sweep& sweep, const CookedMeshShape& mesh) {
 
 std::optional<CCDImpact> CCDContext::linearSkeletonPair(const Sweep& mover, const Sweep& other) {
     const PhVec3 motion = mover.getMotion() - other.getMotion();
-    if (motion.length() <= kMinMotion) return std::nullopt;
+    if (motion.length() <= leastMotion(kTranslation)) return std::nullopt;
     mover.emitSkeletonFrontFaces(moving, motion);
     other.transformSkeleton(fixed, mover.getOrigin());
     return linearTimeOfImpact(moving, fixed, motion);
@@ -136,7 +139,7 @@ std::optional<CCDImpact> CCDContext::rotationalSkeletonPair(const Sweep& mover, 
     constexpr float kLesserShare = 0.1f;
     const float alignment = dot(mover.getMotion().unit(), other.getMotion().unit());
     const PhVec3 rotation = mover.getMotion() - other.getMotion() * (kLesserShare * alignment);
-    if (rotation.length() <= kMinMotion) return std::nullopt;
+    if (rotation.length() <= leastMotion(kRotation)) return std::nullopt;
     mover.transformSkeleton(moving, mover.getOrigin());
     other.transformSkeleton(fixed, mover.getOrigin());
     return rotationalTimeOfImpact(moving, fixed, CCDTurn(rotation));

@@ -1,6 +1,7 @@
 #include "physics/scene/ccd/SweptMotion.h"
 
 #include "physics/foundation/math/RotationVector.h"
+#include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
 
 namespace ph {
@@ -9,7 +10,8 @@ namespace {
 /// An impact within this share of a phase counts as being at its start.
 constexpr float kAtOnce = 0.01f;
 constexpr float kMaxSweptAngle = 0.49f * kPi;
-constexpr float kPushOutSpeed = 1;
+/// In gaps per second, and so 1 m/s by default.
+constexpr float kPushOutSpeed = 100;
 
 }  // namespace
 
@@ -103,7 +105,8 @@ void SweptMotion::pushOutStuckBody(float fraction, const PhVec3& normal) {
     if (fraction >= kAtOnce || !wasStoppedAtOnce) return;
     pushedOut = true;
     const auto [linear, angular] = body.step.velocity;
-    body.setAtomVelocity({linear + normal * (kPushOutSpeed - std::min(dot(linear, normal), 0.0f)), angular});
+    const float speed = kPushOutSpeed * sdkParameters[PhParameter::kContinuousCollisionEpsilon];
+    body.setAtomVelocity({linear + normal * (speed - std::min(dot(linear, normal), 0.0f)), angular});
 }
 
 }  // namespace ph

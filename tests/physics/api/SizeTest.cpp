@@ -129,6 +129,24 @@ TEST_F(Sizes, RoundThingsOfAnySizeRollDownEveryGround) {
     }
 }
 
+TEST_F(Sizes, ABulletStopsAtAThinWallAndLeavesItAlike) {
+    sdk.setParameter(PhParameter::kContinuousCollision, 1);
+    std::vector<std::pair<PhVec3, PhVec3>> ends;
+    for (const float value : kSizes) {
+        startAtSize(value);
+        addStatic(kAxisX * (5 * size), PhTriangleMeshShapeDesc(makeMesh(atSize(boxMesh({0.02f, 9, 9})))));
+        PhBoxShapeDesc cube(PhVec3(0.1f) * size);
+        cube.ccdSkeleton = sdk.createCCDSkeleton(atSize(boxMesh(PhVec3(0.1f))).triangleDesc());
+        const PhActor& bullet = addBody({}, cube, {.linearVelocity = PhVec3(500, 0, 3) * size});
+        run(10);
+        ends.emplace_back(bullet.getGlobalPosition() / size, bullet.getLinearVelocity() / size);
+        EXPECT_THAT(ends.back().first, IsNear(ends[0].first, 1e-3f));
+        EXPECT_THAT(ends.back().second, IsNear(ends[0].second, 1e-3f));
+    }
+    EXPECT_GT(ends[0].first.x, 4);
+    EXPECT_LT(ends[0].first.x, 4.9f);
+}
+
 TEST_F(Sizes, EveryQueryFindsEveryShapeAlike) {
     std::vector<std::vector<float>> answers;
     for (const float value : kSizes) {
