@@ -183,8 +183,13 @@ void Body::setContactReportThreshold(float threshold) {
 }
 
 void Body::setBodyFlags(PhBodyFlags flags) {
-    setKinematic(flags.has(PhBodyFlag::kKinematic));
+    using enum PhBodyFlag;
+    constexpr PhFlags kHolds{kKinematic, kDisableGravity, kFrozenPosition, kFrozenRotation};
+    const bool letsGo = bodyFlags.without(flags).has(kHolds);
+    setKinematic(flags.has(kKinematic));
     bodyFlags = flags;
+    // What was held may hang in the air.
+    if (letsGo) wakeUp();
 }
 
 void Body::setKinematic(bool on) {
@@ -204,8 +209,6 @@ void Body::setKinematic(bool on) {
 
     // Pairs with static and kinematic actors are filtered out for a kinematic body, and needed by a dynamic one.
     markInteractions();
-    // What was held may hang in the air.
-    if (!on) wakeUp();
 }
 
 void Body::setWakeCounter(float counter) {

@@ -30,6 +30,13 @@ protected:
         ASSERT_TRUE(crate->isSleeping());
     }
 
+    void holdInTheAir(PhBodyFlag hold) {
+        crate->raiseBodyFlag(hold);
+        crate->setGlobalPosition({0, 50, 0});
+        run(60);
+        crate->clearBodyFlag(hold);
+    }
+
     PhMaterial* wood = nullptr;
     PhMaterial* ice = nullptr;
     PhActor* ground = nullptr;
@@ -47,13 +54,9 @@ TEST_F(SettingTest, WhateverLetsACrateGoWakesIt) {
          [&] {
              scene->setGravity({0, 2, 0});
          }},
-        {"hold",
-         [&] {
-             crate->raiseBodyFlag(PhBodyFlag::kKinematic);
-             crate->setGlobalPosition({0, 50, 0});
-             run(2);
-             crate->clearBodyFlag(PhBodyFlag::kKinematic);
-         }},
+        {"kinematic", [&] { holdInTheAir(PhBodyFlag::kKinematic); }},
+        {"own gravity", [&] { holdInTheAir(PhBodyFlag::kDisableGravity); }},
+        {"frozen position", [&] { holdInTheAir(PhBodyFlag::kFrozenPosition); }},
     };
     for (const auto& [name, change] : changes) {
         rebuild();
