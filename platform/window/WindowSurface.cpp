@@ -61,7 +61,7 @@ void WindowSurface::AllocateColorTexture() const {
     const GLint bound = GetGLInteger(GL_TEXTURE_BINDING_2D);
     gl.BindTexture(GL_TEXTURE_2D, m_ColorTexture);
     SampleBoundTexture(GL_NEAREST);
-    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGB, m_Width, m_Height, 0, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, nullptr);
+    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGB, m_Width, m_Height, 0, GL_RGB, GL_UNSIGNED_BYTE, nullptr);
     gl.BindTexture(GL_TEXTURE_2D, bound);
 }
 
@@ -80,7 +80,7 @@ void WindowSurface::CreateMultisampleAndDepthBuffers() {
     if (IsMultisampled()) {
         gl.GenFramebuffers(1, &m_MultisampleFramebuffer);
         gl.BindFramebuffer(GL_FRAMEBUFFER_OES, m_MultisampleFramebuffer);
-        m_MultisampleColorRenderbuffer = CreateMultisampleRenderbuffer(GL_RGB565_OES);
+        m_MultisampleColorRenderbuffer = CreateMultisampleRenderbuffer(GL_RGB8_OES);
         AttachRenderbuffer(GL_COLOR_ATTACHMENT0_OES, m_MultisampleColorRenderbuffer);
         m_DepthRenderbuffer = CreateMultisampleRenderbuffer(GL_DEPTH_COMPONENT16_OES);
     } else {

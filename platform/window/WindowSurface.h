@@ -6,7 +6,8 @@
 
 namespace vexil {
 
-/// The upright framebuffer that the engine draws on: an RGB565 texture with a 16-bit depth buffer. While it is
+/// The upright framebuffer that the engine draws on: a texture with a 16-bit depth buffer. Scripts are told
+/// that it is RGB565, but it has eight bits for each colour, since a soft glow shows rings with fewer. While it is
 /// multisampled, the engine draws on a second framebuffer, which is resolved into the texture at the end of each frame.
 ///
 /// The GL context that it was made in must be current for every call, and for its destruction.
