@@ -137,8 +137,8 @@ bool ListView::HandleTap(Vector2f point, Vector2f screen) {
 void ListView::HandleKey(OverlayKey key) {
     switch (key) {
         case OverlayKey::kReturn: return Activate(m_Pages.back().cursor);
-        case OverlayKey::kBackspace: return Back();
-        case OverlayKey::kEscape: return Close();
+        case OverlayKey::kBackspace:
+        case OverlayKey::kEscape: return Back();
         case OverlayKey::kUp: return MoveCursor(-1);
         case OverlayKey::kDown: return MoveCursor(1);
     }

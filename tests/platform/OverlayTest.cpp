@@ -80,7 +80,7 @@ TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
 
     view.Push({"Empty"});
     view.HandleKey(OverlayKey::kReturn);
-    view.HandleKey(OverlayKey::kBackspace);
+    view.HandleKey(OverlayKey::kEscape);
     EXPECT_TRUE(view.IsPresented());
     view.HandleKey(OverlayKey::kBackspace);
     EXPECT_FALSE(view.IsPresented());
