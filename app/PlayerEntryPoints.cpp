@@ -68,14 +68,14 @@ bool StartGraphicsDevice() {
     return true;
 }
 
-/// A game's icon is the readable RGBA32 texture that its resources list as "WindowIcon".
-void ShowWindowIcon() {
-    for (const PPtr<Object>& resource : GetResourceManager().FindResourcesByPath("WindowIcon")) {
-        Texture2D* icon = PPtr<Texture2D>(resource.GetInstanceID()).Dereference();
-        const ImageView image = icon ? icon->GetImageView() : ImageView();
+/// A game may bring a picture for its window: a readable RGBA32 texture that its resources list under this name.
+void GiveToWindow(const char* name, void (Window::*take)(std::span<const ColorRGBA32> pixels, int width)) {
+    for (const PPtr<Object>& resource : GetResourceManager().FindResourcesByPath(name)) {
+        Texture2D* texture = PPtr<Texture2D>(resource.GetInstanceID()).Dereference();
+        const ImageView image = texture ? texture->GetImageView() : ImageView();
         if (!image.GetData() || image.GetFormat() != TextureFormat::kRGBA32) continue;
         const auto count = static_cast<size_t>(image.GetWidth()) * image.GetHeight();
-        gWindow->SetIcon({reinterpret_cast<const ColorRGBA32*>(image.GetData()), count}, image.GetWidth());
+        (*gWindow.*take)({reinterpret_cast<const ColorRGBA32*>(image.GetData()), count}, image.GetWidth());
     }
 }
 
@@ -97,7 +97,8 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath) {
     InputInit();
     if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
-    ShowWindowIcon();
+    GiveToWindow("WindowIcon", &Window::SetIcon);
+    GiveToWindow("WindowFrame", &Window::SetFrame);
     gWindow->Show();
     return true;
 }

@@ -46,6 +46,12 @@ Vector2f ChooseWindowSize(const Picture& picture) {
     return size * std::clamp(fitting, 1, Sharpness::kHighest);
 }
 
+/// `area` is counted from the top left.
+void SetViewport(const Rectf& area, Vector2f window) {
+    gl.Viewport(RoundToInt(area.x), RoundToInt(window.y - area.GetYMax()), RoundToInt(area.width),
+                RoundToInt(area.height));
+}
+
 /// With the bound texture.
 void FillViewport(const Corners& textureCorners, GLint filter) {
     static constexpr Corners kViewportCorners = {{{-1, 1}, {1, 1}, {-1, -1}, {1, -1}}};
@@ -136,7 +142,7 @@ bool Window::CreateSurface(int contentScale) {
     const int pixelsPerPoint = contentScale * m_Sharpness;
     m_Surface.emplace(kScreenShortSide * pixelsPerPoint, kScreenLongSide * pixelsPerPoint,
                       WindowSurface::Extensions::Probe());
-    if (!m_Surface->IsComplete()) SDL_SetError("the driver cannot draw to an RGB565 texture");
+    if (!m_Surface->IsComplete()) SDL_SetError("the driver cannot draw to a texture");
     return m_Surface->IsComplete();
 }
 
@@ -194,11 +200,39 @@ void Window::AdaptSurface() {
     m_Surface->SetSampleCount(m_Sharpness == 1 ? m_WantedSampleCount : 0);
 }
 
+void Window::SetFrame(std::span<const ColorRGBA32> pixels, int width) {
+    const PresentScope scope(*this);
+    const int height = static_cast<int>(pixels.size()) / width;
+    m_FrameTexture = ReserveTextureName();
+    m_FrameAspect = static_cast<float>(width) / static_cast<float>(height);
+    gl.BindTexture(GL_TEXTURE_2D, m_FrameTexture);
+    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+}
+
+void Window::DrawFrame(const Rectf& area) const {
+    if (m_FrameTexture == 0) return;
+    gl.BindTexture(GL_TEXTURE_2D, m_FrameTexture);
+    const Vector2f size = GetSize();
+    const auto fill = [&](Rectf bar, const Corners& corners) {
+        SetViewport(bar, size);
+        FillViewport(corners, GL_LINEAR);
+    };
+    // How often the frame's width goes into a bar; beyond the first time its outer edge goes on.
+    if (const float u = area.x / (area.height * m_FrameAspect); u > 0) {
+        fill({0, 0, area.x, size.y}, {{{u, 1}, {0, 1}, {u, 0}, {0, 0}}});
+        fill({area.GetXMax(), 0, size.x - area.GetXMax(), size.y}, {{{0, 1}, {u, 1}, {0, 0}, {u, 0}}});
+    }
+    if (const float u = area.y / (area.width * m_FrameAspect); u > 0) {
+        fill({0, 0, size.x, area.y}, {{{u, 0}, {u, 1}, {0, 0}, {0, 1}}});
+        fill({0, area.GetYMax(), size.x, size.y - area.GetYMax()}, {{{0, 0}, {0, 1}, {u, 0}, {u, 1}}});
+    }
+}
+
 void Window::Compose() {
     const Rectf area = m_Picture.FitInto(GetSize());
-    gl.Viewport(RoundToInt(area.x), RoundToInt(GetSize().y - area.GetYMax()), RoundToInt(area.width),
-                RoundToInt(area.height));
     gl.Clear(GL_COLOR_BUFFER_BIT);
+    DrawFrame(area);
+    SetViewport(area, GetSize());
 
     // Filtering costs a software rasteriser dearly, and changes nothing where the pixels match.
     const bool isExact = area.width == m_Picture.GetSize().x * m_ContentScale * m_Sharpness;

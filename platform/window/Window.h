@@ -30,6 +30,10 @@ public:
     void Show();
     /// The rows run from the bottom.
     void SetIcon(std::span<const ColorRGBA32> pixels, int width);
+    /// Fills what the picture leaves of the window; without one that is black. It is the bar on the right, from the
+    /// picture's edge outward and as high as the picture; the other sides mirror and turn it. The rows run from the
+    /// bottom.
+    void SetFrame(std::span<const ColorRGBA32> pixels, int width);
 
     const Picture& GetPicture() const { return m_Picture; }
     /// The window takes the new shape.
@@ -72,6 +76,7 @@ private:
     void AdaptSurface();
     void Swap();
     void Compose();
+    void DrawFrame(const Rectf& area) const;
 
     std::unique_ptr<GLContext> m_EngineContext;
     void* m_PresentContext = nullptr;
@@ -85,6 +90,8 @@ private:
     int m_Sharpness = 1;
     Sharpness m_SharpnessChoice;
     OverlayLayer m_Overlays;
+    uint32_t m_FrameTexture = 0;
+    float m_FrameAspect = 1;
 };
 
 }  // namespace vexil
