@@ -14,7 +14,7 @@ public abstract class TPRoamingEnemy : TPEnemy
 
     /// It stands of its own accord, until it walks on or something stirs it.
     protected bool resting;
-    /// It scrambles backward for as long as it stands in the beam.
+    /// It scrambles away from the walker for as long as it stands in the beam.
     protected bool fleeing;
     protected float speed;
     protected Vector3 targetOffset;
@@ -26,6 +26,8 @@ public abstract class TPRoamingEnemy : TPEnemy
     protected bool moving => holds == 0 && !resting && !fleeing && !defeated;
 
     protected bool Revealed => indicator.onScreen;
+
+    Vector3 AwayFromTarget => (cachedTransform.position - TPStageDirector.target.position).OnGround().normalized;
 
     // In seconds. The harder the game, the longer it walks and the less it rests.
     static float WalkTime => Random.Range(TPFrontEndMenu.gameMode.Choose(3f, 4f, 4f),
@@ -107,7 +109,7 @@ public abstract class TPRoamingEnemy : TPEnemy
             cachedTransform.Advance(speed);
         }
         if (fleeing)
-            cachedTransform.Translate(Backward * (FleeSpeed * Time.deltaTime));
+            cachedTransform.Translate(AwayFromTarget * (FleeSpeed * Time.deltaTime), Space.World);
     }
 
     /// Ends whatever it was doing.

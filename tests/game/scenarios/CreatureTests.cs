@@ -188,15 +188,18 @@ public class CreatureTests : StageTest
     {
         yield return QuietGame(TPGameMode.Hard);
         yield return Board(TPOffer.Walker);
-        TPEnemy hopper = Place(hoppers, target.position + Ahead(-70));
-        fireThumb.Push(-Vector3.forward);
-        yield return Until(() => hopper.burnEmitters[0].emit, 1, "the hopper burns");
-        float distance = hopper.DistanceTo(target.position);
-        yield return Frames(3);
-        Check.True(hopper.DistanceTo(target.position) > distance + 5, "it backs away");
-        fireThumb.Lift();
-        yield return Until(() => hopper.transform.position.y > 5, 1.5f, "it leaps");
-        hopper.Retire();
+        foreach (Vector3 side in new[] { -Vector3.forward, Vector3.forward, Vector3.left })
+        {
+            TPEnemy hopper = Place(hoppers, target.position + side * 70);
+            fireThumb.Push(side);
+            yield return Until(() => hopper.burnEmitters[0].emit, 1, "the hopper burns");
+            float distance = hopper.DistanceTo(target.position);
+            yield return Frames(3);
+            Check.True(hopper.DistanceTo(target.position) > distance + 5, "it backs away along " + side);
+            fireThumb.Lift();
+            yield return Until(() => hopper.transform.position.y > 5, 1.5f, "it leaps");
+            hopper.Retire();
+        }
 
         TPGaugeTriggerA spire = RaiseSpire(target.position + Ahead(80));
         wardens[0].Retire();
