@@ -27,8 +27,8 @@ public partial class TPGameState
     /// From 0 to 1, for sounds and music alike.
     public static float volume = 0.5f;
     public static TPOrientation orientationSetting = TPOrientation.LandscapeRight;
-    /// The outlines of the pads.
-    public static TPOption guideDisplay = TPOption.On;
+    /// The pads for thumbs.
+    public static TPOption guideDisplay = TPOption.Off;
     /// The edge markers of creatures and spires.
     public static TPOption markerMode = TPOption.On;
     /// The edge markers of items.

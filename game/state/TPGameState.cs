@@ -11,8 +11,8 @@ public partial class TPGameState : MonoBehaviour
     /// After the last phase the game goes back to this one.
     const int FirstRepeatedPhase = 2;
     const float GaugeTintInterval = 10;
-    static readonly Rect CycleButtonPlace = new Rect(415, 135, 54, 54);
-    static readonly Rect CycleButtonPlaceBesideThree = new Rect(145, 30, 54, 54);
+    static readonly Rect CycleButtonPlace = new Rect(209, 3, 30, 30);
+    static readonly Rect CycleButtonPlaceBesideThree = new Rect(147, 3, 30, 30);
 
     /// The level starts from the suspended game. Set by the front end; cleared by the HUD after the countdown.
     public static bool resuming;
@@ -99,8 +99,9 @@ public partial class TPGameState : MonoBehaviour
     /// Shown only with three weapon buttons, and only with the cycle button.
     public Behaviour[] threeButtonElements;
     public Behaviour[] cycleButtonElements;
-    /// The outlines of the pads, which the guide option hides.
+    /// The pads for thumbs, which the guide option hides, and the keys that show in their place.
     public Behaviour[] guideElements;
+    public Behaviour[] keyElements;
     /// These turn red as the gauge empties.
     public Material[] gaugeTintMaterials;
 
@@ -141,7 +142,11 @@ public partial class TPGameState : MonoBehaviour
         cycleButtonElements.SetEnabled(cycle);
     }
 
-    public void ApplyLayoutElements() => guideElements.SetEnabled(showPadZones);
+    public void ApplyLayoutElements()
+    {
+        guideElements.SetEnabled(showPadZones);
+        keyElements.SetEnabled(!showPadZones);
+    }
 
     public void UpdateGaugeTint() => SetGaugeTint((GaugeMax - gauge) / GaugeMax / 2);
 

@@ -21,6 +21,7 @@ constexpr int GetKeyOfButton(int button) {
 int ReadKey(std::istream& values) {
     std::string name;
     values >> name;
+    if (name == "Mouse_Left") return GetKeyOfButton(SDL_BUTTON_LEFT);
     if (name == "Mouse_Middle") return GetKeyOfButton(SDL_BUTTON_MIDDLE);
     if (name == "Mouse_Right") return GetKeyOfButton(SDL_BUTTON_RIGHT);
     std::ranges::replace(name, '_', ' ');

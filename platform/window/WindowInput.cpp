@@ -68,7 +68,8 @@ void WindowInput::MoveCursor(Vector2f point) {
 
 void WindowInput::HandleButton(int button, bool down, Vector2f point) {
     m_KeyMap.SetCursor(point);
-    if (button != SDL_BUTTON_LEFT) return m_KeyMap.SetMouseButton(button, down);
+    m_KeyMap.SetMouseButton(button, down);
+    if (button != SDL_BUTTON_LEFT) return;
     down ? m_Fingers.Press(kMouse, point) : m_Fingers.Release(kMouse);
 }
 

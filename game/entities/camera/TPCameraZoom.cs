@@ -24,7 +24,8 @@ public class TPCameraZoom : MonoBehaviour
     const float CloseUpDegrees = 12;
     const float CloseUpStep = 0.6f;
     const float ShakeStep = 4;
-    const float DefaultEdge = 500;
+    /// Near enough to the edge of the stage that whoever stands in a corner of it is still whole in the picture.
+    const float DefaultEdge = 530;
     /// The edge of the stage that is nearest to the camera is this much closer to the centre than the others.
     const float NearEdgeInset = 20;
     static readonly Vector3 FollowOffset = new Vector3(0, 150, -170);

@@ -5,12 +5,15 @@ public class TPLifeItem : TPPickup
 
     protected override void OnTouched()
     {
-        if (TPGameState.lives >= TPGameState.MostLives)
+        bool hasRoom = TPGameState.lives < TPGameState.MostLives;
+        // A lesson asks for every heart that it lays out.
+        if (!hasRoom && !TPInGameMenu.tutorialMode)
         {
             Refuse(0.3f);
             return;
         }
-        TPHud.ShowLives(++TPGameState.lives);
+        if (hasRoom)
+            TPHud.ShowLives(++TPGameState.lives);
         TPSoundBank.Play(TPSound.Life);
         Collect();
     }

@@ -20,9 +20,22 @@ public abstract class TPEdgeMarker : MonoBehaviour
     /// The player has not switched this kind of marker off.
     protected abstract bool Wanted { get; }
 
+    /// No marker outlives the game.
+    protected bool Shown => Wanted && TPGameState.playing;
+
     protected virtual float FadeStepTime => 0.06f;
 
-    protected Vector2 EdgePlace => edges.PlaceFor(tracked.position - TPStageDirector.target.position);
+    /// It stays below a notice, which has to be read.
+    protected Vector2 EdgePlace
+    {
+        get
+        {
+            Vector2 place = edges.PlaceFor(tracked.position - TPStageDirector.target.position);
+            if (TPHud.NoticeShowing)
+                place.y = Mathf.Min(place.y, TPHud.NoticeBottom - marker.pixelInset.height);
+            return place;
+        }
+    }
 
     protected virtual void OnDisable()
     {
@@ -34,10 +47,12 @@ public abstract class TPEdgeMarker : MonoBehaviour
 
     protected virtual void LateUpdate()
     {
+        if (!TPGameState.playing)
+            marker.SetEnabled(false);
         if (!tracking)
             return;
         // The option can change in any pause.
-        marker.enabled = Wanted;
+        marker.enabled = Shown;
         Vector2 place = EdgePlace;
         marker.MoveTo(place.x, place.y);
     }

@@ -62,6 +62,15 @@ public class TPGuiAnimator : TPViewMarker
         base.OnEnteredView();
     }
 
+    protected override void LateUpdate()
+    {
+        base.LateUpdate();
+        if (TPGameState.playing)
+            return;
+        ripple.SetEnabled(false);
+        warning.SetEnabled(false);
+    }
+
     /// The camera looks along z, so the spire hides the player when he is just behind it.
     static float AlphaAt(float depth)
     {
@@ -143,7 +152,7 @@ public class TPGuiAnimator : TPViewMarker
             yield return TPWait.EndOfFrame;
             ripple.pixelInset = marker.pixelInset;
             ripple.color = RippleColor;
-            ripple.enabled = Wanted;
+            ripple.enabled = Shown;
             for (int frame = 0; frame < RippleFrames; frame++)
             {
                 ripple.Grow(5);

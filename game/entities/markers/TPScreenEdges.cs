@@ -1,8 +1,8 @@
 using System;
 using VexilEngine;
 
-/// The frame along which a marker runs: where its lower left corner is at the screen's far edges and at its centre.
-/// In pixels; the defaults suit a marker of 20 to 32 pixels on the 480 x 320 screen.
+/// The frame along which a marker runs, between the rows of the head-up display: where its lower left corner is at each
+/// edge and at the centre. In pixels; the defaults suit a marker of 20 pixels on the 480 x 320 screen.
 [Serializable]
 public class TPScreenEdges
 {
@@ -10,8 +10,10 @@ public class TPScreenEdges
     const float SpreadX = 300;
     const float SpreadY = 200;
 
-    public float right = 450;
-    public float top = 290;
+    public float left = 4;
+    public float right = 456;
+    public float bottom = 38;
+    public float top = 274;
     public float centreX = 224;
     public float centreY = 144;
 
@@ -20,7 +22,7 @@ public class TPScreenEdges
     {
         Vector3 heading = offset.OnGround().normalized;
         if (Mathf.Abs(offset.x) >= Mathf.Abs(offset.z))
-            return new Vector2(offset.x < 0 ? 0 : right, Mathf.Min(centreY + heading.z * SpreadY, top));
-        return new Vector2(centreX + heading.x * SpreadX, offset.z < 0 ? 0 : top);
+            return new Vector2(offset.x < 0 ? left : right, Mathf.Clamp(centreY + heading.z * SpreadY, bottom, top));
+        return new Vector2(Mathf.Clamp(centreX + heading.x * SpreadX, left, right), offset.z < 0 ? bottom : top);
     }
 }

@@ -9,8 +9,8 @@ public partial class TPFrontEndMenu
     const float OptionsTurnTime = 0.6f;
 
     // In pixels. The last group is the OK button, which waits just outside the screen, not a whole screen away.
-    static readonly float[] OptionPlaces = { 380, 290, 200, 110, 20, 201, 201, 370, 40, 190 };
-    static readonly float[] OptionHidingPlaces = { -100, -190, -280, -370, -460, -279, -279, -110, -440, -110 };
+    static readonly float[] OptionPlaces = { 1000, 354, 250, 146, 42, 201, 201, 370, 40, 190 };
+    static readonly float[] OptionHidingPlaces = { 520, -126, -230, -334, -438, -279, -279, -110, -440, -110 };
     static readonly Vector2 MitePreviewHome = new Vector2(456, 140);
     static readonly Vector2 CogPreviewHome = new Vector2(0, 140);
 
@@ -59,7 +59,8 @@ public partial class TPFrontEndMenu
 
     void ShowPreviews()
     {
-        guideExtraA.enabled = guideExtraB.enabled = TPGameState.showPadZones;
+        foreach (GUITexture guide in new[] { guideExtraA, guideExtraB, guideLabelA, guideLabelB })
+            guide.enabled = TPGameState.showPadZones;
         optionAPreview.enabled = livePage == Page.Options && TPGameState.markerMode == TPOption.On;
         optionBPreview.enabled = livePage == Page.Options && TPGameState.showMarkers == TPOption.On;
     }

@@ -2,7 +2,8 @@ using System;
 using System.Collections;
 using VexilEngine;
 
-/// The records page: one card for each difficulty, and the table of the card in front. A swipe turns the cards.
+/// The records page: one card for each difficulty, and the table of the card in front. A click on another card, or a
+/// swipe, turns them.
 public partial class TPFrontEndMenu
 {
     /// Seconds for each half of the camera's turn.
@@ -24,8 +25,8 @@ public partial class TPFrontEndMenu
 
     /// The cards by their present place.
     TPButton[] cardStack;
-    /// Where a finger came down on a card, until it is lifted.
-    float? pressY;
+    /// The finger that came down on a card, and where, until it is lifted.
+    Touch? press;
 
     TPGameMode FrontMode => TPGameMode.Easy + Array.IndexOf(recordCards, cardStack[Front]);
 
@@ -73,16 +74,23 @@ public partial class TPFrontEndMenu
         for (int i = 0; i < Input.touchCount && livePage == Page.Records; i++)
         {
             Touch touch = Input.GetTouch(i);
-            if (touch.phase == TouchPhase.Began)
-                pressY = Array.Exists(recordCards, card => card.IsUnder(touch)) ? touch.position.y : (float?)null;
-            if (!touch.IsLifted() || pressY == null)
+            if (touch.phase == TouchPhase.Began && PlaceUnder(touch) >= 0)
+                press = touch;
+            if (!touch.IsLifted() || press?.fingerId != touch.fingerId)
                 continue;
 
-            float swipe = touch.position.y - pressY.Value;
-            pressY = null;
-            if (Mathf.Abs(swipe) >= ShortestSwipe)
-                StartCoroutine(TurnCards(Math.Sign(swipe)));
+            float swipe = touch.position.y - press.Value.position.y;
+            int turn = Mathf.Abs(swipe) >= ShortestSwipe ? Math.Sign(swipe) : PlaceUnder(press.Value) - Front;
+            press = null;
+            if (turn != 0)
+                StartCoroutine(TurnCards(turn));
         }
+    }
+
+    /// Of the card that is seen there, or -1.
+    int PlaceUnder(Touch touch)
+    {
+        return cardStack[Front].IsUnder(touch) ? Front : Array.FindIndex(cardStack, card => card.IsUnder(touch));
     }
 
     /// Every card follows the swipe by one place, up for 1 and down for -1; the one pushed out goes round behind.

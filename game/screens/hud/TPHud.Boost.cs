@@ -21,8 +21,8 @@ public partial class TPHud
     const float BoostTurnRate = 5;
     const float CruiseTurnRate = 10;
 
-    static readonly Rect BoostIndicatorUp = new Rect(370, 35, 70, 70);
-    static readonly Rect BoostIndicatorDown = new Rect(375, 40, 60, 60);
+    static readonly Rect BoostIndicatorUp = new Rect(440, 3, 36, 36);
+    static readonly Rect BoostIndicatorDown = new Rect(442, 5, 32, 32);
     static readonly Color RefillFlash = new Color(1, 1, 1, 0.5f);
 
     /// The area that is touched, and the picture in the middle of it.

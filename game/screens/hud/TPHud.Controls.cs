@@ -7,6 +7,11 @@ public partial class TPHud
     /// Seconds after a change of weapon before the next.
     const float WeaponLockTime = 0.2f;
     const float CrawlingTimeScale = 0.001f;
+    /// The field lies between the rows of the display. In pixels, as is the hint's distance from the cursor.
+    const float FieldBottom = 36;
+    const float FieldTop = 296;
+    const float HintLift = 8;
+    const float HintTime = 2.5f;
 
     public TPPad movePad;
     public TPPad firePad;
@@ -14,6 +19,12 @@ public partial class TPHud
     /// One for each weapon, whose pressed look marks the chosen one; or the single button that cycles through them.
     public TPButton[] modeButtons;
     public GUITexture modeCycleButton;
+    /// What its key taps.
+    public GUITexture modeCycleKey;
+    /// Every click of the left mouse button also taps this.
+    public GUITexture clickArea;
+    /// Tells whoever clicks in the field what the mouse does there.
+    public GUITexture clickHint;
     public AudioClip[] weaponClips;
 
     readonly TPButtonSet buttons = new TPButtonSet();
@@ -51,9 +62,12 @@ public partial class TPHud
         ShowWeapon(TPWeapon.Twin);
 
         buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode);
-        buttons.Add(itemButtonA, UseItemA, () => IsRunning && !itemABusy && TPGameState.itemACount > 0);
-        buttons.Add(itemSlotB, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
-        buttons.Add(markerButton, OpenShop, () => IsRunning && markerButton.picture.enabled);
+        foreach (GUITexture dome in new[] { itemButtonA, itemKeyA })
+            buttons.Add(dome, UseItemA, () => IsRunning && !itemABusy && TPGameState.itemACount > 0);
+        foreach (GUITexture flare in new[] { itemSlotB, itemKeyB })
+            buttons.Add(flare, UseItemB, () => IsRunning && !itemBBusy && TPGameState.itemBCount > 0);
+        foreach (TPButton marker in new[] { markerButton, markerKey })
+            buttons.Add(marker, OpenShop, () => IsRunning && markerButton.picture.enabled);
         buttons.Add(bigMessage, () => StartCoroutine(DismissBigMessage()), () => IsRunning && bigMessage.enabled);
         buttons.Add(noticeBanner, () => noticeText.enabled = noticeBanner.enabled = false, () => IsRunning);
     }
@@ -70,6 +84,38 @@ public partial class TPHud
             HandleBoost(touch);
             buttons.Handle(touch);
         }
+        if (inputEnabled && IsRunning)
+            ExplainClick();
+    }
+
+    /// A click comes down together with its tap on the click area.
+    void ExplainClick()
+    {
+        Touch[] pressed = System.Array.FindAll(Input.touches, touch => touch.phase == TouchPhase.Began);
+        if (!System.Array.Exists(pressed, touch => clickArea.HitTest(touch.position)))
+            return;
+        foreach (Touch touch in pressed)
+        {
+            if (!IsInField(touch))
+                continue;
+            StopCoroutine(nameof(ShowClickHint));
+            StartCoroutine(nameof(ShowClickHint), touch.position);
+        }
+    }
+
+    bool IsInField(Touch touch)
+    {
+        bool isBetweenRows = touch.position.y >= FieldBottom && touch.position.y < FieldTop;
+        return isBetweenRows && !buttons.IsHeldBy(touch) && !movePad.IsHeldBy(touch) && !firePad.IsHeldBy(touch);
+    }
+
+    IEnumerator ShowClickHint(Vector2 point)
+    {
+        Rect place = clickHint.pixelInset;
+        clickHint.MoveTo(Mathf.Clamp(point.x - place.width / 2, 0, Screen.width - place.width), point.y + HintLift);
+        clickHint.enabled = true;
+        yield return new WaitForSeconds(HintTime);
+        clickHint.enabled = false;
     }
 
     void HandlePads(Touch touch)
@@ -112,7 +158,8 @@ public partial class TPHud
         int wanted = current;
         if (TPGameState.modeSelectStyle == TPControlLayout.ThreeButtons)
             wanted = WeaponButtonUnder(touch);
-        else if (touch.phase == TouchPhase.Began && modeCycleButton.HitTest(touch.position))
+        else if (touch.phase == TouchPhase.Began &&
+                 (modeCycleButton.HitTest(touch.position) || modeCycleKey.HitTest(touch.position)))
             wanted = (current + 1) % modeButtons.Length;
 
         if (wanted >= 0 && wanted != current)

@@ -11,7 +11,7 @@ public partial class TPHud
     /// Seconds from the throw to the end of the hero's clip.
     const float FollowThrough = 0.2f;
 
-    static readonly Rect ShopButtonPlace = new Rect(213, 48, 54, 54);
+    static readonly Rect ShopButtonPlace = new Rect(302, 3, 30, 30);
     const int ShopButtonSteps = 10;
     /// Pixels by which each edge of the button comes in at every step.
     const float ShopButtonShrink = 3;
@@ -26,6 +26,10 @@ public partial class TPHud
     public GUITexture itemButtonA;
     /// The flare's button.
     public GUITexture itemSlotB;
+    /// What the keys for them and for the shop tap.
+    public GUITexture itemKeyA;
+    public GUITexture itemKeyB;
+    public GUITexture markerKey;
     /// By the number in stock.
     public Texture2D[] domePictures;
     public Texture2D[] flarePictures;
@@ -68,6 +72,9 @@ public partial class TPHud
     void OpenShop()
     {
         LetGoOfControls();
+        // Whoever is inside need not be told that it is open.
+        if (noticeKind == (int)TPNotice.Shop)
+            ClearNotice();
         shop.enabled = true;
     }
 

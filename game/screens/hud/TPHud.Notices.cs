@@ -41,8 +41,8 @@ public partial class TPHud
     static readonly Rect BannerPlace = new Rect(5, 246, 448, 71);
 
     const int PulseDivisor = 5;
-    static readonly Rect BeaconOutPlace = new Rect(230, 175, 119, 69);
-    static readonly Rect GameOverPlace = new Rect(205, 165, 167, 107);
+    /// Between the records and the buttons of the results, and clear of the hero.
+    static readonly Rect BigMessagePlace = new Rect(288, 242, 176, 36);
 
     [Serializable]
     public class Notice
@@ -69,6 +69,9 @@ public partial class TPHud
     public Texture2D beaconOutPicture;
     public Texture2D gameOverPicture;
 
+    /// In pixels.
+    public const float NoticeBottom = 265;
+
     public static bool NoticeShowing => instance.noticeBanner.enabled;
 
     /// `hold` is in seconds of play.
@@ -81,6 +84,12 @@ public partial class TPHud
         instance.StartCoroutine(nameof(ShowNotice), hold);
     }
 
+    public static void ClearNotice()
+    {
+        instance.StopCoroutine(nameof(ShowNotice));
+        instance.noticeText.enabled = instance.noticeBanner.enabled = false;
+    }
+
     public static void StartEndSequence(TPBigMessage kind, float hold, TPBigMessageStyle style = TPBigMessageStyle.Fade)
     {
         if (!instance.bigMessage.enabled || (int)kind > noticeKind)
@@ -91,6 +100,8 @@ public partial class TPHud
     {
         Notice notice = notices[noticeKind];
         var wait = new WaitForSeconds(NoticeInterval);
+        while (TPInGameMenu.CardShows)
+            yield return null;
         for (int i = 0; noticeText.enabled && i < 6; i++)
         {
             noticeText.AddAlpha(-0.06f);
@@ -135,7 +146,7 @@ public partial class TPHud
 
         noticeKind = (int)kind;
         bigMessage.texture = kind == TPBigMessage.GameOver ? gameOverPicture : beaconOutPicture;
-        bigMessage.pixelInset = kind == TPBigMessage.GameOver ? GameOverPlace : BeaconOutPlace;
+        bigMessage.pixelInset = BigMessagePlace;
         bigMessage.enabled = true;
         yield return StartCoroutine(
             style == TPBigMessageStyle.Pulse ? PulseBigMessage(hold) : HoldBigMessage(hold, replaces ? 0.1f : 0.15f));

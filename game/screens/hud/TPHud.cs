@@ -14,6 +14,9 @@ public partial class TPHud : MonoBehaviour
 
     public static bool inputEnabled;
 
+    /// The player has turned away since the last countdown began.
+    bool unattended;
+
     /// Enabled to pause the game.
     public Behaviour pauseMenu;
     /// Shown during the first and the second second before play goes on.
@@ -59,6 +62,17 @@ public partial class TPHud : MonoBehaviour
         instance = this;
         useGUILayout = false;
         inputEnabled = false;
+        TPDeviceSettings.suspendEvent1 += PauseUnattended;
+    }
+
+    void OnDisable() => TPDeviceSettings.suspendEvent1 -= PauseUnattended;
+
+    /// The player has turned to another window. A countdown still ends, since others wait for it.
+    void PauseUnattended()
+    {
+        unattended = true;
+        if (IsRunning && TPGameState.HeroHasLanded && !TPInGameMenu.tutorialMode)
+            SetPaused();
     }
 
     IEnumerator Start()
@@ -107,7 +121,7 @@ public partial class TPHud : MonoBehaviour
 
     IEnumerator Countdown()
     {
-        pauseButton.enabled = false;
+        unattended = pauseButton.enabled = false;
         Time.timeScale = 0;
         TPGameState.paused = true;
         foreach (Behaviour picture in new[] { countdownFirst, countdownSecond })
@@ -119,5 +133,7 @@ public partial class TPHud : MonoBehaviour
         Time.timeScale = 1;
         TPGameState.paused = false;
         pauseButton.enabled = !TPInGameMenu.tutorialMode;
+        if (unattended)
+            PauseUnattended();
     }
 }

@@ -19,6 +19,8 @@ public class TPPad
 
     public bool IsHeld => finger != NoFinger;
 
+    public bool IsHeldBy(Touch touch) => finger == touch.fingerId;
+
     /// A unit vector on the ground, with the top of the screen as +z.
     public Vector3 Direction { get; private set; }
 

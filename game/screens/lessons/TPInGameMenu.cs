@@ -40,6 +40,9 @@ public class TPInGameMenu : MonoBehaviour
     public TPButton[] lessonItems;
     public TPButton goButton;
     public TPButton exitButton;
+    /// What the keys for the lessons and for the way out tap.
+    public GUITexture[] lessonKeys;
+    public GUITexture exitKey;
     /// Each page shows its title here, and these two when it has been done.
     public GUITexture lessonIndicator;
     public TPButton nextButton;
@@ -59,6 +62,9 @@ public class TPInGameMenu : MonoBehaviour
 
     /// The tutorial is running. Nothing is saved, and there is no pause button.
     public static bool tutorialMode { get; private set; }
+
+    /// An instruction or the praise at a lesson's end is on the screen. The notices wait until it has gone.
+    public static bool CardShows => tutorialMode && (instance.messagePanel.enabled || instance.donePicture.enabled);
 
     /// Before the level is loaded, since its scripts ask as they wake.
     public static void SetTutorialMode() => tutorialMode = true;
@@ -85,6 +91,7 @@ public class TPInGameMenu : MonoBehaviour
     /// Shows an instruction for `hold` seconds of play, in place of any other.
     public static void ShowMessage(TPLessonMessage kind, float hold)
     {
+        TPHud.ClearNotice();
         instance.messagePanel.texture = instance.messagePictures[(int)kind];
         instance.messagePanel.pixelInset = MessagePlace(kind);
         instance.RestartMessage(nameof(HoldMessage), hold);
@@ -134,8 +141,10 @@ public class TPInGameMenu : MonoBehaviour
         {
             int lesson = i;
             buttons.Add(lessonItems[i], () => SelectLesson(lesson), () => isOpen);
+            buttons.Add(lessonKeys[i], () => SelectLesson(lesson), () => isOpen);
         }
         buttons.Add(exitButton, Exit, () => exitButton.picture.enabled);
+        buttons.Add(exitKey, Exit, () => exitButton.picture.enabled);
         buttons.Add(goButton, () => StartCoroutine(StartLesson()), () => goButton.picture.enabled);
         buttons.Add(messagePanel, () => RestartMessage(nameof(DismissMessage), null), () => messagePanel.enabled);
     }
@@ -208,6 +217,7 @@ public class TPInGameMenu : MonoBehaviour
     void StopLessons()
     {
         messagePanel.enabled = false;
+        TPHud.ClearNotice();
         foreach (TPInGamePage page in lessonPages)
             page.Stop();
     }

@@ -46,7 +46,11 @@ public abstract class TPInGamePage : MonoBehaviour
     /// The goal has been reached.
     protected virtual void OnTaught() => OfferNext();
 
-    protected virtual void FinishLesson() => menu.donePicture.enabled = true;
+    protected virtual void FinishLesson()
+    {
+        TPHud.ClearNotice();
+        menu.donePicture.enabled = true;
+    }
 
     protected static void SetField(float halfSize)
     {

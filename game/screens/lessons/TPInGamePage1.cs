@@ -11,7 +11,6 @@ public class TPInGamePage1 : TPInGamePage
     /// The hearts.
     public TPLifeItem[] lessonItemsToCollect;
 
-    /// Every touch of a heart counts, also one that finds no life to give.
     int itemsCollected;
 
     /// Lets play go on, after two seconds on the clock, when the end of the lesson has frozen it.

@@ -17,6 +17,8 @@ public class TPOptionsMenu : MonoBehaviour
     /// The corner in which the pause button was, so that the key that pauses also plays on.
     public GUITexture resumeCorner;
     public TPButton saveQuitButton;
+    /// What its key taps.
+    public GUITexture saveQuitKey;
     /// Pictures that only fade with the panel.
     public GUITexture[] decorations;
     /// Pictures of the HUD that fade out as the panel fades in.
@@ -37,6 +39,7 @@ public class TPOptionsMenu : MonoBehaviour
         buttons.Add(resumeButton, () => StartCoroutine(Resume()));
         buttons.Add(resumeCorner, () => StartCoroutine(Resume()));
         buttons.Add(saveQuitButton, () => StartCoroutine(SaveAndQuit()));
+        buttons.Add(saveQuitKey, () => StartCoroutine(SaveAndQuit()));
         settings.AddTo(buttons, null, ApplySettings);
     }
 

@@ -32,10 +32,11 @@ public class TPRecordTable
             PlayerPrefs.SetInt(TPSaveKeys.ModeRecord(mode, i + 1), records[i]);
     }
 
-    /// Enters a score above all that it equals or beats; the last record drops out. Answers its index, or -1.
+    /// Enters a score above all that it equals or beats; the last record drops out. Answers its index, or -1. Nothing
+    /// is no record, not even in an empty table.
     public static int Insert(int[] records, int score)
     {
-        for (int index = 0; index < records.Length; index++)
+        for (int index = 0; score > 0 && index < records.Length; index++)
         {
             if (score < records[index])
                 continue;

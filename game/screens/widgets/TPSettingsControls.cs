@@ -33,7 +33,9 @@ public class TPSettingsControls
     public static void LoadSwitches()
     {
         orientationSetting = (TPOrientation)ReadSwitch(TPSaveKeys.ScreenOrientation);
-        guideDisplay = (TPOption)ReadSwitch(TPSaveKeys.GuideDisplay);
+        // Thumbs are the exception, so they have to ask for their pads.
+        bool asksForPads = PlayerPrefs.GetInt(TPSaveKeys.GuideDisplay) == (int)TPOption.On;
+        guideDisplay = asksForPads ? TPOption.On : TPOption.Off;
         markerMode = (TPOption)ReadSwitch(TPSaveKeys.OptionA);
         showMarkers = (TPOption)ReadSwitch(TPSaveKeys.OptionB);
         modeSelectStyle = (TPControlLayout)ReadSwitch(TPSaveKeys.ControlLayout);

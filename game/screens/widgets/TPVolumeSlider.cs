@@ -10,8 +10,8 @@ public class TPVolumeSlider
     const float TrackStart = 200;
     const float StepWidth = 26;
     static readonly Vector2 BadgeHome = new Vector2(406, 183);
-    static readonly Vector2 BadgeOverFinger = new Vector2(-20, 240);
-    static readonly Vector2 BubbleOverFinger = new Vector2(-25, 225);
+    static readonly Vector2 BadgeOverFinger = new Vector2(-20, 188);
+    static readonly Vector2 BubbleOverFinger = new Vector2(-25, 178);
 
     public TPButton track;
     public GUITexture label;

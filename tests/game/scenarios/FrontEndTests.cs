@@ -68,11 +68,13 @@ public class FrontEndTests : MenuTest
         yield return MainPage();
         TestHost.Photograph("main-page");
         yield return Choose(Menu.optionsButton, "options-page");
+        // All but the touch pads start with their first value.
+        Func<string> values = () =>
+            string.Join(" ", Array.ConvertAll(Menu.settings.Toggles, toggle => toggle.second.enabled ? "2" : "1"));
+        Check.Equal("1 2 1 1 1", values(), "the values at first");
         foreach (TPToggle toggle in Menu.settings.Toggles)
-        {
             yield return Tap(toggle.first);
-            Check.True(!toggle.first.enabled && toggle.second.enabled, toggle.first.name + " has switched");
-        }
+        Check.Equal("2 1 2 2 2", values(), "the values after a tap on each");
 
         foreach (var stop in new[] { new Vector2(460, 1), new Vector2(202, 0), new Vector2(290, 3f / 9) })
         {
@@ -87,7 +89,7 @@ public class FrontEndTests : MenuTest
         Application.LoadLevel(TPLevels.FrontEnd);
         yield return Frames(3);
         Check.Near(3f / 9, TPGameState.volume, 1e-6f, "the volume after a new start");
-        Check.True(Array.TrueForAll(Menu.settings.Toggles, toggle => toggle.second.enabled), "switches are kept");
+        Check.Equal("2 1 2 2 2", values(), "the values after a new start");
     }
 
     public IEnumerator TheLamplighterTurnsBackWhenTheOptionsAreClosedAtOnce()

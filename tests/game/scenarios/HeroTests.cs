@@ -22,6 +22,22 @@ public class HeroTests : StageTest
         Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
     }
 
+    public IEnumerator HeStaysWholeInThePictureInEveryCornerOfTheStage()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (var corner in new[] { new Vector3(-1, 0, -1), new Vector3(1, 0, -1), new Vector3(-1, 0, 1) })
+        {
+            Hero.position = corner * 570;
+            moveThumb.Push(corner);
+            yield return Seconds(0.5f);
+            foreach (float height in new[] { 0f, 20f })
+            {
+                Vector3 point = TPCameraZoom.viewCamera.WorldToScreenPoint(Hero.position.AtHeight(height));
+                Check.True(new Rect(60, 50, 360, 230).Contains(point), $"{point} is well inside the picture");
+            }
+        }
+    }
+
     public IEnumerator AHitCostsALifeAndProtectsForThreeSecondsEvenPastTheEndOfAFlare()
     {
         yield return QuietGame(TPGameMode.Normal);

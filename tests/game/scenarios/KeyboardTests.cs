@@ -98,6 +98,29 @@ public class KeyboardTests : MenuTest
         yield return Press("Escape", menu.playButton);
     }
 
+    public IEnumerator KeysAloneLeadThroughTheLessonsAndOutOfThemAndOutOfAGame()
+    {
+        yield return OpenTutorial();
+        TPInGameMenu lessons = Find<TPInGameMenu>();
+        yield return Type("Escape");
+        yield return Frames(20);
+        yield return Type("3", "Return");
+        yield return Until(() => lessons.lessonPages[2].enabled, 2, "the third lesson starts");
+        yield return Type("E");
+        Check.False(TPHud.itemABusy, "a dome that the lesson hides is thrown");
+        yield return Type("Escape");
+        yield return Frames(20);
+        yield return Type("M");
+        yield return MainPage();
+
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Type("Escape");
+        yield return Frames(26);
+        yield return Type("M");
+        yield return MainPage();
+        Check.True(TPGameState.HasSuspendedGame, "the game is kept");
+    }
+
     /// Presses a key that must lead to the page with this button.
     Coroutine Press(string key, TPButton button) => StartCoroutine(PressAndWait(key, button));
 

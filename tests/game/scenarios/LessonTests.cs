@@ -39,6 +39,8 @@ public class LessonTests : MenuTest
             Coroutine play = StartCoroutine(plays[lesson]());
             yield return Until(() => IsDone, 120, "lesson " + (lesson + 1) + " is done");
             yield return play;
+            if (lesson == 0)
+                Check.Near(Vector3.zero, WayToNearest(Find<TPInGamePage1>().lessonItemsToCollect), 0, "a heart is left");
             Check.Equal(3, TPGameState.lives, "lives");
             moveThumb.Lift();
             fireThumb.Lift();
@@ -164,6 +166,7 @@ public class LessonTests : MenuTest
     {
         while (!IsDone)
         {
+            Check.False(TPHud.NoticeShowing, "a notice scolds him");
             Steer(moveThumb, WayToNearest(Find<TPInGamePage1>().lessonItemsToCollect));
             yield return null;
         }
@@ -210,6 +213,7 @@ public class LessonTests : MenuTest
             }
             moveThumb.Lift();
             yield return Seconds(1);
+            Check.False(TPHud.NoticeShowing && Lessons.messagePanel.enabled, "a notice runs under the card");
             yield return Tap(Hud.markerButton.picture);
             yield return Frames(12);
             yield return Tap(offer);

@@ -52,6 +52,20 @@ public class StageScreenTests : StageTest
         }
     }
 
+    public IEnumerator WhoeverTurnsToAnotherWindowFindsThePausePanelWhenHeComesBack()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        var panel = Find<TPOptionsMenu>();
+        foreach (string moment in new[] { "while he plays", "during the countdown" })
+        {
+            TPDeviceSettings.persistentObject.gameObject.SendMessage("OnApplicationFocus", false);
+            yield return Until(() => panel.enabled, 3, "the panel opens " + moment);
+            yield return Frames(26);
+            yield return Tap(panel.resumeButton.picture);
+            yield return Until(() => !panel.enabled, 1, "it closes");
+        }
+    }
+
     public IEnumerator TheShopDarkensWhatIsTooDearAndOpensAgain()
     {
         yield return QuietGame(TPGameMode.Normal);
