@@ -61,6 +61,27 @@ TEST(ContactMethods, EveryPairReportsTheDepthItIsSunkBy) {
     EXPECT_TRUE(collide(supports.back(), {}, supports.back(), {}).contacts.empty());
 }
 
+TEST(ContactMethods, RoundShapesMeetWhereTheirRadiiDivideTheWay) {
+    const auto shapesOf = [](float radius) {
+        return std::array{Sample{"sphere", LowGeometry::sphere(radius), {}, radius},
+                          Sample{"capsule", LowGeometry::capsule(radius, 2), {}, radius},
+                          Sample{"capsule across", LowGeometry::capsule(radius, 2), turn(kAxisY, 70), radius}};
+    };
+    for (const auto& [upperRadius, lowerRadius] : {std::pair{0.05f, 1.0f}, {1.0f, 0.05f}}) {
+        for (const Sample& upper : shapesOf(upperRadius)) {
+            for (const Sample& lower : shapesOf(lowerRadius)) {
+                const float height = upperRadius + lowerRadius - 0.05f;
+                const Recorder found = collide(upper, {upper.rotation, {0, height, 0}}, lower, {lower.rotation});
+                ASSERT_FALSE(found.contacts.empty());
+                for (const LowContact& contact : found.contacts) {
+                    EXPECT_NEAR(contact.point.y, height * lowerRadius / (lowerRadius + upperRadius), 1e-4f)
+                        << upper.name << " on " << lower.name;
+                }
+            }
+        }
+    }
+}
+
 TEST(ContactMethods, CoincidentShapesStillGetAUnitNormal) {
     const Sample solids[] = {{"sphere", LowGeometry::sphere(1)},
                              {"capsule", LowGeometry::capsule(1, 1)},

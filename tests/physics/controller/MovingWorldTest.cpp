@@ -168,6 +168,29 @@ TEST_F(MovingWorldTest, StandsUpFromACrouchWithItsFeetOnTheGroundAndOnlyWhereThe
     EXPECT_THAT(positionOf(character), IsNear({7.5f, 1, 0}, 1e-3f));
 }
 
+TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        character.move({0, -0.1f, 0});
+        character.setPosition({3, 0.8f, 0});
+        walk(character, {0, -0.1f, 0}, 3);
+        EXPECT_THAT(positionOf(character), IsNear({3, 1, 0}, 1e-3f));
+        manager->releaseController(character);
+    }
+}
+
+TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedDoesNotMissALift) {
+    PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    character.move({});
+    drive(lift, Drive::kKinematic, kAxisY * 0.3f);
+    character.move({}, kAllGroups, 0.001f, -1);
+    EXPECT_EQ(positionOf(character).y, 1);
+    character.move({});
+    EXPECT_NEAR(positionOf(character).y, 1.3f, 0.002f);
+}
+
 TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     addFloor();
     addBlock({{0.5f, 0, -9}, {1, 9, 9}});

@@ -119,6 +119,12 @@ TEST(HeightFieldContacts, NoContactOnTheSurfacePushesIntoTheGround) {
     EXPECT_LT(pushedDown, checked / 1000);
 }
 
+TEST(HeightFieldContacts, ARodMeetsTheUprightCornerThatItsEndsMiss) {
+    const TestTerrain terrain(HeightSamples(9, 9), {}, -5);
+    const Contacts contacts = collide(PhCapsule{{{-1, -0.5f, 0.8f}, {0.8f, -0.5f, -1}}, 0.3f}, terrain);
+    expectAll(contacts, 1, PhVec3(-1, 0, -1).unit(), 0.1f * std::sqrt(2.0f) - 0.3f);
+}
+
 TEST(HeightFieldContacts, SmoothNormalsAreBlendedAcrossACrease) {
     for (const float up : {1.0f, -1.0f}) {
         HeightSamples samples(5, 5);
