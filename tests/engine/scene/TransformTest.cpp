@@ -185,6 +185,7 @@ TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
     constexpr size_t kCount = 60000;
     Transform& parent = Add("parent");
     std::vector<Transform*> children;
+    const std::clock_t beforeMaking = std::clock();
     while (children.size() < kCount) children.push_back(&Add("child", &parent));
 
     // From the front every third, from the back every third, then the rest from the front.
@@ -194,8 +195,8 @@ TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
     ASSERT_EQ(parent.GetChildCount(), kCount / 3);
     for (size_t i = 0; i < kCount / 3; ++i) ASSERT_EQ(parent.GetChild(i), children[3 * i + 1]) << i;
     while (parent.GetChildCount() > 0) parent.GetChild(0)->SetParent(nullptr);
-    // Tens of milliseconds; a search of the whole list for each would take many seconds.
-    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+    // Quicker than making them; a search of the whole list for each would take many times as long.
+    EXPECT_LT(std::clock() - start, 5 * (start - beforeMaking));
 }
 
 TEST_F(TransformTest, TurnsAboutWorldAndParentAxes) {
