@@ -191,6 +191,32 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedDoesNotMissALift) {
     EXPECT_NEAR(positionOf(character).y, 1.3f, 0.002f);
 }
 
+TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
+    PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    character.move({});
+    drive(lift, Drive::kKinematic, kAxisY * 0.2f);
+    character.move({0, 0.2f, 0});
+    EXPECT_NEAR(positionOf(character).y, 1.2f, 0.002f);
+    drive(lift, Drive::kSetPose, kAxisY * 9);
+    character.move({});
+    EXPECT_NEAR(positionOf(character).y, 1.2f, 0.002f);
+}
+
+TEST_F(MovingWorldTest, ATurningDoorSweepsACharacterAside) {
+    addFloor();
+    PhActor& door = addKinematic({0, 1.3f, 0}, PhBoxShapeDesc({3, 1.2f, 0.1f}));
+    PhController& character = addCharacter(kCapsule, {2, 1, -0.7f});
+    character.move({});
+    for (int i = 1; i <= 50; ++i) {
+        door.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 0.02f * i));
+        run(1);
+        character.move({0, -0.05f, 0});
+        const PhVec3 inDoor = door.getGlobalPose().inverseTransform(positionOf(character));
+        ASSERT_LT(inDoor.z, -0.49f) << i;
+    }
+}
+
 TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     addFloor();
     addBlock({{0.5f, 0, -9}, {1, 9, 9}});
