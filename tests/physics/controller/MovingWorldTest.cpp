@@ -198,7 +198,7 @@ TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
     drive(lift, Drive::kKinematic, kAxisY * 0.2f);
     character.move({0, 0.2f, 0});
     EXPECT_NEAR(positionOf(character).y, 1.2f, 0.002f);
-    drive(lift, Drive::kSetPose, kAxisY * 9);
+    drive(lift, Drive::kSetPose, kAxisY * 3.5f);
     character.move({});
     EXPECT_NEAR(positionOf(character).y, 1.2f, 0.002f);
 }

@@ -119,6 +119,15 @@ TEST(HeightFieldContacts, NoContactOnTheSurfacePushesIntoTheGround) {
     EXPECT_LT(pushedDown, checked / 1000);
 }
 
+TEST(HeightFieldContacts, ABallLeavesTheGroundUpwardUnlessAWallIsClearlyNearer) {
+    const TestTerrain terrain(HeightSamples(9, 9), {}, -5);
+    expectAll(collide(PhSphere{{0.5f, -0.3f, 3.2f}, 0.5f}, terrain), 1, kAxisY, -0.8f);
+    expectAll(collide(PhSphere{{0.1f, -0.3f, 3.2f}, 0.5f}, terrain), 1, -kAxisX, -0.6f);
+    expectAll(collide(PhSphere{{0.5f, -1, 3.2f}, 0.1f}, terrain), 1, kAxisY, -1.1f);
+    // Beside a wall, and near the joint with the next one.
+    expectAll(collide(PhSphere{{-0.3f, -0.5f, 3.1f}, 0.5f}, terrain), 1, -kAxisX, -0.2f);
+}
+
 TEST(HeightFieldContacts, ARodMeetsTheUprightCornerThatItsEndsMiss) {
     const TestTerrain terrain(HeightSamples(9, 9), {}, -5);
     const Contacts contacts = collide(PhCapsule{{{-1, -0.5f, 0.8f}, {0.8f, -0.5f, -1}}, 0.3f}, terrain);
