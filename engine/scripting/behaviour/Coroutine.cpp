@@ -119,7 +119,8 @@ void Coroutine::CleanupCallback(void* coroutine) {
 
 /// The caller holds a reference.
 void Coroutine::Step() {
-    if (!CheckStackForScriptCall(m_OwnerID)) return;
+    const ScriptCallGuard mayCall(m_OwnerID);
+    if (!mayCall) return;
 
     MonoObject* yielded = nullptr;
     do {

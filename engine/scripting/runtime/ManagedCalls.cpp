@@ -58,7 +58,9 @@ void LogWrongArgumentCount(MonoMethod* method, MonoObject* instance, bool hasArg
 }  // namespace
 
 MonoObject* InvokeMethod(MonoMethod* method, MonoObject* instance, ManagedArguments arguments, InstanceID context) {
-    if (!method || !CheckStackForScriptCall(context)) return nullptr;
+    if (!method) return nullptr;
+    const ScriptCallGuard mayCall(context);
+    if (!mayCall) return nullptr;
 
     MonoObject* exception = nullptr;
     MonoObject* result = mono_runtime_invoke(method, instance, const_cast<void**>(arguments.begin()), &exception);

@@ -13,7 +13,7 @@ namespace vexil {
 /// References as they are, and the addresses of values.
 using ManagedArguments = std::initializer_list<void*>;
 
-/// The arguments must fit the method. A null method does nothing; see also `CheckStackForScriptCall`.
+/// The arguments must fit the method. A null method does nothing; see also `ScriptCallGuard`.
 MonoObject* InvokeMethod(MonoMethod* method, MonoObject* instance, ManagedArguments arguments = {},
                          InstanceID context = 0);
 

@@ -13,15 +13,22 @@ namespace {
 /// A stack without a limit counts as this large.
 constexpr size_t kMaxStackBytes = 16 << 20;
 
+/// So many calls are refused before the whole recursion is ended.
+constexpr int kMaxRefusals = 100;
+
 /// The stack grows down. Its last quarter is kept for the engine, whose walks of a hierarchy are recursive.
 struct StackLimit {
     uintptr_t lowestEntry = UINTPTR_MAX;  ///< So that a thread's first call takes the slow path.
     size_t reserve = 0;
     bool isMeasured = false;
     bool isReporting = false;
+
+    uintptr_t GetLowestInternalCall() const { return lowestEntry - reserve / 2; }
 };
 
-thread_local StackLimit gLimit;
+constinit thread_local StackLimit gLimit;
+constinit thread_local int gScriptCalls = 0;  ///< That are under way.
+constinit thread_local int gRefusals = 0;     ///< Since the outermost of them began.
 
 StackLimit MeasureStack() {
     pthread_attr_t attributes;
@@ -39,23 +46,34 @@ StackLimit MeasureStack() {
 [[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
     if (!gLimit.isMeasured) {
         gLimit = MeasureStack();
-        gLowestInternalCall = gLimit.lowestEntry - gLimit.reserve / 2;
+        gLowestInternalCall = gLimit.GetLowestInternalCall();
     }
     if (position >= gLimit.lowestEntry) return true;
     // A script's log callback may use half of the reserve to hear of the refusal.
-    if (gLimit.isReporting) return position >= gLowestInternalCall;
+    if (gLimit.isReporting) return position >= gLimit.GetLowestInternalCall();
 
     gLimit.isReporting = true;
     LogError("A script was not called, because the stack is nearly full. Is there an endless recursion?", context);
     gLimit.isReporting = false;
+    if (++gRefusals == kMaxRefusals) gLowestInternalCall = UINTPTR_MAX;
     return false;
+}
+
+[[gnu::cold]] void ForgetRefusals() {
+    gRefusals = 0;
+    gLowestInternalCall = gLimit.GetLowestInternalCall();
 }
 
 }  // namespace
 
-bool CheckStackForScriptCall(InstanceID context) {
+ScriptCallGuard::ScriptCallGuard(InstanceID context) {
+    ++gScriptCalls;
     const auto position = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
-    return position >= gLimit.lowestEntry || CheckNearLimit(position, context);
+    m_IsAllowed = position >= gLimit.lowestEntry || CheckNearLimit(position, context);
+}
+
+ScriptCallGuard::~ScriptCallGuard() {
+    if (--gScriptCalls == 0 && gRefusals > 0) ForgetRefusals();
 }
 
 }  // namespace vexil

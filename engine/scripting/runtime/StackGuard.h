@@ -6,11 +6,23 @@
 
 namespace vexil {
 
-/// Whether the calling thread has stack enough to enter a script; if not, that is logged with the `context` object.
+/// Stands on the stack for the length of a call into a script, which may only be made if this is true.
 ///
 /// The runtime turns an overflow in managed code into an exception, but one in the engine ends the process. So a
-/// recursion that runs through the engine is cut off while there is still room.
-bool CheckStackForScriptCall(InstanceID context);
+/// recursion that runs through the engine is cut off while there is still room, and that is logged with the `context`
+/// object. If it branches, each branch is cut off, and there may be more of them than time. So after a few refusals all
+/// internal calls throw until the outermost script call has returned.
+class ScriptCallGuard {
+public:
+    explicit ScriptCallGuard(InstanceID context);
+    ScriptCallGuard(const ScriptCallGuard&) = delete;
+    ~ScriptCallGuard();
+
+    explicit operator bool() const { return m_IsAllowed; }
+
+private:
+    bool m_IsAllowed;
+};
 
 /// The lowest stack address from which scripts may call the engine; 0 on a thread that never entered a script from it.
 inline constinit thread_local uintptr_t gLowestInternalCall = 0;

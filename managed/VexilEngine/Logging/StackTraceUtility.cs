@@ -18,6 +18,9 @@ namespace VexilEngine
         // From here down a trace only shows how the engine reached the script.
         private const string DispatchFramePrefix = "VexilEngine.SetupCoroutine:Invoke";
 
+        // The runtime walks down from the top for each frame, which in a deep recursion would take seconds.
+        private const int MaxFrames = 50;
+
         private static readonly string[] WrapperMarks =
         {
             "(wrapper managed-to-native)", "(wrapper delegate-invoke)", "(wrapper runtime-invoke)",
@@ -33,7 +36,7 @@ namespace VexilEngine
         /// <summary>The folder that file names in traces are shown relative to.</summary>
         internal static void SetProjectFolder(string folder) => projectFolder = folder;
 
-        public static string ExtractStackTrace() => ExtractFormattedStackTrace(new StackTrace(1, true));
+        public static string ExtractStackTrace() => ExtractFormattedStackTrace(2);
 
         public static string ExtractStringFromException(object exception)
         {
@@ -61,7 +64,7 @@ namespace VexilEngine
                 if (exception.InnerException != null)
                     trace = "Rethrow as " + message + "\n" + trace;
             }
-            stackTrace = trace + "\n" + ExtractFormattedStackTrace(new StackTrace(1, true));
+            stackTrace = trace + "\n" + ExtractFormattedStackTrace(2);
         }
 
         /// <summary>
@@ -94,15 +97,18 @@ namespace VexilEngine
             return result.ToString();
         }
 
-        internal static string ExtractFormattedStackTrace(StackTrace trace)
+        /// <summary>The callers, without as many of them as are to be skipped.</summary>
+        internal static string ExtractFormattedStackTrace(int skippedFrames)
         {
             var result = new StringBuilder(255);
-            for (int i = 0; i < trace.FrameCount; i++)
+            for (int i = 0; i < MaxFrames; i++)
             {
-                StackFrame frame = trace.GetFrame(i);
+                var frame = new StackFrame(skippedFrames + i, true);
                 MethodBase method = frame.GetMethod();
+                if (method == null)
+                    break;
                 // The runtime's wrappers have no token, and it aborts if asked for their optional parameters.
-                if (method?.DeclaringType != null && method.MetadataToken != 0)
+                if (method.DeclaringType != null && method.MetadataToken != 0)
                     AppendFrame(result, frame);
             }
             return result.ToString();

@@ -187,3 +187,12 @@ public class MeddlingTests : ScriptTest
         }
     }
 }
+
+public class Rabbit : MonoBehaviour
+{
+    private void OnEnable()
+    {
+        for (int young = 0; young < 3; young++)
+            ((GameObject)Instantiate(gameObject)).transform.parent = transform;
+    }
+}

@@ -99,6 +99,16 @@ TEST(ScriptHost, AStartedScriptIsNotUpdatedOnAnInactiveObject) {
     EXPECT_EQ(TakeNotes(), "");
 }
 
+TEST(ScriptHost, AnEndlessRecursionEndsHoweverItBranches) {
+    ScriptTestEngine engine;
+    engine.AddScript("Rabbit");
+    EXPECT_TRUE(engine.log.Contains("the stack is nearly full"));
+    EXPECT_TRUE(engine.log.Contains("StackOverflowException"));
+
+    MonoBehaviour& next = engine.AddScript("Recorder");
+    EXPECT_EQ(CallScript(next, "get_name"), "Recorder") << "the engine answers again";
+}
+
 TEST(ScriptHost, MethodsAreCalledByNameOrTheMissIsLogged) {
     ScriptTestEngine engine;
     MonoObject* text = reinterpret_cast<MonoObject*>(MonoStringNew("hello"));
