@@ -19,11 +19,13 @@ std::string GetNameInScripts(std::string_view fullName) {
 
 }  // namespace
 
-void RefuseCallFromConstructor(const std::string& fullName) {
+void RefuseCall(const std::string& fullName) {
+    const std::string name = GetNameInScripts(fullName);
+    if (!ScriptReading::IsUnderWay()) RaiseVexilException("%s can only be used on the main thread.", name.c_str());
     RaiseVexilException(
         "%s cannot be used in the constructor or a field initializer of a script, because that runs while the script "
         "is being read. Use it in Awake or Start instead.",
-        GetNameInScripts(fullName).c_str());
+        name.c_str());
 }
 
 const InternalCalls::Registry& InternalCalls::GetRegistry() {

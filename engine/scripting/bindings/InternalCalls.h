@@ -9,8 +9,9 @@
 
 namespace vexil {
 
-/// Throws, because the script that calls is still being read. `fullName` is that of the internal call.
-[[noreturn]] void RefuseCallFromConstructor(const std::string& fullName);
+/// Throws, because the script that calls is still being read, or is not on the main thread. `fullName` is that of the
+/// internal call.
+[[noreturn]] void RefuseCall(const std::string& fullName);
 
 /// The parameters of a function, member function or lambda, with the receiver of a member function first.
 template <class Function>
@@ -20,7 +21,7 @@ template <class R, class... Parameters>
 struct Signature<R (*)(Parameters...)> {
     using Result = R;
 
-    /// The name of a call that scripts may not use while they are being read; null for others.
+    /// The name of a call that is for the main thread, and not for scripts that are being read; null for others.
     template <auto Body>
     static inline const std::string* closedCall = nullptr;
 
@@ -37,8 +38,8 @@ struct Signature<R (*)(Parameters...)> {
         try {
             if (IsStackTooFullForInternalCall()) [[unlikely]]
                 RaiseStackOverflowException();
-            if (ScriptReading::IsUnderWay() && closedCall<Body>) [[unlikely]]
-                RefuseCallFromConstructor(*closedCall<Body>);
+            if (!ScriptReading::IsSceneOpen() && closedCall<Body>) [[unlikely]]
+                RefuseCall(*closedCall<Body>);
             return run();
         } catch (const std::exception& exception) {
             SetPendingScriptException(exception);
@@ -74,8 +75,8 @@ class InternalCalls {
 public:
     explicit InternalCalls(std::string_view className) : m_Prefix("VexilEngine." + std::string(className) + "::") {}
 
-    /// Opens the calls that are bound from here on to the constructors of scripts that are being read. They may come
-    /// from the loading thread, and in the data builder no game is running.
+    /// Opens the calls that are bound from here on to all threads, and to the constructors of scripts that are being
+    /// read. These may run on the loading thread, and in the data builder, where there is no game.
     void AllowInConstructors() { m_IsAllowedInConstructors = true; }
 
     /// Binds a function or member function.

@@ -37,6 +37,8 @@ void RaiseStackOverflowException() {
 void SetPendingScriptException(const std::exception& exception) {
     const auto* raised = dynamic_cast<const ScriptException*>(&exception);
     const char* systemClass = raised ? raised->GetSystemClass() : nullptr;
+    // A script's own thread may still run when the engine's classes have gone.
+    if (!systemClass && !GetCommonClasses().object) systemClass = "InvalidOperationException";
     MonoImage* image = systemClass ? mono_get_corlib() : GetEngineImage();
     MonoException* managed = mono_exception_from_name_two_strings(image, systemClass ? "System" : kEngineNamespace,
                                                                   systemClass ? systemClass : "VexilException",

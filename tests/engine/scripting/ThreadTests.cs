@@ -28,6 +28,15 @@ public class ThreadTests : ScriptTest
         Check.Equal(5, failures);
     }
 
+    /// <summary>After its first wait, an async method goes on in the thread pool.</summary>
+    public void OnlyTheMainThreadReachesTheScene()
+    {
+        string refusal = CallLater(() => new GameObject("stray")).Result;
+        Check.Equal("GameObject.CreateGameObject can only be used on the main thread.", refusal);
+        Check.True(GameObject.Find("stray") == null);
+        Check.Equal("", CallLater(() => Debug.Log(Vector3.Slerp(Vector3.up, Vector3.right, Time.time))).Result);
+    }
+
     public IEnumerator AbortingTheMainThreadEndsOnlyTheCall()
     {
         ExpectLog("ThreadAbortException");
@@ -48,6 +57,20 @@ public class ThreadTests : ScriptTest
     {
         await Task.Delay(1).ConfigureAwait(false);
         Fail();
+    }
+
+    private static async Task<string> CallLater(Action call)
+    {
+        await Task.Delay(1).ConfigureAwait(false);
+        try
+        {
+            call();
+            return "";
+        }
+        catch (VexilException refusal)
+        {
+            return refusal.Message;
+        }
     }
 
     private static void LeaveGarbage() => new Explosive();

@@ -12,9 +12,10 @@ MonoObject* CreateManagedOperation(AsyncOperationRef<> operation) {
 }
 
 void RegisterAsyncOperationBindings() {
-    InternalCalls("AsyncOperation").Add("InternalDestroy", [](NativeRecord<AsyncOperation> self) {
-        self.ReleaseOnMainThread(AsyncOperationReleaser());
-    });
+    InternalCalls calls("AsyncOperation");
+    calls.AllowInConstructors();
+    calls.Add("InternalDestroy",
+              [](NativeRecord<AsyncOperation> self) { self.ReleaseOnMainThread(AsyncOperationReleaser()); });
 }
 
 }  // namespace vexil

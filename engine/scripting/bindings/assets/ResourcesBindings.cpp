@@ -17,10 +17,10 @@ Object* Load(const std::string& path, MonoClass* type) {
         if (IsInstanceOf(GetOrCreateScriptWrapper(asset), type)) return asset;
 
         const GameObject* prefab = ObjectCast<GameObject>(asset);
-        if (prefab && ScriptReading::IsUnderWay())
+        if (prefab && !ScriptReading::IsSceneOpen())
             RaiseVexilException(
-                "A component of the prefab '%s' cannot be loaded while a script is being read. Load it "
-                "in Awake or Start instead.",
+                "A component of the prefab '%s' can only be loaded on the main thread, and not while a script is being "
+                "read. Load it in Awake or Start instead.",
                 path.c_str());
         if (Component* component = prefab ? GetComponentOfType(*prefab, type) : nullptr) return component;
     }

@@ -43,10 +43,6 @@ void RegisteriPhoneKeyboardBindings() {
     using enum ScreenOrientation;
     InternalCalls calls("iPhoneKeyboard");
     calls.Add<&Open>("iPhoneKeyboard_InternalConstructorHelper");
-    calls.Add("Destroy", [](ManagedKeyboard self) {
-        delete self.Find();
-        self.Set(nullptr);
-    });
     calls.Add("get_done", [](ManagedKeyboard self) { return self.Find() && self.Get()->done; });
     calls.Add("get_text", [](ManagedKeyboard self) { return self.Find() ? self.Get()->text : std::string(); });
 
@@ -54,6 +50,12 @@ void RegisteriPhoneKeyboardBindings() {
     calls.Add<&SetAutorotation<kPortraitUpsideDown>>("set_autorotateToPortraitUpsideDown");
     calls.Add<&SetAutorotation<kLandscapeLeft>>("set_autorotateToLandscapeLeft");
     calls.Add<&SetAutorotation<kLandscapeRight>>("set_autorotateToLandscapeRight");
+
+    calls.AllowInConstructors();
+    calls.Add("Destroy", [](ManagedKeyboard self) {
+        delete self.Find();
+        self.Set(nullptr);
+    });
 }
 
 }  // namespace vexil

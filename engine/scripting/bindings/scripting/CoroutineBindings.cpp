@@ -5,7 +5,9 @@
 namespace vexil {
 
 void RegisterCoroutineBindings() {
-    InternalCalls("Coroutine").Add("ReleaseCoroutine", [](NativeRecord<Coroutine> self) {
+    InternalCalls calls("Coroutine");
+    calls.AllowInConstructors();
+    calls.Add("ReleaseCoroutine", [](NativeRecord<Coroutine> self) {
         self.ReleaseOnMainThread([](Coroutine* coroutine) { coroutine->ManagedObjectWasCollected(); });
     });
 }

@@ -22,7 +22,7 @@ MonoScript* FindScriptableObjectScript(MonoClass* klass) {
 /// Gives an object that a script made with `new` its engine side.
 void ConstructScriptableObject(MonoObject* self) {
     if (GetCachedNativePointer(self)) return;
-    if (ScriptReading::IsUnderWay()) RefuseCallFromConstructor("VexilEngine.ScriptableObject::.ctor");
+    if (!ScriptReading::IsSceneOpen()) RefuseCall("VexilEngine.ScriptableObject::.ctor");
 
     MonoClass* klass = mono_object_get_class(self);
     const char* nameSpace = mono_class_get_namespace(klass);
