@@ -40,6 +40,14 @@ PhVec3 mixedAxis(const PhQuat& a, const PhQuat& b, int component) {
     return (a * PhQuat(PhVec3::unitAxis(component), 0) * b.conjugate()).vector();
 }
 
+/// The world axis about which turning changes the twist from one x axis to the other: the bisector of the two. About
+/// any other axis, a limit or a spring would feed on the swing. Opposite axes have no twist, and give no axis.
+PhVec3 twistAxisBetween(const PhVec3& x0, const PhVec3& x1) {
+    constexpr float kOppositeLengthSquared = 0.01f;
+    const PhVec3 sum = x0 + x1;
+    return sum.lengthSquared() > kOppositeLengthSquared ? sum.unit() : PhVec3();
+}
+
 }  // namespace
 
 SimD6AngularRows::SimD6AngularRows(const SimD6RowWriter& writer, const PhQuat& atomOrientation0,
@@ -76,7 +84,8 @@ void SimD6AngularRows::addTwistDrive(const PhQuat& target) const {
     const DynD6Drive& drive = rows.joint.drives[kTwistDrive];
     if (drive.type.has(kPosition)) {
         const PhQuat twist = SwingTwist::of(target.conjugate() * orientation1).twist;
-        rows.makePositionDrive(rows.addAngular(axes1[kX], -2 * twist.x), drive);
+        const PhVec3 axis = twistAxisBetween(target.rotate(kAxisX), axes1[kX]);
+        rows.makePositionDrive(rows.addAngular(axis, -2 * twist.x), drive);
     }
     if (drive.type.has(kVelocity)) addSpinDrive(axes1[kX], rows.joint.driveAngularVelocity.x, drive);
 }
@@ -126,11 +135,16 @@ void SimD6AngularRows::addLimits() const {
     }
 
     if (!rows.is(kTwist, kLimited)) return;
-    const float tangent = quarterTangents(twist).x;
-    const auto& bounds = rows.layout.quarterTangents;
+    // Measured from its middle, a range may reach past half a turn. One of a whole turn or more is never left.
+    const float halfRange = rows.layout.twistHalfRange;
+    if (halfRange >= kPi) return;
+    const PhQuat fromMiddle = twist * PhQuat::fromAxisAngle(kAxisX, -rows.layout.twistMiddle);
+    const float tangent = quarterTangents(shorterWay(fromMiddle)).x;
+    const float bound = std::tan(halfRange / 4);
+    const PhVec3 axis = twistAxisBetween(axes0[kX], axes1[kX]);
     const auto& limits = rows.joint.limits;
-    addLimitIfNear(-axes1[kX], tangent - bounds[kTwistLowerLimit], kQuarterTangentMargin, limits[kTwistLowerLimit]);
-    addLimitIfNear(axes1[kX], bounds[kTwistUpperLimit] - tangent, kQuarterTangentMargin, limits[kTwistUpperLimit]);
+    addLimitIfNear(-axis, bound + tangent, kQuarterTangentMargin, limits[kTwistLowerLimit]);
+    addLimitIfNear(axis, bound - tangent, kQuarterTangentMargin, limits[kTwistUpperLimit]);
 }
 
 void SimD6AngularRows::addSwingLimit(int axis, const PhQuat& swing) const {
@@ -169,7 +183,9 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
 }
 
 void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const {
-    if (room < margin) rows.makeLimit(rows.addAngular(axis, room), limit);
+    // What is far out comes back over several steps, as the swing may turn the twist over in one.
+    constexpr float kMostCorrected = -0.05f;
+    if (room < margin) rows.makeLimit(rows.addAngular(axis, std::max(room, kMostCorrected)), limit);
 }
 
 }  // namespace ph

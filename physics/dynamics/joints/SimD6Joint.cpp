@@ -1,5 +1,6 @@
 #include "physics/dynamics/joints/SimD6Joint.h"
 
+#include <numeric>
 #include <utility>
 
 #include "physics/dynamics/joints/SimD6AngularRows.h"
@@ -22,6 +23,10 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
         quarterTangents[limit] = std::tan(desc.limits[limit].value / 4);
         halfTangents[limit] = std::tan(desc.limits[limit].value / 2);
     }
+    const float lower = desc.limits[DynD6JointDesc::kTwistLowerLimit].value;
+    const float upper = desc.limits[DynD6JointDesc::kTwistUpperLimit].value;
+    twistMiddle = std::midpoint(lower, upper);
+    twistHalfRange = (upper - lower) / 2;
 }
 
 void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {

@@ -18,6 +18,8 @@ struct SimD6Layout {
     bool angularDriveActive = false;
     std::array<float, 5> quarterTangents{};  ///< Of each angular limit, by its index.
     std::array<float, 5> halfTangents{};
+    float twistMiddle = 0;
+    float twistHalfRange = 0;
 };
 
 /// The six-degree-of-freedom joint: at every step it chooses its rows from the poses of its atoms.

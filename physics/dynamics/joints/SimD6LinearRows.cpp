@@ -19,9 +19,11 @@ void SimD6LinearRows::addDrives() const {
         if (rows.is(i, kLimited) && pushesPastLimit) continue;
 
         const bool drivesPosition = drive.type.has(DynD6DriveBit::kPosition);
-        const bool actsAtAnchor0 = drivesPosition && !rows.context.step.drivesAtOwnAnchors;
         const float error = drivesPosition ? sign * (position - joint.drivePose.p[i]) : 0;
-        SimSoftRow& row = rows.addLinear(axis(i) * -sign, arm0, actsAtAnchor0 ? arm1ToAnchor0() : arm1, error);
+        // Both sides are pushed at one point. Else the two pushes would make a torque.
+        const bool actsAtAnchor0 = drivesPosition && !rows.context.step.drivesAtOwnAnchors;
+        const PhVec3 pushedArm0 = drivesPosition ? arm0 : arm0ToAnchor1();
+        SimSoftRow& row = rows.addLinear(axis(i) * -sign, pushedArm0, actsAtAnchor0 ? arm1ToAnchor0() : arm1, error);
         if (drivesPosition) rows.makePositionDrive(row, drive);
         if (drive.type.has(DynD6DriveBit::kVelocity)) rows.makeVelocityDrive(row, drive, std::fabs(velocity));
     }

@@ -1,5 +1,6 @@
 #include "tests/physics/api/joints/JointFixture.h"
 #include "tests/physics/support/Oscillation.h"
+#include "tests/physics/support/RandomGeometry.h"
 
 namespace ph::test {
 namespace {
@@ -229,6 +230,30 @@ TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
     EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(expected), 0.03f));
 }
 
+TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
+    scene->setGravity({});
+    RandomGeometry random;
+    struct Pair {
+        std::array<PhActor*, 2> boxes;
+        float energy() const { return boxes[0]->computeKineticEnergy() + boxes[1]->computeKineticEnergy(); }
+    };
+    std::vector<std::pair<Pair, float>> pairs;
+    for (int i = 0; i < 100; ++i) {
+        const PhVec3 place(0, 0, 10.0f * i);
+        const Pair pair{&addBox(place, {}), &addBox(place + kAxisX * 2, {})};
+        auto desc = describe<PhSphericalJointDesc>(pair.boxes[0], pair.boxes[1], place + kAxisX, kAxisX);
+        desc.flags = PhSphericalFlag::kTwistLimit;
+        desc.twistLimit = {{-0.3f}, {i % 2 ? 0.3f : 4.0f}};
+        scene->createJoint(desc);
+        for (PhActor* box : pair.boxes) box->setAngularVelocity(random.vector(-3, 3));
+        pairs.emplace_back(pair, 0);
+    }
+    run(5);
+    for (auto& [pair, energy] : pairs) energy = pair.energy();
+    run(400);
+    for (const auto& [pair, energy] : pairs) EXPECT_LT(pair.energy(), 1.5f * energy + 0.01f);
+}
+
 TEST_F(JointTest, TheSpringsOfABallJointPullItToRest) {
     PhActor& box = addBox({});
     auto desc = describe<PhSphericalJointDesc>(nullptr, &box);
@@ -421,6 +446,25 @@ TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
     PhD6JointDesc d6;
     d6.xMotion = d6.yMotion = d6.zMotion = PhD6Motion::kLocked;
     stretchAndStep(d6);
+}
+
+TEST_F(JointTest, AVelocityDriveBetweenFreeBodiesKeepsTheirAngularMomentum) {
+    scene->setGravity({});
+    PhActor& first = addBox({}, {});
+    PhActor& second = addBox({0, 3, 0}, {});
+    auto desc = describe<PhD6JointDesc>(&first, &second, {}, kAxisX);
+    desc.localAnchor[1] = {};
+    desc.swing1Motion = desc.swing2Motion = desc.twistMotion = PhD6Motion::kLocked;
+    desc.xDrive.type = PhDriveType::kVelocity;
+    desc.driveLinearVelocity = {1, 0, 0};
+    scene->createJoint(desc);
+    run(100);
+    PhVec3 momentum;
+    for (const PhActor* box : {&first, &second}) {
+        momentum += cross(offsetOf(*box), box->getLinearVelocity()) + box->getAngularVelocity() / 6;
+    }
+    EXPECT_GT(first.getLinearVelocity().length(), 0.01f);
+    EXPECT_NEAR(momentum.length(), 0, 0.01f);
 }
 
 TEST_F(JointTest, ProjectionTurnsABodyBackToItsProjectionAngle) {
