@@ -224,7 +224,7 @@ public class CreatureTests : StageTest
         Check.False(IsCharging(gulper), "it charges");
     }
 
-    public IEnumerator AnEdgeMarkerFollowsItsOptionWhileItShows()
+    public IEnumerator AnEdgeMarkerFollowsItsOptionWhileItShowsAndEndsWithTheGame()
     {
         yield return QuietGame(TPGameMode.Normal);
         GUITexture marker = ((TPRoamingEnemy)Place(hives, Ahead(550))).edgeMarker;
@@ -234,6 +234,9 @@ public class CreatureTests : StageTest
             yield return Frames(3);
             Check.Equal(option == TPOption.On, marker.enabled, "the marker shows");
         }
+        TPPlayer.instance.EndGameByGauge();
+        yield return Frames(3);
+        Check.False(marker.enabled, "the marker outlives the game");
     }
 
     static bool IsCharging(TPEnemy gulper) => TPEnemy2.IsCharging(gulper.GetComponent<Collider>());

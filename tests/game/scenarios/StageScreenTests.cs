@@ -52,6 +52,23 @@ public class StageScreenTests : StageTest
         }
     }
 
+    public IEnumerator OnlyAClickInTheFieldIsExplained()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Vector2 click = CentreOf(Hud.clickArea);
+        foreach (bool isClick in new[] { false, true })
+        {
+            TestHost.Press(3, 240, 200);
+            if (isClick)
+                TestHost.Press(4, click.x, click.y);
+            yield return Frames(3);
+            Check.Equal(isClick, Hud.clickHint.enabled, "the hint shows");
+            TestHost.Release(3);
+            TestHost.Release(4);
+            yield return Frames(3);
+        }
+    }
+
     public IEnumerator WhoeverTurnsToAnotherWindowFindsThePausePanelWhenHeComesBack()
     {
         yield return QuietGame(TPGameMode.Normal);
