@@ -78,7 +78,7 @@ SerializedFile* PersistentManager::GetSerializedFile(const std::string& path) {
 
 bool PersistentManager::OpenSerializedFileFromCache(const std::string& path, std::span<const uint8_t* const> blocks,
                                                     size_t totalLength, size_t baseOffset) {
-    auto file = SerializedFile::InitializeMemoryBlocks(blocks, totalLength, baseOffset);
+    auto file = SerializedFile::InitializeMemoryBlocks(blocks, totalLength, baseOffset, path);
     if (!file) return false;
 
     const auto lock = Lock();

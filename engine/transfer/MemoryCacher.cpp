@@ -18,8 +18,11 @@ bool MemoryCacher::CompletedWriting(size_t length) {
     return true;
 }
 
-MemoryCacherReadBlocks::MemoryCacherReadBlocks(std::span<const uint8_t* const> blocks, size_t totalLength)
-    : m_Blocks(blocks.begin(), blocks.end()), m_Length(std::min(totalLength, blocks.size() * kBlockSize)) {}
+MemoryCacherReadBlocks::MemoryCacherReadBlocks(std::span<const uint8_t* const> blocks, size_t totalLength,
+                                               std::string name)
+    : m_Blocks(blocks.begin(), blocks.end()),
+      m_Length(std::min(totalLength, blocks.size() * kBlockSize)),
+      m_Name(std::move(name)) {}
 
 std::span<const uint8_t> MemoryCacherReadBlocks::LockCacheBlock(size_t block) {
     return {m_Blocks[block], GetBlockLength(block)};

@@ -30,16 +30,17 @@ public:
     static constexpr size_t kBlockSize = 102400;
 
     /// `blocks` holds `totalLength` bytes, `kBlockSize` to a block; the bytes must outlive the cache.
-    MemoryCacherReadBlocks(std::span<const uint8_t* const> blocks, size_t totalLength);
+    MemoryCacherReadBlocks(std::span<const uint8_t* const> blocks, size_t totalLength, std::string name = "none");
 
     std::span<const uint8_t> LockCacheBlock(size_t block) override;
     size_t GetFileLength() const override { return m_Length; }
     size_t GetCacheBlockSize() const override { return kBlockSize; }
-    std::string GetPathName() const override { return "none"; }
+    std::string GetPathName() const override { return m_Name; }
 
 private:
     std::vector<const uint8_t*> m_Blocks;
     size_t m_Length;
+    std::string m_Name;
 };
 
 }  // namespace vexil

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "engine/assets/files/StoredLayout.h"
 #include "engine/transfer/TransferFlags.h"
 
 namespace vexil {
@@ -83,7 +84,9 @@ Bytes SerializedFileWriter::MakeMetadata(const std::vector<ObjectInfo>& table) c
         Append(bytes, external.type);
         AppendText(bytes, external.pathName);
     }
-    AppendText(bytes, "");
+    std::set<ClassID> classes;
+    for (const ObjectInfo& info : table) classes.insert(info.classID);
+    AppendText(bytes, DescribeStoredLayouts(classes));
     return bytes;
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "engine/assets/files/FieldCursor.h"
+#include "engine/assets/files/StoredLayout.h"
 #include "engine/transfer/CacheBase.h"
 
 namespace vexil {
@@ -67,6 +68,15 @@ bool CheckEngineVersion(const std::string& version, const CacheBase& cache) {
     return false;
 }
 
+bool CheckLayouts(const std::string& description, const CacheBase& cache) {
+    const std::string changed = FindChangedClass(description);
+    if (changed.empty()) return true;
+    LogError("The file \"" + cache.GetPathName() +
+             "\" can not be loaded because it was built for other stored fields of " + changed +
+             ". Build its data again.");
+    return false;
+}
+
 }  // namespace
 
 std::optional<SerializedFileMetadata> ReadMetadata(CacheBase& cache, size_t baseOffset, EngineVersionCheck check) {
@@ -96,7 +106,7 @@ std::optional<SerializedFileMetadata> ReadMetadata(CacheBase& cache, size_t base
         metadata.externals.push_back(ReadExternal(cursor, header->version));
     }
     if (header->version >= kVersionWithGuids) metadata.trailingText = cursor.ReadText();
-    if (cursor.Overran()) return std::nullopt;
+    if (cursor.Overran() || !CheckLayouts(metadata.trailingText, cache)) return std::nullopt;
     return metadata;
 }
 

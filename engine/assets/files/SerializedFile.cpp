@@ -26,9 +26,10 @@ std::unique_ptr<SerializedFile> SerializedFile::InitializeRead(const std::string
 }
 
 std::unique_ptr<SerializedFile> SerializedFile::InitializeMemoryBlocks(std::span<const uint8_t* const> blocks,
-                                                                       size_t totalSize, size_t baseOffset) {
+                                                                       size_t totalSize, size_t baseOffset,
+                                                                       const std::string& name) {
     auto file =
-        FinishInitialize(std::make_unique<MemoryCacherReadBlocks>(blocks, totalSize), baseOffset, kTransferNone);
+        FinishInitialize(std::make_unique<MemoryCacherReadBlocks>(blocks, totalSize, name), baseOffset, kTransferNone);
     if (file) file->m_IsMemoryBacked = true;
     return file;
 }

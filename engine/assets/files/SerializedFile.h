@@ -21,8 +21,10 @@ public:
                                                           TransferFlags options = kTransferNone);
 
     /// Opens the file that runs from `baseOffset` to `totalSize` in the blocks of a web stream, which must outlive it.
+    /// `name` is for messages.
     static std::unique_ptr<SerializedFile> InitializeMemoryBlocks(std::span<const uint8_t* const> blocks,
-                                                                  size_t totalSize, size_t baseOffset);
+                                                                  size_t totalSize, size_t baseOffset,
+                                                                  const std::string& name);
 
     /// Which object to read, and what to make of it.
     struct ReadRequest {

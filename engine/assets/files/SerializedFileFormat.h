@@ -58,7 +58,7 @@ struct SerializedFileMetadata {
     std::string engineVersion;
     std::vector<ObjectInfo> objects;        ///< In ascending path-ID order.
     std::vector<FileIdentifier> externals;  ///< File ID n names `externals[n - 1]`.
-    std::string trailingText;
+    std::string trailingText;               ///< See `DescribeStoredLayouts`.
 };
 
 }  // namespace vexil

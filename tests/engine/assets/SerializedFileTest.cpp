@@ -1,6 +1,7 @@
 #include <random>
 
 #include "engine/assets/BuiltinResourceTable.h"
+#include "engine/object/UseClass.h"
 #include "tests/engine/assets/AssetFixture.h"
 
 namespace vexil {
@@ -123,6 +124,23 @@ TEST_F(SerializedFiles, UnfitFilesAreRefused) {
         EXPECT_TRUE(log.Contains(testCase.second) && log.Contains("is not a valid data file")) << log.Text();
     }
     EXPECT_TRUE(Open(PackedFile{.engineVersion = "any", .objectCount = 0}.Pack()));
+}
+
+TEST_F(SerializedFiles, DataThatWasBuiltForOtherFieldsIsRefusedByName) {
+    AddNode("packed", "node");
+    const std::vector<uint8_t> bytes = writer.ToBytes("packed");
+    const std::string file(bytes.begin(), bytes.end());
+    EXPECT_TRUE(Open(file));
+
+    // A later version of the engine, in which the class has fewer fields.
+    UnloadAllObjects();
+    Object::CleanupAllClasses();
+    UseClass<StandIn<Node::kClassID, NamedObject>>();
+    Object::RegisterAllClassesAndBuildMatrix();
+    EXPECT_FALSE(Open(file));
+    EXPECT_TRUE(log.Contains("packed\" can not be loaded because it was built for other stored fields of StandIn."));
+    EXPECT_FALSE(OpenStream(file, 0));
+    EXPECT_TRUE(log.Contains("\"Stream\" can not be loaded"));
 }
 
 TEST_F(SerializedFiles, ObjectsThatDoNotFitTheirClassAreReported) {
