@@ -95,8 +95,9 @@ public:
     virtual bool ConnectOnSocket(std::string_view host, uint16_t port, SocketPtr socket,
                                  const ConnectOptions& options = {}) = 0;
     virtual void CancelConnectionAttempt(const SystemAddress& address) = 0;
-    /// With notice, what is queued goes out first and both sides get ID_DISCONNECT_NOTICE. Without, this side gets
-    /// ID_LINK_LOST at once, and the other when it times out.
+    /// With notice, what is queued goes out first and both sides get ID_DISCONNECT_NOTICE; a notice of a higher
+    /// priority may overtake and so lose it. Without, this side gets ID_LINK_LOST at once, and the other when it times
+    /// out.
     virtual void CloseConnection(const PeerTarget& target, bool sendNotice, uint8_t channel = 0,
                                  SendPriority priority = SendPriority::Low) = 0;
     /// Lets a connected system accept us anew, telling us another address of ours.

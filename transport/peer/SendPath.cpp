@@ -96,6 +96,7 @@ void SendPath::Run(BufferedCommand& command, TimeUS now) {
 
     switch (command.kind) {
         case Kind::Send:
+            if (command.isLast) remote->Layer().LetQueueGoFirst();
             SendImmediate(*remote, std::move(command.data), command.delivery, now, command.receipt);
             if (command.isLast) remote->closing = Closing::WhenSent;
             break;

@@ -135,8 +135,11 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     if (!remote) return m_Farewells.Answer(m_State, **socket, bytes, datagram.sender);
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
 
-    // A system that the application has never heard of cannot have its connection tampered with.
-    const bool isWorthReporting = !MayBeStraggler(bytes[0]) && (remote->WasConnected() || remote->weInitiated);
+    // A system that the application has never heard of cannot have its connection tampered with. And what the handshake
+    // sent in the clear may come after the key.
+    const bool isKeyNew = remote->key && !HasElapsed(kHandshakeTimeout, remote->connectionTime, GetTimeMS());
+    const bool isWorthReporting =
+        !MayBeStraggler(bytes[0]) && !isKeyNew && (remote->WasConnected() || remote->weInitiated);
     if (!remote->Layer().ProcessIncomingDatagram(bytes, datagram.receiveTime) && isWorthReporting) {
         m_State.receiveQueue.PushUnlessFlooded(remote->MakeNotice(ID_TAMPERED_MESSAGE));
     }

@@ -32,10 +32,11 @@ public:
     }
 
     bool HasGaps() const { return !m_HasArrived.empty(); }
+    Uint24 GetFirstMissing() const { return m_Base; }
 
 private:
-    Uint24 m_Base;             ///< The lowest number that is missing.
-    Deque<bool> m_HasArrived;  ///< From the base on.
+    Uint24 m_Base;
+    Deque<bool> m_HasArrived;  ///< From the base on, which is missing.
 };
 
 }  // namespace vexil::net

@@ -31,6 +31,7 @@ public:
     std::optional<IncomingMessage> Pop();
 
     bool IsMissingMessages() const { return m_Duplicates.HasGaps(); }
+    Uint24 GetFirstMissing() const { return m_Duplicates.GetFirstMissing(); }
     /// What incomplete and early messages take up.
     size_t GetHeldBytes() const { return m_HeldBytes; }
 

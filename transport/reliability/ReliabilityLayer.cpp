@@ -10,6 +10,8 @@ namespace {
 /// What messages must leave free of a datagram, for its header and for the cipher.
 constexpr size_t kDatagramHeaderAllowance = 17;
 constexpr size_t kCipherAllowance = 15;
+/// Much longer than the pause between two updates.
+constexpr TimeUS kStandstill = 2'000'000;
 /// What congestion control charges for a datagram, beyond its messages.
 constexpr size_t kDatagramOverhead = kDatagramHeaderAllowance + kUdpHeaderBytes;
 
@@ -128,6 +130,8 @@ void ReliabilityLayer::Update(TimeUS now, uint32_t bitsPerSecondLimit) {
     const TimeUS before = std::exchange(m_LastUpdate, now);
     if (now <= before) return;
     const TimeUS elapsed = now - before;
+    // Nothing could arrive while this process stood still, in a debugger for one.
+    if (elapsed > kStandstill) m_LastArrival = m_LastProgress = now / kMicrosecondsPerMS;
 
     CullUnreliable(now, elapsed);
     m_IsDead |= IsAwaitingAck() && IsTimedOut(now / kMicrosecondsPerMS);

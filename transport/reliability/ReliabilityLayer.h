@@ -54,6 +54,8 @@ public:
 
     /// Queues a message, in reliable parts if it does not fit a datagram. False for an empty one.
     bool Send(Payload data, Delivery delivery, TimeUS now, uint32_t sendReceipt = 0);
+    /// What is sent next at the lowest priority will go out after all that is queued now.
+    void LetQueueGoFirst() { m_SendQueue.LetAllGoFirst(); }
     /// Sends acknowledgements, resends and new messages, as far as the limits allow. A limit of 0 is none.
     void Update(TimeUS now, uint32_t bitsPerSecondLimit = 0);
     /// False when the datagram looks tampered with. It is deciphered in place.
@@ -69,6 +71,8 @@ public:
     bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
     /// A later message than one that is still to come has arrived.
     bool IsMissingMessages() const { return m_Receiver.IsMissingMessages(); }
+    /// All reliable messages before this one have arrived.
+    Uint24 GetFirstMissingMessage() const { return m_Receiver.GetFirstMissing(); }
     size_t CountQueued(SendPriority priority) const { return m_SendQueue.Count(priority); }
     /// How long until an update could send a queued message. Nothing when none waits, or when time alone will not help.
     std::optional<TimeUS> GetTimeUntilSend();

@@ -1,5 +1,7 @@
 #include "transport/reliability/SendQueue.h"
 
+#include <algorithm>
+
 namespace vexil::net {
 namespace {
 
@@ -28,6 +30,12 @@ OutgoingMessagePtr SendQueue::Pop() {
     m_Next->bytes -= message->GetPayloadBytes();
     ChooseNext();
     return message;
+}
+
+void SendQueue::LetAllGoFirst() {
+    for (const Lane& lane : m_Lanes) {
+        if (!lane.entries.empty()) m_Lanes.back().nextWeight = std::max(m_Lanes.back().nextWeight, lane.nextWeight);
+    }
 }
 
 void SendQueue::CullUnreliable(TimeUS now, TimeUS maxAge) {

@@ -15,6 +15,8 @@ public:
     void Push(OutgoingMessagePtr message);
     const OutgoingMessage& Top() const { return *m_Next->entries.front().message; }
     OutgoingMessagePtr Pop();
+    /// The next message of the lowest priority will wait for all that is queued now.
+    void LetAllGoFirst();
 
     /// Drops the unreliable messages that have waited longer than `maxAge`.
     void CullUnreliable(TimeUS now, TimeUS maxAge);

@@ -87,6 +87,45 @@ TEST_F(Connection, ClosingWithNoticeDeliversWhatWasSentBeforeAndNothingAfter) {
     EXPECT_EQ(client->CountConnections() + server->CountConnections(), 0);
 }
 
+TEST_F(Connection, ANoticeWaitsForAllThatIsQueued) {
+    network.link.faults = {.delay = 20, .rate = 1000};
+    TestPeer& leaver = network.AddPeer();
+    ASSERT_TRUE(network.Connect(leaver, server));
+    for (const ReliabilityKind kind : {Reliable, ReliableOrdered})
+        leaver->Send(Bytes(100'000, 200), {.reliability = kind, .channel = 5}, server.Address());
+    leaver->CloseConnection(server.Address(), /*sendNotice=*/true);
+    network.clock.Run(2000);
+    EXPECT_THAT(server.TakeIds(), ElementsAre(200, 200, ID_DISCONNECT_NOTICE));
+}
+
+TEST_F(Connection, WhatComesAfterItsEndIsNotAcknowledged) {
+    const auto sendMarked = [&] {
+        client->Send(Bytes(9, 200), {.reliability = ReliableWithReceipt}, server.Address());
+        network.clock.Run(2);
+    };
+    // The message is held up for longer than the server waits for it, and the notice is not.
+    const TimeMS start = GetTimeMS();
+    network.link.tap = [start](const Datagram& datagram) {
+        return GetTimeMS() > start + 5000 || std::ranges::count(datagram.bytes, 200) < 9;
+    };
+    sendMarked();
+    client->CloseConnection(server.Address(), /*sendNotice=*/true);
+    network.clock.Run(15'000);
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_DISCONNECT_NOTICE));
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_DISCONNECT_NOTICE));
+
+    // Nor is it when the system had left before, came back, and was dropped without a word.
+    ASSERT_TRUE(network.Connect(client, server));
+    client->CloseConnection(server.Address(), /*sendNotice=*/true);
+    network.clock.Run(100);
+    ASSERT_TRUE(network.Connect(client, server));
+    server->CloseConnection(client.Address(), /*sendNotice=*/false);
+    network.clock.Run(20);
+    sendMarked();
+    network.clock.Run(15'000);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_LINK_LOST));
+}
+
 TEST_F(Connection, LeavingIsQuickAndLosesNothingOnALossyLink) {
     network.link.faults = {.loss = 0.1, .delay = 20};
     for (int i = 0; i < 100; ++i) {

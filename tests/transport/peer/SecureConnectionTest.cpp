@@ -64,6 +64,7 @@ TEST_F(SecureConnection, CarriesNoPlaintextAndNoticesAFlippedBit) {
     network.link.faults.repetition = 0;
     EXPECT_FALSE(TravelsInTheClear());
 
+    network.clock.Run(10'000);
     network.link.tap = [](Datagram& datagram) {
         datagram.bytes[1] ^= 1;
         return true;
@@ -94,8 +95,9 @@ TEST_F(SecureConnection, ARecordedSessionCannotBePlayedBack) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
-TEST_F(SecureConnection, ALostChallengeOrAnswerIsMadeGood) {
-    network.link.faults = {.loss = 0.2, .delay = 5};
+TEST_F(SecureConnection, ABadLinkNeitherBreaksTheHandshakeNorLooksLikeTampering) {
+    network.link.faults = {.loss = 0.2, .delay = 5, .jitter = 10};
+    server.onPacket = [](const Packet& packet) { EXPECT_NE(packet.data[0], ID_TAMPERED_MESSAGE); };
     client.Start(1);
     for (int i = 0; i < 20; ++i) {
         ASSERT_TRUE(network.Connect(client, server)) << i;

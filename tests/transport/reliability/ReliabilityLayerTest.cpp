@@ -270,13 +270,16 @@ TEST_F(Reliability, AMessageIsResentAfterANakOrASecondUntilTheConnectionIsDead) 
     EXPECT_EQ(end.Update().size(), 1u);
     EXPECT_FLOAT_EQ(end.Statistics().packetLossTotal, 2.0f / 3);
 
-    End idle;
-    end.Update(9999);
+    for (const TimeMS pause : {2000, 2000, 2000, 2000, 1999}) end.Update(pause);
     EXPECT_FALSE(end.layer.IsDeadConnection());
     end.Update();
     EXPECT_TRUE(end.layer.IsDeadConnection());
-    idle.Update(20'000);
-    EXPECT_FALSE(idle.layer.IsDeadConnection());
+
+    // While a process stands still, nobody can be heard.
+    End halted;
+    halted.Send({1}, Reliable);
+    for (const TimeMS pause : {1, 20'000, 1}) halted.Update(pause);
+    EXPECT_FALSE(halted.layer.IsDeadConnection() || halted.layer.IsStalled(GetTimeMS()));
 }
 
 TEST_F(Reliability, NothingGoesOutFurtherAheadOfAMissingMessageThanTheWindow) {

@@ -10,7 +10,7 @@ constexpr TimeMS kLifetime = 10'000;
 
 void Farewells::Add(const RemoteSystemRecord& left) {
     if (m_Entries.size() == kMaxEntries) m_Entries.pop_front();
-    m_Entries.push_back({left.address, left.key, GetTimeMS()});
+    m_Entries.push_back({left.address, left.key, left.Layer().GetFirstMissingMessage(), GetTimeMS()});
 }
 
 void Farewells::Answer(PeerState& state, const NetSocket& socket, std::span<uint8_t> datagram,
@@ -18,6 +18,10 @@ void Farewells::Answer(PeerState& state, const NetSocket& socket, std::span<uint
     while (!m_Entries.empty() && HasElapsed(kLifetime, m_Entries.front().time, GetTimeMS())) m_Entries.pop_front();
     const auto entry = std::ranges::find(m_Entries.rbegin(), m_Entries.rend(), sender, &Entry::address);
     if (entry == m_Entries.rend()) return;
+    // It may have come back since, and been dropped without a word.
+    const RemoteSystemRecord* latest =
+        state.remoteSystems.FindRemoteByAddress(sender, RemoteSystemTable::Include::AlsoClosed);
+    if (latest && latest->connectionTime > entry->time) return;
 
     DatagramCipher cipher;
     if (entry->key) cipher.SetKey(*entry->key);
@@ -25,6 +29,11 @@ void Farewells::Answer(PeerState& state, const NetSocket& socket, std::span<uint
     BitStream body(plain.value_or(ByteSpan()));
     DatagramHeader header;
     if (!header.Read(body) || !header.isValid || header.isAck || header.isNak) return;
+
+    while (const std::optional<InternalPacket> message = CreateInternalPacketFromBitStream(body)) {
+        const bool isKnown = entry->firstMissingMessage.IsNewerThan(message->messageNumber);
+        if (IsReliable(message->reliability) && !isKnown) return;
+    }
 
     DS_RangeList arrived;
     arrived.Insert(header.datagramNumber);

@@ -5,7 +5,7 @@
 namespace vexil::net {
 
 /// The systems that have left lately. One whose last acknowledgement was lost sends its notice again, and would wait
-/// for its time-out if nobody answered.
+/// for its time-out if nobody answered. What had not arrived by then is not acknowledged.
 class Farewells {
 public:
     void Add(const RemoteSystemRecord& left);
@@ -16,6 +16,7 @@ private:
     struct Entry {
         SystemAddress address;
         std::optional<ConnectionKey> key;
+        Uint24 firstMissingMessage;
         TimeMS time;
     };
 

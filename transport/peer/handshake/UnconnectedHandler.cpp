@@ -84,6 +84,7 @@ void UnconnectedHandler::HandleOpenReply(const UnconnectedMessage& reply) {
     RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
     if (!remote) {
         if (m_State.HasConnectedRecently(m_Sender)) return Report(ID_RECONNECT_TOO_SOON, reply.guid);
+        m_State.remoteSystems.MakeRoomFor(m_Sender);
         remote = m_State.AssignRemoteSlot(m_Sender, reply.guid, attempt->socket, GetMTU());
         if (!remote) return Report(ID_CONNECT_FAILED, reply.guid);
     }
