@@ -1,3 +1,5 @@
+#include <random>
+
 #include "audio/effects/BuiltinEffects.h"
 #include "tests/audio/ChimeTest.h"
 #include "tests/support/TestModule.h"
@@ -22,6 +24,7 @@ protected:
         group.reset();
         ASSERT_EQ(system.createChannelGroup("", group), kOk);
         ASSERT_EQ(system.createChannelGroup("", other), kOk);
+        ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kEcho, echo), kOk);
         system.getMasterChannelGroup()->addGroup(*group);
         channel = play(vexil::MakeSine(220.5f, 20000, 0.3f), mode | kModeLoop);
         channel.setChannelGroup(*group);
@@ -45,14 +48,13 @@ protected:
 
     /// Of the tone: its largest step, as a part of its peak.
     static constexpr float kSteepness = 2 * 3.1416f / 200;
-    float tolerance = 1.05f;
+    float tolerance = 1.15f;  ///< A fade adds a slope of its own.
     std::unique_ptr<ChannelGroup> group, other;
+    std::unique_ptr<DSP> echo;
     Channel channel;
-};
 
-TEST_F(ChangeTest, OfAChannelOrItsGroup) {
     const CHIME_VECTOR near{0, 0, 1}, right{2, 0, 0}, fast{0, 0, -100};
-    const std::pair<const char*, std::function<void()>> changes[] = {
+    const std::vector<std::pair<std::string, std::function<void()>>> changes{
         {"volume", [&] { channel.setVolume(0.1f); }},
         {"volume back", [&] { channel.setVolume(1); }},
         {"mute", [&] { channel.setMute(true); }},
@@ -81,19 +83,67 @@ TEST_F(ChangeTest, OfAChannelOrItsGroup) {
         {"another group", [&] { channel.setChannelGroup(*other); }},
         {"another parent", [&] { group->addGroup(*other); }},
         {"its volume", [&] { other->setVolume(0.125f); }},
-        {"the group's end", [&] { other.reset(); }},
-        {"stop", [&] { channel.stop(); }},
+        {"the group's end", [&] { other.reset(), system.createChannelGroup("", other); }},
+        {"delay", [&] { channel.setDelay(system.getDSPClock() + 500); }},
+        {"loop points", [&] { sound->setLoopPoints(0, 199); }},
+        {"loop points back", [&] { sound->setLoopPoints(0, 19999); }},
     };
+};
+
+TEST_F(ChangeTest, OfAChannelOrItsGroup) {
     for (const CHIME_MODE mode : {kModeSample | kMode3D, kModeStream | kMode3D}) {
         start(mode);
         group->setVolume(0.5f);
-        for (const auto& [name, change] : changes)
-            expectSmooth(name + std::string(mode & kModeStream ? ", stream" : ""), change);
+        for (const auto& [name, change] : changes) expectSmooth(name + (mode & kModeStream ? ", stream" : ""), change);
+        expectSmooth("stop", [&] { channel.stop(); });
         EXPECT_FALSE(channel.isPlaying());
         system.getMasterChannelGroup()->setVolume(1);
     }
     start(kModeSample);
     expectSmooth("the sound's end", [&] { sound.reset(); });
+}
+
+TEST_F(ChangeTest, OfSeveralThingsInOneBlock) {
+    // What fades out and what comes up add their slopes.
+    tolerance = 1.8f;
+    auto changes = this->changes;
+    changes.emplace_back("an effect", [&] { group->addDSP(*echo); });
+    changes.emplace_back("an effect elsewhere", [&] { other->addDSP(*echo); });
+    std::minstd_rand random;
+    for (int round = 0; round < 300; ++round) {
+        start((round % 2 ? kModeStream : kModeSample) | kMode3D);
+        std::string names;
+        expectSmooth(names, [&] {
+            for (int i = 0; i < 4; ++i) {
+                const auto& [name, change] = changes[random() % changes.size()];
+                names += name + "; ";
+                change();
+            }
+        });
+        ASSERT_FALSE(HasFailure()) << names;
+        system.getMasterChannelGroup()->setVolume(1);
+    }
+}
+
+TEST_F(ChangeTest, OfAStreamThatRunsDry) {
+    static bool isDry;
+    static uint32_t frame;
+    isDry = false;
+    frame = 50;  // What is decoded ahead then ends at a crest.
+    const auto supply = [](Sound&, void* buffer, uint32_t bytes) {
+        if (isDry) return kNotReady;
+        for (float& sample : std::span(static_cast<float*>(buffer), bytes / sizeof(float)))
+            sample = 0.3f * std::sin(kSteepness * frame++);
+        return kOk;
+    };
+    const CHIME_CREATESOUNDEXINFO info{
+        .channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat, .pcmRead = supply};
+    ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
+    channel = play();
+    expectSmooth("dry", [] { isDry = true; });
+    EXPECT_EQ(GetPeak(mix(1000)), 0);
+    expectSmooth("supplied again", [] { isDry = false; });
+    EXPECT_GT(GetPeak(mix(1000)), 0.29f);
 }
 
 TEST_F(ChangeTest, OfAnEffect) {

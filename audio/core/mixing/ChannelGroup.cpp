@@ -37,6 +37,10 @@ FadeOuts& ChannelGroup::getParentsFadeOuts() const {
 }
 
 void ChannelGroup::makeBlock() {
+    if (isTransparent()) {
+        m_LastOutput = getLastInput();
+        m_Effects.setLastFrame(m_LastOutput);
+    }
     const MixFormat& format = m_Mixer->getFormat();
     m_Block.resize(format.blockFrames * (format.channels + kMixChannels));
 }
@@ -46,7 +50,7 @@ CHIME_RESULT ChannelGroup::setVolume(float volume) {
     volume = vexil::Clamp01(volume);
     const std::scoped_lock lock(*m_Mixer);
     if (volume != 1) makeBlock();
-    const bool isSilent = (isTransparent() ? getLastInput() : m_Effects.getLastFrame()) == SpeakerFrame{};
+    const bool isSilent = m_Effects.getLastFrame() == SpeakerFrame{};
     isSilent ? void(m_Volume = GainRamp(volume)) : m_Volume.moveTo(volume);
     return kOk;
 }
@@ -54,6 +58,7 @@ CHIME_RESULT ChannelGroup::setVolume(float volume) {
 void ChannelGroup::scaleVolume(float factor) {
     makeBlock();
     m_Volume.scale(factor);
+    m_LastOutput = m_LastOutput * factor;
 }
 
 void ChannelGroup::setPaused(bool paused) {
@@ -85,7 +90,6 @@ CHIME_RESULT ChannelGroup::addDSP(DSP& effect) {
     if (!effect.belongsTo(*m_Mixer)) return kInvalidHandle;
     const std::scoped_lock lock(*m_Mixer);
     makeBlock();
-    if (isTransparent()) m_Effects.setLastFrame(getLastInput());
     m_Effects.add(effect);
     return kOk;
 }

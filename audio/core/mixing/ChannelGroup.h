@@ -43,6 +43,7 @@ public:
 private:
     /// Whether its inputs go straight to its parent.
     bool isTransparent() const { return !m_Effects.isActive() && m_Volume.restsAt(1); }
+    /// Called before its sum is changed.
     void makeBlock();
     void mixInputs(MixTarget target, uint32_t frames);
     void scaleVolume(float factor);

@@ -5,6 +5,7 @@
 namespace Chime {
 
 void EffectChain::add(DSP& effect) {
+    effect.reset();
     effect.join(m_LastFrame == SpeakerFrame{});
     m_Effects.push_back(effect.getGroupNode());
     ++m_EffectCount;

@@ -9,7 +9,7 @@ namespace Chime {
 /// sound, the step that this makes is spread over the frames of a fade.
 class EffectChain {
 public:
-    /// Takes an effect from wherever it is, and puts it last.
+    /// Takes an effect from wherever it is, and puts it last. It forgets what it heard there.
     void add(DSP& effect);
     /// Drops the effects, and forgets the signal.
     void clear();

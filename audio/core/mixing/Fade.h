@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "audio/core/mixing/Speakers.h"
@@ -77,6 +78,32 @@ private:
     float m_Gain;  ///< Only while it moves.
     float m_Target;
     uint32_t m_FramesLeft = 0;
+};
+
+/// Joins a signal that is cut and goes on elsewhere: the old place fades out while the new one comes up.
+class Splice {
+public:
+    /// Works in place on the next interleaved frames. `isCut` says that they do not follow on from the last.
+    void process(float* samples, uint32_t frames, int channels, bool isCut) {
+        if (isCut) {
+            m_FadeOut.add(m_LastFrame);
+            m_Gain = GainRamp(0);
+            m_Gain.moveTo(1);
+        }
+        for (uint32_t frame = 0; frame < frames && m_Gain.isMoving(); ++frame) {
+            const float gain = m_Gain.next();
+            for (int channel = 0; channel < channels; ++channel) samples[frame * channels + channel] *= gain;
+        }
+        std::copy_n(samples + (frames - 1) * channels, channels, m_LastFrame.data());
+        m_FadeOut.mixInto(samples, frames, channels);
+    }
+
+    bool isSilent() const { return m_LastFrame == SpeakerFrame{}; }
+
+private:
+    SpeakerFrame m_LastFrame{};  ///< Without what fades out.
+    FadeOut m_FadeOut;
+    GainRamp m_Gain{1};
 };
 
 }  // namespace Chime

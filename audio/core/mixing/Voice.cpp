@@ -65,21 +65,19 @@ void Voice::start(Sound& sound, uint64_t serial) {
 
     if (!lowpass) return;
     effects.add(*lowpass);
-    lowpass->reset();
     lowpass->setParameter(0, lowpass->getDescription().parameters[0].maximum);
 }
 
 void Voice::fallSilent() {
+    const SpeakerFrame lastOutput = m_LastOutput;
     scaleGains(0);
-    if (m_LastOutput == SpeakerFrame{}) return;
-    fadeOuts->speakers.add(m_LastOutput);
+    if (lastOutput == SpeakerFrame{}) return;
+    fadeOuts->speakers.add(lastOutput);
     if (is3D()) {
         SpeakerFrame reverb{};
-        for (int speaker = 0; speaker < kMaxSpeakers; ++speaker)
-            reverb[speaker % kMixChannels] += m_LastOutput[speaker];
+        for (int speaker = 0; speaker < kMaxSpeakers; ++speaker) reverb[speaker % kMixChannels] += lastOutput[speaker];
         fadeOuts->reverb.add(reverb);
     }
-    m_LastOutput = {};
 }
 
 void Voice::scaleGains(float factor) {
@@ -87,6 +85,7 @@ void Voice::scaleGains(float factor) {
         for (float& gain : pair) gain *= factor;
     }
     m_RampFrames = kFadeFrames;
+    m_LastOutput = m_LastOutput * factor;
 }
 
 void Voice::stop() {
@@ -108,7 +107,10 @@ void Voice::jumpTo(uint32_t frame) {
 }
 
 void Voice::setMode(CHIME_MODE mode) {
-    m_Playhead.mode = changeMode(m_Playhead.mode, mode);
+    const CHIME_MODE newMode = changeMode(m_Playhead.mode, mode);
+    // Only a 3D voice goes to the reverb, which must not hear a cut.
+    if ((newMode ^ m_Playhead.mode) & kSpaceModes) fallSilent();
+    m_Playhead.mode = newMode;
     m_Sound->followMode(m_Playhead.mode);
 }
 
@@ -202,8 +204,13 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = getStep(format.rate);
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
-    if (isPaused || step == 0 || settings.startClock >= clock + frames) return fallSilent();
+    if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
+    if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     m_Playhead.isReversed = settings.frequency < 0;
+    if (m_Sound->hasLeftLoop(m_Playhead)) {
+        fallSilent();
+        m_AheadFrames = 0;
+    }
 
     const Gains targetGains = getTargetGains(format);
     if (std::exchange(m_IsFresh, false)) {

@@ -83,6 +83,13 @@ uint32_t Sample::findRun(Playhead& playhead) const {
     return static_cast<uint32_t>(1 + (isGoingBackwards(playhead) ? playhead.frame - first : last - playhead.frame));
 }
 
+bool Sample::hasLeftLoop(const Playhead& playhead) const {
+    if (!(playhead.mode & (kModeLoop | kModeLoopBidirectional))) return false;
+    // One step outside, it has come to the end of a pass.
+    return isGoingBackwards(playhead) ? playhead.frame + 1 < m_Wave.loopStart
+                                      : playhead.frame > int64_t{m_Wave.loopEnd} + 1;
+}
+
 uint32_t Sample::read(Playhead& playhead, float* output, uint32_t frames) {
     const int channels = getMixChannelCount();
     uint32_t done = 0;

@@ -27,6 +27,7 @@ public:
     void unlock();
 
     void getMemoryUsed(MemoryTracker& tracker) const override;
+    bool hasLeftLoop(const Playhead& playhead) const override;
     uint32_t read(Playhead& playhead, float* output, uint32_t frames) override;
 
 protected:

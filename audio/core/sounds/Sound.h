@@ -99,6 +99,8 @@ public:
     /// Whether its read callback is running on this thread, so that it cannot be sought or played.
     virtual bool isBusy() const { return false; }
     bool loopsWholly() const { return m_Wave.loopStart == 0 && m_Wave.loopEnd + 1 == m_Wave.lengthInFrames; }
+    /// Whether a change has left the playhead beyond its loop, to which `read` will jump back.
+    virtual bool hasLeftLoop(const Playhead&) const { return false; }
     /// Delivers the next frames and moves the playhead. Fewer than `frames` means that the sound is over.
     virtual uint32_t read(Playhead& playhead, float* output, uint32_t frames) = 0;
 

@@ -1,5 +1,7 @@
 #include "audio/core/sounds/Stream.h"
 
+#include <utility>
+
 #include "audio/core/MemoryTracker.h"
 #include "audio/core/mixing/Mixer.h"
 #include "audio/core/sounds/StreamFeeder.h"
@@ -118,10 +120,12 @@ bool Stream::decodeChunk() {
     if (!m_IsActive || m_ChunksWritten - m_ChunksRead == kChunkCount) return false;
 
     // Like a sample, a stream that finds itself beyond its loop goes straight back to it.
-    if (m_IsLooping && m_DecodeFrame > m_Wave.loopEnd && m_Codec->seek(m_Wave.loopStart) == kOk)
-        m_DecodeFrame = m_Wave.loopStart;
+    const bool hasLeftLoop = m_IsLooping && m_DecodeFrame > m_Wave.loopEnd;
+    const bool hasJumped = hasLeftLoop && m_Codec->seek(m_Wave.loopStart) == kOk;
+    if (hasJumped) m_DecodeFrame = m_Wave.loopStart;
 
     Chunk& chunk = m_Ring[m_ChunksWritten % kChunkCount];
+    chunk.isCut = hasJumped;
     chunk.firstFrame = m_DecodeFrame;
     chunk.frames = 0;
     chunk.loopEnd = UINT32_MAX;
@@ -202,6 +206,8 @@ void Stream::refill(uint32_t frame) {
     {
         const std::scoped_lock mixerLock(*m_Mixer);
         m_ChunksWritten = m_ChunksRead = m_ReadOffset = 0;
+        m_IsStarved = false;
+        m_Splice = {};
     }
     for (int i = 0; i < kChunksAfterSeek; ++i) decodeChunk();
 }
@@ -213,6 +219,10 @@ uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
         const Chunk& chunk = m_Ring[m_ChunksRead % kChunkCount];
         const uint32_t count = std::min(frames - done, chunk.frames - m_ReadOffset);
         std::copy_n(chunk.samples.data() + m_ReadOffset * channels, count * channels, output + done * channels);
+        if (count > 0) {
+            const bool isCut = std::exchange(m_IsStarved, false) || (chunk.isCut && m_ReadOffset == 0);
+            m_Splice.process(output + done * channels, count, channels, isCut);
+        }
         done += count;
         m_ReadOffset += count;
         playhead.frame = chunk.getFrame(m_ReadOffset);
@@ -223,7 +233,12 @@ uint32_t Stream::read(Playhead& playhead, float* output, uint32_t frames) {
         m_ReadOffset = 0;
         ++m_ChunksRead;
     }
+    if (done == frames) return frames;
+
     std::fill(output + done * channels, output + frames * channels, 0.0f);
+    const bool wasHeard = !m_Splice.isSilent();
+    m_Splice.process(output + done * channels, frames - done, channels, wasHeard && !m_IsStarved);
+    m_IsStarved |= wasHeard;
     return frames;
 }
 

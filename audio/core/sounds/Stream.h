@@ -4,6 +4,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "audio/core/mixing/Fade.h"
 #include "audio/core/sounds/Codec.h"
 #include "audio/core/sounds/Sound.h"
 
@@ -14,7 +15,7 @@ class StreamFeeder;
 /// A sound that is decoded a little ahead of its playing. It plays forwards only, and on one channel at a time.
 ///
 /// The feeder writes chunks into a ring and the mixer reads them; neither waits for the other. A mixer that finds the
-/// ring empty plays silence.
+/// ring empty fades to silence, and back once there is more.
 class Stream final : public Sound {
 public:
     /// `codec` is open on `file`.
@@ -51,6 +52,7 @@ private:
         uint32_t loopStart = 0;
         uint32_t loopEnd = UINT32_MAX;
         MusicPosition music;
+        bool isCut = false;     ///< It does not follow on from the chunk before.
         bool endsPass = false;  ///< What follows is the start of the loop, for a channel that loops.
         bool isLast = false;    ///< Nothing can follow.
     };
@@ -91,7 +93,11 @@ private:
     std::array<Chunk, kChunkCount> m_Ring;
     std::atomic<uint32_t> m_ChunksWritten = 0;
     std::atomic<uint32_t> m_ChunksRead = 0;
-    uint32_t m_ReadOffset = 0;  ///< Frames taken from the oldest chunk. Under the mixer's lock.
+
+    // Under the mixer's lock.
+    uint32_t m_ReadOffset = 0;  ///< Frames taken from the oldest chunk.
+    bool m_IsStarved = false;   ///< In mid-sound.
+    Splice m_Splice;
 };
 
 }  // namespace Chime
