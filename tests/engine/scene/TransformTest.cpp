@@ -293,6 +293,10 @@ TEST_F(TransformTest, RepairKeepsTheStoredOrderOfChildrenInWhateverOrderItRuns) 
         ASSERT_EQ(parent.GetChildCount(), children.size());
         for (size_t i = 0; i < children.size(); ++i) ASSERT_EQ(parent.GetChild(i), children[i]) << i;
     }
+
+    children.front()->SetParent(nullptr);
+    for (Transform* child : children) child->CheckConsistency();
+    EXPECT_EQ(parent.GetChildCount(), children.size() - 1) << "the others have moved up, and are listed once";
 }
 
 TEST_F(TransformTest, AMessageGoesDownTheHierarchyPastWhatItsReceiversDestroy) {
