@@ -35,14 +35,15 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     }
 }
 
-void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
+void integrateIsland(SimBodyAtom& root, const SimStepSettings& step, LowBitMap& changedVolumes) {
+    const auto [dt, inverseDt] = std::pair(step.dt, step.inverseDt);
     // An atom that is tied to nothing has skipped the solver.
     if (!root.island.solverBody) return root.integrate(root.velocity, dt, changedVolumes);
 
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const SimSolverBody& body = *atom->island.solverBody;
         atom->velocity = toDynVelocity(body.velocity);
-        atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
+        atom->integrate(toDynVelocity(body.motion * inverseDt), dt, changedVolumes);
     }
 }
 
@@ -50,6 +51,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
+    settings.impulseScale = settings.dt != 0 ? dt / settings.dt : 0;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {
@@ -83,7 +85,7 @@ void SimDynamics::solveIslands(std::span<const uint32_t> roots, SimThreadContext
     for (const uint32_t root : roots) prefetchContacts(atoms[root]);
     for (const uint32_t root : roots) beginIsland(atoms[root], thread.solver);
     thread.solver.solve(thread.atomPairs);
-    for (const uint32_t root : roots) integrateIsland(atoms[root], settings.dt, thread.changedVolumes);
+    for (const uint32_t root : roots) integrateIsland(atoms[root], settings, thread.changedVolumes);
 }
 
 void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
@@ -92,12 +94,13 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
 
     uint32_t iterationCount = 0;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        const DynVelocity formerVelocity = atom->velocity;
         atom->updateVelocity(settings.dt);
-        atom->island.solverBody = &solver.addBody(*atom);
+        atom->island.solverBody = &solver.addBody(*atom, formerVelocity);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }
-    buildIslandRows(root, solver.getRowContext());
-    solver.endIsland(iterationCount);
+    buildIslandRows(root, solver.beginRows(iterationCount));
+    solver.endIsland();
 }
 
 }  // namespace ph

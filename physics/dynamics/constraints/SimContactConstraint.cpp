@@ -34,7 +34,8 @@ void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& c
     row.maxImpulse = contact.maxImpulse;
     row.restitution = contact.restitution;
     row.bounceThreshold = bounceThreshold;
-    row.result = contact.accumulateImpulses || row.pair.reportThreshold < FLT_MAX ? &impulse : nullptr;
+    row.startImpulse = impulse;
+    row.result = &impulse;
 }
 
 }  // namespace ph

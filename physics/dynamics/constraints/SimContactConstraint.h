@@ -26,8 +26,8 @@ private:
     PhVec3 impulse;
 };
 
-/// Appends the row of a contact between the atoms of `constraint`. `impulse` receives the result if the contact asks
-/// for it or one of the atoms has a report threshold.
+/// Appends the row of a contact between the atoms of `constraint`. `impulse` is what it applied in the last step, and
+/// receives the result of this one.
 void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& constraint,
                         const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse);
 

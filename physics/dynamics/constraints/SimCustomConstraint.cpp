@@ -1,5 +1,7 @@
 #include "physics/dynamics/constraints/SimCustomConstraint.h"
 
+#include <utility>
+
 #include "physics/dynamics/solver/blocks/SimRowAxis.h"
 
 namespace ph {
@@ -11,7 +13,6 @@ void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom*
 }
 
 void SimCustomConstraint::buildRows(const SimRowContext& context) {
-    accumulator = {};
     if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular) return;
 
     auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
@@ -20,7 +21,11 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     row.error = properties.positionError;
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
-    row.result = properties.accumulateImpulse ? &accumulator : nullptr;
+    row.isOneSided = properties.minImpulse == 0;
+    // The axis may have turned since, or may even point the other way.
+    const Float4 axis = row.isAngular ? row.direction0.angular : row.direction0.linear;
+    row.startImpulse = accumulator.applied * dot3(std::exchange(lastAxis, axis), axis);
+    row.result = &accumulator;
     if (properties.spring != FLT_MAX || properties.damping > 0) {
         row.soften(properties.spring, properties.damping, context.step);
     }

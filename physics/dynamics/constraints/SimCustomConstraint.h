@@ -25,6 +25,7 @@ private:
     void setAxis(SimSoftRow& row) const;
 
     SimSolverImpulseAccumulator accumulator;
+    Float4 lastAxis{};  ///< Along which it applied its impulse, in the world.
 };
 
 }  // namespace ph

@@ -34,6 +34,14 @@ struct AnchorCandidates {
 }  // namespace
 
 void SimContactCallbackPatch::beginContacts() {
+    formerGroups.clear();
+    for (const ContactGroup& group : groups) {
+        FormerGroup& former = formerGroups.emplace_back(group.normal, group.count);
+        for (int i = 0; i < group.count; ++i) {
+            former.points[i] = group.points[i];
+            former.points[i][3] = group.impulses[i];
+        }
+    }
     groups.clear();
     externalContacts.clear();
 }
@@ -68,6 +76,8 @@ void SimContactCallbackPatch::endContacts() {
         }
     }
 
+    inheritImpulses();
+
     // A region is a run of groups whose normals agree from one to the next.
     uint32_t regionStart = 0;
     for (uint32_t end = 1; end <= groups.size(); ++end) {
@@ -75,6 +85,39 @@ void SimContactCallbackPatch::endContacts() {
             addRegion(std::exchange(regionStart, end), end);
         }
     }
+}
+
+/// Lets each point start from what the nearest one did in the last step, so that the whole push is kept.
+void SimContactCallbackPatch::inheritImpulses() {
+    const float samePlace = square(manager->settings.contactDistance);
+    for (size_t index = 0; index < formerGroups.size(); ++index) {
+        const FormerGroup& former = formerGroups[index];
+        for (int i = 0; i < former.count; ++i) {
+            const Float4 point = former.points[i];
+            if (point[3] == 0) continue;
+            // Nearly always the points come in the same order as before.
+            const bool keepsOrder = index < groups.size() && i < groups[index].count &&
+                                    dot(groups[index].normal, former.normal) > kSameNormal &&
+                                    distanceSquared(toVec3(groups[index].points[i]), toVec3(point)) < samePlace;
+            float* heir = keepsOrder ? &groups[index].impulses[i] : findNearest(toVec3(point), former.normal);
+            if (heir) *heir += point[3];
+        }
+    }
+}
+
+float* SimContactCallbackPatch::findNearest(const PhVec3& point, const PhVec3& normal) {
+    float* nearest = nullptr;
+    float leastDistance = FLT_MAX;
+    for (ContactGroup& group : groups) {
+        if (!(dot(group.normal, normal) > kSameNormal)) continue;
+        for (int i = 0; i < group.count; ++i) {
+            const float distance = distanceSquared(toVec3(group.points[i]), point);
+            if (distance >= leastDistance) continue;
+            leastDistance = distance;
+            nearest = &group.impulses[i];
+        }
+    }
+    return nearest;
 }
 
 bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
@@ -130,7 +173,9 @@ void SimContactCallbackPatch::chooseAnchors(PersistentPatch& patch, std::span<co
 }
 
 void SimContactCallbackPatch::lostTouch() {
-    beginContacts();
+    groups.clear();
+    formerGroups.clear();
+    externalContacts.clear();
     patches.clear();
 }
 
@@ -155,12 +200,15 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.dynamicFriction = settings.dynamicFriction;
     run.restitution = settings.restitution;
     run.bounceThreshold = bounceThreshold;
+    run.startFriction = patch.friction;
+    run.friction = &patch.friction;
     run.slipped = &patch.slipped;
 
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
+        row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.count = group.count;
         row.impulses = &group.impulses;
@@ -179,7 +227,23 @@ uint32_t SimContactCallbackPatch::getConstraintCount() const {
 }
 
 PhVec3 SimContactCallbackPatch::getImpulse(uint32_t contactId) const {
-    return {groups[contactId / kGroupSize].impulses[contactId % kGroupSize], 0, 0};
+    const uint32_t groupIndex = contactId / kGroupSize;
+    const ContactGroup& group = groups[groupIndex];
+    const float impulse = group.impulses[contactId % kGroupSize];
+    for (const PersistentPatch& patch : patches) {
+        float total = 0;
+        bool hasGroup = false;
+        for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+            hasGroup |= index == groupIndex;
+            for (const float one : groups[index].impulses) total += one;
+        }
+        if (!hasGroup || total == 0) continue;
+        // Each point gets the share of the patch's friction that it has in the load.
+        const PhVec3 friction =
+            QuatFromXAxisTo(group.normal).inverseRotate((patch.friction[0] + patch.friction[1]) * (impulse / total));
+        return {impulse, friction.y, friction.z};
+    }
+    return {impulse, 0, 0};
 }
 
 void SimContactCallbackPatch::describeContacts() {

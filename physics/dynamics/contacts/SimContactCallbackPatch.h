@@ -39,6 +39,15 @@ private:
         uint32_t next = kNoGroup;  ///< In the same patch.
     };
 
+    /// What is kept of a group of the last generation: each point with its impulse.
+    struct FormerGroup {
+        FormerGroup(const PhVec3& sharedNormal, int pointCount) : normal(sharedNormal), count(pointCount) {}
+
+        std::array<Float4, kGroupSize> points;
+        PhVec3 normal;
+        int count;
+    };
+
     /// A point, or a direction, in the frames of both atoms.
     struct LocalPair {
         PhVec3 in0;
@@ -47,6 +56,7 @@ private:
 
     struct PersistentPatch {
         std::array<LocalPair, 2> anchors{};
+        std::array<PhVec3, 2> friction{};  ///< What each anchor applied in the last step, in the world.
         LocalPair localNormal{};
         PhVec3 worldNormal{};
         uint32_t firstGroup = kNoGroup;
@@ -58,6 +68,9 @@ private:
 
     void describeContacts() override;
 
+    void inheritImpulses();
+    float* findNearest(const PhVec3& point, const PhVec3& normal);
+
     /// Brings a patch of the last step up to date; false when it no longer describes how the bodies meet.
     bool revalidate(PersistentPatch& patch) const;
 
@@ -67,6 +80,7 @@ private:
     void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 
     LowArray<ContactGroup> groups;
+    LowArray<FormerGroup> formerGroups;
     LowArray<PersistentPatch> patches;
 };
 

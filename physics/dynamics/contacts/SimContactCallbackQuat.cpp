@@ -16,19 +16,36 @@ void SimContactCallbackQuat::addContact(const LowContact& contact) {
 }
 
 void SimContactCallbackQuat::endContacts() {
+    formerContacts.clear();
+    for (uint32_t i = 0; i < anchors.size(); ++i) {
+        formerContacts.push_back({anchors[i].point, anchors[i].frame.rotate(impulses[i])});
+    }
     LowUpdateContactAnchors(SimFrameOf(manager->getAtom0()), SimFrameOf(manager->getAtom1()), anchors, rawContacts,
                             manager->settings.persistenceTolerance, manager->settings.contactDistance);
     impulses.assign(anchors.size(), PhVec3());
+    if (anchors.empty()) return;
+
+    // The nearest contact starts from what a former one did.
+    for (const FormerContact& former : formerContacts) {
+        const auto distanceTo = [&](const LowContactAnchor& anchor) {
+            return distanceSquared(anchor.point, former.point);
+        };
+        const auto nearest = std::ranges::min_element(anchors, {}, distanceTo);
+        impulses[nearest - anchors.begin()] += nearest->frame.inverseRotate(former.impulse);
+    }
+    for (PhVec3& impulse : impulses) {
+        if (!(impulse.x > 0)) impulse = {};
+    }
 }
 
 void SimContactCallbackQuat::lostTouch() {
     anchors.clear();
+    impulses.clear();
     externalContacts.clear();
 }
 
 void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
     for (uint32_t i = 0; i < anchors.size(); ++i) {
-        impulses[i] = {};
         const SimExternalContact* external = findExternalContact(i);
         if (external && external->removed) continue;
         DynContactProperties contact =

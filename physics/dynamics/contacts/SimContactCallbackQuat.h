@@ -25,7 +25,13 @@ private:
 
     LowArray<LowContact> rawContacts;
     LowArray<LowContactAnchor> anchors;
-    LowArray<PhVec3> impulses;  ///< One for each anchor.
+    LowArray<PhVec3> impulses;  ///< One for each anchor, in its frame.
+
+    struct FormerContact {
+        PhVec3 point;
+        PhVec3 impulse;  ///< Both in the world.
+    };
+    LowArray<FormerContact> formerContacts;
 };
 
 }  // namespace ph

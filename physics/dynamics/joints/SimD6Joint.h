@@ -47,6 +47,7 @@ private:
     SimD6Layout layout;
     SimJointLoad force;
     SimJointLoad torque;
+    std::array<PhVec3, 2> lockImpulses{};  ///< Of the locked anchors and of the locked rotations, from step to step.
     DynD6JointDesc properties;
 };
 

@@ -17,13 +17,13 @@ public:
     struct Entry {
         size_t offset;  ///< Of the run in its stream.
         uint32_t level;
-        uint32_t iterationCount;
+        uint32_t substepCount;
         uint32_t rowCount;
         SimRowKind kind;
     };
 
     void clear() { entries.clear(); }
-    void add(const SimRun& run, size_t offset, uint32_t iterationCount);
+    void add(const SimRun& run, size_t offset, uint32_t substepCount);
 
     /// Calls `visit` with the runs of each block, in the order in which the blocks are to be solved.
     template <class Visitor>
@@ -39,7 +39,7 @@ public:
 
 private:
     static bool fitTogether(const Entry& a, const Entry& b) {
-        return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount;
+        return a.level == b.level && a.kind == b.kind && a.substepCount == b.substepCount;
     }
 
     void sort();

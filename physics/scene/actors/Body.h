@@ -75,6 +75,8 @@ public:
 
     /// In world space. The effect shows when the results of the next simulate call are fetched.
     void addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode);
+    /// For a field's acceleration, which acts in every substep of the next call that has any.
+    void addFieldForce(const PhVec3& force, const PhVec3& torque, bool dependsOnMass);
     void addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode);
 
     float getInverseMass() const { return inverseMass.mass; }
@@ -160,12 +162,10 @@ public:
     void wakeUp(float counter = kWakeInterval);
     void wakeIfDynamic();
 
-    /// Exempts it from `PhParameter::kShareForcesOverPairs`, for good.
-    void keepWholeForces() { sharesForces = false; }
-
-    /// One of its shape pairs began or ceased to touch.
-    void countTouch(bool began, bool withStaticActor);
-    bool touchesStaticActor() const { return staticTouchCount != 0; }
+    /// Changes its velocity after the solver, to go with a `moveComPose`.
+    void changeStepVelocity(const PhVec3& change) {
+        setAtomVelocity({step.velocity.linear + change, step.velocity.angular});
+    }
 
 private:
     friend class Scene;
@@ -190,10 +190,11 @@ private:
         uint32_t poseStamp = 0;
     };
 
-    /// Forces and smooth impulses since the last simulate call, per unit of mass or inertia.
+    /// What has been given since the last simulate call, per unit of mass or inertia.
     struct PendingForces {
-        DynAcceleration acceleration;
-        DynVelocity smoothVelocityChange;
+        DynAcceleration acceleration;      ///< For the whole length of the next call.
+        DynVelocity smoothVelocityChange;  ///< To be spread over the next call that has substeps.
+        DynAcceleration fieldAcceleration;
     };
 
     bool isReadyToSleep() const override { return wakeCounter == 0 && kinematicState == KinematicState::kResting; }
@@ -202,10 +203,13 @@ private:
     void onDeactivate() override;
     void onActiveInteractionsChanged() override { sendAwakeState(); }
 
+    /// Turns the forces into what they do in a simulate call of this length, which may be too short for a substep.
+    void weighForces(float callTime);
+
     // One substep, in the order of the calls.
     void applyKinematicTarget(const SubstepTime& time);
     void sendPoseAndVelocity();
-    void sendForces(const SubstepTime& time, bool islandIsSupported);
+    void sendForces(const SubstepTime& time);
     void afterIntegration(const SubstepTime& time);
 
     /// Makes the step's state the published one. A body that fell asleep comes to a halt.
@@ -234,11 +238,8 @@ private:
     DynAcceleration sentAcceleration;
     PendingForces pendingForces;
     std::unique_ptr<SweptMotion> sweptMotion;
-    int32_t touchingPairCount = 0;
-    int32_t staticTouchCount = 0;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
-    bool sharesForces = true;
     bool sleepRequested = false;  ///< As the atom was last told.
     KinematicState kinematicState = KinematicState::kResting;
 
@@ -261,6 +262,7 @@ private:
     PhPose arrivalPose;  ///< Where the running kinematic move ends.
 
     ListSlot movedSlot;
+    ListSlot pushedSlot;
     ListSlot sleptSlot;
     ListSlot wokenSlot;
 };

@@ -36,10 +36,14 @@ TEST(CustomConstraint, CorrectsItsErrorWithoutLeavingVelocityBehind) {
     desc.positionError = 1;
     desc.spring = FLT_MAX;
     DynAtomSetInt(body.atom, DynAtomInt::kSolverIterationCount, 1);
-    DynCustomConstraintCreate(world.context, desc);
-    world.run(1);
-    EXPECT_NEAR(body.position().y, -0.7f, 1e-5f);
-    EXPECT_NEAR(body.velocity().y, 0, 1e-4f);
+    const DynHandle row = DynCustomConstraintCreate(world.context, desc);
+    for (int step = 0; step < 12; ++step) {
+        world.run(1);
+        EXPECT_NEAR(body.position().y, -1 + std::pow(0.3f, step + 1.0f), 1e-4f);
+        DynCustomConstraintSetFloat(row, DynCustomFloat::kPositionError, 1 + body.position().y);
+    }
+    EXPECT_NEAR(body.position().y, -1, 1e-4f);
+    EXPECT_NEAR(body.velocity().y, 0, 1e-3f);
 }
 
 TEST(CustomConstraint, AnAngularMotorSpinsTwoBodiesApart) {

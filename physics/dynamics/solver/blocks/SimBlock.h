@@ -2,21 +2,21 @@
 
 #include <array>
 
+#include "physics/dynamics/solver/SimSchedule.h"
 #include "physics/dynamics/solver/blocks/SimRowAxis.h"
 #include "physics/dynamics/solver/rows/SimRowContext.h"
 
 namespace ph {
 
-/// The share of a contact's position error that one step corrects.
-inline constexpr float kSimContactErrorReduction = 0.8f;
-/// The same for joints and custom constraints.
-inline constexpr float kSimJointErrorReduction = 0.7f;
+/// The share of a position error that one substep takes back.
+inline constexpr float kSimErrorReduction = 0.2f;
+/// The share of its push that a constraint lets go in each substep. Without it, what has been corrected in one substep
+/// would be corrected again in the next, and long chains and tall stacks would begin to swing.
+inline constexpr float kSimYield = 0.1f;
 
-/// The passes over the blocks, in order.
 enum class SimSolverPass : uint8_t {
-    kEarly,     ///< All velocity passes but the last.
-    kFinal,     ///< The last one, whose result moves the bodies.
-    kConclude,  ///< Takes the position corrections out of the velocities again.
+    kCorrecting,  ///< Sees the position errors as a part of the velocities. The bodies then move.
+    kRelaxing,    ///< Takes the speed of the corrections out again.
 };
 
 /// Where a block finds the velocities of one side of its runs, and where it leaves them.
@@ -47,21 +47,23 @@ struct SimBlockSide {
 struct SimBlockContext {
     SimLaneBodies bodies0;
     SimLaneBodies bodies1;
-    const SimStepSettings& step;
+    SimStepSettings step;  ///< Of a substep.
+
+    float errorRate() const { return kSimErrorReduction * step.inverseDt; }
 };
 
 /// Up to four runs of one kind that share no movable body, solved side by side. A run that is shorter than the others
 /// is padded with rows that do nothing, so what comes out of a lane does not depend on its neighbours.
 ///
-/// A derived block can `build` its rows, `solve` them, and `handOut` the results of one lane. That returns the impulse
-/// which counts towards the pair's report threshold, and only contacts have one. The first two are flattened, so that
-/// their values stay in registers.
+/// A derived block can `build` its rows with the impulses of the last step, `start` by applying these, `solve` the
+/// rows, and `handOut` the results of one lane. That returns the impulse which counts towards the pair's report
+/// threshold, and only contacts have one. The first three are flattened, so that their values stay in registers.
 struct SimBlock : SimRowHeader {
     /// How many bytes follow a block of these runs.
     static size_t rowBytes(const Lanes<SimRun>&, uint32_t /*rowCount*/) { return 0; }
 
     int runCount;  ///< The remaining lanes repeat the last run.
-    uint32_t iterationCount;
+    uint32_t substepCount;
     Lanes<SimRun> runs;
     SimBlockSide side0;
     SimBlockSide side1;

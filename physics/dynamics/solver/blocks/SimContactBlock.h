@@ -13,14 +13,16 @@ struct SimContactBlock : SimBlock {
 
     struct Tangent {
         SimRowAxis axis;
-        Float4 biasVelocity;  ///< Undoes the drift.
+        Float4 driftVelocity;  ///< Undoes the drift.
         Float4 staticFriction;
         Float4 dynamicFriction;
         Float4 impulse;
     };
 
     void build(const SimBlockContext& context);
-    void solve(SimSolverPass pass);
+    void start();
+    template <SimSolverPass pass>
+    void solve();
     float handOut(int lane);
 
     SimRowAxis normal;
@@ -28,12 +30,13 @@ struct SimContactBlock : SimBlock {
     Float4 biasImpulse;
     Float4 minImpulse;
     Float4 maxImpulse;
-    Float4 normalImpulse;
+    Float4 normalImpulse;  ///< In this substep, as in each tangent.
+    Vec3x4 total;          ///< Along the normal and the tangents.
     Int4 isAnisotropic;
     std::array<Tangent, 2> tangents;
 
 private:
-    void solveFriction(SimLaneMotion& motion);
+    void solveFriction(SimSolverPass pass, SimLaneMotion& motion);
 };
 
 }  // namespace ph

@@ -18,17 +18,23 @@ struct SimLockBlock : SimBlock {
         /// The impulse that this row is spared for each unit applied by an earlier one.
         std::array<Float4, SimLock::kMaxAxes - 1> coupling;
         Float4 effectiveMass;
-        Float4 goal;  ///< The impulse that the position error asks for.
-        Float4 impulse;
+        Float4 goal;     ///< The impulse that the position error asks for.
+        Float4 impulse;  ///< In this substep.
+        Float4 total;
     };
 
     void build(const SimBlockContext& context);
-    void solve(SimSolverPass pass);
+    void start();
+    template <SimSolverPass pass>
+    void solve();
     float handOut(int lane);
 
     Float4 relaxation;
     Float4 bound;
     std::array<Axis, SimLock::kMaxAxes> axes;
+
+private:
+    void apply(const std::array<Float4, SimLock::kMaxAxes>& impulses, SimLaneMotion& motion) const;
 };
 
 }  // namespace ph

@@ -1,6 +1,15 @@
 #include "physics/dynamics/solver/blocks/SimNormalRows.h"
 
+#include <algorithm>
+
 namespace ph {
+namespace {
+
+/// In m/s. What is deeper than this can correct is parted without any speed.
+constexpr float kMaxPartingSpeed = 0.4f;
+constexpr float kPartedShare = 0.7f;  ///< In one step.
+
+}  // namespace
 
 [[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
                                            const SimBlockContext& context, const SimLaneMotion& motion) {
@@ -11,8 +20,12 @@ namespace ph {
     const Int4 counts = groups.gather(&SimPatchGroup::count);
     count = groups.largest(&SimPatchGroup::count);
     normal = groups.gather(&SimPatchGroup::normal);
+    const auto impulses = groups.gatherEach(&SimPatchGroup::startImpulses);
     const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
+
+    const Float4 closingRate = splat(std::max(context.errorRate(), step.inverseDt * step.share));
+    isDeep = false;
 
     for (int i = 0; i < count; ++i) {
         Point& point = points[i];
@@ -31,12 +44,19 @@ namespace ph {
             point.coupling[earlier] = responseTo(points[earlier]) * point.effectiveMass;
         }
 
-        const Float4 bias = (separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt);
+        point.impulse = i < counts ? impulses[i] * step.impulseScale : Float4{};
+        point.total = Float4{};
+        const Float4 error = separation + contactDistance;
         const SimBounce bounce(linearSpeed + point.arms.relativeVelocity(motion), restitution, bounceThreshold);
-        point.goal = (bounce.happens ? bounce.speed : -bias) * point.effectiveMass;
-        // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
-        point.lastingGoal = (bounce.happens | (bias > 0)) ? point.goal : Float4{};
-        point.impulse = Float4{};
+        // What comes down may close the gap within the step.
+        const Int4 comesDown = (error > 0) & (point.impulse == 0);
+        const Float4 correction =
+            minimum(-error * (comesDown ? closingRate : splat(context.errorRate())), splat(kMaxPartingSpeed));
+        point.goal = (bounce.happens ? bounce.speed : correction) * point.effectiveMass;
+        point.lastingGoal = (bounce.happens | comesDown) ? point.goal : Float4{};
+        const Float4 depth = maximum(-error - contactDistance, Float4{});
+        point.partingGoal = depth * (kPartedShare * step.inverseDt * step.share) * point.effectiveMass;
+        isDeep |= any(point.partingGoal > 0);
     }
 }
 

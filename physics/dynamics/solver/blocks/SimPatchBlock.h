@@ -13,21 +13,30 @@ struct SimPatchBlock : SimBlock {
     static constexpr SimRowKind kKind = SimRowKind::kPatch;
 
     struct FrictionRow {
-        SimRowAxis axis;
-        Float4 biasVelocity;  ///< Undoes the drift of the anchor.
-        Float4 impulse;
+        SimTorqueArms arms;
+        Float4 effectiveMass;
+        Float4 driftVelocity;  ///< Undoes the drift of the anchor.
+        Float4 impulse;        ///< In this substep.
+        Float4 total;
     };
 
     static size_t rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount);
 
     void build(const SimBlockContext& context);
-    void solve(SimSolverPass pass);
+    void start();
+    template <SimSolverPass pass>
+    void solve();
     float handOut(int lane);
+
+    /// These move apart what is deep in each other, once the velocities are done with.
+    bool isDeep();
+    void forgetImpulses();
+    void part();
 
     Float4 staticFriction;
     Float4 dynamicFriction;
-    Float4 normalImpulse;  ///< Of the whole patch, as friction last saw it.
-    Int4 slipped;
+    std::array<Vec3x4, 2> tangents;
+    Int4 slipped;  ///< In the last pass.
     uint32_t anchorCount;
 
 private:
@@ -37,8 +46,11 @@ private:
         return {reinterpret_cast<FrictionRow*>(SimRowsOf(*this).data() + rowCount), kRowsPerAnchor * anchorCount};
     }
 
+    Float4 sumNormalImpulses();
     void buildFriction(const SimBlockContext& context, const SimLaneMotion& motion);
-    void solveFriction(SimSolverPass pass, SimLaneMotion& motion);
+    template <SimSolverPass pass>
+    void solveFriction(SimLaneMotion& motion);
+    void applyFriction(const FrictionRow* rows, const std::array<Float4, 2>& impulses, SimLaneMotion& motion) const;
 };
 
 }  // namespace ph

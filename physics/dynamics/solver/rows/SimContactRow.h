@@ -28,7 +28,8 @@ struct SimContactRow : SimRun {
     float maxImpulse;
     float restitution;
     float bounceThreshold;
-    PhVec3* result;  ///< Receives the impulses along the normal and the tangents; may be null.
+    PhVec3 startImpulse;  ///< What the contact applied in the last step, along the normal and the tangents.
+    PhVec3* result;       ///< Receives the same of this one.
 };
 
 }  // namespace ph

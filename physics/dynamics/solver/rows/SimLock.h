@@ -23,8 +23,9 @@ struct SimLock : SimRun {
     bool isAngular = false;
     PhVec3 arm0;  ///< From each side's centre of mass to its anchor, unless the lock is angular.
     PhVec3 arm1;
-    float relaxation;    ///< Scales every correction but the last.
+    float relaxation;    ///< Scales every correction.
     SimJointLoad* load;  ///< Receives the impulses in the end. Its breaking impulse is their bound.
+    PhVec3* impulse;     ///< Their sum in the last step, to start from, and then in this one.
 
     void add(const PhVec3& direction, float error) { axes[count++] = {direction, error}; }
 };

@@ -11,6 +11,7 @@ struct SimPatchGroup {
     static constexpr int kMaxPoints = 4;
 
     std::array<Float4, kMaxPoints> points;  ///< Each is a position, followed by the separation there.
+    Float4 startImpulses;                   ///< What the points applied in the last step.
     PhVec3 normal;
     int count;
     std::array<float, kMaxPoints>* impulses;  ///< Receives the results.
@@ -18,8 +19,8 @@ struct SimPatchGroup {
 
 /// Groups of contact points of nearly equal normal.
 ///
-/// Friction acts at no more than two anchors rather than at every point, is solved in the last two passes only, and
-/// is limited at each anchor by the normal impulse of the whole patch.
+/// Friction acts at no more than two anchors rather than at every point. They share the limit that the normal impulse
+/// of the whole patch sets.
 struct SimPatch : SimRun {
     using Row = SimPatchGroup;
     static constexpr SimRowKind kKind = SimRowKind::kPatch;
@@ -38,7 +39,9 @@ struct SimPatch : SimRun {
     float dynamicFriction;
     float restitution;
     float bounceThreshold;
-    bool* slipped;  ///< Set when an anchor slides.
+    std::array<PhVec3, 2> startFriction;  ///< What each anchor applied in the last step, in the world.
+    std::array<PhVec3, 2>* friction;      ///< Receives the results.
+    bool* slipped;                        ///< Set when an anchor slides.
 };
 
 }  // namespace ph

@@ -7,11 +7,22 @@ namespace ph {
 
 /// The values of the step that go into rows.
 struct SimStepSettings {
-    float dt = 0;
-    float inverseDt = 0;  ///< 0 for a step of no length.
+    float dt = 0;            ///< Of a substep, as is the next.
+    float inverseDt = 0;     ///< 0 for a step of no length.
+    float impulseScale = 0;  ///< Turns the impulses of the last step into those that its forces would give now.
+    float share = 1;         ///< Of a substep in the step.
     float bounceThreshold = -2;
     bool compliantSprings = false;
     bool drivesAtOwnAnchors = false;
+
+    SimStepSettings dividedBy(uint32_t substepCount) const {
+        SimStepSettings result = *this;
+        result.share = 1 / static_cast<float>(substepCount);
+        result.dt *= result.share;
+        result.inverseDt *= static_cast<float>(substepCount);
+        result.impulseScale *= result.share;
+        return result;
+    }
 };
 
 /// One or more rows between a pair of bodies, which are solved one after the other.

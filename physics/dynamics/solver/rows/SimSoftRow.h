@@ -21,9 +21,10 @@ struct SimSoftRow : SimRun {
     float targetVelocity = 0;
     float minImpulse = 0;
     float maxImpulse = 0;
-    float restitution = 0;  ///< A bounce takes the place of `targetVelocity`.
-    float relaxation = 1;   ///< Scales every correction but the last.
-    float springShare = 1;  ///< These three are set by `soften`.
+    float restitution = 0;   ///< A bounce takes the place of `targetVelocity`.
+    float relaxation = 1;    ///< Scales every correction.
+    float startImpulse = 0;  ///< What the row applied in the last step.
+    float springShare = 1;   ///< These three are set by `soften`.
     float softness = 0;
     bool isPerUnitMass = false;
     bool isOneSided = false;  ///< A limit, whose positive error is room that the bodies may use up.

@@ -106,18 +106,87 @@ TEST_F(Mechanics, CollisionsKeepMomentumAndAddNoEnergy) {
     EXPECT_LT(totals().second, 0.7f * energy);
 }
 
-TEST_F(Mechanics, APyramidStandsUnderItsFullWeightAndFallsAsleep) {
-    sdk.setParameter(PhParameter::kShareForcesOverPairs, 0);
+TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    const PhActor* top = nullptr;
-    for (int row = 0; row < 5; ++row) {
-        for (int column = 0; column < 5 - row; ++column)
-            top = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
+    const auto build = [this](float z, int rows, int columns, uint32_t iterations) {
+        const PhActor* top = nullptr;
+        for (int row = 0; row < rows; ++row) {
+            for (int column = 0; column < std::max(columns - row, 1); ++column) {
+                const PhVec3 place(columns > 1 ? 1.1f * column + 0.55f * row : 0, 0.5f + row, z);
+                top = &addBody(place, kUnitBox, {.solverIterationCount = iterations});
+            }
+        }
+        return top;
+    };
+    const PhActor* wall = build(0, 20, 20, 8);
+    const PhActor* tower = build(10, 10, 1, BodyDescriptor().solverIterationCount);
+    run(400);
+    EXPECT_NEAR(wall->getGlobalPosition().y, 18.5f, 0.1f);
+    EXPECT_NEAR(tower->getGlobalPosition().y, 9, 0.05f);
+    for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
+}
+
+TEST_F(Mechanics, EveryBodyFeelsItsWholeWeightHoweverManyShapesItTouches) {
+    const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -kPi / 6));
+    const PhBoxShapeDesc ramp({50, 0.5f, 5});
+    scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
+
+    std::array<PhBoxShapeDesc, 4> feet{kUnitBox, kUnitBox, kUnitBox, kUnitBox};
+    for (int i = 0; i < 4; ++i) feet[i].localPose.t = {i % 2 * 2.0f, 0, i / 2 * 2.0f};
+    const BodyDescriptor body{.mass = 1};
+    const PhActor& sledge = *scene->createActor({.globalPose = {slope, slope * PhVec3(-40, 0.96f, -1) + kAxisY * 100},
+                                                 .body = &body,
+                                                 .shapes = {&feet[0], &feet[1], &feet[2], &feet[3]}});
+    run(20);
+    const float start = sledge.getLinearVelocity().length();
+    run(50);
+    EXPECT_NEAR(sledge.getLinearVelocity().length() - start, kGravity / 2, 0.02f);
+}
+
+TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
+    SceneDescriptor desc;
+    desc.userNotify = &listener;
+    for (const int framesPerSecond : {30, 60, 144, 240}) {
+        scene = sdk.createScene(desc);
+        PhActor& crate = addBody({}, kUnitBox, {.mass = 2});
+        for (int frame = 0; frame < 2 * framesPerSecond; ++frame) {
+            crate.addForce({10, 0, 0});
+            run(1, 1.0f / framesPerSecond);
+        }
+        EXPECT_NEAR(crate.getLinearVelocity().x, 10, 0.1f) << framesPerSecond;
+        sdk.releaseScene(*scene);
     }
-    run(300);
-    EXPECT_THAT(top->getGlobalPosition(), IsNear({2.2f, 4.25f, 0}, 0.1f));
-    EXPECT_TRUE(top->isSleeping());
-    EXPECT_EQ(scene->getIslandActorCount(*scene->getActors().back()), 15u);
+    scene = sdk.createScene(describeScene());
+}
+
+TEST_F(Mechanics, ASlidingCrateStopsWhereFrictionHasUsedUpItsEnergy) {
+    constexpr float kSpeed = 5;
+    for (const float friction : {0.2f, 0.5f}) {
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = friction, .staticFriction = friction});
+        for (const float angle : {0.0f, 0.6f}) {
+            PhActor& crate = addBody({0, kRestHeight, 0}, kUnitBox);
+            crate.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, angle)));
+            run(10);
+            crate.setLinearVelocity({kSpeed, 0, 0});
+            run(200);
+            EXPECT_NEAR(crate.getGlobalPosition().x, kSpeed * kSpeed / (2 * friction * kGravity), 0.1f);
+            scene->releaseActor(crate);
+        }
+    }
+}
+
+TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
+    scene->setGravity({});
+    RandomGeometry random;
+    for (int i = 0; i < 5; ++i) {
+        PhActor& box = addBody(random.vector(-0.7f, 0.7f) + kAxisY * 50, kUnitBox);
+        box.setGlobalOrientation(random.rotation());
+        addBody({0.7f * i, 90, 0}, kUnitBox);
+    }
+    run(100);
+    for (const PhActor* actor : scene->getActors()) {
+        EXPECT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 0.1f);
+    }
 }
 
 TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {

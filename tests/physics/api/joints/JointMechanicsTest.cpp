@@ -448,6 +448,21 @@ TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
     stretchAndStep(d6);
 }
 
+TEST_F(JointTest, AWeightThatHangsStillHasNoHiddenSpeed) {
+    PhSphericalJointDesc link;
+    PhActor* weight = nullptr;
+    for (int i = 0; i < 10; ++i) {
+        weight = &addBox({0, -1.0f * i, 0}, {.mass = i < 9 ? 1.0f : 100.0f});
+        link = describe<PhSphericalJointDesc>(link.actor[1], weight, {0, 0.5f - i, 0});
+        link.projectionMode = PhProjectionMode::kPosition;
+        link.projectionDistance = 0.01f;
+        scene->createJoint(link);
+    }
+    run(200);
+    EXPECT_NEAR(offsetOf(*weight).y, -9, 0.2f);
+    EXPECT_LT(weight->getLinearVelocity().length(), 0.1f);
+}
+
 TEST_F(JointTest, AVelocityDriveBetweenFreeBodiesKeepsTheirAngularMomentum) {
     scene->setGravity({});
     PhActor& first = addBox({}, {});

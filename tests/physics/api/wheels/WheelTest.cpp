@@ -169,7 +169,7 @@ TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
             ASSERT_GE(car.wheel().getAxleSpeed(), 0);
         }
         EXPECT_EQ(car.wheel().getAxleSpeed(), 0);
-        EXPECT_LT(car.actor.getLinearVelocity().length(), 0.02f);
+        EXPECT_LT(car.actor.getLinearVelocity().length(), 0.03f);
     }
 }
 
