@@ -15,8 +15,12 @@
 namespace vexil {
 namespace {
 
+template <auto kRelease>
+struct Release {
+    void operator()(auto* resource) const { kRelease(resource); }
+};
 template <class T, auto kRelease>
-using Owned = std::unique_ptr<T, decltype([](T* resource) { kRelease(resource); })>;
+using Owned = std::unique_ptr<T, Release<kRelease>>;
 
 struct Symbol {
     std::string id;
