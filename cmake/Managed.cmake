@@ -19,11 +19,15 @@ set(VEXIL_AOT_TRAMPOLINES ntrampolines=16384,nrgctx-trampolines=8192,nimt-trampo
 # Adds the library <name>_aot: the machine code of <name>.dll, which the target <name>_dll builds.
 function(vexil_compile_ahead_of_time name)
     set(object ${VEXIL_AOT_DIR}/${name}.o)
+    set(assemblerFiles ${VEXIL_AOT_DIR}/${name})  # Mono leaves them behind.
     add_custom_command(
         OUTPUT ${object}
+        COMMAND ${CMAKE_COMMAND} -E make_directory ${assemblerFiles}
         COMMAND ${CMAKE_COMMAND} -E env MONO_PATH=${VEXIL_MANAGED_DIR} MONO_THREADS_SUSPEND=preemptive
-                ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN} --aot=full,static,${VEXIL_AOT_TRAMPOLINES},outfile=${object}
+                ${MONO} ${VEXIL_MONO_OPTIONS} ${ARGN}
+                --aot=full,static,${VEXIL_AOT_TRAMPOLINES},temp-path=${assemblerFiles},outfile=${object}
                 ${VEXIL_MANAGED_DIR}/${name}.dll > ${VEXIL_AOT_DIR}/${name}.log
+        COMMAND ${CMAKE_COMMAND} -E rm -r ${assemblerFiles}
         DEPENDS ${name}_dll ${VEXIL_MANAGED_DIR}/${name}.dll mscorlib_dll ${VEXIL_MANAGED_DIR}/mscorlib.dll
         COMMENT "Compiling ${name}.dll ahead of time"
         VERBATIM)
