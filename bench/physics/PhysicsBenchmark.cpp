@@ -106,22 +106,25 @@ void spheres(benchmark::State& state) {
     dropSpheres(state, kGroundAndGravity, 64);
 }
 
+constexpr int kCrowdSide = 202;
+
 void crowd(benchmark::State& state) {
-    constexpr int kSide = 202;
-    const PhBounds3 bounds{{-1, 0, -1}, {1.5f * kSide, 11, 1.5f * kSide}};
+    const PhBounds3 bounds{{-1, 0, -1}, {1.5f * kCrowdSide, 11, 1.5f * kCrowdSide}};
     SceneDescriptor desc = kGroundAndGravity;
     desc.maxBounds = &bounds;
     desc.treeAxis = 1;
     desc.broadPhaseKind = PhBroadPhaseKind::kGrid;
     desc.gridCellsX = desc.gridCellsY = 8;
-    dropSpheres(state, desc, kSide);
+    dropSpheres(state, desc, kCrowdSide);
+}
+
+void crowd_default(benchmark::State& state) {
+    dropSpheres(state, kGroundAndGravity, kCrowdSide);
 }
 
 /// Slanting rays into a shower of boxes. Those that find a gap end on the ground.
-void moving_rays(benchmark::State& state) {
+void shootIntoShower(benchmark::State& state, const SceneDescriptor& desc) {
     constexpr int kRays = 1000;
-    SceneDescriptor desc = kGroundAndGravity;
-    desc.dynamicPrunerKind = PhPruningStructure::kDynamicTree;
     World world(desc);
     addShower(world, 100, PhBoxShapeDesc(PhVec3(0.5f)));
     for (int step = 0; step < 5; ++step) world.step();
@@ -141,7 +144,16 @@ void moving_rays(benchmark::State& state) {
     if (hits != kRays || boxHits == 0) state.SkipWithError("a ray hit nothing");
 }
 
-/// The same rays onto the terrain.
+void moving_rays(benchmark::State& state) {
+    SceneDescriptor desc = kGroundAndGravity;
+    desc.dynamicPrunerKind = PhPruningStructure::kDynamicTree;
+    shootIntoShower(state, desc);
+}
+
+void rays_default(benchmark::State& state) {
+    shootIntoShower(state, kGroundAndGravity);
+}
+
 void hulls(benchmark::State& state) {
     constexpr int kSide = 32;
     World world({.gravity = {0, -9.81f, 0}});
@@ -163,6 +175,7 @@ void hulls(benchmark::State& state) {
     }
 }
 
+/// The same rays onto the terrain.
 void mesh_rays(benchmark::State& state) {
     constexpr int kRays = 1000;
     World world({});
@@ -306,8 +319,10 @@ void triggers(benchmark::State& state) {
 BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(crowd_default)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(rays_default)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(chains)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(sweeps)->UseRealTime()->Unit(benchmark::kMillisecond);

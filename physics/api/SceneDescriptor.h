@@ -78,12 +78,12 @@ struct SceneDescriptor {
     PhPruningStructure staticPrunerKind = PhPruningStructure::kStaticTree;  ///< That, or `kDynamicTree`.
     /// The octree and the quadtree need `maxBounds`, and the quadtree a `treeAxis` of 1 or 2.
     /// With `kNone`, each query tests every dynamic shape: best for few, or when there are hardly any queries.
-    PhPruningStructure dynamicPrunerKind = PhPruningStructure::kNone;
+    PhPruningStructure dynamicPrunerKind = PhPruningStructure::kAutomatic;
     /// Over how many steps a `kDynamicTree` of the dynamic shapes is built anew.
     uint32_t dynamicTreeRebuildRateHint = 100;
     void* userData = nullptr;
 
-    PhBroadPhaseKind broadPhaseKind = PhBroadPhaseKind::kSingle;
+    PhBroadPhaseKind broadPhaseKind = PhBroadPhaseKind::kAutomatic;
     /// The grid divides `maxBounds` into 1, 2, 4 or 8 parts along each of the two axes that follow `treeAxis` in the
     /// cycle x, y, z. Beyond the bounds it repeats.
     uint32_t gridCellsX = 0;

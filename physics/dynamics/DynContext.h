@@ -25,7 +25,12 @@ void DynInit(const DynHooks& hooks);
 /// Ends the low-level layer after the last context is destroyed. Does nothing if it was never started.
 void DynShutdown();
 
-enum class DynBroadPhaseKind : uint32_t { kSweepAndPrune = 0, kGrid = 1, kNone = 2 };
+enum class DynBroadPhaseKind : uint32_t {
+    kSweepAndPrune = 0,
+    kGrid = 1,
+    kNone = 2,
+    kFittedGrid = 3,  ///< A grid that chooses its settings itself, from the volumes.
+};
 
 struct DynContextDesc {
     DynBroadPhaseKind broadPhase = DynBroadPhaseKind::kSweepAndPrune;

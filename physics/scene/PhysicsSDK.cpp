@@ -20,6 +20,14 @@ void setUpGrid(DynHandle context, const SceneDesc& desc) {
     DynBroadPhaseSetFloat(context, kGridExtent1, size[(firstAxis + 1) % 3]);
 }
 
+DynBroadPhaseKind broadPhaseKindOf(PhBroadPhaseKind kind) {
+    switch (kind) {
+        case PhBroadPhaseKind::kGrid: return DynBroadPhaseKind::kGrid;
+        case PhBroadPhaseKind::kAutomatic: return DynBroadPhaseKind::kFittedGrid;
+        default: return DynBroadPhaseKind::kSweepAndPrune;
+    }
+}
+
 }  // namespace
 
 PhysicsSDK::~PhysicsSDK() {
@@ -27,9 +35,8 @@ PhysicsSDK::~PhysicsSDK() {
 }
 
 std::unique_ptr<Scene> PhysicsSDK::createScene(const SceneDesc& desc) {
-    const bool hasGrid = desc.broadPhase == PhBroadPhaseKind::kGrid;
     const DynHandle context =
-        DynContextCreate({.broadPhase = hasGrid ? DynBroadPhaseKind::kGrid : DynBroadPhaseKind::kSweepAndPrune,
+        DynContextCreate({.broadPhase = broadPhaseKindOf(desc.broadPhase),
                           .dropPairsByChain = sdkParameters.isOn(PhParameter::kDropPairsByChain),
                           .compliantSprings = sdkParameters.isOn(PhParameter::kCompliantSprings),
                           .drivesAtOwnAnchors = sdkParameters.isOn(PhParameter::kDrivesAtOwnAnchors)});
@@ -37,7 +44,7 @@ std::unique_ptr<Scene> PhysicsSDK::createScene(const SceneDesc& desc) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "Failed to create context; context number limit exceeded?");
         return nullptr;
     }
-    if (hasGrid) setUpGrid(context, desc);
+    if (desc.broadPhase == PhBroadPhaseKind::kGrid) setUpGrid(context, desc);
     return std::make_unique<Scene>(desc, context);
 }
 

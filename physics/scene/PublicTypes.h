@@ -200,12 +200,14 @@ enum class PhPruningStructure : uint32_t {
     kQuadtree = 2,     ///< The same for a flat world, without a limit along the up axis.
     kDynamicTree = 3,  ///< A tree that follows its shapes, and is built anew a little with every step.
     kStaticTree = 4,   ///< A tree that is built anew after every change.
+    kAutomatic = 5,    ///< For dynamic shapes: as `kNone`, but with a tree whenever the queries are worth it.
 };
 
 /// How a scene finds the pairs of shapes whose bounds meet.
 enum class PhBroadPhaseKind : uint32_t {
     kSingle = 0,
-    kGrid = 1,  ///< Faster for thousands of bodies that are spread over a wide ground.
+    kGrid = 1,       ///< Faster for thousands of bodies that are spread over a wide ground.
+    kAutomatic = 2,  ///< A grid that follows the bodies, whenever there are enough of them.
 };
 
 /// An actor that was awake in the last step.

@@ -28,9 +28,9 @@ struct SceneDesc {
     uint32_t upAxis = 0;
     uint32_t prunerDepth = 5;
     PhPruningStructure staticStructure = PhPruningStructure::kStaticTree;
-    PhPruningStructure dynamicStructure = PhPruningStructure::kNone;
+    PhPruningStructure dynamicStructure = PhPruningStructure::kAutomatic;
     uint32_t rebuildRateHint = 100;
-    PhBroadPhaseKind broadPhase = PhBroadPhaseKind::kSingle;
+    PhBroadPhaseKind broadPhase = PhBroadPhaseKind::kAutomatic;
     std::array<uint32_t, 2> gridCells{};
     PhMaterialDesc defaultMaterial{};
     bool collisionsEnabled = true;

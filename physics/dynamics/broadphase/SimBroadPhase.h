@@ -64,6 +64,14 @@ protected:
     /// One more than the highest index of a volume.
     uint32_t getVolumeCapacity() const { return volumes.capacity(); }
 
+    /// Calls `visit(index, bounds)` for every volume, with the bounds that it had when it was last refreshed.
+    template <class Visitor>
+    void forEachVolume(Visitor&& visit) {
+        for (uint32_t index = 0; index < volumes.capacity(); ++index) {
+            if (const SimVolume* volume = volumes.lookup(index)) visit(index, volume->bounds);
+        }
+    }
+
     /// The bounds of a volume, computed anew if they follow a body shape.
     const SimBounds& refreshBounds(uint32_t index);
     SimBoxIndex queueInsertion(SimSweepAndPrune& sweepAndPrune, uint32_t index) const;

@@ -1,6 +1,9 @@
 #include "physics/dynamics/broadphase/SimBroadPhaseContextMulti.h"
 
 #include <bit>
+#include <random>
+
+#include "physics/dynamics/broadphase/SimGridFit.h"
 
 namespace ph {
 namespace {
@@ -8,6 +11,10 @@ namespace {
 template <class Visitor>
 void forEachCell(SimGrid::CellSet cells, Visitor&& visit) {
     for (; cells != 0; cells &= cells - 1) visit(std::countr_zero(cells));
+}
+
+bool isFinite(const SimBounds& bounds) {
+    return std::isfinite((bounds.center + bounds.extents).lengthSquared());
 }
 
 }  // namespace
@@ -24,15 +31,18 @@ void SimBroadPhaseContextMulti::takeOutVolumes(const LowBitMap& removed) {
 }
 
 void SimBroadPhaseContextMulti::placeVolumes(const LowBitMap& changed) {
-    if (!grid) buildCells();
+    if (!grid) buildCells(gridFollowsVolumes ? fitted : gridSettings);
     memberships.resize(getVolumeCapacity());
     moveWithinCells(changed);
+    movesSinceFit += changed.count();
+    if (gridFollowsVolumes && isFitDue()) fitGrid();
     leaveOldCells();
     enterNewCells();
 }
 
-void SimBroadPhaseContextMulti::buildCells() {
-    grid.emplace(gridSettings);
+void SimBroadPhaseContextMulti::buildCells(const SimGridSettings& settings) {
+    grid.emplace(settings);
+    cells.clear();
     cells.reserve(grid->getCellCount());
     for (uint32_t i = 0; i < grid->getCellCount(); ++i) cells.emplace_back(pairs, dropPairsByChain);
 }
@@ -52,6 +62,36 @@ void SimBroadPhaseContextMulti::moveWithinCells(const LowBitMap& changed) {
         if (covered != membership.cells) migrations.push_back({volume, covered});
     });
     forEachCell(touched, [this](int cell) { cells[cell].applyMoves(); });
+}
+
+/// A look at the grid must cost little beside the moves since the last one.
+bool SimBroadPhaseContextMulti::isFitDue() const {
+    constexpr uint32_t kMovesPerVolume = 32;
+    return movesSinceFit > kMovesPerVolume * volumesAtFit;
+}
+
+void SimBroadPhaseContextMulti::fitGrid() {
+    std::array<SimBounds, 256> sample;
+    uint32_t sampled = 0;
+    std::minstd_rand random;
+    volumesAtFit = movesSinceFit = 0;
+    forEachVolume([&](uint32_t, const SimBounds& bounds) {
+        ++volumesAtFit;
+        if (!isFinite(bounds)) return;
+        const auto place = sampled < sample.size() ? sampled++ : static_cast<uint32_t>(random()) % volumesAtFit;
+        if (place < sample.size()) sample[place] = bounds;
+    });
+    const SimGridSettings better = SimFitGrid(std::span(sample).first(sampled), volumesAtFit, fitted);
+    if (!SimAreGridsFarApart(fitted, better)) return;
+
+    // The pairs stay as they are, so all volumes may enter the new cells as if they had never been in any.
+    fitted = better;
+    buildCells(fitted);
+    migrations.clear();
+    forEachVolume([this](uint32_t volume, const SimBounds& bounds) {
+        memberships[volume].cells = 0;
+        migrations.push_back({volume, grid->cellsCoveredBy(bounds)});
+    });
 }
 
 /// The pairs that a volume still has in such a cell go on in another.

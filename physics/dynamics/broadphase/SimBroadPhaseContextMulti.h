@@ -12,10 +12,13 @@ namespace ph {
 ///
 /// Every cell knows the whole bounds of its volumes, so cells that see the same pair agree on it, and all of them
 /// write to the one pair map.
+///
+/// The grid is the one that was set, or else it follows the volumes: as their number and their spread change, they are
+/// now and then all moved to a grid that suits them better. A few volumes share a single cell.
 class SimBroadPhaseContextMulti final : public SimBroadPhase {
 public:
-    SimBroadPhaseContextMulti(SimChangeLog& changes, bool dropPairsByChain)
-        : SimBroadPhase(changes), dropPairsByChain(dropPairsByChain) {}
+    SimBroadPhaseContextMulti(SimChangeLog& changes, bool dropPairsByChain, bool gridFollowsVolumes)
+        : SimBroadPhase(changes), dropPairsByChain(dropPairsByChain), gridFollowsVolumes(gridFollowsVolumes) {}
 
 private:
     using CellSet = SimGrid::CellSet;
@@ -35,8 +38,10 @@ private:
     void takeOutVolumes(const LowBitMap& removed) override;
     void placeVolumes(const LowBitMap& changed) override;
 
-    void buildCells();
+    void buildCells(const SimGridSettings& settings);
     void moveWithinCells(const LowBitMap& changed);
+    bool isFitDue() const;
+    void fitGrid();
     void leaveOldCells();
     void enterNewCells();
 
@@ -44,7 +49,11 @@ private:
     CellSet queueLeaving(Membership& membership, CellSet left);
 
     bool dropPairsByChain;
-    std::optional<SimGrid> grid;  ///< Fixed by the first update.
+    bool gridFollowsVolumes;
+    SimGridSettings fitted{.cellCounts = {1, 1}, .extents = {1, 1}};
+    uint32_t movesSinceFit = 0;  ///< Of single volumes.
+    uint32_t volumesAtFit = 0;
+    std::optional<SimGrid> grid;  ///< None before the first update.
     LowArray<SimSweepAndPrune> cells;
     LowArray<Membership> memberships;  ///< By volume.
     LowArray<Migration> migrations;    ///< Of the update under way.

@@ -11,8 +11,9 @@ SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
     dynamics.settings.drivesAtOwnAnchors = desc.drivesAtOwnAnchors;
     if (desc.broadPhase == DynBroadPhaseKind::kSweepAndPrune) {
         broadPhase = std::make_unique<SimBroadPhaseContext>(changes, desc.dropPairsByChain);
-    } else if (desc.broadPhase == DynBroadPhaseKind::kGrid) {
-        broadPhase = std::make_unique<SimBroadPhaseContextMulti>(changes, desc.dropPairsByChain);
+    } else if (desc.broadPhase != DynBroadPhaseKind::kNone) {
+        const bool gridFollowsVolumes = desc.broadPhase == DynBroadPhaseKind::kFittedGrid;
+        broadPhase = std::make_unique<SimBroadPhaseContextMulti>(changes, desc.dropPairsByChain, gridFollowsVolumes);
     }
 }
 

@@ -17,6 +17,7 @@ Spatial::PrunerType prunerTypeOf(PhPruningStructure structure) {
         case PhPruningStructure::kQuadtree: return Spatial::PrunerType::kQuadtree;
         case PhPruningStructure::kDynamicTree: return Spatial::PrunerType::kDynamicTree;
         case PhPruningStructure::kStaticTree: return Spatial::PrunerType::kStaticTree;
+        case PhPruningStructure::kAutomatic: return Spatial::PrunerType::kAutomatic;
     }
     return Spatial::PrunerType::kNone;
 }

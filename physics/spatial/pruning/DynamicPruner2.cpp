@@ -59,7 +59,12 @@ void DynamicPruner2::removeFromAdded(Whereabouts& entry) {
 
 void DynamicPruner2::Reset() {
     hasTree = false;
+    addedObjects.clear();
     buildState = BuildState::kIdle;
+}
+
+void DynamicPruner2::RefitTree() {
+    tree.Refit(AABBTreeOfAABBsBuilder(pool.GetQueryableBoxes()));
 }
 
 void DynamicPruner2::RefreshTree() {
@@ -139,7 +144,7 @@ void DynamicPruner2::adoptSuccessor() {
         if (nodes[node].IsLeaf()) tree.SetLeafPrimitive(node, snapshotIndices[tree.GetPrimitives(nodes[node])[0]]);
     }
     BuildNodeMap();
-    tree.Refit(AABBTreeOfAABBsBuilder(pool.GetQueryableBoxes()));
+    RefitTree();
 }
 
 bool DynamicPruner2::Overlap(const Volume& volume, Visitor visit) {

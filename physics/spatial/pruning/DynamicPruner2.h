@@ -7,7 +7,7 @@ namespace ph::Spatial {
 /// Keeps its tree usable while objects change, at a bounded cost for each commit. A moved object has its leaf and the
 /// ancestors refitted, a removed one leaves a dead leaf, and an added one waits in a list that every query searches.
 /// All this wears the tree down, so a successor is built on the side from a snapshot of the boxes, a slice per commit.
-class DynamicPruner2 final : public StaticPruner {
+class DynamicPruner2 : public StaticPruner {
 public:
     bool InsertObject(Prunable& object) override;
     void RemoveObject(Prunable& object) override;
@@ -21,6 +21,13 @@ public:
 
     /// The objects that no tree has taken in yet.
     size_t GetAddedCount() const { return addedObjects.size(); }
+
+protected:
+    bool HasTree() const { return hasTree; }
+    /// After moves of which it was not told.
+    void RefitTree();
+    /// Drops the tree; the next query or commit builds a new one at once.
+    void Reset();
 
 private:
     static constexpr uint32_t kNone = AABBTree::kNoPrimitive;
@@ -40,7 +47,6 @@ private:
     void OnIndexChanged(uint32_t from, uint32_t to);
     void removeFromAdded(Whereabouts& entry);
     void BuildNodeMap();
-    void Reset();
 
     void takeSnapshot();
     void beginSuccessor();

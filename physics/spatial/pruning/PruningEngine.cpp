@@ -2,7 +2,7 @@
 
 #include "physics/foundation/Report.h"
 #include "physics/geo/Distance.h"
-#include "physics/spatial/pruning/DynamicPruner2.h"
+#include "physics/spatial/pruning/AutomaticPruner.h"
 #include "physics/spatial/pruning/FreePruner.h"
 #include "physics/spatial/pruning/LooseTreePruner.h"
 
@@ -16,6 +16,7 @@ std::unique_ptr<Pruner> CreatePruner(PrunerType type, const PruningEngineDesc& d
         case PrunerType::kOctree: return std::make_unique<OctreePruner>(desc);
         case PrunerType::kQuadtree: return std::make_unique<QuadtreePruner>(desc);
         case PrunerType::kFree: return std::make_unique<FreePruner>();
+        case PrunerType::kAutomatic: return std::make_unique<AutomaticPruner>();
         default: return nullptr;
     }
 }

@@ -12,6 +12,7 @@ enum class PrunerType : uint32_t {
     kOctree = 2,
     kQuadtree = 3,
     kFree = 4,
+    kAutomatic = 5,
     kNone = 0x7FFFFFFF,  ///< Takes no objects.
 };
 

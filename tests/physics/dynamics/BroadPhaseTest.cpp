@@ -4,7 +4,7 @@
 #include <random>
 #include <set>
 
-#include "physics/dynamics/broadphase/SimGrid.h"
+#include "physics/dynamics/broadphase/SimGridFit.h"
 #include "physics/dynamics/context/DynRegistry.h"
 #include "tests/physics/dynamics/LowWorld.h"
 #include "tests/physics/support/CookedMeshes.h"
@@ -52,6 +52,15 @@ protected:
         DynBroadPhaseSetFloat(world.context, kGridExtent1, 10);
     }
 
+    /// Updates, and checks the change from the pairs that were `known` before against brute force.
+    void expectChange(const std::map<DynHandle, DynVolumeDesc>& volumes, PairSet& known) {
+        LowWorld::finish(DynBroadPhaseUpdate(world.context));
+        const PairSet expected = bruteForcePairs(volumes);
+        ASSERT_EQ(overlaps(world.context, DynOverlapList::kCreated), minus(expected, known));
+        ASSERT_EQ(overlaps(world.context, DynOverlapList::kDeleted), minus(known, expected));
+        known = expected;
+    }
+
     const LowWorld world{{.broadPhase = std::get<0>(GetParam()), .dropPairsByChain = std::get<1>(GetParam())}};
 };
 
@@ -86,13 +95,41 @@ TEST_P(BroadPhase, ReportsTheChangeOfTheBruteForceOverlapSet) {
                 DynVolumeSetVec(handle, DynVolumeProperty::kExtents, desc.extents);
             }
         }
-        LowWorld::finish(DynBroadPhaseUpdate(world.context));
-
-        const PairSet expected = bruteForcePairs(volumes);
-        ASSERT_EQ(overlaps(world.context, DynOverlapList::kCreated), minus(expected, known)) << update;
-        ASSERT_EQ(overlaps(world.context, DynOverlapList::kDeleted), minus(known, expected)) << update;
-        known = expected;
+        ASSERT_NO_FATAL_FAILURE(expectChange(volumes, known)) << update;
     }
+}
+
+// Each of these worlds is wide along other axes than the one before, and asks for another grid.
+TEST_P(BroadPhase, FollowsAWorldThatFillsTurnsAndEmpties) {
+    const std::pair<size_t, PhVec3> worlds[] = {
+        {10, {9, 9, 9}}, {400, {90, 3, 90}}, {400, {3, 300, 20}}, {60, {9, 9, 9}}, {300, {900, 20, 3}}};
+    std::mt19937 random(3);
+    std::map<DynHandle, DynVolumeDesc> volumes;
+    PairSet known;
+    size_t pairsSeen = 0;
+    for (const auto& [count, size] : worlds) {
+        for (; volumes.size() > count; volumes.erase(volumes.begin())) {
+            const DynHandle gone = volumes.begin()->first;
+            DynVolumeDestroy(gone);
+            std::erase_if(known, [gone](const auto& pair) { return pair.first == gone || pair.second == gone; });
+        }
+        while (volumes.size() < count) {
+            const DynVolumeDesc desc{.group = static_cast<uint32_t>(volumes.size()), .extents = PhVec3(0.7f)};
+            volumes[DynVolumeCreate(world.context, desc)] = desc;
+        }
+        for (int update = 0; update < 40; ++update) {
+            for (auto& [handle, desc] : volumes) {
+                if (update > 0 && random() % 8 == 0) continue;
+                std::uniform_real_distribution<float> place(-1, 1);
+                const PhVec3 step = multiply(size, {place(random), place(random), place(random)});
+                desc.center = update == 0 ? step : desc.center + step * 0.01f;
+                DynVolumeSetVec(handle, DynVolumeProperty::kCenter, desc.center);
+            }
+            ASSERT_NO_FATAL_FAILURE(expectChange(volumes, known)) << count << " volumes, update " << update;
+            pairsSeen += known.size();
+        }
+    }
+    EXPECT_GT(pairsSeen, 500u);
 }
 
 TEST_P(BroadPhase, SurvivesCoordinatesThatAreNotNumbers) {
@@ -107,7 +144,8 @@ TEST_P(BroadPhase, SurvivesCoordinatesThatAreNotNumbers) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Kinds, BroadPhase,
-                         testing::Combine(testing::Values(DynBroadPhaseKind::kSweepAndPrune, DynBroadPhaseKind::kGrid),
+                         testing::Combine(testing::Values(DynBroadPhaseKind::kSweepAndPrune, DynBroadPhaseKind::kGrid,
+                                                          DynBroadPhaseKind::kFittedGrid),
                                           testing::Bool()));
 
 TEST(SimGrid, CoversTheCellsUnderABoxAndWrapsAround) {
@@ -120,6 +158,33 @@ TEST(SimGrid, CoversTheCellsUnderABoxAndWrapsAround) {
     };
     for (const auto& [bounds, cells] : cases) EXPECT_EQ(grid.cellsCoveredBy(bounds), cells);
     EXPECT_EQ(SimGrid({.cellCounts = {16, 8}, .extents = {1, 1}}).getCellCount(), 1u);
+}
+
+TEST(SimGrid, IsFittedToWhereMostVolumesAre) {
+    const SimGridSettings alongX{.upAxis = 2, .cellCounts = {8, 1}, .extents = {80, 1}};
+    const struct {
+        const char* world;
+        uint32_t count;
+        PhVec3 size;
+        uint32_t upAxis;
+        std::array<uint32_t, 2> cellCounts;
+    } cases[] = {
+        {"ten boxes", 10, {50, 1, 50}, 1, {1, 1}},  {"a crowd", 5000, {100, 9, 100}, 1, {8, 8}},
+        {"a wall", 5000, {100, 100, 1}, 2, {8, 8}}, {"a long road", 5000, {900, 2, 9}, 1, {1, 64}},
+        {"a heap", 5000, {3, 3, 3}, 2, {1, 1}},
+    };
+    std::mt19937 random(5);
+    std::uniform_real_distribution<float> place(0, 1);
+    for (const auto& [world, count, size, upAxis, cellCounts] : cases) {
+        std::vector<SimBounds> sample(200, {.extents = PhVec3(0.5f)});
+        for (SimBounds& box : sample) box.center = multiply(size, {place(random), place(random), place(random)});
+        for (int i = 0; i < 5; ++i) sample[i] = {{0, -1e9f, 0}, PhVec3(1e6f)};
+
+        const SimGridSettings grid = SimFitGrid(sample, count, alongX);
+        EXPECT_EQ(grid.cellCounts, cellCounts) << world;
+        EXPECT_EQ(grid.upAxis, upAxis) << world;
+        EXPECT_FALSE(SimAreGridsFarApart(grid, SimFitGrid(std::span(sample).first(150), count, grid))) << world;
+    }
 }
 
 TEST(Volume, FollowsTheGeometryAndPoseOfItsBodyShape) {

@@ -3,7 +3,8 @@
 #include <set>
 
 #include "physics/spatial/HandleManager.h"
-#include "physics/spatial/pruning/DynamicPruner2.h"
+#include "physics/spatial/pruning/AutomaticPruner.h"
+#include "physics/spatial/pruning/FreePruner.h"
 #include "physics/spatial/pruning/PruningEngine.h"
 #include "tests/physics/support/CountingAllocator.h"
 #include "tests/physics/support/RandomGeometry.h"
@@ -171,7 +172,7 @@ protected:
 
 INSTANTIATE_TEST_SUITE_P(Kinds, EveryPruner,
                          testing::Values(PrunerType::kStaticTree, PrunerType::kDynamicTree, PrunerType::kOctree,
-                                         PrunerType::kQuadtree, PrunerType::kFree));
+                                         PrunerType::kQuadtree, PrunerType::kFree, PrunerType::kAutomatic));
 
 TEST_P(EveryPruner, AnswersLikeAPlainListThroughInsertsMovesAndRemovals) {
     for (int round = 0; round < 300 && !HasFailure(); ++round) {
@@ -286,6 +287,96 @@ TEST_F(Pruning, TheDynamicTreeTakesInAddedObjectsAtThePaceOfItsHint) {
 
     for (Thing& thing : crowd) pruner.RemoveObject(thing);
     for (const int i : {0, 1}) pruner.RemoveObject(things[i]);
+}
+
+/// Two pruners whose objects go through the same.
+struct Twins {
+    ~Twins() {
+        for (size_t i = 0; i < automaticThings.size(); ++i) remove(i);
+    }
+
+    void insert(size_t i) {
+        automatic.InsertObject(automaticThings[i]);
+        free.InsertObject(freeThings[i]);
+    }
+
+    void remove(size_t i) {
+        if (!freeThings[i].IsInPool()) return;
+        automatic.RemoveObject(automaticThings[i]);
+        free.RemoveObject(freeThings[i]);
+    }
+
+    void place(size_t i, const PhBounds3& box) {
+        automaticThings[i].box = freeThings[i].box = box;
+        if (!freeThings[i].IsInPool()) return insert(i);
+        automatic.UpdateObject(automaticThings[i]);
+        free.UpdateObject(freeThings[i]);
+    }
+
+    /// What both visit, in that order, when `ask(pruner, visit)` is put to them.
+    void expectSameVisits(const auto& ask) {
+        std::vector<size_t> visits;
+        ask(automatic, [&](Prunable& object) {
+            visits.push_back(static_cast<size_t>(static_cast<Thing*>(&object) - automaticThings.data()));
+        });
+        std::vector<size_t> expected;
+        ask(free, [&](Prunable& object) {
+            expected.push_back(static_cast<size_t>(static_cast<Thing*>(&object) - freeThings.data()));
+        });
+        ASSERT_EQ(visits, expected);
+        visitCount += visits.size();
+    }
+
+    AutomaticPruner automatic;
+    FreePruner free;
+    std::vector<Thing> automaticThings{500};
+    std::vector<Thing> freeThings{500};
+    size_t visitCount = 0;
+};
+
+TEST_F(Pruning, TheAutomaticKindVisitsLikeAPlainListWhetherItHasATreeOrNot) {
+    random = RandomGeometry(12);
+    Twins twins;
+    twins.automatic.SetRebuildRateHint(8);
+    const auto askAnything = [&] {
+        const PhSphere sphere{random.point(), 3};
+        twins.expectSameVisits([&](Pruner& pruner, auto visit) {
+            pruner.Overlap(sphere, [&](Prunable& object) { return visit(object), true; });
+        });
+        // The closest hit, whose search shortens the ray.
+        const RaySlabs ray(random.ray());
+        twins.expectSameVisits([&](Pruner& pruner, auto visit) {
+            float maxDistance = 30;
+            pruner.Raycast(ray, maxDistance, [&](Prunable& object) {
+                maxDistance = ray.entryInto(object.ComputeWorldBox(), maxDistance).value_or(maxDistance);
+                return visit(object), true;
+            });
+        });
+        const std::array planes{random.plane(), random.plane()};
+        twins.expectSameVisits([&](Pruner& pruner, auto visit) {
+            pruner.Cull(PlaneSet(planes), [&](Prunable& object, bool) { visit(object); });
+        });
+    };
+
+    const struct {
+        int steps, queries;
+        size_t population;
+        bool usesTree;
+    } phases[] = {{5, 2, 400, false}, {150, 20, 400, true}, {9, 0, 500, false}, {9, 20, 100, true},
+                  {9, 20, 500, true}, {9, 2, 500, false},   {5, 20, 20, false}, {9, 200, 500, true}};
+    for (const auto& [steps, queries, population, usesTree] : phases) {
+        for (size_t i = population; i < twins.freeThings.size(); ++i) twins.remove(i);
+        for (int step = 0; step < steps; ++step) {
+            for (size_t i = 0; i < population; ++i) {
+                if (random.below(100) == 0) twins.remove(i);
+                if (step == 0 || random.below(3) != 0) twins.place(i, random.bounds());
+            }
+            twins.automatic.Commit();
+            for (int query = 0; query < queries; ++query) ASSERT_NO_FATAL_FAILURE(askAnything());
+        }
+        EXPECT_EQ(twins.automatic.UsesTree(), usesTree) << population << " objects, " << queries << " queries";
+    }
+    EXPECT_GT(twins.visitCount, 10000u);
 }
 
 TEST_F(Pruning, LooseTreesRefuseWhatDoesNotFitTheirWorldUntilItDoes) {

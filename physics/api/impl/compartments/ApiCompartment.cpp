@@ -30,7 +30,7 @@ bool ApiCompartment::start(SceneDesc mainDesc) {
                               ? scene.getFlags().has(PhSceneFlag::kRestrictedCompartments)
                               : settings.flags.has(kRestrictedScene);
     mainDesc.staticStructure = PhPruningStructure::kStaticTree;
-    mainDesc.broadPhase = PhBroadPhaseKind::kSingle;
+    mainDesc.broadPhase = PhBroadPhaseKind::kAutomatic;
     if (!asyncScene.start(scene.getSDK().getCoreSDK(), mainDesc, settings.gridHashCellSize)) return false;
     applyFlags();
     return true;

@@ -67,6 +67,31 @@ TEST_F(Structures, EveryPrunerFindsTheSameShapes) {
     EXPECT_EQ(scene->getDynamicTreeRebuildRateHint(), 7u);
 }
 
+TEST_F(Structures, WhatASceneChoosesForItselfChangesNeitherAPoseNorTheOrderOfAnswers) {
+    const auto fallAndAsk = [this](const SceneDescriptor& desc) {
+        scene = sdk.createScene(desc);
+        std::vector<PhActor*> balls;
+        for (int i = 0; i < 400; ++i)
+            balls.push_back(&addBody({0.9f * (i % 20), 1.0f + i % 7, 0.9f * (i / 20)}, kUnitBall));
+        std::vector<PhVec3> seen;
+        for (int step = 0; step < 40; ++step) {
+            run(1);
+            for (int query = 0; query < 30; ++query) {
+                std::array<PhShape*, 20> shapes{};
+                const PhSphere sphere{{0.5f * query, 1, 9}, 2};
+                const uint32_t count = scene->overlapSphereShapes(sphere, {.buffer = shapes});
+                for (uint32_t i = 0; i < count; ++i) seen.push_back(shapes[i]->getActor().getGlobalPosition());
+            }
+        }
+        for (const PhActor* ball : balls) seen.push_back(ball->getGlobalPosition());
+        return seen;
+    };
+    SceneDescriptor plain = describeScene();
+    plain.dynamicPrunerKind = PhPruningStructure::kNone;
+    plain.broadPhaseKind = PhBroadPhaseKind::kSingle;
+    EXPECT_EQ(fallAndAsk(describeScene()), fallAndAsk(plain));
+}
+
 TEST_F(Structures, OnTheGridABallRollsThroughEveryCellAndHitsAnotherBeyondTheBounds) {
     SceneDescriptor desc = describeScene();
     desc.maxBounds = &kWorld;
