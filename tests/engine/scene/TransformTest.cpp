@@ -195,7 +195,7 @@ TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
     ASSERT_EQ(parent.GetChildCount(), kCount / 3);
     for (size_t i = 0; i < kCount / 3; ++i) ASSERT_EQ(parent.GetChild(i), children[3 * i + 1]) << i;
     while (parent.GetChildCount() > 0) parent.GetChild(0)->SetParent(nullptr);
-    // About as quick as making them; a search of the whole list for each would take a hundred times as long.
+    // About as quick as making them; a search of the whole list for each takes far longer.
     EXPECT_LT(std::clock() - start, 20 * (start - beforeMaking));
 }
 
