@@ -1,7 +1,6 @@
 #include "engine/assets/files/StoredLayout.h"
 
 #include <map>
-#include <mutex>
 #include <sstream>
 
 #include "base/text/Strings.h"
@@ -60,9 +59,8 @@ uint32_t ComputeLayout(ClassID id) {
 
 /// 0 for a class that has no objects.
 uint32_t GetLayout(ClassID id) {
-    static std::mutex mutex;
     static std::map<ClassInfo::Factory, uint32_t> layouts;
-    const std::lock_guard lock(mutex);
+    const ObjectMapLock lock;  // Also guards the map: samples need this lock, and some callers hold it already.
     const ClassInfo* info = Object::GetClassInfo(id);
     if (!info || !info->factory) return 0;
     if (!layouts.contains(info->factory)) {
