@@ -109,7 +109,7 @@ function(vexil_script_test name)
                ENVIRONMENT ASAN_OPTIONS=detect_leaks=0 ${ARG_ENVIRONMENT})
     vexil_link_assemblies(${name} ${assemblies})
     list(JOIN assemblies " " assemblies)
-    set_source_files_properties(${main} PROPERTIES COMPILE_DEFINITIONS "VEXIL_TEST_ASSEMBLIES=\"${assemblies}\"")
+    target_compile_definitions(${name} PRIVATE VEXIL_TEST_ASSEMBLIES="${assemblies}")
 endfunction()
 
 add_custom_command(

@@ -14,6 +14,8 @@ add_compile_options(-ffp-contract=off -fno-math-errno)
 # GCC 12's analysis of what a function reads is unsound: it has dropped the stores to a temporary that the callee used.
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-fno-ipa-modref)
+    # Where a batch lets it inline much, it takes a container's own release of its memory for a use after it.
+    add_compile_options(-Wno-use-after-free -Wno-dangling-pointer -Wno-subobject-linkage)
 endif()
 # Designated initialisers leave fields at their defaults on purpose.
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
@@ -26,7 +28,7 @@ file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR}/)
 find_program(CCACHE ccache)
 if(CCACHE)
     # With paths made relative, several checkouts share one cache.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 ${CCACHE})
     add_compile_options(-fmacro-prefix-map=${rootFromBuild}=)
 else()
     add_compile_options(-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
@@ -35,12 +37,6 @@ endif()
 if(VEXIL_SANITIZE)
     add_compile_options(-fsanitize=${VEXIL_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${VEXIL_SANITIZE})
-endif()
-
-# The sanitizer presets compile a target's sources in batches, which is much faster. For that, a file's private names
-# must be unique within its library. The release preset compiles each file alone, which shows a missing include.
-if(CMAKE_UNITY_BUILD)
-    add_compile_options(-Wno-subobject-linkage)
 endif()
 
 find_package(Threads REQUIRED)
