@@ -1,16 +1,21 @@
 # A thin front for the CMake presets. Every command first installs the Debian packages that it needs and misses.
 
 JOBS ?= $(shell nproc)
+# A build that has the tests keeps them.
+GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
 
 .PHONY: run build test bench sanitize sanitize-threads format check-format clean help packages configure
 
 run: build ## Build the game and start it in a window.
-	build/bundle/halvane
+	@echo "Starting build/bundle/halvane."
+	@build/bundle/halvane
 
 build: ## Leave the game in build/bundle.
+	@test -e build/bundle/halvane || echo "The first build takes two minutes on 8 cores, packages included; later ones take seconds."
 	@tools/install-packages.sh --game
-	cmake --preset release -DVEXIL_GAME_ONLY=ON
-	cmake --build --preset release -j $(JOBS) --target halvane_bundle
+	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
+	@echo "Building the game."
+	@cmake --build --preset release -j $(JOBS) --target halvane_bundle
 
 test: configure ## Run every test; needs no display, sound card or network.
 	cmake --build --preset release -j $(JOBS)
