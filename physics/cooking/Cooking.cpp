@@ -46,12 +46,19 @@ void ReleaseCookingFoundation() {
     std::exchange(foundation, nullptr)->release();
 }
 
+bool isOpen(const char* operation) {
+    if (foundation != nullptr) return true;
+    PhFoundationReport(PhErrorCode::kInvalidOperation, "%s: PhInitCooking must be called first!", operation);
+    return false;
+}
+
 /// Runs `cook` on a new builder. Running out of memory is one more way for it to fail.
 template <typename Builder, typename Cook>
 bool withBuilder(Cook cook) {
     try {
         return cook(*std::make_unique<Builder>(currentParameters));
     } catch (const std::bad_alloc&) {
+        PhFoundationReport(PhErrorCode::kOutOfMemory, "Cooking: there is not enough memory!");
         return false;
     }
 }
@@ -94,7 +101,7 @@ bool TargetPlatformDiffers() {
 }
 
 bool CookTriangleMeshToStream(const TriangleMeshCookDesc& desc, PhStream& stream) {
-    if (foundation == nullptr || !desc.isValid()) return false;
+    if (!isOpen("CookTriangleMeshToStream")) return false;
     return withBuilder<TriangleMeshBuilder>([&](TriangleMeshBuilder& builder) {
         if (!builder.loadFromDesc(desc)) return false;
         builder.save(stream);
@@ -103,7 +110,7 @@ bool CookTriangleMeshToStream(const TriangleMeshCookDesc& desc, PhStream& stream
 }
 
 bool CookConvexMeshToStream(const ConvexMeshCookDesc& desc, PhStream& stream) {
-    if (foundation == nullptr || !desc.isValid()) return false;
+    if (!isOpen("CookConvexMeshToStream")) return false;
     return withBuilder<ConvexMeshBuilder>([&](ConvexMeshBuilder& builder) {
         if (!builder.loadFromDesc(desc)) return false;
         builder.save(stream, desc.flags.has(PhConvexFlag::kFullPrecisionNormals));
@@ -112,7 +119,10 @@ bool CookConvexMeshToStream(const ConvexMeshCookDesc& desc, PhStream& stream) {
 }
 
 bool ScaleCookedConvexMesh(PhStream& source, float factor, PhStream& destination) {
-    if (!(factor > 0) || !std::isfinite(factor)) return false;
+    if (!(factor > 0) || !std::isfinite(factor)) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "ScaleCookedConvexMesh: the factor must be positive!");
+        return false;
+    }
     return withBuilder<ConvexMeshBuilder>([&](ConvexMeshBuilder& builder) {
         if (!builder.load(source) || !builder.scale(factor)) return false;
         builder.save(destination, false);

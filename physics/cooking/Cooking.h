@@ -38,8 +38,7 @@ const CookingParameters& GetCookingParameters();
 /// Whether the target platform's byte order is not this machine's.
 bool TargetPlatformDiffers();
 
-// The cooking functions store nothing when they fail. A closed library or an invalid description makes them fail
-// without a report.
+// The cooking functions store nothing when they fail, and report why.
 
 bool CookTriangleMeshToStream(const TriangleMeshCookDesc& desc, PhStream& stream);
 bool CookConvexMeshToStream(const ConvexMeshCookDesc& desc, PhStream& stream);

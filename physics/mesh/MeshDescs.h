@@ -25,7 +25,9 @@ struct ConvexMeshCookDesc {
     const void* triangles = nullptr;
     PhFlags<PhConvexFlag> flags{};
 
-    bool isValid() const;
+    /// Names the first field that is wrong. Null if the description can be cooked.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
     PhSimpleTriangleMesh asTriangleMesh() const;
 };
 
@@ -47,7 +49,8 @@ struct TriangleMeshCookDesc : PhSimpleTriangleMesh {
     const PhPMap* pmap = nullptr;
     float convexEdgeThreshold = 0.001f;  ///< Two faces count as flat when the cosine between them is this close to 1.
 
-    bool isValid() const;
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 enum class PhInternalArray : uint32_t {

@@ -12,25 +12,39 @@ PhMat34 poseOf(const PhActor* actor) {
 
 }  // namespace
 
-bool PhJointDesc::isValid() const {
+const char* PhJointDesc::findFault() const {
     constexpr float kTolerance = 0.1f;
     const auto isUnit = [](const PhVec3& v) { return std::fabs(v.lengthSquared() - 1) <= kTolerance; };
-    const auto isValidSide = [&](int side) {
-        return (!actor[side] || actor[side]->isDynamic()) && isUnit(localNormal[side]) && isUnit(localAxis[side]) &&
-               std::fabs(dot(localAxis[side], localNormal[side])) <= kTolerance && localAnchor[side].isFinite();
-    };
-    return actor[0] != actor[1] && isValidSide(0) && isValidSide(1) && maxForce > 0 && maxTorque > 0 &&
-           isValidExtrapolationFactor(solverExtrapolationFactor);
+    if (actor[0] == actor[1]) return "The two of PhJointDesc::actor must differ; null stands for the world.";
+    for (const int side : {0, 1}) {
+        if (actor[side] && !actor[side]->isDynamic())
+            return "PhJointDesc::actor must not be static; null stands for the world.";
+        if (!isUnit(localNormal[side])) return "PhJointDesc::localNormal must have a length of 1.";
+        if (!isUnit(localAxis[side])) return "PhJointDesc::localAxis must have a length of 1.";
+        if (!(std::fabs(dot(localAxis[side], localNormal[side])) <= kTolerance))
+            return "PhJointDesc::localNormal must be at right angles to localAxis.";
+        if (!localAnchor[side].isFinite()) return "PhJointDesc::localAnchor must be finite.";
+    }
+    if (!(maxForce > 0)) return "PhJointDesc::maxForce must be positive.";
+    if (!(maxTorque > 0)) return "PhJointDesc::maxTorque must be positive.";
+    return isValidExtrapolationFactor(solverExtrapolationFactor)
+               ? nullptr
+               : "PhJointDesc::solverExtrapolationFactor must be from 0.5 to 2.";
 }
 
 void PhJointDesc::setToDefault() {
     *this = PhFixedJointDesc();
 }
 
-bool PhRevoluteJointDesc::isValid() const {
+const char* PhRevoluteJointDesc::findFault() const {
     constexpr float kMinProjectionAngle = 0.02f;
-    return projectionDistance >= 0 && projectionAngle >= kMinProjectionAngle && limit.isValid() &&
-           motor.maxForce >= 0 && spring.spring >= 0 && spring.damper >= 0 && PhJointDesc::isValid();
+    if (!(projectionDistance >= 0)) return "PhRevoluteJointDesc::projectionDistance must not be negative.";
+    if (!(projectionAngle >= kMinProjectionAngle)) return "PhRevoluteJointDesc::projectionAngle must be at least 0.02.";
+    if (!(limit.low.value <= limit.high.value)) return "PhRevoluteJointDesc::limit.low must not be above limit.high.";
+    if (!limit.isValid()) return "PhRevoluteJointDesc::limit must have its restitutions and hardnesses from 0 to 1.";
+    if (!(motor.maxForce >= 0)) return "PhRevoluteJointDesc::motor.maxForce must not be negative.";
+    if (!(spring.spring >= 0 && spring.damper >= 0)) return "PhRevoluteJointDesc::spring must not be negative.";
+    return PhJointDesc::findFault();
 }
 
 void DynJointDescAnchorFromWorld(PhJointDesc& desc, const PhVec3& point) {

@@ -16,7 +16,9 @@ struct PhJointDesc : CommonJointSettings {
 
     virtual ~PhJointDesc() = default;
     virtual PhJointType getType() const = 0;
-    virtual bool isValid() const;
+    /// Names the first field that is wrong. Null if a joint can be made of it.
+    virtual const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 
     /// Leaves the settings of the kind as they are.
     void setToDefault();
@@ -35,7 +37,7 @@ struct PhJointDescOf : PhJointDesc, KindSettings {
 };
 
 struct PhRevoluteJointDesc : PhJointDescOf<PhJointType::kRevolute, RevoluteSettings> {
-    bool isValid() const override;
+    const char* findFault() const override;
 };
 
 using PhPrismaticJointDesc = PhJointDescOf<PhJointType::kPrismatic>;

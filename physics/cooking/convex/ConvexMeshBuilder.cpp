@@ -21,8 +21,9 @@ std::optional<IndexedMesh> approximateHull(std::span<const PhVec3> points, float
 }  // namespace
 
 bool ConvexMeshBuilder::loadFromDesc(const ConvexMeshCookDesc& desc) {
-    if (!desc.isValid()) {
-        PhFoundationReport(PhErrorCode::kInvalidParameter, "ConvexMesh::loadFromDesc: desc.isValid() failed!");
+    if (const char* fault = desc.findFault()) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "ConvexMesh::loadFromDesc: desc.isValid() failed! %s",
+                           fault);
         return false;
     }
     const std::optional<IndexedMesh> source = IndexedMesh::import(desc.asTriangleMesh());

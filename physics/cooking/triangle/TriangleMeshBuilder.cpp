@@ -42,8 +42,9 @@ bool standsOut(const EdgeList& list, uint32_t index, const InternalTriangleMesh&
 }  // namespace
 
 bool TriangleMeshBuilder::loadFromDesc(const TriangleMeshCookDesc& desc) {
-    if (!desc.isValid()) {
-        PhFoundationReport(PhErrorCode::kInvalidParameter, "TriangleMesh::loadFromDesc: desc.isValid() failed!");
+    if (const char* fault = desc.findFault()) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "TriangleMesh::loadFromDesc: desc.isValid() failed! %s",
+                           fault);
         return false;
     }
     convexEdgeThreshold = desc.convexEdgeThreshold;

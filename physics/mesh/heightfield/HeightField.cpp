@@ -17,8 +17,8 @@ bool fitsWithin(uint32_t first, uint32_t count, uint32_t total) {
 }  // namespace
 
 bool HeightField::load(const PhHeightFieldDesc& desc) {
-    if (!desc.isValid()) {
-        PhFoundationReport(PhErrorCode::kInvalidParameter, "HeightField::load: desc.isValid() failed!");
+    if (const char* fault = desc.findFault()) {
+        PhFoundationReport(PhErrorCode::kInvalidParameter, "HeightField::load: desc.isValid() failed! %s", fault);
         return false;
     }
     if (desc.verticalExtent != 0) {

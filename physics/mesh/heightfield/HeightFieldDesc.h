@@ -38,7 +38,9 @@ struct PhHeightFieldDesc {
     float convexEdgeThreshold = 0;                        ///< A ridge must bend by more than this many height units.
     PhFlags<PhHeightFieldFlag> flags{};
 
-    bool isValid() const;
+    /// Names the first field that is wrong. Null if a field can be made of it.
+    const char* findFault() const;
+    bool isValid() const { return !findFault(); }
 };
 
 /// A rectangle of samples.

@@ -107,11 +107,11 @@ TEST_F(Cooking, RefusesBadTriangleMeshesAndStoresNothing) {
     static const TriangleIndices kNoArea{0, 1, 1};
     static const PhVec3 kNotANumber[] = {{}, kAxisX, PhVec3(NAN)};
     const std::pair<void (*)(TriangleMeshCookDesc&), const char*> cases[] = {
-        {[](auto& desc) { desc.numVertices = 2; }, nullptr},
-        {[](auto& desc) { desc.pointStrideBytes = 8; }, nullptr},
-        {[](auto& desc) { desc.triangleStrideBytes = 6; }, nullptr},
-        {[](auto& desc) { desc.triangles = nullptr; }, nullptr},
-        {[](auto& desc) { desc.heightFieldVerticalAxis = PhHeightFieldAxis{3}; }, nullptr},
+        {[](auto& desc) { desc.numVertices = 2; }, "numVertices"},
+        {[](auto& desc) { desc.pointStrideBytes = 8; }, "pointStrideBytes"},
+        {[](auto& desc) { desc.triangleStrideBytes = 6; }, "triangleStrideBytes"},
+        {[](auto& desc) { desc.triangles = nullptr; }, "numVertices"},
+        {[](auto& desc) { desc.heightFieldVerticalAxis = PhHeightFieldAxis{3}; }, "heightFieldVerticalAxis"},
         {[](auto& desc) { desc.numTriangles = 1, desc.triangles = &kOutOfRange; }, "out of range"},
         {[](auto& desc) { desc.numTriangles = 1, desc.triangles = &kNoArea; }, "no triangle"},
         {[](auto& desc) { desc = {PhSimpleTriangleMesh::of(kNotANumber, {})}; }, "not a number"},
@@ -121,10 +121,8 @@ TEST_F(Cooking, RefusesBadTriangleMeshesAndStoresNothing) {
         spoil(desc);
         EXPECT_FALSE(CookTriangleMeshToStream(desc, stream));
         const std::vector<Report> reports = log.take();
-        ASSERT_EQ(reports.size(), message != nullptr ? 1u : 0u);
-        if (message != nullptr) {
-            EXPECT_THAT(reports[0].message, HasSubstr(message));
-        }
+        ASSERT_EQ(reports.size(), 1u) << message;
+        EXPECT_THAT(reports[0].message, HasSubstr(message));
     }
     EXPECT_THAT(stream.getBytes(), IsEmpty());
 }
@@ -154,6 +152,7 @@ TEST_F(Cooking, RefusesBadConvexMeshesAndStoresNothing) {
     ConvexMeshCookDesc onlyPoints = hullDesc(kBox.vertices);
     onlyPoints.flags = {};
     EXPECT_FALSE(CookConvexMeshToStream(onlyPoints, stream));
+    EXPECT_THAT(log.take().at(0).message, HasSubstr("desc.isValid() failed! triangles must not be null"));
     EXPECT_THAT(stream.getBytes(), IsEmpty());
 }
 
@@ -179,6 +178,7 @@ TEST_F(Cooking, ScalesAHullWithItsTreeAndKeepsItsMass) {
         SetCookingParameters({.collisionSpeedHint = speedHint});
         MemoryStream source = cookConvex(sphereMesh(1, 6, 8).vertices);
         EXPECT_FALSE(ScaleCookedConvexMesh(source, 0, stream));
+        EXPECT_EQ(log.take().size(), 1u);
         ASSERT_TRUE(ScaleCookedConvexMesh(source, 2, stream));
         source.rewind();
         ConvexMesh small;

@@ -13,7 +13,10 @@ std::nullptr_t refuse(const char* reason) {
 }  // namespace
 
 std::unique_ptr<ApiCCDSkeleton> ApiCCDSkeleton::build(const TriangleMeshCookDesc& desc) {
-    if (!desc.isValid()) return refuse("desc.isValid() is false!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("PhysicsSDK", "createCCDSkeleton", "desc.isValid() is false!", fault);
+        return nullptr;
+    }
     if (desc.numVertices > SourceCCDSkeleton::kMaxVertices)
         return refuse("at the moment CCDSkeletons of more than 64 vertices are not supported!");
     auto skeleton = std::make_unique<ApiCCDSkeleton>();

@@ -72,14 +72,15 @@ bool ApiJoint::refusesBroken(const char* classWord, Operation operation, const c
 
 bool ApiJoint::refusesDesc(const char* classWord, const PhJointDesc& desc) const {
     if (refusesBroken(classWord, "loadFromDesc")) return true;
-    const auto isElsewhere = [this](PhActor* actor) {
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc(classWord, "loadFromDesc", "desc.isValid() fails!", fault);
+        return true;
+    }
+    const bool isElsewhere = std::ranges::any_of(desc.actor, [this](PhActor* actor) {
         return actor && &ApiActor::coreOf(*actor).getCoreScene() != &coreJoint->getScene();
-    };
-    const char* fault = !desc.isValid()                                ? "desc.isValid() fails!"
-                        : std::ranges::any_of(desc.actor, isElsewhere) ? "the actors must be in the joint's scene!"
-                                                                       : nullptr;
-    if (fault) reportRefusal(classWord, "loadFromDesc", fault);
-    return fault != nullptr;
+    });
+    if (isElsewhere) reportRefusal(classWord, "loadFromDesc", "the actors must be in the joint's scene!");
+    return isElsewhere;
 }
 
 PhScene& ApiJoint::getScene() const {

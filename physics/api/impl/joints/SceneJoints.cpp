@@ -11,23 +11,25 @@ SceneJoints::SceneJoints(ApiScene& owner) : scene(owner) {}
 
 SceneJoints::~SceneJoints() = default;
 
-const char* SceneJoints::findFault(const PhJointDesc& desc) const {
+bool SceneJoints::refusesDesc(const PhJointDesc& desc) const {
+    const auto refuse = [](const char* reason) {
+        reportRefusal("ApiScene", "createJoint", reason);
+        return true;
+    };
     const auto [first, second] = desc.actor;
-    if (first && second && !first->isDynamic() && !second->isDynamic()) {
-        return "at least one of the two actors must be dynamic!";
+    if (first && second && !first->isDynamic() && !second->isDynamic())
+        return refuse("at least one of the two actors must be dynamic!");
+    if (const char* fault = desc.findFault()) {
+        reportInvalidDesc("ApiScene", "createJoint", "desc.isValid() fails!", fault);
+        return true;
     }
-    if (!desc.isValid()) return "desc.isValid() fails!";
-    if (first && second && &ApiActor::coreOf(*first).getCoreScene() != &ApiActor::coreOf(*second).getCoreScene()) {
-        return "hardware and software actors may not be jointed together!";
-    }
-    return &(first ? first : second)->getScene() != &scene ? "the actors must be in this scene!" : nullptr;
+    if (first && second && &ApiActor::coreOf(*first).getCoreScene() != &ApiActor::coreOf(*second).getCoreScene())
+        return refuse("hardware and software actors may not be jointed together!");
+    return &(first ? first : second)->getScene() != &scene && refuse("the actors must be in this scene!");
 }
 
 PhJoint* SceneJoints::create(const PhJointDesc& desc) {
-    if (const char* fault = findFault(desc)) {
-        reportRefusal("ApiScene", "createJoint", fault);
-        return nullptr;
-    }
+    if (refusesDesc(desc)) return nullptr;
     Scene& coreScene = ApiActor::coreOf(*desc.actor[desc.actor[0] ? 0 : 1]).getCoreScene();
     ApiJoint& joint = joints.add(makeApiJoint(scene, coreScene, desc));
     count.add(1);

@@ -37,8 +37,8 @@ public:
     void visualize(DebugGeometryBuffer& buffer) const;
 
 private:
-    /// What is wrong with a descriptor; null if nothing is.
-    const char* findFault(const PhJointDesc& desc) const;
+    /// True, after a report, for a descriptor that makes no joint here.
+    bool refusesDesc(const PhJointDesc& desc) const;
 
     ApiScene& scene;
     ObjectList<ApiJoint, PhJoint> joints;

@@ -271,7 +271,7 @@ TEST_F(ContinuousCollision, RefusesWhatMakesNoSkeletonAndWarnsOfOneOnATrigger) {
     const MeshData cloud{std::vector<PhVec3>(65), {{0, 1, 2}}};
     const std::string prefix = "PhysicsSDK::createCCDSkeleton: ";
     expectRefusals({
-        {create(TriangleMeshCookDesc()), prefix + "desc.isValid() is false!"},
+        {create(TriangleMeshCookDesc()), prefix + "desc.isValid() is false! numVertices must be at least 3."},
         {create(cloud.triangleDesc()),
          prefix + "at the moment CCDSkeletons of more than 64 vertices are not supported!"},
         {create(nullptr, 8u), prefix + "both parameters must be nonzero!"},

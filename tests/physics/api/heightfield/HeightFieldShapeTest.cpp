@@ -13,7 +13,7 @@ const PhMat34 kTurnedPose{PhMat33(PhQuat(0.5f, 0.5f, -0.5f, 0.5f)), {10, 20, 30}
 TEST_F(HeightFieldShapeTest, AFieldIsSharedAndOutlivesItsShapes) {
     const HeightSamples samples(3, 2, 5);
     EXPECT_EQ(sdk.createHeightField({}), nullptr);
-    expectReport("HeightField::load: desc.isValid() failed!");
+    expectFault("HeightField::load: desc.isValid() failed!", "nbRows");
 
     PhHeightFieldDesc desc = samples.describe();
     desc.verticalExtent = -4;

@@ -178,35 +178,38 @@ TEST_F(JointTest, InvalidDescriptorsAreRefused) {
     PhActor& box = addBox({});
     PhActor& wall = addStatic({}, kUnitBox);
     using Desc = PhRevoluteJointDesc;
-    const std::function<void(Desc&)> faults[] = {
-        [](Desc& d) { d.actor = {}; },
-        [&](Desc& d) {
-            d.actor = {&box, &box};
-        },
-        [&](Desc& d) { d.actor[1] = &wall; },
-        [](Desc& d) {
-            d.localNormal[1] = {1, 0, 0.17f};
-        },
-        [](Desc& d) {
-            d.localAxis[0] = {0, 0, 0.9f};
-        },
-        [](Desc& d) { d.localAnchor[0].x = NAN; },
-        [](Desc& d) { d.maxForce = 0; },
-        [](Desc& d) { d.solverExtrapolationFactor = 2.1f; },
-        [](Desc& d) { d.projectionAngle = 0.01f; },
-        [](Desc& d) { d.limit.low.value = 1; },
-        [](Desc& d) { d.limit.low.restitution = 1.5f; },
-        [](Desc& d) { d.motor.maxForce = -1; },
+    const std::pair<std::function<void(Desc&)>, const char*> faults[] = {
+        {[](Desc& d) { d.actor = {}; }, "actor"},
+        {[&](Desc& d) {
+             d.actor = {&box, &box};
+         },
+         "actor"},
+        {[&](Desc& d) { d.actor[1] = &wall; }, "actor"},
+        {[](Desc& d) {
+             d.localNormal[1] = {1, 0, 0.17f};
+         },
+         "localNormal"},
+        {[](Desc& d) {
+             d.localAxis[0] = {0, 0, 0.9f};
+         },
+         "localAxis"},
+        {[](Desc& d) { d.localAnchor[0].x = NAN; }, "localAnchor"},
+        {[](Desc& d) { d.maxForce = 0; }, "maxForce"},
+        {[](Desc& d) { d.solverExtrapolationFactor = 2.1f; }, "solverExtrapolationFactor"},
+        {[](Desc& d) { d.projectionAngle = 0.01f; }, "projectionAngle"},
+        {[](Desc& d) { d.limit.low.value = 1; }, "limit.low"},
+        {[](Desc& d) { d.limit.low.restitution = 1.5f; }, "restitution"},
+        {[](Desc& d) { d.motor.maxForce = -1; }, "motor.maxForce"},
     };
     const auto valid = describe<Desc>(&box, nullptr);
     auto& hinge = create<PhRevoluteJoint>(valid);
-    for (const auto& spoil : faults) {
+    for (const auto& [spoil, field] : faults) {
         Desc desc = valid;
         spoil(desc);
         EXPECT_EQ(scene->createJoint(desc), nullptr);
-        expectReport("ApiScene::createJoint: desc.isValid() fails!");
+        expectFault("ApiScene::createJoint: desc.isValid() fails!", field);
         hinge.loadFromDesc(desc);
-        expectReport("PhRevoluteJoint::loadFromDesc: desc.isValid() fails!");
+        expectFault("PhRevoluteJoint::loadFromDesc: desc.isValid() fails!", field);
     }
 
     PhScene& elsewhere = *sdk.createScene(describeScene());

@@ -27,16 +27,25 @@ TEST(HeightField, RefusesAnInvalidDescriptionAndKeepsItsSamples) {
     ASSERT_TRUE(field.load(samples.describe()));
 
     using Desc = PhHeightFieldDesc;
-    for (const auto spoil : std::initializer_list<void (*)(Desc&)>{
-             [](Desc& d) { d.nbRows = 1; }, [](Desc& d) { d.nbColumns = 1; }, [](Desc& d) { d.sampleStride = 3; },
-             [](Desc& d) { d.format = PhHeightFieldFormat{2}; }, [](Desc& d) { d.samples = nullptr; },
-             [](Desc& d) { d.convexEdgeThreshold = -1; }, [](Desc& d) { d.flags = PhHeightFieldFlag{2}; },
-             [](Desc& d) { d.verticalExtent = d.thickness = -1; }}) {
+    const std::pair<void (*)(Desc&), const char*> faults[] = {
+        {[](Desc& d) { d.nbRows = 1; }, "nbRows"},
+        {[](Desc& d) { d.nbColumns = 1; }, "nbColumns"},
+        {[](Desc& d) { d.sampleStride = 3; }, "sampleStride"},
+        {[](Desc& d) { d.format = PhHeightFieldFormat{2}; }, "format"},
+        {[](Desc& d) { d.samples = nullptr; }, "samples"},
+        {[](Desc& d) { d.convexEdgeThreshold = -1; }, "convexEdgeThreshold"},
+        {[](Desc& d) { d.flags = PhHeightFieldFlag{2}; }, "flags"},
+        {[](Desc& d) { d.verticalExtent = d.thickness = -1; }, "thickness"},
+    };
+    for (const auto& [spoil, name] : faults) {
         Desc desc = samples.describe();
         spoil(desc);
         EXPECT_FALSE(field.load(desc));
-        EXPECT_THAT(log.take(),
-                    ElementsAre(Report{PhErrorCode::kInvalidParameter, "HeightField::load: desc.isValid() failed!"}));
+        const std::vector<Report> reports = log.take();
+        ASSERT_EQ(reports.size(), 1u) << name;
+        EXPECT_THAT(reports[0].message,
+                    testing::AllOf(testing::StartsWith("HeightField::load: desc.isValid() failed! "),
+                                   testing::HasSubstr(name)));
     }
     EXPECT_FALSE(field.load({.nbRows = 65536, .nbColumns = 65536, .samples = samples.samples.data()}));
     EXPECT_THAT(log.take(), ElementsAre(Report{PhErrorCode::kOutOfMemory, "HeightField::load: PH_ALLOC failed!"}));
