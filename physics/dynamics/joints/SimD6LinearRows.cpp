@@ -31,7 +31,7 @@ void SimD6LinearRows::addDrives() const {
 
 // There is one limit for all limited axes: a radius.
 void SimD6LinearRows::addLimit() const {
-    constexpr float kMargin = 0.01f;
+    constexpr float kMargin = 0.01f;  // A share of the room.
     const DynD6Limit& limit = rows.joint.limits[DynD6JointDesc::kLinearLimit];
 
     PhVec3 outward = offset;
@@ -39,7 +39,7 @@ void SimD6LinearRows::addLimit() const {
         if (!rows.is(i, kLimited)) outward -= axis(i) * dot(offset, axis(i));
     }
     const float radius = outward.unitize();
-    if (radius == 0 || radius - limit.value <= -kMargin) return;
+    if (radius == 0 || radius <= (1 - kMargin) * limit.value) return;
     rows.makeLimit(rows.addLinear(outward, arm0ToAnchor1(), arm1, limit.value - radius), limit);
 
     if (rows.layout.limitedLinearCount < 3 || !rows.joint.sphericalLinearLimit) return;
@@ -53,7 +53,8 @@ void SimD6LinearRows::addLocks() const {
     // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
     const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
     SimLock& lock = rows.lockAnchors(carryingArm, arm1);
-    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > kFloatEpsilon) {
+    const float negligible = kFloatEpsilon * (arm0.lengthSquared() + arm1.lengthSquared());
+    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > negligible) {
         // A gap has opened along the load, so that one row takes nearly all of it.
         PhVec3 along = offset;
         const float gap = along.unitize();

@@ -13,15 +13,18 @@ namespace {
 
 using enum PhWheelFlag;
 
+// What counts as slow, in rad/s of a wheel that rolls: 1 m/s for one of 40 cm.
+constexpr float kSlowTurn = 2.5f;
+
 /// A tire that stands still counts as sliding sideways, which gives it the grip to stay where it is.
-float slipAngle(float lateralSpeed, float speed) {
-    constexpr float kStandstill = 1e-5f;
-    return speed <= kStandstill ? kPi / 2 : std::asin(std::clamp(lateralSpeed / speed, -1.0f, 1.0f));
+float slipAngle(float lateralSpeed, float speed, float radius) {
+    constexpr float kStandstill = 1e-5f * kSlowTurn;
+    return speed <= kStandstill * radius ? kPi / 2 : std::asin(std::clamp(lateralSpeed / speed, -1.0f, 1.0f));
 }
 
-/// Below a rim speed of 1 m/s it is the slip's speed itself, so that it stays finite.
-float slipRatio(float slipSpeed, float rimSpeed) {
-    return slipSpeed / std::max(std::fabs(rimSpeed), 1.0f);
+/// Of a slow wheel it is the share of a fixed speed, so that it stays finite.
+float slipRatio(float slipSpeed, float rimSpeed, float radius) {
+    return slipSpeed / std::max(std::fabs(rimSpeed), kSlowTurn * radius);
 }
 
 /// A friction bound is positive while the skid sticks, and negative while it slides. It slides when the solver used
@@ -139,8 +142,10 @@ void WheelShape::updateTireFriction(float dt) {
     if (!has(kAxleSpeedOverride)) turnAxle(dt);
     const float rimSpeed = axleSpeed * settings.radius;
     const float slipSpeed = groundSpeed - rimSpeed;
-    contact.longitudinalSlip = has(kLongitudinalSlipAsVelocity) ? slipSpeed : slipRatio(slipSpeed, rimSpeed);
-    contact.lateralSlip = has(kLateralSlipAsVelocity) ? lateralSpeed : slipAngle(lateralSpeed, velocity.length());
+    contact.longitudinalSlip =
+        has(kLongitudinalSlipAsVelocity) ? slipSpeed : slipRatio(slipSpeed, rimSpeed, settings.radius);
+    contact.lateralSlip =
+        has(kLateralSlipAsVelocity) ? lateralSpeed : slipAngle(lateralSpeed, velocity.length(), settings.radius);
 
     // The two directions share the tire's grip: together they stay inside an ellipse.
     const float gripAlong = along.evaluate(contact.longitudinalSlip);

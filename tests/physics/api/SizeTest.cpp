@@ -1,4 +1,7 @@
+#include "physics/api/fields/PhForceField.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
+#include "physics/api/joints/PhJointKinds.h"
+#include "physics/api/wheels/PhWheelShape.h"
 #include "tests/physics/api/meshes/MeshTest.h"
 #include "tests/physics/support/HeightSamples.h"
 #include "tests/physics/support/RandomGeometry.h"
@@ -69,6 +72,23 @@ protected:
         field->rowScale = field->columnScale = size;
         shapes.push_back(std::move(field));
         return shapes;
+    }
+
+    /// Runs the bodies that `populate` makes, in a scene of each size, and compares where and how they end.
+    void expectTheSame(int steps, const std::function<std::vector<PhActor*>()>& populate) {
+        std::vector<PhMat34> ends;
+        for (const float value : kSizes) {
+            startAtSize(value);
+            const std::vector<PhActor*> actors = populate();
+            run(steps);
+            for (size_t i = 0; i < actors.size(); ++i) {
+                PhMat34 end = actors[i]->getGlobalPose();
+                end.t = end.t / size;
+                if (value == 1) ends.push_back(end);
+                EXPECT_THAT(end.t, IsNear(ends[i].t, 1e-3f)) << "body " << i << " at size " << size;
+                EXPECT_THAT(end.M, IsNear(ends[i].M, 1e-3f)) << "body " << i << " at size " << size;
+            }
+        }
     }
 
     float size = 1;
@@ -155,6 +175,8 @@ TEST_F(Sizes, EveryQueryFindsEveryShapeAlike) {
         auto shapes = describeBodies();
         for (auto& ground : describeGrounds()) shapes.push_back(std::move(ground));
         shapes.push_back(std::make_unique<PhTriangleMeshShapeDesc>(makeMesh(atSize(sphereMesh(0.4f, 60, 120)))));
+        shapes.push_back(std::make_unique<PhWheelShapeDesc>(
+            PhWheelSettings{.radius = 0.4f * size, .suspensionTravel = 0.3f * size}));
         for (const auto& shape : shapes) {
             PhActor& actor = addStatic({}, *shape);
             RandomGeometry random(0.5f);
@@ -186,6 +208,143 @@ TEST_F(Sizes, EveryQueryFindsEveryShapeAlike) {
     for (size_t i = 0; i < answers[0].size(); ++i) {
         for (const size_t other : {1, 2}) EXPECT_NEAR(answers[other][i], answers[0][i], 1e-4f) << i;
     }
+}
+
+TEST_F(Sizes, EveryJointHoldsAndGivesAlike) {
+    expectTheSame(100, [this] {
+        const PhBoxShapeDesc box(PhVec3(0.4f, 0.2f, 0.3f) * size);
+        std::vector<PhActor*> links;
+        // Each hangs one body from the world, and another from that.
+        const auto addChain = [&](auto desc) {
+            const PhVec3 start = kAxisZ * (0.5f * float(links.size())) + PhVec3(0.5f, 0, 0);
+            for (int i = 0; i < 2; ++i) {
+                PhActor* former = i == 0 ? nullptr : links.back();
+                links.push_back(&addBody((start + kAxisX * float(i)) * size, box));
+                desc.actor = {former, links.back()};
+                DynJointDescAnchorFromWorld(desc, (start + kAxisX * (float(i) - 0.5f)) * size);
+                DynJointDescAxisFromWorld(desc, PhVec3(1, 2, 3));
+                scene->createJoint(desc);
+            }
+        };
+        addChain(PhPrismaticJointDesc());
+        addChain(PhCylindricalJointDesc());
+        addChain(PhPointOnLineJointDesc());
+        addChain(PhPointInPlaneJointDesc());
+        addChain(PhFixedJointDesc());
+
+        PhRevoluteJointDesc hinge;
+        hinge.limit = {{-0.3f}, {0.3f}};
+        hinge.flags = PhRevoluteFlag::kLimit;
+        addChain(hinge);
+
+        PhSphericalJointDesc ball;
+        ball.swingLimit.value = 0.5f;
+        ball.flags = PhSphericalFlag::kSwingLimit;
+        addChain(ball);
+
+        PhDistanceJointDesc rope;
+        rope.maxDistance = 0.5f * size;
+        rope.flags = PhDistanceFlag::kMaximum;
+        addChain(rope);
+
+        PhD6JointDesc cage;
+        cage.xMotion = cage.yMotion = cage.zMotion = PhD6Motion::kLimited;
+        cage.linearLimit.value = 0.5f * size;
+        addChain(cage);
+        cage.xMotion = cage.yMotion = cage.zMotion = PhD6Motion::kLocked;
+        addChain(cage);
+        return links;
+    });
+}
+
+TEST_F(Sizes, EveryCarDrivesAlike) {
+    expectTheSame(300, [this] {
+        addStatic({}, PhPlaneShapeDesc());
+        std::vector<PhActor*> cars;
+        for (const PhWheelFlags flags : {PhWheelFlags(), PhWheelFlags(PhWheelFlag::kClampedFriction)}) {
+            const BodyDescriptor body{.massSpaceInertia = PhVec3(300) * square(size), .mass = 400, .wakeUpCounter = 99};
+            PhWheelShapeDesc wheel({.radius = 0.4f * size,
+                                    .suspensionTravel = 0.3f * size,
+                                    .suspension = {10000, 1500},
+                                    .wheelFlags = flags});
+            wheel.lateralTireForceFunction.stiffnessFactor /= size;
+            wheel.longitudalTireForceFunction.stiffnessFactor /= size;
+            if (flags.any()) wheel.lateralTireForceFunction = wheel.longitudalTireForceFunction = {1, 1, 2, 0.8f, 0};
+            std::vector<PhWheelShapeDesc> wheels(4, wheel);
+            std::vector<const PhShapeDesc*> shapes;
+            for (int i = 0; i < 4; ++i) {
+                wheels[i].localPose.t = PhVec3(i % 2 ? 1.0f : -1.0f, 0, i / 2 ? 1.0f : -1.0f) * size;
+                wheels[i].motorTorque = i / 2 ? 3.0f : 0.0f;
+                wheels[i].steerAngle = i / 2 ? 0.1f : 0.0f;
+                shapes.push_back(&wheels[i]);
+            }
+            const PhVec3 start(5 * float(cars.size()), 0.6f, 0);
+            cars.push_back(
+                scene->createActor({.globalPose = {.t = start * size}, .body = &body, .shapes = std::move(shapes)}));
+        }
+        return cars;
+    });
+}
+
+TEST_F(Sizes, EveryForceFieldPushesAlike) {
+    expectTheSame(50, [this] {
+        scene->setGravity({});
+        const PhSphereForceFieldShapeDesc ball(2 * size);
+        const PhBoxForceFieldShapeDesc box(PhVec3(2 * size));
+        const PhCapsuleForceFieldShapeDesc pill(size, 2 * size);
+        const PhConvexForceFieldShapeDesc hull(makeHull(atSize(icosahedron(2))));
+        const PhSphereShapeDesc bead(0.1f * size);
+        std::vector<PhActor*> beads;
+        RandomGeometry random;
+        for (uint32_t coordinates = 0; coordinates < 4; ++coordinates) {
+            for (const PhForceFieldShapeDesc* extent :
+                 std::initializer_list<const PhForceFieldShapeDesc*>{&ball, &box, &pill, &hull}) {
+                PhForceFieldDesc desc;
+                desc.pose.t = kAxisX * (float(beads.size()) * size);
+                desc.coordinates = PhForceFieldCoordinates{coordinates};
+                desc.includeGroupShapes = {extent};
+                desc.kernel = scene->createForceFieldLinearKernel({.constant = PhVec3(3, 2, 1) * size,
+                                                                   .positionMultiplier = PhMat33(),
+                                                                   .torusRadius = size,
+                                                                   .falloffLinear = kAxisX / size});
+                scene->createForceField(desc);
+                for (int i = 0; i < 5; ++i) beads.push_back(&addBody(desc.pose.t + random.vector(-1, 1) * size, bead));
+            }
+        }
+        return beads;
+    });
+}
+
+TEST_F(Sizes, EveryTriggerFiresAlike) {
+    using Event = std::tuple<int, PhTriggerStatus, PhShapeType, PhShapeType>;
+    std::vector<std::vector<Event>> events;
+    for (const float value : kSizes) {
+        startAtSize(value);
+        std::vector<Event>& fired = events.emplace_back();
+        int step = 0;
+        listener.onTrigger = [&](PhShape& trigger, PhShape& other, PhTriggerStatus status) {
+            if (status != PhTriggerStatus::kStay) fired.emplace_back(step, status, trigger.getType(), other.getType());
+        };
+        auto zones = describeBodies();
+        for (auto& ground : describeGrounds()) zones.push_back(std::move(ground));
+        const auto bodies = describeBodies();
+        for (const auto& zone : zones) {
+            zone->shapeFlags.set(PhShapeFlag::kTrigger);
+            PhActor& area = addStatic({}, *zone);
+            RandomGeometry random(0.5f);
+            std::vector<PhActor*> visitors;
+            for (size_t i = 0; i < 4 * bodies.size(); ++i) {
+                visitors.push_back(&addBody((random.point() + kAxisY * 3) * size, *bodies[i % bodies.size()]));
+                visitors.back()->setGlobalOrientation(random.rotation());
+            }
+            for (; step % 60 != 59; ++step) run(1);
+            ++step;
+            for (PhActor* visitor : visitors) scene->releaseActor(*visitor);
+            scene->releaseActor(area);
+        }
+        EXPECT_EQ(fired, events[0]);
+    }
+    EXPECT_GT(events[0].size(), 100u);
 }
 
 }  // namespace

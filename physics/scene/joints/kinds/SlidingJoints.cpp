@@ -12,23 +12,33 @@ PhVec3 footOnAxis(const JointFrame& frame, const PhVec3& point) {
     return frame.anchor + frame.axis * dot(point - frame.anchor, frame.axis);
 }
 
-/// The line that two axes are brought onto, and the two points at which that is done. These are at least a metre
-/// apart, so that the rows also keep the axes from tilting.
+/// The line that two axes are brought onto, and the two points at which that is done. These are far enough apart that
+/// the rows also keep the axes from tilting.
 struct CommonLine {
     PhVec3 direction;
     std::array<PhVec3, 2> points;
 };
 
-CommonLine lineBetween(const JointFrame& frame0, const JointFrame& frame1) {
+/// Twice the distance from the anchor at which a body's mass lies on average: 1 for a unit cube that is held by its
+/// middle. Zero for what the joint cannot turn.
+float leverOf(const Body* body, const PhVec3& anchor) {
+    if (BodyIsFixed(body)) return 0;
+    const PhVec3& inverse = body->getInverseInertia();
+    float inertia = 0;
+    for (int axis = 0; axis < 3; ++axis) inertia += inverse[axis] > 0 ? 1 / inverse[axis] : 0;
+    return 2 * std::sqrt(inertia * body->getInverseMass() / 2 + (body->getComPose().p - anchor).lengthSquared());
+}
+
+CommonLine lineBetween(const JointFrame& frame0, const JointFrame& frame1, float lever) {
     const PhVec3 direction = (frame0.axis + frame1.axis).unit();
     const PhVec3 middle = (frame0.anchor + frame1.anchor) * 0.5f;
     const float along0 = dot(frame0.anchor - middle, direction);
-    const float along1 = std::fabs(along0) < 0.5f ? along0 + 1 : -along0;
+    const float along1 = std::fabs(along0) < lever / 2 ? along0 + lever : -along0;
     return {direction, {middle + direction * along0, middle + direction * along1}};
 }
 
-CommonLine lineOfRail(const JointFrame& rail, const JointFrame& slider) {
-    return {rail.axis, {slider.anchor, slider.anchor + slider.axis}};
+CommonLine lineOfRail(const JointFrame& rail, const JointFrame& slider, float lever) {
+    return {rail.axis, {slider.anchor, slider.anchor + slider.axis * lever}};
 }
 
 void drawGuidedPoint(DebugGeometryBuffer& buffer, const Joint& joint, float axisBack) {
@@ -46,9 +56,10 @@ void AxisLineJoint<kJointType>::createLowLevel() {
     const auto [body0, body1] = this->getBodies();
     const JointFrame frame0 = this->getWorldFrame(0);
     const JointFrame frame1 = this->getWorldFrame(1);
-    const CommonLine line = !body0   ? lineOfRail(frame0, frame1)
-                            : !body1 ? lineOfRail(frame1, frame0)
-                                     : lineBetween(frame0, frame1);
+    const float lever = std::max(leverOf(body0, frame0.anchor), leverOf(body1, frame1.anchor));
+    const CommonLine line = !body0   ? lineOfRail(frame0, frame1, lever)
+                            : !body1 ? lineOfRail(frame1, frame0, lever)
+                                     : lineBetween(frame0, frame1, lever);
 
     const auto [first, second] = PhBuildPerpendicularAxes(line.direction);
     size_t row = 0;
