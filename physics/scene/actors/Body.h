@@ -151,6 +151,10 @@ public:
 
     /// Corrects where the step has put the body. Its velocity stays.
     void moveComPose(const PhPose& pose);
+    /// Corrects the velocity that the step has given it.
+    void changeStepVelocity(const PhVec3& change) {
+        setAtomVelocity({step.velocity.linear + change, step.velocity.angular});
+    }
 
     /// Null unless one of its shapes has a skeleton.
     SweptMotion* getSweptMotion() const { return sweptMotion.get(); }

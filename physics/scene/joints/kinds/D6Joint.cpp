@@ -4,6 +4,7 @@
 #include "physics/scene/Parameters.h"
 #include "physics/scene/joints/JointDrawing.h"
 #include "physics/scene/joints/JointSides.h"
+#include "physics/scene/joints/kinds/AnchorProjection.h"
 
 namespace ph {
 namespace {
@@ -97,7 +98,9 @@ void D6Joint::project(Body& body) const {
 
     const PhPose pose = getBodies()[1] == &body ? world0 * allowed * frames[1].inverse()
                                                 : world1 * allowed.inverse() * frames[0].inverse();
-    body.moveComPose({allowed.q == relative.q ? body.getComPose().q : pose.q.unit(), pose.p});
+    const PhVec3 anchorShift = world0.rotate(allowed.p - relative.p);
+    projectBody(*this, body, {allowed.q == relative.q ? body.getComPose().q : pose.q.unit(), pose.p},
+                getBodies()[1] == &body ? anchorShift : -anchorShift);
 }
 
 PhVec3 D6Joint::projectPosition(const PhVec3& position) const {

@@ -78,7 +78,8 @@ void RevoluteJoint::project(Body& body) const {
         const PhQuat turn = PhQuat::fromAxisAngle(tiltAxis, excess);
         pose = {(turn * pose.q).unit(), own.anchor + turn.rotate(pose.p - own.anchor)};
     }
-    body.moveComPose({pose.q, pose.p + anchorCorrection(*this, body, settings.projectionDistance)});
+    const PhVec3 correction = anchorCorrection(*this, body, settings.projectionDistance);
+    projectBody(*this, body, {pose.q, pose.p + correction}, correction);
 }
 
 }  // namespace ph

@@ -71,7 +71,8 @@ void SphericalJoint::describeSprings(DynD6JointDesc& desc) const {
 
 void SphericalJoint::project(Body& body) const {
     const PhPose& pose = body.getComPose();
-    body.moveComPose({pose.q, pose.p + anchorCorrection(*this, body, settings.projectionDistance)});
+    const PhVec3 correction = anchorCorrection(*this, body, settings.projectionDistance);
+    projectBody(*this, body, {pose.q, pose.p + correction}, correction);
 }
 
 void SphericalJoint::visualize(DebugGeometryBuffer& buffer) const {

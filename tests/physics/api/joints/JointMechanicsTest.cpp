@@ -448,6 +448,41 @@ TEST_F(JointTest, ProjectionClosesAStretchedChainFromItsRoot) {
     stretchAndStep(d6);
 }
 
+TEST_F(JointTest, AProjectedChainHidesNoSpeedAndGainsNoEnergyWhateverItCarries) {
+    const auto check = [this](auto link, const PhVec3& along) {
+        std::vector<PhActor*> bodies{nullptr};
+        for (int i = 0; i < 10; ++i) {
+            bodies.push_back(&addBox(along * (i + 0.5f), {.mass = i < 9 ? 1.0f : 100.0f}));
+            link = describe<decltype(link)>(bodies[i], bodies[i + 1], along * i);
+            if constexpr (requires { link.xMotion; }) link.xMotion = link.yMotion = link.zMotion = PhD6Motion::kLocked;
+            link.projectionMode = PhProjectionMode::kPosition;
+            link.projectionDistance = 0.01f;
+            scene->createJoint(link);
+        }
+        bodies.erase(bodies.begin());
+        const auto measureEnergy = [&bodies] {
+            float sum = 0;
+            for (const PhActor* body : bodies)
+                sum += body->computeKineticEnergy() + body->getMass() * kGravity * offsetOf(*body).y;
+            return sum;
+        };
+        const float energy = measureEnergy();
+        for (int step = 0; step < 500; ++step) {
+            run(1);
+            ASSERT_LT(measureEnergy(), energy + 20);
+        }
+        if (along.y != 0) {
+            EXPECT_LT(bodies.back()->getLinearVelocity().length(), 0.1f);
+        }
+        for (PhActor* body : bodies) scene->releaseActor(*body);
+    };
+    for (const PhVec3& along : {-kAxisY, kAxisX}) {
+        check(PhSphericalJointDesc(), along);
+        check(PhRevoluteJointDesc(), along);
+        check(PhD6JointDesc(), along);
+    }
+}
+
 TEST_F(JointTest, AVelocityDriveBetweenFreeBodiesKeepsTheirAngularMomentum) {
     scene->setGravity({});
     PhActor& first = addBox({}, {});
