@@ -115,6 +115,7 @@ void Scene::onActorReleased(RbActor& actor) {
     reports.forgetActor(actor.getOwner());
     if (Body* body = actor.getBody()) {
         movedBodies.remove(*body);
+        pushedBodies.remove(*body);
         sleptBodies.remove(*body);
         wokenBodies.remove(*body);
     }

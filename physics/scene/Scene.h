@@ -107,7 +107,9 @@ public:
     /// The length of one substep, in seconds. With 0, substeps do nothing.
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
-    void runSubsteps(uint32_t count);
+    /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
+    void runSubsteps(uint32_t count, float callTime);
+    void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep); }
     /// Whether time passed in the last simulate call.
     bool hasAdvanced() const { return substepCount != 0 && timestep != 0; }
 
@@ -239,6 +241,7 @@ private:
 
     /// Kinematic bodies that are awake, and bodies with a pose or velocity that their atom does not have yet.
     IndexedList<Body, &Body::movedSlot> movedBodies;
+    IndexedList<Body, &Body::pushedSlot> pushedBodies;  ///< Those that were given a force since the last call.
     IndexedList<Body, &Body::sleptSlot> sleptBodies;
     IndexedList<Body, &Body::wokenSlot> wokenBodies;
     PhArray<std::array<Body*, 2>> wakePairs;

@@ -40,12 +40,14 @@ void Scene::setTimestep(float seconds) {
     if (seconds != 0) inverseTimestep = 1 / seconds;
 }
 
-void Scene::runSubsteps(uint32_t count) {
+void Scene::runSubsteps(uint32_t count, float callTime) {
     const bool hasSolver = mode == SceneMode::kMain || mode == SceneMode::kRigidBody;
     if (!hasSolver) return releaseDeferred();
 
     substepCount = count;
     refreshParameters();
+    for (Body* body : pushedBodies.all()) body->weighForces(callTime);
+    pushedBodies.clear();
     for (uint32_t index = 0; index < count && timestep != 0; ++index) {
         runSubstep({.dt = timestep,
                     .inverseCallTime = inverseTimestep / static_cast<float>(count),

@@ -115,6 +115,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
         case kAcceleration:
             pendingForces.acceleration.linear += change.linear;
             pendingForces.acceleration.angular += change.angular;
+            getScene().pushedBodies.add(*this);
             break;
         case kImpulse:
         case kVelocityChange:
@@ -126,6 +127,12 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
             pendingForces.smoothVelocityChange.angular += change.angular;
             break;
     }
+}
+
+void Body::addFieldForce(const PhVec3& force, const PhVec3& torque, bool dependsOnMass) {
+    const DynVelocity change = dependsOnMass ? perUnitMass(force, torque) : DynVelocity{force, torque};
+    pendingForces.fieldAcceleration.linear += change.linear;
+    pendingForces.fieldAcceleration.angular += change.angular;
 }
 
 void Body::addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode) {
@@ -297,9 +304,16 @@ void Body::sendPoseAndVelocity() {
     if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, step.velocity);
 }
 
+void Body::weighForces(float callTime) {
+    const DynAcceleration acceleration = std::exchange(pendingForces.acceleration, {});
+    pendingForces.smoothVelocityChange.linear += acceleration.linear * callTime;
+    pendingForces.smoothVelocityChange.angular += acceleration.angular * callTime;
+}
+
 void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
-    const auto& [acceleration, smoothChange] = pendingForces;
-    PhVec3 linear = acceleration.linear + smoothChange.linear * time.inverseCallTime;
+    const DynVelocity& change = pendingForces.smoothVelocityChange;
+    const DynAcceleration& field = pendingForces.fieldAcceleration;
+    PhVec3 linear = field.linear + change.linear * time.inverseCallTime;
     if (!bodyFlags.has(PhBodyFlag::kDisableGravity)) linear += getScene().getGravity();
 
     // Lightening the bodies inside a pile lets the solver hold it up in fewer iterations.
@@ -307,7 +321,7 @@ void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
         sdkParameters.isOn(PhParameter::kShareForcesOverPairs)) {
         linear /= static_cast<float>(touchingPairCount);
     }
-    sendAcceleration({linear, acceleration.angular + smoothChange.angular * time.inverseCallTime});
+    sendAcceleration({linear, field.angular + change.angular * time.inverseCallTime});
     if (time.isLast) pendingForces = {};
 }
 

@@ -75,6 +75,8 @@ public:
 
     /// In world space. The effect shows when the results of the next simulate call are fetched.
     void addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode);
+    /// From a force field, whose answer holds for every substep of the next call that has any.
+    void addFieldForce(const PhVec3& force, const PhVec3& torque, bool dependsOnMass);
     void addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode);
 
     float getInverseMass() const { return inverseMass.mass; }
@@ -194,10 +196,11 @@ private:
         uint32_t poseStamp = 0;
     };
 
-    /// Forces and smooth impulses since the last simulate call, per unit of mass or inertia.
+    /// What has been given since the last substep, per unit of mass or inertia.
     struct PendingForces {
-        DynAcceleration acceleration;
-        DynVelocity smoothVelocityChange;
+        DynAcceleration acceleration;      ///< Acts for as long as the next call, which may be too short for a substep.
+        DynVelocity smoothVelocityChange;  ///< Spread over the next call that has substeps.
+        DynAcceleration fieldAcceleration;
     };
 
     bool isReadyToSleep() const override { return wakeCounter == 0 && kinematicState == KinematicState::kResting; }
@@ -205,6 +208,9 @@ private:
     void onActivate() override;
     void onDeactivate() override;
     void onActiveInteractionsChanged() override { sendAwakeState(); }
+
+    /// Turns the forces into what they do to the velocity in a simulate call of this length.
+    void weighForces(float callTime);
 
     // One substep, in the order of the calls.
     void applyKinematicTarget(const SubstepTime& time);
@@ -265,6 +271,7 @@ private:
     PhPose arrivalPose;  ///< Where the running kinematic move ends.
 
     ListSlot movedSlot;
+    ListSlot pushedSlot;
     ListSlot sleptSlot;
     ListSlot wokenSlot;
 };

@@ -114,6 +114,7 @@ private:
     PhVec3 frictionAnchor;  ///< Where the tire came to stand, in the mass frame of the other shape's body.
     float groundSpeed = 0;  ///< Along the wheel, at the last contact.
     float axleSpeed = 0;
+    float solvedDt = 0;  ///< Length of the substep that the suspension's load is from.
     float savedAxleSpeed = 0;
     float wheelAngle = 0;  ///< Only for drawing.
     bool sleeps = false;   ///< In this substep. The contact and the rows stay as they are.

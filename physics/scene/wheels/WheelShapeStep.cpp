@@ -62,7 +62,9 @@ void WheelShape::startStep(float dt) {
     if (sleeps) return;
 
     contact.exists = false;
-    contact.contactForce = (spring.getLoad() + limit.getLoad()) / dt;
+    // What the last substep applied, over the length that it had.
+    const float lastDt = std::exchange(solvedDt, dt);
+    contact.contactForce = lastDt != 0 ? (spring.getLoad() + limit.getLoad()) / lastDt : 0;
     if (has(kMaterialFrictionMode)) {
         updateBoundSign(contact.longitudinalImpulse, longitudinalFriction);
         updateBoundSign(contact.lateralImpulse, lateralFriction);

@@ -44,10 +44,10 @@ void ApiCompartment::applyFlags() {
 
 void ApiCompartment::startStep(float elapsed, const StepClock::Substeps& mainSubsteps) {
     const bool inherits = timing.method == PhTimeStepMethod::kInherit;
-    const auto [length, count] =
+    const auto [length, count, callTime] =
         inherits ? mainSubsteps : clock.advance(elapsed, timing.maxTimestep, timing.maxIterations, timing.method);
     timing.lastSubstepCount = count;
-    asyncScene.startStep({length * settings.timeScale, count});
+    asyncScene.startStep({length * settings.timeScale, count, callTime * settings.timeScale});
 }
 
 bool ApiCompartment::saveToDesc(CompartmentDescriptor& desc) const {

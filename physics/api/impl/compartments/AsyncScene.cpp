@@ -28,7 +28,7 @@ void AsyncScene::startStep(const StepClock::Substeps& substeps) {
 void AsyncScene::runStep() {
     CompartmentThread::current = &threadState;
     core->setTimestep(dueSubsteps.length);
-    core->runSubsteps(dueSubsteps.count);
+    core->runSubsteps(dueSubsteps.count, dueSubsteps.callTime);
     if (zoner) zoner->update(dueSubsteps.length * static_cast<float>(dueSubsteps.count));
     done.set();
 }

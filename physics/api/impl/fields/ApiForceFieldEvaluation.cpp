@@ -71,8 +71,7 @@ void ApiForceField::push(const Actor& target, const ForceAndTorque& answer) cons
     const bool isPerVolume = isForce && flags.has(PhForceFieldFlag::kRigidBodyVolumeScaling);
     const float scale = manager.getScales().getScale(forceFieldVariety, target.forceFieldMaterial);
     const float density = isPerVolume && target.getDensity() != 0 ? target.getDensity() : 1;
-    body.addForceAndTorque(answer.force * scale / density, answer.torque * scale,
-                           isForce && !isPerVolume ? PhForceMode::kForce : PhForceMode::kAcceleration);
+    body.addFieldForce(answer.force * scale / density, answer.torque * scale, isForce && !isPerVolume);
 }
 
 void ApiForceField::samplePoints(std::span<const PhVec3> positions, std::span<const PhVec3> velocities,

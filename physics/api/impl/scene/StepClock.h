@@ -10,6 +10,7 @@ public:
     struct Substeps {
         float length = 0;  ///< Seconds.
         uint32_t count = 0;
+        float callTime = 0;  ///< What the call adds to the simulated time, now or with a later substep.
     };
 
     Substeps advance(float elapsed, float maxTimestep, uint32_t maxIterations, PhTimeStepMethod method);

@@ -120,6 +120,22 @@ TEST_F(Mechanics, APyramidStandsUnderItsFullWeightAndFallsAsleep) {
     EXPECT_EQ(scene->getIslandActorCount(*scene->getActors().back()), 15u);
 }
 
+TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
+    scene->setTiming(1.0f / 60, 8, PhTimeStepMethod::kFixed);
+    scene->setGravity({});
+    for (const int framesPerSecond : {30, 60, 144, 240}) {
+        PhActor& crate = addBody({0, 100, 0}, kUnitBox, {.mass = 2});
+        for (int frame = 0; frame < 2 * framesPerSecond; ++frame) {
+            crate.addForce({10, 0, 0});
+            crate.addTorque({0, 1, 0});
+            run(1, 1.0f / framesPerSecond);
+        }
+        EXPECT_NEAR(crate.getLinearVelocity().x, 10, 0.1f) << framesPerSecond;
+        EXPECT_NEAR(crate.getAngularMomentumVal().y, 2, 0.02f) << framesPerSecond;
+        scene->releaseActor(crate);
+    }
+}
+
 TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     PhActor& pusher = addKinematic({0, 0.5f, 0}, kUnitBox);
     const PhActor& crate = addBody({2, kRestHeight, 0}, kUnitBox, {.linearDamping = 5});

@@ -120,6 +120,7 @@ TEST_F(Wheels, SettleAtTheCompressionOfTheirLoadOnEveryKindOfGround) {
         const Car car = addCar();
         run(100);
         EXPECT_NEAR(car.position().y, kRideHeight, 0.005f);
+        run(1, kDt / 2);  // The load does not depend on the length of the step.
         EXPECT_EQ(car.ground(), &ground);
         EXPECT_NEAR(car.contact().contactForce, kWheelLoad, kWheelLoad / 50);
         EXPECT_NEAR(car.contact().contactPosition, kRideHeight, 0.005f);
