@@ -21,6 +21,8 @@ public:
     /// Moves the keyboard focus to the next control, or with a `direction` of -1 to the one before.
     virtual void EndTabControlSearch(int direction) = 0;
     virtual void ClearKeyboardControl() = 0;
+    /// No control holds the mouse any more.
+    virtual void ClearHotControl() = 0;
 
 protected:
     ~GUIScriptHost() = default;

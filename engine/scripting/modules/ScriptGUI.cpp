@@ -88,6 +88,11 @@ class Host final : public GUIScriptHost {
         int32_t none = 0;
         CallStaticMonoMethod(GetCommonClasses().setKeyboardControl, {&none});
     }
+
+    void ClearHotControl() override {
+        int32_t none = 0;
+        CallStaticMonoMethod(GetCommonClasses().setHotControl, {&none});
+    }
 };
 
 }  // namespace

@@ -83,6 +83,7 @@ CommonClasses CommonClasses::Find(const MonoManager& manager) {
         .beginTabControlSearch = method("GUIUtility", "BeginTabControlSearch"),
         .endTabControlSearch = method("GUIUtility", "EndTabControlSearch"),
         .setKeyboardControl = method("GUIUtility", "Internal_SetKeyboardControl"),
+        .setHotControl = method("GUIUtility", "set_hotControl"),
     };
 }
 

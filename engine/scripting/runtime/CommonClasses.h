@@ -78,6 +78,7 @@ struct CommonClasses {
     MonoMethod* beginTabControlSearch;
     MonoMethod* endTabControlSearch;
     MonoMethod* setKeyboardControl;
+    MonoMethod* setHotControl;
 };
 
 /// Written by the `MonoManager` alone, while no loading thread runs.

@@ -44,6 +44,7 @@ private:
     void BeginTabControlSearch() override {}
     void EndTabControlSearch(int) override {}
     void ClearKeyboardControl() override {}
+    void ClearHotControl() override {}
 };
 
 /// A running game in which every step of a frame leaves a line in the journal.

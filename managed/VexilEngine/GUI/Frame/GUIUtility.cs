@@ -13,18 +13,9 @@ namespace VexilEngine
         private static readonly Dictionary<int, object> stateObjects = new Dictionary<int, object>();
         private static bool insideOnGUI;
         private static int skinMode;
-        private static int controlWithMouse;
 
         /// <summary>The control that holds the mouse; 0 for none.</summary>
-        public static int hotControl
-        {
-            get => controlWithMouse;
-            set
-            {
-                controlWithMouse = value;
-                hotWindow = value == 0 ? null : WindowRecord.currentWindow;
-            }
-        }
+        public static int hotControl { get; set; }
 
         /// <summary>Whether the GUI took the mouse in this frame.</summary>
         public static bool mouseUsed
@@ -61,9 +52,6 @@ namespace VexilEngine
             }
             set => INTERNAL_set_textFieldCursorPos(ref value);
         }
-
-        /// <summary>The window of the hot control; null if that lies in none.</summary>
-        internal static WindowRecord hotWindow { get; private set; }
 
         internal static int currentInstanceID { get; private set; }
 

@@ -160,9 +160,6 @@ namespace VexilEngine
         private static void LayOutWindows(IDList idList)
         {
             WindowList.current.DropUnused();
-            // A window that is gone would never hear of the release.
-            if (GUIUtility.hotWindow?.used == false)
-                GUIUtility.hotControl = 0;
             foreach (WindowRecord window in WindowList.current.SortedWindowList())
             {
                 GUILayoutOption[] size = { GUILayout.Width(window.rect.width), GUILayout.Height(window.rect.height) };

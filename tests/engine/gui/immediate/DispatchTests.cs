@@ -43,20 +43,32 @@ public class DispatchTests : GUITest
         CheckNotes("button");
     }
 
-    public IEnumerator AWindowThatClosesLetsTheMouseGo()
+    public IEnumerator AControlThatGoesWhileItIsHeldLetsTheMouseGo()
     {
-        bool isOpen = true;
-        yield return Draw(() =>
+        enabled = false;
+        var area = new Rect(0, 0, 50, 50);
+        foreach (string way in new[] { "hidden", "disabled", "window closed", "script destroyed" })
         {
-            if (isOpen)
-                GUI.Window(7, new Rect(0, 0, 50, 50), id => GUI.Button(new Rect(0, 0, 50, 50), ""), "");
-        });
-        yield return Press(10, 10);
-        Check.True(GUIUtility.hotControl != 0);
-        isOpen = false;
-        yield return Frame();
-        Check.Equal(0, GUIUtility.hotControl);
-        yield return Release();
+            bool isGone = false;
+            GUIScript script = Spawn<GUIScript>();
+            script.gui = () =>
+            {
+                GUI.enabled = !isGone || way != "disabled";
+                if (way == "window closed" && !isGone)
+                    GUI.Window(7, area, id => GUI.Button(area, ""), "");
+                else if (way != "window closed" && (!isGone || way == "disabled"))
+                    GUI.Button(area, "");
+            };
+            yield return Frame();
+            yield return Press(10, 10);
+            Check.True(GUIUtility.hotControl != 0, way);
+            isGone = true;
+            if (way == "script destroyed")
+                DestroyImmediate(script);
+            yield return Release();
+            Check.Equal(0, GUIUtility.hotControl, way);
+            Destroy(script);
+        }
     }
 
     public IEnumerator AScriptWithoutLayoutGetsEachEventOnce()
