@@ -188,7 +188,7 @@ bool Camera::RenderAfterScene(bool withLayers) {
 bool Camera::NeedsScreenGrabForFilters() const {
     const bool clearsColor =
         m_Settings.clearFlags == ClearFlags::kSkybox || m_Settings.clearFlags == ClearFlags::kSolidColor;
-    return !clearsColor && !GetTargetTexture();
+    return !clearsColor;
 }
 
 void Camera::AddRenderLayer(RenderLayer& layer) {

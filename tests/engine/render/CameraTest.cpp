@@ -223,6 +223,18 @@ TEST_F(Cameras, AFilterThatDrawsNothingChangesNothing) {
     EXPECT_EQ(RenderTexture::GetActive(), nullptr) << "whatever follows the cameras is drawn on the screen";
 }
 
+TEST_F(Cameras, AFilteredCameraMayDrawOverWhatATextureShows) {
+    LoadBuiltinShader("Internal-BlitCopy.shader");
+    RenderTexture& target = CreateObject<RenderTexture>();
+    AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .cullingMask = {0}, .targetTexture = &target});
+    Camera& camera =
+        AddCamera(engine, {.clearFlags = Camera::ClearFlags::kDepthOnly, .depth = 1, .targetTexture = &target});
+    camera.GetImageFilters().AddFilter({&camera, [](Component&, RenderTexture*, RenderTexture*) {}});
+    engine.RunFrames();
+    RenderTexture::SetActive(&target);
+    EXPECT_EQ(CentrePixel(), kGreen);
+}
+
 TEST_F(Cameras, ABlitTurnsOverASourceThatIsUpsideDown) {
     LoadBuiltinShader("Internal-BlitCopy.shader");
     RenderTexture& source = *GetRenderBufferManager().GetTempBuffer({8, 8});
