@@ -66,9 +66,14 @@ std::vector<std::string> PersistentManager::AddDownload(std::span<const std::str
 
 void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     const auto lock = Lock();
+    // Objects may outlive the download, but must not stand in for those of a later file with that name. The others keep
+    // their IDs, so that whoever refers to them finds them when the download is back.
+    const auto isAlive = [&](InstanceID id) { return m_ThreadedObjects.Find(id) || Object::FindLoadedObject(id); };
     for (const std::string& path : paths) {
         CloseFile(path);
         m_Files.RemoveDownloadedFile(path);
+        const std::optional<FileIndex> index = m_Files.FindPathName(path);
+        if (index) m_Remapper.RemoveObjects(*index, isAlive);
     }
 }
 

@@ -33,6 +33,15 @@ void Remapper::RemoveInstanceID(InstanceID id) {
     if (const auto entry = m_Identifiers.extract(id)) m_InstanceIDs.erase(entry.mapped());
 }
 
+void Remapper::RemoveObjects(FileIndex file, const std::function<bool(InstanceID)>& fits) {
+    for (auto entry = m_InstanceIDs.lower_bound({file, INT32_MIN});
+         entry != m_InstanceIDs.end() && entry->first.file == file;) {
+        const InstanceID id = entry->second;
+        ++entry;
+        if (fits(id)) RemoveInstanceID(id);
+    }
+}
+
 void Remapper::RaiseHighestInstanceID(InstanceID id) {
     m_HighestInstanceID = std::max(m_HighestInstanceID, id);
 }

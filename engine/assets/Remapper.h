@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <functional>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -28,6 +29,8 @@ public:
 
     std::optional<SerializedObjectIdentifier> InstanceIDToSerializedObjectIdentifier(InstanceID id) const;
     void RemoveInstanceID(InstanceID id);
+    /// Removes the IDs of one file's objects that fit.
+    void RemoveObjects(FileIndex file, const std::function<bool(InstanceID)>& fits);
 
     /// Makes all later IDs greater than `id`.
     void RaiseHighestInstanceID(InstanceID id);

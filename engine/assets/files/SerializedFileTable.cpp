@@ -50,9 +50,7 @@ void SerializedFileTable::RemoveDownloadedFile(const std::string& path) {
     if (!index) return;
     Close(*index);
     SetPathRemap(path, {});
-    // Objects that outlive the download keep their numbers, which a later file of that name must not share.
-    m_Indices.erase(ToLowerString(path));
-    GetSlot(*index) = {};
+    GetSlot(*index).downloadPrefix.reset();
 }
 
 SerializedFile* SerializedFileTable::OpenSerializedFile(FileIndex index) {

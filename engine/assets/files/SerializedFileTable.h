@@ -30,7 +30,7 @@ public:
     /// with: nothing, unless another download has one of the names.
     std::string AddDownload(std::span<const std::string> names);
 
-    /// Closes a download's file for good. Its path is free for another, and no object of it can be read again.
+    /// Closes a download's file, and frees its path for another.
     void RemoveDownloadedFile(const std::string& path);
 
     /// Null if the file is missing or cannot be read. One that cannot is logged, and not tried again until it is

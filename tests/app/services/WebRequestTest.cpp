@@ -122,6 +122,32 @@ TEST(WebRequest, PackagesWhoseFilesShareTheirNamesAreKeptApart) {
     }
 }
 
+TEST(WebRequest, APackageFindsWhatItSharesWithAnotherAlsoOnceThatIsBack) {
+    std::map<std::string, std::string> packages;
+    const TestBundle scratch([&](BundleAuthor& author) {
+        TextAsset& text = author.Add<TextAsset>("CAB-texts");
+        for (const char* file : {"CAB-owner", "CAB-guest"}) {
+            author.Add<AssetBundle>(file).m_MainAsset.asset = &text;
+            TestPackage package;
+            package.AddFile(file, author.writer.ToBytes(file));
+            if (packages.empty()) package.AddFile("CAB-texts", author.writer.ToBytes("CAB-texts"));
+            packages[file] = ToText(package.EndLevel().Pack());
+        }
+    });
+    const TestServer server([&](Client& client) { client.Respond(packages.at(client.ReadRequest().substr(5, 9))); });
+    ScriptedApp app;
+    const AssetBundle* guest = LoadBundle(app, iPhoneWWW(server.GetURL("/CAB-guest")));
+    ASSERT_NE(guest, nullptr);
+    for (int round = 0; round < 2; ++round) {
+        AssetBundle* owner = LoadBundle(app, iPhoneWWW(server.GetURL("/CAB-owner")));
+        ASSERT_NE(owner, nullptr);
+        EXPECT_NE(guest->m_MainAsset.asset.Dereference(), nullptr) << round;
+        if (round == 0) Object::DeleteWithAllocator(guest->m_MainAsset.asset.Dereference());
+        Object::DeleteWithAllocator(owner);
+        EXPECT_EQ(guest->m_MainAsset.asset.Dereference() != nullptr, round == 1) << "alive";
+    }
+}
+
 TEST(WebRequest, APackageCannotStandInForTheGamesOwnFiles) {
     std::map<std::string, std::string> packages;
     for (const std::string name : {"mainData", "MAINDATA", "library/vexil default resources"}) {
