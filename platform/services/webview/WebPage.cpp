@@ -1,10 +1,10 @@
 #include "platform/services/webview/WebPage.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "base/Clock.h"
-#include "base/text/Strings.h"
 #include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
 #include "platform/services/webview/TrialRun.h"
@@ -43,23 +43,26 @@ constexpr const char* kDefaultStyles = R"(
     td, th { display: table-cell; padding: 1px; vertical-align: middle }
 )";
 
-/// Pages that are not UTF-8, and do not claim to be, are read as Western European text, as browsers do.
-std::string ToUTF8(std::string text) {
-    constexpr size_t kHeadSize = 1024;
-    std::u16string units;
-    const bool claimsUTF8 = ToLowerString(text.substr(0, kHeadSize)).find("utf-8") != std::string::npos;
-    if (claimsUTF8 || ConvertUTF8toUTF16(text, units)) return text;
-
+/// Whatever is not UTF-8 is read as Western European text, be it the whole page or a stray letter.
+std::string ToUTF8(std::string_view text) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     // Windows-1252 puts these where Latin-1 has control characters.
     constexpr char16_t kFrom0x80[] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
                                       0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
                                       0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                       0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
-    for (const char c : text) {
-        const auto byte = static_cast<uint8_t>(c);
-        units += byte >= 0x80 && byte < 0xA0 ? kFrom0x80[byte - 0x80] : char16_t{byte};
+    if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
+    std::string result;
+    std::u16string units;
+    while (!text.empty()) {
+        const auto byte = static_cast<uint8_t>(text[0]);
+        const std::string_view letter = text.substr(0, std::max(std::countl_one(byte), 1));
+        const bool isUTF8 = ConvertUTF8toUTF16(letter, units) && !units.empty();
+        const char16_t western = byte >= 0x80 && byte < 0xA0 ? kFrom0x80[byte - 0x80] : char16_t{byte};
+        result += isUTF8 ? std::string(letter) : ConvertUTF16toUTF8({&western, 1});
+        text.remove_prefix(isUTF8 ? letter.size() : 1);
     }
-    return ConvertUTF16toUTF8(units);
+    return result;
 }
 
 std::string EscapeHTML(std::string_view text) {
@@ -87,7 +90,7 @@ struct WebPage::Layout {
     float pixelsPerPoint = 1;
 };
 
-WebPage::WebPage(std::string html, std::string url) : m_HTML(ToUTF8(std::move(html))), m_URL(std::move(url)) {}
+WebPage::WebPage(const std::string& html, std::string url) : m_HTML(ToUTF8(html)), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 

@@ -11,7 +11,7 @@ inline constexpr ColorRGBA32 kPageColor{255, 255, 255, 255};
 class WebPage {
 public:
     /// Links and resources are relative to `url`, which may be empty.
-    WebPage(std::string html, std::string url);
+    WebPage(const std::string& html, std::string url);
     ~WebPage();
 
     /// Follows the size of the view and the resources that have arrived.

@@ -121,8 +121,8 @@ TEST_F(WebViewTest, TextInLatin1IsReadable) {
     };
     EXPECT_EQ(draw("<p>\xE9t\xE9 \x93Stra\xDF\x65\x94 \x80"), draw("<p>été “Straße” €"));
     EXPECT_NE(draw("<p>été"), draw("<p>ete"));
-    // A page that says it is UTF-8 is taken at its word, even if it holds a stray byte.
-    EXPECT_EQ(draw("<meta charset=utf-8><p>été \xFF"), draw("<meta charset=utf-8><p>été \xFE"));
+    EXPECT_EQ(draw("Zur\xFC\x63k"), draw("Zurück"));
+    EXPECT_EQ(draw("\xEF\xBB\xBF<p>été, and a stray \xE9"), draw("<p>été, and a stray é"));
 }
 
 TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
