@@ -162,7 +162,14 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "there is no built-in texture 'whit' for _T"},
         {"shaders/a.shader",
          "Shader \"A\" { Properties { _Color (\"\", Color) = (1, 1, 1) } SubShader {\nPass { Color [_Colour] } } }",
-         "a.shader:2: the pass uses [_Colour]"},
+         "a.shader:2: the pass uses [_Colour], which is not"},
+        {"shaders/a.shader",
+         "Shader \"A\" { Properties { _Color (\"\", Color) = (1, 1, 1) } SubShader {\nPass { SetTexture [_Color] {} } "
+         "} }",
+         "a.shader:2: the pass uses [_Color] where"},
+        {"shaders/a.shader", "Shader \"A\" { SubShader { Pass { Name \"X\" } }\nSubShader { UsePass \"A/X\" } }",
+         "a.shader:2: a shader cannot use its own passes"},
+        {"shaders/a.shader", "Shader \"A\" {}", "a.shader: there is no SubShader"},
         {"shaders/a.shader",
          "Shader \"A\" { SubShader {\nPass { SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
          "SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "

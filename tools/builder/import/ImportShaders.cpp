@@ -53,6 +53,8 @@ public:
             if (texture.empty() || IsSetByEngine(FastPropertyName(texture))) continue;
             throw SourceError(m_File + ": there is no built-in texture '" + texture + "' for " + property.name);
         }
+        if (m_Shader.subShaders.empty() && m_Shader.fallback.empty())
+            throw SourceError(m_File + ": there is no SubShader");
         for (const ParserSubShader& subShader : m_Shader.subShaders) {
             CheckTag(subShader.tags, "Queue", ParseRenderQueue, subShader.line);
             for (const auto& pass : subShader.passes) {
@@ -87,6 +89,7 @@ private:
         const size_t slash = use.reference.rfind('/');
         const ParserShader* source =
             slash == std::string::npos ? nullptr : FindShader(std::string_view(use.reference).substr(0, slash));
+        if (source == &m_Shader) Fail(use.line, "a shader cannot use its own passes, as '" + use.reference + "' would");
         const auto isNamed = [name = use.reference.substr(source ? slash : 0)](const auto& pass) {
             if (const auto* draw = std::get_if<ParserPass>(&pass)) return "/" + draw->state.name == name;
             if (const auto* grab = std::get_if<ParserGrabPass>(&pass)) return "/" + grab->name == name;
@@ -110,25 +113,33 @@ private:
         }
         for (const FloatRef* number :
              {&state.alphaReference, &state.material.shininess, &state.fog.start, &state.fog.end, &state.fog.density}) {
-            CheckProperty(number->property, pass.line);
+            CheckProperty(number->property, kNumbers, pass.line);
         }
         for (const TextureStage& stage : pass.stages) {
-            if (SamplesTexture(stage)) CheckProperty(stage.texture, pass.line);
-            CheckProperty(stage.matrix, pass.line);
+            if (SamplesTexture(stage)) CheckProperty(stage.texture, {ParserProperty::Kind::kTexture}, pass.line);
+            CheckProperty(stage.matrix, {}, pass.line);
             if (stage.constantColor) CheckValue(*stage.constantColor, pass.line);
         }
     }
 
     void CheckValue(const VectorRef& value, int line) const {
-        CheckProperty(value.property, line);
-        for (const FloatRef& component : value.components) CheckProperty(component.property, line);
+        CheckProperty(value.property, {ParserProperty::Kind::kColor, ParserProperty::Kind::kVector}, line);
+        for (const FloatRef& component : value.components) CheckProperty(component.property, kNumbers, line);
     }
 
-    void CheckProperty(FastPropertyName property, int line) const {
+    using Kinds = std::initializer_list<ParserProperty::Kind>;
+    static constexpr Kinds kNumbers = {ParserProperty::Kind::kFloat, ParserProperty::Kind::kRange};
+
+    void CheckProperty(FastPropertyName property, Kinds fitting, int line) const {
         if (!property.IsValid() || IsSetByEngine(property)) return;
-        const std::string_view name = GetPropertyNameString(property);
-        if (std::ranges::count(m_Shader.properties, name, &ParserProperty::name) > 0) return;
-        Fail(line, "the pass uses [" + std::string(name) + "], which is not among the Properties");
+        const std::string name(GetPropertyNameString(property));
+        const auto declared = std::ranges::find(m_Shader.properties, name, &ParserProperty::name);
+        if (declared == m_Shader.properties.end()) {
+            Fail(line, "the pass uses [" + name + "], which is not among the Properties");
+        }
+        if (std::ranges::count(fitting, declared->kind) == 0) {
+            Fail(line, "the pass uses [" + name + "] where a property of another type belongs");
+        }
     }
 
     const AssetLibrary& m_Assets;

@@ -24,6 +24,6 @@ void ParseProgram(TokenStream& tokens, GfxRenderer renderer, ParserPrograms& pro
 /// "[_Property]", or three or four float values in parentheses.
 VectorRef ParseColorValue(TokenStream& tokens);
 FastPropertyName ParsePropertyName(TokenStream& tokens);
-void ReportInvalidBinding(ShaderErrors& errors, VertexChannel source, BindingTarget target);
+void ReportInvalidBinding(TokenStream& tokens, std::string_view sourceName, BindingTarget target);
 
 }  // namespace vexil::ShaderLang

@@ -59,10 +59,11 @@ ShaderKeywords::Mask ParseKeywords(TokenStream& tokens) {
 }
 
 void ParseBind(TokenStream& tokens, ChannelAssigns& channels) {
-    const VertexChannel source = GetShaderChannelFromName(tokens.ExpectString());
+    const std::string name = tokens.ExpectString();
+    const VertexChannel source = GetShaderChannelFromName(name);
     const auto target = tokens.ExpectValue<BindingTarget>(kChannel);
     if (source == kChannelNone) {
-        ReportInvalidBinding(tokens.GetErrors(), source, target);
+        ReportInvalidBinding(tokens, name, target);
     } else {
         channels.Bind(source, target);
     }

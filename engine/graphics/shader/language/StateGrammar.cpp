@@ -128,13 +128,14 @@ void ParseBindChannels(TokenStream& tokens, ChannelAssigns& channels) {
     tokens.Expect('{');
     do {
         tokens.Expect(kBind);
-        const VertexChannel source = GetShaderChannelFromName(tokens.ExpectString());
+        const std::string name = tokens.ExpectString();
+        const VertexChannel source = GetShaderChannelFromName(name);
         tokens.Expect(',');
         const auto target = tokens.ExpectValue<BindingTarget>(kChannel);
         if (IsValidBinding(source, target)) {
             channels.Bind(source, target);
         } else {
-            ReportInvalidBinding(tokens.GetErrors(), source, target);
+            ReportInvalidBinding(tokens, name, target);
         }
     } while (!tokens.Accept('}'));
 }
@@ -218,8 +219,12 @@ VectorRef ParseColorValue(TokenStream& tokens) {
     return color;
 }
 
-void ReportInvalidBinding(ShaderErrors& errors, VertexChannel source, BindingTarget target) {
-    errors.AddError(Format("Invalid channel binding (%d to %d)", source, target), 0);
+void ReportInvalidBinding(TokenStream& tokens, std::string_view sourceName, BindingTarget target) {
+    const VertexChannel source = GetShaderChannelFromName(sourceName);
+    std::string message = Format("Invalid channel binding (%d to %d): '", source, target);
+    message += sourceName;
+    message += source == kChannelNone ? "' is no channel of a mesh" : "' does not fit there";
+    tokens.GetErrors().AddError(message, tokens.GetLine());
 }
 
 void ParseTags(TokenStream& tokens, ShaderTagMap& tags) {
