@@ -18,8 +18,18 @@ constexpr double kMinRate = 0.002;
 constexpr double kStartGain = 2.89;
 constexpr double kDrainGain = 0.5;
 constexpr double kProbeGain = 1.25;
+/// So that a window which is too small for the link shows.
+constexpr double kProbeWindowGain = 1.5;
 constexpr double kMaxLossToMakeUp = 0.25;
 constexpr double kLossMemory = 256;  ///< In datagrams.
+
+/// A datagram that took so much longer than the link does was in a queue.
+constexpr TimeUS kQueueTime = 5000;
+constexpr double kMaxOverflowShare = 0.02;
+constexpr double kBackOffGain = 0.9;
+/// The least that a round leaves of the rate. The link may merely have stood still.
+constexpr double kMinRoundShare = 0.7;
+
 /// The other side may take this long to acknowledge.
 constexpr double kAckDelay = 10'000;
 
@@ -30,6 +40,7 @@ constexpr int kCruiseRounds = 6;
 constexpr int kMeasureRounds = 2;
 constexpr uint64_t kRateMemory = 10;  ///< In rounds.
 constexpr TimeUS kMeasureInterval = 10'000'000;
+constexpr TimeUS kDoubtInterval = 1'000'000;
 
 /// A longer pause between two passes earns no more than this one.
 constexpr TimeUS kMaxEarningTime = 100'000;
@@ -58,10 +69,14 @@ size_t CongestionControl::GetWindow() const {
     if (m_IsSilent) return SaturatingCast<size_t>(least);
     if (m_Phase == Phase::Measure) return SaturatingCast<size_t>(std::max(GetBytesOnLink() / 2, least));
 
-    // Room for what the link holds, and for as much again or for its jitter.
+    const double gain = m_Phase == Phase::Probe ? kProbeWindowGain : 1;
+    return SaturatingCast<size_t>(std::max(gain * GetBandwidth() * GetWindowTime(), least));
+}
+
+// Room for what the link holds, and for as much again or for its jitter.
+double CongestionControl::GetWindowTime() const {
     const auto roundTrip = static_cast<double>(m_RoundTrip);
-    const double slack = std::max(roundTrip, 4 * static_cast<double>(m_RoundTrips.GetSpread())) + kAckDelay;
-    return SaturatingCast<size_t>(std::max(GetBandwidth() * (roundTrip + slack), least));
+    return roundTrip + std::max(roundTrip, 4 * static_cast<double>(m_RoundTrips.GetSpread())) + kAckDelay;
 }
 
 size_t CongestionControl::EarnBudget(TimeUS now) {
@@ -83,21 +98,30 @@ CongestionControl::Departure CongestionControl::OnSend(size_t bytes, TimeUS now)
     if (m_BytesUnderWay == 0) m_DeliveryTime = now;
     m_BytesUnderWay += bytes;
     m_Budget -= static_cast<double>(bytes);
-    return {now, bytes, m_DeliveredBytes, m_DeliveryTime, m_DeliveredBytes < m_IdleEnd};
+    const bool isTrial = IsStarting() || m_Phase == Phase::Probe;
+    return {now, bytes, m_DeliveredBytes, m_DeliveryTime, isTrial, m_DeliveredBytes < m_IdleEnd};
 }
 
 void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, TimeUS now) {
-    if (!wasThoughtLost) m_BytesUnderWay -= departure.bytes;
+    if (wasThoughtLost) {
+        m_OverflowShare = std::max(m_OverflowShare - 1 / kLossMemory, 0.0);
+    } else {
+        m_BytesUnderWay -= departure.bytes;
+    }
     m_DeliveredBytes += departure.bytes;
     m_DeliveryTime = now;
     m_LossShare -= m_LossShare / kLossMemory;
+    m_OverflowShare -= m_OverflowShare / kLossMemory;
     m_IsSilent = false;
 
     LearnRoundTrip(std::max<TimeUS>(now - departure.time, 1));
     // The datagram was sent after the time from which this counts, so the span is a round trip at least.
     const double rate = static_cast<double>(m_DeliveredBytes - departure.deliveredBytes) /
                         std::max<double>(now - departure.deliveryTime, 1);
-    if (!departure.isLinkIdle || rate > GetBandwidth()) LearnRate(rate);
+    if (!departure.isLinkIdle || rate > GetBandwidth()) {
+        // Without a trial, more than is known can only be an error of measurement.
+        LearnRate(departure.isTrial ? rate : std::min(rate, GetBandwidth()));
+    }
 
     if (departure.deliveredBytes >= m_RoundEnd) EndRound(departure.isLinkIdle, now);
     if (m_Phase == Phase::Drain && static_cast<double>(m_BytesUnderWay) <= GetBytesOnLink()) {
@@ -107,11 +131,13 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
 
 void CongestionControl::OnLoss(const Departure& departure) {
     m_BytesUnderWay -= departure.bytes;
-    m_LossShare += (1 - m_LossShare) / kLossMemory;
+    double& share = m_LatestRoundTrip > m_RoundTrip + kQueueTime ? m_OverflowShare : m_LossShare;
+    share += (1 - share) / kLossMemory;
 }
 
 void CongestionControl::LearnRoundTrip(TimeUS roundTrip) {
-    for (TimeUS* shortest : {&m_RoundTrip, &m_NextRoundTrip}) {
+    m_LatestRoundTrip = roundTrip;
+    for (TimeUS* shortest : {&m_RoundTrip, &m_NextRoundTrip, &m_ShortestInRound}) {
         if (*shortest == 0 || roundTrip < *shortest) *shortest = roundTrip;
     }
 }
@@ -122,33 +148,60 @@ void CongestionControl::LearnRate(double rate) {
     while (m_Rates.front().round + kRateMemory < m_Round) m_Rates.pop_front();
 }
 
+void CongestionControl::BackOff(TimeUS roundTime) {
+    const double delivered = static_cast<double>(m_DeliveredBytes - m_RoundEnd) / std::max<double>(roundTime, 1);
+    const double rate = std::clamp(delivered, kMinRoundShare * GetBandwidth(), GetBandwidth());
+    m_Rates.clear();
+    LearnRate(kBackOffGain * rate);
+    m_OverflowShare = 0;
+}
+
 void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
+    const bool isOverflowing = m_OverflowShare > kMaxOverflowShare;
+    // The first round of a cruise still tells of the drain before it.
+    if (isOverflowing && m_Phase == Phase::Cruise && m_RoundsLeft < kCruiseRounds) BackOff(now - m_RoundStartTime);
+
     ++m_Round;
     m_RoundEnd = m_DeliveredBytes;
+    m_RoundStartTime = now;
+
+    // A queue of our own is no longer than the window, so the link is. Or others fill it: that will show.
+    const TimeUS shortest = std::exchange(m_ShortestInRound, 0);
+    const bool isMuchLonger = static_cast<double>(shortest) > GetWindowTime();
+    if (isMuchLonger || (isOverflowing && shortest > m_RoundTrip + kQueueTime)) {
+        m_NextMeasureTime = std::min(m_NextMeasureTime, now + kDoubtInterval);
+    }
+    if (isMuchLonger) m_RoundTrip = shortest;
 
     if (m_Phase == Phase::Start) {
-        if (wasIdle) return;
+        if (wasIdle && !isOverflowing) return;
+        --m_RoundsLeft;
         if (GetBandwidth() >= m_BandwidthToBeat * kGrowthWorthHaving) {
             m_BandwidthToBeat = GetBandwidth();
             m_RoundsLeft = kRoundsWithoutGrowth;
-        } else if (--m_RoundsLeft == 0) {
-            m_MeasureTime = now;
+        }
+        if (m_RoundsLeft == 0 || isOverflowing) {
+            m_NextMeasureTime = now + kMeasureInterval;
             Enter(Phase::Drain, kDrainRoundsAfterStart);
         }
         return;
     }
 
-    if (m_Phase != Phase::Measure && now - m_MeasureTime > kMeasureInterval) {
-        m_MeasureTime = now;
+    if (m_Phase != Phase::Measure && now > m_NextMeasureTime) {
+        m_NextMeasureTime = now + kMeasureInterval;
         // A link that is not kept busy is empty anyway.
-        if (!wasIdle) return Enter(Phase::Measure, kMeasureRounds);
-        m_RoundTrip = std::exchange(m_NextRoundTrip, 0);
+        if (wasIdle) {
+            m_RoundTrip = std::exchange(m_NextRoundTrip, 0);
+        } else {
+            m_NextRoundTrip = 0;
+            return Enter(Phase::Measure, kMeasureRounds);
+        }
     }
     if (--m_RoundsLeft > 0) return;
     switch (m_Phase) {
         case Phase::Cruise: return Enter(Phase::Probe, 1);
         case Phase::Probe: return Enter(Phase::Drain, 1);
-        case Phase::Measure: m_RoundTrip = std::exchange(m_NextRoundTrip, 0); [[fallthrough]];
+        case Phase::Measure: m_RoundTrip = m_NextRoundTrip; [[fallthrough]];
         default: return Enter(Phase::Cruise, kCruiseRounds);
     }
 }

@@ -12,11 +12,12 @@ namespace vexil::net {
 ///
 /// It keeps a model of the link, as BBR does: the highest rate at which datagrams were lately delivered, and the
 /// shortest round trip. Sending at that rate with little more under way than fits the link fills it without a queue.
-/// Loss says nothing of either, so a link that merely loses datagrams is used in full.
+/// A link that merely loses datagrams is used in full. But what is lost while others wait in a queue was too much, and
+/// the rate falls a little below what was delivered.
 ///
 /// The rate doubles from one round trip to the next until that stops helping. From then on the connection tries a
-/// higher rate for one round trip in eight, and lets the queue that this left drain. Two connections on one link come
-/// to share it, since the one that has less gains more by trying.
+/// higher rate for one round trip in eight, and lets the queue that this left drain. Connections on one link come to
+/// share it, since one that has less gains more by trying, and loses less to a full queue.
 class CongestionControl {
 public:
     /// What was known when a datagram went out. Its acknowledgement tells the rest.
@@ -25,6 +26,7 @@ public:
         size_t bytes = 0;
         uint64_t deliveredBytes = 0;  ///< All that had been delivered by then,
         TimeUS deliveryTime = 0;      ///< and when the last of it was.
+        bool isTrial = false;         ///< It went out faster than the link was known to deliver.
         bool isLinkIdle = false;      ///< There was less to send than the link could take.
     };
 
@@ -65,11 +67,13 @@ private:
 
     double GetRate() const;
     size_t GetWindow() const;
+    double GetWindowTime() const;
     double GetBytesOnLink() const { return GetBandwidth() * static_cast<double>(m_RoundTrip); }
     double GetBandwidth() const { return m_Rates.empty() ? 0 : m_Rates.front().rate; }
 
     void LearnRoundTrip(TimeUS roundTrip);
     void LearnRate(double rate);
+    void BackOff(TimeUS roundTime);
     void EndRound(bool wasIdle, TimeUS now);
     void Enter(Phase phase, int rounds);
 
@@ -79,10 +83,12 @@ private:
     // The model. Rates are in bytes per microsecond.
     Deque<RateSample> m_Rates;   ///< Of the latest rounds, each higher than all after it.
     TimeUS m_RoundTrip = 0;      ///< The shortest; 0 before the first.
-    TimeUS m_NextRoundTrip = 0;  ///< The shortest since the last measurement, which will take its place.
-    TimeUS m_MeasureTime = 0;
+    TimeUS m_NextRoundTrip = 0;  ///< The shortest since the last measurement began, which will take its place.
+    TimeUS m_NextMeasureTime = 0;
 
-    double m_LossShare = 0;  ///< Of the latest datagrams.
+    double m_LossShare = 0;        ///< Of the latest datagrams, lost though there was no queue;
+    double m_OverflowShare = 0;    ///< and lost from a queue.
+    TimeUS m_LatestRoundTrip = 0;  ///< It tells whether there is one.
 
     uint64_t m_DeliveredBytes = 0;
     TimeUS m_DeliveryTime = 0;
@@ -92,6 +98,8 @@ private:
     // A round ends when a datagram that was sent in it is acknowledged.
     uint64_t m_Round = 0;
     uint64_t m_RoundEnd = 0;  ///< In delivered bytes.
+    TimeUS m_RoundStartTime = 0;
+    TimeUS m_ShortestInRound = 0;
 
     Phase m_Phase = Phase::Start;
     int m_RoundsLeft = 0;  ///< Of the phase. In the start, how many rounds may yet pass without growth.

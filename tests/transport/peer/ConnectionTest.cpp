@@ -141,7 +141,7 @@ TEST_F(Connection, LeavingIsQuickAndLosesNothingOnALossyLink) {
 }
 
 TEST_F(Connection, ClosingMayOutlastTheTimeoutWhileMessagesStillGetThrough) {
-    network.link.faults.delay = 50;
+    network.link.faults = {.delay = 50, .rate = 200};
     client->SetTimeout(300);
     client->Send(Bytes(200'000, 200), {}, server.Address());
     client->CloseConnection(server.Address(), /*sendNotice=*/true);

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 #include "tests/transport/support/TestNetwork.h"
 
 // How well connections do on links like those that players have.
@@ -53,6 +55,9 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         {"jitter that reorders", {.delay = 20, .jitter = 10, .rate = kFast}, 0.9},
         {"groups", {.delay = 20, .grouping = 10, .rate = kFast}, 0.85},
         {"more jitter than delay", {.delay = 5, .jitter = 50, .rate = 1000}, 0.8},
+        {"jitter that keeps the order on a short way",
+         {.delay = 1, .jitter = 40, .keepsOrder = true, .rate = kFast / 2},
+         0.7},
         {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
         {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
     };
@@ -79,6 +84,64 @@ TEST_F(Link, IsSharedByTwoBusyConnectionsAlsoWhenOneCameLater) {
     const std::vector<double> rates = Measure({&first, &second}, 20);
     EXPECT_GT(rates[0] + rates[1], 0.9 * 2000);
     EXPECT_GT(std::ranges::min(rates), 0.4 * 2000);
+}
+
+TEST_F(Link, AWayThatGrowsLongerIsKeptFull) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 1, .rate = kFast};
+    TestPeer& client = AddBusyClient();
+    Measure({&client}, 3);
+    for (const TimeMS delay : {30, 60}) {
+        network.link.faults.delay = delay;
+        Measure({&client}, 1);
+        EXPECT_GT(Measure({&client}, 3)[0], 0.75 * kFast) << delay;
+    }
+}
+
+TEST_F(Link, AWayThatGrowsALittleLongerIsNotTakenForAQueue) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.loss = 0.05, .delay = 20, .rate = 1000};
+    TestPeer& client = AddBusyClient();
+    Measure({&client}, 2);
+    network.link.faults.delay = 35;
+    Measure({&client}, 15);
+    EXPECT_GT(Measure({&client}, 5)[0], 0.7 * 1000);
+}
+
+TEST_F(Link, IsTriedEverLessOftenWhileItIsSilentAndThenKeptFullAgain) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 20, .rate = 2000};
+    TestPeer& client = AddBusyClient();
+    Measure({&client}, 3);
+
+    int tries = 0;
+    network.link.tap = [&](const Datagram&) { return ++tries == 0; };
+    network.clock.Run(500);
+    tries = 0;
+    network.clock.Run(4500);
+    EXPECT_LT(tries, 60);
+    network.link.tap = nullptr;
+    Measure({&client}, 2);
+    EXPECT_GT(Measure({&client}, 2)[0], 0.85 * 2000);
+}
+
+TEST_F(Link, SeveralUploadsOverAShortQueueLoseLittleAndGetTheirShares) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.delay = 20, .rate = 2000, .queue = 10};
+    std::vector<TestPeer*> clients;
+    for (int i = 0; i < 4; ++i) clients.push_back(&AddBusyClient());
+    Measure(clients, 15);
+
+    size_t sent = 0;
+    network.link.tap = [&](const Datagram& datagram) {
+        sent += datagram.to == server.Address();
+        return true;
+    };
+    const size_t overflows = network.link.overflows;
+    const std::vector<double> rates = Measure(clients, 20);
+    EXPECT_LT(network.link.overflows - overflows, 0.07 * sent);
+    EXPECT_GT(std::accumulate(rates.begin(), rates.end(), 0.0), 0.85 * 2000);
+    EXPECT_GT(std::ranges::min(rates), 0.4 * 2000 / 4);
 }
 
 TEST_F(Link, LossesAreRepairedInAboutARoundTrip) {

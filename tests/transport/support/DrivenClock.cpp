@@ -1,12 +1,17 @@
 #include "tests/transport/support/DrivenClock.h"
 
+#include <algorithm>
+
 namespace vexil::net {
 
 void DrivenClock::Run(TimeMS duration) {
     for (; duration > 0; --duration) {
         m_Now += kMicrosecondsPerMS;
         // A task may start or stop a peer, or sleep and so come back here.
-        for (const std::shared_ptr<Task>& task : std::vector(m_Tasks)) {
+        std::vector tasks(m_Tasks);
+        // None is always the first to fill the link's queue.
+        if (!tasks.empty()) std::ranges::rotate(tasks, tasks.begin() + m_Now / kMicrosecondsPerMS % tasks.size());
+        for (const std::shared_ptr<Task>& task : tasks) {
             if (task->isRunning || task->isRemoved) continue;
             task->isRunning = true;
             task->run();

@@ -21,7 +21,10 @@ void FaultyLink::Send(Datagram datagram) {
 void FaultyLink::Carry(Line& line, const Datagram& datagram) {
     const TimeUS now = GetTimeUS();
     line.busyUntil = std::max(line.busyUntil, now);
-    if (line.busyUntil - now > faults.queue * (700 + m_Random() % 300)) return;
+    if (line.busyUntil - now > faults.queue * (700 + m_Random() % 300)) {
+        ++overflows;
+        return;
+    }
     if (faults.rate != 0) line.busyUntil += (datagram.bytes.size() + kUdpHeaderBytes) * 1000 / faults.rate;
 
     TimeMS arrival = line.busyUntil / kMicrosecondsPerMS + faults.delay + m_Random() % (faults.jitter + 1);

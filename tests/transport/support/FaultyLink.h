@@ -46,6 +46,7 @@ public:
     LinkFaults faults;
     /// Sees every datagram before the faults do. It may change it, and drops it by answering false.
     std::function<bool(Datagram&)> tap;
+    size_t overflows = 0;  ///< The datagrams that were lost because their line's queue was full.
 
 private:
     /// The way to one address.
