@@ -32,7 +32,8 @@ namespace {
 constexpr int kNativeResolution = 0;
 constexpr int kHighResolution = 2;
 
-std::unique_ptr<Window> gWindow;
+// Not destroyed by exit(), which Xlib calls when the X server has gone: closing the window would wait for its answer.
+std::unique_ptr<Window>& gWindow = *new std::unique_ptr<Window>;
 std::set<PauseReason> gPauseReasons;
 
 bool IsRunning() {

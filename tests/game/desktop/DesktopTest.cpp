@@ -126,5 +126,14 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     EXPECT_LE(Stored<int>(second, "SavedItemBCount"), Stored<int>(first, "SavedItemBCount"));
 }
 
+TEST_F(DesktopGame, EndsWhenItsDisplayGoes) {
+    const TemporaryFolder displayFolder;
+    std::optional<Desktop> display(std::in_place, displayFolder.Path());
+    game.emplace(std::vector<std::string>{HALVANE_EXECUTABLE}, folder / "log");
+    Await("the window", [&] { return display->FindWindow(); });
+    display.reset();
+    EXPECT_EQ(game->Wait(), 1) << GetLog();
+}
+
 }  // namespace
 }  // namespace vexil
