@@ -16,6 +16,10 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-fno-ipa-modref)
     # Where a batch lets it inline much, it takes a container's own release of its memory for a use after it.
     add_compile_options(-Wno-use-after-free -Wno-dangling-pointer -Wno-subobject-linkage)
+    if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
+        # It takes any reference that a function returns for one to the temporaries that it was given.
+        add_compile_options(-Wno-dangling-reference)
+    endif()
 endif()
 # Designated initialisers leave fields at their defaults on purpose.
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)

@@ -11,7 +11,8 @@ cd "$(dirname "$0")/.."
 # All processes and mounts end with this script.
 if [[ ! ${ISOLATED:-} ]]; then
     export ISOLATED=1
-    exec unshare --mount --pid --fork --kill-child --mount-proc xvfb-run -a -s "-ac -screen 0 1280x800x24" "$0" "$release" "$folder"
+    exec xvfb-run -a -s "-ac -screen 0 1280x800x24" \
+        unshare --mount --pid --fork --kill-child --mount-proc "$0" "$release" "$folder"
 fi
 
 bare=$folder/$release
