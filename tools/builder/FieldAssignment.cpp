@@ -10,12 +10,14 @@
 namespace vexil {
 namespace {
 
-double ReadNumber(const SourceNode& value) {
+double ReadNumber(const SourceNode& value, const std::string& type) {
     const std::string text = value.Text();
     if (text == "true" || text == "false") return text == "true";
     char* end = nullptr;
     const double number = std::strtod(text.c_str(), &end);
-    if (text.empty() || *end != '\0' || std::isnan(number)) value.Fail("expected a number, not '" + text + "'");
+    if (text.empty() || *end != '\0' || std::isnan(number)) {
+        value.Fail(std::string("expected ") + (type == "bool" ? "true or false" : "a number") + ", not '" + text + "'");
+    }
     return number;
 }
 
@@ -31,7 +33,7 @@ public:
 
     void Assign(Field& field, const SourceNode& value) const {
         if (field.IsNumber()) {
-            const bool fits = field.SetNumber(ReadNumber(value));
+            const bool fits = field.SetNumber(ReadNumber(value, field.GetType().type));
             if (!fits) value.Fail(value.Text() + " does not fit a " + field.GetType().type);
         } else if (field.IsString()) {
             field.Set(value.Text());
