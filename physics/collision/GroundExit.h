@@ -41,13 +41,13 @@ inline std::optional<WayToWall> findWayToWall(const PhSegment& edge, const PhVec
     return WayToWall{leveled(toEdge), depth, t == 0 || t == 1};
 }
 
-/// For a point in the ground that is `lift` below the surface: looks for a clearly shorter way out, through a wall or a
+/// For a point in the ground that is `lift` below the surface: looks for a shorter way out, through a wall or a
 /// steep slope within `reach`. Taken for a depth, the way straight up would shoot a body out that has only touched a
 /// cliff.
 class ExitSearch {
 public:
     ExitSearch(const PhVec3& sunkenPoint, const PhVec3& upward, float lift, float reach)
-        : point(sunkenPoint), up(upward), limit(std::min(kClearlyShorter * lift, reach)) {}
+        : point(sunkenPoint), up(upward), limit(std::min(lift, reach)) {}
 
     /// Nothing farther away can be a way out.
     PhBounds3 bounds() const { return PhSphere{point, limit}.bounds(); }
@@ -64,8 +64,6 @@ public:
     const std::optional<GroundExit>& result() const { return best; }
 
 private:
-    static constexpr float kClearlyShorter = 0.9f;
-
     void offer(PhVec3 way, uint32_t triangle) {
         if (way.lengthSquared() >= square(limit)) return;
         const float length = way.unitize();

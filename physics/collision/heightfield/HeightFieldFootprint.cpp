@@ -37,12 +37,14 @@ bool HeightFieldFootprint::visitSunkenCrossings(const PhSegment& edge,
 }
 
 void HeightFieldFootprint::addSunkenCrossings(const PhSegment& edge, float radius,
-                                              FunctionRef<bool(float depth)> isTooDeep, ContactWriter& contacts) const {
+                                              FunctionRef<bool(uint32_t edge, float depth)> isTooDeep,
+                                              ContactWriter& contacts) const {
     visitSunkenCrossings(edge, [&](const EdgeCrossing& crossing) {
         const PhVec3 across = cross(edge.direction(), field.getEdgeSegment(crossing.edge).direction());
         const PhVec3 upward = across.y < 0 ? -across : across;
         PhVec3 normal = field.clampNormalAtEdge(crossing.edge, field.toFreeSide(upward));
-        if (!field.isFreeSide(-normal.y) && normal.unitize() > 0 && !isTooDeep(-normal.y * crossing.offset)) {
+        if (!field.isFreeSide(-normal.y) && normal.unitize() > 0 &&
+            !isTooDeep(crossing.edge, -normal.y * crossing.offset)) {
             contacts.add(crossing.point, normal, normal.y * crossing.offset - radius,
                          *field.getSolidEdgeTriangle(crossing.edge));
         }

@@ -29,8 +29,8 @@ public:
 
     /// Adds a contact, on the field's edge, for each that is not too deep. `radius` is how far the solid reaches around
     /// its own edge.
-    void addSunkenCrossings(const PhSegment& edge, float radius, FunctionRef<bool(float depth)> isTooDeep,
-                            ContactWriter& contacts) const;
+    void addSunkenCrossings(const PhSegment& edge, float radius,
+                            FunctionRef<bool(uint32_t edge, float depth)> isTooDeep, ContactWriter& contacts) const;
 
     /// Calls `test(vertex, position)` for the vertices inside the solid's bounds until it returns true.
     template <typename Test>

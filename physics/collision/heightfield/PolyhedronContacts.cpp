@@ -85,7 +85,7 @@ public:
 
     void addEdge(const PhSegment& edge) {
         footprint.addSunkenCrossings(
-            edge, 0, [&](float depth) { return isTooDeep(depth, edge); }, *this);
+            edge, 0, [&](uint32_t ridge, float depth) { return isTooDeep(ridge, depth, edge); }, *this);
     }
 
     void addVerticesInside(const PhBox& box) {
@@ -99,14 +99,15 @@ private:
     /// What has come from above lies about this deep, as a share of the closeness.
     static constexpr float kSinkDepth = 1.5f;
 
-    /// Beside a cliff the edges on top of it are no measure of how deep the solid lies. An edge of the solid tells that
-    /// it stands there by an end that is just behind the cliff.
-    bool isTooDeep(float depth, const PhSegment& edge) const {
+    /// Beside a cliff or a wall the edges on top of it are no measure of how deep the solid lies. An edge of the solid
+    /// tells that it stands there by an end that is just behind the cliff.
+    bool isTooDeep(uint32_t ridge, float depth, const PhSegment& edge) const {
         const auto isBehindCliff = [&](const PhVec3& end) {
             const auto exit = footprint.findSunkenCorner(end) ? findShorterExit(field, end, depth, size) : std::nullopt;
             return exit && exit->leadsSideways(kAxisY);
         };
-        return depth > sinkDepth && (isBesideCliff || isBehindCliff(edge.p0) || isBehindCliff(edge.p1));
+        return depth > sinkDepth &&
+               (isBesideCliff || isWallEdge(field, ridge) || isBehindCliff(edge.p0) || isBehindCliff(edge.p1));
     }
 
     void addVertexInside(const PhBox& box, uint32_t vertex, const PhVec3& position) {

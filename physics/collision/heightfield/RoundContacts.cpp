@@ -69,8 +69,10 @@ public:
                  *field.getSolidVertexTriangle(vertex));
     }
 
-    /// Beside a cliff the edges on top of it are no measure of how deep the solid lies.
-    bool isTooDeep(float depth) const { return isBesideCliff && depth > sinkDepth; }
+    /// Below a wall, or farther below any edge than the solid is thick, that edge is no measure of how deep it lies.
+    bool isTooDeep(uint32_t edge, float depth) const {
+        return depth > 4 * radius || (depth > sinkDepth && isWallEdge(field, edge));
+    }
 
 private:
     void leadOut(const PhVec3& center, float offset, uint32_t triangle) {
@@ -79,7 +81,6 @@ private:
         const auto exit = lift > sinkDepth ? findShorterExit(field, center, lift, 2 * radius) : std::nullopt;
         if (exit) {
             addRound({center, radius}, exit->direction, -exit->length, exit->triangle);
-            isBesideCliff = true;
         } else {
             addRound({center, radius}, normal, -lift, triangle);
         }
@@ -134,7 +135,6 @@ private:
     float radius;
     float sinkDepth;  ///< What has come from above lies about this deep.
     const LowHeightField& field;
-    bool isBesideCliff = false;
 };
 
 }  // namespace
@@ -167,7 +167,8 @@ bool LowContactCapsuleHeightField(const PhCapsule& capsule, const LowHeightField
     // The axis of a thin capsule can pass under a ridge in one step, while both of its ends stay in the open.
     if (const auto footprint = HeightFieldFootprint::under(std::array{axis.p0, axis.p1}, field)) {
         footprint->addSunkenCrossings(
-            axis, capsule.radius, [&](float depth) { return contacts.isTooDeep(depth); }, contacts);
+            axis, capsule.radius, [&](uint32_t edge, float depth) { return contacts.isTooDeep(edge, depth); },
+            contacts);
     }
     return contacts.wroteAny();
 }

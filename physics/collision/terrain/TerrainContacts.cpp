@@ -149,7 +149,9 @@ private:
             const PhVec3 normal = toMesh.inverseRotate(clampNormalAtEdge(mesh, triangle, k, upward).unit());
             const float depth = crossing->distance * dot(normal, up);
             if (depth <= 0) continue;
-            if (depth > sinkDepth && (isBehindCliff(own.p0, depth) || isBehindCliff(own.p1, depth))) continue;
+            if (depth > sinkDepth &&
+                (isWallEdge(mesh, triangle, k) || isBehindCliff(own.p0, depth) || isBehindCliff(own.p1, depth)))
+                continue;
             addLifted(edge.pointAt(SegmentSegmentDistSq(edge, ridge).s), normal, crossing->distance, triangle);
         }
     }

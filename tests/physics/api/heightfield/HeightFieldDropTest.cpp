@@ -125,6 +125,59 @@ TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWall
     }
 }
 
+TEST_F(HeightFieldDropTest, AHoleSwallowsWhatIsDroppedIntoIt) {
+    constexpr float kBottom = -3;
+    HeightSamples samples(9, 9);
+    MeshData mesh = gridMesh(8);
+    std::erase_if(mesh.triangles, [&](const TriangleIndices& triangle) {
+        const PhVec3 center = triangleAt(triangle, mesh.vertices).centroid();
+        return std::max(std::fabs(center.x - 4), std::fabs(center.z - 4)) < 1;
+    });
+    for (const uint32_t row : {3, 4}) {
+        for (const uint32_t column : {3, 4}) samples.setCellMaterial(row, column, HeightSamples::kHole);
+    }
+    TriangleMeshCookDesc solid = mesh.triangleDesc();
+    solid.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
+    solid.heightFieldVerticalExtent = kBottom;
+    MemoryStream cookedSheet = cookTriangles(mesh);
+    MemoryStream cookedSolid = cookTriangles(solid);
+    const PhTriangleMeshShapeDesc sheet(sdk.createTriangleMesh(cookedSheet));
+    const PhTriangleMeshShapeDesc block(sdk.createTriangleMesh(cookedSolid));
+    const PhHeightFieldShapeDesc field = describeTerrain(samples, kBottom);
+
+    PhSphereShapeDesc pea(0.08f);
+    PhCapsuleShapeDesc pill(0.2f, 0.5f);
+    PhBoxShapeDesc crate(PhVec3(0.35f));
+    PhBoxShapeDesc plank({0.6f, 0.05f, 0.15f});
+    PhConvexShapeDesc rock = describeHull(icosahedron(0.45f));
+    for (const PhShapeDesc* ground : std::initializer_list<const PhShapeDesc*>{&sheet, &block, &field}) {
+        replaceScene();
+        scene->setGroupCollisionFlag(1, 1, false);
+        addStatic({}, *ground);
+        RandomGeometry random;
+        std::vector<std::pair<PhActor*, float>> bodies;
+        for (PhShapeDesc* shape : std::initializer_list<PhShapeDesc*>{&pea, &pill, &crate, &plank, &rock}) {
+            shape->group = 1;
+            for (int i = 0; i < 40; ++i) {
+                const PhVec3 start(random.between(3.2f, 4.8f), 1, random.between(3.2f, 4.8f));
+                bodies.emplace_back(&addBody(start, *shape), start.y);
+                bodies.back().first->setGlobalOrientation(random.rotation());
+            }
+        }
+        for (int step = 0; step < 150; ++step) {
+            run(1);
+            for (size_t i = 0; i < bodies.size(); ++i) {
+                const auto [body, startHeight] = bodies[i];
+                const float gain =
+                    body->computeKineticEnergy() + kGravity * (body->getGlobalPosition().y - startHeight);
+                ASSERT_LT(gain, 0.1f) << int(ground->getType()) << " body " << i << " step " << step;
+            }
+        }
+        for (size_t i = 0; i < bodies.size(); ++i)
+            EXPECT_LT(bodies[i].first->getGlobalPosition().y, kBottom / 2) << int(ground->getType()) << " body " << i;
+    }
+}
+
 TEST_F(HeightFieldDropTest, WhatFallsFromHighStaysOnAFlatFieldAndBesideAThickOneThatItRunsInto) {
     const PhSphereShapeDesc ball(0.1f);
     const PhBoxShapeDesc crate(PhVec3(0.1f));
