@@ -126,6 +126,7 @@ public:
     virtual float getLinearDamping() const = 0;
     virtual void setAngularDamping(float damping) = 0;
     virtual float getAngularDamping() const = 0;
+    /// About one turn a second by default; see `BodyDescriptor`.
     virtual void setMaxAngularVelocity(float speed) = 0;
     virtual float getMaxAngularVelocity() const = 0;
     virtual void setCCDMotionThreshold(float threshold) = 0;

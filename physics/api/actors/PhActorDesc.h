@@ -20,9 +20,11 @@ struct BodyDescriptor {
     float wakeUpCounter = kWakeInterval;  ///< Seconds of rest until it may sleep; zero creates it asleep.
     float linearDamping = 0;              ///< The share of its speed that a body loses per second; 0 for none.
     float angularDamping = 0;             ///< The same for its spin.
-    float maxAngularVelocity = -1;        ///< In rad/s; zero or less: `PhParameter::kMaxAngularVelocity`.
-    float CCDMotionThreshold = 0;         ///< In m/s: only above this, continuous collision looks at the body.
-    PhBodyFlags flags{};                  ///< By default it is simulated, and falls.
+    /// In rad/s. Zero or less: `PhParameter::kMaxAngularVelocity`. That is 7 unless you change it, about one turn a
+    /// second, so a ball with a radius of 10 cm rolls no faster than 0.7 m/s. Give what is to roll or spin more.
+    float maxAngularVelocity = -1;
+    float CCDMotionThreshold = 0;  ///< In m/s: only above this, continuous collision looks at the body.
+    PhBodyFlags flags{};           ///< By default it is simulated, and falls.
     /// In m/s and rad/s: slower than both, a body may fall asleep. Negative: the SDK's defaults; 0: never.
     float sleepLinearVelocity = -1;
     float sleepAngularVelocity = -1;
