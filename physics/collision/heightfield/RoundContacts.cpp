@@ -69,10 +69,8 @@ public:
                  *field.getSolidVertexTriangle(vertex));
     }
 
-    /// Below a wall, or farther below any edge than the solid is thick, that edge is no measure of how deep it lies.
-    bool isTooDeep(uint32_t edge, float depth) const {
-        return depth > 4 * radius || (depth > sinkDepth && isWallEdge(field, edge));
-    }
+    /// Beside a wall the edge on top of it is no measure of how deep the solid lies.
+    bool isTooDeep(uint32_t edge, float depth) const { return depth > sinkDepth && isWallEdge(field, edge); }
 
 private:
     void leadOut(const PhVec3& center, float offset, uint32_t triangle) {

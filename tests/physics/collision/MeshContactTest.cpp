@@ -152,6 +152,20 @@ TEST(MeshContacts, TrianglesIgnoreWhatIsBehindThemUnlessItCanOnlyHaveSunkIn) {
     EXPECT_THAT(box.collide({.t = {0, -0.05f, 0}}).contacts, allHave(kAxisY, -0.55f));
 }
 
+TEST(MeshContacts, ABallThatHasFallenThroughAHoleIsNotPulledToItsRim) {
+    MeshData holed = levelGrid();
+    std::erase_if(holed.triangles, [&](const TriangleIndices& triangle) {
+        const PhVec3 center = triangleAt(triangle, holed.vertices).centroid();
+        return std::floor(center.x) == 0 && std::floor(center.z) == 0;
+    });
+    const auto mesh = makeTriangleMesh(holed);
+    Pair pair{LowGeometry::sphere(0.08f), LowGeometry::triangles(*mesh)};
+    for (float x = 0.03f; x < 0.98f; x += 0.047f) {
+        for (float z = 0.03f; z < 0.98f; z += 0.047f)
+            EXPECT_THAT(pair.collideAfresh({.t = {x, -0.01f, z}}).contacts, IsEmpty()) << x << " " << z;
+    }
+}
+
 TEST(MeshContacts, ACapRightOverAGentleSeamIsHeldThoughItStandsOnNeitherSide) {
     const auto roof = makeTriangleMesh(gridMesh(2, 4, [](float x, float) { return -0.04f * std::fabs(x - 4); }));
     const Recorder found =

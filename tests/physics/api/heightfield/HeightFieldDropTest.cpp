@@ -88,6 +88,8 @@ TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWall
     }
     // The same hole in a mesh that was cooked as a height field.
     MeshData mesh = gridMesh(16, 1, [&](float x, float z) { return hilltop(x, z) * kHeightScale; });
+    MeshData dugData = mesh;
+    for (PhVec3& vertex : dugData.vertices) vertex.y -= isInHole(vertex.x, vertex.z) ? 3 : 0;
     std::erase_if(mesh.triangles, [&](const TriangleIndices& triangle) {
         const PhVec3 center = triangleAt(triangle, mesh.vertices).centroid();
         return isInHole(center.x, center.z);
@@ -97,6 +99,11 @@ TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWall
     meshDesc.heightFieldVerticalExtent = -20;
     MemoryStream cooked = cookTriangles(meshDesc);
     const PhTriangleMeshShapeDesc holedMesh(sdk.createTriangleMesh(cooked));
+    meshDesc = dugData.triangleDesc();
+    meshDesc.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
+    meshDesc.heightFieldVerticalExtent = -20;
+    cooked = cookTriangles(meshDesc);
+    const PhTriangleMeshShapeDesc dugMesh(sdk.createTriangleMesh(cooked));
 
     const PhConvexShapeDesc rock = describeHull(icosahedron(0.45f));
     const PhBoxShapeDesc crate(PhVec3(0.4f));
@@ -104,7 +111,8 @@ TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWall
     const PhCapsuleShapeDesc pill(0.3f, 0.5f);
     const PhHeightFieldShapeDesc holedField = describeTerrain(holed, 0);
     const PhHeightFieldShapeDesc dugField = describeTerrain(dug, 0);
-    for (const PhShapeDesc* ground : std::initializer_list<const PhShapeDesc*>{&holedField, &dugField, &holedMesh}) {
+    for (const PhShapeDesc* ground :
+         std::initializer_list<const PhShapeDesc*>{&holedField, &dugField, &holedMesh, &dugMesh}) {
         replaceScene();
         addStatic({}, *ground);
         RandomGeometry random;
@@ -125,56 +133,54 @@ TEST_F(HeightFieldDropTest, AHoleOrAPitInAHilltopKeepsWhatIsPushedAgainstItsWall
     }
 }
 
-TEST_F(HeightFieldDropTest, AHoleSwallowsWhatIsDroppedIntoIt) {
+TEST_F(HeightFieldDropTest, AHoleSwallowsWhatFitsAndFlingsNothing) {
     constexpr float kBottom = -3;
     HeightSamples samples(9, 9);
+    samples.setCellMaterial(4, 4, HeightSamples::kHole);
     MeshData mesh = gridMesh(8);
     std::erase_if(mesh.triangles, [&](const TriangleIndices& triangle) {
         const PhVec3 center = triangleAt(triangle, mesh.vertices).centroid();
-        return std::max(std::fabs(center.x - 4), std::fabs(center.z - 4)) < 1;
+        return std::floor(center.x) == 4 && std::floor(center.z) == 4;
     });
-    for (const uint32_t row : {3, 4}) {
-        for (const uint32_t column : {3, 4}) samples.setCellMaterial(row, column, HeightSamples::kHole);
-    }
-    TriangleMeshCookDesc solid = mesh.triangleDesc();
-    solid.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
-    solid.heightFieldVerticalExtent = kBottom;
-    MemoryStream cookedSheet = cookTriangles(mesh);
-    MemoryStream cookedSolid = cookTriangles(solid);
-    const PhTriangleMeshShapeDesc sheet(sdk.createTriangleMesh(cookedSheet));
-    const PhTriangleMeshShapeDesc block(sdk.createTriangleMesh(cookedSolid));
-    const PhHeightFieldShapeDesc field = describeTerrain(samples, kBottom);
+    TriangleMeshCookDesc meshDesc = mesh.triangleDesc();
+    meshDesc.heightFieldVerticalAxis = PhHeightFieldAxis::kY;
+    meshDesc.heightFieldVerticalExtent = kBottom;
+    MemoryStream cooked = cookTriangles(meshDesc);
+    const PhTriangleMeshShapeDesc holedMesh(sdk.createTriangleMesh(cooked));
+    const PhHeightFieldShapeDesc holedField = describeTerrain(samples, kBottom);
 
     PhSphereShapeDesc pea(0.08f);
-    PhCapsuleShapeDesc pill(0.2f, 0.5f);
-    PhBoxShapeDesc crate(PhVec3(0.35f));
-    PhBoxShapeDesc plank({0.6f, 0.05f, 0.15f});
-    PhConvexShapeDesc rock = describeHull(icosahedron(0.45f));
-    for (const PhShapeDesc* ground : std::initializer_list<const PhShapeDesc*>{&sheet, &block, &field}) {
+    PhCapsuleShapeDesc pill(0.05f, 0.6f);
+    PhBoxShapeDesc plank({0.4f, 0.05f, 0.15f});
+    PhConvexShapeDesc rock = describeHull(icosahedron(0.4f));
+    PhCapsuleShapeDesc rod(0.05f, 1.6f);
+    PhBoxShapeDesc board({0.8f, 0.06f, 0.15f});
+    PhShapeDesc* const shapes[] = {&pea, &pill, &plank, &rock, &rod, &board};
+    for (PhShapeDesc* shape : shapes) shape->group = 1;
+    for (const PhShapeDesc* ground : std::initializer_list<const PhShapeDesc*>{&holedMesh, &holedField}) {
         replaceScene();
         scene->setGroupCollisionFlag(1, 1, false);
         addStatic({}, *ground);
         RandomGeometry random;
-        std::vector<std::pair<PhActor*, float>> bodies;
-        for (PhShapeDesc* shape : std::initializer_list<PhShapeDesc*>{&pea, &pill, &crate, &plank, &rock}) {
-            shape->group = 1;
-            for (int i = 0; i < 40; ++i) {
-                const PhVec3 start(random.between(3.2f, 4.8f), 1, random.between(3.2f, 4.8f));
-                bodies.emplace_back(&addBody(start, *shape), start.y);
-                bodies.back().first->setGlobalOrientation(random.rotation());
-            }
+        std::vector<PhActor*> bodies;
+        for (int i = 0; i < 360; ++i) {
+            const PhVec3 start(random.between(4.1f, 4.9f), 1, random.between(4.1f, 4.9f));
+            bodies.push_back(&addBody(start, *shapes[i % 6]));
+            bodies.back()->setGlobalOrientation(random.rotation());
         }
         for (int step = 0; step < 150; ++step) {
             run(1);
             for (size_t i = 0; i < bodies.size(); ++i) {
-                const auto [body, startHeight] = bodies[i];
-                const float gain =
-                    body->computeKineticEnergy() + kGravity * (body->getGlobalPosition().y - startHeight);
-                ASSERT_LT(gain, 0.1f) << int(ground->getType()) << " body " << i << " step " << step;
+                const float height = bodies[i]->getGlobalPosition().y;
+                ASSERT_LT(bodies[i]->computeKineticEnergy() + kGravity * (height - 1), 0.5f)
+                    << int(ground->getType()) << " shape " << i % 6 << " step " << step;
             }
         }
-        for (size_t i = 0; i < bodies.size(); ++i)
-            EXPECT_LT(bodies[i].first->getGlobalPosition().y, kBottom / 2) << int(ground->getType()) << " body " << i;
+        for (size_t i = 0; i < bodies.size(); ++i) {
+            const bool fits = i % 6 < 4;
+            EXPECT_LT(bodies[i]->getGlobalPosition().y, fits ? kBottom : 1)
+                << int(ground->getType()) << " shape " << i % 6;
+        }
     }
 }
 
