@@ -48,10 +48,9 @@ void GUIManager::QueueEvent(const InputEvent& event) {
 
 void GUIManager::SendQueuedEvents() {
     for (; !m_Events.empty(); m_Events.pop_front()) {
-        const InputEvent& event = m_Events.front();
-        DoGUIEvent(event);
+        DoGUIEvent(m_Events.front());
         // The control that held the mouse may be gone or disabled, and so not have heard of the release.
-        if (event.type == Type::kMouseUp && event.button == 0) m_Host.ClearHotControl();
+        if (m_Events.front().type == Type::kMouseUp) m_Host.ClearHotControl();
     }
 }
 

@@ -80,7 +80,7 @@ namespace VexilEngine
             var local = new Rect(0f, 0f, position.width, position.height);
             Rect[] rects = CalcMouseRects(local);
             bool hot = GUIUtility.hotControl == id;
-            bool mouseFree = GUIUtility.hotControl == 0;
+            bool mouseFree = GUI.isMouseFree;
             int over = GetButtonGridMouseSelection(rects, Event.current.mousePosition, findNearest: hot);
             int hovered = hot || (mouseFree && GUIClip.enabled) ? over : -1;
             GUIUtility.mouseUsed |= GUI.ContainsMouse(local);

@@ -129,7 +129,7 @@ namespace VexilEngine
                 GUIUtility.mouseUsed = true;
 
             Draw(position, content,
-                isHover: mouseInside && (hot || GUIUtility.hotControl == 0),
+                isHover: mouseInside && (hot || GUI.isMouseFree),
                 isActive: containsMouse && hot && GUI.enabled,
                 on: on,
                 hasKeyboardFocus: ShowsFocus(controlID) && GUI.enabled);

@@ -8,7 +8,14 @@ namespace VexilEngine
 
         private static readonly Rect WholeWindow = new Rect(0f, 0f, 10000f, 10000f);
 
+        /// <summary>The window under the mouse, until all that it may cover is drawn.</summary>
+        private static WindowRecord coveringWindow;
+
         internal static int focusedWindow { get; private set; } = NoWindow;
+
+        /// <summary>Whether a control that is being drawn may light up under the mouse.</summary>
+        internal static bool isMouseFree => GUIUtility.hotControl == 0
+            && (coveringWindow == null || coveringWindow == WindowRecord.currentWindow);
 
         public static Rect Window(int id, Rect clientRect, WindowFunction func, string text, GUIStyle style = null) =>
             Window(id, clientRect, func, GUIContent.Temp(text), style);
@@ -125,6 +132,7 @@ namespace VexilEngine
             switch (Event.current.type)
             {
                 case EventType.Repaint:
+                    coveringWindow = FindWindowUnderMouse();
                     return null;
                 case EventType.Layout:
                     WindowList.current.MarkAllUnused();
@@ -177,13 +185,14 @@ namespace VexilEngine
             {
                 WindowRecord window = windows[i];
                 window.ApplySavedGUIState();
-                bool hovered = ContainsMouse(window.rect);
+                bool hovered = window == coveringWindow;
                 if (window.style != GUIStyle.none)
                     window.style.Draw(window.rect, window.title, hovered, false, focusedWindow == window.id, false);
                 if (hovered)
                     GUIUtility.mouseUsed = true;
                 window.Do(idList);
             }
+            coveringWindow = null;
         }
     }
 }

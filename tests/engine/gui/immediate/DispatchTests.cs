@@ -35,12 +35,41 @@ public class DispatchTests : GUITest
         });
         yield return Tap(10, 110);
         Check.True(GUIUtility.keyboardControl != 0);
-        yield return Tap(75, 25);
+        GUIDriver.Press(75, 25);
+        yield return null;
+        Check.True(GUIUtility.mouseUsed, "before the repaint");
+        yield return Frame();
+        yield return Release();
         Check.Equal(0, GUIUtility.keyboardControl);
-        Check.True(GUIUtility.mouseUsed);
         CheckNotes("");
         yield return Tap(10, 25);
         CheckNotes("button");
+    }
+
+    public IEnumerator OnlyTheFrontmostControlLightsUpUnderTheMouse()
+    {
+        GUIStyle lit = new GUIStyle(), empty = new GUIStyle();
+        lit.m_Hover.m_Background = Wide;
+        lit.m_Hover.textColor = Color.white;
+        yield return Draw(() =>
+        {
+            GUI.Button(new Rect(0, 0, 100, 50), "", lit);
+            GUI.Toolbar(new Rect(0, 50, 100, 50), 1, new[] { "", "" }, lit);
+            GUI.Window(7, new Rect(20, 0, 20, 100), id => GUI.Button(new Rect(0, 0, 20, 20), "", lit), "", empty);
+        });
+        Spawn<GUIScript>().gui = () =>
+        {
+            GUI.depth = -1;
+            GUI.Button(new Rect(20, 90, 10, 10), "", lit);
+        };
+        yield return Tap(30, 10);
+        CheckCovered(20, 0, 20, 20);
+        yield return Tap(25, 95);
+        CheckCovered(20, 90, 10, 10);
+        yield return Tap(30, 70);
+        CheckCovered(0, 0, 0, 0);
+        yield return Tap(10, 30);
+        CheckCovered(0, 0, 100, 50);
     }
 
     public IEnumerator AControlThatGoesWhileItIsHeldLetsTheMouseGo()
