@@ -76,15 +76,16 @@ std::pair<Font*, Material*> GUIText::GetFontAndMaterial() const {
 
 TextGenerationParams GUIText::FillTextParams(const Font& font) {
     ConvertUTF8toUTF16(m_Settings.text, m_Units);
+    const float scale = m_Settings.pixelCorrect || font.IsGridFont() ? 1 : TextGenerationParams::kPixelFontScale;
     return {
         .font = font,
         .text = m_Units,
         .anchor = m_Settings.anchor,
         .alignment = m_Settings.alignment,
         .fontOverride = m_Settings.fontOverride,
-        .characterSize = m_Settings.pixelCorrect || font.IsGridFont() ? 1 : TextGenerationParams::kPixelFontScale,
+        .characterSize = scale,
         .lineSpacing = m_Settings.lineSpacing,
-        .tabWidth = m_Settings.tabSize * font.GetTabUnitWidth(),
+        .tabWidth = m_Settings.tabSize * font.GetTabUnitWidth() * scale,
         .pixelSnap = m_Settings.pixelCorrect,
     };
 }

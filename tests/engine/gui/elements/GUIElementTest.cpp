@@ -150,6 +150,9 @@ TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
     EXPECT_EQ(FindPixels(kRed), (Rectf{262, 96, 96, 64}));
     EXPECT_NEAR(text.GetScreenRect(nullptr).y, 64, 1e-3f);
     EXPECT_NEAR(text.GetScreenRect(nullptr).GetXMax(), 370, 1e-3f);
+
+    text.GetSettings().text = "a\ta";
+    EXPECT_NEAR(text.GetScreenRect(nullptr).width, 3 * 120, 1e-3f) << "tabs are two letters apart";
 }
 
 TEST_F(GUIElements, TextWithoutAFontUsesTheBuiltInOne) {
