@@ -68,7 +68,7 @@ void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     const auto lock = Lock();
     // Objects may outlive the download, but must not stand in for those of a later file with that name. The others keep
     // their IDs, so that whoever refers to them finds them when the download is back.
-    const auto isAlive = [&](InstanceID id) { return m_ThreadedObjects.Find(id) || Object::FindLoadedObject(id); };
+    const auto isAlive = [](InstanceID id) { return Object::FindLoadedObject(id) != nullptr; };
     for (const std::string& path : paths) {
         CloseFile(path);
         m_Files.RemoveDownloadedFile(path);

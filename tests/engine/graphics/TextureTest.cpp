@@ -273,6 +273,9 @@ TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {
     rounded.SetWidth(1);
     EXPECT_EQ(std::pair(rounded.GetDataWidth(), rounded.GetDataHeight()), std::pair(64, 32));
     EXPECT_TRUE(engine.log.Contains("Resizing of render texture that is loaded not supported!"));
+    RenderTexture& narrow = Describe(2, 512, true);
+    ASSERT_TRUE(narrow.Create());
+    EXPECT_EQ(std::pair(narrow.GetDataWidth(), narrow.GetDataHeight()), std::pair(2, 64));
 
     RenderTexture& cube = Describe(8, 8, true);
     cube.SetIsCubemap(true);
@@ -293,6 +296,13 @@ TEST_F(Textures, ARenderTextureFitsItselfToTheDeviceOrSaysWhyNot) {
     rounded.Release();
     EXPECT_TRUE(engine.log.Contains("Releasing render texture that is set to be RenderTexture.active!"));
     EXPECT_EQ(device.GetTargetRect(), (PixelRect{0, 0, 64, 64}));
+}
+
+TEST_F(Textures, WhatTheDeviceRefusesAfterAllIsNotCreated) {
+    gGraphicsCaps.maxRenderTextureSize = 1 << 20;
+    RenderTexture& target = Describe(1 << 18, 8);
+    EXPECT_FALSE(target.Create());
+    EXPECT_FALSE(target.IsCreated());
 }
 
 TEST_F(Textures, ThePoolKeepsAReturnedBufferForFifteenFrames) {

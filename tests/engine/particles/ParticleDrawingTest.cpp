@@ -89,9 +89,11 @@ TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
 
 TEST_F(ParticleDrawing, AParticleShowsUntilAllOfItIsOutOfSight) {
     renderer.GetLook().maxParticleSize = 10;
-    emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, 8, kRed)});
-    engine.RunFrames();
-    EXPECT_EQ(Pixel(62, 32), kRed) << "it is larger than the emitter makes them";
+    for (const float size : {8.0f, -8.0f}) {  // Larger than the emitter makes them, and mirrored.
+        emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, size, kRed)});
+        engine.RunFrames();
+        EXPECT_EQ(Pixel(62, 32), kRed) << size;
+    }
 }
 
 TEST_F(ParticleDrawing, AStreakWidensTheBounds) {

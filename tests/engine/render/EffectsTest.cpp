@@ -80,6 +80,15 @@ TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     EXPECT_EQ(line.GetLocalAABB().m_Extent, (Vector3f{4, 2.5f, 2})) << "the width does not scale";
 }
 
+TEST_F(Effects, ATrailShowsUntilAllOfItsWidthIsOutOfSight) {
+    TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
+    for (int frame = 0; frame < 20; ++frame) {
+        trail.FindComponent<Transform>()->SetPosition({4.3f, -1 + 0.11f * static_cast<float>(frame), 4});
+        engine.RunFrames();
+    }
+    EXPECT_THAT(Pixel(63, 39), IsColor(kWhite, 60));
+}
+
 TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
     TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
     trail.SetAutodestruct(true);

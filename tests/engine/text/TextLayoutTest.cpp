@@ -40,7 +40,7 @@ TEST_F(TextLayout, PlacesEachCharacter) {
         {{.font = font, .text = u"abcd\na\tb", .alignment = TextAlignment::kCenter, .tabWidth = 25},
          {{1, 0}, {11, 0}, {21, 0}, {31, 0}, {0, -12}, {3.5f, -12}, {27.5f, -12}, {28.5f, -12}}},
         {{.font = font, .text = u"ab", .characterSize = 0.5f, .letterSpacing = 2}, {{0.5f, 0}, {6.5f, 0}}},
-        {{.font = font, .text = u"ab", .characterSize = 0.26f, .pixelSnap = true}, {{0, 0}, {3, 0}}},
+        {{.font = font, .text = u"abc", .characterSize = 0.26f, .pixelSnap = true}, {{0, 0}, {3, 0}, {6, 0}}},
         {{.font = font, .text = u"abc\nd", .clipSize = Vector2f{10, 10}}, {{1, 0}, {11, 0}, {0, -12}}},
     };
     for (size_t i = 0; i < std::size(cases); ++i) {

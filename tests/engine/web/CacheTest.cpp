@@ -127,8 +127,10 @@ TEST_F(CacheTest, WhatAKilledGameLeftOfADownloadGoesWithTheNextStart) {
         },
         testing::KilledBySignal(SIGKILL), "");
     EXPECT_EQ(listUnfinished(), 1u);
+    const std::string justBegun = NewTemporaryCacheFolder();
     UseCache(1 << 20);
-    EXPECT_EQ(listUnfinished(), 0u);
+    EXPECT_EQ(listUnfinished(), 1u);
+    EXPECT_TRUE(DeleteFileOrDirectory(justBegun));
 
     // A second instance leaves alone what is still being written.
     const std::shared_ptr running = download();
