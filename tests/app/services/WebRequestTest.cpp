@@ -255,6 +255,17 @@ TEST(WebRequest, AResponseThatEndsWithinItsHeadIsAnError) {
     EXPECT_EQ(Fetch(server.GetURL("/cut")), "error: The response ends within its head.");
 }
 
+TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
+    constexpr std::string_view kWelcome(
+        "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\x03\x2B\x4F\xCD\x49\xCE\xCF\x4D\x05\x00\xB3\x61\xCB\x37\x07\x00\x00\x00",
+        27);
+    const TestServer server([&](Client& client) {
+        EXPECT_THAT(client.ReadRequest(), HasSubstr("Accept-Encoding: identity"));
+        client.Respond(kWelcome, "200 OK", "Content-Encoding: gzip\r\n");
+    });
+    EXPECT_EQ(Fetch(server.GetURL()), "welcome");
+}
+
 TEST(WebRequest, ACoroutineWaitsUntilARequestIsDoneOrGone) {
     std::latch mayAnswer(1);
     const TestServer server([&](Client& client) {
