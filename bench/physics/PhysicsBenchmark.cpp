@@ -18,12 +18,13 @@ namespace {
 constexpr float kStepSeconds = 0.02f;
 constexpr int kSteps = 300;
 
-/// A scene that steps on the calling thread, with friction 0.5 and no bounce.
+/// A scene that steps on the calling thread, and on workers if the description asks for any, with friction 0.5 and no
+/// bounce.
 class World {
 public:
     explicit World(SceneDescriptor desc) {
         desc.timeStepMethod = PhTimeStepMethod::kVariable;
-        desc.flags = {};
+        desc.flags = desc.internalThreadCount != 0 ? PhSceneFlags(PhSceneFlag::kParallelStep) : PhSceneFlags();
         scene = sdk->createScene(desc);
         scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     }
@@ -59,15 +60,20 @@ PhVec3 spot(int i, float height) {
     return {37 * i % 100 + 0.31f, height, 61 * i % 101 + 10.57f};
 }
 
-void pyramids(benchmark::State& state) {
-    constexpr int kWalls = 20;
+/// The number of workers is the benchmark's argument.
+SceneDescriptor withWorkers(SceneDescriptor desc, const benchmark::State& state) {
+    desc.internalThreadCount = static_cast<uint32_t>(state.range(0));
+    return desc;
+}
+
+void stepPyramids(benchmark::State& state, const SceneDescriptor& desc, int walls) {
     constexpr int kRows = 10;
     constexpr float kSpacing = 1.1f;
 
-    World world(kGroundAndGravity);
+    World world(desc);
     const PhBoxShapeDesc box(PhVec3(0.5f));
-    std::vector<const PhActor*> tops(kWalls);
-    for (int wall = 0; wall < kWalls; ++wall) {
+    std::vector<const PhActor*> tops(walls);
+    for (int wall = 0; wall < walls; ++wall) {
         for (int row = 0; row < kRows; ++row) {
             for (int column = 0; column < kRows - row; ++column) {
                 tops[wall] = &world.addBody({(column + row / 2.0f) * kSpacing, 0.5f + row, 3.0f * wall}, box);
@@ -81,6 +87,14 @@ void pyramids(benchmark::State& state) {
     for (const PhActor* top : tops) lowestTop = std::min(lowestTop, top->getGlobalPosition().y);
     state.counters["lowest_top"] = lowestTop;
     if (!(lowestTop > 8.5f)) state.SkipWithError("a pyramid collapsed");
+}
+
+void pyramids(benchmark::State& state) {
+    stepPyramids(state, kGroundAndGravity, 20);
+}
+
+void pyramids_workers(benchmark::State& state) {
+    stepPyramids(state, withWorkers(kGroundAndGravity, state), 60);
 }
 
 /// A square of bodies, 1.5 apart, at heights from 1 to 10.
@@ -108,14 +122,22 @@ void spheres(benchmark::State& state) {
 
 constexpr int kCrowdSide = 202;
 
-void crowd(benchmark::State& state) {
-    const PhBounds3 bounds{{-1, 0, -1}, {1.5f * kCrowdSide, 11, 1.5f * kCrowdSide}};
+SceneDescriptor describeCrowd() {
+    static constexpr PhBounds3 kBounds{{-1, 0, -1}, {1.5f * kCrowdSide, 11, 1.5f * kCrowdSide}};
     SceneDescriptor desc = kGroundAndGravity;
-    desc.maxBounds = &bounds;
+    desc.maxBounds = &kBounds;
     desc.treeAxis = 1;
     desc.broadPhaseKind = PhBroadPhaseKind::kGrid;
     desc.gridCellsX = desc.gridCellsY = 8;
-    dropSpheres(state, desc, kCrowdSide);
+    return desc;
+}
+
+void crowd(benchmark::State& state) {
+    dropSpheres(state, describeCrowd(), kCrowdSide);
+}
+
+void crowd_workers(benchmark::State& state) {
+    dropSpheres(state, withWorkers(describeCrowd(), state), kCrowdSide);
 }
 
 void crowd_default(benchmark::State& state) {
@@ -317,8 +339,10 @@ void triggers(benchmark::State& state) {
 }
 
 BENCHMARK(pyramids)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(pyramids_workers)->Arg(0)->Arg(7)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(spheres)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(crowd_workers)->Arg(0)->Arg(7)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd_default)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -60,7 +60,9 @@ struct SceneDescriptor {
 
     /// Null selects the scene's own scheduler, which is served by the threads below and by `PhScene::pollForWork`.
     PhUserScheduler* customScheduler = nullptr;
-    uint32_t internalThreadCount = 0;    ///< Workers that share the step; with none, one thread does it all.
+    /// Workers that share a `kParallelStep` with the thread that steps. More than there are other processors for are
+    /// not started.
+    uint32_t internalThreadCount = 0;
     uint32_t backgroundThreadCount = 0;  ///< Those for `PhSceneQueryExecuteMode::kAsynchronous`.
 
     // Wishes for the scene's threads. They are kept, but all threads run with the system's defaults.
@@ -89,7 +91,7 @@ struct SceneDescriptor {
     uint32_t gridCellsX = 0;
     uint32_t gridCellsY = 0;
 
-    uint32_t solverBatchSize = 32;  ///< Bodies in one batch of `PhSceneFlag::kParallelStep`.
+    uint32_t solverBatchSize = 192;  ///< Bodies in one batch of `PhSceneFlag::kParallelStep`.
 
     /// What is wrong, for a report; null if nothing is.
     const char* findFault() const;

@@ -40,12 +40,20 @@ void DynDynamicsSetFloat(DynHandle handle, DynDynamicsProperty property, float v
 
 void DynDynamicsSetInt(DynHandle handle, DynDynamicsProperty property, uint32_t value) {
     if (property != DynDynamicsProperty::kIslandBatchLimit) return SimReportWrongHandleType(__func__);
-    if (SimContext* context = DynContextLookup(handle, __func__)) context->dynamics.islandBatchLimit = value;
+    if (SimContext* context = DynContextLookup(handle, __func__)) context->dynamics.setIslandBatchLimit(value);
 }
 
 void DynContextSetSubTaskCallback(DynHandle handle, DynSubTaskCallback callback, void* userData) {
     if (SimContext* context = DynContextLookup(handle, __func__)) {
         context->workers.setSubTaskCallback(callback, userData);
+    }
+}
+
+void DynContextVisitRanges(DynHandle handle, uint32_t count, FunctionRef<void(uint32_t first, uint32_t end)> visit) {
+    constexpr uint32_t kRange = 512;
+    if (SimContext* context = DynContextLookup(handle, __func__)) {
+        context->workers.runRanges(count, kRange,
+                                   [&](uint32_t first, uint32_t end, SimThreadContext&) { visit(first, end); });
     }
 }
 

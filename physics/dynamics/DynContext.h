@@ -8,6 +8,7 @@
 #include <span>
 
 #include "physics/dynamics/DynHandle.h"
+#include "physics/foundation/FunctionRef.h"
 #include "physics/foundation/LowMemory.h"
 #include "physics/foundation/LowReport.h"
 
@@ -67,9 +68,13 @@ using DynSubTaskFunction = void (*)(void* record);
 using DynSubTaskCallback = void (*)(DynSubTaskRequest request, DynSubTaskFunction function, void* record,
                                     void* userData);
 
-/// Lets a host spread contact generation and island solving over its threads. With null they run on the caller's.
-/// The results are the same either way.
+/// Lets a host spread the work of an update over its threads. With null it runs on the caller's. The results are the
+/// same either way.
 void DynContextSetSubTaskCallback(DynHandle context, DynSubTaskCallback callback, void* userData);
+
+/// Spreads work of the host's own in the same way: calls `visit(first, end)` for ranges that together cover the numbers
+/// from 0 to `count`, and waits for all of them. Each number should stand for some ten nanoseconds of work.
+void DynContextVisitRanges(DynHandle context, uint32_t count, FunctionRef<void(uint32_t first, uint32_t end)> visit);
 
 enum class DynTaskState : uint32_t { kRunning = 1, kSucceeded = 2, kFailed = 5 };
 

@@ -44,7 +44,7 @@ struct SceneDesc {
 
     /// When given, contact generation and the solver hand their work to it in batches. The results are the same.
     PhUserScheduler* scheduler = nullptr;
-    uint32_t solverBatchSize = 32;  ///< Bodies in one such batch.
+    uint32_t solverBatchSize = 192;  ///< Bodies in one such batch.
 };
 
 }  // namespace ph

@@ -1,5 +1,7 @@
 // How a scene advances in time.
 
+#include <atomic>
+
 #include "physics/foundation/Report.h"
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
@@ -168,7 +170,7 @@ void Scene::processWakePairs() {
 }
 
 void Scene::sendForces(const SubstepTime& time) {
-    for (const FwScene::Island& island : fwScene.getIslands()) {
+    const auto sendTo = [&](const FwScene::Island& island) {
         const std::span<FwActor* const> members = fwScene.getIslandActors(island);
         const bool isSupported = std::ranges::any_of(
             members, [](FwActor* actor) { return static_cast<Body*>(actor)->touchesStaticActor(); });
@@ -176,11 +178,31 @@ void Scene::sendForces(const SubstepTime& time) {
             auto& body = static_cast<Body&>(*actor);
             if (!body.isKinematic()) body.sendForces(time, isSupported);
         }
-    }
+    };
+    const auto sendToRange = [&](uint32_t first, uint32_t end) {
+        std::ranges::for_each(fwScene.getIslandsStartingIn(first, end), sendTo);
+    };
+    DynContextVisitRanges(fwScene.getContext(), fwScene.countIslandActors(), sendToRange);
 }
 
 void Scene::afterDynamics(const SubstepTime& time) {
-    for (FwActor* actor : fwScene.getActiveActors()) static_cast<Body*>(actor)->afterIntegration(time);
+    const std::span<FwActor* const> actors = fwScene.getActiveActors();
+    std::atomic<bool> someNeedScene = false;
+    const auto finishRange = [&](uint32_t first, uint32_t end) {
+        for (FwActor* actor : actors.subspan(first, end - first)) {
+            auto& body = static_cast<Body&>(*actor);
+            if (body.stepsAlone()) {
+                body.afterIntegration(time);
+            } else {
+                someNeedScene = true;
+            }
+        }
+    };
+    DynContextVisitRanges(fwScene.getContext(), static_cast<uint32_t>(actors.size()), finishRange);
+    for (FwActor* actor : someNeedScene ? actors : std::span<FwActor* const>()) {
+        auto& body = static_cast<Body&>(*actor);
+        if (!body.stepsAlone()) body.afterIntegration(time);
+    }
     nphaseCore->readTouchChanges();
     nphaseCore->readForceThresholds();
 }

@@ -7,9 +7,6 @@
 namespace ph {
 namespace {
 
-/// Without threads to keep busy, a batch has enough atoms to fill the solver's lanes, and few enough for the cache.
-constexpr uint32_t kSerialBatchLimit = 192;
-
 DynVelocity toDynVelocity(const SimSolverVelocity& velocity) {
     return {toVec3(velocity.linear), toVec3(velocity.angular)};
 }
@@ -54,13 +51,21 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {
         const SimProfiler::Scope timed(profiler, SimProfiler::kIslandGeneration);
-        islands.update(narrowPhase);
+        if (islands.update(narrowPhase)) listBatches();
     }
-
-    const uint32_t batchLimit = workers.isParallel() ? islandBatchLimit : kSerialBatchLimit;
-    islands.getRoots().forEach([&](uint32_t root) { workers.add(root, atoms[root].island.size, batchLimit); });
-    workers.run([this](std::span<const uint32_t> roots, SimThreadContext& thread) { solveIslands(roots, thread); });
+    workers.run(batches.size(),
+                [this](uint32_t batch, SimThreadContext& thread) { solveIslands(batches[batch], thread); });
     collectResults();
+}
+
+void SimDynamics::setIslandBatchLimit(uint32_t atomCount) {
+    islandBatchLimit = atomCount;
+    changes.islandsAreStale = true;
+}
+
+void SimDynamics::listBatches() {
+    batches.clear();
+    islands.getRoots().forEach([this](uint32_t root) { batches.add(root, atoms[root].island.size, islandBatchLimit); });
 }
 
 void SimDynamics::collectResults() {

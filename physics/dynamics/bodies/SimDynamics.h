@@ -22,6 +22,9 @@ public:
 
     void update(float dt, const SimNarrowPhase& narrowPhase);
 
+    /// The number of atoms at which a batch of islands is closed.
+    void setIslandBatchLimit(uint32_t atomCount);
+
     /// The pairs whose summed contact impulse passed their threshold in the last update.
     std::span<const DynAtomPair> getAtomPairs() const { return atomPairs; }
 
@@ -31,9 +34,9 @@ public:
     LowPool<SimContactConstraint, 512, 2048> contactConstraints;
     LowPool<SimD6Joint, 16, 2048> d6Joints;
     SimStepSettings settings;
-    uint32_t islandBatchLimit = 32;  ///< In atoms; for the host's threads.
 
 private:
+    void listBatches();
     void solveIslands(std::span<const uint32_t> roots, SimThreadContext& thread);
     /// Updates the velocities of an island, and hands its bodies and rows to the solver.
     void beginIsland(SimBodyAtom& root, SimSolverCore& solver) const;
@@ -42,6 +45,9 @@ private:
     SimChangeLog& changes;
     SimWorkers& workers;
     SimProfiler& profiler;
+    /// Enough to fill the solver's lanes and to be worth a thread, and few enough for the cache.
+    uint32_t islandBatchLimit = 192;
+    SimBatchList batches;  ///< Of the islands, by their roots.
     LowArray<DynAtomPair> atomPairs;
 };
 

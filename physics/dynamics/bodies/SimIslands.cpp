@@ -20,10 +20,11 @@ void SimIslands::setSleepRequested(SimBodyAtom& atom, bool requested) {
     if (std::exchange(atom.sleepRequested, requested) != requested) changes.islandsAreStale = true;
 }
 
-void SimIslands::update(const SimNarrowPhase& narrowPhase) {
-    if (!std::exchange(changes.islandsAreStale, false)) return;
+bool SimIslands::update(const SimNarrowPhase& narrowPhase) {
+    if (!changes.islandsAreStale.exchange(false)) return false;
     uniteTiedAtoms(narrowPhase);
     linkAtoms();
+    return true;
 }
 
 void SimIslands::uniteTiedAtoms(const SimNarrowPhase& narrowPhase) {

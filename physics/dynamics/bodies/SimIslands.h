@@ -21,7 +21,8 @@ public:
     void setAwake(SimBodyAtom& atom, bool awake);
     void setSleepRequested(SimBodyAtom& atom, bool requested);
 
-    void update(const SimNarrowPhase& narrowPhase);
+    /// Returns whether they may have changed.
+    bool update(const SimNarrowPhase& narrowPhase);
 
     /// Of the islands that have an atom which does not ask for sleep.
     const LowBitMap& getRoots() const { return roots; }

@@ -23,9 +23,12 @@ void SimBroadPhaseContext::placeVolumes(const LowBitMap& changed) {
     boxes.resize(getVolumeCapacity(), kNoBox);
     changed.forEach([this](uint32_t volume) {
         const SimBounds& bounds = refreshBounds(volume);
-        if (boxes[volume] != kNoBox) sweepAndPrune.queueMove(boxes[volume], bounds.center, bounds.extents);
+        if (boxes[volume] == kNoBox) return;
+        sweepAndPrune.setBounds(boxes[volume], bounds.center, bounds.extents);
+        sweepAndPrune.queueMove(boxes[volume]);
     });
     sweepAndPrune.applyMoves();
+    sweepAndPrune.reportMoves();
 
     changed.forEach([this](uint32_t volume) {
         if (boxes[volume] == kNoBox) boxes[volume] = queueInsertion(sweepAndPrune, volume);

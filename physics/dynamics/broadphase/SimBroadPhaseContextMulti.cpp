@@ -49,19 +49,42 @@ void SimBroadPhaseContextMulti::buildCells(const SimGridSettings& settings) {
 
 /// A volume moves in the cells that it is about to leave as well: they may be the only ones to see a pair end.
 void SimBroadPhaseContextMulti::moveWithinCells(const LowBitMap& changed) {
-    CellSet touched = 0;
+    moved.clear();
     migrations.clear();
-    changed.forEach([&](uint32_t volume) {
-        const SimBounds& bounds = refreshBounds(volume);
-        const Membership& membership = memberships[volume];
-        forEachCell(membership.cells,
-                    [&](int cell) { cells[cell].queueMove(membership.boxes[cell], bounds.center, bounds.extents); });
-        touched |= membership.cells;
+    changed.forEach([this](uint32_t volume) { moved.push_back({volume, 0}); });
+    const auto refreshRange = [this](uint32_t first, uint32_t end, SimThreadContext&) {
+        for (Coverage& coverage : std::span(moved).subspan(first, end - first)) {
+            const SimBounds& bounds = refreshBounds(coverage.volume);
+            const Membership& membership = memberships[coverage.volume];
+            forEachCell(membership.cells, [&](int cell) {
+                cells[cell].setBounds(membership.boxes[cell], bounds.center, bounds.extents);
+            });
+            coverage.covered = grid->cellsCoveredBy(bounds);
+        }
+    };
+    constexpr uint32_t kVolumesPerBatch = 512;
+    workers.runRanges(static_cast<uint32_t>(moved.size()), kVolumesPerBatch, refreshRange);
 
-        const CellSet covered = grid->cellsCoveredBy(bounds);
-        if (covered != membership.cells) migrations.push_back({volume, covered});
+    CellSet touched = 0;
+    for (const Coverage& coverage : moved) {
+        const Membership& membership = memberships[coverage.volume];
+        forEachCell(membership.cells, [&](int cell) { cells[cell].queueMove(membership.boxes[cell]); });
+        touched |= membership.cells;
+        if (coverage.covered != membership.cells) migrations.push_back(coverage);
+    }
+    applyMoves(touched);
+}
+
+void SimBroadPhaseContextMulti::applyMoves(CellSet touched) {
+    constexpr uint32_t kMovesPerBatch = 512;
+    touchedCells.clear();
+    forEachCell(touched, [this](int cell) {
+        touchedCells.add(static_cast<uint32_t>(cell), static_cast<uint32_t>(cells[cell].countQueued()), kMovesPerBatch);
     });
-    forEachCell(touched, [this](int cell) { cells[cell].applyMoves(); });
+    workers.run(touchedCells.size(), [this](uint32_t batch, SimThreadContext&) {
+        for (const uint32_t cell : touchedCells[batch]) cells[cell].applyMoves();
+    });
+    forEachCell(touched, [this](int cell) { cells[cell].reportMoves(); });
 }
 
 /// A look at the grid must cost little beside the moves since the last one.
@@ -105,7 +128,7 @@ void SimBroadPhaseContextMulti::leaveOldCells() {
 
 void SimBroadPhaseContextMulti::enterNewCells() {
     CellSet touched = 0;
-    for (const Migration& migration : migrations) {
+    for (const Coverage& migration : migrations) {
         Membership& membership = memberships[migration.volume];
         const CellSet entered = migration.covered & ~membership.cells;
         forEachCell(entered, [&](int cell) { membership.boxes[cell] = queueInsertion(cells[cell], migration.volume); });

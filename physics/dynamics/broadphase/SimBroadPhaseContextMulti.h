@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "physics/dynamics/broadphase/SimBroadPhase.h"
+#include "physics/dynamics/context/SimWorkers.h"
 
 namespace ph {
 
@@ -17,8 +18,12 @@ namespace ph {
 /// now and then all moved to a grid that suits them better. A few volumes share a single cell.
 class SimBroadPhaseContextMulti final : public SimBroadPhase {
 public:
-    SimBroadPhaseContextMulti(SimChangeLog& changes, bool dropPairsByChain, bool gridFollowsVolumes)
-        : SimBroadPhase(changes), dropPairsByChain(dropPairsByChain), gridFollowsVolumes(gridFollowsVolumes) {}
+    SimBroadPhaseContextMulti(SimChangeLog& changes, SimWorkers& workers, bool dropPairsByChain,
+                              bool gridFollowsVolumes)
+        : SimBroadPhase(changes),
+          workers(workers),
+          dropPairsByChain(dropPairsByChain),
+          gridFollowsVolumes(gridFollowsVolumes) {}
 
 private:
     using CellSet = SimGrid::CellSet;
@@ -29,8 +34,8 @@ private:
         std::array<SimBoxIndex, SimGrid::kMaxCells> boxes{};
     };
 
-    /// A volume that now covers other cells than those that hold it.
-    struct Migration {
+    /// A volume and the cells that it covers now.
+    struct Coverage {
         uint32_t volume;
         CellSet covered;
     };
@@ -40,6 +45,7 @@ private:
 
     void buildCells(const SimGridSettings& settings);
     void moveWithinCells(const LowBitMap& changed);
+    void applyMoves(CellSet touched);
     bool isFitDue() const;
     void fitGrid();
     void leaveOldCells();
@@ -48,6 +54,7 @@ private:
     /// Queues the removal of a volume from some of its cells, and returns these.
     CellSet queueLeaving(Membership& membership, CellSet left);
 
+    SimWorkers& workers;
     bool dropPairsByChain;
     bool gridFollowsVolumes;
     SimGridSettings fitted{.cellCounts = {1, 1}, .extents = {1, 1}};
@@ -56,7 +63,11 @@ private:
     std::optional<SimGrid> grid;  ///< None before the first update.
     LowArray<SimSweepAndPrune> cells;
     LowArray<Membership> memberships;  ///< By volume.
-    LowArray<Migration> migrations;    ///< Of the update under way.
+
+    // Of the update under way.
+    LowArray<Coverage> moved;
+    LowArray<Coverage> migrations;  ///< Those that cover other cells than the ones that hold them.
+    SimBatchList touchedCells;
 };
 
 }  // namespace ph

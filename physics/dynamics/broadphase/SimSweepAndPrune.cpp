@@ -100,9 +100,8 @@ void SimSweepAndPrune::eraseMarked(Axis& axis) {
     axis.endpoints.resize(kept);
 }
 
-void SimSweepAndPrune::queueMove(SimBoxIndex box, const PhVec3& center, const PhVec3& extents) {
+void SimSweepAndPrune::setBounds(SimBoxIndex box, const PhVec3& center, const PhVec3& extents) {
     bounds[box] = Bounds::encode(center, extents);
-    batch.push_back(box);
 }
 
 /// Both ways are insertion sorts by the new coordinates alone, so boxes that move together never pass each other.
@@ -201,11 +200,18 @@ void SimSweepAndPrune::onOverlapChanged(SimBoxIndex moved, SimBoxIndex passed, b
     const Box& a = boxes[moved];
     const Box& b = boxes[passed];
     if (a.group == b.group) return;
-    if (ended) {
-        pairs.removePair(a.owner, b.owner);
-    } else {
-        pairs.addPair(a.owner, b.owner);
+    overlapChanges.push_back({a.owner, b.owner, ended});
+}
+
+void SimSweepAndPrune::reportMoves() {
+    for (const auto [owner0, owner1, ended] : overlapChanges) {
+        if (ended) {
+            pairs.removePair(owner0, owner1);
+        } else {
+            pairs.addPair(owner0, owner1);
+        }
     }
+    overlapChanges.clear();
 }
 
 SimBoxIndex SimSweepAndPrune::queueInsertion(const PhVec3& center, const PhVec3& extents, uint32_t group,

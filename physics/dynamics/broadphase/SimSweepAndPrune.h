@@ -34,9 +34,14 @@ public:
     /// Takes the queued boxes out and leaves the pair map as it is.
     void applyRemovals();
 
-    /// At most once per box and batch.
-    void queueMove(SimBoxIndex box, const PhVec3& center, const PhVec3& extents);
+    /// At most once per box and batch. Its new bounds must be set as well, which different threads may do for different
+    /// boxes.
+    void queueMove(SimBoxIndex box) { batch.push_back(box); }
+    void setBounds(SimBoxIndex box, const PhVec3& center, const PhVec3& extents);
+    size_t countQueued() const { return batch.size(); }
+    /// Leaves the pair map to `reportMoves`, so that several of these can do it at once.
     void applyMoves();
+    void reportMoves();
 
     /// Boxes of one group never pair. `owner` is the box's name in the pair map.
     SimBoxIndex queueInsertion(const PhVec3& center, const PhVec3& extents, uint32_t group, SimBoxIndex owner);
@@ -92,6 +97,12 @@ private:
         }
     };
 
+    struct OverlapChange {
+        SimBoxIndex owner0;
+        SimBoxIndex owner1;
+        bool ended;
+    };
+
     struct Stretch {
         uint32_t first;
         uint32_t end;
@@ -135,6 +146,7 @@ private:
     LowBitMap marked;             ///< The same as a set.
     LowArray<Endpoint> newEndpoints;
     LowArray<Stretch> shuffled;
+    LowArray<OverlapChange> overlapChanges;  ///< That the pair map does not know of yet.
     OpenBoxes openMarked;
     OpenBoxes openOthers;
 };

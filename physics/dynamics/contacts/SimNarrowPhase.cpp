@@ -1,6 +1,15 @@
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
 
+#include <utility>
+
 namespace ph {
+namespace {
+
+uint32_t lowerIndexOf(const SimBodyAtom* a, const SimBodyAtom* b) {
+    return std::min(a ? a->getIndex() : UINT32_MAX, b ? b->getIndex() : UINT32_MAX);
+}
+
+}  // namespace
 
 SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, const SimBodyShape& first,
                                                  const SimBodyShape& second, float bounceThreshold) {
@@ -14,6 +23,8 @@ SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, con
     }
     callback->init(*manager, bounceThreshold);
     manager->init(desc, first, second, *callback);
+    firstAtoms.resize(managers.capacity());
+    firstAtoms[manager->getIndex()] = lowerIndexOf(first.getAtom(), second.getAtom());
     return manager;
 }
 
@@ -33,24 +44,42 @@ void SimNarrowPhase::activate(SimContactManager& manager) {
     manager.activate();
     manager.invalidateIslands();
     activeManagers.set(manager.getIndex());
+    updateOrderIsStale = true;
 }
 
 void SimNarrowPhase::deactivate(SimContactManager& manager) {
     manager.deactivate();
     manager.invalidateIslands();
     activeManagers.clear(manager.getIndex());
+    updateOrderIsStale = true;
+}
+
+void SimNarrowPhase::orderManagers() {
+    placesByAtom.clear();
+    uint32_t count = 0;
+    activeManagers.forEach([&](uint32_t index) {
+        if (firstAtoms[index] >= placesByAtom.size()) placesByAtom.resize(firstAtoms[index] + 1);
+        ++placesByAtom[firstAtoms[index]];
+        ++count;
+    });
+    uint32_t place = 0;
+    for (uint32_t& ofAtom : placesByAtom) place += std::exchange(ofAtom, place);
+    updateOrder.resize(count);
+    activeManagers.forEach([this](uint32_t index) { updateOrder[placesByAtom[firstAtoms[index]]++] = index; });
 }
 
 void SimNarrowPhase::update() {
     ++changes.managerStamp;
     externalContacts.clear();
 
-    activeManagers.forEach([this](uint32_t index) { workers.add(index, 1, kManagersPerSubTask); });
-    workers.run([this](std::span<const uint32_t> batch, SimThreadContext& thread) {
-        for (const uint32_t index : batch) {
+    if (std::exchange(updateOrderIsStale, false)) orderManagers();
+    constexpr uint32_t kManagersPerBatch = 128;
+    const auto updateRange = [this](uint32_t first, uint32_t end, SimThreadContext& thread) {
+        for (const uint32_t index : std::span(updateOrder).subspan(first, end - first)) {
             if (managers[index].update(thread)) thread.touchChanges.set(index);
         }
-    });
+    };
+    workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);
 
     touchChanges.clearAll();
     workers.forEachThreadContext([this](SimThreadContext& thread) {

@@ -49,7 +49,7 @@ private:
         uint32_t position;
     };
 
-    static constexpr uint32_t kManagersPerSubTask = 32;
+    void orderManagers();
 
     SimChangeLog& changes;
     SimWorkers& workers;
@@ -58,6 +58,14 @@ private:
     LowPool<SimContactCallbackPatch, 32, 32768> patchCallbacks;
     LowPool<SimContactCallbackQuat, 32, 32768> quatCallbacks;
     LowBitMap activeManagers;
+
+    /// The active managers, as the update takes them: in the order of their atoms, which is also that of the islands,
+    /// so that contacts are generated where they were solved.
+    LowArray<uint32_t> updateOrder;
+    bool updateOrderIsStale = false;
+    LowArray<uint32_t> firstAtoms;  ///< By manager: the lower index of its atoms.
+    LowArray<uint32_t> placesByAtom;
+
     LowBitMap touchChanges;
     LowArray<ExternalContactEntry> externalContacts;  ///< By handle index.
 };

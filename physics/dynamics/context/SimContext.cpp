@@ -13,7 +13,8 @@ SimContext::SimContext(uint32_t slot, const DynContextDesc& desc) {
         broadPhase = std::make_unique<SimBroadPhaseContext>(changes, desc.dropPairsByChain);
     } else if (desc.broadPhase != DynBroadPhaseKind::kNone) {
         const bool gridFollowsVolumes = desc.broadPhase == DynBroadPhaseKind::kFittedGrid;
-        broadPhase = std::make_unique<SimBroadPhaseContextMulti>(changes, desc.dropPairsByChain, gridFollowsVolumes);
+        broadPhase =
+            std::make_unique<SimBroadPhaseContextMulti>(changes, workers, desc.dropPairsByChain, gridFollowsVolumes);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "physics/dynamics/DynHandle.h"
@@ -13,10 +14,13 @@ using SimStamp = uint64_t;
 /// What the objects of one context share to announce their changes.
 struct SimChangeLog {
     uint32_t contextSlot = 0;
-    SimStamp managerStamp = 1;     ///< Goes up with every manager update; geometry changes carry it.
-    SimStamp dynamicsStamp = 1;    ///< Goes up with every dynamics update; changes of pose carry it.
-    LowBitMap changedVolumes;      ///< The volumes whose bounds the next broad-phase update must refresh.
-    bool islandsAreStale = false;  ///< An atom's sleep, or a tie between two atoms, changed since they were found.
+    SimStamp managerStamp = 1;   ///< Goes up with every manager update; geometry changes carry it.
+    SimStamp dynamicsStamp = 1;  ///< Goes up with every dynamics update; changes of pose carry it.
+    LowBitMap changedVolumes;    ///< The volumes whose bounds the next broad-phase update must refresh.
+
+    /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
+    /// threads at once.
+    std::atomic<bool> islandsAreStale = false;
 };
 
 /// Base of the pooled objects that are named by handles of one type.

@@ -1,8 +1,16 @@
 #include "physics/foundation/threads/Thread.h"
 
+#include <sched.h>
+
 #include <system_error>
 
 namespace ph {
+
+uint32_t PhCountProcessors() {
+    cpu_set_t usable;
+    if (sched_getaffinity(0, sizeof(usable), &usable) == 0) return static_cast<uint32_t>(CPU_COUNT(&usable));
+    return std::thread::hardware_concurrency();
+}
 
 PhThread::~PhThread() {
     requestStop();

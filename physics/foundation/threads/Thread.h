@@ -1,9 +1,13 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <thread>
 
 namespace ph {
+
+/// How many the process may use, which can be fewer than the machine has.
+uint32_t PhCountProcessors();
 
 /// Base of the library's threads. A thread is never cancelled: its owner requests the stop, wakes it and joins it.
 /// A derived class does so in its own destructor, while the members that `execute` uses still exist.

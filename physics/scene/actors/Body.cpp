@@ -331,6 +331,11 @@ void Body::sendAcceleration(const DynAcceleration& value) {
     DynAtomSetVec(atom, value);
 }
 
+bool Body::stepsAlone() const {
+    using enum PhBodyFlag;
+    return !bodyFlags.has({kKinematic, kFrozenPosition, kFrozenRotation}) && !sweptMotion && !(sleep.damping > 0);
+}
+
 void Body::afterIntegration(const SubstepTime& time) {
     if (sweptMotion) sweptMotion->restart();
     if (isKinematic()) {

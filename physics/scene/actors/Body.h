@@ -217,6 +217,8 @@ private:
     void sendPoseAndVelocity();
     void sendForces(const SubstepTime& time, bool islandIsSupported);
     void afterIntegration(const SubstepTime& time);
+    /// Whether that concerns nothing but the body and its atom, so that any thread may do it.
+    bool stepsAlone() const;
 
     /// Makes the step's state the published one. A body that fell asleep comes to a halt.
     void publishResults();

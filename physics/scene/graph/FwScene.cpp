@@ -1,6 +1,7 @@
 #include "physics/scene/graph/FwScene.h"
 
 #include <algorithm>
+#include <atomic>
 #include <functional>
 
 #include "physics/dynamics/DynContext.h"
@@ -60,11 +61,17 @@ bool FwScene::isReadyToSleep(std::span<FwActor* const> members) {
     return std::ranges::all_of(members, std::mem_fn(&FwActor::isReadyToSleep));
 }
 
+bool FwScene::isAnyIslandReadyToSleep() const {
+    std::atomic<bool> isAny = false;
+    const auto isReady = [this](const Island& island) { return isReadyToSleep(getIslandActors(island)); };
+    DynContextVisitRanges(context, countIslandActors(), [&](uint32_t first, uint32_t end) {
+        if (!isAny && std::ranges::any_of(getIslandsStartingIn(first, end), isReady)) isAny = true;
+    });
+    return isAny;
+}
+
 void FwScene::buildIslands(bool keepAwake) {
-    const auto fallsAsleep = [&](const Island& island) {
-        return !keepAwake && isReadyToSleep(getIslandActors(island));
-    };
-    if (!islandsAreStale && std::ranges::none_of(islands, fallsAsleep)) return;
+    if (!islandsAreStale && (keepAwake || !isAnyIslandReadyToSleep())) return;
 
     // Cleared first: a kinematic body that wakes or sleeps in this pass changes what the next one finds.
     islandsAreStale = false;
@@ -116,6 +123,11 @@ void FwScene::appendConnected(FwActor& seed, PhArray<FwActor*>& found) {
 
 std::span<FwActor* const> FwScene::getIslandActors(const Island& island) const {
     return std::span(islandActors).subspan(island.start, island.size);
+}
+
+std::span<const FwScene::Island> FwScene::getIslandsStartingIn(uint32_t first, uint32_t end) const {
+    return {std::ranges::lower_bound(islands, first, {}, &Island::start),
+            std::ranges::lower_bound(islands, end, {}, &Island::start)};
 }
 
 bool FwScene::shareIsland(const FwActor& a, const FwActor& b) const {

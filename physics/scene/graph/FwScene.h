@@ -41,6 +41,10 @@ public:
     void invalidateIslands() { islandsAreStale = true; }
     std::span<const Island> getIslands() const { return islands; }
     std::span<FwActor* const> getIslandActors(const Island& island) const;
+    /// Of all islands.
+    uint32_t countIslandActors() const { return static_cast<uint32_t>(islandActors.size()); }
+    /// Those whose first actor is in a range of the island actor list.
+    std::span<const Island> getIslandsStartingIn(uint32_t first, uint32_t end) const;
 
     /// Whether the last `buildIslands` put the two into one island.
     bool shareIsland(const FwActor& a, const FwActor& b) const;
@@ -58,6 +62,7 @@ private:
     void setInteractionActive(FwInteraction& interaction, bool active);
 
     static bool isReadyToSleep(std::span<FwActor* const> members);
+    bool isAnyIslandReadyToSleep() const;
     void appendConnected(FwActor& seed, PhArray<FwActor*>& found);
     void growIsland(FwActor& seed, bool keepAwake);
 

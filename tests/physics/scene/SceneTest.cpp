@@ -69,7 +69,7 @@ TEST(Scene, ASchedulerChangesNoResultWhateverOrderItRunsTasksIn) {
     } scheduler;
 
     const auto simulate = [](PhUserScheduler* taskScheduler) {
-        CoreWorld world({.gravity = {0, -kGravity, 0}, .scheduler = taskScheduler});
+        CoreWorld world({.gravity = {0, -kGravity, 0}, .scheduler = taskScheduler, .solverBatchSize = 4});
         world.addGround();
         for (int i = 0; i < 100; ++i) world.addBody({i % 25 * 2 + i * 0.004f, 1 + i / 25 * 1.2f, 0}, {kUnitBox});
         world.run(60);

@@ -1,5 +1,9 @@
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
 
+#include <algorithm>
+#include <thread>
+#include <utility>
+
 #include "physics/foundation/Report.h"
 #include "physics/foundation/threads/Thread.h"
 
@@ -9,6 +13,13 @@ namespace {
 PhThreadPollResult refuseWaitType() {
     PhFoundationReport(PhErrorCode::kInvalidParameter, "Invalid wait type passed to pollForWork()");
     return PhThreadPollResult::kNoWork;
+}
+
+/// Tells the processor that the thread waits, without giving it away as `yield` would.
+void relax() {
+#ifdef __x86_64__
+    __builtin_ia32_pause();
+#endif
 }
 
 }  // namespace
@@ -33,6 +44,8 @@ private:
 
 ApiDefaultScheduler::ApiDefaultScheduler(uint32_t workerCount, uint32_t backgroundWorkerCount) {
     backgroundTasks.open = true;
+    // One processor is for the stepping thread, and a worker that has to take turns with it only holds it up.
+    workerCount = std::min(workerCount, std::max(PhCountProcessors(), 1u) - 1);
     for (uint32_t i = 0; i < workerCount; ++i)
         workers.push_back(std::make_unique<ApiInternalThread>(*this, &ApiDefaultScheduler::pollForWork));
     for (uint32_t i = 0; i < backgroundWorkerCount; ++i)
@@ -41,6 +54,11 @@ ApiDefaultScheduler::ApiDefaultScheduler(uint32_t workerCount, uint32_t backgrou
 
 ApiDefaultScheduler::~ApiDefaultScheduler() {
     shutdown();
+}
+
+void ApiDefaultScheduler::addBackgroundTask(PhTask& task) {
+    add(backgroundTasks, task);
+    backgroundTasks.changed.notify_one();
 }
 
 PhThreadPollResult ApiDefaultScheduler::pollForWork(PhThreadWait wait) {
@@ -57,7 +75,13 @@ void ApiDefaultScheduler::beginStep() {
 }
 
 void ApiDefaultScheduler::endStep() {
+    constexpr std::chrono::microseconds kWorthWaking(500);
     waitTasksComplete();
+    {
+        // The next step will be much like this one.
+        const Lock lock = acquire();
+        stepTasks.wakesSleepers = std::exchange(stepTasks.work, {}) >= kWorthWaking;
+    }
     setOpen(stepTasks, false);
 }
 
@@ -77,36 +101,68 @@ bool ApiDefaultScheduler::isShutDown() {
     return quitting;
 }
 
+ApiDefaultScheduler::Lock ApiDefaultScheduler::acquire() {
+    constexpr int kTries = 1000;
+    Lock lock(mutex, std::try_to_lock);
+    for (int tries = 1; !lock; ++tries) {
+        relax();
+        // Its holder may have been interrupted.
+        if (tries % kTries == 0) std::this_thread::yield();
+        lock.try_lock();
+    }
+    return lock;
+}
+
+template <class Condition>
+bool ApiDefaultScheduler::lookOut(Lock& lock, Condition isMet) {
+    constexpr std::chrono::microseconds kPatience(200);
+    lock.unlock();
+    const Clock::time_point end = Clock::now() + kPatience;
+    while (!isMet() && Clock::now() < end) relax();
+    lock = acquire();
+    return isMet();
+}
+
 void ApiDefaultScheduler::add(Queue& queue, PhTask& task) {
-    const Lock lock(mutex);
+    const Lock lock = acquire();
     queue.tasks.push_back(&task);
-    queue.changed.notify_one();
+    ++queue.waiting;
 }
 
 void ApiDefaultScheduler::drain(Queue& queue) {
     // Also from a closed queue: whoever waits for a task must not wait for ever.
-    Lock lock(mutex);
-    while (!queue.empty() || queue.running != 0) {
-        if (queue.empty())
-            queue.idle.wait(lock);
-        else
+    Lock lock = acquire();
+    while (queue.waiting != 0 || queue.running != 0) {
+        if (queue.waiting != 0) {
             runNext(queue, lock);
+        } else if (!lookOut(lock, [&queue] { return queue.running == 0; })) {
+            queue.idle.wait(lock);
+        }
     }
 }
 
 void ApiDefaultScheduler::setOpen(Queue& queue, bool open) {
-    const Lock lock(mutex);
+    Lock lock = acquire();
     queue.open = open && !quitting;
-    queue.changed.notify_all();
+    // The workers sleep on from step to step, until there is work that is worth waking them for.
+    const bool concernsSleepers = quitting || (open ? queue.waiting != 0 : queue.stepSleepers != 0);
+    lock.unlock();
+    if (concernsSleepers) queue.changed.notify_all();
 }
 
 PhThreadPollResult ApiDefaultScheduler::poll(Queue& queue, PhThreadWait wait) {
-    Lock lock(mutex);
-    while (!queue.open || queue.empty()) {
+    Lock lock = acquire();
+    while (!queue.open || queue.waiting == 0) {
         if (wait == PhThreadWait::kNone) return PhThreadPollResult::kNoWork;
         if (quitting) return PhThreadPollResult::kShutdown;
         if (wait == PhThreadWait::kUntilStepEnds && !queue.open) return PhThreadPollResult::kStepEnded;
+        ++queue.watchers;
+        const bool isNews = queue.open && lookOut(lock, [&queue] { return queue.waiting != 0 || !queue.open; });
+        --queue.watchers;
+        if (isNews) continue;
+        queue.stepSleepers += wait == PhThreadWait::kUntilStepEnds;
         queue.changed.wait(lock);
+        queue.stepSleepers -= wait == PhThreadWait::kUntilStepEnds;
     }
     runNext(queue, lock);
     return PhThreadPollResult::kDidWork;
@@ -118,11 +174,15 @@ void ApiDefaultScheduler::runNext(Queue& queue, Lock& lock) {
         queue.tasks.erase(queue.tasks.begin(), queue.tasks.begin() + static_cast<ptrdiff_t>(queue.next));
         queue.next = 0;
     }
-
+    const bool needsMoreHands = --queue.waiting > queue.watchers && queue.wakesSleepers;
     ++queue.running;
     lock.unlock();
+    if (needsMoreHands) queue.changed.notify_one();
+    const Clock::time_point start = Clock::now();
     task.execute();
-    lock.lock();
+    const Clock::duration taken = Clock::now() - start;
+    lock = acquire();
+    queue.work += taken;
     if (--queue.running == 0) queue.idle.notify_all();
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -13,13 +15,17 @@ class ApiInternalThread;
 
 /// The scheduler of a scene that was given none. Its tasks run, oldest first, on its own worker threads, on threads
 /// that poll it, and on the thread that waits for them.
+///
+/// To wake a thread takes as long as to solve a stack of boxes. So the workers sleep through steps with little work,
+/// and within the others whoever runs out of tasks looks out for the next ones for a moment before it sleeps.
 class ApiDefaultScheduler final : public PhUserScheduler {
 public:
     ApiDefaultScheduler(uint32_t workerCount, uint32_t backgroundWorkerCount);
     ~ApiDefaultScheduler() override;
 
+    /// Wakes nobody. Whoever takes a task, as the one who waits for it does, may wake the next to take one.
     void addTask(PhTask& task) override { add(stepTasks, task); }
-    void addBackgroundTask(PhTask& task) override { add(backgroundTasks, task); }
+    void addBackgroundTask(PhTask& task) override;
     void waitTasksComplete() override { drain(stepTasks); }
     void waitBackgroundTasksComplete() { drain(backgroundTasks); }
 
@@ -37,23 +43,37 @@ public:
 
 private:
     using Lock = std::unique_lock<std::mutex>;
+    using Clock = std::chrono::steady_clock;
 
     struct Queue {
         PhArray<PhTask*, memoryTag::kTaskQueue> tasks;
         size_t next = 0;
-        uint32_t running = 0;
-        bool open = false;  ///< Whether pollers may take from it.
+        Clock::duration work{};     ///< What the tasks of this step have taken.
+        bool wakesSleepers = true;  ///< When there are more tasks than watchers.
+        uint32_t watchers = 0;      ///< Threads that look out for a task.
+        uint32_t stepSleepers = 0;  ///< Threads that sleep until there is a task or the step ends.
         std::condition_variable changed;
         std::condition_variable idle;
 
-        bool empty() const { return next == tasks.size(); }
+        // Changed under the lock, and read without it by those who look out.
+        std::atomic<size_t> waiting = 0;
+        std::atomic<uint32_t> running = 0;
+        std::atomic<bool> open = false;  ///< Whether pollers may take from it.
     };
+
+    /// Waits awake, as the lock is held only for moments.
+    Lock acquire();
+
+    /// Waits for a condition without the lock, but only as long as that is better than to sleep. Returns whether it is
+    /// met.
+    template <class Condition>
+    bool lookOut(Lock& lock, Condition isMet);
 
     void add(Queue& queue, PhTask& task);
     void drain(Queue& queue);
     void setOpen(Queue& queue, bool open);
     PhThreadPollResult poll(Queue& queue, PhThreadWait wait);
-    static void runNext(Queue& queue, Lock& lock);
+    void runNext(Queue& queue, Lock& lock);
 
     std::mutex mutex;
     Queue stepTasks;

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "physics/api/impl/threads/ApiDefaultScheduler.h"
+#include "physics/foundation/threads/Thread.h"
 #include "tests/physics/api/PhysicsTest.h"
 #include "tests/physics/support/RandomGeometry.h"
 
@@ -42,6 +43,34 @@ TEST_F(Threading, NoWayOfSteppingChangesABitOfTheResult) {
     EXPECT_EQ(simulateHeap(kSimulationThread, 0), expected);
     EXPECT_EQ(simulateHeap({kSimulationThread, kParallelStep, kNoStepMutex}, 3), expected);
     EXPECT_EQ(simulateHeap(kParallelStep, 2, true), expected);
+}
+
+TEST_F(Threading, WorkersThatShareALongStepChangeNoBitEither) {
+    const auto simulateCrowd = [this](uint32_t workers) {
+        SceneDescriptor desc = describeScene();
+        desc.flags = PhSceneFlag::kParallelStep;
+        desc.internalThreadCount = workers;
+        scene = sdk.createScene(desc);
+        std::vector<PhActor*> pushers;
+        for (int i = 0; i < 1600; ++i) {
+            const PhVec3 place(1.2f * (i % 20), 0.5f + i / 400, 1.2f * (i / 20 % 20));
+            // Where most bodies concern only themselves, these few also concern the scene.
+            if (i % 90 == 0) {
+                pushers.push_back(&addKinematic(place, kUnitBox));
+            } else {
+                addBody(place, kUnitBox, {.flags = i % 50 ? PhBodyFlags() : PhBodyFlag::kFrozenRotationY});
+            }
+        }
+        for (int step = 0; step < 60; ++step) {
+            for (PhActor* pusher : pushers) pusher->moveGlobalPosition(pusher->getGlobalPosition() + kAxisX * 0.02f);
+            run(1);
+        }
+        std::vector<PhMat34> poses;
+        for (const PhActor* actor : scene->getActors()) poses.push_back(actor->getGlobalPose());
+        sdk.releaseScene(*scene);
+        return poses;
+    };
+    EXPECT_EQ(simulateCrowd(3), simulateCrowd(0));
 }
 
 /// Runs each batch of tasks when it is waited for, last one first.
@@ -177,6 +206,36 @@ struct NumberedTask final : PhTask {
     int number;
     std::vector<int>& log;
 };
+
+/// Takes a while, and waits until all of its kind are running, but not for ever.
+struct MeetingTask final : PhTask {
+    explicit MeetingTask(std::atomic<int>& missing) : missing(missing) {}
+    void execute() override {
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (--missing; missing != 0 && std::chrono::steady_clock::now() < deadline;) std::this_thread::yield();
+        hasMetAll = missing == 0;
+    }
+
+    std::atomic<int>& missing;
+    bool hasMetAll = false;
+};
+
+TEST(DefaultScheduler, WakesItsWorkersForStepsThatAreLong) {
+    if (PhCountProcessors() < 3) GTEST_SKIP() << "needs a processor for each worker";
+    ApiDefaultScheduler scheduler(2, 0);
+    for (const int taskCount : {1, 3}) {
+        // By now nobody looks out for tasks any more.
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        std::atomic<int> missing = taskCount;
+        std::vector<MeetingTask> tasks(taskCount, MeetingTask(missing));
+        scheduler.beginStep();
+        for (MeetingTask& task : tasks) scheduler.addTask(task);
+        scheduler.waitTasksComplete();
+        EXPECT_TRUE(std::ranges::all_of(tasks, &MeetingTask::hasMetAll));
+        scheduler.endStep();
+    }
+}
 
 TEST(DefaultScheduler, HandsOutTasksInOrderAndOnlyDuringAStep) {
     using enum PhThreadPollResult;
