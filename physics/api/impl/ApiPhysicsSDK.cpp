@@ -29,9 +29,11 @@ DynHooks makeLowLevelHooks() {
 }
 
 template <class Mesh>
-std::unique_ptr<Mesh> loadMesh(const ApiPhysicsSDK& sdk, PhStream& stream) {
+std::unique_ptr<Mesh> loadMesh(const ApiPhysicsSDK& sdk, PhStream& stream, Operation operation) {
     auto mesh = std::make_unique<Mesh>(sdk);
-    return mesh->getCoreMesh().load(stream) ? std::move(mesh) : nullptr;
+    if (mesh->getCoreMesh().load(stream)) return mesh;
+    reportRefusal("PhysicsSDK", operation, "the stream holds no cooked mesh of this kind!");
+    return nullptr;
 }
 
 }  // namespace
@@ -136,7 +138,8 @@ PhScene* ApiPhysicsSDK::getScene(uint32_t index) {
 }
 
 PhTriangleMesh* ApiPhysicsSDK::createTriangleMesh(PhStream& stream) {
-    return triangleMeshes.create("createTriangleMesh", [&] { return loadMesh<ApiTriangleMesh>(*this, stream); });
+    return triangleMeshes.create("createTriangleMesh",
+                                 [&] { return loadMesh<ApiTriangleMesh>(*this, stream, "createTriangleMesh"); });
 }
 
 void ApiPhysicsSDK::releaseTriangleMesh(PhTriangleMesh& mesh) {
@@ -149,7 +152,8 @@ uint32_t ApiPhysicsSDK::getNbTriangleMeshes() const {
 }
 
 PhConvexMesh* ApiPhysicsSDK::createConvexMesh(PhStream& stream) {
-    return convexMeshes.create("createConvexMesh", [&] { return loadMesh<ApiConvexMesh>(*this, stream); });
+    return convexMeshes.create("createConvexMesh",
+                               [&] { return loadMesh<ApiConvexMesh>(*this, stream, "createConvexMesh"); });
 }
 
 void ApiPhysicsSDK::releaseConvexMesh(PhConvexMesh& mesh) {

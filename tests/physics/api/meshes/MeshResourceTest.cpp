@@ -86,12 +86,14 @@ TEST_F(MeshResources, AMeshWithThreeTrianglesOnAnEdgeKnowsNothingOfItsEdges) {
 TEST_F(MeshResources, BadInputMakesNothing) {
     MemoryStream ofTheOtherKind = cookConvex(icosahedron(1).vertices);
     MemoryStream cut(ofTheOtherKind.getBytes().first(100));
-    EXPECT_EQ(sdk.createTriangleMesh(ofTheOtherKind), nullptr);
-    EXPECT_EQ(sdk.createConvexMesh(cut), nullptr);
+    const char* const reason = ": the stream holds no cooked mesh of this kind!";
+    expectRefusals({{[&] { EXPECT_EQ(sdk.createTriangleMesh(ofTheOtherKind), nullptr); },
+                     std::string("PhysicsSDK::createTriangleMesh") + reason},
+                    {[&] { EXPECT_EQ(sdk.createConvexMesh(cut), nullptr); },
+                     std::string("PhysicsSDK::createConvexMesh") + reason}});
     EXPECT_EQ(sdk.getNbTriangleMeshes() + sdk.getNbConvexMeshes(), 0u);
     EXPECT_FALSE(PhConvexShapeDesc().isValid());
     EXPECT_FALSE(PhTriangleMeshShapeDesc().isValid());
-    log.take();
 }
 
 TEST_F(MeshResources, AreMadeDuringAStepOnlyWhenThatIsAllowed) {
