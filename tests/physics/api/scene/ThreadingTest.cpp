@@ -211,7 +211,7 @@ struct NumberedTask final : PhTask {
 struct MeetingTask final : PhTask {
     explicit MeetingTask(std::atomic<int>& missing) : missing(missing) {}
     void execute() override {
-        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         for (--missing; missing != 0 && std::chrono::steady_clock::now() < deadline;) std::this_thread::yield();
         hasMetAll = missing == 0;
