@@ -11,7 +11,7 @@ run: build ## Build the game and start it in a window.
 	@build/bundle/halvane
 
 build: ## Leave the game in build/bundle.
-	@test -e build/bundle/halvane || echo "The first build takes two minutes on 8 cores, packages included; later ones take seconds."
+	@test -e build/bundle/halvane || echo "The first build takes two and a half minutes on 8 cores, packages included; later ones take seconds."
 	@tools/install-packages.sh --game
 	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
 	@echo "Building the game."
