@@ -49,7 +49,7 @@ public class DirectorTests : StageTest
     {
         yield return FullGame(TPGameMode.Hard);
         int objects = CountObjects();
-        var bot = new Bot(moveThumb, fireThumb, careful: true);
+        var bot = new Bot(moveThumb, fireThumb, Bot.Skill.Practised);
         for (int frame = 1; frame <= 3 * 60 * 30; frame++)
         {
             TPGameState.lives = 3;
@@ -125,7 +125,7 @@ public class DirectorTests : StageTest
     public IEnumerator ACarelessPlayerRunsOutOfLivesBeforeTheBeaconFails()
     {
         yield return FullGame(TPGameMode.Easy);
-        var bot = new Bot(moveThumb, fireThumb, careful: false);
+        var bot = new Bot(moveThumb, fireThumb, Bot.Skill.Newcomer);
         for (; TPGameState.playing; bot.Play())
             yield return null;
         Check.Equal(0, TPGameState.lives);

@@ -5,7 +5,7 @@ using VexilEngine;
 /// The base of tests that play the real game, with its real levels, on a driven clock.
 public abstract class GameTest : ScriptTest
 {
-    protected const float FrameTime = 1f / 30;
+    public const float FrameTime = 1f / 30;
     /// A time scale for long waits in which nothing depends on the length of a frame.
     protected const float FastForward = 10;
 

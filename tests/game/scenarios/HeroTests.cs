@@ -72,9 +72,15 @@ public class HeroTests : StageTest
         yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,
                            "the pull");
         float pulled = waited;
-        yield return Until(() => TPGameState.lives < 3 || !TPStageProp.sheltering, 14, "the dome falls");
+        // Once it has fallen, the mite may strike in the same frame.
+        int livesInside = 0;
+        yield return Until(() =>
+        {
+            livesInside = TPStageProp.sheltering ? TPGameState.lives : livesInside;
+            return !TPStageProp.sheltering;
+        }, 14, "the dome falls");
         Check.Near(12, pulled + waited, 1);
-        Check.Equal(3, TPGameState.lives);
+        Check.Equal(3, livesInside, "lives");
         Check.False(TPPlayer.inShelter);
     }
 

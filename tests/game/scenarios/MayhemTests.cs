@@ -20,7 +20,7 @@ public class MayhemTests : StageTest
     public IEnumerator NothingGetsStuck()
     {
         yield return FullGame(TPGameMode.Hard);
-        var bot = new Bot(moveThumb, fireThumb, careful: false);
+        var bot = new Bot(moveThumb, fireThumb, Bot.Skill.Newcomer);
         for (int frame = 1; frame <= FramesPerGame; frame++)
         {
             TPGameState.lives = 3;

@@ -42,7 +42,7 @@ public class SoundTests : MenuTest
         TestHost.Listen();
         TPGameState.turrets[0].enabled = TPGameState.turrets[1].enabled = true;
         RaiseSpire(Ahead(90));
-        var bot = new Bot(moveThumb, fireThumb, careful: true);
+        var bot = new Bot(moveThumb, fireThumb, Bot.Skill.Practised);
         for (int frame = 1; frame * FrameTime < 30; frame++)
         {
             TPGameState.lives = TPGameState.MostLives;

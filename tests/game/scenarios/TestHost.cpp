@@ -12,7 +12,9 @@
 #include "base/text/PathNames.h"
 #include "engine/animation/Animation.h"
 #include "engine/audio/AudioManager.h"
+#include "engine/graphics/shader/Shader.h"
 #include "engine/input/PlayerPrefs.h"
+#include "engine/render/camera/Camera.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
@@ -35,10 +37,15 @@ std::string g_OpenedAddress;
 struct NoPixels {
     NoPixels() {
         const std::string_view suite = testing::UnitTest::GetInstance()->current_test_info()->test_suite_name();
-        if (suite != "Gallery" && !std::getenv("HALVANE_PICTURES")) setenv("LP_NO_RAST", "true", true);
+        if (suite == "Gallery" || std::getenv("HALVANE_PICTURES")) return;
+        setenv("LP_NO_RAST", "true", true);
+        setenv("LP_NUM_THREADS", "0", true);  // They would have nothing to do.
     }
 
-    ~NoPixels() { unsetenv("LP_NO_RAST"); }
+    ~NoPixels() {
+        unsetenv("LP_NO_RAST");
+        unsetenv("LP_NUM_THREADS");
+    }
 };
 
 class TestHost {
@@ -61,6 +68,7 @@ public:
         Bind<GoOffline>("GoOffline");
         Bind<IsPlaying>("IsPlaying");
         Bind<AllGameObjects>("AllGameObjects");
+        Bind<OnlyCull>("OnlyCull");
         Bind<Photograph>("Photograph");
     }
 
@@ -124,6 +132,11 @@ private:
     static MonoArray* AllGameObjects() {
         return CreateWrapperArray(Object::FindObjectsOfClass(ClassID::kGameObject),
                                   GetWrapperClass(ClassID::kGameObject));
+    }
+
+    static void OnlyCull(Camera& camera) {
+        auto* anyShader = static_cast<Shader*>(Object::FindObjectsOfClass(ClassID::kShader).at(0));
+        camera.SetReplacementShader(anyShader, "NoShaderHasThisTag");
     }
 
     static void Photograph(const std::string& name) {

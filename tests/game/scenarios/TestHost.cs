@@ -52,6 +52,10 @@ public static class TestHost
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern GameObject[] AllGameObjects();
 
+    /// From now on the camera draws nothing in the level, but objects still come into its view and leave it.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void OnlyCull(Camera camera);
+
     /// Saves the next frame as `name`.png if HALVANE_PICTURES names a folder.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void Photograph(string name);
