@@ -40,7 +40,7 @@ enum class PhParameter : uint32_t {
     kVisualizeShapeSpheres = 45,
     kVisualizeCCDTests = 50,
     kVisualizeCCDSkeletons = 51,
-    kShareForcesOverPairs = 68,        ///< Divides the forces on a supported body by its number of touching pairs.
+    kShareForcesOverPairs = 68,        ///< Has no effect: every body feels its whole weight.
     kFilterJointedPairs = 69,          ///< Bodies that a joint ties together do not collide, unless it says so.
     kTriggerTriggerReports = 70,       ///< Whether two triggers report each other.
     kContinuousCollisionEpsilon = 73,  ///< The gap that continuous collision leaves, in metres.

@@ -171,12 +171,9 @@ void Scene::processWakePairs() {
 
 void Scene::sendForces(const SubstepTime& time) {
     const auto sendTo = [&](const FwScene::Island& island) {
-        const std::span<FwActor* const> members = fwScene.getIslandActors(island);
-        const bool isSupported = std::ranges::any_of(
-            members, [](FwActor* actor) { return static_cast<Body*>(actor)->touchesStaticActor(); });
-        for (FwActor* actor : members) {
+        for (FwActor* actor : fwScene.getIslandActors(island)) {
             auto& body = static_cast<Body&>(*actor);
-            if (!body.isKinematic()) body.sendForces(time, isSupported);
+            if (!body.isKinematic()) body.sendForces(time);
         }
     };
     const auto sendToRange = [&](uint32_t first, uint32_t end) {

@@ -47,6 +47,8 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
+    // Not more than before: a longer step adds to the push of a weight, but not to that of a blow.
+    settings.impulseScale = settings.dt != 0 ? std::min(dt / settings.dt, 1.0f) : 0;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {

@@ -34,6 +34,7 @@ struct AnchorCandidates {
 }  // namespace
 
 void SimContactCallbackPatch::beginContacts() {
+    for (PersistentPatch& patch : patches) keepImpulses(patch);
     groups.clear();
     externalContacts.clear();
 }
@@ -75,6 +76,50 @@ void SimContactCallbackPatch::endContacts() {
             addRegion(std::exchange(regionStart, end), end);
         }
     }
+    for (const PersistentPatch& patch : patches) inheritImpulses(patch);
+}
+
+void SimContactCallbackPatch::keepImpulses(PersistentPatch& patch) const {
+    patch.load = 0;
+    patch.formerCount = 0;
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        for (const float impulse : groups[index].impulses) patch.load += impulse;
+    }
+    if (patch.groupCount != 1 || patch.load == 0) return;
+    const ContactGroup& group = groups[patch.firstGroup];
+    patch.formerCount = group.count;
+    patch.formerPoints = group.points;
+    for (int i = 0; i < group.count; ++i) patch.formerPoints[i][3] = group.impulses[i];
+}
+
+void SimContactCallbackPatch::inheritImpulses(const PersistentPatch& patch) {
+    if (patch.load == 0 || patch.groupCount == 0) return;
+    if (patch.groupCount == 1 && patch.formerCount != 0) {
+        ContactGroup& group = groups[patch.firstGroup];
+        for (int i = 0; i < patch.formerCount; ++i) {
+            const LowContactPoint& former = patch.formerPoints[i];
+            group.impulses[nearestPoint(group, toVec3(former), i)] += former[3];
+        }
+        return;
+    }
+    int pointCount = 0;
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        pointCount += groups[index].count;
+    }
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        std::fill_n(groups[index].impulses.begin(), groups[index].count, patch.load / static_cast<float>(pointCount));
+    }
+}
+
+int SimContactCallbackPatch::nearestPoint(const ContactGroup& group, const PhVec3& point, int guess) const {
+    const auto distanceTo = [&](int i) { return distanceSquared(toVec3(group.points[i]), point); };
+    // Often the points come in the same order as before.
+    if (guess < group.count && distanceTo(guess) < square(manager->settings.contactDistance)) return guess;
+    int nearest = 0;
+    for (int i = 1; i < group.count; ++i) {
+        if (distanceTo(i) < distanceTo(nearest)) nearest = i;
+    }
+    return nearest;
 }
 
 bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
@@ -156,11 +201,13 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.restitution = settings.restitution;
     run.bounceThreshold = bounceThreshold;
     run.slipped = &patch.slipped;
+    run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
 
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
+        row.startImpulses = std::bit_cast<Float4>(group.impulses);
         row.normal = group.normal;
         row.count = group.count;
         row.impulses = &group.impulses;
@@ -179,7 +226,22 @@ uint32_t SimContactCallbackPatch::getConstraintCount() const {
 }
 
 PhVec3 SimContactCallbackPatch::getImpulse(uint32_t contactId) const {
-    return {groups[contactId / kGroupSize].impulses[contactId % kGroupSize], 0, 0};
+    const uint32_t groupIndex = contactId / kGroupSize;
+    const ContactGroup& group = groups[groupIndex];
+    const float impulse = group.impulses[contactId % kGroupSize];
+    for (const PersistentPatch& patch : patches) {
+        float load = 0;
+        bool isOwner = false;
+        for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+            isOwner |= index == groupIndex;
+            for (const float one : groups[index].impulses) load += one;
+        }
+        if (!isOwner || load == 0) continue;
+        // Each point has the share of the patch's friction that it has in the load.
+        const PhVec3 friction = QuatFromXAxisTo(group.normal).inverseRotate(patch.friction * (impulse / load));
+        return {impulse, friction.y, friction.z};
+    }
+    return {impulse, 0, 0};
 }
 
 void SimContactCallbackPatch::describeContacts() {

@@ -48,6 +48,11 @@ private:
     struct PersistentPatch {
         std::array<LocalPair, 2> anchors{};
         LocalPair localNormal{};
+        /// Each with its impulse, if they were a single group.
+        std::array<LowContactPoint, kGroupSize> formerPoints{};
+        int formerCount = 0;  ///< 0 if there were more groups.
+        float load = 0;       ///< What all its former points applied.
+        PhVec3 friction{};    ///< What all anchors applied in the last step, in the world.
         PhVec3 worldNormal{};
         uint32_t firstGroup = kNoGroup;
         uint32_t groupCount = 0;
@@ -57,6 +62,11 @@ private:
     };
 
     void describeContacts() override;
+
+    /// Together they let the points that are generated anew start from what the former ones applied.
+    void keepImpulses(PersistentPatch& patch) const;
+    void inheritImpulses(const PersistentPatch& patch);
+    int nearestPoint(const ContactGroup& group, const PhVec3& point, int guess) const;
 
     /// Brings a patch of the last step up to date; false when it no longer describes how the bodies meet.
     bool revalidate(PersistentPatch& patch) const;

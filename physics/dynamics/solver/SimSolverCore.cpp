@@ -99,6 +99,7 @@ void SimSolverCore::forEachBlock(Visitor visit) {
 
 void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     buildBlocks();
+    forEachBlock([](auto& block) { block.start(); });
     for (uint32_t iteration = 1; iteration < mostIterations; ++iteration) {
         forEachBlock([iteration](auto& block) {
             if (iteration < block.iterationCount) block.solve(SimSolverPass::kEarly);

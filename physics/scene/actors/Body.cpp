@@ -247,12 +247,6 @@ void Body::onSkeletonsChanged() {
     for (const auto& shape : getShapes()) getScene().getBroadPhase().reregisterShape(*shape);
 }
 
-void Body::countTouch(bool began, bool withStaticActor) {
-    const int32_t change = began ? 1 : -1;
-    touchingPairCount += change;
-    if (withStaticActor) staticTouchCount += change;
-}
-
 void Body::onActivate() {
     sendAwakeState();
     getScene().wokenBodies.add(*this);
@@ -310,17 +304,11 @@ void Body::weighForces(float callTime) {
     pendingForces.smoothVelocityChange.angular += acceleration.angular * callTime;
 }
 
-void Body::sendForces(const SubstepTime& time, bool islandIsSupported) {
+void Body::sendForces(const SubstepTime& time) {
     const DynVelocity& change = pendingForces.smoothVelocityChange;
     const DynAcceleration& field = pendingForces.fieldAcceleration;
     PhVec3 linear = field.linear + change.linear * time.inverseCallTime;
     if (!bodyFlags.has(PhBodyFlag::kDisableGravity)) linear += getScene().getGravity();
-
-    // Lightening the bodies inside a pile lets the solver hold it up in fewer iterations.
-    if (sharesForces && islandIsSupported && touchingPairCount > 1 &&
-        sdkParameters.isOn(PhParameter::kShareForcesOverPairs)) {
-        linear /= static_cast<float>(touchingPairCount);
-    }
     sendAcceleration({linear, field.angular + change.angular * time.inverseCallTime});
     if (time.isLast) pendingForces = {};
 }
@@ -389,7 +377,12 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const bool usesEnergy = bodyFlags.has(PhBodyFlag::kEnergySleepTest);
     if (usesEnergy && wakeCounter < kDozeInterval) runEnergySleepTest(previousComPose, dt);
 
-    if (!usesEnergy && !isSlow()) {
+    // What is being parted from a body that it is deep in moves, although it has no velocity.
+    constexpr float kPartingFactor = 4;
+    const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
+    const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
+
+    if (!usesEnergy && (!isSlow() || isParting)) {
         wakeUp();
     } else if (wakeCounter > dt) {
         wakeCounter -= dt;

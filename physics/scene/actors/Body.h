@@ -166,13 +166,6 @@ public:
     void wakeUp(float counter = kWakeInterval);
     void wakeIfDynamic();
 
-    /// Exempts it from `PhParameter::kShareForcesOverPairs`, for good.
-    void keepWholeForces() { sharesForces = false; }
-
-    /// One of its shape pairs began or ceased to touch.
-    void countTouch(bool began, bool withStaticActor);
-    bool touchesStaticActor() const { return staticTouchCount != 0; }
-
 private:
     friend class Scene;
     friend class SweptMotion;
@@ -215,7 +208,7 @@ private:
     // One substep, in the order of the calls.
     void applyKinematicTarget(const SubstepTime& time);
     void sendPoseAndVelocity();
-    void sendForces(const SubstepTime& time, bool islandIsSupported);
+    void sendForces(const SubstepTime& time);
     void afterIntegration(const SubstepTime& time);
     /// Whether that concerns nothing but the body and its atom, so that any thread may do it.
     bool stepsAlone() const;
@@ -246,11 +239,8 @@ private:
     DynAcceleration sentAcceleration;
     PendingForces pendingForces;
     std::unique_ptr<SweptMotion> sweptMotion;
-    int32_t touchingPairCount = 0;
-    int32_t staticTouchCount = 0;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
-    bool sharesForces = true;
     bool sleepRequested = false;  ///< As the atom was last told.
     KinematicState kinematicState = KinematicState::kResting;
 

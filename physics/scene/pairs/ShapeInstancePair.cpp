@@ -108,8 +108,6 @@ void ShapeInstancePair::setTouching(bool on) {
 
     Body* body0 = getBody(0);
     Body* body1 = getBody(1);
-    if (body0 != nullptr) body0->countTouch(on, body1 == nullptr);
-    if (body1 != nullptr) body1->countTouch(on, body0 == nullptr);
     if (on) return;
 
     lostTouchStamp = getScene().getStepStamp();

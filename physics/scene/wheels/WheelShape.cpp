@@ -13,10 +13,7 @@ WheelShape::WheelShape(RbActor& owner, const CoreShapeDesc& desc, const WheelGeo
     : Shape(PhShapeType::kWheel, owner, desc),
       publicWheel(wheel.publicWheel),
       settings(*wheel.settings),
-      modifier(wheel.modifier) {
-    // Each wheel is a touching pair, and the suspensions must carry the vehicle's whole weight.
-    if (Body* vehicle = getBody()) vehicle->keepWholeForces();
-}
+      modifier(wheel.modifier) {}
 
 void WheelShape::setSettings(const PhWheelSettings& value) {
     const PhWheelSettings former = std::exchange(settings, value);

@@ -342,6 +342,7 @@ TEST_F(Sizes, EveryTriggerFiresAlike) {
             for (PhActor* visitor : visitors) scene->releaseActor(*visitor);
             scene->releaseActor(area);
         }
+        std::ranges::sort(fired);  // Those of one step come in any order.
         EXPECT_EQ(fired, events[0]);
     }
     EXPECT_GT(events[0].size(), 100u);

@@ -60,6 +60,9 @@ struct SimBlock : SimRowHeader {
     /// How many bytes follow a block of these runs.
     static size_t rowBytes(const Lanes<SimRun>&, uint32_t /*rowCount*/) { return 0; }
 
+    /// Applies the impulses that the rows begin with, if they have any.
+    void start() {}
+
     int runCount;  ///< The remaining lanes repeat the last run.
     uint32_t iterationCount;
     Lanes<SimRun> runs;

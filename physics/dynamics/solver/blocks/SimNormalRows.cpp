@@ -1,6 +1,21 @@
 #include "physics/dynamics/solver/blocks/SimNormalRows.h"
 
 namespace ph {
+namespace {
+
+/// How much of its last impulse a point starts with. All of it would make tall stacks swing.
+constexpr float kStartShare = 0.5f;
+
+/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
+/// speed at which bodies bounce and the depth at which they rest.
+Float4 limitOfPartingSpeed(const Lanes<SimPatch>& patches) {
+    constexpr float kBouncingShare = 0.5f;
+    constexpr float kDepthsPerSecond = 20;
+    return maximum(patches.gather(&SimPatch::bounceThreshold) * -kBouncingShare,
+                   patches.gather(&SimPatch::contactDistance) * kDepthsPerSecond);
+}
+
+}  // namespace
 
 [[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
                                            const SimBlockContext& context, const SimLaneMotion& motion) {
@@ -11,6 +26,8 @@ namespace ph {
     const Int4 counts = groups.gather(&SimPatchGroup::count);
     count = groups.largest(&SimPatchGroup::count);
     normal = groups.gather(&SimPatchGroup::normal);
+    const Float4 maxPartingSpeed = limitOfPartingSpeed(patches);
+    const auto startImpulses = groups.gatherEach(&SimPatchGroup::startImpulses);
     const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
 
@@ -31,12 +48,13 @@ namespace ph {
             point.coupling[earlier] = responseTo(points[earlier]) * point.effectiveMass;
         }
 
-        const Float4 bias = (separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt);
+        point.impulse = i < counts ? startImpulses[i] * (step.impulseScale * kStartShare) : Float4{};
+        const Float4 bias =
+            maximum((separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
         const SimBounce bounce(linearSpeed + point.arms.relativeVelocity(motion), restitution, bounceThreshold);
         point.goal = (bounce.happens ? bounce.speed : -bias) * point.effectiveMass;
         // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
         point.lastingGoal = (bounce.happens | (bias > 0)) ? point.goal : Float4{};
-        point.impulse = Float4{};
     }
 }
 

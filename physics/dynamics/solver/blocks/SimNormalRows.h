@@ -32,6 +32,12 @@ struct SimNormalRows {
     void build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups, const SimBlockContext& context,
                const SimLaneMotion& motion);
 
+    void start(SimLaneMotion& motion) const {
+        std::array<Float4, kMaxPoints> impulses{};
+        for (int i = 0; i < count; ++i) impulses[i] = points[i].impulse;
+        apply(impulses, motion);
+    }
+
     void solve(SimSolverPass pass, SimLaneMotion& motion) {
         const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
         std::array<Float4, kMaxPoints> changes{};
@@ -48,12 +54,17 @@ struct SimNormalRows {
             point.impulse += changes[i];
         }
 
+        apply(changes, motion);
+    }
+
+private:
+    void apply(const std::array<Float4, kMaxPoints>& impulses, SimLaneMotion& motion) const {
         Float4 total{};
 #pragma GCC unroll 4
         for (int i = 0; i < kMaxPoints; ++i) {
             if (i == count) break;
-            points[i].arms.applyImpulse(changes[i], motion);
-            total += changes[i];
+            points[i].arms.applyImpulse(impulses[i], motion);
+            total += impulses[i];
         }
         motion.v0.linear += normal * (total * motion.inverseMass0);
         motion.v1.linear -= normal * (total * motion.inverseMass1);

@@ -71,6 +71,12 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     }
 }
 
+[[gnu::flatten]] void SimPatchBlock::start() {
+    SimLaneMotion motion = load();
+    for (const SimNormalRows& rows : SimRowsOf(*this)) rows.start(motion);
+    store(motion);
+}
+
 inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& motion) {
     normalImpulse = Float4{};
     for (const SimNormalRows& rows : SimRowsOf(*this)) {
@@ -103,6 +109,12 @@ float SimPatchBlock::handOut(int lane) {
         const SimPatchGroup& group = SimRowsOf(patch)[index];
         const SimNormalRows& rows = SimRowsOf(*this)[index];
         for (int i = 0; i < group.count; ++i) (*group.impulses)[i] = rows.points[i].impulse[lane];
+    }
+    if (patch.friction) {
+        *patch.friction = {};
+        for (const FrictionRow& row : frictionRows()) {
+            *patch.friction += row.axis.linear0.get(lane) * row.impulse[lane];
+        }
     }
     return normalImpulse[lane];
 }

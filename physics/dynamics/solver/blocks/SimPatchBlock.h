@@ -21,6 +21,7 @@ struct SimPatchBlock : SimBlock {
     static size_t rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount);
 
     void build(const SimBlockContext& context);
+    void start();
     void solve(SimSolverPass pass);
     float handOut(int lane);
 

@@ -11,6 +11,7 @@ struct SimPatchGroup {
     static constexpr int kMaxPoints = 4;
 
     std::array<Float4, kMaxPoints> points;  ///< Each is a position, followed by the separation there.
+    Float4 startImpulses;                   ///< What the points applied in the last step.
     PhVec3 normal;
     int count;
     std::array<float, kMaxPoints>* impulses;  ///< Receives the results.
@@ -38,7 +39,8 @@ struct SimPatch : SimRun {
     float dynamicFriction;
     float restitution;
     float bounceThreshold;
-    bool* slipped;  ///< Set when an anchor slides.
+    bool* slipped;     ///< Set when an anchor slides.
+    PhVec3* friction;  ///< Receives the impulse of all friction, in the world; may be null.
 };
 
 }  // namespace ph

@@ -8,7 +8,8 @@ namespace ph {
 /// The values of the step that go into rows.
 struct SimStepSettings {
     float dt = 0;
-    float inverseDt = 0;  ///< 0 for a step of no length.
+    float inverseDt = 0;     ///< 0 for a step of no length.
+    float impulseScale = 0;  ///< Turns the impulses of the last step into those that its forces would give now.
     float bounceThreshold = -2;
     bool compliantSprings = false;
     bool drivesAtOwnAnchors = false;

@@ -106,18 +106,54 @@ TEST_F(Mechanics, CollisionsKeepMomentumAndAddNoEnergy) {
     EXPECT_LT(totals().second, 0.7f * energy);
 }
 
-TEST_F(Mechanics, APyramidStandsUnderItsFullWeightAndFallsAsleep) {
-    sdk.setParameter(PhParameter::kShareForcesOverPairs, 0);
+TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    const PhActor* top = nullptr;
-    for (int row = 0; row < 5; ++row) {
-        for (int column = 0; column < 5 - row; ++column)
-            top = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
+    const PhActor* wall = nullptr;
+    for (int row = 0; row < 20; ++row) {
+        for (int column = 0; column < 20 - row; ++column)
+            wall = &addBody({1.1f * column + 0.55f * row, 0.5f + row, 0}, kUnitBox, {.solverIterationCount = 8});
     }
-    run(300);
-    EXPECT_THAT(top->getGlobalPosition(), IsNear({2.2f, 4.25f, 0}, 0.1f));
-    EXPECT_TRUE(top->isSleeping());
-    EXPECT_EQ(scene->getIslandActorCount(*scene->getActors().back()), 15u);
+    const PhActor* tower = nullptr;
+    for (int row = 0; row < 8; ++row) tower = &addBody({0, 0.5f + row, 10}, kUnitBox);
+    run(400);
+    EXPECT_NEAR(wall->getGlobalPosition().y, 18.5f, 0.1f);
+    EXPECT_NEAR(tower->getGlobalPosition().y, 7.1f, 0.05f);
+    for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
+}
+
+TEST_F(Mechanics, EveryBodyFeelsItsWholeWeightHoweverManyShapesItTouches) {
+    const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -kPi / 6));
+    const PhBoxShapeDesc ramp({50, 0.5f, 5});
+    scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
+
+    std::array<PhBoxShapeDesc, 4> feet{kUnitBox, kUnitBox, kUnitBox, kUnitBox};
+    for (int i = 0; i < 4; ++i) feet[i].localPose.t = {i % 2 * 2.0f, 0, i / 2 * 2.0f};
+    const BodyDescriptor body{.mass = 1};
+    const PhActor& sledge = *scene->createActor({.globalPose = {slope, slope * PhVec3(-40, 0.96f, -1) + kAxisY * 100},
+                                                 .body = &body,
+                                                 .shapes = {&feet[0], &feet[1], &feet[2], &feet[3]}});
+    run(20);
+    const float start = sledge.getLinearVelocity().length();
+    run(50);
+    EXPECT_NEAR(sledge.getLinearVelocity().length() - start, kGravity / 2, 0.02f);
+}
+
+TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
+    scene->setGravity({});
+    RandomGeometry random;
+    for (int i = 0; i < 5; ++i) {
+        PhActor& box = addBody(random.vector(-0.7f, 0.7f) + kAxisY * 50, kUnitBox);
+        box.setGlobalOrientation(random.rotation());
+        addBody({0.7f * i, 90, 0}, kUnitBox);
+    }
+    for (int step = 0; step < 100; ++step) {
+        run(1);
+        for (const PhActor* actor : scene->getActors())
+            ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 2);
+    }
+    const auto& actors = scene->getActors();
+    EXPECT_GT(distance(actors[actors.size() - 1]->getGlobalPosition(), actors[actors.size() - 3]->getGlobalPosition()),
+              0.9f);
 }
 
 TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {

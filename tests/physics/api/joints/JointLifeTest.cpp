@@ -68,7 +68,7 @@ TEST_F(JointTest, JointedBodiesCollideOnlyIfAskedOrOnceTheJointIsGone) {
     PhActor& b = addBox({0.3f, 0, 0});
     const auto arePushedApart = [&] {
         for (PhActor* body : {&a, &b}) body->setGlobalPose({.t = kPivot + kAxisX * (body == &a ? -0.3f : 0.3f)});
-        run(2);
+        run(10);
         return offsetOf(b).x > 0.35f;
     };
     EXPECT_TRUE(arePushedApart());

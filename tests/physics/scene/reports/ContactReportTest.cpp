@@ -153,17 +153,24 @@ TEST(ContactReport, OnlyAHardLandingPassesTheThreshold) {
 }
 
 TEST(ContactReport, ASlidingLoadStaysAboveItsThresholdAndShowsItsFriction) {
-    CoreWorld world(
-        {.gravity = {0, -kGravity, 0}, .defaultMaterial = {.dynamicFriction = 0.25f}, .perPointFriction = true});
-    world.addGround();
-    PhActor& sledge = world.addBody({0, 0.45f, 0}, {kUnitBox});
-    sledge.body().setLinearVelocity({10, 0, 0});
-    sledge.body().setContactReportThreshold(kGravity * kDt / 2);
-    sledge.core->setContactReportFlags({kStartTouchAboveThreshold, kTouchAboveThreshold, kForces});
-    world.run(20);
-    EXPECT_THAT(world.contactEvents(), ElementsAre(kStartTouchAboveThreshold, kTouchAboveThreshold));
-    const PhContactPair& pair = world.contacts.back().pair;
-    EXPECT_NEAR(pair.frictionForceSum.x * (pair.actors[0] == &sledge ? 1 : -1), -0.25f * kGravity, 0.05f);
+    for (const bool perPointFriction : {true, false}) {
+        CoreWorld world({.gravity = {0, -kGravity, 0},
+                         .defaultMaterial = {.dynamicFriction = 0.25f},
+                         .perPointFriction = perPointFriction});
+        world.addGround();
+        PhActor& sledge = world.addBody({0, 0.45f, 0}, {kUnitBox});
+        sledge.body().setLinearVelocity({10, 0, 0});
+        sledge.body().setContactReportThreshold(kGravity * kDt / 2);
+        sledge.core->setContactReportFlags({kStartTouchAboveThreshold, kTouchAboveThreshold, kForces});
+        world.run(20);
+        EXPECT_THAT(world.contactEvents(), ElementsAre(kStartTouchAboveThreshold, kTouchAboveThreshold));
+        const float speed = sledge.body().getLinearVelocity().x;
+        world.run(1);
+        const float force = (sledge.body().getLinearVelocity().x - speed) / kDt;
+        const PhContactPair& pair = world.contacts.back().pair;
+        EXPECT_NEAR(pair.frictionForceSum.x * (pair.actors[0] == &sledge ? 1 : -1), force, 0.05f);
+        EXPECT_LT(force, -0.2f * kGravity);
+    }
 }
 
 TEST(ContactReport, NewFlagsDoNotInterruptTheTouchOfASleepingPair) {
