@@ -134,14 +134,13 @@ TEST_P(Contacts, AnOffCentreHitKeepsLinearAndAngularMomentum) {
 }
 
 TEST_P(Contacts, SlidingFrictionIsLimitedByTheNormalImpulse) {
-    // Each anchor of a patch may use the whole patch's normal impulse, and a box has two anchors.
-    for (const auto& [geometry, factor] : {std::pair{LowGeometry::sphere(0.5f), 1}, {kUnitBox, GetParam() ? 1 : 2}}) {
+    for (const LowGeometry& geometry : {LowGeometry::sphere(0.5f), kUnitBox}) {
         DynAtomDesc desc = LowWorld::falling({0, kRestHeight, 0}, {10, 0, 0});
         desc.inverseMass.inertia = {};
         const auto body = world.add(desc, geometry);
         pair(body, world.ground, {.staticFriction = 0.4f, .dynamicFriction = 0.2f});
         world.run(50);
-        EXPECT_NEAR(10 - body.velocity().x, factor * 0.2f * kGravity, 0.05f);
+        EXPECT_NEAR(10 - body.velocity().x, 0.2f * kGravity, 0.05f);
     }
 }
 

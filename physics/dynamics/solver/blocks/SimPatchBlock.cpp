@@ -1,5 +1,7 @@
 #include "physics/dynamics/solver/blocks/SimPatchBlock.h"
 
+#include <algorithm>
+
 namespace ph {
 namespace {
 
@@ -47,6 +49,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
     staticFriction = patches.gather(&SimPatch::staticFriction);
     dynamicFriction = patches.gather(&SimPatch::dynamicFriction);
+    anchorShare = patches.gather([](const SimPatch& patch) { return 1.0f / std::max(patch.anchorCount, 1u); });
     slipped = Int4{};
     anchorCount = mostAnchors(runs);
 
@@ -84,12 +87,18 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     }
     const Int4 isLoaded = normalImpulse != 0;
     const Float4 staticLimit = staticFriction * normalImpulse;
-    const Float4 dynamicLimit = dynamicFriction * normalImpulse;
-    for (FrictionRow& row : frictionRows()) {
+    const Float4 slidingLimit = dynamicFriction * normalImpulse * anchorShare;
+    const std::span<FrictionRow> rows = frictionRows();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        FrictionRow& row = rows[i];
         const Float4 bias = pass == SimSolverPass::kConclude ? Float4{} : row.biasVelocity;
         const Float4 wanted = row.impulse - (row.axis.relativeVelocity(motion) + bias) * row.axis.effectiveMass;
-        const Float4 limited = isLoaded ? SimLimitFriction(wanted, staticLimit, dynamicLimit) : row.impulse;
-        slipped |= isLoaded & (absolute(wanted) > staticLimit);
+        // The anchors have one load. While they hold, either may bear what the other leaves; then each bears its share.
+        const Float4 left = anchorCount == 2 ? staticLimit - absolute(rows[i ^ kRowsPerAnchor].impulse) : staticLimit;
+        const Int4 slides = isLoaded & (absolute(wanted) > left);
+        const Float4 sliding = SimLimitImpulse(wanted, -slidingLimit, slidingLimit);
+        const Float4 limited = slides ? sliding : isLoaded ? wanted : row.impulse;
+        slipped |= slides;
         row.axis.applyImpulse(limited - row.impulse, motion);
         row.impulse = limited;
     }

@@ -27,6 +27,7 @@ struct SimPatchBlock : SimBlock {
 
     Float4 staticFriction;
     Float4 dynamicFriction;
+    Float4 anchorShare;    ///< One by the number of anchors.
     Float4 normalImpulse;  ///< Of the whole patch, as friction last saw it.
     Int4 slipped;
     uint32_t anchorCount;

@@ -138,6 +138,27 @@ TEST_F(Mechanics, EveryBodyFeelsItsWholeWeightHoweverManyShapesItTouches) {
     EXPECT_NEAR(sledge.getLinearVelocity().length() - start, kGravity / 2, 0.02f);
 }
 
+TEST_F(Mechanics, FrictionIsTheLoadTimesItsCoefficient) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& crate = addBody({0, kRestHeight, 0}, kUnitBox);
+    PhActor& beam = addBody({0, kRestHeight, 20}, PhBoxShapeDesc({3, 0.5f, 0.5f}));
+    run(20);
+    for (PhActor* actor : {&crate, &beam}) actor->setLinearVelocity({10, 0, 0});
+    run(50);
+    for (PhActor* actor : {&crate, &beam}) EXPECT_NEAR(actor->getLinearVelocity().x, 10 - 0.5f * kGravity, 0.3f);
+
+    for (const auto& [tangent, slides] : {std::pair{0.45f, false}, {0.55f, true}}) {
+        const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -std::atan(tangent)));
+        const PhBoxShapeDesc ramp({50, 0.5f, 5});
+        const PhVec3 place{0, 100 * tangent, -50};
+        scene->createActor({.globalPose = {slope, place}, .shapes = {&ramp}});
+        PhActor& load = addBody(place + slope * kAxisY * (0.5f + kRestHeight), kUnitBox);
+        load.setGlobalOrientation(slope);
+        run(200);
+        EXPECT_EQ(load.getGlobalPosition().x > 1, slides) << tangent;
+    }
+}
+
 TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
     scene->setGravity({});
     RandomGeometry random;
