@@ -8,6 +8,7 @@
 #include "base/threads/CurrentThread.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
 namespace {
@@ -43,6 +44,8 @@ void KeepMainThreadAlive(MonoObject* exception) {
 
 void LogMonoException(MonoObject* exception, InstanceID context) {
     KeepMainThreadAlive(exception);
+    if (!IsExceptionWorthLogging()) return;
+
     MonoString* message = nullptr;
     MonoString* rawTrace = nullptr;
     MonoObject* failure = nullptr;

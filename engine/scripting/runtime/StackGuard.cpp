@@ -14,7 +14,10 @@ namespace {
 constexpr size_t kMaxStackBytes = 16 << 20;
 
 /// So many calls are refused before the whole recursion is ended.
-constexpr int kMaxRefusals = 100;
+constexpr int kMaxRefusals = 20;
+
+/// Each takes milliseconds, because the runtime walks the whole stack.
+constexpr int kMaxExceptionsAfterRefusal = 10;
 
 /// The stack grows down. Its last quarter is kept for the engine, whose walks of a hierarchy are recursive.
 struct StackLimit {
@@ -29,6 +32,7 @@ struct StackLimit {
 constinit thread_local StackLimit gLimit;
 constinit thread_local int gScriptCalls = 0;  ///< That are under way.
 constinit thread_local int gRefusals = 0;     ///< Since the outermost of them began.
+constinit thread_local int gExceptionsAfterRefusal = 0;
 
 StackLimit MeasureStack() {
     pthread_attr_t attributes;
@@ -60,7 +64,7 @@ StackLimit MeasureStack() {
 }
 
 [[gnu::cold]] void ForgetRefusals() {
-    gRefusals = 0;
+    gRefusals = gExceptionsAfterRefusal = 0;
     gLowestInternalCall = gLimit.GetLowestInternalCall();
 }
 
@@ -74,6 +78,10 @@ ScriptCallGuard::ScriptCallGuard(InstanceID context) {
 
 ScriptCallGuard::~ScriptCallGuard() {
     if (--gScriptCalls == 0 && gRefusals > 0) ForgetRefusals();
+}
+
+bool IsExceptionWorthLogging() {
+    return gRefusals == 0 || ++gExceptionsAfterRefusal <= kMaxExceptionsAfterRefusal;
 }
 
 }  // namespace vexil

@@ -11,7 +11,8 @@ namespace vexil {
 /// The runtime turns an overflow in managed code into an exception, but one in the engine ends the process. So a
 /// recursion that runs through the engine is cut off while there is still room, and that is logged with the `context`
 /// object. If it branches, each branch is cut off, and there may be more of them than time. So after a few refusals all
-/// internal calls throw until the outermost script call has returned.
+/// internal calls throw until the outermost script call has returned. Of the thousands of exceptions in which such a
+/// recursion may end, only the first few are logged.
 class ScriptCallGuard {
 public:
     explicit ScriptCallGuard(InstanceID context);
@@ -23,6 +24,9 @@ public:
 private:
     bool m_IsAllowed;
 };
+
+/// To be asked once for each exception that a script call ends in.
+bool IsExceptionWorthLogging();
 
 /// The lowest stack address from which scripts may call the engine; 0 on a thread that never entered a script from it.
 inline constinit thread_local uintptr_t gLowestInternalCall = 0;

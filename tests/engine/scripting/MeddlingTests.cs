@@ -196,3 +196,13 @@ public class Rabbit : MonoBehaviour
             ((GameObject)Instantiate(gameObject)).transform.parent = transform;
     }
 }
+
+/// <summary>Holds a copy of itself, and fails on the way back.</summary>
+public class Doll : MonoBehaviour
+{
+    private void OnEnable()
+    {
+        ((GameObject)Instantiate(gameObject)).transform.parent = transform;
+        throw new InvalidOperationException("no way to open this one");
+    }
+}

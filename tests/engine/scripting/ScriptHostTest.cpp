@@ -105,6 +105,10 @@ TEST(ScriptHost, AnEndlessRecursionEndsHoweverItBranches) {
     EXPECT_TRUE(engine.log.Contains("the stack is nearly full"));
     EXPECT_TRUE(engine.log.Contains("StackOverflowException"));
 
+    engine.AddScript("Doll");
+    EXPECT_TRUE(engine.log.Contains("no way to open this one"));
+    EXPECT_LT(engine.log.Count("no way to open this one"), 100) << "each takes long in a deep recursion";
+
     MonoBehaviour& next = engine.AddScript("Recorder");
     EXPECT_EQ(CallScript(next, "get_name"), "Recorder") << "the engine answers again";
 }
