@@ -84,7 +84,8 @@ void ChorusDSP::read(float* samples, uint32_t frames, int channels, ChannelMask 
 
     const auto length = static_cast<float>(ring.getLength());
     const auto place = [&](float swing) {
-        return Tap(ring, m_Position, length / 2 + m_Depth / 2 * (1 + swing) * length);
+        // A tap that overtook the input would jump back by the whole ring.
+        return Tap(ring, m_Position, std::min(length / 2 + m_Depth / 2 * (1 + swing) * length, length - 2));
     };
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
         m_Values.advance();

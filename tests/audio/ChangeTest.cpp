@@ -1,6 +1,9 @@
 #include <random>
 
 #include "audio/effects/BuiltinEffects.h"
+#include "audio/effects/ChorusDSP.h"
+#include "audio/effects/EchoDSP.h"
+#include "audio/effects/SFXReverbDSP.h"
 #include "tests/audio/ChimeTest.h"
 #include "tests/support/TestModule.h"
 
@@ -177,6 +180,55 @@ TEST_F(ChangeTest, OfAnEffect) {
     }
 }
 
+TEST_F(ChangeTest, IsNotRepeatedByAnEcho) {
+    tolerance = 2;
+    start(kModeSample);
+    std::unique_ptr<DSP> lowpass;
+    ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kLowpass, lowpass), kOk);
+    channel.addDSP(*lowpass);
+    channel.addDSP(*echo);
+    expectSmooth("seek", [&] { channel.setPosition(10150, kTimeFrames); });
+    expectSmooth("seek to the start", [&] { channel.setPosition(0, kTimeFrames); });
+    expectSmooth("the filter before it leaves", [&] { lowpass.reset(); });
+}
+
+TEST_F(ChangeTest, OfAnEffectThatHasYetToAnswer) {
+    using enum SFXReverbDSP::Parameter;
+    start(kModeSample);
+    std::unique_ptr<DSP> reverb;
+    ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kSFXReverb, reverb), kOk);
+    for (const auto& [index, value] : {std::pair{kDryLevel, -10000.0f}, {kRoom, 0}, {kReflections, 0}})
+        reverb->setParameter(index, value);
+    reverb->setParameter(kReflectionsDelay, 0.3f);
+    group->addDSP(*reverb);
+    mix(8000);
+    channel.stop();
+    EXPECT_LT(GetPeak(mix(1000)), 1e-4f);
+    reverb->setParameter(kReflectionsDelay, 0.1f);
+    const Signal& answer = mix(3000);
+    EXPECT_GT(GetPeak(answer), 0.05f);
+    EXPECT_LE(GetLargestStep(answer), 1.5f * kSteepness * GetPeak(answer));
+
+    // Silence came from the effect, not from the sound, which is in mid-wave.
+    start(kModeSample);
+    group->addDSP(*echo);
+    echo->setParameter(EchoDSP::kDry, 0);
+    mix(10050);
+    echo.reset();
+    EXPECT_LE(GetLargestStep(mix(1000)), 1.5f * kSteepness * 0.3f);
+}
+
+TEST_F(ChangeTest, OfAChorussTapsAtFullDepth) {
+    start(kModeSample);
+    std::unique_ptr<DSP> chorus;
+    ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kChorus, chorus), kOk);
+    chorus->setParameter(ChorusDSP::kDepth, 1);
+    group->addDSP(*chorus);
+    mix(10000);
+    // A tap that swings by 80 ms in 0.6 s also bends the pitch.
+    EXPECT_LE(GetLargestStep(mix(100000)), 2 * kSteepness * GetPeak(heard.left));
+}
+
 TEST_F(ChangeTest, OfASongsVolumeAtEveryPointOfABlock) {
     const vexil::TestModule song{
         .patterns = {{"C-4 01 10", "... .. 50"}}, .speed = 2, .bpm = 127, .sample = vexil::TestModule::MakeSineCycle()};
@@ -197,6 +249,10 @@ TEST_F(ChangeTest, OfTheRoom) {
         {"switched on", [&] { hall->setActive(true); }},
         {"pause in it", [&] { channel.setPaused(true); }},
         {"resume in it", [&] { channel.setPaused(false); }},
+        {"2D in it", [&] { channel.setMode(kMode2D); }},
+        {"3D in it", [&] { channel.setMode(kMode3D); }},
+        {"another parent", [&] { other->addGroup(*group); }},
+        {"the parent's end", [&] { other.reset(); }},
         {"another room", [&] { hall->setProperties(kPipe); }},
         {"out of it",
          [&] {

@@ -16,14 +16,13 @@ ChannelGroup::ChannelGroup(std::shared_ptr<Mixer> mixer, std::string name)
 
 ChannelGroup::~ChannelGroup() {
     const std::scoped_lock lock(*m_Mixer);
-    FadeOuts& fadeOuts = getParentsFadeOuts();
     // Without its effects the sum is another signal, which comes up as this one fades out.
-    const bool goesOnAsBefore = m_Parent && !m_Effects.isActive();
-    if (!goesOnAsBefore) fadeOuts.speakers.add(getLastOutput());
-    for (Voice& voice : m_Voices) goesOnAsBefore ? voice.scaleGains(m_Volume.get()) : voice.fallSilent();
-    for (ChannelGroup& child : m_Children) child.scaleVolume(goesOnAsBefore ? m_Volume.get() : 0);
-    if (goesOnAsBefore) fadeOuts.speakers.add(m_FadeOuts.speakers.getLevel() * m_Volume.get());
-    fadeOuts.reverb.add(m_FadeOuts.reverb.getLevel() * m_Volume.get());
+    const float volume = m_Parent && !m_Effects.isActive() ? m_Volume.get() : 0;
+    FadeOuts& fadeOuts = getParentsFadeOuts();
+    fadeOuts.speakers.add(volume != 0 ? m_FadeOuts.speakers.getLevel() * volume : getLastOutput());
+    fadeOuts.reverb.add(volume != 0 ? m_FadeOuts.reverb.getLevel() * volume : getLastReverbInput());
+    for (Voice& voice : m_Voices) voice.scaleGains(volume);
+    for (ChannelGroup& child : m_Children) child.scaleVolume(volume);
 
     m_Effects.clear();
     m_SiblingNode.RemoveFromList();
@@ -79,6 +78,7 @@ CHIME_RESULT ChannelGroup::addGroup(ChannelGroup& child) {
     }
     if (const SpeakerFrame last = child.getLastOutput(); child.m_Parent != this && last != SpeakerFrame{}) {
         child.getParentsFadeOuts().speakers.add(last);
+        child.getParentsFadeOuts().reverb.add(child.getLastReverbInput());
         child.scaleVolume(0);
     }
     child.m_Parent = this;
@@ -104,6 +104,13 @@ SpeakerFrame ChannelGroup::getLastInput() const {
     for (const Voice& voice : m_Voices) sum = sum + voice.getLastOutput();
     for (const ChannelGroup& child : m_Children) sum = sum + child.getLastOutput();
     return sum;
+}
+
+SpeakerFrame ChannelGroup::getLastReverbInput() const {
+    SpeakerFrame sum = m_FadeOuts.reverb.getLevel();
+    for (const Voice& voice : m_Voices) sum = sum + voice.getLastReverbInput();
+    for (const ChannelGroup& child : m_Children) sum = sum + child.getLastReverbInput();
+    return sum * m_Volume.get();
 }
 
 void ChannelGroup::mixInputs(MixTarget target, uint32_t frames) {

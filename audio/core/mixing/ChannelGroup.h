@@ -52,6 +52,7 @@ private:
     // Of the last frame, with what fades.
     SpeakerFrame getLastInput() const;
     SpeakerFrame getLastOutput() const { return isTransparent() ? getLastInput() : m_LastOutput; }
+    SpeakerFrame getLastReverbInput() const;
 
     std::shared_ptr<Mixer> m_Mixer;
     std::string m_Name;

@@ -12,6 +12,8 @@ namespace Chime {
 namespace {
 
 constexpr uint32_t kFadedFrames = 64;  ///< At a time.
+/// The longest that an effect can take before it answers, so that silence since then means that it is empty.
+constexpr uint32_t kSecondsInEffect = 10;
 
 }  // namespace
 
@@ -66,7 +68,7 @@ CHIME_RESULT DSP::setParameter(int index, float value) {
         lock.lock();
     }
     m_Effect->setParameter(index, value);
-    if (m_IsSilent) m_Effect->settle();
+    if (m_SilentFrames > uint64_t{kSecondsInEffect} * m_Mixer->getFormat().rate) m_Effect->settle();
     if (std::exchange(m_Effect->m_HasForgotten, false)) startAnew();
     m_Mixer->getUpdateRequests().push_back(m_RequestNode);
     return kOk;
@@ -83,9 +85,9 @@ CHIME_RESULT DSP::getParameter(int index, float& value, std::string* text) const
 void DSP::setBypass(bool bypass) {
     const std::scoped_lock lock(*m_Mixer);
     if (!bypass && m_Output.restsAt(0)) {
-        m_Effect->reset();
+        forget();
         m_Output = GainRamp(1);
-        join(m_IsSilent);
+        fadeIn();
     }
     m_Output.moveTo(!bypass);
     if (m_IsSilent) m_Output = GainRamp(!bypass);
@@ -98,20 +100,30 @@ void DSP::setChannelMask(ChannelMask mask) {
 
 void DSP::reset() {
     const std::scoped_lock lock(*m_Mixer);
-    m_Effect->reset();
+    forget();
     startAnew();
 }
 
-void DSP::join(bool isSilent) {
-    m_IsSilent = isSilent;
-    m_Input = GainRamp(isSilent);
+void DSP::forget() {
+    m_Effect->reset();
+    m_SilentFrames = kForever;
+}
+
+void DSP::join(const SpeakerFrame& lastFrame) {
+    m_Start = Splice(lastFrame);
+    m_IsSilent = lastFrame == SpeakerFrame{};
+    fadeIn();
+}
+
+void DSP::fadeIn() {
+    m_Input = GainRamp(m_IsSilent);
     m_Input.moveTo(1);
     m_PassesRest = true;
 }
 
 void DSP::startAnew() {
     if (m_Input.get() == 0) return;
-    join(m_IsSilent);
+    fadeIn();
     m_PassesRest = false;
     m_HasJumped = true;
 }
@@ -121,7 +133,8 @@ void DSP::remove() {
     m_GroupNode.RemoveFromList();
 }
 
-bool DSP::process(float* samples, uint32_t frames, int channels) {
+bool DSP::process(float* samples, uint32_t frames, int channels, bool isCut) {
+    m_Start.process(samples, frames, channels, isCut);
     const auto isSilent = [&] {
         const std::span lastFrame(samples + (frames - 1) * channels, channels);
         return std::ranges::all_of(lastFrame, [](float sample) { return std::abs(sample) < kInaudible; });
@@ -137,6 +150,7 @@ bool DSP::process(float* samples, uint32_t frames, int channels) {
     }
     if (done < frames && !m_Output.restsAt(0)) m_Effect->read(samples + done * channels, frames - done, channels, mask);
     m_IsSilent &= isSilent();
+    m_SilentFrames = m_IsSilent ? m_SilentFrames + frames : 0;
     return std::exchange(m_HasJumped, false);
 }
 

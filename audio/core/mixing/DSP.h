@@ -153,15 +153,19 @@ public:
 
     vexil::ListNode<DSP>& getGroupNode() { return m_GroupNode; }
     void update() { m_Effect->update(); }
-    /// For an effect that joins another signal, which is silent or not.
-    void join(bool isSilent);
-    /// True if its output may have jumped.
-    bool process(float* samples, uint32_t frames, int channels);
+    /// For an effect that joins another signal, whose last frame this was.
+    void join(const SpeakerFrame& lastFrame);
+    /// True if its output may have jumped. It must be told where the signal was cut, because an echo would repeat that.
+    bool process(float* samples, uint32_t frames, int channels, bool isCut = false);
 
 private:
+    static constexpr uint64_t kForever = INT64_MAX;
+
     bool hasParameter(int index) const { return index >= 0 && index < std::ssize(m_Description.parameters); }
     /// The effect has forgotten its signal, or hears another.
     void startAnew();
+    void forget();
+    void fadeIn();
     void fade(float* samples, uint32_t frames, int channels, ChannelMask mask);
 
     std::shared_ptr<Mixer> m_Mixer;
@@ -173,8 +177,10 @@ private:
     GainRamp m_Input{1};       ///< The part of the signal that the effect hears.
     bool m_PassesRest = true;  ///< Past the effect, as before it joined.
     GainRamp m_Output{1};      ///< Of the effect; 0 bypasses it.
+    Splice m_Start;            ///< Of the signal before the effect.
     bool m_IsSilent = true;
-    bool m_HasJumped = false;  ///< Since the last block.
+    uint64_t m_SilentFrames = kForever;  ///< Since anything went in or came out.
+    bool m_HasJumped = false;            ///< Since the last block.
 };
 
 }  // namespace Chime

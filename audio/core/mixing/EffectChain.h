@@ -14,18 +14,23 @@ public:
     /// Drops the effects, and forgets the signal.
     void clear();
 
+    bool isEmpty() const { return m_Effects.empty(); }
     /// Whether there is anything to do but remember.
     bool isActive() const { return !m_Effects.empty() || m_EffectCount != 0 || !m_Step.isOver(); }
-    /// Works in place on interleaved frames. Each block follows the one before.
-    void process(float* samples, uint32_t frames, int channels);
+    /// Works in place on interleaved frames. Each block follows the one before, unless the signal was cut.
+    void process(float* samples, uint32_t frames, int channels, bool isCut = false);
 
     /// What `process` gave last. Whoever has left out blocks says here what was heard instead.
     const SpeakerFrame& getLastFrame() const { return m_LastFrame; }
-    void setLastFrame(const SpeakerFrame& frame) { m_LastFrame = frame; }
+    void setLastFrame(const SpeakerFrame& frame) {
+        m_LastFrame = frame;
+        m_HadInput = frame != SpeakerFrame{};
+    }
 
 private:
     vexil::List<DSP> m_Effects;
-    int m_EffectCount = 0;  ///< As far as is known: an effect leaves without a word.
+    int m_EffectCount = 0;    ///< As far as is known: an effect leaves without a word.
+    bool m_HadInput = false;  ///< In the last frame.
     SpeakerFrame m_LastFrame{};
     FadeOut m_Step;
 };

@@ -83,6 +83,9 @@ private:
 /// Joins a signal that is cut and goes on elsewhere: the old place fades out while the new one comes up.
 class Splice {
 public:
+    Splice() = default;
+    explicit Splice(const SpeakerFrame& lastFrame) : m_LastFrame(lastFrame) {}
+
     /// Works in place on the next interleaved frames. `isCut` says that they do not follow on from the last.
     void process(float* samples, uint32_t frames, int channels, bool isCut) {
         if (isCut) {

@@ -56,6 +56,7 @@ void Voice::start(Sound& sound, uint64_t serial) {
     m_Serial = serial;
     m_IsFresh = true;
     m_IsHeld = false;
+    m_IsCut = false;
     settings = {};
     settings.frequency = sound.getDefaultFrequency();
     settings.isPaused = true;
@@ -68,16 +69,19 @@ void Voice::start(Sound& sound, uint64_t serial) {
     lowpass->setParameter(0, lowpass->getDescription().parameters[0].maximum);
 }
 
+SpeakerFrame Voice::getLastReverbInput() const {
+    SpeakerFrame sum{};
+    if (!is3D()) return sum;
+    for (int speaker = 0; speaker < kMaxSpeakers; ++speaker) sum[speaker % kMixChannels] += m_LastOutput[speaker];
+    return sum;
+}
+
 void Voice::fallSilent() {
-    const SpeakerFrame lastOutput = m_LastOutput;
-    scaleGains(0);
-    if (lastOutput == SpeakerFrame{}) return;
-    fadeOuts->speakers.add(lastOutput);
-    if (is3D()) {
-        SpeakerFrame reverb{};
-        for (int speaker = 0; speaker < kMaxSpeakers; ++speaker) reverb[speaker % kMixChannels] += lastOutput[speaker];
-        fadeOuts->reverb.add(reverb);
+    if (m_LastOutput != SpeakerFrame{}) {
+        fadeOuts->speakers.add(m_LastOutput);
+        fadeOuts->reverb.add(getLastReverbInput());
     }
+    scaleGains(0);
 }
 
 void Voice::scaleGains(float factor) {
@@ -96,13 +100,18 @@ void Voice::stop() {
     effects.clear();
 }
 
+void Voice::cut() {
+    m_AheadFrames = 0;
+    // Effects must not hear the jump, and ring on through it.
+    effects.isEmpty() ? fallSilent() : void(m_IsCut = true);
+}
+
 void Voice::jumpTo(uint32_t frame) {
-    fallSilent();
+    cut();
     // The beginning of a sound needs no help, wherever it comes from.
-    m_IsFresh = frame == 0;
+    m_IsFresh = frame == 0 && effects.isEmpty();
     m_Playhead.frame = frame;
     m_Playhead.isReturning = false;
-    m_AheadFrames = 0;
     m_Fraction = 0;
 }
 
@@ -207,10 +216,7 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     m_Playhead.isReversed = settings.frequency < 0;
-    if (m_Sound->hasLeftLoop(m_Playhead)) {
-        fallSilent();
-        m_AheadFrames = 0;
-    }
+    if (m_Sound->hasLeftLoop(m_Playhead)) cut();
 
     const Gains targetGains = getTargetGains(format);
     if (std::exchange(m_IsFresh, false)) {
@@ -229,7 +235,7 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
             std::min({frames - done, Scratch::kFrames, m_RampFrames > 0 ? m_RampFrames : UINT32_MAX});
         const bool goesOn = resample(count, step, scratch);
         float* input = scratch.resampled.data();
-        effects.process(input, count, channels);
+        effects.process(input, count, channels, std::exchange(m_IsCut, false));
 
         const Gains gains = getGainsAfter(count);
         addToSpeakers(input, count, gains, target.speakers + done * format.channels, format.channels, scratch);

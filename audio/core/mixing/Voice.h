@@ -85,6 +85,8 @@ public:
     float getAudibility() const;
     /// What it gave to the speakers in its last frame; 0 while it is silent.
     const SpeakerFrame& getLastOutput() const { return m_LastOutput; }
+    /// The same for the reverb.
+    SpeakerFrame getLastReverbInput() const;
 
     /// Scales what is heard now. The gain then moves back to where it should be.
     void scaleGains(float factor);
@@ -101,6 +103,9 @@ public:
     FadeOuts* fadeOuts = nullptr;  ///< Its group's, which take over when the voice is cut.
 
 private:
+    /// For a sound that does not go on where it was.
+    void cut();
+
     /// What each channel of the sound gives to a pair of speakers: left to left, left to right, right to left, right to
     /// right. A mono sound uses the first two.
     using PairGains = std::array<float, 4>;
@@ -132,6 +137,7 @@ private:
     uint32_t m_RampFrames = 0;  ///< Until the gains are at their target.
     bool m_IsFresh = true;      ///< Nothing of the sound has been heard or passed over.
     bool m_IsHeld = false;
+    bool m_IsCut = false;  ///< Before its effects, since the last block.
     SpeakerFrame m_LastOutput{};
 };
 
