@@ -186,9 +186,11 @@ TEST_F(ChangeTest, IsNotRepeatedByAnEcho) {
     std::unique_ptr<DSP> lowpass;
     ASSERT_EQ(system.createDSPByType(CHIME_DSP_TYPE::kLowpass, lowpass), kOk);
     channel.addDSP(*lowpass);
-    channel.addDSP(*echo);
-    expectSmooth("seek", [&] { channel.setPosition(10150, kTimeFrames); });
-    expectSmooth("seek to the start", [&] { channel.setPosition(0, kTimeFrames); });
+    const auto seek = [&] { channel.setPosition(10150, kTimeFrames); };
+    expectSmooth("an echo and a seek", [&] { channel.addDSP(*echo), seek(); });
+    expectSmooth("seek", seek);
+    expectSmooth("pause", [&] { channel.setPaused(true); });
+    expectSmooth("resume from the start", [&] { channel.setPosition(0, kTimeFrames), channel.setPaused(false); });
     expectSmooth("the filter before it leaves", [&] { lowpass.reset(); });
 }
 
@@ -210,12 +212,11 @@ TEST_F(ChangeTest, OfAnEffectThatHasYetToAnswer) {
     EXPECT_LE(GetLargestStep(answer), 1.5f * kSteepness * GetPeak(answer));
 
     // Silence came from the effect, not from the sound, which is in mid-wave.
+    tolerance = 1.7f;
     start(kModeSample);
     group->addDSP(*echo);
     echo->setParameter(EchoDSP::kDry, 0);
-    mix(10050);
-    echo.reset();
-    EXPECT_LE(GetLargestStep(mix(1000)), 1.5f * kSteepness * 0.3f);
+    expectSmooth("before the first echo", [&] { echo.reset(); });
 }
 
 TEST_F(ChangeTest, OfAChorussTapsAtFullDepth) {

@@ -359,8 +359,11 @@ TEST_F(EffectTest, ARegisteredEffectActsUntilItIsRemoved) {
     EXPECT_EQ(system.createDSPByType(type, effect), kMissingPlugin);
     system.registerDSP({.type = type, .create = Effect::create<Inverter>});
     use(type);
+    effect->setBypass(true);
     play(Signal(100, 0.25f), kModeLoop);
-    EXPECT_EQ(mix(10).back(), -0.25f);
+    EXPECT_EQ(mix(10).front(), 0.25f);
+    effect->setBypass(false);
+    EXPECT_EQ(mix(kFadeFrames + 1).back(), -0.25f);
     effect->remove();
     EXPECT_EQ(mix(kFadeFrames + 1).back(), 0.25f);
 }

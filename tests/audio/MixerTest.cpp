@@ -51,11 +51,17 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
 TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {
     const Signal tone = MakeSine(440, 5000);
     for (const CHIME_MODE mode : {kModeSample, kModeStream}) {
-        play(tone, mode | kModeLoop).setFrequency(61234);
+        const auto start = [&] {
+            const Channel channel = play(tone, mode | kModeLoop);
+            channel.setFrequency(61234);
+            mix(20);
+            channel.setPosition(100, kTimeFrames);
+        };
+        start();
         const Signal whole = mix(50000);
-        EXPECT_NEAR(GetFrequency(std::span(whole).first(3500)), 440 * 61234.0f / 44100, 1);
+        EXPECT_NEAR(GetFrequency(std::span(whole).subspan(kFadeFrames, 3000)), 440 * 61234.0f / 44100, 1);
 
-        play(tone, mode | kModeLoop).setFrequency(61234);
+        start();
         Signal pieces;
         for (uint32_t size = 1; pieces.size() < whole.size(); ++size)
             std::ranges::copy(mix(size), back_inserter(pieces));
