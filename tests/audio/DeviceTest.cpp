@@ -114,20 +114,21 @@ TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
 
 TEST_F(DeviceTest, AStreamMayBeReleasedByItsOwnCallback) {
     static std::unique_ptr<Sound> sound;
-    static std::atomic<int> calls;
-    calls = 0;
+    static std::atomic<bool> isPlaying;
+    isPlaying = false;
     ASSERT_EQ(system.init(4), kOk);
     CHIME_CREATESOUNDEXINFO info{.channels = 1, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcm16};
     info.pcmRead = [](Sound&, void*, uint32_t) {
-        // By then it is the feeder that calls.
-        if (++calls == 10) sound.reset();
+        // By now it is the feeder that calls.
+        if (isPlaying) sound.reset();
         return kOk;
     };
     ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
     Channel channel;
     ASSERT_EQ(system.playSound(*sound, false, channel), kOk);
+    isPlaying = true;
     while (channel.isPlaying()) std::this_thread::yield();
-    EXPECT_EQ(calls, 10);
+    EXPECT_EQ(sound, nullptr);
 }
 
 TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
