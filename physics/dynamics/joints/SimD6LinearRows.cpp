@@ -53,8 +53,7 @@ void SimD6LinearRows::addLocks() const {
     // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
     const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
     SimLock& lock = rows.lockAnchors(carryingArm, arm1);
-    const float negligible = kFloatEpsilon * (arm0.lengthSquared() + arm1.lengthSquared());
-    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > negligible) {
+    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > 0) {
         // A gap has opened along the load, so that one row takes nearly all of it.
         PhVec3 along = offset;
         const float gap = along.unitize();
