@@ -17,19 +17,6 @@ CHIME_DSP_PLUGIN_DESC HighpassDSP::getDescription() {
             .create = create<HighpassDSP>};
 }
 
-HighpassDSP::HighpassDSP(const MixFormat& format)
-    : m_Rate(static_cast<float>(format.rate)), m_MaxCutoff(m_Rate / 2 - 10) {}
-
-void HighpassDSP::setParameter(int index, float value) {
-    if (index == kCutoff) m_Target.cutoff = std::min(value, m_MaxCutoff);
-    if (index == kResonance) m_Target.resonance = value;
-}
-
-void HighpassDSP::settle() {
-    m_Current = m_Target;
-    tune();
-}
-
 void HighpassDSP::tune() {
     m_Tuning = {m_Current.cutoff / m_Rate, 1 / m_Current.resonance};
 }
@@ -37,10 +24,7 @@ void HighpassDSP::tune() {
 void HighpassDSP::read(float* samples, uint32_t frames, int channels, ChannelMask mask) {
     forEachChannel(~mask, channels, [&](int channel) { m_Filters[channel] = {}; });
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
-        if (m_Current != m_Target) {
-            m_Current.glideTowards(m_Target);
-            tune();
-        }
+        if (isGliding()) glide();
         const float offset = m_DenormalGuard.next();
         forEachChannel(mask, channels, [&](int channel) {
             const double signal = m_Filters[channel].process(samples[channel] + offset, m_Tuning).high;

@@ -1,7 +1,5 @@
 #include "audio/effects/LowpassDSP.h"
 
-#include <algorithm>
-
 namespace Chime {
 namespace {
 
@@ -23,19 +21,6 @@ CHIME_DSP_PLUGIN_DESC LowpassDSP::getDescription() {
             .create = create<LowpassDSP>};
 }
 
-LowpassDSP::LowpassDSP(const MixFormat& format)
-    : m_Rate(static_cast<float>(format.rate)), m_MaxCutoff(m_Rate / 2 - 10) {}
-
-void LowpassDSP::setParameter(int index, float value) {
-    if (index == kCutoff) m_Target.cutoff = std::min(value, m_MaxCutoff);
-    if (index == kResonance) m_Target.resonance = value;
-}
-
-void LowpassDSP::settle() {
-    m_Current = m_Target;
-    tune();
-}
-
 void LowpassDSP::tune() {
     for (int section = 0; section < kSectionCount; ++section)
         m_Tunings[section] = {m_Current.cutoff / m_Rate, kButterworthDamping[section] / m_Current.resonance};
@@ -45,8 +30,7 @@ void LowpassDSP::read(float* samples, uint32_t frames, int channels, ChannelMask
     forEachChannel(~mask, channels, [&](int channel) { m_Filters[channel] = {}; });
     for (uint32_t frame = 0; frame < frames; ++frame, samples += channels) {
         if (isGliding()) {
-            m_Current.glideTowards(m_Target);
-            tune();
+            glide();
         } else if (mask == 0 || m_Current.cutoff >= m_MaxCutoff) {
             return;
         }
