@@ -236,6 +236,9 @@ public:
     const PhDebugRenderable* getDebugRenderable() override;
 
 private:
+    template <class Callback>
+    void setCallback(const char* caller, Callback*& inCore, Callback*& inSettings, Callback* callback);
+
     enum class StepState { kIdle, kResultsPending, kDelivering, kDelivered };
 
     SceneDesc describeCoreScene();

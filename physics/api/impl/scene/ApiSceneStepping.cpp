@@ -238,11 +238,16 @@ PhUserNotify* ApiScene::getUserNotify() const {
     return settings.userNotify;
 }
 
+template <class Callback>
+void ApiScene::setCallback(const char* caller, Callback*& inCore, Callback*& inSettings, Callback* callback) {
+    const WriteLockGuard guard{writeMutex, caller};
+    if (!guard) return;
+    inCore = inSettings = callback;
+    getSceneManager().copyCallbacks();
+}
+
 void ApiScene::setUserContactModify(PhUserContactModify* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserContactModify"}) {
-        core->getCallbacks().contactModify = settings.userContactModify = callback;
-        getSceneManager().copyCallbacks();
-    }
+    setCallback("setUserContactModify", core->getCallbacks().contactModify, settings.userContactModify, callback);
 }
 
 PhUserContactModify* ApiScene::getUserContactModify() const {
@@ -250,10 +255,7 @@ PhUserContactModify* ApiScene::getUserContactModify() const {
 }
 
 void ApiScene::setUserTriggerReport(PhUserTriggerReport* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserTriggerReport"}) {
-        core->getCallbacks().triggerReport = settings.userTriggerReport = callback;
-        getSceneManager().copyCallbacks();
-    }
+    setCallback("setUserTriggerReport", core->getCallbacks().triggerReport, settings.userTriggerReport, callback);
 }
 
 PhUserTriggerReport* ApiScene::getUserTriggerReport() const {
@@ -261,10 +263,7 @@ PhUserTriggerReport* ApiScene::getUserTriggerReport() const {
 }
 
 void ApiScene::setUserContactReport(PhUserContactReport* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserContactReport"}) {
-        core->getCallbacks().contactReport = settings.userContactReport = callback;
-        getSceneManager().copyCallbacks();
-    }
+    setCallback("setUserContactReport", core->getCallbacks().contactReport, settings.userContactReport, callback);
 }
 
 PhUserContactReport* ApiScene::getUserContactReport() const {
@@ -272,10 +271,8 @@ PhUserContactReport* ApiScene::getUserContactReport() const {
 }
 
 void ApiScene::setUserActorPairFiltering(PhUserActorPairFiltering* callback) {
-    if (const WriteLockGuard guard{writeMutex, "setUserActorPairFiltering"}) {
-        core->getCallbacks().actorPairFiltering = settings.userActorPairFiltering = callback;
-        getSceneManager().copyCallbacks();
-    }
+    setCallback("setUserActorPairFiltering", core->getCallbacks().actorPairFiltering, settings.userActorPairFiltering,
+                callback);
 }
 
 PhUserActorPairFiltering* ApiScene::getUserActorPairFiltering() const {
