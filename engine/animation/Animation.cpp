@@ -305,6 +305,7 @@ void Animation::StartQueuedStates() {
 void Animation::SampleStates(const AnimationStates& justStopped) {
     Transform* root = FindComponent<Transform>();
     if (!root) return;
+    m_Blender.TakeBackAdditions(m_Bindings.GetBoundCurves());
     RefreshBindingsAndOrder(*root);
 
     for (const auto& state : justStopped) state->BeginFinalSample();

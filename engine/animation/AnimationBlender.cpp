@@ -22,6 +22,13 @@ const BasicCurve<T>& GetCurve(const CurveReference& reference) {
     return *std::get<const BasicCurve<T>*>(reference);
 }
 
+/// A transform's rotation, position or scale.
+PoseValue ReadPose(const BoundCurve& bound) {
+    const Transform& transform = bound.GetTransform();
+    if (bound.kind == Kind::kRotation) return transform.GetLocalRotation();
+    return bound.kind == Kind::kPosition ? transform.GetLocalPosition() : transform.GetLocalScale();
+}
+
 void AddOffset(const BoundCurve& bound, const CurveReference& reference, float time, float weight) {
     const Transform& transform = bound.GetTransform();
     if (bound.kind == Kind::kRotation) {
@@ -139,14 +146,29 @@ void AnimationBlender::BlendAll(const AnimationStates& states, std::span<const B
 }
 
 void AnimationBlender::BlendAdditive(const AnimationStates& states, std::span<const BoundCurve> boundCurves) {
-    for (const auto& state : states) {
-        if (!IsPlayingAs(AnimationBlendMode::kAdditive, *state)) continue;
-        const float weight = Clamp01(state->GetWeight());
-        for (size_t index = 0; index < boundCurves.size(); ++index) {
-            if (boundCurves[index].Takes<float>() || !HasCurve(*state, index)) continue;
-            AddOffset(boundCurves[index], state->GetCurveTable()[index], state->GetSampleTime(), weight);
+    const auto isAdditive = [](const auto& state) { return IsPlayingAs(AnimationBlendMode::kAdditive, *state); };
+    if (std::ranges::none_of(states, isAdditive)) return;
+
+    for (size_t index = 0; index < boundCurves.size(); ++index) {
+        const BoundCurve& bound = boundCurves[index];
+        if (bound.Takes<float>()) continue;
+        const PoseValue before = ReadPose(bound);
+        for (const auto& state : states) {
+            if (!isAdditive(state) || !HasCurve(*state, index)) continue;
+            AddOffset(bound, state->GetCurveTable()[index], state->GetSampleTime(), Clamp01(state->GetWeight()));
         }
+        if (const PoseValue after = ReadPose(bound); after != before) m_Additions.push_back({index, before, after});
     }
+}
+
+void AnimationBlender::TakeBackAdditions(std::span<const BoundCurve> boundCurves) {
+    for (const Addition& addition : m_Additions) {
+        if (addition.index >= boundCurves.size()) break;
+        const BoundCurve& bound = boundCurves[addition.index];
+        if (ReadPose(bound) != addition.after) continue;  // Something else has posed it since.
+        std::visit([&bound](const auto& value) { bound.Write(value); }, addition.before);
+    }
+    m_Additions.clear();
 }
 
 }  // namespace vexil

@@ -7,6 +7,8 @@ namespace vexil {
 
 class WrittenComponents;
 
+using PoseValue = std::variant<Vector3f, Quaternionf>;
+
 /// Mixes the curves of the playing states and writes the results to their properties.
 ///
 /// Each property is blended by itself, among the states that have a curve for it. The highest layer takes the weight
@@ -15,6 +17,10 @@ class AnimationBlender {
 public:
     /// `states` are sorted by descending layer and have their curve tables for `boundCurves`.
     void Blend(const AnimationStates& states, std::span<BoundCurve> boundCurves, WrittenComponents& written);
+
+    /// Before each blend and before the bound curves change: what additive states add must not add up where no other
+    /// state sets the pose.
+    void TakeBackAdditions(std::span<const BoundCurve> boundCurves);
 
     /// Must follow any change of the bound curves or of the set of states.
     void InvalidateBlendList() { m_BlendList.clear(); }
@@ -28,6 +34,13 @@ private:
         const CurveReference* curves;  ///< The state's table.
         float sampleTime;
         float weight;
+    };
+
+    /// What additive states have made of a property.
+    struct Addition {
+        size_t index;
+        PoseValue before;
+        PoseValue after;
     };
 
     /// False if too many states play to be listed.
@@ -49,6 +62,7 @@ private:
 
     std::vector<const AnimationState*> m_BlendList;  ///< The states for which the masks were built.
     std::vector<Share> m_Shares;                     ///< Kept only for its capacity.
+    std::vector<Addition> m_Additions;
 };
 
 }  // namespace vexil
