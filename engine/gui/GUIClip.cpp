@@ -84,7 +84,7 @@ Vector2f GUIClip::Clip(Vector2f point) const {
 }
 
 Vector2f GUIClip::Unclip(Vector2f point) const {
-    return m_Stack.empty() ? Vector2f{} : Transformed(m_Matrix, point) + m_Stack.back().GetOrigin();
+    return m_Stack.empty() ? Vector2f{} : Transformed(m_Matrix, point + m_Stack.back().GetOrigin());
 }
 
 Rectf GUIClip::Unclip(const Rectf& rect) const {

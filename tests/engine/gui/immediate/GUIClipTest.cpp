@@ -26,6 +26,7 @@ TEST_F(GUIClipTest, TheMouseFollowsTheInnermostRectangleAndTheMatrix) {
     clip.SetMatrix(pointer, kDrag, Matrix4x4f().SetScale({0.5f, 0.5f, 1}));
     EXPECT_EQ(pointer.position, (Vector2f{190, 80}));
     EXPECT_EQ(pointer.delta, (Vector2f{4, 6}));
+    EXPECT_EQ(clip.Unclip(pointer.position), (Vector2f{100, 50}));
     EXPECT_FALSE(clip.GetEnabled());
 }
 
