@@ -35,10 +35,12 @@ bool IsVisible(uint32_t character) {
 }  // namespace
 
 uint32_t ConvertCase(uint32_t character, FontCase conversion) {
+    constexpr uint32_t kLastAscii = 0x7F;
+    if (character > kLastAscii) return character;
     const auto byte = static_cast<char>(character);
     switch (conversion) {
-        case FontCase::kUpper: return static_cast<int8_t>(ToUpper(byte));
-        case FontCase::kLower: return static_cast<int8_t>(ToLower(byte));
+        case FontCase::kUpper: return ToUpper(byte);
+        case FontCase::kLower: return ToLower(byte);
         default: return character;
     }
 }
@@ -218,10 +220,14 @@ float Font::GetCharacterWidth(uint32_t character, FontOverride wanted) const {
 }
 
 float Font::GetPairKerning(char16_t previous, char16_t next) const {
-    const auto key = GetKerningKey({previous, next});
-    const auto entry = std::ranges::lower_bound(m_Data.kerningValues, key, {},
-                                                [](const auto& value) { return GetKerningKey(value.first); });
-    return entry != m_Data.kerningValues.end() && GetKerningKey(entry->first) == key ? entry->second : 0;
+    // The keys, by which the list is sorted, leave out half of each character.
+    const FontData::CharacterPair characters = {previous, next};
+    for (const auto& [pair, offset] :
+         std::ranges::equal_range(m_Data.kerningValues, GetKerningKey(characters), {},
+                                  [](const auto& value) { return GetKerningKey(value.first); })) {
+        if (pair == characters) return offset;
+    }
+    return 0;
 }
 
 float Font::GetLineSpacing(int size) const {

@@ -69,7 +69,16 @@ TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
     EXPECT_EQ(font.GetPairKerning(0xE9, 'a'), 1);
     EXPECT_EQ(font.GetPairKerning('A', 'V'), 3);
     EXPECT_EQ(font.GetPairKerning('A', 'U'), 0);
+    EXPECT_EQ(font.GetPairKerning(u'с', u'і'), 0) << "Cyrillic, with the low bytes of A and V";
     EXPECT_EQ(font.GetLineSpacing(6), 6);
+}
+
+TEST_F(FontTest, OnlyTheLettersOfAsciiChangeCase) {
+    for (const auto& [from, upper, lower] :
+         {std::tuple{U'a', U'A', U'a'}, {U'Z', U'Z', U'z'}, {U'é', U'é', U'é'}, {U'ы', U'ы', U'ы'}}) {
+        EXPECT_EQ(ConvertCase(from, FontCase::kUpper), upper);
+        EXPECT_EQ(ConvertCase(from, FontCase::kLower), lower);
+    }
 }
 
 TEST_F(FontTest, AnotherSizeIsReportedAndIgnored) {
