@@ -60,7 +60,8 @@ public:
     Quad StreakBackward(const Particle& particle) const {
         const Vector3f head = m_ToCamera.MultiplyPoint3(particle.position);
         const Vector3f tail = m_ToCamera.MultiplyPoint3(particle.position - GetStreak(particle));
-        const Vector3f across = Cross(head, head - tail);
+        const Vector3f sight = m_LimitPerDistance != 0 ? head : -Vector3f::kZAxis;
+        const Vector3f across = Cross(sight, head - tail);
         return Ribbon(head, tail, NormalizeSafe({across.x, across.y, 0}) * GetHalfSize(particle, tail.z));
     }
 

@@ -93,6 +93,7 @@ ParticleView ParticleRenderer::GetView(const Camera& camera, bool useWorldSpace)
     if (!useWorldSpace) {
         const Transform& transform = *FindComponent<Transform>();
         view.toCamera.MultiplyInPlace(transform.GetWorldTRMatrix());
+        view.cameraForward = transform.InverseTransformDirection(view.cameraForward);
         view.cameraVelocity = transform.InverseTransformDirection(view.cameraVelocity);
     }
     return view;

@@ -15,8 +15,8 @@ ColorRGBA32 GetColor(const LineParameters& line, float t) {
 }
 
 /// The unit vector across the line as the camera sees it; zero where the line has no direction on the screen.
-Vector3f GetSideways(const Vector3f& point, const Vector3f& direction) {
-    Vector3f side = Cross(point, direction);
+Vector3f GetSideways(const Vector3f& sight, const Vector3f& direction) {
+    Vector3f side = Cross(sight, direction);
     side.z = 0;
     const float length = Magnitude(side);
     return length > 0 ? side / length : Vector3f::kZero;
@@ -32,17 +32,19 @@ ColorRGBA32 Gradient::Evaluate(float t) const {
 }
 
 void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
-                    ColoredVertex* vertices) {
+                    ColoredVertex* vertices, bool orthographic) {
     Vector3f next = toCamera.MultiplyPoint3(points.front());
-    Vector3f direction;
+    Vector3f sideways = Vector3f::kZero;
     for (size_t i = 0; i < points.size(); ++i) {
         const Vector3f point = next;
         if (i + 1 < points.size()) {
             next = toCamera.MultiplyPoint3(points[i + 1]);
-            direction = point - next;
+            // The last point, and one that the next one repeats, are as wide as the segment before them.
+            const Vector3f side = GetSideways(orthographic ? -Vector3f::kZAxis : point, point - next);
+            if (side != Vector3f::kZero) sideways = side;
         }
         const float t = static_cast<float>(i) / static_cast<float>(points.size() - 1);
-        const Vector3f offset = GetSideways(point, direction) * (Lerp(line.startWidth, line.endWidth, t) / 2);
+        const Vector3f offset = sideways * (Lerp(line.startWidth, line.endWidth, t) / 2);
         const ColorRGBA32 color = GetColor(line, t);
         *vertices++ = {point - offset, color, {t, 1}};
         *vertices++ = {point + offset, color, {t, 0}};
@@ -57,8 +59,9 @@ void DrawLineStrip(const LineParameters& line, const Matrix4x4f& toWorld, std::s
     DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
     const DynamicVBO::Chunk chunk =
         buffer.GetChunk(ColoredVertex::kChannels, vertexCount, 0, ChunkMode::kTriangleStrip);
-    const Matrix4x4f toCamera = GetRenderManager().GetCurrentCamera()->GetWorldToCameraMatrix() * toWorld;
-    BuildLineStrip(line, toCamera, points, chunk.GetVertices<ColoredVertex>());
+    const Camera& camera = *GetRenderManager().GetCurrentCamera();
+    BuildLineStrip(line, camera.GetWorldToCameraMatrix() * toWorld, points, chunk.GetVertices<ColoredVertex>(),
+                   camera.GetSettings().orthographic);
     buffer.ReleaseChunk(vertexCount);
 
     const CameraSpaceScope cameraSpace;

@@ -34,7 +34,7 @@ struct LineParameters {
 /// Writes a triangle strip that follows at least two points and faces the camera: two camera-space vertices for each
 /// point, with u running along the line.
 void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
-                    ColoredVertex* vertices);
+                    ColoredVertex* vertices, bool orthographic = false);
 
 /// Builds and draws the strip for the current camera. `toWorld` takes the points to world space.
 void DrawLineStrip(const LineParameters& line, const Matrix4x4f& toWorld, std::span<const Vector3f> points,

@@ -40,6 +40,8 @@ TEST(ParticleQuads, EachModeHasItsShape) {
     }
     for (const ParticleRenderMode mode : {kStretchForward, kStretchBackward}) {
         EXPECT_TRUE(IsFinite(BuildQuad({{0, 0, 10}, {}, 2}, {mode})[0].position));
+        const auto quad = BuildQuad({{0, 40, 10}, {1, 0, 80}, 2}, {mode});
+        EXPECT_NEAR(std::abs(quad[0].position.y - quad[3].position.y), 2, 1e-5f) << "a streak away from the camera";
     }
 }
 
@@ -93,6 +95,18 @@ TEST_F(ParticleDrawing, AParticleShowsUntilAllOfItIsOutOfSight) {
         emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, size, kRed)});
         engine.RunFrames();
         EXPECT_EQ(Pixel(62, 32), kRed) << size;
+    }
+}
+
+TEST_F(ParticleDrawing, AnUprightParticleFacesTheCameraHoweverItsEmitterIsTurned) {
+    renderer.GetLook().mode = kVertical;
+    emitter.GetSettings().useWorldSpace = false;
+    emitter.WriteParticles(std::array{MakeParticle({}, 1, kRed)});
+    for (const float angle : {0.0f, 90.0f, 200.0f}) {
+        emitter.FindComponent<Transform>()->SetLocalTRS({0, 0, 5}, AngleAxis(Deg2Rad(angle), Vector3f::kYAxis),
+                                                        Vector3f::kOne);
+        engine.RunFrames();
+        EXPECT_NEAR(std::ranges::count(ReadTarget(), kRed), 11 * 11, 25) << angle;
     }
 }
 

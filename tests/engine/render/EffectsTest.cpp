@@ -46,6 +46,18 @@ TEST(LineStrip, FacesTheCameraAndSurvivesPointsThatCoincide) {
     EXPECT_EQ(strip[0].position, Vector3f::kOne);
 }
 
+TEST(LineStrip, IsAsWideAsAskedAtRepeatedPointsAndInAnOrthographicView) {
+    std::array<ColoredVertex, 8> strip;
+    const auto across = [&](int point) { return strip[2 * point].position - strip[2 * point + 1].position; };
+    BuildLineStrip({}, {}, std::array<Vector3f, 4>{{{-1, 0, -5}, {0, 0, -5}, {0, 0, -5}, {1, 0, -5}}}, strip.data());
+    for (int point = 0; point < 4; ++point) EXPECT_EQ(across(point), across(0)) << point;
+    EXPECT_EQ(Magnitude(across(0)), 1);
+
+    // Seen from the side, a line that climbs towards the camera is as wide as any other.
+    BuildLineStrip({}, {}, std::array<Vector3f, 2>{{{0, 40, -90}, {1, 40, -10}}}, strip.data(), true);
+    EXPECT_EQ(std::abs(across(0).y), 1);
+}
+
 TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
     line.SetParameters({1, 1, kRed, kBlue});
