@@ -26,6 +26,9 @@ namespace VexilEngine
             if (current.type == EventType.Used)
                 return -1;
 
+            // All windows share a list, and none may come upon the controls of another.
+            if (WindowRecord.currentWindow != null)
+                hint += WindowRecord.currentWindow.hint;
             int id = CalculateNextFromHintList(m_NativePtr, hint);
             GUIUtility.TakePendingName(id);
             if (current.rawType == EventType.KeyDown && GUI.enabled)

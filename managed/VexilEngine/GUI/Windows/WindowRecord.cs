@@ -3,6 +3,8 @@ namespace VexilEngine
     /// <summary>A declared window, with the GUI state of its declaration for when it runs.</summary>
     internal sealed class WindowRecord
     {
+        private const int HintDistance = 486187739;
+
         public readonly int id;
         public readonly GUIContent title = new GUIContent();
         public GUIStyle style;
@@ -21,7 +23,9 @@ namespace VexilEngine
         /// <summary>The declared size is imposed on the layout.</summary>
         public bool forceRect;
 
-        private readonly int hint;
+        /// <summary>Sets the hints of the window's controls far apart from those of any other.</summary>
+        public readonly int hint;
+
         private GUISkin skin;
         private Color color;
         private Color backgroundColor;
@@ -32,7 +36,7 @@ namespace VexilEngine
         {
             this.id = id;
             this.depth = depth;
-            hint = ("Window" + id).GetHashCode();
+            hint = id * HintDistance;
         }
 
         /// <summary>The window whose function is running, or null.</summary>
@@ -64,8 +68,6 @@ namespace VexilEngine
         public void Do(IDList idList)
         {
             GUIUtility.SelectIDList(idList, id, isWindow: true, resetFocusList: Event.current.type == EventType.Layout);
-            // All windows share the list; the hint skips to where this window's IDs begin.
-            GUIUtility.GetControlID(hint, FocusType.Passive);
             currentWindow = this;
             GUIClip.Push(rect);
             GUIStyle.showKeyboardFocus = GUI.focusedWindow == id;

@@ -230,6 +230,25 @@ public class ControlTests : GUITest
         CheckNotes("A");
     }
 
+    public IEnumerator AFieldThatAppearsInOneWindowSharesNothingWithAnother()
+    {
+        string[] texts = { "a", "b" };
+        bool shown = false;
+        yield return Draw(() =>
+        {
+            for (int i = 0; i < 2; i++)
+                GUI.Window(i, new Rect(200 * i, 0, 100, 100), id =>
+                {
+                    if (id == 1 || shown)
+                        texts[id] = GUI.TextField(new Rect(0, 50, 100, 20), texts[id]);
+                }, "Window");
+        });
+        yield return Show(() => shown = true);
+        yield return Tap(50, 60);
+        yield return Show(() => GUIDriver.Type("c"));
+        Check.Equal("ac b", string.Join(" ", texts));
+    }
+
     public IEnumerator AScriptReordersWindowsAndChoosesWhichOneGetsTheKeys()
     {
         Action request = GUI.UnfocusWindow;

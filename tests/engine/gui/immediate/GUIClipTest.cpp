@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "engine/gui/GUIClip.h"
 #include "engine/gui/IDList.h"
@@ -51,7 +51,7 @@ TEST_F(GUIClipTest, MisuseIsReportedAndChangesNothing) {
         log.Contains("You are pushing more GUIClips than you are popping. Make sure they are balanced (type:3)"));
 }
 
-TEST(IDList, TheSameHintsGetTheSameIDsEvenWhenOneDropsOut) {
+TEST(IDList, TheSameHintsGetTheSameIDsEvenWhenOthersComeAndGo) {
     IDList list;
     const auto pass = [&](std::vector<int32_t> hints) {
         list.ResetIdx();
@@ -62,6 +62,7 @@ TEST(IDList, TheSameHintsGetTheSameIDsEvenWhenOneDropsOut) {
     EXPECT_EQ(ids, (std::vector{ids[0], ids[0] + 1, ids[0] + 2}));
     EXPECT_EQ(pass({'A', 'B', 'A'}), ids);
     EXPECT_EQ(pass({'B', 'A'}), (std::vector{ids[1], ids[2]}));
+    EXPECT_THAT(pass({'A', 'C', 'B', 'A'}), testing::ElementsAre(ids[0], testing::_, ids[1], ids[2]));
 
     list.ResetIdx();
     list.SkipToControlID(ids[2]);
