@@ -77,14 +77,13 @@ namespace VexilEngine
         {
             if (GUIUtility.keyboardControl != editor.controlId)
                 GUIUtility.keyboardControl = editor.controlId;
-            editor.keyboardOnScreen = iPhoneKeyboard.Open(
-                editor.content.text, iPhoneKeyboardType.Default, true, editor.multiline, editor.isPassword);
+            editor.OpenKeyboard();
             CaptureMouse(editor.controlId);
         }
 
         private static bool ReadKeyboard(TextEditor editor, GUIContent content, int maxLength)
         {
-            if (editor.keyboardOnScreen == null)
+            if (!editor.FollowKeyboard())
                 return false;
 
             content.text = Truncate(editor.keyboardOnScreen.text, maxLength);

@@ -38,6 +38,11 @@ namespace VexilEngine
         private int backupCursorIndex;
         private int backupSelectIndex;
 
+        // The field's text and the keyboard's, as the last repaint saw them.
+        private string lastText;
+        private string lastTyped;
+        private bool wasTyping;
+
         // Where a dragged selection would be dropped.
         private int dropIndex = NoDrop;
 
@@ -57,6 +62,37 @@ namespace VexilEngine
         private int LowerEnd => Mathf.Min(cursorIndex, selectIndex);
 
         private int UpperEnd => Mathf.Max(cursorIndex, selectIndex);
+
+        internal void OpenKeyboard()
+        {
+            keyboardOnScreen = iPhoneKeyboard.Open(Text, iPhoneKeyboardType.Default, true, multiline, isPassword);
+            lastText = lastTyped = Text;
+            wasTyping = false;
+        }
+
+        /// <summary>
+        /// Whether the field is to show the keyboard's text. When the script has put another text in the field, and not
+        /// in answer to what was typed, the keyboard goes on from that instead.
+        /// </summary>
+        internal bool FollowKeyboard()
+        {
+            if (keyboardOnScreen == null)
+                return false;
+
+            if (Text != lastText && Text != lastTyped && !wasTyping)
+            {
+                if (keyboardOnScreen.done)
+                    keyboardOnScreen = null;
+                else
+                    OpenKeyboard();
+                return false;
+            }
+            string typed = keyboardOnScreen.text;
+            wasTyping = typed != lastTyped;
+            lastTyped = typed;
+            lastText = Text;
+            return true;
+        }
 
         public virtual void OnFocus()
         {

@@ -195,6 +195,27 @@ public class ControlTests : GUITest
         Check.Equal(0, GUIUtility.keyboardControl);
     }
 
+    public IEnumerator AFieldThatIsGivenAnotherTextWhileItIsEditedGoesOnFromThat()
+    {
+        string[] texts = { "name", "mail" };
+        int page = 0;
+        yield return Draw(() =>
+        {
+            page = GUI.Toolbar(new Rect(0, 0, 100, 20), page, new[] { "1", "2" });
+            texts[page] = GUI.TextField(new Rect(0, 30, 100, 20), texts[page]).ToUpper();
+        });
+        yield return Tap(50, 40);
+        yield return Show(() => GUIDriver.Type("x"));
+        yield return Tap(75, 10);
+        Check.Equal("NAMEX MAIL", string.Join(" ", texts));
+        yield return Show(() => GUIDriver.Type("y"));
+        yield return Frame();
+        yield return Show(() => texts[1] = "");
+        yield return Show(() => GUIDriver.Type("z"));
+        yield return Show(GUIDriver.PressReturn);
+        Check.Equal("NAMEX Z", string.Join(" ", texts));
+    }
+
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
