@@ -204,6 +204,9 @@ void AudioManager::FixedUpdate() {
 }
 
 void AudioManager::SetPause(PlayerState state) {
+    // Sounds that are to follow one another must stop at the same moment.
+    const std::unique_lock lock =
+        state == PlayerState::kPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();
     // Both walks move the source that they are at to another list.
     List<AudioSource>& sources = state == PlayerState::kPaused ? m_PlayingSources : m_PausedSources;
     for (auto next = sources.begin(); next != sources.end();) {

@@ -133,7 +133,7 @@ void AudioSource::ForEachChannel(Action action) {
 
 void AudioSource::Adopt(const Channel& channel, float frequency, float volumeScale) {
     AssignChannelGroups();
-    const std::unique_lock lock = GetAudioManager().GetSystem().lockDSP();
+    std::unique_lock lock = GetAudioManager().GetSystem().lockDSP();
     channel.setUserData(reinterpret_cast<uintptr_t>(this));
     channel.set3DConeSettings(m_Settings.cone);
     channel.setPriority(m_Settings.priority);
@@ -145,6 +145,8 @@ void AudioSource::Adopt(const Channel& channel, float frequency, float volumeSca
     channel.setMute(m_Settings.mute);
     if (Chime::ChannelGroup* group = (m_Settings.bypassEffects ? m_DryGroup : m_WetGroup).get())
         channel.setChannelGroup(*group);
+    lock = {};
+    Place(channel);
 }
 
 void AudioSource::Play(uint64_t delay) {
@@ -154,28 +156,24 @@ void AudioSource::Play(uint64_t delay) {
 
     if (m_Paused && m_Channel.isPlaying()) {
         ApplyParameters();
-        m_Channel.setPaused(false);
-        m_Paused = false;
-        GetAudioManager().AddSource(m_PlayingNode);
-        return;
+    } else {
+        BeginFollowing();
+        if (m_Channel) Stop();
+        m_Channel = clip->CreateChannel();
+        if (!m_Channel) return;
+        Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
+        SetPitch(m_Settings.pitch);
+        SetLoop(m_Settings.loop);
+        m_ScheduledDelay = delay;
     }
-
-    if (m_Channel) Stop();
-    m_Channel = clip->CreateChannel();
-    if (!m_Channel) return;
-    Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
-    SetPitch(m_Settings.pitch);
-    SetLoop(m_Settings.loop);
-    Update3D();
-
-    m_ScheduledDelay = delay;
     m_Paused = false;
     m_PlayingNode.RemoveFromList();
     GetAudioManager().ScheduleSourceStart(m_ScheduledNode);
 }
 
 void AudioSource::StartScheduled(uint64_t clock) {
-    if (m_ScheduledDelay != 0) m_Channel.setDelay(clock + std::min(m_ScheduledDelay, UINT64_MAX - clock));
+    m_StartClock = clock + std::min(m_ScheduledDelay, UINT64_MAX - clock);
+    m_Channel.setDelay(m_StartClock);
     m_Channel.setPaused(m_Paused);
     GetAudioManager().AddSource(m_PlayingNode);
 }
@@ -183,16 +181,19 @@ void AudioSource::StartScheduled(uint64_t clock) {
 void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
-    // A silent source is not followed, so all the way since its last sound would count as one frame's motion.
-    if (m_OneShots.empty() && !IsPlaying()) TrackPosition();
+    BeginFollowing();
     m_OneShots.push_back({channel, static_cast<float>(clip.GetFrequency()), volumeScale});
     Adopt(channel, m_OneShots.back().frequency, volumeScale);
-    channel.set3DAttributes(GetWorldPosition(), nullptr);
     channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
 void AudioSource::Pause() {
+    // A start that is still to come draws no nearer meanwhile.
+    if (!m_Paused && !m_ScheduledNode.IsInList()) {
+        const uint64_t clock = GetAudioManager().GetSystem().getDSPClock();
+        m_ScheduledDelay = m_StartClock - std::min(clock, m_StartClock);
+    }
     m_Paused = true;
     ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
 }
@@ -354,26 +355,29 @@ float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
 void AudioSource::UpdateChannels() {
     std::erase_if(m_OneShots, [](const OneShot& oneShot) { return !oneShot.channel.isPlaying(); });
     if (!m_Channel.isPlaying()) m_Channel = {};
-    if (!m_OneShots.empty() || (m_Channel && !m_Paused)) Update3D();
+    if (IsSilent()) return;
+    m_Velocity = TrackPosition();
+    ForEachChannel([&](const Channel& channel) { Place(channel); });
 }
 
-void AudioSource::Update3D() {
-    Vector3f velocity = TrackPosition();
-    if (const Rigidbody* body = FindComponent<Rigidbody>()) velocity = body->GetVelocity();
-    const Vector3f forward = GetWorldDirection(Vector3f::kZAxis);
-    ForEachChannel([&](const Channel& channel) {
-        channel.set3DConeOrientation(forward);
-        channel.set3DAttributes(GetLastPosition(), &velocity);
-    });
+void AudioSource::BeginFollowing() {
+    if (!IsSilent()) return;
+    TrackPosition();
+    m_Velocity = {};
+}
+
+void AudioSource::Place(const Channel& channel) {
+    const Vector3f position = GetWorldPosition();
+    const Rigidbody* body = FindComponent<Rigidbody>();
+    const Vector3f velocity = body ? body->GetVelocity() : m_Velocity;
+    channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
+    channel.set3DAttributes(position, &velocity);
 
     const AudioListener* listener = GetAudioManager().GetFirstListener();
     if (!listener) return;
-    const float distance = Magnitude(GetLastPosition() - listener->GetLastPosition());
-    const bool hasClip = GetAudioClip() != nullptr;
-    ForEachChannel([&](const Channel& channel) {
-        channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));
-        if (hasClip) channel.set3DSpread(m_SpreadCurve.EvaluateClamp(distance) * kDegreesPerTurn);
-    });
+    const float distance = Magnitude(position - listener->GetLastPosition());
+    channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));
+    channel.set3DSpread(m_SpreadCurve.EvaluateClamp(distance) * kDegreesPerTurn);
     if (auto* filter = FindComponent<AudioLowPassFilter>()) filter->FollowDistance(distance);
 }
 

@@ -127,15 +127,19 @@ private:
 
     template <class Action>
     void ForEachChannel(Action action);
-    /// Makes a new channel this source's, and gives it the source's settings. `frequency` is its clip's.
+    /// Makes a new channel this source's, and gives it the source's settings and place. `frequency` is its clip's.
     void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
     void ApplyFilters();
+    bool IsSilent() const { return m_OneShots.empty() && !IsPlaying(); }
+    /// Before a sound starts. A silent source is not followed, so all the way since its last sound would count as one
+    /// frame's motion.
+    void BeginFollowing();
     /// Forgets the channels that have ended, and moves the others.
     void UpdateChannels();
-    void Update3D();
+    void Place(const Chime::Channel& channel);
 
     Settings m_Settings;
     PPtr<AudioClip> m_AudioClip;
@@ -148,8 +152,10 @@ private:
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
     uint64_t m_ScheduledDelay = 0;  ///< In output frames.
+    uint64_t m_StartClock = 0;      ///< When that is over.
     bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
     bool m_ResumesOwnClip = false;  ///< After the player's pause; else only its one-shots.
+    Vector3f m_Velocity;            ///< In the last update.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

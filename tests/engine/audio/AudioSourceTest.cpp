@@ -294,13 +294,45 @@ TEST_F(AudioTest, TheLaterOfTwoPlaysInAFrameDecidesTheDelay) {
     }
 }
 
-TEST_F(AudioTest, AOneShotOfASourceThatMovedInSilenceKeepsItsPitch) {
+TEST_F(AudioTest, ASourceThatMovedInSilenceStartsAtItsPitch) {
     AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {});
-    AudioSource& source = AddSource(tone, {0, 0, 50});
-    source.FindComponent<Transform>()->SetPosition({0, 0, 5});
-    Listen(5);
-    source.PlayOneShot(tone, 1);
-    EXPECT_NEAR(GetFrequency(Listen()), 441, 2);
+    GameObject& body = engine.CreateGameObject();
+    AddComponent<Rigidbody>(body);
+    for (const bool isOneShot : {false, true}) {
+        AudioSource& source = AddSource(tone);
+        source.FindComponent<Transform>()->SetParent(body.FindComponent<Transform>());
+        source.FindComponent<Transform>()->SetPosition({0, 0, 50});
+        source.Play();
+        Listen(2);
+        source.Stop();
+        source.FindComponent<Transform>()->SetPosition({0, 0, 5});
+        Listen(5);
+        isOneShot ? source.PlayOneShot(tone) : source.Play();
+        EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << isOneShot;
+        source.Stop();
+        Listen();
+    }
+}
+
+TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdate) {
+    AudioSource& source = AddSource(CreateClip(steady, {.is3D = true}), {100, 0, 0});
+    source.GetPanLevelCurve().Assign({{{0, 0, 0, 0}}});
+    source.PlayOneShot(*source.GetAudioClip());
+    heard.Start(GetAudioManager().GetSystem());
+    GetAudioManager().GetSystem().getNoSoundOutput()->advance(10);
+    EXPECT_THAT(heard.left, Each(0.25f));
+}
+
+TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
+    AudioClip& part = CreateClip(MakeWav(Signal(5000, 0.25f)));
+    for (const uint64_t start : {0, 5000}) AddSource(part).Play(start);
+    Listen(2);
+    GetAudioManager().SetPause(PlayerState::kPaused);
+    Listen(20);
+    GetAudioManager().SetPause(PlayerState::kRunning);
+    Listen(20);
+    EXPECT_EQ(FindEnd(heard.left), 10000 - 2 * kFrameLength);
+    EXPECT_THAT(std::span(heard.left).subspan(kFade, 10000 - 2 * kFrameLength - kFade), Each(0.25f));
 }
 
 TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
