@@ -13,8 +13,9 @@ namespace {
 
 constexpr uint32_t kMaxReadSize = 16384;
 constexpr uint32_t kSearchedBytes = 72 * 1024;
-/// Enough for a layer III frame to find all the bits that it borrows from those before it.
-constexpr long kFramesDecodedBeforeSeekTarget = 10;
+/// Enough for a layer III frame to find all the bits that it borrows from those before it: up to 255 bytes, of which
+/// the leanest frames hold three each.
+constexpr long kFramesDecodedBeforeSeekTarget = 100;
 
 mpg123_ssize_t readFile(void* file, void* buffer, size_t size) {
     uint32_t bytesRead = 0;

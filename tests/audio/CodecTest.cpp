@@ -252,6 +252,19 @@ TEST_F(CodecTest, MpegKeepsItsPitchAndLengthAndSeeksToTheFrame) {
     }
 }
 
+TEST_F(CodecTest, ASeekAmongLeanMpegFramesFindsTheBitsThatTheyBorrow) {
+    const std::string lean =
+        convert(MakeWav(vexil::MakeSine(440, 60000, 0.01f)), "lame --quiet --resample 22.05 -V 9 in out");
+    ASSERT_EQ(open(lean, kModeStream), kOk);
+    play();
+    const Signal whole = mix(60000);
+    for (const uint32_t frame : {10000, 12345, 20000}) {
+        play().setPosition(frame, kTimeFrames);
+        const std::span rest = std::span(whole).subspan(2 * frame + kFadeFrames, 2000);
+        EXPECT_THAT(withoutFade(mix(kFadeFrames + rest.size())), Pointwise(FloatNear(1e-3f), rest)) << frame;
+    }
+}
+
 TEST_F(CodecTest, TheHostDecoderReadsInPortionsAndLeavesOddFilesToTheMpegCodec) {
     const std::string bytes = encodeMp3();
     const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
