@@ -37,8 +37,7 @@ struct TrackerSample {
     int pan = 0;           ///< From 0 to 255.
     uint32_t loopEnd = 0;  ///< One past the last frame of the loop, or of the sample.
     int relativeNote = 0;
-    int storedFinetune = 0;  ///< In 128ths of a semitone.
-    int finetune = 0;        ///< An effect may change it.
+    int finetune = 0;  ///< In 128ths of a semitone.
 };
 
 struct Instrument {
@@ -63,6 +62,7 @@ struct Instrument {
 /// A score with its instruments. The song plays the patterns in the order of a list, a row every few ticks.
 struct TrackerModule {
     const Pattern& getPatternAt(int order) const { return patterns[orders[order]]; }
+    int getOrderAfter(int order) const { return order + 1 < std::ssize(orders) ? order + 1 : restartOrder; }
 
     TrackerNote getNote(int order, int row, int channel) const {
         const PoolVector<TrackerNote>& notes = getPatternAt(order).notes;

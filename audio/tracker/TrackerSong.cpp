@@ -117,9 +117,6 @@ void TrackerSong::restart() {
     setTempo(module.defaultBPM);
 
     for (MusicChannel& channel : channels) channel = {.volume = channel.volume};
-    for (Instrument& instrument : module.instruments) {
-        for (TrackerSample& sample : instrument.samples) sample.finetune = sample.storedFinetune;
-    }
     m_IsPlaying = true;
 }
 
@@ -157,7 +154,7 @@ void TrackerSong::chooseFollowingRow() {
     state.nextRow = state.row + 1;
     if (*state.nextRow < module.getPatternAt(state.order).rows) return;
     state.nextRow = 0;
-    state.nextOrder = state.order + 1 < std::ssize(module.orders) ? state.order + 1 : module.restartOrder;
+    state.nextOrder = module.getOrderAfter(state.order);
 }
 
 void TrackerSong::tick(bool isHeard) {

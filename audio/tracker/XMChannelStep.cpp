@@ -46,7 +46,9 @@ void XMChannelStep::playRow() {
 
     if (m_Note.hasPitch()) {
         m_Channel.realNote = static_cast<int8_t>(m_Note.note - 1 + m_Sample->relativeNote);
-        m_Channel.notePeriod = getPeriod(m_Channel.realNote);
+        // In 16 steps, for this note only.
+        const int finetune = isExtended(xm::Extended::kSetFinetune) ? 16 * (m_Low - 8) : m_Sample->finetune;
+        m_Channel.notePeriod = getPeriod(m_Channel.realNote, finetune);
         if (!glides) takeNote();
     }
     triggerInstrument();
@@ -93,8 +95,8 @@ void XMChannelStep::takeNote() {
     m_Starts = true;
 }
 
-int XMChannelStep::getPeriod(int realNote) const {
-    return (m_Song.module.hasLinearPeriods ? linearPeriod : amigaPeriod)(realNote, m_Sample->finetune);
+int XMChannelStep::getPeriod(int realNote, int finetune) const {
+    return (m_Song.module.hasLinearPeriods ? linearPeriod : amigaPeriod)(realNote, finetune);
 }
 
 void XMChannelStep::triggerInstrument() {
@@ -113,12 +115,14 @@ void XMChannelStep::triggerInstrument() {
     }
     volumeColumnRow();
 
-    if (m_Note.note == TrackerNote::kKeyOff || m_Effect == xm::Effect::kKeyOff) {
-        voice.isKeyOff = true;
-        // Without an envelope the note is silenced, until it is given another volume.
-        if (!m_Instrument->volumeEnvelope.isOn()) voice.volume = 0;
-    }
+    if (m_Note.note == TrackerNote::kKeyOff || (m_Effect == xm::Effect::kKeyOff && m_Note.parameter == 0)) releaseKey();
     stepEnvelopes();
+}
+
+void XMChannelStep::releaseKey() {
+    m_Voice->isKeyOff = true;
+    // Without an envelope the note is silenced, until it is given another volume.
+    if (!m_Instrument->volumeEnvelope.isOn()) m_Voice->volume = 0;
 }
 
 void XMChannelStep::stepEnvelopes() {

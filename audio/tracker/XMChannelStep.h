@@ -22,8 +22,9 @@ private:
     // Notes and instruments.
     void selectSample();
     void takeNote();
-    int getPeriod(int realNote) const;
+    int getPeriod(int realNote, int finetune) const;
     void triggerInstrument();
+    void releaseKey();
     void stepEnvelopes();
     void updateVoice();
 

@@ -100,7 +100,7 @@ void XMChannelStep::steerSong() {
         case kPatternBreak: {
             const int row = m_High * 10 + m_Low;
             m_State.nextRow = row < kRowsToBreakTo ? row : 0;
-            if (!m_State.hasJumped) m_State.nextOrder = (m_State.order + 1) % orderCount;
+            if (!m_State.hasJumped) m_State.nextOrder = m_Song.module.getOrderAfter(m_State.order);
             return;
         }
         case kSetSpeed:
@@ -130,7 +130,7 @@ void XMChannelStep::effectRow() {
         case kSetPan: m_Voice->pan = parameter; return;
         case kSampleOffset: return setSampleOffset();
         case kVolumeSlide: remember(m_Memory.volumeSlide, parameter); return;
-        case kSetVolume: m_Voice->volume = parameter; return;
+        case kSetVolume: m_Voice->volume = std::min(parameter, kFullVolume); return;
         case kExtended: return extendedRow();
         case kSetGlobalVolume: m_State.globalVolume = std::min(parameter, kFullVolume); return;
         case kGlobalVolumeSlide: remember(m_State.globalVolumeSlide, parameter); return;
@@ -154,7 +154,6 @@ void XMChannelStep::extendedRow() {
         case kFinePortaUp: return changePeriod(-kSlideUnit * remember(m_Memory.finePortaUp, m_Low));
         case kFinePortaDown: return changePeriod(kSlideUnit * remember(m_Memory.finePortaDown, m_Low));
         case kVibratoWaveform: m_Channel.vibrato.waveform = m_Low; return;
-        case kSetFinetune: m_Sample->finetune = m_Low; return;
         case kTremoloWaveform: m_Channel.tremolo.waveform = m_Low; return;
         case kSetPan: m_Voice->pan = m_Low * 16; return;
         case kFineVolumeUp: return changeVolume(remember(m_Memory.fineVolumeSlide, m_Low));
@@ -164,6 +163,7 @@ void XMChannelStep::extendedRow() {
 }
 
 void XMChannelStep::effectTick() {
+    const int parameter = m_Note.parameter;
     switch (m_Effect) {
         using enum xm::Effect;
         case kArpeggio: return arpeggio();
@@ -181,6 +181,9 @@ void XMChannelStep::effectTick() {
         case kGlobalVolumeSlide:
             m_State.globalVolume =
                 std::clamp(m_State.globalVolume + getSlide(m_State.globalVolumeSlide), 0, kFullVolume);
+            return;
+        case kKeyOff:
+            if (m_State.tick == parameter) releaseKey();
             return;
         case kPanSlide: return changePan(getSlide(m_Memory.panSlide));
         case kMultiRetrigger: return retriggerWithVolume();
@@ -251,7 +254,8 @@ void XMChannelStep::tremor() {
 void XMChannelStep::arpeggio() {
     if (m_Note.parameter == 0) return;
     const int semitones = std::array{0, m_High, m_Low}[m_State.tick % 3];
-    m_PeriodDelta = getPeriod(m_Channel.realNote + semitones) - getPeriod(m_Channel.realNote);
+    m_PeriodDelta = getPeriod(m_Channel.realNote + semitones, m_Sample->finetune) -
+                    getPeriod(m_Channel.realNote, m_Sample->finetune);
 }
 
 void XMChannelStep::setSampleOffset() {

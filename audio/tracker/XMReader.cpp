@@ -240,10 +240,10 @@ private:
     }
 
     CHIME_RESULT readSample(const SampleHeader& header, TrackerSample& sample) {
-        sample = {.volume = header.volume,
+        sample = {.volume = std::min<int>(header.volume, kFullVolume),
                   .pan = header.pan,
                   .relativeNote = header.relativeNote,
-                  .storedFinetune = header.finetune};
+                  .finetune = header.finetune};
         if (header.packing == SampleHeader::kAdpcm) return kMissingPlugin;
         const uint64_t end = uint64_t{m_File.tell()} + header.size;
         const uint32_t bytes = std::min(uint32_t{header.size}, m_File.getBytesLeft());

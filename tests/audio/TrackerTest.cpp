@@ -114,6 +114,8 @@ TEST_F(TrackerTest, VolumeCommandsTickByTick) {
         {{"C-4 01 .. G20", "... .. .. H04"}, {32, 32, 32, 32, 32, 32, 32, 28, 24}},
         {{"C-4 01", "==="}, {64, 64, 64, 64, 64, 64, 0}},
         {{"C-4 01 .. K00"}, {0, 0}},
+        {{"C-4 01 .. K03"}, {64, 64, 64, 0}},
+        {{"C-4 01 .. CFF"}, {64}},
         {{"C-4 02"}, {0}},
         {{"C-4 01 .. 901"}, {0}},
         {{"C-4 01 30 744", "... .. .. 700"}, {32, 32, 38, 43, 46, 47, 47, 46}},
@@ -139,7 +141,7 @@ TEST_F(TrackerTest, PitchCommandsTickByTick) {
         {{"D-4 01 .. 301"}, {128, 128}},
         {{"C-4 01 .. 488"}, {0, 0, 44, 60, 44, 0, -44}},
         {{"C-4 01 A8 E42", "... .. B4"}, {0, 0, 0, 0, 0, 0, 0, 28, 28, 28, 28, -28}},
-        {{"C-4 01 .. E58", "C-4"}, {0, 0, 0, 0, 0, 0, 4}},
+        {{"C-4 01 .. E50", "C-4"}, {-64, -64, -64, -64, -64, -64, 0}},
     };
     for (const auto& [rows, pitches] : cases) {
         TestModule module{.patterns = {rows}};
@@ -256,6 +258,12 @@ TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
         ASSERT_EQ(open(module.ToBytes(), kModeAccurateLength), kOk);
         EXPECT_EQ(sound->getLength(kTimeFrames), frames) << module.patterns[0][0];
     }
+
+    // A song that breaks off its last pattern does not go back to its introduction either.
+    EXPECT_EQ(
+        hearVolumes(
+            {.patterns = {{"C-4 01 20"}, {"C-4 01 30 D00", ""}}, .orders = {0, 1}, .restartOrder = 1, .speed = 1}, 4),
+        (Signal{16, 32, 32, 32}));
 
     const TestModule tone{.patterns = {{"C-4 01", ""}}};
     for (const CHIME_MODE mode : {kModeAccurateLength, kModeSample}) {
