@@ -23,8 +23,10 @@ constexpr double kProbeWindowGain = 1.5;
 constexpr double kMaxLossToMakeUp = 0.25;
 constexpr double kLossMemory = 256;  ///< In datagrams.
 
-/// A datagram that took so much longer than the link does was in a queue.
-constexpr TimeUS kQueueTime = 5000;
+/// Datagrams that take so much longer than the link does are in a queue, unless jitter explains it. Jitter delays each
+/// by another time.
+constexpr TimeUS kQueueTime = 4000;
+constexpr TimeUS kSpreadsOfJitter = 8;
 constexpr double kMaxOverflowShare = 0.02;
 constexpr double kBackOffGain = 0.9;
 /// The least that a round leaves of the rate. The link may merely have stood still.
@@ -129,14 +131,15 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
     }
 }
 
-void CongestionControl::OnLoss(const Departure& departure) {
+void CongestionControl::OnLoss(const Departure& departure, bool isBusy) {
     m_BytesUnderWay -= departure.bytes;
-    double& share = m_LatestRoundTrip > m_RoundTrip + kQueueTime ? m_OverflowShare : m_LossShare;
+    const TimeUS explained = std::max(kQueueTime, kSpreadsOfJitter * m_RoundTrips.GetSpread());
+    const bool isQueueFull = isBusy && m_RoundTrips.GetSmoothed() > m_RoundTrip + explained;
+    double& share = isQueueFull ? m_OverflowShare : m_LossShare;
     share += (1 - share) / kLossMemory;
 }
 
 void CongestionControl::LearnRoundTrip(TimeUS roundTrip) {
-    m_LatestRoundTrip = roundTrip;
     for (TimeUS* shortest : {&m_RoundTrip, &m_NextRoundTrip, &m_ShortestInRound}) {
         if (*shortest == 0 || roundTrip < *shortest) *shortest = roundTrip;
     }

@@ -47,7 +47,8 @@ public:
     /// There was budget left, and nothing to spend it on.
     void OnIdle() { m_IdleEnd = m_DeliveredBytes + m_BytesUnderWay + 1; }
     void OnAck(const Departure& departure, bool wasThoughtLost, TimeUS now);
-    void OnLoss(const Departure& departure);
+    /// `isBusy`: more is waiting than can be sent. A connection that sends less fills no queue.
+    void OnLoss(const Departure& departure, bool isBusy);
     /// Nothing has been acknowledged for longer than it should take. Until something is, only a few datagrams go out.
     void OnSilence() { m_IsSilent = true; }
 
@@ -86,9 +87,8 @@ private:
     TimeUS m_NextRoundTrip = 0;  ///< The shortest since the last measurement began, which will take its place.
     TimeUS m_NextMeasureTime = 0;
 
-    double m_LossShare = 0;        ///< Of the latest datagrams, lost though there was no queue;
-    double m_OverflowShare = 0;    ///< and lost from a queue.
-    TimeUS m_LatestRoundTrip = 0;  ///< It tells whether there is one.
+    double m_LossShare = 0;      ///< Of the latest datagrams, lost though there was no queue;
+    double m_OverflowShare = 0;  ///< and lost from a queue.
 
     uint64_t m_DeliveredBytes = 0;
     TimeUS m_DeliveryTime = 0;

@@ -60,6 +60,10 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
          0.7},
         {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
         {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
+        {"loss and jitter", {.loss = 0.05, .delay = 30, .jitter = 30, .rate = 1000}, 0.7},
+        {"loss and jitter that keeps the order",
+         {.loss = 0.03, .delay = 30, .jitter = 30, .keepsOrder = true, .rate = 1000},
+         0.4},
     };
     server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
     for (const Case& c : cases) {
@@ -72,6 +76,15 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
         client->Stop();
         network.clock.Run(15'000);
     }
+}
+
+TEST_F(Link, ALongMessageIsQuickAlsoAfterMinutesOfSmallTalk) {
+    network.link.faults = {.loss = 0.02, .delay = 60, .jitter = 60, .keepsOrder = true, .rate = 2000};
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    for (int i = 0; i < 2000; ++i, network.clock.Run(60)) client->Send(Bytes(40, 200), {}, server.Address());
+    client->Send(Bytes(200'000, 201), {}, server.Address());
+    EXPECT_TRUE(network.clock.RunUntil([&] { return server.Find(201); }, 3000));
 }
 
 TEST_F(Link, IsSharedByTwoBusyConnectionsAlsoWhenOneCameLater) {
