@@ -307,6 +307,15 @@ TEST_F(Connection, PingsFollowTheLinkWhenAskedForOrPeriodic) {
     EXPECT_NEAR(measure(60, 6000), 80, 3);
     client->SetPeriodicPing(true);
     EXPECT_NEAR(measure(60, 200), 120, 3);
+    // One pong may have been held up on the way, but not two.
+    EXPECT_NEAR(measure(200, 5500), 120, 3);
+    EXPECT_NEAR(measure(200, 5500), 400, 3);
+
+    network.link.faults.delay = 700;
+    TestPeer& far = network.AddPeer();
+    ASSERT_TRUE(network.Connect(far, server));
+    network.clock.Run(1500);
+    EXPECT_NEAR(far->GetLastPing(server.Guid()), 1400, 3);
 }
 
 TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {

@@ -1,6 +1,7 @@
 #include "transport/peer/state/PingHistory.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vexil::net {
 namespace {
@@ -14,7 +15,10 @@ constexpr TimeMS kSpikeFactor = 3;
 void PingHistory::Record(TimeMS sent, TimeMS remoteTime, TimeMS now) {
     const TimeMS ping = now > sent ? now - sent : 0;
     PingRecord& record = m_Records[m_Next];
-    if (record.ping != 0 && (ping >= kSpike || ping >= kSpikeFactor * record.ping)) return;
+    const bool isComparable = m_Lowest != kNoPing && record.ping != 0;
+    const bool isSpike = isComparable && (ping >= kSpike || ping >= kSpikeFactor * record.ping);
+    // Two in a row are the link's new ways.
+    if (!std::exchange(m_WasSpike, isSpike) && isSpike) return;
 
     record = {static_cast<uint16_t>(std::min<TimeMS>(ping, kNoPing - 1)), remoteTime - sent / 2 - now / 2};
     m_Lowest = std::min(m_Lowest, record.ping);

@@ -35,6 +35,7 @@ private:
     std::array<PingRecord, kRecordCount> m_Records;
     size_t m_Next = 0;
     uint16_t m_Lowest = kNoPing;
+    bool m_WasSpike = false;  ///< The latest pong, which was left out.
 };
 
 }  // namespace vexil::net
