@@ -167,7 +167,8 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 // Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
 void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
     const TimeMS timeout = std::min(m_State.settings.defaultTimeout, remote.Layer().GetTimeoutTime());
-    const bool isQuiet = HasElapsed(timeout / 2, remote.lastReliableSend, now);
+    const bool isQuiet =
+        HasElapsed(timeout / 2, remote.lastReliableSend, now) || remote.doubtTime > remote.lastReliableSend;
     if (remote.IsConnected() && isQuiet && !remote.Layer().IsAwaitingAck()) {
         m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
     }

@@ -66,6 +66,9 @@ public:
     bool IsTimedOut(TimeMS now) const { return HasElapsed(m_Timeout, m_LastArrival, now); }
     /// An acknowledgement has been due for the whole time-out, whatever else has arrived.
     bool IsStalled(TimeMS now) const { return IsAwaitingAck() && HasElapsed(m_Timeout, m_LastProgress, now); }
+    /// When a message was last acknowledged, or none had to be.
+    TimeMS GetLastProgress() const { return m_LastProgress; }
+    void GiveUp() { m_IsDead = true; }
     bool IsOutgoingDataWaiting() const { return !m_SendQueue.IsEmpty() || IsAwaitingAck(); }
     bool IsAwaitingAck() const { return !m_Unacknowledged.IsEmpty(); }
     bool AreAcksWaiting() const { return !m_Acks.IsEmpty(); }
@@ -116,7 +119,7 @@ private:
     bool m_IsDead = false;
     TimeUS m_LastUpdate;
     TimeMS m_LastArrival;
-    TimeMS m_LastProgress = 0;  ///< When a message was last acknowledged, or none had to be.
+    TimeMS m_LastProgress = 0;
     TimeUS m_TimeToNextCull = 0;
     DatagramCipher m_Cipher;
 

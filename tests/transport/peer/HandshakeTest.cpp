@@ -112,7 +112,6 @@ TEST_F(Handshake, EachRejectionHasItsBytes) {
     };
     server->SetConnectionRateLimit(true);
     raw.Connect();
-    expectAnswer(raw, ID_ALREADY_LINKED);
     expectAnswer({network, server, 1, 1001}, ID_RECONNECT_TOO_SOON);
 
     network.clock.Run(100);
@@ -141,6 +140,37 @@ TEST_F(Handshake, TheRequestersApplicationLearnsWhyItWasRefused) {
     EXPECT_THAT(Attempt(client, {.password = "guess"}), ElementsAre(ID_WRONG_PASSWORD));
     EXPECT_THAT(Attempt(client, {.password = "sesame"}), ElementsAre(ID_REQUEST_ACCEPTED));
     EXPECT_THAT(Attempt(network.AddPeer()), ElementsAre(ID_SERVER_FULL));
+}
+
+TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisPlace) {
+    TestPeer& player = network.AddPeer();
+    ASSERT_TRUE(network.Connect(player, server));
+    // The same address with another name, and the same name at another address.
+    const Bytes request = raw.MakeOpenRequest();
+    const Bytes namesake = ToBytes(ByteSpan(request).first(2)) + BigEndian(player.Guid().value, 8) +
+                           ToBytes(ByteSpan(request).subspan(10));
+    for (const auto& [from, forged] : {std::pair{player.Address(), request}, {raw.address, namesake}}) {
+        for (int i = 0; i < 40; ++i, network.clock.Run(500)) network.link.Send({from, server.Address(), forged});
+    }
+    EXPECT_EQ(raw.TakeDatagrams().back(), Hex("10") + kMarker + BigEndian(player.Guid().value, 8));
+    EXPECT_THAT(server.received, IsEmpty());
+
+    const auto expectToBeLetIn = [&](NetPeerInterface& newcomer) {
+        ASSERT_TRUE(newcomer.Connect("127.0.0.1", server.Address().port));
+        network.clock.Run(4500);
+        EXPECT_TRUE(newcomer.IsConnected(server.Address()));
+        EXPECT_THAT(server.TakeIds(), ElementsAre(ID_LINK_LOST, ID_INCOMING_LINK));
+    };
+    network.clock.Run(5000);
+    player->CloseConnection(server.Address(), /*sendNotice=*/false);
+    network.clock.Run(100);
+    expectToBeLetIn(*player.operator->());
+
+    // His program may also have crashed, and been started again.
+    player->Stop();
+    const PeerPtr restarted = NetPeerFactory::CreatePeer();
+    ASSERT_TRUE(restarted->Start(1, {.port = player.Address().port, .host = "127.0.0.1"}));
+    expectToBeLetIn(*restarted);
 }
 
 TEST_F(Handshake, AnUnfinishedOneEndsAfterTenSecondsAndOnlyTheRequesterHearsOfIt) {

@@ -1,6 +1,15 @@
 #include "transport/peer/handshake/UnconnectedHandler.h"
 
 namespace vexil::net {
+namespace {
+
+/// How long a connection has for showing that it lives, and how long that holds.
+constexpr TimeMS kDoubtPatience = 3000;
+constexpr TimeMS kDoubtMemory = 5000;
+/// What is acknowledged sooner may have been so before the doubt arose.
+constexpr TimeMS kDoubtDelay = 150;
+
+}  // namespace
 
 bool UnconnectedHandler::HandleUnconnectedDatagram() {
     const bool isBanned = !m_State.bans.IsEmpty() && m_State.bans.IsBanned(m_Sender.ToString(false));
@@ -42,17 +51,33 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     if (request.versionOrSubId != kProtocolVersion) return Answer(MakeRejection(ID_PROTOCOL_MISMATCH, ownGuid));
 
     TellPlugins();
-    if (EndFormerConnection(request.guid)) return;
+    // He will ask again in a moment.
+    RemoteSystemTable& table = m_State.remoteSystems;
+    for (RemoteSystemRecord* former : {table.FindRemoteByGUID(request.guid), table.FindRemoteByAddress(m_Sender)}) {
+        if (former && MayBeOver(*former)) return;
+    }
     const std::optional<MessageID> refusal = Admit(request.guid);
     if (refusal) return Answer(MakeRejection(*refusal, request.guid));
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
 }
 
-// Whoever rejoins at once need not be refused for a connection that is closing anyway: he will ask again in a moment.
-bool UnconnectedHandler::EndFormerConnection(const NetGUID& requester) {
-    RemoteSystemRecord* former = m_State.remoteSystems.FindRemoteByGUID(requester);
-    if (!former || !former->IsClosing() || former->IsHalfOpen()) return false;
-    former->closingTime = 0;
+// Whoever rejoins at once need not be refused for his last connection. If that is closing, it ends now. If he has left
+// it without a word, it no longer answers. But a stranger may use a player's name, so a living connection is let be.
+bool UnconnectedHandler::MayBeOver(RemoteSystemRecord& former) {
+    if (former.IsClosing() && !former.IsHalfOpen()) {
+        former.closingTime = 0;
+        return true;
+    }
+    if (!former.IsConnected()) return false;
+
+    const TimeMS now = GetTimeMS();
+    if (former.doubtTime == 0 || HasElapsed(kDoubtMemory, former.doubtTime, now)) {
+        former.doubtTime = now;
+    } else if (HasElapsed(kDoubtDelay, former.doubtTime, former.Layer().GetLastProgress())) {
+        return false;
+    } else if (HasElapsed(kDoubtPatience, former.doubtTime, now)) {
+        former.Layer().GiveUp();
+    }
     return true;
 }
 

@@ -26,8 +26,8 @@ private:
     void HandlePing(const UnconnectedMessage& ping);
     void HandleOpenRequest(const UnconnectedMessage& request);
     void HandleOpenReply(const UnconnectedMessage& reply);
-    /// False when there is none that has begun to close.
-    bool EndFormerConnection(const NetGUID& requester);
+    /// Whether a connection that is in the requester's way has ended, or has yet to show that it has not.
+    static bool MayBeOver(RemoteSystemRecord& former);
     /// Why the requester cannot have a record, or nothing once it has one.
     std::optional<MessageID> Admit(const NetGUID& requester);
 

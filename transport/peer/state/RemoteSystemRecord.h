@@ -99,6 +99,7 @@ struct RemoteSystemRecord {
     PingHistory pings;
     TimeMS connectionTime = 0;
     TimeMS closingTime = 0;  ///< When their notice or refusal came.
+    TimeMS doubtTime = 0;    ///< When another asked for its place, and it was to show that it is still there; or 0.
     TimeMS lastReliableSend = 0;
     TimeMS nextPingTime = 0;
     ConnectionStatistics finalStatistics;

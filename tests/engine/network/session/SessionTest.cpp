@@ -259,20 +259,17 @@ TEST_F(Session, AFrameStartsAPingThatWaits) {
     EXPECT_TRUE(engine.log.Contains("No IP present in PingTime structure."));
 }
 
-TEST_F(Session, WhoeverRejoinsAtOnceHearsHowThatWent) {
+TEST_F(Session, WhoeverRejoinsAtOnceIsLetInThoughHeLeftWithoutAWord) {
     Remote& server = JoinServer();
-    const auto rejoinAfterLeaving = [&](net::TimeMS goodbye) {
+    for (const auto& [goodbye, patience] : {std::pair{100, 1000}, {0, 4500}}) {
         manager.CloseSession(goodbye, true);
         StartPeer();
         TakeJournal();
         manager.ConnectToServer("127.0.0.1", server.address.port);
-        Run(1000);
-        return TakeJournal();
-    };
-    EXPECT_EQ(rejoinAfterLeaving(0), Lines{"OnFailedToConnect 16"});
-    Run(12'000);
-    EXPECT_EQ(rejoinAfterLeaving(100), Lines{});
-    EXPECT_EQ(manager.GetPeer().CountConnections(), 1);
+        Run(patience);
+        EXPECT_EQ(TakeJournal(), Lines{});
+        EXPECT_TRUE(manager.GetPeer().IsConnected(server.address)) << goodbye;
+    }
 }
 
 TEST_F(Session, NobodyCanFillTheLog) {
