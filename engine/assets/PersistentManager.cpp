@@ -64,6 +64,12 @@ std::vector<std::string> PersistentManager::AddDownload(std::span<const std::str
     return paths;
 }
 
+void PersistentManager::SetDownloadedFile(const std::string& path, const std::string& target) {
+    const auto lock = Lock();
+    m_Files.SetPathRemap(path, target);
+    AddStreamPath(path);
+}
+
 void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     const auto lock = Lock();
     // Objects may outlive the download, but must not stand in for those of a later file with that name. The others keep
@@ -88,10 +94,14 @@ bool PersistentManager::OpenSerializedFileFromCache(const std::string& path, std
 
     const auto lock = Lock();
     m_Files.Attach(m_Files.InsertPathName(path), std::move(file));
+    AddStreamPath(path);
+    return true;
+}
+
+void PersistentManager::AddStreamPath(const std::string& path) {
     const std::lock_guard pathsLock(m_StreamPathsMutex);
     EraseStreamPath(path);
     m_StreamPaths.push_back(path);
-    return true;
 }
 
 void PersistentManager::EraseStreamPath(const std::string& path) {

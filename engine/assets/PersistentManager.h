@@ -35,6 +35,9 @@ public:
     /// paths, in the same order; none, with an error, if one of them is named like a file of the game.
     std::vector<std::string> AddDownload(std::span<const std::string> names);
 
+    /// Makes `path`, of a download, stand for a complete file on disk.
+    void SetDownloadedFile(const std::string& path, const std::string& target);
+
     /// Closes the files for good; later ones may have their paths.
     void RemoveDownload(std::span<const std::string> paths);
 
@@ -46,9 +49,9 @@ public:
     bool OpenSerializedFileFromCache(const std::string& path, std::span<const uint8_t* const> blocks,
                                      size_t totalLength, size_t baseOffset);
 
-    /// Whether `path` is open from a web stream. Never waits for a running load.
+    /// Whether `path` is of a download and has arrived. Never waits for a running load.
     bool IsStreamLoaded(const std::string& path) const;
-    /// The path of the file that has this name in its web stream, the latest if there are several; empty if none has.
+    /// The path of the file that has this name in its download, the latest if there are several; empty if none has.
     std::string FindStreamedFile(const std::string& name) const;
     bool IsFileOpen(const std::string& path) const;
 
@@ -112,6 +115,7 @@ private:
     };
 
     std::optional<Location> Locate(InstanceID id);
+    void AddStreamPath(const std::string& path);
     void EraseStreamPath(const std::string& path);
     void Read(const Location& location, InstanceID id, CreationMode mode, Object*& object);
 

@@ -38,7 +38,7 @@ bool CachedDownload::Use(const std::string& folder) {
     std::erase_if(names, [](const std::string& name) { return !IsCacheFileName(name); });
     if (!AddFiles(names)) return false;
     for (const auto& [name, path] : GetPaths()) {
-        AccessPersistentManager().SetPathRemap(path, AppendPathName(folder, name));
+        AccessPersistentManager().SetDownloadedFile(path, AppendPathName(folder, name));
     }
     return true;
 }

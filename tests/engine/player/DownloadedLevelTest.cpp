@@ -4,6 +4,7 @@
 #include "engine/player/Player.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/time/AsyncCompletion.h"
+#include "engine/web/CachedDownload.h"
 #include "engine/web/VexilWebStream.h"
 #include "tests/base/WaitUntil.h"
 #include "tests/engine/player/PlayerFixture.h"
@@ -80,6 +81,33 @@ TEST_F(DownloadedLevelTest, ALevelStaysForAsLongAsOnePackageHasIt) {
         streams.erase(streams.begin() + dropped);
     }
     EXPECT_FALSE(BuildPlayerFileExists("Cave"));
+}
+
+TEST_F(DownloadedLevelTest, TheLevelsOfACachedPackagePlayInALaterRunToo) {
+    const TestPackage::Bytes bytes = PackTwoLevels();
+    const TemporaryFolder userFolder;
+    setenv("XDG_DATA_HOME", userFolder.Path().c_str(), true);
+    GetCachingManager().currentCache = std::make_shared<Cache>("Shared", 1 << 24, 1000);
+    const DownloadKey key{"levels", 1};
+    ASSERT_TRUE(Start());
+    {
+        const std::shared_ptr stream = VexilWebStream::Create({.cacheKey = key});
+        stream->AppendData(bytes, true);
+        ASSERT_TRUE(WaitUntil([&] { return RunFrame(), stream->IsComplete(); })) << stream->GetError();
+    }
+    EXPECT_FALSE(BuildPlayerFileExists("Cave"));
+
+    std::shared_ptr package = CachedDownload::Open(key);
+    ASSERT_NE(package, nullptr);
+    for (const char* name : {"Cave", "Peak", "Cave"}) {
+        LoadLevel(name, kNoLevelIndex, LevelLoadMode::kSingle, true);
+        RunFrame();
+        ASSERT_NE(GameObject::Find(name), nullptr) << m_Log.Text();
+        EXPECT_NE(FindProbe(name).target.Dereference(), nullptr);
+    }
+    package.reset();
+    EXPECT_FALSE(BuildPlayerFileExists("Cave"));
+    GetCachingManager() = {};
 }
 
 TEST_F(DownloadedLevelTest, AStreamMayOutliveThePlayer) {
