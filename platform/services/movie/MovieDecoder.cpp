@@ -23,6 +23,8 @@ template <class Piece>
 void MovieDecoder::Add(std::deque<Piece>& queue, Piece piece) {
     const std::lock_guard lock(m_Mutex);
     m_Progress.decodedUntil = std::max(m_Progress.decodedUntil, piece.endTime);
+    // A piece with a damaged time stamp must not hold up what follows it.
+    if (!queue.empty()) queue.back().time = std::min(queue.back().time, piece.time);
     queue.push_back(std::move(piece));
 }
 
@@ -61,14 +63,13 @@ std::optional<MovieFrame> MovieDecoder::TakeFrame(double time) {
     return due;
 }
 
-std::vector<float> MovieDecoder::TakeSound(double time) {
+std::optional<MovieSound> MovieDecoder::TakeSound(double time) {
     const std::lock_guard lock(m_Mutex);
-    std::vector<float> samples;
-    for (; !m_Sounds.empty() && m_Sounds.front().time < time; m_Sounds.pop_front()) {
-        samples.insert(samples.end(), m_Sounds.front().samples.begin(), m_Sounds.front().samples.end());
-    }
+    if (m_Sounds.empty() || m_Sounds.front().time >= time) return std::nullopt;
+    MovieSound next = std::move(m_Sounds.front());
+    m_Sounds.pop_front();
     m_Taken.notify_one();
-    return samples;
+    return next;
 }
 
 }  // namespace vexil

@@ -25,8 +25,8 @@ public:
     Progress GetProgress() const;
     /// The latest frame that is due at `time`, if there is a new one. Earlier ones are dropped.
     std::optional<MovieFrame> TakeFrame(double time);
-    /// The samples that start before `time`.
-    std::vector<float> TakeSound(double time);
+    /// The next piece of sound, if it starts before `time`.
+    std::optional<MovieSound> TakeSound(double time);
 
 private:
     void Run(const std::string& url);

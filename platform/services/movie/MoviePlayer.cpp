@@ -9,6 +9,8 @@ namespace {
 
 /// Seconds of sound that the device is given in advance, to last through a late frame.
 constexpr double kSoundLead = 0.25;
+/// How far the sound may be off the picture, in seconds; more than the device takes at a time.
+constexpr double kSoundTolerance = 0.05;
 
 }  // namespace
 
@@ -48,20 +50,29 @@ MoviePlayer::State MoviePlayer::Update() {
         m_Frame = std::move(frame);
         Invalidate();
     }
-    PlaySound(m_Decoder.TakeSound(m_Position + kSoundLead));
+    while (std::optional sound = m_Decoder.TakeSound(m_Position + kSoundLead)) PlaySound(std::move(*sound));
 
     // A damaged movie plays as far as it is sound.
     if (!progress.hasEnded || m_Position < progress.decodedUntil) return State::kPlaying;
     return progress.error.empty() ? State::kFinished : State::kFailed;
 }
 
-void MoviePlayer::PlaySound(const std::vector<float>& samples) {
-    if (samples.empty() || !m_HasAudio) return;
+void MoviePlayer::PlaySound(MovieSound sound) {
+    if (!m_HasAudio) return;
     if (!m_SoundDevice) {
         const SDL_AudioSpec format{.freq = kMovieSampleRate, .format = AUDIO_F32SYS, .channels = 2, .samples = 1024};
         m_SoundDevice = SDL_OpenAudioDevice(nullptr, SDL_FALSE, &format, nullptr, 0);
         SDL_PauseAudioDevice(*m_SoundDevice, SDL_FALSE);
     }
+
+    // The sound may start late or pause, and the device has run dry if a frame took long.
+    constexpr size_t kFrameBytes = 2 * sizeof(float);
+    std::vector<float>& samples = sound.samples;
+    const double queued = SDL_GetQueuedAudioSize(*m_SoundDevice) / double{kFrameBytes * kMovieSampleRate};
+    const double early = sound.time - (m_Position + queued);
+    const size_t misplaced = 2 * SaturatingCast<size_t>(std::abs(early) * kMovieSampleRate);
+    if (early > kSoundTolerance) samples.insert(samples.begin(), misplaced, 0);
+    if (early < -kSoundTolerance) samples.erase(samples.begin(), samples.begin() + std::min(misplaced, samples.size()));
     SDL_QueueAudio(*m_SoundDevice, samples.data(), static_cast<Uint32>(samples.size() * sizeof(float)));
 }
 

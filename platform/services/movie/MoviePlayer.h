@@ -30,7 +30,7 @@ public:
     bool HandleTap(Vector2f, Vector2f) override { return true; }
 
 private:
-    void PlaySound(const std::vector<float>& samples);
+    void PlaySound(MovieSound sound);
 
     MovieDecoder m_Decoder;
     ColorRGBA32 m_Background;

@@ -10,13 +10,14 @@ extern "C" {
 #include <algorithm>
 #include <charconv>
 #include <stdexcept>
+#include <utility>
 
 namespace vexil {
 namespace {
 
 /// Larger pictures are scaled down as they are decoded: no window shows more of an overlay.
 constexpr float kLongestPictureSide = 960;
-/// In seconds. A damaged time stamp must not hold a picture for hours.
+/// In seconds, for files that do not say how long they are: a damaged time stamp must not hold a picture for hours.
 constexpr double kLongestGap = 10;
 constexpr double kLengthTolerance = 0.5;
 constexpr double kUsualFrameTime = 1.0 / 25;
@@ -62,17 +63,26 @@ void SetColorSpace(SwsContext& scaler, const AVFrame& frame) {
 }  // namespace
 
 struct MovieReader::Track {
-    /// When a decoded frame is due. Times never run backwards.
+    /// When a decoded frame is due. One without a believable time stamp follows the frame before it.
     double Place(const AVFrame& frame) {
-        const bool hasTime = frame.best_effort_timestamp != AV_NOPTS_VALUE;
-        const double stamped = hasTime ? frame.best_effort_timestamp * av_q2d(stream.time_base) - origin : endTime;
-        return time = std::clamp(stamped, time, time + kLongestGap);
+        const double stamped = frame.best_effort_timestamp * av_q2d(stream.time_base) - origin;
+        const bool isBelievable =
+            frame.best_effort_timestamp != AV_NOPTS_VALUE && stamped >= sureTime && stamped <= GetLatestTime();
+        const double former = std::exchange(time, isBelievable ? stamped : endTime);
+        // If the former stamp was too high, this one is lower.
+        sureTime = std::min(former, time);
+        return time;
     }
+
+    /// How far the next time stamp may lie ahead.
+    double GetLatestTime() const { return std::max(time + kLongestGap, length); }
 
     AVStream& stream;
     Handle<AVCodecContext> decoder;
     double origin;  ///< The time stamp at which the movie starts.
+    double length;  ///< Of the movie; 0 if the file does not say.
     double time = 0;
+    double sureTime = 0;  ///< No later frame is due before it.
     double endTime = 0;
     double packetDuration = 0;  ///< Of the latest picture, which may be held; 0 if the file does not say.
 };
@@ -118,7 +128,7 @@ std::unique_ptr<MovieReader::Track> MovieReader::OpenTrack(int mediaType) const 
     Check(avcodec_parameters_to_context(decoder.get(), stream.codecpar));
     Check(avcodec_open2(decoder.get(), codec, nullptr));
     const double origin = m_File->start_time == AV_NOPTS_VALUE ? 0 : m_File->start_time / double{AV_TIME_BASE};
-    return std::unique_ptr<Track>(new Track{stream, std::move(decoder), origin});
+    return std::unique_ptr<Track>(new Track{stream, std::move(decoder), origin, GetStatedLength()});
 }
 
 bool MovieReader::ReadPacket() {
@@ -150,12 +160,16 @@ bool MovieReader::HasDecoded() const {
     return (m_Video && m_Video->endTime > 0) || (m_Audio && m_Audio->endTime > 0);
 }
 
+double MovieReader::GetStatedLength() const {
+    const bool isStated =
+        m_File->duration != AV_NOPTS_VALUE && m_File->duration_estimation_method != AVFMT_DURATION_FROM_BITRATE;
+    return isStated ? m_File->duration / double{AV_TIME_BASE} : 0;
+}
+
 void MovieReader::CheckLength() const {
-    if (m_File->duration == AV_NOPTS_VALUE || m_File->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE) return;
     // Some formats count their duration from the first time stamp, and others from 0.
     const double length = std::max({m_Video ? m_Video->endTime : 0, m_Audio ? m_Audio->endTime : 0, m_LatestStamp});
-    if (length + kLengthTolerance < m_File->duration / double{AV_TIME_BASE})
-        throw std::runtime_error("It ends too early");
+    if (length + kLengthTolerance < GetStatedLength()) throw std::runtime_error("It ends too early");
 }
 
 void MovieReader::Decode(Track& track, const AVPacket* packet) {
@@ -205,7 +219,7 @@ void MovieReader::DeliverFrame(AVFrame& frame) {
     const AVRational rate = av_guess_frame_rate(m_File.get(), &m_Video->stream, nullptr);
     const double frameTime = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : kUsualFrameTime;
     const double time = m_Video->Place(frame);
-    m_Video->endTime = time + std::min(std::max(frameTime, m_Video->packetDuration), kLongestGap);
+    m_Video->endTime = std::min(time + std::max(frameTime, m_Video->packetDuration), m_Video->GetLatestTime());
     m_Sink.addFrame({time, m_Video->endTime, naturalSize, ConvertPicture(frame)});
 }
 

@@ -59,6 +59,8 @@ private:
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
     bool HasDecoded() const;
+    /// In seconds; 0 if the file does not say, or only by its size.
+    double GetStatedLength() const;
     /// libav takes a cut file for a shorter one.
     void CheckLength() const;
     Canvas ConvertPicture(const AVFrame& frame);

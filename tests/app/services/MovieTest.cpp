@@ -1,3 +1,4 @@
+#include <cstring>
 #include <random>
 
 #include "app/services/MoviePlayerContext.h"
@@ -8,6 +9,7 @@
 #include "tests/app/services/TestMovie.h"
 #include "tests/base/WaitUntil.h"
 #include "tests/support/TestServer.h"
+#include "tests/support/TestSoundCard.h"
 #include "tests/support/TestSounds.h"
 
 namespace vexil {
@@ -64,19 +66,19 @@ TEST_F(MovieTest, AStreamedClipShowsOverThePausedGameAndThenResumesIt) {
 TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     MovieDecoder decoder(m_Path);
     ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
-    const std::vector<float> samples = decoder.TakeSound(2);
     Signal right;
-    for (size_t i = 1; i < samples.size(); i += 2) right.push_back(samples[i]);
+    while (const std::optional sound = decoder.TakeSound(2)) {
+        for (size_t i = 1; i < sound->samples.size(); i += 2) right.push_back(sound->samples[i]);
+    }
     EXPECT_NEAR(right.size(), 2 * kMovieSampleRate, 100);
     EXPECT_NEAR(GetFrequency(right), 441, 1);
     EXPECT_GT(GetRms(right), 0.2f);
 }
 
 TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
-    const std::pair<TestMovieOptions, double> cases[] = {{{.hasHighDefinitionColors = true}, 2},
-                                                         {{.firstFrame = 100}, 2},
-                                                         {{.framesToHoldLast = 51}, 4},
-                                                         {{.pixelAspect = 2}, 2}};
+    const std::pair<TestMovieOptions, double> cases[] = {
+        {{.hasHighDefinitionColors = true}, 2}, {{.firstFrame = 100}, 2}, {{.framesToHoldRed = 301}, 14},
+        {{.framesToHoldLast = 301}, 14},        {{.strayFrame = 5}, 2},   {{.pixelAspect = 2}, 2}};
     for (const auto& [options, length] : cases) {
         WriteTestMovie(m_Folder / "other clip.mov", options);
         MovieDecoder decoder("file://" + m_Folder / "other%20clip.mov");
@@ -84,6 +86,10 @@ TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
         ASSERT_TRUE(WaitUntil([&] { return (first = decoder.TakeFrame(0)).has_value(); }));
         EXPECT_THAT(*first->picture.GetRow(0), IsNearColor(255, 0, 0));
         EXPECT_EQ(first->naturalSize.x / first->naturalSize.y, options.pixelAspect);
+        ASSERT_TRUE(WaitUntil([&] {
+            const std::optional frame = decoder.TakeFrame(0.5);
+            return frame && frame->time > 0.47;
+        }));
 
         ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(length), decoder.GetProgress().hasEnded; }));
         EXPECT_EQ(decoder.GetProgress().error, "");
@@ -169,6 +175,32 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
     ASSERT_TRUE(WaitUntil([&] { return wasAsked.load(); }));
     movie.Stop();
     EXPECT_FALSE(IsPaused());
+}
+
+TEST(MovieSoundTrack, KeepsToThePicture) {
+    const TestSoundCard card;
+    const TemporaryFolder folder;
+    const auto listen = [&](const TestMovieOptions& options, double hitch) {
+        ManualClock clock;
+        WriteTestMovie(folder / "clip.mkv", options);
+        std::optional<MoviePlayer> player(std::in_place, folder / "clip.mkv", ColorRGBAf(), MovieScalingMode::kNone);
+        EXPECT_TRUE(WaitUntil([&] {
+            clock.Advance(player->GetPosition() > 0.1 ? std::exchange(hitch, 0) : 0);
+            clock.Advance(0.03);
+            std::this_thread::sleep_for(std::chrono::milliseconds(4));  // The card takes in ten times as much.
+            return player->Update() == MoviePlayer::State::kFinished;
+        }));
+        player.reset();
+        std::string bytes;
+        ReadStringFromFile(bytes, card.GetOutputPath());
+        Signal heard(bytes.size() / sizeof(float));
+        std::memcpy(heard.data(), bytes.data(), heard.size() * sizeof(float));
+        return heard;
+    };
+    constexpr int kSecond = 2 * kMovieSampleRate;
+    EXPECT_GT(FindOnset(listen({.framesBeforeSound = 20}, 0)), 0.15 * kSecond) << "it is queued in advance";
+    const Signal heard = listen({}, 1);
+    EXPECT_LT(heard.size() - std::ranges::count(heard, 0), 1.5 * kSecond) << "what a long frame missed is left out";
 }
 
 TEST(MoviePicture, LiesAsItsScalingModeSays) {

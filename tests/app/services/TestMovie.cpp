@@ -18,9 +18,10 @@ constexpr int kFrameRate = 25;
 constexpr int kSampleRate = 22050;
 constexpr int kSamplesPerFrame = kSampleRate / kFrameRate;
 
-void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int frame) {
+void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int frame, bool isStray = false) {
     packet->stream_index = stream->index;
-    packet->pts = packet->dts = av_rescale_q(frame, {1, kFrameRate}, stream->time_base);
+    packet->dts = av_rescale_q(frame, {1, kFrameRate}, stream->time_base);
+    packet->pts = av_rescale_q(frame + isStray * kFrameRate, {1, kFrameRate}, stream->time_base);
     ASSERT_EQ(av_interleaved_write_frame(file, packet), 0);
 }
 
@@ -76,12 +77,13 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
 
     AVPacket* packet = av_packet_alloc();
     for (int frame = 0; frame < 2 * kFrameRate; ++frame) {
+        const int start = options.firstFrame + frame + (frame < kFrameRate ? 0 : options.framesToHoldRed - 1);
         EncodePicture(encoder, frame, packet);
         const int frames = frame == 2 * kFrameRate - 1 ? options.framesToHoldLast : 1;
         packet->duration = av_rescale_q(frames, encoder->time_base, video->time_base);
-        Write(file, video, packet, options.firstFrame + frame);
+        Write(file, video, packet, start, frame == options.strayFrame);
         EncodeSound(frame, packet);
-        Write(file, audio, packet, options.firstFrame + frame);
+        Write(file, audio, packet, start + options.framesBeforeSound);
     }
     av_write_trailer(file);
     av_packet_free(&packet);

@@ -6,8 +6,11 @@ namespace vexil {
 
 struct TestMovieOptions {
     bool hasHighDefinitionColors = false;
-    int firstFrame = 0;  ///< Where the time stamps start.
+    int firstFrame = 0;       ///< Where the time stamps start.
+    int framesToHoldRed = 1;  ///< The last of them; the sound pauses with it.
     int framesToHoldLast = 1;
+    int framesBeforeSound = 0;
+    int strayFrame = -1;  ///< Its time stamp is a second too high.
     int pixelAspect = 1;  ///< Only the container tells of it.
 };
 
