@@ -60,6 +60,8 @@ public:
     virtual bool setParameter(PhParameter parameter, float value) = 0;
     virtual float getParameter(PhParameter parameter) const = 0;
 
+    // Scenes come and go on one thread at a time.
+
     virtual PhScene* createScene(const SceneDescriptor& desc) = 0;
 
     /// Destroys the scene and everything in it. Not from one of its own callbacks.

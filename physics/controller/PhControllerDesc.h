@@ -60,8 +60,10 @@ public:
     PhVec3d position{};         ///< Of the centre.
     uint32_t upDirection = 1;   ///< The axis: 0, 1 or 2.
     float slopeLimit = 0.707f;  ///< The cosine of the steepest slope that can be walked up; 0 for any.
-    float skinWidth = 0.1f;     ///< How far short of an obstacle a move stops.
-    float stepOffset = 0.5f;    ///< The height of a step that is climbed. A capsule also slides over somewhat more.
+    /// How far short of an obstacle a move stops. It counts as at least a 40th of a capsule's radius, or a 20th of a
+    /// box's smallest extent.
+    float skinWidth = 0.1f;
+    float stepOffset = 0.5f;  ///< The height of a step that is climbed. A capsule also slides over somewhat more.
     PhUserControllerHitReport* callback = nullptr;
     PhControllerInteraction interaction = PhControllerInteraction::kInclude;
     void* userData = nullptr;

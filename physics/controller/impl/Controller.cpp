@@ -136,10 +136,11 @@ void Controller::setStepOffset(float offset) {
 }
 
 bool Controller::ignoresPairWith(const PhShape& shape) const {
+    if (&shape.getActor() == actor) return true;
     const PhShape* own = getOwnShape();
     // Pairs have flags only within one compartment.
-    if (!own || shape.getActor().getCompartment() != actor->getCompartment()) return false;
-    return own == &shape || scene.getShapePairFlags(*own, shape).has(PhContactPairFlag::kIgnorePair);
+    return own && shape.getActor().getCompartment() == actor->getCompartment() &&
+           scene.getShapePairFlags(*own, shape).has(PhContactPairFlag::kIgnorePair);
 }
 
 bool Controller::isStoppedBy(const PhShape& shape) const {

@@ -39,8 +39,12 @@ protected:
                const SweptVolume& volume);
 
     void createActor(PhShapeDesc& shape, const PhMat33& orientation);
-    /// The shape of the actor; null without one.
+    /// The first shape of the actor; null without one, and if the user has put one of another kind in its place.
     PhShape* getOwnShape() const;
+    template <class Kind>
+    Kind* getOwnShapeAs() const {
+        return dynamic_cast<Kind*>(getOwnShape());
+    }
 
     /// Shrinks at once, and grows in the next move that finds room for it.
     void resizeTo(const SweptVolume& size);

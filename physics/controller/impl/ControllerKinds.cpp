@@ -30,7 +30,7 @@ BoxController::BoxController(CharacterControllerManager& owner, PhScene& world, 
 bool BoxController::setExtents(const PhVec3& extents) {
     if (!requireSize("setExtents", SweptVolume::isSize(extents))) return false;
     resizeTo({.kind = getType(), .extents = extents});
-    if (PhShape* shape = getOwnShape()) shape->is<PhBoxShape>()->setDimensions(extents * kActorScale);
+    if (auto* shape = getOwnShapeAs<PhBoxShape>()) shape->setDimensions(extents * kActorScale);
     return true;
 }
 
@@ -50,8 +50,7 @@ CapsuleController::CapsuleController(CharacterControllerManager& owner, PhScene&
 bool CapsuleController::resize(const char* operation, float radius, float height) {
     if (!requireSize(operation, SweptVolume::isSize(radius) && SweptVolume::isSize(height))) return false;
     resizeTo({.kind = getType(), .radius = radius, .height = height});
-    if (PhShape* shape = getOwnShape())
-        shape->is<PhCapsuleShape>()->setDimensions(radius * kActorScale, height * kActorScale);
+    if (auto* shape = getOwnShapeAs<PhCapsuleShape>()) shape->setDimensions(radius * kActorScale, height * kActorScale);
     return true;
 }
 

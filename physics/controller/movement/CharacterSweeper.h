@@ -17,7 +17,16 @@ class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
                      const SweptVolume& volume, float minDistance)
-        : world(world), geometry(geometry), rules(rules), volume(volume), minDistance(minDistance) {}
+        : world(world),
+          geometry(geometry),
+          rules{rules.slopeLimit, std::max(rules.skinWidth, getLeastSkin(volume)), rules.stepOffset},
+          volume(volume),
+          minDistance(minDistance) {}
+
+    /// With less than this, who keeps pressing under a slope in the end gets through it, or through the floor.
+    static float getLeastSkin(const SweptVolume& volume) {
+        return (volume.isBox() ? 20 : 10) * TouchedGeometry::getInset(volume);
+    }
 
     /// `wasPlaced` is for the first move from where it was put, maybe a little into the ground.
     ControllerCollisionFlags move(const PhVec3& displacement, bool wasPlaced);

@@ -163,6 +163,22 @@ TEST_F(ControllerTest, ACharacterWithoutAnActorStillMovesAndStopsOthers) {
     EXPECT_FALSE(other.move({1.5f, 0, 0}).has(kSides));
 }
 
+TEST_F(ControllerTest, TheActorMayCarryFurtherShapesAndLoseItsFirst) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        PhActor& actor = *character.getActor();
+        actor.createShape(PhBoxShapeDesc({1, 0.2f, 0.1f}));
+        EXPECT_FALSE(walk(character, {0.1f, -0.1f, 0}, 10).has(kSides));
+        EXPECT_THAT(positionOf(character), IsNear({1, 1, 0}, 1e-3f));
+        actor.releaseShape(*actor.getShapes().front());
+        if (auto* box = character.is<PhBoxController>()) box->setExtents(PhVec3(0.5f));
+        if (auto* capsule = character.is<PhCapsuleController>()) capsule->setHeight(0.5f);
+        EXPECT_FALSE(walk(character, {0.1f, -0.1f, 0}, 10).has(kSides));
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(ControllerTest, ReportsMayCreateMoveAndReleaseAnything) {
     RandomGeometry random(2);
     addFloor();

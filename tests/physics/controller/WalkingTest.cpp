@@ -126,9 +126,9 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
 TEST_F(WalkingTest, ABoxStandsOnARidgeHoweverFlat) {
     addStatic({-2, 0, -2},
               PhTriangleMeshShapeDesc(makeMesh(gridMesh(2, 2, [](float x, float) { return x == 2 ? 0 : -0.08f; }))));
-    PhController& character = addCharacter(kBox, {0, 2, 1}, [](PhControllerDesc& desc) { desc.skinWidth = 0.01f; });
+    PhController& character = addCharacter(kBox, {0, 2, 1}, [](PhControllerDesc& desc) { desc.skinWidth = 0.02f; });
     character.move({0, -2, 0});
-    EXPECT_NEAR(positionOf(character).y, 0.91f, 1e-3f);
+    EXPECT_NEAR(positionOf(character).y, 0.92f, 1e-3f);
 }
 
 TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
@@ -193,6 +193,26 @@ TEST_F(WalkingTest, StandsOnEveryKindOfGroundEvenWhenPutDownALittleInIt) {
             }
         }
         scene->releaseActor(ground);
+    }
+}
+
+TEST_F(WalkingTest, WithoutASkinACharacterIsNotPressedThroughWhatNarrows) {
+    addFloor();
+    const PhMat33 slope = turn(kAxisZ, 66);
+    addStaticShape({slope, slope * PhVec3(8, 0, 0)}, PhBoxShapeDesc({8, 0.1f, 9}));
+    for (const PhControllerType kind : kKinds) {
+        RandomGeometry random(1);
+        PhController& character = addCharacter(kind, {3, 1, 0}, [](PhControllerDesc& desc) { desc.skinWidth = 0; });
+        float rise = 0;
+        for (int i = 0; i < 3000; ++i) {
+            rise -= 0.004f;
+            const PhVec3 wish{random.between(-0.06f, 0.02f), rise, random.between(-0.03f, 0.03f)};
+            if (character.move(wish).has(kBelow)) rise = random.below(50) == 0 ? 0.08f : 0;
+            const PhVec3 at = positionOf(character);
+            ASSERT_TRUE(at.x > 0.3f && at.y > 0.89f)
+                << "kind " << static_cast<int>(kind) << ", move " << i << ", " << at;
+        }
+        manager->releaseController(character);
     }
 }
 
