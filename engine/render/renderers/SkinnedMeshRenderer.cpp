@@ -195,9 +195,9 @@ AABB SkinnedMeshRenderer::GetWorldAABB() {
 
 void SkinnedMeshRenderer::GetTransformInfo(VisibleNode& node) {
     Super::GetTransformInfo(node);
-    // The scale is in the vertices. Blending shortens normals, and a scale that is not uniform has them normalised.
+    // The scale is in the vertices. It and the blending change the length of normals, which this kind has normalised.
     const uint32_t kind = FindComponent<Transform>()->GetWorldTRMatrixAndKind(node.worldMatrix);
-    node.transformType = (kind & kScaleNegative) | (GetBonesPerVertex() == 1 ? kScaleNone : kScaleNonUniform);
+    node.transformType = (kind & kScaleNegative) | kScaleNonUniform;
     node.inverseScale = 1;
     node.localBounds = m_LocalBounds;
 }

@@ -93,6 +93,12 @@ TEST_F(SkinnedBar, GainsNormalsAndTextureCoordinatesAfterItWasDrawnPlain) {
     engine.RunFrames();
     EXPECT_THAT(Pixel(12, 32), IsColor(kGreen));
     EXPECT_THAT(Pixel(38, 32), IsColor(ColorRGBAf{0, 0.5f, 0, 1})) << "the turned half gets half the light";
+    root.SetLocalScale({1, 1, 0.5f});
+    for (const int quality : {1, 4}) {
+        renderer.SetQuality(quality);
+        engine.RunFrames();
+        EXPECT_THAT(Pixel(12, 32), IsColor(kGreen)) << "a scale does not change the light, with bones: " << quality;
+    }
 }
 
 TEST_F(SkinnedBar, ShowsThePresentPoseInTheFrameThatItComesBackIntoView) {
