@@ -21,7 +21,7 @@ public:
             } else if (text[i] == '\t') {
                 AddTab();
             } else {
-                if (i > 0) m_Pen.x += m_Font.GetPairKerning(text[i - 1], text[i]);
+                if (i > 0) Advance(m_Font.GetPairKerning(text[i - 1], text[i]));
                 AddGlyph(text[i]);
             }
         }
@@ -74,10 +74,15 @@ private:
 
         const float advance = RoundToPixel(glyph.width);
         if (IsBeyondWrapWidth(m_Pen.x + advance)) WrapWord();
-        m_Pen.x += advance;
-        m_LineWidth += m_PendingSpace + advance;
-        m_WordWidth += advance;
+        Advance(advance);
+        m_LineWidth += m_PendingSpace;
         m_PendingSpace = 0;
+    }
+
+    void Advance(float distance) {
+        m_Pen.x += distance;
+        m_LineWidth += distance;
+        m_WordWidth += distance;
     }
 
     /// The next character begins a word.
