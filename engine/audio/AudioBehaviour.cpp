@@ -1,13 +1,10 @@
 #include "engine/audio/AudioBehaviour.h"
 
-#include <utility>
-
 #include "audio/core/mixing/ChannelGroup.h"
 #include "base/Log.h"
 #include "engine/audio/AudioFilter.h"
 #include "engine/audio/AudioResultText.h"
 #include "engine/scene/Transform.h"
-#include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
 namespace {
@@ -34,7 +31,10 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 void AudioBehaviour::RunPass(AudioUpdatePass pass) {
     if (!GetGameObject()) return;
     if (!m_UpdatePass) m_UpdatePass = GetUpdatePass(*GetGameObject());
-    if (m_UpdatePass == pass) UpdateInPass();
+    if (pass == AudioUpdatePass::kFrame) m_Motion.Update(GetWorldPosition());
+    if (m_UpdatePass != pass) return;
+    m_LastPosition = GetWorldPosition();
+    UpdateInPass();
 }
 
 void AudioBehaviour::MoveFiltersTo(Chime::ChannelGroup& group) {
@@ -59,9 +59,9 @@ Vector3f AudioBehaviour::GetWorldDirection(const Vector3f& localDirection) const
     return transform ? NormalizeSafe(transform->TransformDirection(localDirection)) : localDirection;
 }
 
-Vector3f AudioBehaviour::TrackPosition() {
-    const Vector3f before = std::exchange(m_LastPosition, GetWorldPosition());
-    return (m_LastPosition - before) * GetTimeManager().GetInverseDeltaTime();
+void AudioBehaviour::BeginFollowing() {
+    m_LastPosition = GetWorldPosition();
+    m_Motion.Start(m_LastPosition);
 }
 
 }  // namespace vexil

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/math/Vector3.h"
+#include "engine/audio/VelocityMeter.h"
 #include "engine/scene/Behaviour.h"
 
 namespace Chime {
@@ -39,14 +40,17 @@ protected:
     Vector3f GetWorldPosition() const;
     /// Of unit length.
     Vector3f GetWorldDirection(const Vector3f& localDirection) const;
-    /// Notes the present position, and answers the velocity since the last time in units per second.
-    Vector3f TrackPosition();
+    /// Forgets how it moved while nobody followed it.
+    void BeginFollowing();
+    /// In units per second.
+    Vector3f GetVelocity() const { return m_Motion.GetVelocity(); }
 
 private:
     void RunPass(AudioUpdatePass pass);
 
     std::optional<AudioUpdatePass> m_UpdatePass;  ///< Decided at the first update, for good.
     Vector3f m_LastPosition;
+    VelocityMeter m_Motion;
 };
 
 }  // namespace vexil

@@ -11,7 +11,7 @@ void AudioListener::InitializeClass() {
 }
 
 void AudioListener::AddToManager() {
-    TrackPosition();
+    BeginFollowing();
     GetAudioManager().AddListener(m_Node);
     ApplyFilters();
 }
@@ -21,8 +21,7 @@ void AudioListener::ApplyFilters() {
 }
 
 void AudioListener::Update3DAttributes() {
-    const Vector3f velocity = TrackPosition();
-    GetAudioManager().SetListenerAttributes(GetLastPosition(), velocity, GetWorldDirection(Vector3f::kYAxis),
+    GetAudioManager().SetListenerAttributes(GetLastPosition(), GetVelocity(), GetWorldDirection(Vector3f::kYAxis),
                                             GetWorldDirection(Vector3f::kZAxis));
 }
 

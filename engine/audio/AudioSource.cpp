@@ -96,7 +96,7 @@ void AudioSource::CheckConsistency() {
 void AudioSource::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     ApplyParameters();
-    if (IsActive() && mode != AwakeMode::kDefault) TrackPosition();
+    if (IsActive() && mode != AwakeMode::kDefault) BeginFollowing();
 }
 
 void AudioSource::Deactivate(DeactivateOperation operation) {
@@ -157,7 +157,7 @@ void AudioSource::Play(uint64_t delay) {
     if (m_Paused && m_Channel.isPlaying()) {
         ApplyParameters();
     } else {
-        BeginFollowing();
+        if (!IsFollowed()) BeginFollowing();
         if (m_Channel) Stop();
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
@@ -181,7 +181,7 @@ void AudioSource::StartScheduled(uint64_t clock) {
 void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
-    BeginFollowing();
+    if (!IsFollowed()) BeginFollowing();
     m_OneShots.push_back({channel, static_cast<float>(clip.GetFrequency()), volumeScale});
     Adopt(channel, m_OneShots.back().frequency, volumeScale);
     channel.setPaused(false);
@@ -355,21 +355,13 @@ float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
 void AudioSource::UpdateChannels() {
     std::erase_if(m_OneShots, [](const OneShot& oneShot) { return !oneShot.channel.isPlaying(); });
     if (!m_Channel.isPlaying()) m_Channel = {};
-    if (IsSilent()) return;
-    m_Velocity = TrackPosition();
-    ForEachChannel([&](const Channel& channel) { Place(channel); });
-}
-
-void AudioSource::BeginFollowing() {
-    if (!IsSilent()) return;
-    TrackPosition();
-    m_Velocity = {};
+    if (!m_OneShots.empty() || IsPlaying()) ForEachChannel([&](const Channel& channel) { Place(channel); });
 }
 
 void AudioSource::Place(const Channel& channel) {
     const Vector3f position = GetWorldPosition();
     const Rigidbody* body = FindComponent<Rigidbody>();
-    const Vector3f velocity = body ? body->GetVelocity() : m_Velocity;
+    const Vector3f velocity = body ? body->GetVelocity() : GetVelocity();
     channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
     channel.set3DAttributes(position, &velocity);
 

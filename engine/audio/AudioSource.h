@@ -133,10 +133,8 @@ private:
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
     void ApplyFilters();
-    bool IsSilent() const { return m_OneShots.empty() && !IsPlaying(); }
-    /// Before a sound starts. A silent source is not followed, so all the way since its last sound would count as one
-    /// frame's motion.
-    void BeginFollowing();
+    /// By the manager, whose updates measure how it moves.
+    bool IsFollowed() const { return m_PlayingNode.IsInList() || m_ScheduledNode.IsInList(); }
     /// Forgets the channels that have ended, and moves the others.
     void UpdateChannels();
     void Place(const Chime::Channel& channel);
@@ -155,7 +153,6 @@ private:
     uint64_t m_StartClock = 0;      ///< When that is over.
     bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
     bool m_ResumesOwnClip = false;  ///< After the player's pause; else only its one-shots.
-    Vector3f m_Velocity;            ///< In the last update.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

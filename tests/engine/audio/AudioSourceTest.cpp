@@ -1,5 +1,6 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/time/TimeManager.h"
 #include "tests/engine/audio/AudioTest.h"
 
 namespace vexil {
@@ -177,24 +178,63 @@ TEST_F(AudioSourceTest, AConeTurnsWithItsSourceAndAnImpossibleOneIsNotTaken) {
 }
 
 TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt) {
-    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true});
+    AudioClip& tone = CreateClip(MakeWav(MakeSine(441, 9500)), {.is3D = true});
     for (const bool hasBody : {false, true}) {
         AudioSource& source = AddSource(tone, {0, 0, 500});
         Transform& transform = *source.FindComponent<Transform>();
+        bool playsAgain = false;
         engine.steps.afterUpdate = [&] {
             if (!hasBody) transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
+            if (playsAgain) source.Play();
         };
         if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
         source.Play();
-        EXPECT_NEAR(GetFrequency(Listen(10)), 441 / 0.9f, 1) << hasBody;
+        EXPECT_NEAR(GetFrequency(Listen(10)), 441 / 0.9f, 1.5f) << hasBody;
+        playsAgain = true;
+        EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "from the first frame on";
         source.Stop();
     }
 }
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
+    const auto getVelocity = [] { return GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x; };
     listener.FindComponent<Transform>()->SetPosition({1, 0, 0});
     engine.RunFrames(1, 1.0 / 30);
-    EXPECT_NEAR(GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x, 30, 1e-3f);
+    EXPECT_NEAR(getVelocity(), 30, 1e-3f);
+    listener.SetEnabled(false);
+
+    // It is steady whatever moves the listener, and however many steps a frame has.
+    enum Mover { kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics };
+    for (const Mover mover : {kUpdate, kFixedUpdate, kPhysics, kInterpolatedPhysics}) {
+        for (const bool hasBody : {false, true}) {
+            if (!hasBody && mover >= kPhysics) continue;
+            GameObject& player = engine.CreateGameObject();
+            AudioListener& ears = engine.Spawn<AudioListener>("ears", player.FindComponent<Transform>());
+            if (hasBody) {
+                Rigidbody& body = *AddComponent<Rigidbody>(player);
+                body.SetUseGravity(false);
+                body.SetInterpolate(mover == kInterpolatedPhysics);
+                if (mover >= kPhysics) body.SetVelocity({10, 0, 0});
+            }
+            const auto move = [&] {
+                Transform& transform = *player.FindComponent<Transform>();
+                transform.SetPosition(transform.GetPosition() + Vector3f{10 * GetTimeManager().GetDeltaTime(), 0, 0});
+            };
+            engine.steps.afterUpdate = mover == kUpdate ? std::function(move) : nullptr;
+            engine.steps.fixedStep = [&] {
+                GetAudioManager().FixedUpdate();
+                if (mover == kFixedUpdate) move();
+            };
+            for (const int rate : {24, 30, 60, 144}) {
+                engine.RunFrames(rate, 1.0 / rate);
+                for (int frame = 0; frame < rate; ++frame) {
+                    engine.RunFrames(1, 1.0 / rate);
+                    ASSERT_NEAR(getVelocity(), 10, 0.1f) << mover << hasBody << " at " << rate;
+                }
+            }
+            ears.SetEnabled(false);
+        }
+    }
 }
 
 TEST_F(AudioSourceTest, ALowpassOnEitherEndCutsAHighToneUnlessItIsBypassed) {

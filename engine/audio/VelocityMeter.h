@@ -1,0 +1,27 @@
+#pragma once
+
+#include "base/math/Vector3.h"
+
+namespace vexil {
+
+/// Tells how fast something moves, in units per second, from where it is in each frame.
+///
+/// What moves in fixed steps stands still in some frames and takes two steps in others, and a pitch must not follow
+/// that. So the way is also measured by the fixed clock, and whichever clock gives the steadier speed is believed.
+class VelocityMeter {
+public:
+    /// Nothing is known of its motion until now.
+    void Start(const Vector3f& position);
+    /// Once a frame.
+    void Update(const Vector3f& position);
+    Vector3f GetVelocity() const;
+
+private:
+    Vector3f m_Position;
+    double m_FixedTime = 0;
+    Vector3f m_ByFrames;
+    Vector3f m_BySteps;
+    float m_Unevenness = 0;  ///< How much more the speed by frames has changed lately than that by steps.
+};
+
+}  // namespace vexil
