@@ -75,14 +75,16 @@ void Canvas::DrawPicture(const Canvas& picture, const Rectf& box, Rectf clip) {
 
 void Canvas::DrawText(std::string_view text, Vector2f pen, const TextStyle& style, const Rectf& clip) {
     const Rectf visible = ToPixels(clip);
+    const auto [r, g, b, a] = style.color;
     pen = pen * m_Sharpness;
     for (const std::string_view character : SplitCharacters(text)) {
         const SystemGlyph& glyph = GetSystemGlyph(character, style.size * m_Sharpness);
         for (int row = 0; row < glyph.height; ++row) {
             for (int column = 0; column < glyph.width; ++column) {
                 const Vector2f point{pen.x + glyph.left + column, pen.y - glyph.ascent + row};
-                const float coverage = glyph.coverage[row * glyph.width + column] / 255.0f;
-                if (visible.Contains(point)) Paint(FloorToInt(point.x), FloorToInt(point.y), style.color, coverage);
+                const float coverage = glyph.coverage[row * glyph.width + column] * a / (255.0f * 255);
+                if (visible.Contains(point))
+                    Paint(FloorToInt(point.x), FloorToInt(point.y), {r, g, b, UINT8_MAX}, coverage);
             }
         }
         pen.x += GetSystemGlyph(character, style.size).advance * m_Sharpness;

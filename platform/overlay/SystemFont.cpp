@@ -18,6 +18,17 @@ float ToAdvance(FT_Fixed advance) {
     return static_cast<float>(advance >> 10) / 64;
 }
 
+/// Fonts show a mark or a box for these, which only say where a line may break or how letters join.
+bool IsInvisible(char16_t character) {
+    return character == 0xAD || (character >= 0x200B && character <= 0x200F) || character == 0x2060 ||
+           character == 0xFE0F || character == 0xFEFF;
+}
+
+/// Spaces of special widths, which the font lacks.
+bool IsSpecialSpace(char16_t character) {
+    return (character >= 0x2000 && character <= 0x200A) || character == 0x202F;
+}
+
 /// Renders each glyph the first time it is asked for. Without its file, all glyphs are empty.
 class GlyphCache {
 public:
@@ -39,6 +50,8 @@ public:
 
 private:
     SystemGlyph Render(char16_t character, int size) const {
+        if (IsInvisible(character)) return {};
+        if (IsSpecialSpace(character)) character = ' ';
         if (!m_Face || FT_Set_Pixel_Sizes(m_Face, 0, size) != 0) return {};
         if (FT_Load_Char(m_Face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0) return {};
 

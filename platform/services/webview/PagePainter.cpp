@@ -1,6 +1,7 @@
 #include "platform/services/webview/PagePainter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text/Strings.h"
 #include "platform/overlay/SystemFont.h"
@@ -18,6 +19,7 @@ struct PageFont {
     int size;
     int ascent;
     bool isUnderlined;
+    bool isStruckOut;
 };
 
 Canvas& AsCanvas(litehtml::uint_ptr handle) {
@@ -41,12 +43,13 @@ PagePainter::Handle PagePainter::create_font(Text, int size, int, litehtml::font
                                              litehtml::font_metrics* metrics) {
     size = std::clamp(size, kSmallestFont, kLargestFont);
     const bool isUnderlined = decoration & litehtml::font_decoration_underline;
+    const bool isStruckOut = decoration & litehtml::font_decoration_linethrough;
     metrics->ascent = size;
     metrics->descent = size / 4;
     metrics->height = metrics->ascent + metrics->descent;
     metrics->x_height = GetSystemGlyph("x", size).ascent;
-    metrics->draw_spaces = isUnderlined;
-    return reinterpret_cast<Handle>(new PageFont{size, metrics->ascent, isUnderlined});
+    metrics->draw_spaces = isUnderlined || isStruckOut;
+    return reinterpret_cast<Handle>(new PageFont{size, metrics->ascent, isUnderlined, isStruckOut});
 }
 
 void PagePainter::delete_font(Handle font) {
@@ -123,8 +126,9 @@ void PagePainter::draw_text(Handle canvas, Text text, Handle fontHandle, litehtm
     const Vector2f pen{area.x, area.y + font.ascent};
     Canvas& target = AsCanvas(canvas);
     const Rectf clip = Clip(target, {0, 0, target.GetSize().x, target.GetSize().y});
-    target.DrawText(text, pen, {font.size, {color.red, color.green, color.blue, UINT8_MAX}}, clip);
+    target.DrawText(text, pen, {font.size, {color.red, color.green, color.blue, color.alpha}}, clip);
     if (font.isUnderlined) Fill(target, {pen.x, pen.y + 1, area.width, 1}, color);
+    if (font.isStruckOut) Fill(target, {pen.x, pen.y - font.size / 3, area.width, 1}, color);
 }
 
 void PagePainter::draw_list_marker(Handle canvas, const litehtml::list_marker& marker) {
@@ -136,10 +140,29 @@ void PagePainter::draw_background(Handle canvas, const litehtml::background_pain
     const Rectf box =
         background.is_root ? Rectf{0, 0, target.GetSize().x, target.GetSize().y} : ToRect(background.clip_box);
     Fill(target, box, background.color);
-    if (const Canvas* picture = FindPicture(background.image, background.baseurl.c_str())) {
-        const litehtml::position place(background.position_x, background.position_y, background.image_size.width,
-                                       background.image_size.height);
-        target.DrawPicture(*picture, ToRect(place), Clip(target, box));
+    const Canvas* picture = FindPicture(background.image, background.baseurl.c_str());
+    if (picture && background.image_size.width > 0 && background.image_size.height > 0) {
+        DrawTiles(target, *picture, background, Clip(target, box));
+    }
+}
+
+void PagePainter::DrawTiles(Canvas& canvas, const Canvas& picture, const litehtml::background_paint& background,
+                            const Rectf& area) {
+    const auto [width, height] = background.image_size;
+    const litehtml::background_repeat repeat = background.repeat;
+    const bool repeatsAcross =
+        repeat == litehtml::background_repeat_repeat || repeat == litehtml::background_repeat_repeat_x;
+    const bool repeatsDown =
+        repeat == litehtml::background_repeat_repeat || repeat == litehtml::background_repeat_repeat_y;
+    float left = background.position_x, top = background.position_y;
+    if (repeatsAcross) left += std::floor((area.x - left) / width) * width;
+    if (repeatsDown) top += std::floor((area.y - top) / height) * height;
+    const float right = repeatsAcross ? area.GetXMax() : left + 1;
+    const float bottom = repeatsDown ? area.GetYMax() : top + 1;
+    for (float y = top; y < bottom; y += height) {
+        for (float x = left; x < right; x += width) {
+            canvas.DrawPicture(picture, {x, y, static_cast<float>(width), static_cast<float>(height)}, area);
+        }
     }
 }
 

@@ -60,6 +60,8 @@ private:
     const Canvas* FindPicture(const std::string& source, Text baseURL);
     /// The part of `area` that may be painted.
     Rectf Clip(const Canvas& canvas, Rectf area) const;
+    static void DrawTiles(Canvas& canvas, const Canvas& picture, const litehtml::background_paint& background,
+                          const Rectf& area);
     void Fill(Canvas& canvas, const Rectf& area, litehtml::web_color color) const;
 
     PageResources& m_Resources;

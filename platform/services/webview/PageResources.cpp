@@ -8,7 +8,7 @@
 namespace vexil {
 namespace {
 
-constexpr size_t kMostResources = 64;
+constexpr size_t kMostResources = 256;
 constexpr uint32_t kLongestPictureSide = 4096;
 constexpr long kFirstErrorStatus = 400;
 

@@ -24,7 +24,8 @@ constexpr double kPauseForEachSecond = 9;
 constexpr const char* kDefaultStyles = R"(
     head, title, meta, link, style, script, template, [hidden] { display: none }
     html, body, div, p, center, form, pre, blockquote, address, hr, h1, h2, h3, h4, h5, h6, ul, ol, dl, dt, dd,
-    header, footer, main, nav, section, article, aside, figure, figcaption, br { display: block }
+    header, footer, main, nav, section, article, aside, figure, figcaption { display: block }
+    br { display: inline-block }
     html { width: 100%; height: 100%; position: relative }
     body { margin: 8px }
     p, pre, ul, ol, dl, blockquote { margin-top: 1em; margin-bottom: 1em }
@@ -33,14 +34,18 @@ constexpr const char* kDefaultStyles = R"(
     center, th, caption { text-align: center }
     pre { white-space: pre }
     a[href] { color: #0000ee; text-decoration: underline }
-    u { text-decoration: underline }
+    u, ins { text-decoration: underline } s, strike, del { text-decoration: line-through }
+    sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
     img { display: inline-block }
     ul, ol { padding-left: 30px } blockquote, dd { margin-left: 30px }
     li { display: list-item } ul { list-style-type: disc } ol { list-style-type: decimal }
+    ol[type=a] { list-style-type: lower-alpha } ol[type=i] { list-style-type: lower-roman }
     table { display: table; border-spacing: 2px } caption { display: table-caption }
     thead, tbody, tfoot { display: table-row-group } tr { display: table-row }
     td, th { display: table-cell; padding: 1px; vertical-align: middle }
+    table[border], table[border] td, table[border] th { border: 1px solid #999 }
+    table[border="0"], table[border="0"] td, table[border="0"] th { border: none }
 )";
 
 /// Whatever is not UTF-8 is read as Western European text, be it the whole page or a stray letter.
@@ -74,11 +79,40 @@ std::string EscapeHTML(std::string_view text) {
     return escaped;
 }
 
+/// A break after text and before a block only ends its line. The renderer would add an empty one.
+void DropIdleBreaks(litehtml::element& parent) {
+    litehtml::element::ptr lastBreak;
+    bool isWithinLine = false;
+    for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
+        const litehtml::element::ptr child = parent.get_child(i);
+        if (child->is_white_space() || !child->in_normal_flow() || child->get_float() != litehtml::float_none) continue;
+        const bool isInline = child->is_inline_box();
+        if (!isInline && lastBreak) {
+            lastBreak->add_style("display: none", {});
+            lastBreak->parse_styles(true);
+        }
+        lastBreak = isWithinLine && child->is_break() ? child : nullptr;
+        isWithinLine = isInline;
+        DropIdleBreaks(*child);
+    }
+}
+
 }  // namespace
 
 std::string MakeErrorPage(std::string_view description) {
     return "<html><center><font size=+5 color='red'>An error occurred:<br>" + EscapeHTML(description) +
            "</font></center></html>";
+}
+
+std::string MakePage(std::string_view bytes, std::string_view contentType, const std::string& url) {
+    constexpr size_t kTellingBytes = 512;
+    if (bytes.starts_with("\x89PNG"))
+        return "<body style='margin: 0'><img style='display: block' src='" + EscapeHTML(url) + "'>";
+    if (bytes.substr(0, kTellingBytes).find('\0') != std::string_view::npos) {
+        return MakeErrorPage("This kind of file cannot be shown.");
+    }
+    if (!contentType.starts_with("text/plain")) return std::string(bytes);
+    return "<pre style='white-space: pre-wrap'>" + EscapeHTML(bytes) + "</pre>";
 }
 
 struct WebPage::Layout {
@@ -125,6 +159,7 @@ void WebPage::LayOut(Vector2f viewSize) {
 
     layout.context.load_master_stylesheet(kDefaultStyles);
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
+    if (layout.document->root()) DropIdleBreaks(*layout.document->root());
     layout.document->render(size.width);
     if (layout.document->width() > size.width) {
         const int width = std::min(layout.document->width(), kWidestPage);
@@ -133,7 +168,7 @@ void WebPage::LayOut(Vector2f viewSize) {
         size.height = RoundToInt(size.height * layout.pixelsPerPoint);
         layout.document->render(width);
     }
-    Scroll(0);
+    m_Anchor.empty() ? ScrollTo(m_ScrollOffset) : ScrollToAnchor();
 }
 
 void WebPage::Paint(int sharpness) {
@@ -157,9 +192,27 @@ bool WebPage::HasChanged() const {
 
 void WebPage::Scroll(float distance) {
     if (!m_Layout) return;
+    m_Anchor.clear();
+    ScrollTo(RoundToInt(m_ScrollOffset + distance * m_Layout->pixelsPerPoint));
+}
+
+void WebPage::ScrollTo(int offset) {
     const int furthest = std::max(m_Layout->document->height() - m_Layout->painter.viewSize.height, 0);
-    m_ScrollOffset = std::clamp(RoundToInt(m_ScrollOffset + distance * m_Layout->pixelsPerPoint), 0, furthest);
+    m_ScrollOffset = std::clamp(offset, 0, furthest);
     m_Picture.reset();
+}
+
+void WebPage::GoTo(const std::string& anchor) {
+    m_Anchor = anchor;
+    if (m_Layout) anchor.empty() ? ScrollTo(0) : ScrollToAnchor();
+}
+
+void WebPage::ScrollToAnchor() {
+    for (const std::string attribute : {"id", "name"}) {
+        for (const auto& element : m_Layout->document->root()->select_all("[" + attribute + "]")) {
+            if (m_Anchor == element->get_attr(attribute.c_str(), "")) return ScrollTo(element->get_placement().y);
+        }
+    }
 }
 
 std::string WebPage::FindLink(Vector2f point) {

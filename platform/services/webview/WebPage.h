@@ -22,6 +22,8 @@ public:
     bool IsLoading() const { return m_Resources.IsLoading() || !IsLayoutCurrent(); }
 
     void Scroll(float distance);
+    /// Shows the element of that name or ID, or the top if the name is empty; also once the page is laid out anew.
+    void GoTo(const std::string& anchor);
     /// The address of the link at a point; empty if there is none.
     std::string FindLink(Vector2f point);
 
@@ -35,6 +37,8 @@ private:
     void LayOutSafely(Vector2f viewSize);
     void LayOut(Vector2f viewSize);
     void Paint(int sharpness);
+    void ScrollToAnchor();
+    void ScrollTo(int offset);
 
     std::string m_HTML;
     std::string m_URL;
@@ -43,7 +47,11 @@ private:
     double m_NextLayoutTime = 0;
     std::optional<Canvas> m_Picture;
     int m_ScrollOffset = 0;  ///< In pixels of the page.
+    std::string m_Anchor;    ///< Where to stay, until the user scrolls.
 };
+
+/// The page that shows what a server sent: a document, a picture or plain text.
+std::string MakePage(std::string_view bytes, std::string_view contentType, const std::string& url);
 
 std::string MakeErrorPage(std::string_view description);
 

@@ -9,6 +9,15 @@ constexpr float kStatusBarHeight = 16;
 constexpr float kButtonHeight = 32;
 constexpr float kScrollStep = 40;
 
+/// Where the part of an address begins that names a place in its page.
+size_t FindAnchor(const std::string& url) {
+    return std::min(url.find('#'), url.size());
+}
+
+std::string GetAnchor(const std::string& url) {
+    return url.substr(std::min(FindAnchor(url) + 1, url.size()));
+}
+
 }  // namespace
 
 WebView::Layout::Layout(Vector2f screen)
@@ -30,10 +39,21 @@ void WebView::Poll() {
     const ConnectionDelegate& received = request->received;
     if (received.error.empty()) {
         m_Address = request->connection.GetResponseURL();
-        m_Page = std::make_unique<WebPage>(std::string(received.data.begin(), received.data.end()), m_Address);
+        const std::string_view bytes(reinterpret_cast<const char*>(received.data.data()), received.data.size());
+        m_Page = std::make_unique<WebPage>(MakePage(bytes, request->connection.GetContentType(), m_Address), m_Address);
+        m_Page->GoTo(GetAnchor(m_Address));
     } else {
         m_Page = std::make_unique<WebPage>(MakeErrorPage(received.error), "");
     }
+}
+
+void WebView::FollowLink(const std::string& link) {
+    if (FindAnchor(link) == link.size() ||
+        link.substr(0, FindAnchor(link)) != m_Address.substr(0, FindAnchor(m_Address)))
+        return Load(link);
+    m_Address = link;
+    m_Page->GoTo(GetAnchor(link));
+    Invalidate();
 }
 
 void WebView::Close() {
@@ -63,7 +83,7 @@ bool WebView::HandleTap(Vector2f point, Vector2f screen) {
         Close();
     } else if (m_Page && layout.page.Contains(point)) {
         const std::string link = m_Page->FindLink({point.x, point.y - layout.page.y});
-        if (!link.empty()) Load(link);
+        if (!link.empty()) FollowLink(link);
     }
     return true;
 }

@@ -32,6 +32,7 @@ public:
 
 private:
     void Poll() override;
+    void FollowLink(const std::string& link);
     void Close();
 
     std::function<void()> m_OnClose;

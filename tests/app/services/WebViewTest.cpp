@@ -18,6 +18,12 @@ protected:
         ASSERT_TRUE(WaitUntil([&] { return m_App.GetController().Repaint(), !m_Controller.GetView().IsLoading(); }));
     }
 
+    static std::vector<ColorRGBA32> DrawPage(const std::string& html) {
+        WebPage page(html, "");
+        Canvas picture = page.GetPicture({320, 100}, 1);
+        return std::vector<ColorRGBA32>(picture.GetRow(0), picture.GetRow(99) + 320);
+    }
+
     static bool ShowsError() {
         const auto isRed = [](ColorRGBA32 pixel) { return pixel.r == 255 && pixel.g < 50; };
         return std::ranges::count_if(GetMainWindow().Capture(), isRed) > 500;
@@ -27,6 +33,13 @@ protected:
     WebViewController m_Controller;
 };
 
+std::string MakeGreenDot() {
+    uint8_t green[] = {0, 255, 0, 255};
+    std::vector<uint8_t> png;
+    EncodeImagePNG({1, 1, TextureFormat::kRGBA32, green}, png);
+    return {png.begin(), png.end()};
+}
+
 void ServeSite(TestServer::Client& client) {
     const std::string request = client.ReadRequest();
     if (request.starts_with("GET /site/style.css")) {
@@ -34,10 +47,7 @@ void ServeSite(TestServer::Client& client) {
             "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; background: #00f; color: "
             "#fff }");
     } else if (request.starts_with("GET /dot.png")) {
-        uint8_t green[] = {0, 255, 0, 255};
-        std::vector<uint8_t> png;
-        EncodeImagePNG({1, 1, TextureFormat::kRGBA32, green}, png);
-        client.Respond(std::string(png.begin(), png.end()));
+        client.Respond(MakeGreenDot());
     } else if (request.starts_with("GET /site/wide")) {
         client.Respond("<body style='margin: 0'><div style='width: 640px; height: 200px; background: #ff0'>Wide</div>");
     } else {
@@ -114,15 +124,53 @@ TEST_F(WebViewTest, LatePicturesShareALayout) {
 }
 
 TEST_F(WebViewTest, TextInLatin1IsReadable) {
-    const auto draw = [](const std::string& html) {
-        WebPage page(html, "");
-        Canvas picture = page.GetPicture({320, 100}, 1);
-        return std::vector<ColorRGBA32>(picture.GetRow(0), picture.GetRow(99) + 320);
-    };
-    EXPECT_EQ(draw("<p>\xE9t\xE9 \x93Stra\xDF\x65\x94 \x80"), draw("<p>été “Straße” €"));
-    EXPECT_NE(draw("<p>été"), draw("<p>ete"));
-    EXPECT_EQ(draw("Zur\xFC\x63k"), draw("Zurück"));
-    EXPECT_EQ(draw("\xEF\xBB\xBF<p>été, and a stray \xE9"), draw("<p>été, and a stray é"));
+    EXPECT_EQ(DrawPage("<p>\xE9t\xE9 \x93Stra\xDF\x65\x94 \x80"), DrawPage("<p>été “Straße” €"));
+    EXPECT_NE(DrawPage("<p>été"), DrawPage("<p>ete"));
+    EXPECT_EQ(DrawPage("Zur\xFC\x63k"), DrawPage("Zurück"));
+    EXPECT_EQ(DrawPage("\xEF\xBB\xBF<p>été, and a stray \xE9"), DrawPage("<p>été, and a stray é"));
+}
+
+TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
+    const std::pair<std::string, std::string> same[] = {
+        {"a<br><br>b", "a<br>&nbsp;<br>b"},
+        {"a<br><ul><li>b</ul>", "a<ul><li>b</ul>"},
+        {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
+        {"soft&shy;hyphen&#8203;s", "softhyphens"},
+        {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
+        {MakePage("1 < 2\n<b>c", "text/plain; charset=utf-8", ""), "<pre>1 &lt; 2\n&lt;b&gt;c</pre>"},
+        {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
+         MakeErrorPage("This kind of file cannot be shown.")}};
+    for (const auto& [html, other] : same) EXPECT_EQ(DrawPage(html), DrawPage(other)) << html;
+
+    const std::pair<std::string, std::string> different[] = {{"x<sup>2</sup>", "x<small>2</small>"},
+                                                             {"<s>new</s>", "new"},
+                                                             {"<table border=1><td>a", "<table border=0><td>a"}};
+    for (const auto& [html, other] : different) EXPECT_NE(DrawPage(html), DrawPage(other)) << html;
+}
+
+TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
+    std::atomic<int> requests = 0;
+    const TestServer server([&](TestServer::Client& client) {
+        const std::string request = client.ReadRequest();
+        if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
+        ++requests;
+        client.Respond(R"(<body style='margin: 0'><a style='display: block; height: 50px' href=#low>Down</a>
+            <div style='height: 900px; background: url(green.png) 200px 400px'></div><h1 id=low style='background: blue'>Low</h1>
+            <a style='display: block; height: 900px' href=green.png>See</a>)");
+    });
+    m_Controller.Load(server.GetURL("/page"));
+    WaitForPage();
+    EXPECT_THAT(GetShownColor(100, 100), IsNearColor(0, 255, 0)) << "tiled";
+    for (const bool isNew : {false, true}) {
+        isNew ? m_Controller.Load(server.GetURL("/page#low")) : m_App.Tap({160, 480 - 40});
+        WaitForPage();
+        EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
+        EXPECT_EQ(requests, isNew ? 2 : 1);
+    }
+    m_App.Tap({160, 480 - 300});
+    WaitForPage();
+    EXPECT_THAT(GetShownColor(0, 16), IsNearColor(0, 255, 0));
+    EXPECT_THAT(GetShownColor(160, 200), IsNearColor(255, 255, 255));
 }
 
 TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
