@@ -186,15 +186,18 @@ TEST(WebRequest, AFastServerGetsItsShareOfAFrame) {
     const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(body); });
     const WebDownload download(server.GetURL());
     size_t largestShare = 0;
+    std::set<const uint8_t*> places;
     ASSERT_TRUE(WaitUntil([&] {
         const size_t before = download.received.data.size();
         RunLoopSource::PollAll();
         largestShare = std::max(largestShare, download.received.data.size() - before);
+        if (!download.received.data.empty()) places.insert(download.received.data.data());
         return download.received.finished;
     }));
     EXPECT_EQ(download.received.error, "");
     EXPECT_EQ(ToText(download.received.data), body);
     EXPECT_LE(largestShare, 2u << 20);
+    EXPECT_EQ(places.size(), 1u) << "copying takes longer than a frame";
 
     const TemporaryFolder folder;
     EXPECT_EQ(Fetch("file://" + folder.Write("file", body)), body) << "a file cannot wait";
