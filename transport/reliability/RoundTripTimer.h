@@ -26,10 +26,14 @@ public:
     TimeUS GetTimeout() const {
         if (m_Smoothed == 0) return kInitialTimeout;
         const TimeUS timeout = m_Smoothed + 4 * m_Spread + kAckDelay;
-        return std::max(timeout, std::min(timeout << std::min(m_Doublings, 8), kInitialTimeout));
+        const TimeUS prolonged = std::min(timeout << std::min(m_Doublings, 8), kInitialTimeout);
+        return std::min(std::max(timeout, prolonged), kLongestTimeout);
     }
 
 private:
+    /// A link that held everything up for a while, as in a tunnel, must not be left alone for as long afterwards.
+    static constexpr TimeUS kLongestTimeout = 2'000'000;
+
     /// The other side may be between two passes.
     static constexpr TimeUS kAckDelay = 20'000;
 

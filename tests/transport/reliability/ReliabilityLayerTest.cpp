@@ -282,6 +282,23 @@ TEST_F(Reliability, AMessageIsResentAfterANakOrASecondUntilTheConnectionIsDead) 
     EXPECT_FALSE(halted.layer.IsDeadConnection() || halted.layer.IsStalled(GetTimeMS()));
 }
 
+TEST_F(Reliability, AfterATunnelThatHeldEverythingUpTheLinkIsSoonTriedAgain) {
+    for (const TimeMS roundTrip : {20, 5000}) {
+        const auto first = static_cast<uint32_t>(end.firstBytes.size());
+        for (int i = 0; i < 20; ++i, end.Update()) end.Send({1}, Reliable);
+        end.Update(roundTrip);
+        end.ReceiveAck(first, first + 19);
+    }
+    end.Send(Bytes(100'000), Reliable);
+    const auto countIn = [&](int milliseconds) {
+        size_t datagrams = 0;
+        for (; milliseconds > 0; --milliseconds) datagrams += end.Update().size();
+        return datagrams;
+    };
+    EXPECT_GT(countIn(500), 0u);
+    EXPECT_GT(countIn(2000), 0u);
+}
+
 TEST_F(Reliability, NothingGoesOutFurtherAheadOfAMissingMessageThanTheWindow) {
     for (size_t i = 0; i < 2 * ResendBuffer::kWindow; ++i) end.Send({3}, Reliable);
     for (int i = 0; i < 1000; ++i) {
