@@ -134,6 +134,7 @@ void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(datagram.sender);
     if (!remote) return m_Farewells.Answer(m_State, **socket, bytes, datagram.sender);
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
+    if (m_Handshake.IsStraggler(*remote, bytes)) return;
 
     // A system that the application has never heard of cannot have its connection tampered with. And what the handshake
     // sent in the clear may come after the key.

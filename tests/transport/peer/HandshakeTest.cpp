@@ -61,12 +61,11 @@ TEST_F(Handshake, AResponderWrittenFromTheByteLayoutsIsConnectedTo) {
     raw.SendDatagram(Hex("0A") + kMarker + raw.guid + AddressBytes(client.Address()) + Bytes(1464 - 31));
     EXPECT_THAT(raw.TakeMessages(), ElementsAre(Hex("04") + kMarker + ServerGuid() + Hex("70 77")));
 
-    raw.Send({200});
     raw.Send(Hex("0E") + AddressBytes(client.Address()) + Bytes(62));
     const std::vector<Bytes> confirmation = raw.TakeMessages();
     ASSERT_THAT(confirmation, ElementsAre(testing::SizeIs(67)));
     EXPECT_EQ(ToBytes(ByteSpan(confirmation[0]).first(7)), Hex("11") + AddressBytes(raw.address));
-    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_REQUEST_ACCEPTED, 200));
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_REQUEST_ACCEPTED));
     EXPECT_EQ(client->GetTimeout(raw.address), 777u);
     EXPECT_EQ(client->GetMTU(raw.address), 1492u);
 }
@@ -224,12 +223,45 @@ TEST_F(Handshake, AWrongPasswordOpensNoDoorAndHoldsNoPlace) {
 TEST_F(Handshake, MessagesThatOvertakeItWaitForIt) {
     raw.Open();
     for (const Bytes& message :
-         {Bytes{200}, raw.MakeConfirmation(), Bytes{ID_DISCONNECT_NOTICE}, raw.MakeRequest(), Bytes{201}, Bytes{202}}) {
+         {raw.MakeConfirmation(), Bytes{200}, Bytes{ID_DISCONNECT_NOTICE}, raw.MakeRequest(), Bytes{201}, Bytes{202}}) {
         raw.Send(message);
     }
     EXPECT_THAT(server.received, IsEmpty());
     raw.Send(raw.MakeConfirmation());
     EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 200, 201, 202));
+}
+
+TEST_F(Handshake, WhatIsStillOnItsWayFromTheLastConnectionIsNotTakenForTheNext) {
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    std::vector<Datagram> underWay;
+    network.link.tap = [&](const Datagram& datagram) { return underWay.push_back(datagram), false; };
+    const auto talk = [&](uint8_t id) {
+        for (int i = 0; i < 20; ++i, network.clock.Run(1)) {
+            client->Send(Bytes{id}, {}, server.Address());
+            server->Send(Bytes{id}, {}, client.Address());
+        }
+    };
+    talk(200);
+    client->CloseConnection(server.Address(), /*sendNotice=*/false);
+    server->CloseConnection(client.Address(), /*sendNotice=*/false);
+    network.clock.Run(5);
+    network.link.tap = nullptr;
+
+    ASSERT_TRUE(client->Connect("127.0.0.1", server.Address().port));
+    const auto isOpen = [](TestPeer& peer) { return [&peer] { return peer->CountConnections() == 1; }; };
+    const auto isConnected = [&] { return server->IsConnected(client.Address()); };
+    for (const std::function<bool()>& stage : {std::function(isOpen(server)), {isOpen(client)}, {isConnected}}) {
+        ASSERT_TRUE(network.clock.RunUntil(stage));
+        for (const Datagram& datagram : underWay) network.link.Send(datagram);
+    }
+    talk(201);
+    network.clock.Run(5);
+    for (TestPeer* peer : {&client, &server}) {
+        const std::vector<int> ids = peer->TakeIds();
+        EXPECT_EQ(std::ranges::count(ids, 200), 0);
+        EXPECT_EQ(std::ranges::count(ids, 201), 20);
+    }
 }
 
 TEST_F(Handshake, PingsAreAnsweredWithoutAConnection) {

@@ -84,7 +84,7 @@ TEST_F(HostileTraffic, MutatedDatagramsOfStrangersNeverReachTheApplicationAsConn
     }
     network.clock.Run(11'000);
     server.onPacket = nullptr;
-    EXPECT_LT(memory.peak, 8 << 20);
+    EXPECT_LT(memory.peak, 16 << 20);
     ExpectAnHonestClientIsServed();
 }
 

@@ -10,6 +10,8 @@ constexpr size_t kPasswordOffset = 25;
 constexpr size_t kMinAcceptanceBytes = 10;
 constexpr size_t kMinConfirmationBytes = 8;
 
+constexpr TimeMS kStragglerLifetime = 10'000;
+
 // Between these two ports the connection request is traced on the console.
 constexpr uint16_t kTracedRequesterPort = 60000;
 constexpr uint16_t kTracedResponderPort = 60001;
@@ -94,6 +96,32 @@ void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan
     if (const std::optional<ConnectionKey> key = m_State.keyExchange.ReadAnswer(remote.cookie, answer)) {
         AcceptConnection(remote, key);
     }
+}
+
+// The first datagram that counts has a message of the handshake, and nothing of this connection was sent before that.
+// What is refused here is not acknowledged, and so comes again if it matters.
+bool ConnectedHandshake::IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram) {
+    if (remote.Layer().IsEncrypting() || HasElapsed(kStragglerLifetime, remote.connectionTime, GetTimeMS()))
+        return false;
+    BitStream body(datagram);
+    DatagramHeader header;
+    if (!header.Read(body) || !header.isValid || header.isAck || header.isNak) return false;
+
+    const auto sourceTime = static_cast<uint32_t>(header.sourceTime);
+    if (!remote.firstSourceTime && !HasHandshakeMessage(body)) return true;
+    const uint32_t first = remote.firstSourceTime.value_or(sourceTime);
+    remote.firstSourceTime = first;
+    return static_cast<int32_t>(sourceTime - first) < 0;
+}
+
+bool ConnectedHandshake::HasHandshakeMessage(BitStream& messages) {
+    constexpr uint8_t kIds[] = {ID_CONNECTION_REQUEST, ID_SECURE_CHALLENGE, ID_REQUEST_ACCEPTED, ID_INCOMING_LINK,
+                                ID_WRONG_PASSWORD};
+    while (const std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(messages)) {
+        const Payload message = m_State.inputLayer.Decode(Payload(packet->data));
+        if (!message.empty() && std::ranges::find(kIds, message[0]) != std::end(kIds)) return true;
+    }
+    return false;
 }
 
 void ConnectedHandshake::TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram) {

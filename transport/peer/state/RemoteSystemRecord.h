@@ -90,7 +90,8 @@ struct RemoteSystemRecord {
     bool weInitiated = false;
     KeyExchange::Cookie cookie{};  ///< Of the challenge that we sent it.
     std::optional<ConnectionKey> key;
-    Vector<Payload> earlyMessages;  ///< For the application, once the handshake is over.
+    std::optional<uint32_t> firstSourceTime;  ///< Of the first datagram that had a message of the handshake.
+    Vector<Payload> earlyMessages;            ///< For the application, once the handshake is over.
     size_t earlyBytes = 0;
 
     SystemAddress myExternalAddress;  ///< How it says that it sees us.
