@@ -17,17 +17,53 @@ constexpr long kMostRedirects = 16;
 constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
+constexpr long kMostIdleConnections = 8;
+
+/// Moves all transfers on, before each connection gets its own turn. They share connections that are still open, and
+/// the certificates that the host trusts: reading those takes longer than a frame.
+class TransferDriver final : private RunLoopSource {
+public:
+    static TransferDriver& Get() {
+        static TransferDriver& driver = *new TransferDriver;
+        return driver;
+    }
+
+    bool Add(CURL* transfer, std::optional<int>& result) {
+        curl_easy_setopt(transfer, CURLOPT_PRIVATE, &result);
+        return curl_multi_add_handle(m_Handle, transfer) == CURLM_OK;
+    }
+    void Remove(CURL* transfer) { curl_multi_remove_handle(m_Handle, transfer); }
+
+private:
+    TransferDriver() {
+        curl_global_init(CURL_GLOBAL_DEFAULT);
+        m_Handle = curl_multi_init();
+        curl_multi_setopt(m_Handle, CURLMOPT_MAXCONNECTS, kMostIdleConnections);
+        // A transfer that waits for the next frame must not hold up others.
+        curl_multi_setopt(m_Handle, CURLMOPT_PIPELINING, CURLPIPE_NOTHING);
+    }
+
+    void Poll() override {
+        int count = 0;
+        curl_multi_perform(m_Handle, &count);
+        while (const CURLMsg* message = curl_multi_info_read(m_Handle, &count)) {
+            std::optional<int>* result = nullptr;
+            curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &result);
+            *result = message->data.result;
+        }
+    }
+
+    CURLM* m_Handle;
+};
 
 }  // namespace
 
 WebConnection::WebConnection(const std::string& url, ConnectionDelegate& delegate)
     : m_Delegate(delegate), m_LastProgressTime(TimeSinceLaunch()) {
-    static const bool isAvailable = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
     m_Delegate.startTime = m_LastProgressTime;
-    if (isAvailable && (m_Transfer = curl_easy_init()) && (m_Driver = curl_multi_init())) {
-        Configure(url);
-        curl_multi_add_handle(m_Driver, m_Transfer);
-    }
+    TransferDriver& driver = TransferDriver::Get();
+    if ((m_Transfer = curl_easy_init())) Configure(url);
+    if (!m_Transfer || !driver.Add(m_Transfer, m_Result)) m_Result = CURLE_FAILED_INIT;
 }
 
 WebConnection::~WebConnection() {
@@ -50,8 +86,11 @@ void WebConnection::Configure(const std::string& url) {
     curl_easy_setopt(m_Transfer, CURLOPT_HEADERFUNCTION, ReceiveHeadLine);
     curl_easy_setopt(m_Transfer, CURLOPT_HEADERDATA, this);
 
-    if (const std::string trusted = GetHostSetting("SSL_CERT_FILE"); !trusted.empty()) {
-        curl_easy_setopt(m_Transfer, CURLOPT_CAINFO, trusted.c_str());
+    const std::string trusted = GetHostSetting("SSL_CERT_FILE");
+    if (!trusted.empty()) curl_easy_setopt(m_Transfer, CURLOPT_CAINFO, trusted.c_str());
+    // libcurl keeps the certificates only if they all come from one file.
+    if (!trusted.empty() || curl_version_info(CURLVERSION_NOW)->cainfo) {
+        curl_easy_setopt(m_Transfer, CURLOPT_CAPATH, nullptr);
     }
     if (!address.user.empty()) {
         // With a choice of methods, libcurl waits to be asked. It never offers them to another host.
@@ -106,25 +145,30 @@ size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* c
 
 void WebConnection::Poll() {
     if (m_Delegate.finished) return;
+    if (m_Delegate.aborted) return End("The request was cancelled.");
+    if (m_Result) return EndWith(*m_Result);
+    if (TimeSinceLaunch() - m_LastProgressTime > kStallTimeout) return End("The request timed out.");
+
     m_BytesThisTurn = 0;
     if (std::exchange(m_IsPaused, false)) {
         const CURLcode result = curl_easy_pause(m_Transfer, CURLPAUSE_CONT);
-        if (result != CURLE_OK && !m_Delegate.aborted) return End(curl_easy_strerror(result));
+        if (result != CURLE_OK) EndWith(result);
     }
-    int count = 0;
-    if (!m_Driver || curl_multi_perform(m_Driver, &count) != CURLM_OK) return End("The request could not be made.");
-    if (m_Delegate.aborted) return End("The request was cancelled.");
+}
 
-    if (const CURLMsg* message = curl_multi_info_read(m_Driver, &count)) {
-        const CURLcode result = message->data.result;
-        // libcurl takes that for a response with an empty body.
-        if (result == CURLE_OK && m_IsWithinHead) return End("The response ends within its head.");
-        if (result == CURLE_OK) AcceptResponse();
-        if (m_Status == kUnauthorized) return End("The server refused the user name and password.");
-        End(result == CURLE_OK ? "" : curl_easy_strerror(result));
-    } else if (TimeSinceLaunch() - m_LastProgressTime > kStallTimeout) {
-        End("The request timed out.");
+void WebConnection::EndWith(int result) {
+    // Some servers name an encoding that is none, such as "UTF-8" or "aws-chunked".
+    if (result == CURLE_BAD_CONTENT_ENCODING && m_Delegate.data.empty() && std::exchange(m_Unpacks, false)) {
+        TransferDriver::Get().Remove(m_Transfer);
+        curl_easy_setopt(m_Transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
+        m_Result.reset();
+        if (TransferDriver::Get().Add(m_Transfer, m_Result)) return;
     }
+    // libcurl takes that for a response with an empty body.
+    if (result == CURLE_OK && m_IsWithinHead) return End("The response ends within its head.");
+    if (result == CURLE_OK) AcceptResponse();
+    if (m_Status == kUnauthorized) return End("The server refused the user name and password.");
+    End(result == CURLE_OK ? "" : curl_easy_strerror(static_cast<CURLcode>(result)));
 }
 
 void WebConnection::End(std::string error) {
@@ -133,9 +177,9 @@ void WebConnection::End(std::string error) {
 }
 
 void WebConnection::Close() {
-    if (m_Driver) curl_multi_remove_handle(m_Driver, m_Transfer);
+    if (!m_Transfer) return;
+    TransferDriver::Get().Remove(m_Transfer);
     curl_easy_cleanup(std::exchange(m_Transfer, nullptr));
-    curl_multi_cleanup(std::exchange(m_Driver, nullptr));
 }
 
 }  // namespace vexil

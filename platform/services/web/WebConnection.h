@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/RunLoopSource.h"
 #include "platform/services/web/ConnectionDelegate.h"
 
@@ -31,16 +33,19 @@ private:
     void Poll() override;
     /// Tells the delegate of the response, the first time. False if it is a refusal.
     bool AcceptResponse();
+    /// With libcurl's result of the transfer.
+    void EndWith(int result);
     /// Closes the connection and tells the delegate; an empty `error` is a success.
     void End(std::string error);
     void Close();
 
     ConnectionDelegate& m_Delegate;
-    void* m_Transfer = nullptr;  ///< libcurl's easy handle.
-    void* m_Driver = nullptr;    ///< Its multi handle.
+    void* m_Transfer = nullptr;   ///< libcurl's easy handle; null once the connection is closed.
+    std::optional<int> m_Result;  ///< libcurl's, once the transfer has ended.
     double m_LastProgressTime;
     size_t m_BytesThisTurn = 0;
     bool m_IsPaused = false;  ///< Until the next turn.
+    bool m_Unpacks = true;
     std::string m_ResponseURL;
     long m_Status = 0;
     std::string m_ContentType;

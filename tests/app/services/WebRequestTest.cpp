@@ -263,10 +263,14 @@ TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
         "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\x03\x2B\x4F\xCD\x49\xCE\xCF\x4D\x05\x00\xB3\x61\xCB\x37\x07\x00\x00\x00",
         27);
     const TestServer server([&](Client& client) {
-        EXPECT_THAT(client.ReadRequest(), HasSubstr("Accept-Encoding: identity"));
-        client.Respond(kWelcome, "200 OK", "Content-Encoding: gzip\r\n");
+        const std::string request = client.ReadRequest();
+        const bool isPacked = request.starts_with("GET /packed");
+        if (isPacked) EXPECT_THAT(request, HasSubstr("Accept-Encoding: identity"));
+        client.Respond(isPacked ? kWelcome : "plain", "200 OK",
+                       isPacked ? "Content-Encoding: gzip\r\n" : "Content-Encoding: UTF-8\r\n");
     });
-    EXPECT_EQ(Fetch(server.GetURL()), "welcome");
+    EXPECT_EQ(Fetch(server.GetURL("/packed")), "welcome");
+    EXPECT_EQ(Fetch(server.GetURL("/plain")), "plain") << "the encoding is none";
 }
 
 TEST(WebRequest, ACoroutineWaitsUntilARequestIsDoneOrGone) {
@@ -339,6 +343,8 @@ TEST(WebRequest, ACertificateMustBeTrustedAndNameTheHost) {
 
     setenv("SSL_CERT_FILE", (folder / "trusted.pem").c_str(), true);
     EXPECT_EQ(Fetch(url), "secret");
+    ASSERT_TRUE(DeleteFileOrDirectory(folder / "trusted.pem"));
+    EXPECT_EQ(Fetch(url), "secret") << "reading all certificates for each request takes longer than a frame";
     EXPECT_THAT(Fetch("https://" + server.GetAddress()), HasSubstr("certificate"));
     unsetenv("SSL_CERT_FILE");
 }
