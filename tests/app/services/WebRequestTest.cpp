@@ -265,7 +265,7 @@ TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
     const TestServer server([&](Client& client) {
         const std::string request = client.ReadRequest();
         const bool isPacked = request.starts_with("GET /packed");
-        if (isPacked) EXPECT_THAT(request, HasSubstr("Accept-Encoding: identity"));
+        EXPECT_TRUE(!isPacked || request.find("Accept-Encoding: identity") != std::string::npos) << request;
         client.Respond(isPacked ? kWelcome : "plain", "200 OK",
                        isPacked ? "Content-Encoding: gzip\r\n" : "Content-Encoding: UTF-8\r\n");
     });
