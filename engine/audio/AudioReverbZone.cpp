@@ -89,7 +89,7 @@ void AudioReverbZone::CheckConsistency() {
     Limit(m_Properties.hfReference, 1000, 20000);
     Limit(m_Properties.lfReference, 20, 1000);
     Limit(m_Properties.roomRolloffFactor, 0, 10);
-    Limit(m_Properties.diffusion, 0, 10);
+    Limit(m_Properties.diffusion, 0, 100);
     Limit(m_Properties.density, 0, 100);
 }
 

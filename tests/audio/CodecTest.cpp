@@ -352,9 +352,10 @@ TEST_F(CodecTest, AFileThatCannotSeekIsReadPastChunksOfNoInterest) {
     };
     info.file.read = [](void* handle, void* buffer, uint32_t size, uint32_t& bytesRead, void*) {
         std::string& bytes = *static_cast<std::string*>(handle);
-        bytesRead = static_cast<uint32_t>(bytes.copy(static_cast<char*>(buffer), size));
+        // In portions, as a socket or an archive does.
+        bytesRead = static_cast<uint32_t>(bytes.copy(static_cast<char*>(buffer), std::min(size, 5u)));
         bytes.erase(0, bytesRead);
-        return bytesRead == size ? kOk : kEndOfFile;
+        return bytesRead > 0 ? kOk : kEndOfFile;
     };
     ASSERT_EQ(system.createSound(&rest, 0, info, sound), kOk);
     play();

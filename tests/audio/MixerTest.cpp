@@ -279,11 +279,14 @@ TEST_F(MixerTest, AUserStreamIsSilentWhileItsCreatorHasNothing) {
         return *static_cast<bool*>(stream.getUserData()) ? kOk : kNotReady;
     };
     ASSERT_EQ(system.createSound(nullptr, kModeUser | kModeStream, info, sound), kOk);
-    play();
+    const Channel channel = play();
     EXPECT_THAT(mix(5000), Each(0));
     isReady = true;
     mix(2);
     EXPECT_THAT(mix(100000), Each(0.25f));
+
+    channel.setPosition(UINT32_MAX - 20000, kTimeFrames);
+    EXPECT_THAT(withoutFade(mix(100000)), Each(0.25f)) << "after a day";
 }
 
 TEST_F(MixerTest, AReadCallbackMayDoAnythingAndNeverHangs) {

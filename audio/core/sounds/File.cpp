@@ -126,9 +126,14 @@ std::unique_ptr<File> File::openEmpty(uint32_t size) {
 CHIME_RESULT File::read(void* buffer, uint32_t size, uint32_t& bytesRead) {
     bytesRead = 0;
     const uint32_t available = std::min(size, getBytesLeft());
-    const CHIME_RESULT result = available > 0 ? readMedium(buffer, available, bytesRead) : kOk;
-    bytesRead = std::min(bytesRead, available);
-    m_Position += bytesRead;
+    CHIME_RESULT result = kOk;
+    // A medium may deliver in portions; an empty one is its end.
+    for (uint32_t portion = 1; result == kOk && portion > 0 && bytesRead < available; m_Position += portion) {
+        portion = 0;
+        result = readMedium(static_cast<std::byte*>(buffer) + bytesRead, available - bytesRead, portion);
+        portion = std::min(portion, available - bytesRead);
+        bytesRead += portion;
+    }
     return result == kOk && bytesRead < size ? kEndOfFile : result;
 }
 

@@ -45,7 +45,7 @@ public:
 protected:
     explicit File(uint32_t size) : m_Size(size) {}
 
-    /// Never asked for anything beyond the size.
+    /// Never asked for anything beyond the size. May deliver less than `size`, and is then asked again.
     virtual CHIME_RESULT readMedium(void* buffer, uint32_t size, uint32_t& bytesRead) = 0;
     virtual CHIME_RESULT seekMedium(uint32_t /*position*/) { return kOk; }
 

@@ -157,6 +157,8 @@ bool Stream::decodePass(Chunk& chunk) {
                    chunk.samples.data() + chunk.frames * getMixChannelCount(), m_Fold);
     chunk.frames += frames;
     m_DecodeFrame += frames;
+    // After a day, an endless stream runs out of numbers, but not of sound.
+    if (m_DecodeFrame == CHIME_CODEC_WAVE_INFO::kEndless) m_DecodeFrame = 0;
     chunk.endsPass = m_DecodeFrame == passEnd || (result != kOk && result != kNotReady);
 
     // The channel may start looping at any moment, so the next pass is always decoded if there can be one.

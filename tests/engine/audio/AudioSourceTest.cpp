@@ -291,7 +291,7 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
 
 TEST_F(AudioSourceTest, AZoneKeepsPropertiesOfItsOwnButOnlyWithinTheirLimits) {
     AudioReverbZone& zone = engine.Spawn<AudioReverbZone>();
-    zone.SetReverbProperties({.room = 500, .roomHF = -20000, .decayTime = 99, .reverb = 1500});
+    zone.SetReverbProperties({.room = 500, .roomHF = -20000, .decayTime = 99, .reverb = 1500, .diffusion = 80});
     std::vector<uint8_t> bytes;
     WriteObjectToVector(zone, bytes);
 
@@ -300,8 +300,8 @@ TEST_F(AudioSourceTest, AZoneKeepsPropertiesOfItsOwnButOnlyWithinTheirLimits) {
     zone.CheckConsistency();
     zone.AwakeAfterLoad(AwakeMode::kLoaded);
     const CHIME_REVERB_PROPERTIES& kept = zone.GetReverbProperties();
-    EXPECT_THAT(std::tuple(kept.room, kept.roomHF, kept.decayTime, kept.reverb),
-                testing::FieldsAre(0, -10000, 20, 1500));
+    EXPECT_THAT(std::tuple(kept.room, kept.roomHF, kept.decayTime, kept.reverb, kept.diffusion),
+                testing::FieldsAre(0, -10000, 20, 1500, 80));
 }
 
 TEST_F(AudioSourceTest, StoredSettingsComeBackRepaired) {
