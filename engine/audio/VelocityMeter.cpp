@@ -16,15 +16,16 @@ void VelocityMeter::Update(const Vector3f& position) {
     const TimeManager& time = GetTimeManager();
     const Vector3f way = position - std::exchange(m_Position, position);
     const auto stepSeconds = static_cast<float>(time.GetFixedTime() - std::exchange(m_FixedTime, time.GetFixedTime()));
-    const bool hasStepped = stepSeconds > 0;
-    const bool hasMoved = way != Vector3f::kZero;
-
     const Vector3f byFrames = way * time.GetInverseDeltaTime();
-    const Vector3f bySteps = hasStepped ? way / stepSeconds : hasMoved ? byFrames : m_BySteps;
+    Vector3f bySteps = m_BySteps;
+    if (stepSeconds > 0) {
+        bySteps = way / stepSeconds;
+    } else if (way != Vector3f::kZero) {
+        bySteps = byFrames;  // What moves between steps moves by frames.
+    }
+
     m_Unevenness *= 0.9f;
-    if (hasMoved && !hasStepped) {
-        m_Unevenness = -1;  // What moves between steps moves by frames.
-    } else if (m_BySteps != Vector3f::kZero) {
+    if (m_BySteps != Vector3f::kZero) {
         const float speeds = Magnitude(byFrames) + Magnitude(m_ByFrames) + Magnitude(bySteps) + Magnitude(m_BySteps);
         m_Unevenness += (Magnitude(byFrames - m_ByFrames) - Magnitude(bySteps - m_BySteps)) / speeds;
     }
