@@ -1,6 +1,7 @@
 #include "engine/text/TextMeshGenerator2.h"
 
 #include <memory>
+#include <unordered_map>
 #include <utility>
 
 #include "base/Log.h"
@@ -11,7 +12,10 @@
 namespace vexil {
 namespace {
 
-std::vector<std::unique_ptr<TextMeshGenerator2>> gCache;
+using Generators = std::vector<std::unique_ptr<TextMeshGenerator2>>;
+
+/// By the hash of the text, as a long list may show thousands.
+std::unordered_map<size_t, Generators> gCache;
 
 }  // namespace
 
@@ -20,12 +24,13 @@ TextMeshGenerator2& TextMeshGenerator2::Get(std::u16string_view text, const Font
     const bool ignoresOverride = font && !font->IsDynamic() && settings.fontOverride != FontOverride{};
     if (ignoresOverride) settings.fontOverride = {};
 
+    Generators& sameText = gCache[std::hash<std::u16string_view>()(text)];
     auto found =
-        std::ranges::find_if(gCache, [&](const auto& cached) { return cached->Matches(text, font, settings); });
-    if (found == gCache.end()) {
+        std::ranges::find_if(sameText, [&](const auto& cached) { return cached->Matches(text, font, settings); });
+    if (found == sameText.end()) {
         if (ignoresOverride) LogWarning(Font::kOverrideMessage, font->GetInstanceID());
         if (settings.anchor == TextAnchor::kDontCare) settings.anchor = TextAnchor::kUpperLeft;
-        found = gCache.emplace(gCache.end(), new TextMeshGenerator2(text, font, settings));
+        found = sameText.emplace(sameText.end(), new TextMeshGenerator2(text, font, settings));
     }
     (*found)->MarkUsed();
     return **found;
@@ -33,7 +38,11 @@ TextMeshGenerator2& TextMeshGenerator2::Get(std::u16string_view text, const Font
 
 void TextMeshGenerator2::GarbageCollect() {
     const int frame = GetTimeManager().GetFrameCount();
-    std::erase_if(gCache, [&](const auto& cached) { return frame - cached->m_LastUsedFrame >= kLifetimeFrames; });
+    for (auto& [hash, generators] : gCache) {
+        std::erase_if(generators,
+                      [&](const auto& cached) { return frame - cached->m_LastUsedFrame >= kLifetimeFrames; });
+    }
+    std::erase_if(gCache, [](const auto& entry) { return entry.second.empty(); });
 }
 
 void TextMeshGenerator2::ClearCache() {
