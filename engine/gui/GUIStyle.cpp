@@ -58,7 +58,15 @@ Rectf CutToClipRect(Rectf rect) {
     return rect;
 }
 
+/// Most lines of a long list are not.
+bool IsInSight(const Rectf& rect, float margin = 0) {
+    const Rectf& clip = GetGUIClipRect();
+    return rect.x - margin < clip.GetXMax() && rect.GetXMax() + margin > clip.x && rect.y - margin < clip.GetYMax() &&
+           rect.GetYMax() + margin > clip.y;
+}
+
 void DrawImage(const Rectf& rect, Texture* image, const ColorRGBAf& color, const GUIBorders& border = {}) {
+    if (!IsInSight(rect)) return;
     DrawGUITexture({rect, image, color.ToColorRGBA32(), border}, GetGUIClipMaterial());
 }
 
@@ -70,7 +78,8 @@ void DrawText(const Rectf& rect, TextMeshGenerator2& text, Font& font, const Col
     static const FastPropertyName kColor("_Color");
     static const FastPropertyName kMainTexture("_MainTex");
     Material* material = GetGUIClipTextMaterial();
-    if (!material) return;
+    // A glyph may lean out of the text's box.
+    if (!material || !IsInSight(rect, font.GetLineSpacing())) return;
     material->SetColor(kColor, color);
     material->SetTexture(kMainTexture, font.GetTexture());
 
