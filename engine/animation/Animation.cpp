@@ -287,7 +287,7 @@ bool Animation::StepStates(double globalTime, AnimationStates& justStopped) {
     }
     // A later handler may also have played a stopped state again.
     std::erase_if(justStopped, [](const auto& state) { return state->GetEnabled() || state->IsMarkedForRemoval(); });
-    if (std::erase_if(m_States, std::mem_fn(&AnimationState::IsMarkedForRemoval)) > 0) m_Blender.InvalidateBlendList();
+    std::erase_if(m_States, std::mem_fn(&AnimationState::IsMarkedForRemoval));
     return true;
 }
 

@@ -76,13 +76,13 @@ TEST_F(Blending, AnAdditiveStateAddsWhatChangedSinceItsFirstKey) {
 TEST_F(Blending, AnAdditiveStateAloneMovesAroundWhereTheObjectStands) {
     AnimationClip& clip = MakeSlide("", 50, 54);
     PlayOnly(clip).SetBlendMode(AnimationBlendMode::kAdditive);
+    Step(0.5);
     for (const float x : {10.0f, 20.0f}) {
         transform.SetLocalPosition({x, 0, 0});
         for (int frame = 0; frame < 8; ++frame) Step(0.25);
         clip.AwakeAfterLoad(AwakeMode::kDefault);  // It is bound anew.
-        Step(0.5);
+        Step(1);
         EXPECT_NEAR(GetX(), x + 2, 1e-4);
-        Step(0.5);
     }
 }
 

@@ -110,6 +110,17 @@ TEST_F(ParticleDrawing, AnUprightParticleFacesTheCameraHoweverItsEmitterIsTurned
     }
 }
 
+TEST_F(ParticleDrawing, AMovingCameraSeesStreaksWhereItComesFromHoweverTheEmitterIsTurned) {
+    renderer.GetLook() = {.mode = kStretchForward, .lengthScale = 0, .velocityScale = 0.2f, .cameraVelocityScale = 1};
+    emitter.GetSettings().useWorldSpace = false;
+    emitter.WriteParticles(std::array{MakeParticle({}, 1, kRed)});
+    emitter.FindComponent<Transform>()->SetLocalTRS({1, 0, 5}, AngleAxis(kPi / 2, Vector3f::kZAxis), Vector3f::kOne);
+    engine.RunFrames(1, 0.1);
+    camera.FindComponent<Transform>()->SetPosition({1, 0, 0});
+    engine.RunFrames(1, 0.1);
+    EXPECT_EQ(Pixel(16, 32), kRed);
+}
+
 TEST_F(ParticleDrawing, AStreakWidensTheBounds) {
     ScriptParticle moving = MakeParticle({0, 0, 5}, 2, kRed);
     moving.velocity = {4, 0, 0};

@@ -164,6 +164,12 @@ TEST_F(Cameras, ACameraEnabledDuringThePassStartsWithTheNextFrame) {
     Watch(AddCamera(engine, {})).on["OnPreRender"] = [&] { late.SetEnabled(true); };
     EXPECT_THAT(JournalOfAFrame(), testing::Not(testing::Contains("Late:OnPreCull")));
     EXPECT_THAT(JournalOfAFrame(), testing::Contains("Late:OnPreCull"));
+
+    late.SetEnabled(false);
+    late.FindComponent<Transform>()->SetPosition({9, 0, 0});
+    late.SetEnabled(true);
+    engine.RunFrames();
+    EXPECT_EQ(late.GetVelocity(), Vector3f::kZero) << "it has not flown there";
 }
 
 TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabbed) {

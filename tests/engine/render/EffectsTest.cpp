@@ -90,6 +90,11 @@ TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     engine.RunFrames();
     EXPECT_EQ(Pixel(62, 40), kWhite);
     EXPECT_EQ(line.GetLocalAABB().m_Extent, (Vector3f{4, 2.5f, 2})) << "the width does not scale";
+
+    for (const float x : {50.0f, 0.0f}) {
+        for (const int end : {0, 1}) line.SetPosition(end, {x, -3.0f + 6 * end, 4});
+        EXPECT_EQ(RenderCentre(), x == 0 ? kWhite : kBlack);
+    }
 }
 
 TEST_F(Effects, ATrailShowsUntilAllOfItsWidthIsOutOfSight) {
@@ -99,6 +104,16 @@ TEST_F(Effects, ATrailShowsUntilAllOfItsWidthIsOutOfSight) {
         engine.RunFrames();
     }
     EXPECT_THAT(Pixel(63, 39), IsColor(kWhite, 60));
+}
+
+TEST_F(Effects, ATrailBeginsAtItsObject) {
+    camera.SetSettings(Orthographic(300));
+    TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
+    for (const float x : {-0.3f, -0.15f, 0.0f, 0.09f}) {  // The last step is too short for a point of its own.
+        trail.FindComponent<Transform>()->SetPosition({x, 0, 4});
+        engine.RunFrames();
+    }
+    EXPECT_THAT(Pixel(50, 32), IsColor(kWhite, 60));
 }
 
 TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
@@ -159,6 +174,8 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     lantern.FindComponent<Transform>()->SetPosition({0, 0, 10});
     AddComponent<Halo>(lantern);
     EXPECT_NEAR(RenderCentre().g, 128, 2);
+    camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack, .cullingMask = {~1u}});
+    EXPECT_EQ(RenderCentre(), kBlack);
 }
 
 TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {

@@ -38,6 +38,13 @@ TEST_F(Lighting, ALitAndFoggedPixelFollowsTheEquations) {
     EXPECT_NEAR(GetRenderSettings().CalcFogFactor(10), 1 - clear, 1e-6f);
 }
 
+TEST_F(Lighting, ALightOfOneObjectGoesOutForTheNext) {
+    GetRenderSettings().SetSettings({.ambientLight = ColorRGBAf::kBlack});
+    AddLight(engine, {.type = LightType::kDirectional, .cullingMask = {1u << 5}});
+    AddQuad(matte, {-1, 0, 5}).GetGameObject()->SetLayer(5);
+    EXPECT_EQ(RenderCentre(), kBlack);
+}
+
 TEST_F(Lighting, TheEightMostImportantLightsAreChosenInOrder) {
     std::vector<const Light*> byBrightness(10);
     for (const int rank : {4, 9, 0, 7, 2, 5, 8, 1, 6, 3}) {
