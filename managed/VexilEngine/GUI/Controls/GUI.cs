@@ -144,7 +144,8 @@ namespace VexilEngine
                 return;
 
             (style ?? skin.label).Draw(position, content, false, false, false, false);
-            if (ContainsMouse(position) && !string.IsNullOrEmpty(content.tooltip))
+            bool hovered = ContainsMouse(position) && GUIClip.enabled && !isMouseCovered;
+            if (hovered && !string.IsNullOrEmpty(content.tooltip))
             {
                 mouseTooltip = passTooltip = content.tooltip;
                 Vector2 corner = GUIUtility.GUIToScreenPoint(new Vector2(position.x, position.y));

@@ -14,8 +14,10 @@ namespace VexilEngine
         internal static int focusedWindow { get; private set; } = NoWindow;
 
         /// <summary>Whether a control that is being drawn may light up under the mouse.</summary>
-        internal static bool isMouseFree => GUIUtility.hotControl == 0
-            && (coveringWindow == null || coveringWindow == WindowRecord.currentWindow);
+        internal static bool isMouseFree => GUIUtility.hotControl == 0 && !isMouseCovered;
+
+        /// <summary>Whether a window lies between the mouse and what is being drawn.</summary>
+        private static bool isMouseCovered => coveringWindow != null && coveringWindow != WindowRecord.currentWindow;
 
         public static Rect Window(int id, Rect clientRect, WindowFunction func, string text, GUIStyle style = null) =>
             Window(id, clientRect, func, GUIContent.Temp(text), style);

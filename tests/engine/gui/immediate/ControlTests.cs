@@ -310,6 +310,30 @@ public class ControlTests : GUITest
         Check.Equal(Area, GUI.tooltipRect);
     }
 
+    public IEnumerator ALabelShowsItsTooltipOnlyWhereItCanBeSeen()
+    {
+        string tooltip = null;
+        bool covered = false;
+        yield return Draw(() =>
+        {
+            GUI.BeginGroup(new Rect(0, 0, 100, 100));
+            GUI.Label(new Rect(0, 0, 100, 200), new GUIContent("Label") { tooltip = "Tip" });
+            GUI.EndGroup();
+            tooltip = GUI.tooltip;
+            if (covered)
+                GUI.Window(0, new Rect(0, 0, 100, 50), NoteRepaintOrKey, "Window");
+        });
+        yield return Press(50, 20);
+        Check.Equal("Tip", tooltip);
+        yield return Move(50, 150);
+        Check.Equal("", tooltip);
+        covered = true;
+        yield return Move(50, 20);
+        Check.Equal("", tooltip);
+        yield return Move(50, 70);
+        Check.Equal("Tip", tooltip);
+    }
+
     private static void NoteRepaintOrKey(int id)
     {
         if (IsRepaint)
