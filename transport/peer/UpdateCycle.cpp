@@ -169,7 +169,7 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
     const TimeMS timeout = std::min(m_State.settings.defaultTimeout, remote.Layer().GetTimeoutTime());
     const bool isQuiet =
-        HasElapsed(timeout / 2, remote.lastReliableSend, now) || remote.doubtTime > remote.lastReliableSend;
+        HasElapsed(timeout / 4, remote.lastReliableSend, now) || remote.doubtTime > remote.lastReliableSend;
     if (remote.IsConnected() && isQuiet && !remote.Layer().IsAwaitingAck()) {
         m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
     }

@@ -70,6 +70,17 @@ TEST_F(Connection, AQuietOneLivesOnAndASilentOneIsLostOnceAfterTheTimeout) {
     EXPECT_TRUE(network.Connect(client, server));
 }
 
+TEST_F(Connection, AQuietOneSurvivesSixSecondsWithoutALink) {
+    for (TimeMS pause = 3000; pause < 8000; pause += 250) {
+        network.clock.Run(pause);
+        network.link.faults.loss = 1;
+        network.clock.Run(6000);
+        network.link.faults.loss = 0;
+    }
+    network.clock.Run(10'000);
+    EXPECT_TRUE(client->IsConnected(server.Address()) && server->IsConnected(client.Address()));
+}
+
 TEST_F(Connection, AQuietOneLivesOnUnderAShortTimeoutOfItsOwn) {
     network.link.faults.delay = 20;
     client->SetTimeout(500, server.Address());
