@@ -14,6 +14,8 @@ constexpr TimeMS kHandshakeTimeout = 10'000;
 /// A system that has left may still be sending what was lost of its last messages.
 constexpr TimeMS kMaxWaitForLastMessages = 3000;
 constexpr TimeMS kPingInterval = 5000;
+/// Until the first pong, the time stamps of the other side cannot be told from nonsense.
+constexpr TimeMS kFirstPingInterval = 500;
 constexpr size_t kPingBytes = 9;
 constexpr size_t kPongBytes = 17;
 
@@ -176,9 +178,10 @@ void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
 }
 
 void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {
-    const bool isWanted = m_State.settings.periodicPing || remote.pings.GetLowest() == PingHistory::kNoPing;
+    const bool hasAnswered = remote.pings.GetLowest() != PingHistory::kNoPing;
+    const bool isWanted = m_State.settings.periodicPing || !hasAnswered;
     if (!remote.IsConnected() || !isWanted || remote.nextPingTime >= now) return;
-    remote.nextPingTime = now + kPingInterval;
+    remote.nextPingTime = now + (hasAnswered ? kPingInterval : kFirstPingInterval);
     m_Sender.SendInternalPing(remote, ReliabilityKind::Unreliable);
 }
 

@@ -329,6 +329,19 @@ TEST_F(Connection, PingsFollowTheLinkWhenAskedForOrPeriodic) {
     EXPECT_NEAR(far->GetLastPing(server.Guid()), 1400, 3);
 }
 
+TEST_F(Connection, APingThatWasLostAtTheStartIsSoonRepeated) {
+    network.link.faults.delay = 20;
+    TestPeer& late = network.AddPeer();
+    ASSERT_TRUE(late->Connect("127.0.0.1", server.Address().port));
+    ASSERT_TRUE(network.clock.RunUntil([&] { return late->IsConnected(server.Address()); }));
+    network.link.faults.loss = 1;
+    network.clock.Run(50);
+    network.link.faults.loss = 0;
+    network.clock.Run(1200);
+    EXPECT_NEAR(late->GetLastPing(server.Address()), 40, 3);
+    EXPECT_NEAR(server->GetLastPing(late.Address()), 40, 3);
+}
+
 TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     TestPeer& second = network.AddPeer();
     ASSERT_TRUE(network.Connect(second, server));
