@@ -159,9 +159,9 @@ uint32_t Scene::getIslandActorArray(Body& body, std::span<PhActor*> buffer, uint
 uint32_t Scene::syncResults() {
     const std::lock_guard guard(mutex);
     const auto publish = [this](Body& body) {
-        const bool moved = body.getPoseStamp(PoseView::kStep) != body.getPoseStamp(PoseView::kPublished);
+        const uint32_t formerStamp = body.getPoseStamp(PoseView::kPublished);
         body.publishResults();
-        if (!moved) return;
+        if (body.getPoseStamp(PoseView::kPublished) == formerStamp) return;
         for (const auto& shape : body.getShapes()) queries.updateShape(*shape);
     };
     for (FwActor* actor : fwScene.getActiveActors()) publish(static_cast<Body&>(*actor));

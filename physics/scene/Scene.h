@@ -108,8 +108,9 @@ public:
     void setTimestep(float seconds);
     float getTimestep() const { return timestep; }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
-    void runSubsteps(uint32_t count, float callTime);
-    void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep); }
+    /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
+    void runSubsteps(uint32_t count, float callTime, float carriedTime);
+    void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep, 0); }
     /// Whether time passed in the last simulate call.
     bool hasAdvanced() const { return substepCount != 0 && timestep != 0; }
 

@@ -42,7 +42,7 @@ void Scene::setTimestep(float seconds) {
     if (seconds != 0) inverseTimestep = 1 / seconds;
 }
 
-void Scene::runSubsteps(uint32_t count, float callTime) {
+void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime) {
     const bool hasSolver = mode == SceneMode::kMain || mode == SceneMode::kRigidBody;
     if (!hasSolver) return releaseDeferred();
 
@@ -50,9 +50,13 @@ void Scene::runSubsteps(uint32_t count, float callTime) {
     refreshParameters();
     for (Body* body : pushedBodies.all()) body->weighForces(callTime);
     pushedBodies.clear();
+    // Frames seldom fit the substeps. A platform that went a whole frame's way in each would jerk what rides on it.
+    constexpr float kLeastShare = 1e-4f;
+    if (carriedTime < kLeastShare * timestep) carriedTime = 0;
     for (uint32_t index = 0; index < count && timestep != 0; ++index) {
         runSubstep({.dt = timestep,
                     .inverseCallTime = inverseTimestep / static_cast<float>(count),
+                    .carriedTime = carriedTime,
                     .isFirst = index == 0,
                     .isLast = index + 1 == count});
     }

@@ -49,7 +49,8 @@ public:
     virtual PhMat33 getGlobalOrientation() const = 0;
     virtual PhQuat getGlobalOrientationQuat() const = 0;
 
-    // Kinematic actors only: travel there during the next simulate call, pushing what is in the way.
+    // Kinematic actors only: travel there during the next simulate call, pushing what is in the way. If that ends
+    // between two fixed substeps, the others feel the rest of the way in the next call.
 
     virtual void moveGlobalPose(const PhMat34& pose) = 0;
     virtual void moveGlobalPosition(const PhVec3& position) = 0;

@@ -46,7 +46,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     const auto changed = [&](const PhPose& pose) {
         return PhPose{orientation.value_or(pose.q), position.value_or(pose.p)};
     };
-    arrivalPose = changed(kinematicState == KinematicState::kMoving ? arrivalPose : step.actorPose);
+    arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
     placeActor(changed(step.actorPose));
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
@@ -54,7 +54,8 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     for (const auto& shape : getShapes()) shape->invalidateBounds();
 
     // Being put somewhere is a move of no length: the body stays awake long enough for triggers to find it there.
-    if (isKinematic() && !targetPosition && !targetOrientation) kinematicState = KinematicState::kMoving;
+    if (isKinematic() && !targetPosition && !targetOrientation && !isTravelling())
+        kinematicState = KinematicState::kMoving;
 }
 
 void Body::placeActor(const PhPose& pose) {
@@ -201,6 +202,7 @@ void Body::setBodyFlags(PhBodyFlags flags) {
 
 void Body::setKinematic(bool on) {
     if (on == isKinematic()) return;
+    if (kinematicState == KinematicState::kLate) placeActor(arrivalPose);
     bodyFlags.set(PhBodyFlag::kKinematic, on);
     targetPosition.reset();
     targetOrientation.reset();
@@ -273,7 +275,8 @@ void Body::setSleepRequested(bool requested) {
 void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic() || !time.isFirst) return;
 
-    if (!targetPosition && !targetOrientation) {
+    const bool isSent = targetPosition || targetOrientation;
+    if (!isSent && kinematicState != KinematicState::kLate) {
         kinematicState =
             kinematicState == KinematicState::kMoving ? KinematicState::kArrived : KinematicState::kResting;
         if (kinematicState == KinematicState::kResting) setActive(false);
@@ -283,14 +286,21 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
         return;
     }
 
-    arrivalPose = {targetOrientation.value_or(step.actorPose.q), targetPosition.value_or(step.actorPose.p)};
+    arrivalPose = getDestination();
     targetPosition.reset();
     targetOrientation.reset();
-    kinematicState = KinematicState::kMoving;
+    const bool isLate = isSent && time.carriedTime > 0;
+    kinematicState = isLate ? KinematicState::kLate : KinematicState::kMoving;
     setSleepRequested(false);
     setActive(true);
-    setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - step.comPose.p) * time.inverseCallTime,
-                     rotationBetween(step.actorPose.q, arrivalPose.q) * time.inverseCallTime});
+    const float inverseTime = isLate ? 1 / (1 / time.inverseCallTime + time.carriedTime) : time.inverseCallTime;
+    setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - step.comPose.p) * inverseTime,
+                     rotationBetween(step.actorPose.q, arrivalPose.q) * inverseTime});
+}
+
+PhPose Body::getDestination() const {
+    const PhPose& former = kinematicState == KinematicState::kLate ? arrivalPose : step.actorPose;
+    return {targetOrientation.value_or(former.q), targetPosition.value_or(former.p)};
 }
 
 void Body::sendPoseAndVelocity() {
@@ -328,9 +338,9 @@ void Body::afterIntegration(const SubstepTime& time) {
     if (sweptMotion) sweptMotion->restart();
     if (isKinematic()) {
         getScene().movedBodies.add(*this);
-        if (kinematicState != KinematicState::kMoving) return;
+        if (!isTravelling()) return;
         // Integration gets there only up to rounding, which would add up over many moves.
-        if (time.isLast) return placeActor(arrivalPose);
+        if (time.isLast && kinematicState == KinematicState::kMoving) return placeActor(arrivalPose);
     }
 
     const PhPose previousComPose = step.comPose;
@@ -438,9 +448,16 @@ void Body::publishResults() {
         step.velocity = {};
         DynAtomSetVec(atom, step.velocity);
     }
-    published.actorPose = step.actorPose;
-    published.poseStamp = step.poseStamp;
     published.velocity = step.velocity;
+    const bool isLate = kinematicState == KinematicState::kLate || (isKinematic() && !getScene().hasAdvanced());
+    const PhPose pose = isLate ? getDestination() : step.actorPose;
+    if (pose == step.actorPose) {
+        published.poseStamp = step.poseStamp;
+    } else if (pose != published.actorPose) {
+        published.poseStamp = ++step.poseStamp;
+        ++step.poseStamp;
+    }
+    published.actorPose = pose;
 }
 
 }  // namespace ph

@@ -39,6 +39,7 @@ struct BodyDesc : RbActorDesc {
 struct SubstepTime {
     float dt;               ///< Seconds.
     float inverseCallTime;  ///< One over the length of all substeps of the call.
+    float carriedTime;      ///< From their end to the time at which kinematic bodies are due at their targets.
     bool isFirst;
     bool isLast;
 };
@@ -170,8 +171,9 @@ private:
     friend class Scene;
     friend class SweptMotion;
 
-    /// A kinematic body stays awake for one call after it moved, so that triggers see where it arrived.
-    enum class KinematicState : uint8_t { kResting, kMoving, kArrived };
+    /// A kinematic body stays awake for one call after it moved, so that triggers see where it arrived. A late one has
+    /// a part of its way left for the next call.
+    enum class KinematicState : uint8_t { kResting, kMoving, kLate, kArrived };
 
     /// What the step works on.
     struct StepState {
@@ -196,6 +198,9 @@ private:
         DynAcceleration fieldAcceleration;
     };
 
+    bool isTravelling() const {
+        return kinematicState == KinematicState::kMoving || kinematicState == KinematicState::kLate;
+    }
     bool isReadyToSleep() const override { return wakeCounter == 0 && kinematicState == KinematicState::kResting; }
     bool isDynamicSimulated() const override { return !isKinematic(); }
     void onActivate() override;
@@ -213,8 +218,10 @@ private:
     /// Whether that concerns nothing but the body and its atom, so that any thread may do it.
     bool stepsAlone() const;
 
-    /// Makes the step's state the published one. A body that fell asleep comes to a halt.
+    /// Makes the step's state the published one. A body that fell asleep comes to a halt, and a kinematic one that is
+    /// late is shown where it was sent.
     void publishResults();
+    PhPose getDestination() const;
 
     /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
@@ -260,7 +267,7 @@ private:
 
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
-    PhPose arrivalPose;  ///< Where the running kinematic move ends.
+    PhPose arrivalPose;  ///< Where the running kinematic move ends, perhaps in the next call.
 
     ListSlot movedSlot;
     ListSlot pushedSlot;

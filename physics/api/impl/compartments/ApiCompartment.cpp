@@ -44,10 +44,11 @@ void ApiCompartment::applyFlags() {
 
 void ApiCompartment::startStep(float elapsed, const StepClock::Substeps& mainSubsteps) {
     const bool inherits = timing.method == PhTimeStepMethod::kInherit;
-    const auto [length, count, callTime] =
+    const auto [length, count, callTime, carriedTime] =
         inherits ? mainSubsteps : clock.advance(elapsed, timing.maxTimestep, timing.maxIterations, timing.method);
     timing.lastSubstepCount = count;
-    asyncScene.startStep({length * settings.timeScale, count, callTime * settings.timeScale});
+    const float scale = settings.timeScale;
+    asyncScene.startStep({length * scale, count, callTime * scale, carriedTime * scale});
 }
 
 bool ApiCompartment::saveToDesc(CompartmentDescriptor& desc) const {

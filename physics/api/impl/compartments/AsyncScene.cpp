@@ -28,7 +28,7 @@ void AsyncScene::startStep(const StepClock::Substeps& substeps) {
 void AsyncScene::runStep() {
     CompartmentThread::current = &threadState;
     core->setTimestep(dueSubsteps.length);
-    core->runSubsteps(dueSubsteps.count, dueSubsteps.callTime);
+    core->runSubsteps(dueSubsteps.count, dueSubsteps.callTime, dueSubsteps.carriedTime);
     if (zoner) zoner->update(dueSubsteps.length * static_cast<float>(dueSubsteps.count));
     done.set();
 }

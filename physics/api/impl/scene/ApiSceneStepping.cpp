@@ -73,7 +73,7 @@ void ApiScene::stepCoreScenes() {
     const bool compartmentsAreStepping = hardware->preStep(elapsedTime, lastSubsteps);
 
     core->setTimestep(lastSubsteps.length);
-    core->runSubsteps(lastSubsteps.count, lastSubsteps.callTime);
+    core->runSubsteps(lastSubsteps.count, lastSubsteps.callTime, lastSubsteps.carriedTime);
     forceFields.refreshBounds();
     forceFields.execute(*core);
     // What follows leaves the main scene alone, so its results can be fetched meanwhile.

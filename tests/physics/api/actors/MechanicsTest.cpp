@@ -206,6 +206,41 @@ TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 4.95f, 0.05f);
 }
 
+TEST_F(Mechanics, APlatformCarriesItsRiderAtEveryFrameRate) {
+    scene->setTiming(1.0f / 60, 8, PhTimeStepMethod::kFixed);
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.8f, .staticFriction = 0.8f});
+    for (const float frameRate : {120.0f, 50.0f, 75.0f, 144.0f}) {
+        SCOPED_TRACE(frameRate);
+        PhActor& platform = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.5f, 2}));
+        PhActor& rider = addBody({0, 5.95f, 0}, kUnitBox);
+        float speed = 0;
+        float way = 0;
+        for (float time = 0; time < 4.93f; time += 1 / frameRate) {
+            speed = std::min(speed + 2 / frameRate, 3.0f);
+            way += speed / frameRate;
+            platform.moveGlobalPosition(platform.getGlobalPosition() + kAxisX * (speed / frameRate));
+            run(1, 1 / frameRate);
+        }
+        EXPECT_NEAR(platform.getGlobalPosition().x, way, 2 * speed / frameRate);
+        EXPECT_NEAR(platform.getLinearVelocity().x, speed, 0.01f);
+        EXPECT_NEAR(rider.getGlobalPosition().x, way, 0.1f);
+
+        // Whatever happens to it now, it ends where it was seen.
+        const PhVec3 end = platform.getGlobalPosition();
+        if (frameRate == 50) {
+            platform.setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 0.1f));
+        } else {
+            platform.clearBodyFlag(PhBodyFlag::kKinematic);
+            platform.raiseBodyFlag(PhBodyFlag::kKinematic);
+        }
+        run(30);
+        EXPECT_EQ(platform.getGlobalPosition(), end);
+        EXPECT_TRUE(platform.isSleeping());
+        scene->releaseActor(platform);
+        scene->releaseActor(rider);
+    }
+}
+
 TEST_F(Mechanics, TheBoundsPlanesKeepEverythingInAndAreHiddenFromRays) {
     const PhBounds3 room{{-3, -2, -1}, {4, 5, 6}};
     SceneDescriptor desc = describeScene();
