@@ -19,6 +19,7 @@ public:
 
     /// Null for an invalid description, and when the allocator has no room.
     virtual PhController* createController(PhScene& scene, const PhControllerDesc& desc) = 0;
+    /// During a step of the scene, the actor stays there until a later call of this manager.
     virtual void releaseController(PhController& controller) = 0;
     virtual void releaseAllControllers() = 0;
 

@@ -66,12 +66,16 @@ void CharacterControllerManager::retire(size_t index) {
 
 void CharacterControllerManager::freeReleased() {
     if (movesUnderWay != 0) return;
-    for (Controller* controller : retired) destroyWith(allocator, *controller);
-    retired.clear();
+    std::erase_if(retired, [this](Controller* controller) {
+        const bool isFree = controller->retire() || isReleased;
+        if (isFree) destroyWith(allocator, *controller);
+        return isFree;
+    });
     if (isReleased) destroyWith(allocator, *this);
 }
 
 void CharacterControllerManager::updateControllers() {
+    freeReleased();
     for (Controller* controller : controllers) controller->publishPosition();
 }
 

@@ -46,15 +46,19 @@ void Controller::createActor(PhShapeDesc& shape, const PhMat33& orientation) {
                                .density = kActorDensity,
                                .shapes = {&shape}});
     if (actor) observableOf(*actor).addObserver(*this);
+    actorGoal = volume.position.toFloat();
 }
 
-void Controller::retire() {
+Controller::~Controller() {
+    if (!retire()) forgetActor();
+}
+
+bool Controller::retire() {
     callback = nullptr;
     moveHasEnded = true;
-    if (!actor) return;
-    PhActor& released = *actor;
-    forgetActor();
-    scene.releaseActor(released);
+    // The observer hears of the release, unless it was refused.
+    if (actor && scene.isWritable()) scene.releaseActor(*actor);
+    return !actor;
 }
 
 void Controller::forgetActor() {
@@ -101,8 +105,8 @@ void Controller::resizeTo(const SweptVolume& size) {
 }
 
 void Controller::arriveAt(const PhVec3d& position, float sharpness) {
-    if (actor && position != volume.position) actor->moveGlobalPosition(position.toFloat());
     volume.position = position;
+    if (position.toFloat() != actorGoal) moveActor();
 
     const int up = volume.upAxis;
     const double previous = std::exchange(filteredPosition, position)[up];
@@ -116,8 +120,15 @@ bool Controller::setPosition(const PhVec3d& position) {
     }
     moveHasEnded = wasPlaced = true;
     volume.position = filteredPosition = publishedPosition = position;
-    if (actor) actor->moveGlobalPosition(position.toFloat());
+    moveActor();
     return true;
+}
+
+void Controller::moveActor() {
+    if (!actor) return;
+    const PhVec3 goal = volume.position.toFloat();
+    if (scene.isWritable()) actorGoal = goal;
+    actor->moveGlobalPosition(goal);
 }
 
 void Controller::setCollision(bool enabled) {

@@ -11,10 +11,11 @@ class PhShapeDesc;
 /// What the two kinds of controller share: the positions, the actor, and the world as their moves see it.
 class Controller : public virtual PhController, private Surroundings, private Observer {
 public:
-    ~Controller() override { retire(); }
+    ~Controller() override;
 
-    /// Takes it out of the scene. A move that is under way ends without further reports.
-    void retire();
+    /// Takes it out of the scene. A move that is under way ends without further reports. False while a step keeps its
+    /// actor there.
+    bool retire();
     void publishPosition() { publishedPosition = filteredPosition; }
 
     ControllerCollisionFlags move(const PhVec3& displacement, uint32_t groups, float minDistance, float sharpness,
@@ -65,10 +66,13 @@ private:
     bool ignoresPairWith(const PhShape& shape) const;
     bool isStoppedBy(const Controller& other) const;
     void arriveAt(const PhVec3d& position, float sharpness);
+    /// During a step it is refused, and the next move makes up for it.
+    void moveActor();
 
     CharacterControllerManager& manager;
     PhScene& scene;
     PhActor* actor = nullptr;
+    PhVec3 actorGoal;
     WalkingRules rules;
     PhControllerInteraction interaction;
     PhUserControllerHitReport* callback;

@@ -1,3 +1,6 @@
+#include <latch>
+#include <thread>
+
 #include "physics/api/compartments/PhCompartment.h"
 #include "tests/physics/controller/ControllerTest.h"
 #include "tests/physics/support/RandomGeometry.h"
@@ -161,6 +164,35 @@ TEST_F(ControllerTest, ACharacterWithoutAnActorStillMovesAndStopsOthers) {
     EXPECT_TRUE(other.move({1.5f, 0, 0}).has(kSides));
     orphan->setInteraction(PhControllerInteraction::kUseFilter);
     EXPECT_FALSE(other.move({1.5f, 0, 0}).has(kSides));
+}
+
+TEST_F(ControllerTest, ActorsCatchUpWithWhatTheirCharactersDidDuringAStep) {
+    addFloor();
+    addBody({0, 0.4f, 9}, kUnitBall).raiseActorFlag(PhActorFlag::kFilterActorPairs);
+    PhController& leaver = addCharacter(kCapsule, kAxisY);
+    PhController& walker = addCharacter(kCapsule, {5, 1, 0});
+    std::thread user;
+    std::latch released(1);
+    listener.onFilter = [&] {
+        user = std::thread([&] {
+            manager->releaseController(leaver);
+            walker.setPosition({6, 1, 0});
+            released.count_down();
+        });
+        released.wait();
+    };
+    scene->setUserActorPairFiltering(&listener);
+    run(1);
+    user.join();
+    expectReport(
+        "PhysicsSDK: moveGlobalPosition: WriteLock is still acquired. Procedure call skipped to avoid a deadlock!",
+        PhErrorCode::kInvalidOperation);
+    EXPECT_EQ(manager->getControllerCount(), 1u);
+    manager->updateControllers();
+    EXPECT_EQ(scene->getNbActors(), 3u);
+    walker.move({});
+    run(1);
+    EXPECT_THAT(walker.getActor()->getGlobalPosition(), IsNear({6, 1, 0}));
 }
 
 TEST_F(ControllerTest, TheActorMayCarryFurtherShapesAndLoseItsFirst) {
