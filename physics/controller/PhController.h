@@ -22,7 +22,7 @@ public:
     /// left. With a `sharpness` below 1 the published height follows by that share in each move, which smooths steps.
     /// With a negative one the move is only tried.
     virtual ControllerCollisionFlags move(const PhVec3& displacement, uint32_t activeGroups = kAllGroups,
-                                          float minDistance = 0.001f, float sharpness = 1,
+                                          float minDistance = 0.00001f, float sharpness = 1,
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
 
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.

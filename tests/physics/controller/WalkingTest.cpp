@@ -65,6 +65,16 @@ TEST_F(WalkingTest, ClimbsALowStepButNotAHighOneNorOneUnderACeiling) {
     }
 }
 
+TEST_F(WalkingTest, ASlowWalkAtAHighFrameRateGetsOnAndKeepsItsFooting) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        for (int frame = 0; frame < 500; ++frame) ASSERT_EQ(character.move({0.0004f, -0.0002f, 0}), kBelow) << frame;
+        EXPECT_THAT(positionOf(character), IsNear({0.2f, 1, 0}, 1e-3f));
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(WalkingTest, ANewStepOffsetCountsFromTheNextMove) {
     addFloor();
     addBlock({{1, 0, -9}, {9, 0.6f, 9}});
