@@ -141,6 +141,27 @@ TEST_F(Handshake, TheRequestersApplicationLearnsWhyItWasRefused) {
     EXPECT_THAT(Attempt(network.AddPeer()), ElementsAre(ID_SERVER_FULL));
 }
 
+TEST_F(Handshake, HoweverManyAskAtOnceTheLimitHoldsAndWhoeverIsAcceptedStaysIn) {
+    network.link.faults.delay = 50;
+    for (const auto& [room, interval, refusal] :
+         {std::tuple{16, 0, ID_SERVER_FULL}, {16, 50, ID_SERVER_FULL}, {4, 50, ID_CONNECT_FAILED}}) {
+        TestPeer& host = network.AddPeer(room);
+        host->SetIncomingConnectionLimit(4);
+        std::vector<TestPeer*> clients;
+        for (int i = 0; i < 10; ++i, network.clock.Run(interval)) {
+            clients.push_back(&network.AddPeer());
+            (*clients.back())->Connect("127.0.0.1", host.Address().port);
+        }
+        network.clock.Run(15'000);
+
+        std::map<std::vector<int>, int> outcomes;
+        for (TestPeer* client : clients) ++outcomes[client->TakeIds()];
+        EXPECT_THAT(outcomes, ElementsAre(std::pair(std::vector<int>{ID_REQUEST_ACCEPTED}, 4),
+                                          std::pair(std::vector<int>{refusal}, 6)));
+        EXPECT_EQ(host.TakeIds(), std::vector<int>(4, ID_INCOMING_LINK));
+    }
+}
+
 TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisPlace) {
     TestPeer& player = network.AddPeer();
     ASSERT_TRUE(network.Connect(player, server));

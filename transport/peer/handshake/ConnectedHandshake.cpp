@@ -1,6 +1,7 @@
 #include "transport/peer/handshake/ConnectedHandshake.h"
 
 #include "base/Log.h"
+#include "transport/peer/handshake/UnconnectedFormats.h"
 
 namespace vexil::net {
 namespace {
@@ -136,6 +137,11 @@ void ConnectedHandshake::TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datag
 }
 
 void ConnectedHandshake::AcceptConnection(RemoteSystemRecord& remote, const std::optional<ConnectionKey>& key) {
+    // Others may have taken the last place since the reply to the open request.
+    if (!remote.weInitiated && !m_State.HasIncomingCapacity()) {
+        m_State.SendDirect(*remote.socket, MakeRejection(ID_SERVER_FULL, remote.guid), remote.address);
+        return remote.BeginClosing(Closing::Refused);
+    }
     SendConnectionAccepted(remote);
     remote.key = key;
     remote.mode = key ? ConnectMode::AwaitingEncryptedTraffic : ConnectMode::Admitted;

@@ -35,7 +35,7 @@ bool UnconnectedHandler::HandleUnconnectedDatagram() {
         case ID_CONNECTION_REQUEST: break;  // It counts only inside a connection.
         default:
             // The rest are rejections.
-            if (m_Attempts.Take(m_Sender)) Report(message.id, message.guid);
+            if (m_Attempts.Take(m_Sender) || EndRequest(message.id)) Report(message.id, message.guid);
     }
     return true;
 }
@@ -61,14 +61,10 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
 }
 
-// Whoever rejoins at once need not be refused for his last connection. If that is closing, it ends now. If he has left
-// it without a word, it no longer answers. But a stranger may use a player's name, so a living connection is let be.
+// Whoever rejoins at once need not be refused for his last connection. If it is closing, that will soon be done. If he
+// has left it without a word, it no longer answers. But a stranger may use a player's name, so a living one is let be.
 bool UnconnectedHandler::MayBeOver(RemoteSystemRecord& former) {
-    if (former.IsClosing() && !former.IsHalfOpen()) {
-        former.closingTime = 0;
-        return true;
-    }
-    if (!former.IsConnected()) return false;
+    if (!former.IsConnected()) return former.IsClosing() && !former.IsHalfOpen();
 
     const TimeMS now = GetTimeMS();
     if (former.doubtTime == 0 || HasElapsed(kDoubtMemory, former.doubtTime, now)) {
@@ -114,6 +110,15 @@ void UnconnectedHandler::HandleOpenReply(const UnconnectedMessage& reply) {
         if (!remote) return Report(ID_CONNECT_FAILED, reply.guid);
     }
     m_Handshake.RequestConnection(*remote, attempt->options);
+}
+
+// A server that has replied may yet be full by the time that it gets our request.
+bool UnconnectedHandler::EndRequest(MessageID rejection) {
+    RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(m_Sender);
+    const bool isAwaited = remote && remote->mode == ConnectMode::Requesting && !remote->IsClosing();
+    if (!isAwaited || rejection != ID_SERVER_FULL) return false;
+    remote->BeginClosing(Closing::Refused);
+    return true;
 }
 
 void UnconnectedHandler::TellPlugins() const {

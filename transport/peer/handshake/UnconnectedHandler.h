@@ -31,6 +31,9 @@ private:
     /// Why the requester cannot have a record, or nothing once it has one.
     std::optional<MessageID> Admit(const NetGUID& requester);
 
+    /// Ends a request that has had no answer yet, if that is what the rejection is for.
+    bool EndRequest(MessageID rejection);
+
     void TellPlugins() const;
     void Answer(const BitStream& datagram) const { m_State.SendDirect(*m_Socket, datagram, m_Sender); }
     /// Queues `head` and the message's payload for the application, marked as unconnected.

@@ -19,7 +19,7 @@ bool PeerState::IsSelf(const PeerTarget& target) {
 
 bool PeerState::HasIncomingCapacity() {
     const auto isIncoming = [](const RemoteSystemRecord& remote) {
-        return remote.IsConnected() && !remote.weInitiated;
+        return remote.IsActive() && !remote.IsClosing() && remote.WasAccepted() && !remote.weInitiated;
     };
     return std::ranges::count_if(remoteSystems, isIncoming) < settings.maximumIncoming;
 }

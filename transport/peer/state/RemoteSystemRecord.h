@@ -30,7 +30,7 @@ enum class Closing {
     No,
     WhenSent,   ///< For all that was queued to be acknowledged. The last of it is our notice or refusal.
     WhenAcked,  ///< Their notice came, and is to be acknowledged.
-    Refused,    ///< So did their refusal, and the application has it.
+    Refused,    ///< One of us has refused the other, and the application need hear no more of it.
 };
 
 /// A connection's reliability layer, joined to its socket and to the plug-ins.
@@ -63,6 +63,8 @@ struct RemoteSystemRecord {
     bool IsConnecting() const { return IsActive() && closing == Closing::No && !WasConnected(); }
     bool IsAdmitted() const { return IsActive() && mode >= ConnectMode::Admitted; }
     bool WasConnected() const { return mode >= ConnectMode::Connected; }
+    /// We have accepted their request, or they ours.
+    bool WasAccepted() const { return mode >= ConnectMode::AwaitingEncryptedTraffic; }
     /// Anyone can make us keep such a record, so it must be possible to do without.
     bool IsHalfOpen() const { return IsActive() && !weInitiated && !WasConnected(); }
 

@@ -72,7 +72,9 @@ void RemoteSystemTable::MakeRoomFor(const SystemAddress& newcomer) {
     RemoteSystemRecord* oldestFromIp = nullptr;
     int countFromIp = 0;
     const auto keepOldest = [](RemoteSystemRecord*& best, RemoteSystemRecord& remote) {
-        if (!best || remote.connectionTime < best->connectionTime) best = &remote;
+        // One that has been accepted is the last to go.
+        const auto rank = [](const RemoteSystemRecord& r) { return std::pair(r.WasAccepted(), r.connectionTime); };
+        if (!best || rank(remote) < rank(*best)) best = &remote;
     };
     for (RemoteSystemRecord& remote : m_Records) {
         if (!remote.IsActive()) return;
