@@ -107,7 +107,7 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
     // A play list from the web must not name files on the disk, nor one on the disk reach out to the web.
     const bool isRemote = url.starts_with("http://") || url.starts_with("https://");
     AVDictionary* options = nullptr;
-    av_dict_set(&options, "protocol_whitelist", isRemote ? "http,https,tcp,tls" : "file", 0);
+    av_dict_set(&options, "protocol_whitelist", isRemote ? "http,https,tcp,tls,crypto" : "file,crypto", 0);
     av_dict_set(&options, "tls_verify", "1", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
     const int result = avformat_open_input(&file, ToLocation(url).c_str(), nullptr, &options);
