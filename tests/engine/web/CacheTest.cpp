@@ -64,11 +64,15 @@ TEST_F(CacheTest, APackageBecomesAFolderThatALaterRunFinds) {
 }
 
 TEST_F(CacheTest, TheOldestPackagesThatAreNotInUseMakeRoom) {
-    UseCache(3500);
-    for (const char* name : {"first", "second", "third"})
+    const Cache& cache = UseCache(3500);
+    // One that comes again takes only its own room.
+    for (const char* name : {"first", "second", "third", "third"})
         ASSERT_TRUE(Unpack(PackOneFile(1000), {{name}})->IsComplete());
     const std::shared_ptr inUse = CachedDownload::Open({"first"});
+    ASSERT_NE(inUse, nullptr);
 
+    EXPECT_TRUE(Unpack(PackOneFile(500), {{"first"}})->IsComplete());
+    EXPECT_EQ(Read(cache.GetFolder({"first"}) + "/file").size(), 1000u) << "whoever uses it reads on";
     EXPECT_STREQ(Unpack(PackOneFile(3000), {{"large"}})->GetError(), web_errors::kCacheIsFull);
     EXPECT_TRUE(Unpack(PackOneFile(1000), {{"fourth"}})->IsComplete());
     EXPECT_FALSE(CachedDownload::Open({"second"}));
