@@ -17,8 +17,10 @@ namespace {
 
 /// Larger pictures are scaled down as they are decoded: no window shows more of an overlay.
 constexpr float kLongestPictureSide = 960;
-/// In seconds, for files that do not say how long they are: a damaged time stamp must not hold a picture for hours.
+/// In seconds. A damaged time stamp must not hold a picture for hours. A longer gap must fit the length of the movie,
+/// which may be damaged too.
 constexpr double kLongestGap = 10;
+constexpr double kLongestStatedGap = 120;
 constexpr double kLengthTolerance = 0.5;
 constexpr double kUsualFrameTime = 1.0 / 25;
 constexpr const char* kStallTimeoutMicroseconds = "60000000";
@@ -75,7 +77,7 @@ struct MovieReader::Track {
     }
 
     /// How far the next time stamp may lie ahead.
-    double GetLatestTime() const { return std::max(time + kLongestGap, length); }
+    double GetLatestTime() const { return std::clamp(length, time + kLongestGap, time + kLongestStatedGap); }
 
     AVStream& stream;
     Handle<AVCodecContext> decoder;
