@@ -4,6 +4,13 @@ if(NOT VEXIL_GAME_ONLY)
     find_package(GTest REQUIRED)
     find_package(benchmark REQUIRED)
     include(GoogleTest)
+
+    # All test programs share this one's precompiled header.
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_headers.cpp CONTENT "")
+    add_library(test_headers OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/test_headers.cpp)
+    target_compile_options(test_headers PRIVATE -pthread $<$<CONFIG:Release>:-O1>)
+    target_link_libraries(test_headers PRIVATE GTest::gmock)
+    target_precompile_headers(test_headers PRIVATE <gmock/gmock.h>)
 endif()
 
 # Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
@@ -37,12 +44,14 @@ function(vexil_test name)
     cmake_parse_arguments(ARG "" "" "DEPENDS;SOURCES;ENVIRONMENT" ${ARGN})
     vexil_sources(sources ${ARG_SOURCES})
     add_executable(${name})
-    # Tests are long and run briefly: smaller batches and less optimising have them running soonest.
+    # Tests are long and run briefly: smaller batches and less optimising have them running soonest. GCC 12 finds false
+    # alarms in the library's headers once they are precompiled.
     set(VEXIL_BATCH_SIZE 3)
     vexil_batch(${name} ${sources})
-    target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O1>)
+    target_compile_options(${name} PRIVATE -pthread -Wno-array-bounds -Wno-stringop-overflow $<$<CONFIG:Release>:-O1>)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE ${ARG_DEPENDS} GTest::gmock GTest::gtest_main)
+    target_precompile_headers(${name} REUSE_FROM test_headers)
     if(ARG_ENVIRONMENT)
         set_target_properties(${name} PROPERTIES CROSSCOMPILING_EMULATOR "env;${ARG_ENVIRONMENT}")
     endif()

@@ -30,6 +30,7 @@ try_as() {
     rm -rf "$root"
     cp -a "$bare" "$root"
     cp /etc/resolv.conf "$root/etc"
+    echo "127.0.0.1 localhost" >"$root/etc/hosts"
     mkdir "$root/vexil" "$root/tmp/.X11-unix"
     git ls-files -z | xargs -0 cp --parents -t "$root/vexil"
     chroot "$root" chown -R "$1" /vexil
