@@ -131,11 +131,10 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
     }
 }
 
-void CongestionControl::OnLoss(const Departure& departure, bool isBusy) {
+void CongestionControl::OnLoss(const Departure& departure) {
     m_BytesUnderWay -= departure.bytes;
     const TimeUS explained = std::max(kQueueTime, kSpreadsOfJitter * m_RoundTrips.GetSpread());
-    const bool isQueueFull = isBusy && m_RoundTrips.GetSmoothed() > m_RoundTrip + explained;
-    double& share = isQueueFull ? m_OverflowShare : m_LossShare;
+    double& share = m_RoundTrips.GetSmoothed() > m_RoundTrip + explained ? m_OverflowShare : m_LossShare;
     share += (1 - share) / kLossMemory;
 }
 

@@ -47,8 +47,7 @@ public:
     /// There was budget left, and nothing to spend it on.
     void OnIdle() { m_IdleEnd = m_DeliveredBytes + m_BytesUnderWay + 1; }
     void OnAck(const Departure& departure, bool wasThoughtLost, TimeUS now);
-    /// `isBusy`: more is waiting than can be sent. A connection that sends less fills no queue.
-    void OnLoss(const Departure& departure, bool isBusy);
+    void OnLoss(const Departure& departure);
     /// Nothing has been acknowledged for longer than it should take. Until something is, only a few datagrams go out.
     void OnSilence() { m_IsSilent = true; }
 

@@ -182,7 +182,7 @@ bool ReliabilityLayer::IsOverBandwidthLimit(TimeUS now, uint32_t bitsPerSecondLi
 
 void ReliabilityLayer::GiveLostDatagramsUp(TimeUS now) {
     const bool isSilent = m_History.FindLost(now, [this](const DatagramHistory::Datagram& datagram) {
-        m_CongestionManager.OnLoss(datagram.departure, m_HadDataLeft);
+        m_CongestionManager.OnLoss(datagram.departure);
         for (const Uint24 number : datagram.messageNumbers) m_Unacknowledged.MarkLost(number);
     });
     if (isSilent) m_CongestionManager.OnSilence();
