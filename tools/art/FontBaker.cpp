@@ -13,7 +13,8 @@
 namespace vexil {
 namespace {
 
-constexpr int kGap = 1;  ///< Keeps filtering from reading a neighbouring glyph.
+constexpr int64_t kLargestEm = 400;  ///< In texels. The atlas of a larger one is wider than devices take.
+constexpr int kGap = 1;              ///< Keeps filtering from reading a neighbouring glyph.
 constexpr ColorRGBA32 kClear{255, 255, 255, 0};
 
 int ToPixels(FT_Pos sixtyFourths, int sharpness) {
@@ -82,8 +83,8 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
     const std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> owner(library, &FT_Done_FreeType);
 
     FT_Face face = nullptr;
-    if (size <= 0 || sharpness <= 0 || FT_New_Face(library, file.Text().c_str(), 0, &face) ||
-        FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
+    if (size <= 0 || sharpness <= 0 || int64_t{size} * sharpness > kLargestEm ||
+        FT_New_Face(library, file.Text().c_str(), 0, &face) || FT_Set_Pixel_Sizes(face, 0, size * sharpness)) {
         file.Fail("'" + file.Text() + "' cannot be loaded as a font of size " + std::to_string(size));
     }
 

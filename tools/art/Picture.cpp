@@ -81,9 +81,12 @@ std::string ShowOnly(const std::string& svg, const std::string& id, int sharpnes
     const auto symbol = std::ranges::find(symbols, id, &Symbol::id);
     if (symbol == symbols.end()) throw SourceError(file + ": no <symbol id=\"" + id + "\" viewBox=...>");
 
+    const size_t root = svg.find("<svg");
+    if (root == std::string::npos) throw SourceError(file + ": no <svg>");
+
     return Format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="%d" height="%d"><defs>)", symbol->width * sharpness,
                   symbol->height * sharpness) +
-           svg.substr(svg.find("<svg")) + R"(</defs><use href="#)" + id + R"("/></svg>)";
+           svg.substr(root) + R"(</defs><use href="#)" + id + R"("/></svg>)";
 }
 
 void ThrowIfFailed(GError* error, const std::string& file) {
