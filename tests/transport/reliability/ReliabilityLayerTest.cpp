@@ -232,6 +232,15 @@ TEST_F(Reliability, WhatTheOtherSideMakesUsHoldIsBounded) {
         EXPECT_TRUE(receiver.layer.IsDeadConnection());
     }
     EXPECT_LT(memory.peak, 300'000) << "the limit, with the rounding of a block pool that starts empty";
+
+    // What has been delivered no longer counts.
+    end.layer.SetMaxHeldBytes(100'000);
+    for (uint32_t i = 0; i < 2000; i += 2) {
+        for (const uint32_t odd : {1, 0})
+            end.ReceiveMessages(Part(odd, 2, Bytes(400), i) + Ordered(i + odd, i + odd, 0, 1));
+    }
+    EXPECT_FALSE(end.layer.IsDeadConnection());
+    EXPECT_EQ(end.Delivered().size(), 3000u);
 }
 
 TEST_F(Reliability, FaultyDatagramsAreReportedByName) {
