@@ -214,6 +214,13 @@ public class ControlTests : GUITest
         yield return Show(() => GUIDriver.Type("z"));
         yield return Show(GUIDriver.PressReturn);
         Check.Equal("NAMEX Z", string.Join(" ", texts));
+
+        yield return Tap(50, 40);
+        yield return Frame();
+        GUIDriver.PressReturn();
+        yield return Show(() => texts[1] = "NEW");
+        yield return Show(() => GUIDriver.Type("x"));
+        Check.Equal("NAMEX NEW", string.Join(" ", texts));
     }
 
     public IEnumerator APasswordIsNeverDrawnInTheClear()

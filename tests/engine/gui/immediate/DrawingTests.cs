@@ -37,6 +37,23 @@ public class DrawingTests : GUITest
         CheckCovered(0, 0, 0, 0);
     }
 
+    public IEnumerator ATextThatIsTooLongIsCutToItsLabelAndToTheGroup()
+    {
+        var style = new GUIStyle();
+        style.normal.textColor = Color.white;
+        foreach (int labelWidth in new[] { 30, 80 })
+        {
+            yield return Draw(() =>
+            {
+                GUI.BeginGroup(new Rect(0, 0, 60, 50));
+                GUI.Label(new Rect(10, 0, labelWidth, 20), new string('W', 50), style);
+                GUI.EndGroup();
+            });
+            float right = GUIDriver.GetCoveredRect().xMax;
+            Check.Near(Mathf.Min(10 + labelWidth, 60), right, 2f);
+        }
+    }
+
     public IEnumerator ContentIsMeasuredAlignedAndShrunkToFit()
     {
         var style = new GUIStyle { m_Alignment = TextAnchor.LowerRight };
