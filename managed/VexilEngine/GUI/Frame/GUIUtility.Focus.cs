@@ -8,6 +8,7 @@ namespace VexilEngine
     public static partial class GUIUtility
     {
         private static readonly Dictionary<string, NamedControl> namedControls = new Dictionary<string, NamedControl>();
+        private static readonly Dictionary<int, string> latestNames = new Dictionary<int, string>();
         private static readonly Dictionary<int, Rect> controlRects = new Dictionary<int, Rect>();
         private static int focusedControl;
         private static string pendingControlName;
@@ -37,12 +38,8 @@ namespace VexilEngine
 
         internal static string GetNameOfFocusedControl()
         {
-            foreach (KeyValuePair<string, NamedControl> entry in namedControls)
-            {
-                if (entry.Value.controlID == focusedControl)
-                    return entry.Key;
-            }
-            return "";
+            bool named = latestNames.TryGetValue(focusedControl, out string name);
+            return named && namedControls[name].controlID == focusedControl ? name : "";
         }
 
         internal static void TakePendingName(int controlID)
@@ -56,6 +53,7 @@ namespace VexilEngine
                 controlID = controlID,
                 instanceID = currentInstanceID,
             };
+            latestNames[controlID] = pendingControlName;
             pendingControlName = null;
         }
 

@@ -223,6 +223,21 @@ public class ControlTests : GUITest
         Check.Equal("NAMEX NEW", string.Join(" ", texts));
     }
 
+    public IEnumerator TheFocusedControlGoesByItsLatestName()
+    {
+        string name = "Mail", focused = null;
+        yield return Draw(() =>
+        {
+            GUI.SetNextControlName(name);
+            GUI.TextField(Area, "");
+            focused = GUI.GetNameOfFocusedControl();
+        });
+        yield return Tap(150, 150);
+        Check.Equal("Mail", focused);
+        yield return Show(() => name = "City");
+        Check.Equal("City", focused);
+    }
+
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
