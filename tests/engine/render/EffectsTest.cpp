@@ -91,10 +91,10 @@ TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     EXPECT_EQ(Pixel(62, 40), kWhite);
     EXPECT_EQ(line.GetLocalAABB().m_Extent, (Vector3f{4, 2.5f, 2})) << "the width does not scale";
 
-    for (const float x : {50.0f, 0.0f}) {
-        for (const int end : {0, 1}) line.SetPosition(end, {x, -3.0f + 6 * end, 4});
-        EXPECT_EQ(RenderCentre(), x == 0 ? kWhite : kBlack);
-    }
+    line.SetParameters({1, 1});
+    EXPECT_EQ(RenderCentre(), kBlack);
+    for (const int end : {0, 1}) line.SetPosition(end, {0, -3.0f + 6 * end, 4});
+    EXPECT_EQ(RenderCentre(), kWhite);
 }
 
 TEST_F(Effects, ATrailShowsUntilAllOfItsWidthIsOutOfSight) {

@@ -43,6 +43,9 @@ namespace VexilEngine
         private string lastTyped;
         private bool wasTyping;
 
+        // The script shows a value that keeps changing, which must not disturb the typing.
+        private bool isLive;
+
         // Where a dragged selection would be dropped.
         private int dropIndex = NoDrop;
 
@@ -66,32 +69,30 @@ namespace VexilEngine
         internal void OpenKeyboard()
         {
             keyboardOnScreen = iPhoneKeyboard.Open(Text, iPhoneKeyboardType.Default, true, multiline, isPassword);
-            lastText = lastTyped = Text;
-            wasTyping = false;
+            lastTyped = Text;
         }
 
         /// <summary>
-        /// Whether the field is to show the keyboard's text. When the script has put another text in the field, and not
-        /// in answer to what was typed, the keyboard goes on from that instead.
+        /// Called on each repaint. Tells whether the field is to show the keyboard's text. When the script has put
+        /// another text in the field, and not in answer to what was typed, the keyboard goes on from that instead.
         /// </summary>
         internal bool FollowKeyboard()
         {
-            if (keyboardOnScreen == null)
-                return false;
-
-            if (Text != lastText && Text != lastTyped && !wasTyping)
-            {
-                if (keyboardOnScreen.done)
-                    keyboardOnScreen = null;
-                else
-                    OpenKeyboard();
-                return false;
-            }
-            string typed = keyboardOnScreen.text;
+            bool changed = Text != lastText;
+            bool replaced = changed && !wasTyping && !isLive && Text != lastTyped;
+            string typed = keyboardOnScreen?.text;
+            isLive = changed && (isLive || !wasTyping);
             wasTyping = typed != lastTyped;
-            lastTyped = typed;
             lastText = Text;
-            return true;
+            lastTyped = typed;
+
+            if (keyboardOnScreen == null || !replaced)
+                return keyboardOnScreen != null;
+            if (keyboardOnScreen.done)
+                keyboardOnScreen = null;
+            else
+                OpenKeyboard();
+            return false;
         }
 
         public virtual void OnFocus()

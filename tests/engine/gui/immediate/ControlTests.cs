@@ -223,6 +223,20 @@ public class ControlTests : GUITest
         Check.Equal("NAMEX NEW", string.Join(" ", texts));
     }
 
+    public IEnumerator AFieldOfAChangingNumberCanBeEdited()
+    {
+        string text = null;
+        yield return Draw(() => text = GUI.TextField(Area, Time.frameCount.ToString()));
+        yield return Frame();
+        yield return Tap(150, 150);
+        foreach (char key in "ab")
+        {
+            yield return Show(() => GUIDriver.Type(key.ToString()));
+            yield return Frames(3);
+        }
+        Check.True(text.EndsWith("ab"), text);
+    }
+
     public IEnumerator TheFocusedControlGoesByItsLatestName()
     {
         string name = "Mail", focused = null;
