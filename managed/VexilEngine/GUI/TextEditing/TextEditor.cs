@@ -43,7 +43,7 @@ namespace VexilEngine
         private string lastTyped;
         private bool wasTyping;
 
-        // The script shows a value that keeps changing, which must not disturb the typing.
+        // The text was changing before it was edited, and must not disturb the typing when it goes on to.
         private bool isLive;
 
         // Where a dragged selection would be dropped.
@@ -70,6 +70,7 @@ namespace VexilEngine
         {
             keyboardOnScreen = iPhoneKeyboard.Open(Text, iPhoneKeyboardType.Default, true, multiline, isPassword);
             lastTyped = Text;
+            wasTyping = false;
         }
 
         /// <summary>
@@ -78,21 +79,26 @@ namespace VexilEngine
         /// </summary>
         internal bool FollowKeyboard()
         {
-            bool changed = Text != lastText;
-            bool replaced = changed && !wasTyping && !isLive && Text != lastTyped;
-            string typed = keyboardOnScreen?.text;
-            isLive = changed && (isLive || !wasTyping);
-            wasTyping = typed != lastTyped;
+            bool changed = lastText != null && Text != lastText;
             lastText = Text;
-            lastTyped = typed;
+            if (keyboardOnScreen == null)
+            {
+                isLive = changed;
+                return false;
+            }
 
-            if (keyboardOnScreen == null || !replaced)
-                return keyboardOnScreen != null;
-            if (keyboardOnScreen.done)
-                keyboardOnScreen = null;
-            else
-                OpenKeyboard();
-            return false;
+            if (changed && !wasTyping && !isLive && Text != lastTyped)
+            {
+                if (keyboardOnScreen.done)
+                    keyboardOnScreen = null;
+                else
+                    OpenKeyboard();
+                return false;
+            }
+            string typed = keyboardOnScreen.text;
+            wasTyping = typed != lastTyped;
+            lastTyped = typed;
+            return true;
         }
 
         public virtual void OnFocus()

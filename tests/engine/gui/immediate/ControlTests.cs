@@ -208,6 +208,9 @@ public class ControlTests : GUITest
         yield return Show(() => GUIDriver.Type("x"));
         yield return Tap(75, 10);
         Check.Equal("NAMEX MAIL", string.Join(" ", texts));
+        for (int turn = 0; turn < 4; turn++)
+            yield return Show(() => page = 1 - page);
+        Check.Equal("NAMEX MAIL", string.Join(" ", texts));
         yield return Show(() => GUIDriver.Type("y"));
         yield return Frame();
         yield return Show(() => texts[1] = "");
