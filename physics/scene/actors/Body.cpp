@@ -449,15 +449,16 @@ void Body::publishResults() {
         DynAtomSetVec(atom, step.velocity);
     }
     published.velocity = step.velocity;
-    const bool isLate = kinematicState == KinematicState::kLate || (isKinematic() && !getScene().hasAdvanced());
-    const PhPose pose = isLate ? getDestination() : step.actorPose;
-    if (pose == step.actorPose) {
-        published.poseStamp = step.poseStamp;
-    } else if (pose != published.actorPose) {
+    if (kinematicState == KinematicState::kLate || (isKinematic() && !getScene().hasAdvanced())) {
+        const PhPose destination = getDestination();
+        if (destination == published.actorPose) return;
+        published.actorPose = destination;
         published.poseStamp = ++step.poseStamp;
         ++step.poseStamp;
+    } else {
+        published.actorPose = step.actorPose;
+        published.poseStamp = step.poseStamp;
     }
-    published.actorPose = pose;
 }
 
 }  // namespace ph
