@@ -50,7 +50,7 @@ public:
     virtual PhQuat getGlobalOrientationQuat() const = 0;
 
     // Kinematic actors only: travel there during the next simulate call, pushing what is in the way. If that ends
-    // between two fixed substeps, the others feel the rest of the way in the next call.
+    // between two fixed substeps, what they push or carry follows in the next call.
 
     virtual void moveGlobalPose(const PhMat34& pose) = 0;
     virtual void moveGlobalPosition(const PhVec3& position) = 0;

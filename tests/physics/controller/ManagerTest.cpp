@@ -135,6 +135,15 @@ TEST_F(ControllerTest, CharactersStopEachOtherAsTheirInteractionSays) {
         }
     }
 
+    PhScene* home = std::exchange(scene, sdk.createScene(describeSceneWithoutGround()));
+    addCharacter(kCapsule, {2, 1, 0});
+    std::swap(scene, home);
+    PhController& loner = addCharacter(kCapsule, kStart);
+    loner.move({4, 0, 0});
+    EXPECT_EQ(positionOf(loner).x, 4) << "the other one is in another scene";
+    manager->releaseAllControllers();
+    sdk.releaseScene(*home);
+
     addCharacter(kCapsule, kStart);
     PhController& jumper = addCharacter(kCapsule, {0.3f, 3, 0});
     walk(jumper, -kAxisY, 6);

@@ -6,6 +6,8 @@
 
 namespace ph {
 
+enum class PoseView : uint8_t;
+
 class Actor;
 class ForceFieldManager;
 
@@ -21,7 +23,7 @@ public:
     /// Before a step: tells the broad phases where the groups are.
     void refreshVolumes();
     /// Places the field and its groups in the world.
-    void refreshBounds();
+    void refreshBounds(PoseView view);
     /// After a step: gives the bodies of one core scene that are inside their forces for the next one.
     void execute(const Scene& coreScene);
     void visualize(DebugGeometryBuffer& buffer);

@@ -5,15 +5,23 @@
 #include "physics/api/impl/scene/ApiScene.h"
 
 namespace ph {
+namespace {
 
-void ApiForceField::refreshBounds() {
-    frame = actor ? actor->getGlobalPose() * pose : pose;
+PhMat34 poseOf(const PhActor& actor, PoseView view) {
+    const Body* body = ApiActor::coreOf(actor).getBody();
+    return body ? body->getActorPose(view).toMatrix() : actor.getGlobalPose();
+}
+
+}  // namespace
+
+void ApiForceField::refreshBounds(PoseView view) {
+    frame = actor ? poseOf(*actor, view) * pose : pose;
     includeGroup.refreshShapes(frame);
     for (ApiForceFieldShapeGroup* added : getAddedGroups()) added->refreshShapes();
 }
 
 void ApiForceField::refreshVolumes() {
-    refreshBounds();
+    refreshBounds(PoseView::kPublished);
     for (ApiForceFieldShapeGroup* shapeGroup : groups) shapeGroup->refreshVolumes(manager.getCoreScenes());
 }
 
@@ -53,11 +61,13 @@ void ApiForceField::pushBodiesIn(const ApiForceFieldShapeGroup& included, const 
         PhActor& owner = *shape->getActor().getOwner();
         Actor& target = ApiActor::coreOf(owner);
         if (target.lastFieldVisit == visit) continue;
-        const PhVec3 center = owner.getCMassGlobalPosition();
+        // Where the step has left it: a spring that pulled toward where it was before would feed every swing.
+        const PhVec3 center = target.getBody()->getComPose().p;
         if (!included.containsPoint(center)) continue;
 
         target.lastFieldVisit = visit;
-        if (!isExcluded(center)) push(target, evaluator.evaluate(center, owner.getLinearVelocity()));
+        if (!isExcluded(center))
+            push(target, evaluator.evaluate(center, target.getBody()->getStepPointVelocity(center)));
     }
 }
 
@@ -83,7 +93,7 @@ void ApiForceField::samplePoints(std::span<const PhVec3> positions, std::span<co
     const WriteLockGuard guard(scene.getWriteMutex(), "samplePoints");
     if (!guard || forces.empty()) return;
 
-    refreshBounds();
+    refreshBounds(PoseView::kPublished);
     KernelCopyTable::refresh(*kernel, *kernelCopy);
     const FieldEvaluator evaluator(frame, coordinates, *kernelCopy);
     for (size_t i = 0; i < positions.size(); ++i) {
@@ -98,7 +108,7 @@ void ApiForceField::samplePoints(std::span<const PhVec3> positions, std::span<co
 void ApiForceField::visualize(DebugGeometryBuffer& buffer) {
     constexpr uint32_t kBoundsColor = 0xFFFFFFFF;
 
-    refreshBounds();
+    refreshBounds(PoseView::kPublished);
     PhBounds3 bounds;
     for (const ApiForceFieldShapeGroup* shapeGroup : groups) {
         if (!shapeGroup->isExcludeGroup()) bounds.include(shapeGroup->getBounds());

@@ -67,7 +67,7 @@ void ForceFieldManager::refreshVolumes() {
 }
 
 void ForceFieldManager::refreshBounds() {
-    for (const auto& field : fields.all()) field->refreshBounds();
+    for (const auto& field : fields.all()) field->refreshBounds(PoseView::kStep);
 }
 
 void ForceFieldManager::execute(const Scene& coreScene) {

@@ -354,7 +354,7 @@ TEST_F(Compartments, HaveContinuousCollisionByTheirOwnFlagAgainstTheSkeletonsOfT
 }
 
 TEST_F(Compartments, RunAtTheirOwnPace) {
-    const PhActor& guest = addGuest({});
+    PhActor& guest = addGuest({});
     const auto secondsSimulatedIn = [&](int steps) {
         const float before = guest.getLinearVelocity().y;
         run(steps);
@@ -363,7 +363,9 @@ TEST_F(Compartments, RunAtTheirOwnPace) {
     EXPECT_FALSE(compartment->checkResults(true));
     EXPECT_EQ(compartment->getTiming().method, PhTimeStepMethod::kVariable);
     compartment->setTimeScale(0.5f);
+    guest.addForce(kAxisX * 8);
     EXPECT_NEAR(secondsSimulatedIn(4), 2 * kDt, 1e-6f);
+    EXPECT_NEAR(guest.getLinearVelocity().x, 8 * kDt / 2, 1e-6f);
 
     compartment->setTiming(kDt / 4, 3, PhTimeStepMethod::kFixed);
     EXPECT_NEAR(secondsSimulatedIn(1), 0.5f * 3 * kDt / 4, 1e-6f);

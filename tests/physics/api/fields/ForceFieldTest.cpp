@@ -30,6 +30,18 @@ TEST_F(ForceFields, PushByForceByAccelerationOrByVolume) {
     }
 }
 
+TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInIt) {
+    addField({.positionMultiplier = PhMat33::fromDiagonal(PhVec3(8))});
+    const PhActor& body = addBody({3, 0, 0}, kUnitBall, {.mass = 2});
+    run(1500);
+    float farthest = 0;
+    for (int i = 0; i < 200; ++i) {
+        run(1);
+        farthest = std::max(farthest, body.getGlobalPosition().x);
+    }
+    EXPECT_NEAR(farthest, 3, 0.1f);
+}
+
 TEST_F(ForceFields, ActOnceWhereGroupsOverlapAndNotWhereOneShelters) {
     PhActor& body = addBody({}, kUnitBall);
     body.createShape(kUnitBox);
