@@ -1,6 +1,9 @@
 #include "physics/dynamics/constraints/SimCustomConstraint.h"
 
+#include <utility>
+
 #include "physics/dynamics/solver/blocks/SimRowAxis.h"
+#include "physics/dynamics/solver/rows/SimSteadyLink.h"
 
 namespace ph {
 
@@ -11,11 +14,16 @@ void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom*
 }
 
 void SimCustomConstraint::buildRows(const SimRowContext& context) {
-    accumulator = {};
+    const float lastImpulse = std::exchange(accumulator, {}).applied;
     if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular) return;
 
     auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
     setAxis(row);
+    if (!row.isAngular) {
+        const PhVec3 arm0 = SimFrameOf(getAtom0()).rotate(properties.anchor0);
+        const PhVec3 arm1 = SimFrameOf(getAtom1()).rotate(properties.anchor1);
+        SimSteadyLink(row.pair, arm0, arm1, toVec3(row.direction0.linear) * lastImpulse, context.step);
+    }
     row.targetVelocity = properties.targetVelocity;
     row.error = properties.positionError;
     row.minImpulse = properties.minImpulse;

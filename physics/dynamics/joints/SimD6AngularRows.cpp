@@ -183,9 +183,10 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
 }
 
 void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const {
-    // What is far out comes back over several steps, as the swing may turn the twist over in one.
-    constexpr float kMostCorrected = -0.05f;
-    if (room < margin) rows.makeLimit(rows.addAngular(axis, std::max(room, kMostCorrected)), limit);
+    // What is far out of a hard limit comes back slowly, as the swing may turn the twist over in one step.
+    constexpr float kMostCorrected = -0.01f;
+    const float error = limit.spring != 0 ? room : std::max(room, kMostCorrected);
+    if (room < margin) rows.makeLimit(rows.addAngular(axis, error), limit);
 }
 
 }  // namespace ph

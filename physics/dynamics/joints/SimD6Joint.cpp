@@ -32,6 +32,7 @@ SimD6Layout::SimD6Layout(const DynD6JointDesc& desc) {
 void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
     edit() = desc;
     force = torque = {};
+    lockImpulses = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -41,7 +42,7 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     force = {.breakingImpulse = properties.maxForce};
     torque = {.breakingImpulse = properties.maxTorque};
 
-    const SimD6RowWriter writer{context, *this, properties, layout, force, torque};
+    const SimD6RowWriter writer{context, *this, properties, layout, force, torque, lockImpulses};
     const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 

@@ -22,6 +22,12 @@ struct SimD6Layout {
     float twistHalfRange = 0;
 };
 
+/// What the locked freedoms applied in the last step, in the world.
+struct SimLockImpulses {
+    PhVec3 linear;
+    PhVec3 angular;
+};
+
 /// The six-degree-of-freedom joint: at every step it chooses its rows from the poses of its atoms.
 class SimD6Joint final : public SimObject<DynObjectType::kD6Joint>, public SimConstraintBase {
 public:
@@ -47,6 +53,7 @@ private:
     SimD6Layout layout;
     SimJointLoad force;
     SimJointLoad torque;
+    SimLockImpulses lockImpulses;
     DynD6JointDesc properties;
 };
 

@@ -1,5 +1,6 @@
 #include "physics/dynamics/joints/SimD6LinearRows.h"
 
+#include "physics/dynamics/solver/rows/SimSteadyLink.h"
 #include "physics/foundation/math/Frames.h"
 
 namespace ph {
@@ -53,6 +54,7 @@ void SimD6LinearRows::addLocks() const {
     // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
     const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
     SimLock& lock = rows.lockAnchors(carryingArm, arm1);
+    SimSteadyLink(lock.pair, carryingArm, arm1, rows.lockImpulses.linear, rows.context.step);
     if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > 0) {
         // A gap has opened along the load, so that one row takes nearly all of it.
         PhVec3 along = offset;

@@ -32,6 +32,7 @@ SimSoftRow& SimD6RowWriter::addAngular(const PhVec3& axis0, const PhVec3& axis1,
 
 SimLock& SimD6RowWriter::lockAnchors(const PhVec3& arm0, const PhVec3& arm1) const {
     auto& lock = beginRun<SimLock>(force);
+    lock.impulse = &lockImpulses.linear;
     lock.arm0 = arm0;
     lock.arm1 = arm1;
     return lock;
@@ -39,6 +40,7 @@ SimLock& SimD6RowWriter::lockAnchors(const PhVec3& arm0, const PhVec3& arm1) con
 
 SimLock& SimD6RowWriter::lockRotations() const {
     auto& lock = beginRun<SimLock>(torque);
+    lock.impulse = &lockImpulses.angular;
     lock.isAngular = true;
     return lock;
 }

@@ -15,6 +15,7 @@ struct SimD6RowWriter {
     const SimD6Layout& layout;
     SimJointLoad& force;
     SimJointLoad& torque;
+    SimLockImpulses& lockImpulses;
 
     bool is(int freedom, DynD6Motion motion) const { return joint.motions[freedom] == motion; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/dynamics/DynAtom.h"
 #include "physics/foundation/math/Float4.h"
 
 namespace ph {
@@ -16,8 +17,9 @@ struct SimSolverBody {
     SimSolverVelocity velocity{};
     /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors.
     SimSolverVelocity integrationVelocity{};
-    bool isMovable = false;  ///< Whether an impulse has any effect on it.
-    uint32_t level = 0;      ///< Of its latest run in the `SimSchedule`.
+    DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
+    bool isMovable = false;      ///< Whether an impulse has any effect on it.
+    uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
 };
 
 /// One side of a constraint, as its rows see it.

@@ -34,6 +34,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     SimSolverBody& body = bodies.emplace_back();
     // Adding zero turns -0 into 0. A row of padding would do the same, but only in some batches.
     body.velocity = {toFloat4(atom.velocity.linear) + 0, toFloat4(atom.velocity.angular) + 0};
+    body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
     return body;
 }

@@ -39,7 +39,7 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
     position = {x, y, z};
 
     const auto inverseMasses = sides.follow(
-        [](const SimSolverSide& side) -> auto& { return side.isPushed ? side.atom->inverseMass : kImmovable; });
+        [](const SimSolverSide& side) -> auto& { return side.isPushed ? side.body->inverseMass : kImmovable; });
     const auto [mass, momentX, momentY, momentZ] = gatherFloats(inverseMasses, 0);
     inverseMass = mass;
     inverseInertia = rotateDiagonalTensor(rotation, {momentX, momentY, momentZ});

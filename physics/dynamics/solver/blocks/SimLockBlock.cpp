@@ -1,6 +1,12 @@
 #include "physics/dynamics/solver/blocks/SimLockBlock.h"
 
 namespace ph {
+namespace {
+
+/// How much of their last impulses the rows start with. More would add up with the corrections, and shake what hangs.
+constexpr float kLockStartShare = 0.3f;
+
+}  // namespace
 
 [[gnu::flatten]] void SimLockBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
@@ -10,6 +16,9 @@ namespace ph {
     const Int4 isAngular = locks.gather(&SimLock::isAngular);
     const Vec3x4 arm0 = locks.gather(&SimLock::arm0);
     const Vec3x4 arm1 = locks.gather(&SimLock::arm1);
+
+    const Vec3x4 startImpulse =
+        locks.gather([](const SimLock& lock) { return *lock.impulse; }) * splat(step.impulseScale * kLockStartShare);
 
     for (size_t i = 0; i < axes.size(); ++i) {
         Axis& axis = axes[i];
@@ -29,8 +38,14 @@ namespace ph {
             axis.coupling[earlier] = responseTo(axes[earlier]) * axis.effectiveMass;
         }
         axis.goal = -error * (kSimJointErrorReduction * step.inverseDt) * axis.effectiveMass;
-        axis.impulse = Float4{};
+        axis.impulse = minimum(maximum(dot(startImpulse, direction), -bound), bound);
     }
+}
+
+[[gnu::flatten]] void SimLockBlock::start() {
+    SimLaneMotion motion = load();
+    apply({axes[0].impulse, axes[1].impulse, axes[2].impulse}, motion);
+    store(motion);
 }
 
 [[gnu::flatten]] void SimLockBlock::solve(SimSolverPass pass) {
@@ -53,17 +68,25 @@ namespace ph {
         axis.impulse = limited;
     }
 
+    apply(changes, motion);
+    store(motion);
+}
+
+inline void SimLockBlock::apply(const std::array<Float4, SimLock::kMaxAxes>& impulses, SimLaneMotion& motion) const {
 #pragma GCC unroll 3
-    for (size_t i = 0; i < SimLock::kMaxAxes; ++i) axes[i].arms.applyImpulse(changes[i], motion);
-    const Vec3x4 push = axes[0].linear * changes[0] + axes[1].linear * changes[1] + axes[2].linear * changes[2];
+    for (size_t i = 0; i < SimLock::kMaxAxes; ++i) axes[i].arms.applyImpulse(impulses[i], motion);
+    const Vec3x4 push = axes[0].linear * impulses[0] + axes[1].linear * impulses[1] + axes[2].linear * impulses[2];
     motion.v0.linear += push * motion.inverseMass0;
     motion.v1.linear -= push * motion.inverseMass1;
-    store(motion);
 }
 
 float SimLockBlock::handOut(int lane) {
     const auto& lock = static_cast<const SimLock&>(runs[lane]);
-    for (int i = 0; i < lock.count; ++i) lock.load->add(toFloat4(lock.axes[i].direction), axes[i].impulse[lane], true);
+    *lock.impulse = {};
+    for (int i = 0; i < lock.count; ++i) {
+        lock.load->add(toFloat4(lock.axes[i].direction), axes[i].impulse[lane], true);
+        *lock.impulse += lock.axes[i].direction * axes[i].impulse[lane];
+    }
     return 0;
 }
 

@@ -23,12 +23,16 @@ struct SimLockBlock : SimBlock {
     };
 
     void build(const SimBlockContext& context);
+    void start();
     void solve(SimSolverPass pass);
     float handOut(int lane);
 
     Float4 relaxation;
     Float4 bound;
     std::array<Axis, SimLock::kMaxAxes> axes;
+
+private:
+    void apply(const std::array<Float4, SimLock::kMaxAxes>& impulses, SimLaneMotion& motion) const;
 };
 
 }  // namespace ph

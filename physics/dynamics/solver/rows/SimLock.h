@@ -25,6 +25,7 @@ struct SimLock : SimRun {
     PhVec3 arm1;
     float relaxation;    ///< Scales every correction but the last.
     SimJointLoad* load;  ///< Receives the impulses in the end. Its breaking impulse is their bound.
+    PhVec3* impulse;     ///< Their sum in the last step, to start from, and in the end that of this one.
 
     void add(const PhVec3& direction, float error) { axes[count++] = {direction, error}; }
 };

@@ -238,7 +238,7 @@ TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
         float energy() const { return boxes[0]->computeKineticEnergy() + boxes[1]->computeKineticEnergy(); }
     };
     std::vector<std::pair<Pair, float>> pairs;
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 300; ++i) {
         const PhVec3 place(0, 0, 10.0f * i);
         const Pair pair{&addBox(place, {}), &addBox(place + kAxisX * 2, {})};
         auto desc = describe<PhSphericalJointDesc>(pair.boxes[0], pair.boxes[1], place + kAxisX, kAxisX);
@@ -251,7 +251,55 @@ TEST_F(JointTest, ATwistLimitAddsNoEnergyHoweverFarTheJointSwings) {
     run(5);
     for (auto& [pair, energy] : pairs) energy = pair.energy();
     run(400);
-    for (const auto& [pair, energy] : pairs) EXPECT_LT(pair.energy(), 1.5f * energy + 0.01f);
+    for (const auto& [pair, energy] : pairs) EXPECT_LT(pair.energy(), 1.1f * energy + 0.01f);
+}
+
+TEST_F(JointTest, ASoftTwistLimitGivesInProportionToTheTorque) {
+    scene->setGravity({});
+    BodyDescriptor damped = kRestless;
+    damped.angularDamping = 2;
+    auto desc = describe<PhD6JointDesc>(nullptr, &addBox({}, damped), {}, kAxisX);
+    desc.xMotion = desc.yMotion = desc.zMotion = desc.swing1Motion = desc.swing2Motion = PhD6Motion::kLocked;
+    desc.twistMotion = PhD6Motion::kLimited;
+    desc.twistLimit = {{0, 0, 10, 1}, {0, 0, 10, 1}};
+    scene->createJoint(desc);
+    for (const float torque : {0.5f, 1.0f}) {
+        for (int step = 0; step < 400; ++step) {
+            desc.actor[1]->addTorque({torque, 0, 0});
+            run(1);
+        }
+        // The spring acts on the tangent of a quarter of the angle, of which a step takes back 0.7.
+        const PhQuat turn = desc.actor[1]->getGlobalOrientationQuat();
+        EXPECT_NEAR(2 * std::atan2(turn.x, turn.w), 4 * std::atan(torque / 7), 0.03f);
+    }
+}
+
+TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
+    const auto crack = [this](auto link, float load) {
+        constexpr float kSpacing = 0.55f;
+        std::vector<decltype(link)> links;
+        for (int i = 0; i < 20; ++i) {
+            const PhVec3 place = kPivot + kAxisX * (kSpacing * i);
+            link.actor = {link.actor[1], &addBody(place, PhSphereShapeDesc(0.2f), {.mass = i < 19 ? 1 : load})};
+            DynJointDescAnchorFromWorld(link, place - kAxisX * (kSpacing / 2));
+            scene->createJoint(links.emplace_back(link));
+        }
+        for (int step = 0; step < 300; ++step) {
+            run(1);
+            float energy = 0;
+            for (const PhJointDesc& desc : links) {
+                const auto [before, ball] = desc.actor;
+                const PhVec3 end = (before ? before->getGlobalPose() : PhMat34()).transform(desc.localAnchor[0]);
+                ASSERT_LT(distance(end, ball->getGlobalPose().transform(desc.localAnchor[1])), kSpacing) << step;
+                energy += ball->computeKineticEnergy() + ball->getMass() * kGravity * offsetOf(*ball).y;
+            }
+            ASSERT_LT(energy, 1) << step;
+        }
+    };
+    for (const float load : {1.0f, 20.0f}) {
+        crack(PhSphericalJointDesc(), load);
+        crack(PhPointOnLineJointDesc(), load);
+    }
 }
 
 TEST_F(JointTest, TheSpringsOfABallJointPullItToRest) {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+
+namespace ph {
+
+/// To be called for whatever ties two bodies at the end of their lever arms, with the impulse that it gave side 0 in
+/// the last step.
+///
+/// A body that is pulled away by its anchor swings about the way of the pull. If a light link of a taut chain swung
+/// faster than the steps can follow, every step would add to the swing, until the chain came apart. So the rows of this
+/// step find it as hard to turn as one that they can follow.
+void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
+                   const SimStepSettings& step);
+
+}  // namespace ph
