@@ -392,8 +392,9 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
     const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
 
-    if (!usesEnergy && (!isSlow() || isParting)) {
+    if (!usesEnergy && (isSlow() ? isParting : !staysPut(previousComPose, dt))) {
         wakeUp();
+        dozeOrientation = step.comPose.q;
     } else if (wakeCounter > dt) {
         wakeCounter -= dt;
     } else {
@@ -440,6 +441,16 @@ bool Body::isSlow() {
     }
     return tested.linear.lengthSquared() < sleep.linearVelocitySquared &&
            tested.angular.lengthSquared() < sleep.angularVelocitySquared;
+}
+
+bool Body::staysPut(const PhPose& previousComPose, float dt) const {
+    constexpr float kSameSpin = 0.1f;
+    if (distanceSquared(step.comPose.p, previousComPose.p) >= sleep.linearVelocitySquared * square(dt)) return false;
+    const PhVec3 spin = rotationBetween(previousComPose.q, step.comPose.q) / dt;
+    if (spin.lengthSquared() < sleep.angularVelocitySquared) return true;
+    if (distanceSquared(spin, step.velocity.angular) < square(kSameSpin) * spin.lengthSquared()) return false;
+    return rotationBetween(dozeOrientation, step.comPose.q).lengthSquared() <
+           sleep.angularVelocitySquared * square(kWakeInterval);
 }
 
 void Body::publishResults() {

@@ -236,6 +236,9 @@ private:
     void updateSleep(const PhPose& previousComPose, float dt);
     void runEnergySleepTest(const PhPose& previousComPose, float dt);
     bool isSlow();
+    /// Of a body that is not slow. What is wedged in may keep a velocity that it does not move at, or be shaken on the
+    /// spot by corrections that take turns.
+    bool staysPut(const PhPose& previousComPose, float dt) const;
 
     // What a step reads and writes comes first.
     DynHandle atom;
@@ -255,6 +258,7 @@ private:
     SleepSettings sleep;
     std::optional<int32_t> sleepRequestStamp;  ///< The step at which the user put the body to sleep.
     DynVelocity velocityAverage;
+    PhQuat dozeOrientation;         ///< From which the body has turned since it last moved.
     DynVelocity energySleepMotion;  ///< Summed while the body dozes off; the angular part is in the mass frame.
 
     PublishedState published;

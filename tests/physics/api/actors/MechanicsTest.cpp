@@ -121,6 +121,18 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
+TEST_F(Mechanics, MostHeapsOfThinSticksFallAsleep) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    RandomGeometry random;
+    for (int i = 0; i < 180; ++i) {
+        const PhVec3 place(10.0f * (i % 6), 0.5f + 0.025f * i, 0);
+        PhActor& stick = addBody(place + random.vector(-0.3f, 0.3f), PhBoxShapeDesc({0.05f, 0.05f, 0.6f}));
+        stick.setGlobalOrientation(random.rotation());
+    }
+    run(1000);
+    EXPECT_GT(std::ranges::count_if(scene->getActors(), &PhActor::isSleeping), 90);
+}
+
 TEST_F(Mechanics, EveryBodyFeelsItsWholeWeightHoweverManyShapesItTouches) {
     const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -kPi / 6));
     const PhBoxShapeDesc ramp({50, 0.5f, 5});

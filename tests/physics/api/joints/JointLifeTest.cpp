@@ -1,6 +1,7 @@
 #include <random>
 
 #include "tests/physics/api/joints/JointFixture.h"
+#include "tests/physics/support/RandomGeometry.h"
 
 namespace ph::test {
 namespace {
@@ -124,6 +125,42 @@ TEST_F(JointTest, AChainSleepsAsOneAndWakesWithWhatItHangsFrom) {
     EXPECT_EQ(scene->getNextJoint(), nullptr);
     run(20);
     EXPECT_LT(offsetOf(lower).y, -4.2f);
+}
+
+TEST_F(JointTest, MostRagdollsThatLieOnTheGroundFallAsleep) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    RandomGeometry random;
+    for (float z = 0; z < 200; z += 10) {
+        const PhMat34 pose{random.rotation(), {0, 2, z}};
+        const auto addPart = [&](PhActor* parent, const PhVec3& joint, const PhVec3& middle, const PhShapeDesc& shape,
+                                 float mass) {
+            PhActor& part = addBody(pose.transform(middle), shape, {.mass = mass});
+            part.setGlobalOrientation(pose.M);
+            if (!parent) return &part;
+            PhSphericalJointDesc desc;
+            desc.actor = {parent, &part};
+            DynJointDescAnchorFromWorld(desc, pose.transform(joint));
+            DynJointDescAxisFromWorld(desc, pose.rotate(kAxisY));
+            desc.swingLimit.value = 1;
+            desc.twistLimit = {{-0.5f}, {0.5f}};
+            desc.flags = {PhSphericalFlag::kSwingLimit, PhSphericalFlag::kTwistLimit};
+            scene->createJoint(desc);
+            return &part;
+        };
+        PhActor* trunk = addPart(nullptr, {}, {}, PhBoxShapeDesc({0.18f, 0.3f, 0.1f}), 35);
+        addPart(trunk, {0, 0.32f, 0}, {0, 0.46f, 0}, PhSphereShapeDesc(0.12f), 5);
+        for (const float side : {-1.0f, 1.0f}) {
+            for (const auto& [hip, radius, mass] :
+                 {std::tuple{PhVec3(0.25f, 0.2f, 0), 0.05f, 2.0f}, {PhVec3(0.1f, -0.35f, 0), 0.07f, 8.0f}}) {
+                const PhVec3 top(side * hip.x, hip.y, 0);
+                const PhCapsuleShapeDesc bone(radius, 0.25f);
+                PhActor* upper = addPart(trunk, top, top - kAxisY * 0.2f, bone, mass);
+                addPart(upper, top - kAxisY * 0.4f, top - kAxisY * 0.6f, bone, mass / 2);
+            }
+        }
+    }
+    run(1000);
+    EXPECT_GT(std::ranges::count_if(scene->getActors(), &PhActor::isSleeping), 140);
 }
 
 TEST_F(JointTest, AChangeOfDominanceReachesARunningJoint) {
