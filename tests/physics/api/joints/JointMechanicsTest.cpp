@@ -302,6 +302,19 @@ TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
     }
 }
 
+TEST_F(JointTest, AChainStretchesByLittleOverAPercentUnderTenTimesTheWeightOfALink) {
+    PhSphericalJointDesc link;
+    for (int i = 0; i < 10; ++i) {
+        const PhVec3 top = kPivot - kAxisY * static_cast<float>(i);
+        link.actor = {link.actor[1], &addBody(top - kAxisY * 0.5f, kUnitBox, {.mass = i < 9 ? 1.0f : 10.0f})};
+        DynJointDescAnchorFromWorld(link, top);
+        scene->createJoint(link);
+    }
+    run(200);
+    EXPECT_GT(offsetOf(*link.actor[1]).y, -9.5f - 0.13f);
+    EXPECT_TRUE(link.actor[1]->isSleeping());
+}
+
 TEST_F(JointTest, TheSpringsOfABallJointPullItToRest) {
     PhActor& box = addBox({});
     auto desc = describe<PhSphericalJointDesc>(nullptr, &box);
