@@ -172,7 +172,8 @@ TEST_F(ChangeTest, OfAnEffect) {
             expectSmooth(name + "bypassed", [&] { effect->setBypass(true); });
             expectSmooth(name + "in use again", [&] { effect->setBypass(false); });
             expectSmooth(name + "masked", [&] { effect->setChannelMask(0b10); });
-            expectSmooth(name + "unmasked", [&] { effect->setChannelMask(kAllChannels); });
+            expectSmooth(name + "unmasked", [&] { effect->setChannelMask(0b01); });
+            expectSmooth(name + "the other side unmasked", [&] { effect->setChannelMask(kAllChannels); });
             expectSmooth(name + "reset", [&] { effect->reset(); });
             if (!isOnChannel) expectSmooth(name + "group volume", [&] { group->setVolume(0.5f); });
             expectSmooth(name + "removed", [&] { effect.reset(); });

@@ -95,7 +95,8 @@ void DSP::setBypass(bool bypass) {
 
 void DSP::setChannelMask(ChannelMask mask) {
     const std::scoped_lock lock(*m_Mixer);
-    if (std::exchange(m_ChannelMask, mask) != mask) startAnew();
+    const ChannelMask oldMask = std::exchange(m_ChannelMask, mask);
+    if (oldMask != mask) startAnew(mask & ~oldMask);
 }
 
 void DSP::reset() {
@@ -115,15 +116,16 @@ void DSP::join(const SpeakerFrame& lastFrame) {
     fadeIn();
 }
 
-void DSP::fadeIn() {
+void DSP::fadeIn(ChannelMask channels) {
+    m_Joining = m_Input.isMoving() ? m_Joining | channels : channels;
     m_Input = GainRamp(m_IsSilent);
     m_Input.moveTo(1);
     m_PassesRest = true;
 }
 
-void DSP::startAnew() {
+void DSP::startAnew(ChannelMask channels) {
     if (m_Input.get() == 0) return;
-    fadeIn();
+    fadeIn(channels);
     m_PassesRest = false;
     m_HasJumped = true;
 }
@@ -161,7 +163,7 @@ void DSP::fade(float* samples, uint32_t frames, int channels, ChannelMask mask) 
         const float gain = m_Input.next();
         for (uint32_t i = frame * channels; i < (frame + 1) * channels; ++i) {
             input[i] = samples[i];
-            samples[i] *= gain;
+            if (hasChannel(m_Joining, i % channels)) samples[i] *= gain;
             unheard[i] = m_PassesRest ? input[i] - samples[i] : 0;
         }
     }

@@ -162,10 +162,10 @@ private:
     static constexpr uint64_t kForever = INT64_MAX;
 
     bool hasParameter(int index) const { return index >= 0 && index < std::ssize(m_Description.parameters); }
-    /// The effect has forgotten its signal, or hears another.
-    void startAnew();
+    /// The effect has forgotten the signal of these channels, or hears another.
+    void startAnew(ChannelMask channels = kAllChannels);
     void forget();
-    void fadeIn();
+    void fadeIn(ChannelMask channels = kAllChannels);
     void fade(float* samples, uint32_t frames, int channels, ChannelMask mask);
 
     std::shared_ptr<Mixer> m_Mixer;
@@ -174,10 +174,11 @@ private:
     vexil::ListNode<DSP> m_GroupNode{this};
     vexil::ListNode<DSP> m_RequestNode{this};
     ChannelMask m_ChannelMask = kAllChannels;
-    GainRamp m_Input{1};       ///< The part of the signal that the effect hears.
-    bool m_PassesRest = true;  ///< Past the effect, as before it joined.
-    GainRamp m_Output{1};      ///< Of the effect; 0 bypasses it.
-    Splice m_Start;            ///< Of the signal before the effect.
+    GainRamp m_Input{1};        ///< The part of the signal that the effect hears,
+    ChannelMask m_Joining = 0;  ///< in these channels. It hears all of the others.
+    bool m_PassesRest = true;   ///< Past the effect, as before it joined.
+    GainRamp m_Output{1};       ///< Of the effect; 0 bypasses it.
+    Splice m_Start;             ///< Of the signal before the effect.
     bool m_IsSilent = true;
     uint64_t m_SilentFrames = kForever;  ///< Since anything went in or came out.
     bool m_HasJumped = false;            ///< Since the last block.
