@@ -112,7 +112,8 @@ TEST_F(MixerTest, GainsMultiplyDownTheTree) {
 TEST_F(MixerTest, TheLeastImportantVoiceIsTakenAndItsHandleGoesStale) {
     std::vector channels{play(steady, kModeLoop)};
     while (channels.size() < kChannelCount) channels.push_back(play());
-    channels[2].setVolume(0.1f);
+    channels[2].setMode(kMode3D);
+    channels[2].set3DAttributes({0, 0, 10}, nullptr);
     channels[5].setPriority(200);
 
     for (const int victim : {5, 2, 0}) {
@@ -262,10 +263,12 @@ TEST_F(MixerTest, AnInitFlagGivesEachChannelALowpassThatStartsOpen) {
 
 TEST_F(MixerTest, MotionShiftsPitchAsDopplerPredicts) {
     const Channel channel = play(MakeSine(441, 44100), kModeLoop | kMode3D);
-    for (const auto& [sourceSpeed, listenerSpeed] : {std::pair{34.0f, 0.0f}, {-34, 0}, {0, 34}}) {
-        const CHIME_VECTOR velocity{0, 0, -sourceSpeed};
+    const std::tuple<float, float, float> cases[] = {{34, 0, 1}, {-34, 0, 1}, {0, 34, 1}, {0, 34, 3}};
+    for (const auto& [sourceSpeed, listenerSpeed, unitsPerMetre] : cases) {
+        const CHIME_VECTOR velocity = CHIME_VECTOR{0, 0, -sourceSpeed} * unitsPerMetre;
+        system.set3DSettings({.distanceFactor = unitsPerMetre});
         channel.set3DAttributes({0, 0, 2}, &velocity);
-        system.set3DListenerAttributes({.velocity = {0, 0, listenerSpeed}});
+        system.set3DListenerAttributes({.velocity = {0, 0, listenerSpeed * unitsPerMetre}});
         EXPECT_NEAR(GetFrequency(mix(20000)), 441 * (340 + listenerSpeed) / (340 - sourceSpeed), 0.2f);
     }
 }

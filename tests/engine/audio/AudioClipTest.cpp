@@ -70,6 +70,10 @@ TEST_F(AudioClipTest, AStreamPlaysSeveralTimesAtOnceAndReusesItsSounds) {
         EXPECT_EQ(Listen(4)[2000], 3 * ramp[2000]);
         EXPECT_EQ(clip.GetRuntimeMemorySize(), 3 * sizeOfOne);
     }
+
+    AudioClip& hardware = CreateStreamedClip(true);
+    for (int i = 0; i < 3; ++i) AddSource(hardware).Play();
+    EXPECT_EQ(Listen(4)[2000], ramp[2000]) << "there is one decoder";
 }
 
 TEST_F(AudioClipTest, AStreamKeepsToItsFilesOwnLoopFromTheFirstPass) {

@@ -97,6 +97,12 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     EXPECT_THAT(Listen(), Each(0.25f));
     source.GetGameObject()->DeactivateComponents();
     EXPECT_LT(FindEnd(Listen()), kFade);
+
+    AudioSource& disabled = AddSource(*source.GetAudioClip());
+    disabled.Play();
+    Listen();
+    disabled.SetEnabled(false);
+    EXPECT_LT(FindEnd(Listen()), kFade);
 }
 
 TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
@@ -265,6 +271,12 @@ TEST_F(AudioSourceTest, CurvesFollowTheDistance) {
     source.Play();
     EXPECT_NEAR(Listen().back(), 0.25f, 1e-4f);
     EXPECT_EQ(filter.GetCutoffFrequency(), 11005);
+
+    // Half a turn is all around the listener.
+    source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}}});
+    source.GetSpreadCurve().Assign({{{0, 0, 0, 0}, {10, 0.5f, 0, 0}}});
+    Listen(2);
+    EXPECT_NEAR(heard.left.back(), 0.25f / 20, 1e-4f);
 }
 
 TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {

@@ -68,6 +68,22 @@ TEST_F(StoredClipTest, PlaysFromItsFileOrItsImageAndAgainAfterARestart) {
     for (const auto& [clip, isStream] : cases) Object::DeleteObject(&clip);
 }
 
+TEST_F(StoredClipTest, TheProjectsSettingsHoldForAllSources) {
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(GetAudioManager(), bytes);
+    // The volume, the speed of sound, the Doppler factor, the speaker mode and the rolloff scale.
+    for (const auto& [field, value] : {std::pair{0, 0.5f}, {2, 2}, {4, 2}}) std::memcpy(&bytes[4 * field], &value, 4);
+    ReadObjectFromVector(GetAudioManager(), bytes);
+    GetAudioManager().AwakeAfterLoad(AwakeMode::kLoaded);
+
+    AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true}), {0, 0, 4});
+    source.Play();
+    Listen(10);
+    EXPECT_NEAR(GetPeak(heard.left), 0.5f * 0.5f / 7, 1e-4f);
+    listener.FindComponent<Transform>()->SetPosition({0, 0, 0.02f * 17});
+    EXPECT_NEAR(GetFrequency(Listen()), 441 * 1.1f, 2);
+}
+
 TEST_F(StoredClipTest, AFailedStartLeavesTheGameRunningInSilence) {
     AudioSource& source =
         AddSource(CreateClip(steady, {.loadKind = AudioClip::LoadKind::kCompressedInMemory, .is3D = false}));
