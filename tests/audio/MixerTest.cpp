@@ -85,6 +85,13 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     channel.setPaused(false);
     EXPECT_EQ(toFrameNumbers(mix(kFadeFrames + 1)).back(), 501 + kFadeFrames);
     EXPECT_EQ(channel.setPosition(5000, kTimeFrames), kInvalidPosition);
+
+    for (const auto& [time, unit] :
+         {std::pair{100u, kTimeMilliseconds}, {8820, kTimePcmBytes}, {8820, kTimeRawBytes}}) {
+        channel.setPosition(time, unit);
+        channel.getPosition(position);
+        EXPECT_EQ(position, 4410u) << unit;
+    }
 }
 
 TEST_F(MixerTest, GainsMultiplyDownTheTree) {
@@ -101,6 +108,8 @@ TEST_F(MixerTest, GainsMultiplyDownTheTree) {
     channel.setVolume(7);
     channel.setPan(0.5f);
     EXPECT_THAT(settle(), IsAt(0.0625f, 0.125f));
+    channel.setChannelGroup(*inner);
+    EXPECT_FLOAT_EQ(mix(1)[0], 0.0625f) << "it was there already";
     inner.reset();
     EXPECT_THAT(settle(), IsAt(0.125f, 0.25f));
 

@@ -171,6 +171,7 @@ TEST_F(TrackerTest, PanCommandsFadeTheFarSide) {
         {{.patterns = {{"C-4 01 C4 P30"}}}, {-64, -61, -58}},
         {{.patterns = {{"C-4 01 D2", "... .. E5"}}}, {-2, -4, -6, -8, -10, -12, -7, -2}},
         {{.patterns = {{"C-4 01"}}, .panEnvelope = {1, {0, 32, 2, 48}}}, {0, 32, 64, 64}},
+        {{.patterns = {{"C-4 01 .. 8C0"}}, .panEnvelope = {1, {0, 48, 9, 48}}}, {96}},
     };
     for (const auto& [module, pans] : cases) {
         EXPECT_THAT(hearPans(module, pans.size()), Pointwise(FloatNear(0.1f), pans)) << module.patterns[0][0];
@@ -371,6 +372,9 @@ TEST_F(TrackerTest, SloppyModulesPlayAndImpossibleOnesAreRefused) {
     EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
     EXPECT_EQ(open(std::string(bytes).replace(58, 1, "\x02")), kUnsupportedVersion);
     const size_t packing = bytes.rfind("Sample") - 1;
+    ASSERT_EQ(open(std::string(bytes).replace(packing - 5, 1, "\xFF")), kOk) << "a volume beyond the most";
+    play();
+    EXPECT_THAT(getVolumes(mix(4 * kRow)), Each(64));
     EXPECT_EQ(open(std::string(bytes).replace(packing, 1, "\xAD")), kMissingPlugin) << "packed samples";
 
     // The byte after the name, the counts of orders, channels and instruments, and a pattern's rows.
