@@ -193,6 +193,11 @@ TEST_F(ChangeTest, IsNotRepeatedByAnEcho) {
     expectSmooth("pause", [&] { channel.setPaused(true); });
     expectSmooth("resume from the start", [&] { channel.setPosition(0, kTimeFrames), channel.setPaused(false); });
     expectSmooth("the filter before it leaves", [&] { lowpass.reset(); });
+
+    // An effect that leaves in a pause has nothing to say about what comes after.
+    expectSmooth("pause again", [&] { channel.setPaused(true); });
+    echo.reset();
+    expectSmooth("start again without it", [&] { channel.setPosition(0, kTimeFrames), channel.setPaused(false); });
 }
 
 TEST_F(ChangeTest, OfAnEffectThatHasYetToAnswer) {
