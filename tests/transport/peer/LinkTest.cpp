@@ -78,6 +78,14 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
     }
 }
 
+TEST_F(Link, IsStillOfUseWhenAnAnswerTakesSeconds) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.loss = 0.01, .delay = 1100, .rate = 200, .queue = 500};
+    TestPeer& client = AddBusyClient();
+    Measure({&client}, 20);
+    EXPECT_GT(Measure({&client}, 40)[0], 0.25 * 200);
+}
+
 TEST_F(Link, ALongMessageIsQuickAlsoAfterMinutesOfSmallTalk) {
     network.link.faults = {.loss = 0.02, .delay = 60, .jitter = 60, .keepsOrder = true, .rate = 2000};
     TestPeer& client = network.AddPeer();

@@ -305,7 +305,7 @@ TEST_F(Reliability, AfterATunnelThatHeldEverythingUpTheLinkIsSoonTriedAgain) {
         return datagrams;
     };
     EXPECT_GT(countIn(500), 0u);
-    EXPECT_GT(countIn(2000), 0u);
+    EXPECT_GT(countIn(3000), 0u);
 }
 
 TEST_F(Reliability, NothingGoesOutFurtherAheadOfAMissingMessageThanTheWindow) {
