@@ -31,9 +31,12 @@ GridAxis MakeAxis(GridLine low, GridLine high, std::pair<float, float> borders, 
     high.position = RoundToPixel(high.position);
     if (!hasBorders) return {{low, high}, 2};
 
+    // Where there is no room for both borders, they share what there is.
+    const float room = std::max((high.position - low.position) * direction, 0.0f);
+    const float step = direction * std::min(room / std::max(borders.first + borders.second, 1.0f), 1.0f);
     const float texel = 1 / static_cast<float>(texels);
-    const GridLine innerLow = {low.position + direction * borders.first, low.uv + borders.first * texel};
-    const GridLine innerHigh = {high.position - direction * borders.second, high.uv - borders.second * texel};
+    const GridLine innerLow = {low.position + step * borders.first, low.uv + borders.first * texel};
+    const GridLine innerHigh = {high.position - step * borders.second, high.uv - borders.second * texel};
     return {{low, innerLow, innerHigh, high}, 4};
 }
 

@@ -98,6 +98,11 @@ TEST_F(GUIElements, BordersKeepTheirSizeWhicheverWayYRuns) {
     engine.RunFrames();
     EXPECT_EQ(FindPixels(kRed), (Rectf{240, 254, 10, 6}));
 
+    picture.SetPixelInset({0, 0, 4, 13});
+    engine.RunFrames();
+    EXPECT_EQ(FindPixels(kRed).GetXMax(), 243) << "a picture that is too small for its borders squeezes them";
+    EXPECT_EQ(FindPixels(kBlue).x, 240);
+
     picture.SetEnabled(false);
     engine.RunFrames();
     LoadPixelMatrix({0, kHeight, kWidth, -kHeight});
