@@ -22,14 +22,15 @@ std::pair<int8_t, int8_t> GetKerningKey(FontData::CharacterPair characters) {
     return {static_cast<int8_t>(characters.first), static_cast<int8_t>(characters.second)};
 }
 
-/// Whether a character without a picture is missed. The second half of a surrogate pair is not: the first stands for
-/// both.
+/// Whether a character without a picture is missed. An accent that follows its letter is not, nor is the second half of
+/// a surrogate pair: the first stands for both.
 bool IsVisible(uint32_t character) {
     const auto isWithin = [character](uint32_t first, uint32_t last) {
         return character >= first && character <= last;
     };
-    return character > ' ' && !isWithin(0x7F, 0xA0) && character != 0xAD && !isWithin(0x2000, 0x200F) &&
-           !isWithin(0x2028, 0x202F) && !isWithin(0xDC00, 0xDFFF) && !isWithin(0xFE00, 0xFE0F) && character != 0xFEFF;
+    return character > ' ' && !isWithin(0x7F, 0xA0) && character != 0xAD && !isWithin(0x300, 0x36F) &&
+           !isWithin(0x2000, 0x200F) && !isWithin(0x2028, 0x202F) && !isWithin(0xDC00, 0xDFFF) &&
+           !isWithin(0xFE00, 0xFE0F) && character != 0xFEFF;
 }
 
 }  // namespace

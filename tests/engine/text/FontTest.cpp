@@ -62,8 +62,9 @@ TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
     }
     font.GetData().characterRects.push_back({.index = 0xFFFD, .width = 4});
     font.AwakeAfterLoad(AwakeMode::kLoaded);
-    // A letter, both halves of an emoji, and two that are never seen.
-    for (const auto& [character, width] : {std::pair{U'Ж', 4}, {0xD83D, 4}, {0xDE00, 0}, {U'\r', 0}, {0x200B, 0}}) {
+    // A letter, both halves of an emoji, an accent, and two that are never seen.
+    for (const auto& [character, width] :
+         {std::pair{U'Ж', 4}, {0xD83D, 4}, {0xDE00, 0}, {0x301, 0}, {U'\r', 0}, {0x200B, 0}}) {
         EXPECT_EQ(font.GetCharacterWidth(character), width) << static_cast<int>(character);
     }
     EXPECT_EQ(font.GetPairKerning(0xE9, 'a'), 1);
