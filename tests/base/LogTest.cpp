@@ -56,7 +56,7 @@ TEST(Log, TheCallbackCannotRecurseAndStaysOnItsThread) {
     SetLogCallback(nullptr, false);
 
     EXPECT_EQ(seen, (std::vector<std::string>{"main", "allowed"}));
-    EXPECT_EQ(log.Count("LogTest.cpp"), 3);
+    EXPECT_EQ(log.Count("Filename: tests/base/LogTest.cpp"), 3);
     EXPECT_FALSE(log.Contains("from the callback"));
 }
 
