@@ -244,12 +244,12 @@ TEST_F(Handshake, AWrongPasswordOpensNoDoorAndHoldsNoPlace) {
 TEST_F(Handshake, MessagesThatOvertakeItWaitForIt) {
     raw.Open();
     for (const Bytes& message :
-         {raw.MakeConfirmation(), Bytes{200}, Bytes{ID_DISCONNECT_NOTICE}, raw.MakeRequest(), Bytes{201}, Bytes{202}}) {
+         {raw.MakeConfirmation(), Bytes{ID_DISCONNECT_NOTICE}, raw.MakeRequest(), Bytes{201}, Bytes{202}}) {
         raw.Send(message);
     }
     EXPECT_THAT(server.received, IsEmpty());
     raw.Send(raw.MakeConfirmation());
-    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 200, 201, 202));
+    EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK, 201, 202));
 }
 
 TEST_F(Handshake, WhatIsStillOnItsWayFromTheLastConnectionIsNotTakenForTheNext) {

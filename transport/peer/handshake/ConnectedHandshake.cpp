@@ -109,18 +109,22 @@ bool ConnectedHandshake::IsStraggler(RemoteSystemRecord& remote, ByteSpan datagr
     if (!header.Read(body) || !header.isValid || header.isAck || header.isNak) return false;
 
     const auto sourceTime = static_cast<uint32_t>(header.sourceTime);
-    if (!remote.firstSourceTime && !HasHandshakeMessage(body)) return true;
+    if (!remote.firstSourceTime && !BeginsConnection(body, remote.mode)) return true;
     const uint32_t first = remote.firstSourceTime.value_or(sourceTime);
     remote.firstSourceTime = first;
     return static_cast<int32_t>(sourceTime - first) < 0;
 }
 
-bool ConnectedHandshake::HasHandshakeMessage(BitStream& messages) {
+bool ConnectedHandshake::BeginsConnection(BitStream& messages, ConnectMode mode) {
     constexpr uint8_t kIds[] = {ID_CONNECTION_REQUEST, ID_SECURE_CHALLENGE, ID_REQUEST_ACCEPTED, ID_INCOMING_LINK,
                                 ID_WRONG_PASSWORD};
     while (const std::optional<InternalPacket> packet = CreateInternalPacketFromBitStream(messages)) {
         const Payload message = m_State.inputLayer.Decode(Payload(packet->data));
-        if (!message.empty() && std::ranges::find(kIds, message[0]) != std::end(kIds)) return true;
+        if (message.empty()) continue;
+        // Whoever has yet to ask us can begin with nothing else.
+        const bool isExpected = mode == ConnectMode::Unverified ? message[0] == ID_CONNECTION_REQUEST
+                                                                : std::ranges::find(kIds, message[0]) != std::end(kIds);
+        if (isExpected) return true;
     }
     return false;
 }

@@ -34,7 +34,7 @@ public:
     static void TryAgreedKey(RemoteSystemRecord& remote, ByteSpan datagram);
 
 private:
-    bool HasHandshakeMessage(BitStream& messages);
+    bool BeginsConnection(BitStream& messages, ConnectMode mode);
     void CheckPassword(RemoteSystemRecord& remote, ByteSpan request);
     void SendSecuredConnectionResponse(RemoteSystemRecord& remote);
     void AcceptConnection(RemoteSystemRecord& remote, const std::optional<ConnectionKey>& key);
