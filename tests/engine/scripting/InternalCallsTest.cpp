@@ -80,7 +80,11 @@ TEST(InternalCalls, EachIsBoundOnceAndAsItIsDeclared) {
         SCOPED_TRACE(GetFullName(method));
         // A call is bound by its name alone, so a second declaration of one name counts as unbound too.
         const auto binding = undeclared.extract(GetFullName(method));
-        const std::span<const BoundValue> bound = binding ? binding.mapped() : std::span<const BoundValue>();
+        if (!binding) {
+            ADD_FAILURE() << "not bound";
+            continue;
+        }
+        const std::span<const BoundValue> bound = binding.mapped();
         const std::vector<MonoType*> types = ListDeclaredTypes(method);
 
         EXPECT_EQ(bound.size(), types.size());
