@@ -1,6 +1,7 @@
 #include "platform/GLContext.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include "base/text/Strings.h"
 #include "platform/Device.h"
@@ -22,12 +23,39 @@ constexpr Variant kVariants[] = {
     {GLLibrary::kES, "es", "OpenGL ES 1.1", SDL_GL_CONTEXT_PROFILE_ES, 1},
     {GLLibrary::kDesktop, "desktop", "OpenGL 2.1", SDL_GL_CONTEXT_PROFILE_COMPATIBILITY, 2}};
 
+/// Where a system's driver is broken, the X server refuses GLX a context, and Xlib would end the program over it. While
+/// this lives, such a refusal only fails the call.
+class XErrorsPassed {
+public:
+    XErrorsPassed() {
+        // Only SDL knows whether there is X, and then has loaded its library.
+        if (void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD)) {
+            m_SetHandler = reinterpret_cast<SetHandler>(dlsym(xlib, "XSetErrorHandler"));
+            dlclose(xlib);
+        }
+        if (m_SetHandler) m_Previous = m_SetHandler([](void*, void*) { return 0; });
+    }
+    ~XErrorsPassed() {
+        if (m_SetHandler) m_SetHandler(m_Previous);
+    }
+    XErrorsPassed(const XErrorsPassed&) = delete;
+    XErrorsPassed& operator=(const XErrorsPassed&) = delete;
+
+private:
+    using Handler = int (*)(void* display, void* error);
+    using SetHandler = Handler (*)(Handler);
+
+    SetHandler m_SetHandler = nullptr;
+    Handler m_Previous = nullptr;
+};
+
 }  // namespace
 
 std::unique_ptr<GLContext> GLContext::Create(const char* title, int width, int height, uint32_t windowFlags) {
     // GLX has no OpenGL ES 1.1 to offer.
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
 
+    const XErrorsPassed errorsPassed;
     const std::string setting = GetHostSetting("VEXIL_OPENGL");
     std::string problems;
     for (const Variant& variant : kVariants) {

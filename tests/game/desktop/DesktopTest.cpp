@@ -135,5 +135,12 @@ TEST_F(DesktopGame, EndsWhenItsDisplayGoes) {
     EXPECT_EQ(game->Wait(), 1) << GetLog();
 }
 
+TEST_F(DesktopGame, ABrokenDriverIsNamed) {
+    game.emplace(std::vector<std::string>{"timeout", "90", "env", "GALLIUM_DRIVER=none", HALVANE_EXECUTABLE},
+                 folder / "log");
+    EXPECT_EQ(game->Wait(), 1);
+    EXPECT_THAT(GetLog(), testing::HasSubstr("Could not open a window: no OpenGL ES 1.1"));
+}
+
 }  // namespace
 }  // namespace vexil
