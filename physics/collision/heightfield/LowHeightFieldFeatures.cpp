@@ -72,11 +72,11 @@ PhVec3 LowHeightField::getVertexNormal(uint32_t vertex) const {
     for (const uint32_t edge : getVertexEdges(vertex)) {
         for (const uint32_t triangle : getEdgeTriangles(edge)) {
             if (!isSolid(triangle)) continue;
-            sum += getTriangleNormal(triangle).unit();
+            sum += toLocalNormal(getTriangleNormal(triangle)).unit();
             ++count;
         }
     }
-    return count > 0 ? toLocalNormal(sum / count) : kAxisY;
+    return count > 0 ? sum / count : kAxisY;
 }
 
 PhVec3 LowHeightField::getSmoothNormal(const PhVec3& point) const {

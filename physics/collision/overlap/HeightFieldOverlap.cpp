@@ -4,13 +4,27 @@
 #include "physics/collision/convex/PlacedVertices.h"
 #include "physics/collision/heightfield/HeightFieldFootprint.h"
 #include "physics/collision/heightfield/HeightFieldQueries.h"
+#include "physics/collision/heightfield/HeightFieldWalls.h"
 #include "physics/geo/Distance.h"
 
 namespace ph {
 namespace {
 
+/// Whether a sphere that lies beside the solid, in a hole or past the rim, touches an upright side of it.
+bool sphereReachesWalls(const PhSphere& sphere, const LowHeightField& field) {
+    bool reaches = false;
+    forEachWall(field, field.getRangeUnder(sphere.bounds()), [&](uint32_t edge, uint32_t) {
+        const auto way = findWayToWall(field.getEdgeSegment(edge), field.toFreeSide(kAxisY), sphere.center);
+        reaches |= way && field.isSolidSide(field.isFlipped() ? way->depth : -way->depth) &&
+                   way->offset.lengthSquared() < square(sphere.radius);
+    });
+    return reaches;
+}
+
 bool sphereReachesFeatures(const PhSphere& sphere, const LowHeightField& field, bool withEdges) {
-    if (field.findSolidOffset(sphere.center)) return field.getSolidTriangleAt(sphere.center).has_value();
+    const bool isOverSolid = field.getSolidTriangleAt(sphere.center).has_value();
+    if (isOverSolid && field.findSolidOffset(sphere.center)) return true;
+    if (!isOverSolid && sphereReachesWalls(sphere, field)) return true;
     return field.getRangeUnder(sphere.bounds()).anyCell([&](uint32_t row, uint32_t column) {
         return std::ranges::any_of(field.findClosestFeatures(row, column, sphere.center, withEdges),
                                    [&](const FeaturePoint& closest) { return sphere.contains(closest.point); });

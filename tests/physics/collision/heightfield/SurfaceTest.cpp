@@ -242,13 +242,23 @@ TEST(HeightFieldSurface, FacesAreWoundTowardTheFreeSideAndKeepTheirEdges) {
     }
 }
 
+TEST(HeightFieldSurface, AVertexLeansHalfwayBetweenTheGroundOnItsTwoSidesAtAnyScale) {
+    // Flat up to row 2, then rising by 45 degrees.
+    for (const int16_t rise : {1, 1000}) {
+        HeightSamples samples(5, 5);
+        for (uint32_t i = 15; i < 25; ++i) samples.samples[i].height = rise * (i < 20 ? 1 : 2);
+        const TestTerrain terrain(samples, {.heightScale = 2.0f / rise, .rowScale = -2, .columnScale = 3});
+        const PhVec3 middle(std::sin(kPi / 8), std::cos(kPi / 8), 0);
+        EXPECT_THAT(terrain.surface.getSmoothNormal({-4, 0, 6}).unit(), IsNear(middle)) << rise;
+    }
+}
+
 TEST(HeightFieldSurface, BoundsFollowTheScalesAndReachThroughTheSolid) {
     HeightSamples samples(3, 4, 10);
     samples.at(2, 3).height = 20;
     TestTerrain terrain(samples, {.heightScale = 0.5f, .rowScale = -2, .columnScale = 4}, -1);
     LowHeightField& surface = terrain.surface;
     EXPECT_EQ(surface.getBounds(), (PhBounds3{{-4, 4, 0}, {0, 10, 12}}));
-    EXPECT_THAT(surface.getVertexNormal(0), IsNear({0, 2, 0}));
 
     surface.setThickness(0);
     surface.setVerticalExtent(30);

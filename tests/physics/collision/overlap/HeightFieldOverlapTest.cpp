@@ -65,6 +65,8 @@ TEST(HeightFieldOverlap, TheSolidReachesAsFarAsTheThicknessAndHolesAreEmpty) {
                                        {{1.3f, -12.5f, 1.4f}, false},
                                        {{3.5f, -11, 3.5f}, false},
                                        {{3.5f, -9.9f, 3.5f}, false},
+                                       {{3.1f, -11, 3.5f}, true},
+                                       {{3.1f, -10.05f, 3.5f}, true},
                                        {{-1, -11, 1}, false},
                                        {{-0.1f, -9.9f, 1.5f}, true}}) {
         EXPECT_EQ(OverlapSphereHeightField({at, 0.2f}, terrain.surface), expected);
