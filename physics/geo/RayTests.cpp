@@ -10,7 +10,8 @@ namespace {
 
 constexpr double kParallelToPlane = 1e-7;
 constexpr float kPolygonInflation = 0.02f;
-constexpr float kFaceRimTolerance = 1e-5f;
+/// How far past a face's rim a hit may lie, as a share of the coordinates that it was worked out from.
+constexpr float kFaceRimShare = 1e-6f;
 constexpr float kParallelToAxisCosine = 0.9999999f;
 
 /// A line of unit direction in terms of a capsule: along its axis from `p0`, and across it.
@@ -141,7 +142,7 @@ std::optional<BoxCrossing> PhIntersectRayWithBox(const PhRay& ray, const PhBound
         const auto [entry, exit] = std::minmax(toLower, toUpper);
         if (entry > crossing.entry) {
             crossing.entry = entry;
-            crossing.face = toLower > toUpper ? axis + 3 : axis;
+            crossing.face = inverse < 0 ? axis + 3 : axis;
         }
         crossing.exit = std::min(crossing.exit, exit);
     }
@@ -155,10 +156,10 @@ std::optional<BoxFaceHit> PhRayAABBFaceHit(const PhRay& ray, const PhBounds3& bo
         const auto hit = facingPlaneHit(ray, bounds, axis);
         if (hit && (!farthest || hit->distance > farthest->distance)) farthest = hit;
     }
-    if (!farthest || farthest->distance < 0 || !bounds.fattened(kFaceRimTolerance).contains(farthest->point)) {
-        return std::nullopt;
-    }
-    return farthest;
+    if (!farthest || farthest->distance < 0) return std::nullopt;
+    const PhVec3 reach = absolute(ray.orig) + absolute(farthest->point);
+    const bool isOnFace = bounds.fattened(kFaceRimShare * reach[largestAxis(reach)]).contains(farthest->point);
+    return isOnFace ? farthest : std::nullopt;
 }
 
 std::optional<PhVec3> PhRayAABBHitPoint(const PhRay& ray, const PhBounds3& bounds) {

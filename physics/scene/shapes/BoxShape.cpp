@@ -36,7 +36,7 @@ std::optional<Shape::SurfaceHit> BoxShape::intersectRay(const RayCast& cast) con
     const std::optional<BoxFaceHit> hit = PhRayAABBFaceHit(localRay, computeLocalBounds());
     if (!hit) return std::nullopt;
     const PhVec3 axis = pose.M.column(hit->axis);
-    return SurfaceHit{hit->distance, pose.transform(hit->point), hit->point[hit->axis] > 0 ? axis : -axis};
+    return SurfaceHit{hit->distance, pose.transform(hit->point), localRay.dir[hit->axis] < 0 ? axis : -axis};
 }
 
 void BoxShape::drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const {

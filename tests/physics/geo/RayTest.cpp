@@ -75,6 +75,7 @@ TEST(Rays, FromInsideOrBeyondReachFollowEachTestsRule) {
     EXPECT_FALSE(PhIntersectRayWithSphere(fromInside, kMaxFloat, {{}, 1}));
     EXPECT_FALSE(PhRayAABBFaceHit(fromInside, cube));
     EXPECT_EQ(PhRayAABBHitPoint(fromInside, cube), fromInside.orig);
+    EXPECT_FALSE(PhRayAABBFaceHit({{-0.01f, 0.00051f, 0}, kAxisX}, {PhVec3(-0.0005f), PhVec3(0.0005f)}));
     EXPECT_THAT(PhIntersectRayWithBox(fromInside, cube).value(), testing::FieldsAre(3, -0.5f, 1.5f));
 
     EXPECT_FALSE(PhIntersectRayWithSphere({{5, 0, 0}, -kAxisX}, 3.9f, {{}, 1}));

@@ -56,6 +56,20 @@ TEST_F(PrimitiveShapes, EachAnswersQueriesAboutItself) {
     }
 }
 
+TEST_F(PrimitiveShapes, ABoxWithoutThicknessHasTwoSides) {
+    addStatic({0, 5, 0}, PhBoxShapeDesc({2, 0, 2}));
+    for (const float side : {1.0f, -1.0f}) {
+        const PhVec3 start(0.3f, 5 + 2 * side, 0.2f);
+        PhRaycastHit ray;
+        ASSERT_TRUE(scene->raycastClosestShape({start, kAxisY * -side}, ray));
+        EXPECT_EQ(ray.normal, kAxisY * side);
+        PhSweepQueryHit sweep;
+        ASSERT_TRUE(
+            scene->linearOBBSweep({start, PhVec3(0.5f)}, kAxisY * (-2 * side), PhSweepFlag::kAllShapes, {{&sweep, 1}}));
+        EXPECT_EQ(sweep.normal, kAxisY * side);
+    }
+}
+
 TEST_F(PrimitiveShapes, AreDrawnOnTheirSurface) {
     sdk.setParameter(PhParameter::kVisualizationScale, 1);
     sdk.setParameter(PhParameter::kVisualizeShapes, 1);
