@@ -9,7 +9,7 @@ namespace ph {
 
 /// A grid of heights that any number of shapes may share. The SDK creates and releases it.
 ///
-/// A change reaches all of its shapes, and so is refused while another thread steps a scene. It wakes no actor.
+/// A change reaches all of its shapes, and so is refused while another thread steps a scene. It wakes what rests there.
 class PhHeightField {
 public:
     /// The description gets no samples; see `saveCells`.

@@ -8,7 +8,7 @@ namespace ph {
 
 /// One solid of an actor, which creates and releases it. See `PhShapeDesc` for the properties.
 ///
-/// No change to a shape wakes its actor or updates the actor's mass.
+/// No change to a shape wakes its actor or updates the actor's mass. Moving or resizing it wakes what touches it.
 class PhShape {
 public:
     virtual PhActor& getActor() const = 0;

@@ -92,6 +92,7 @@ void HeightFieldShape::setHoleMaterial(uint16_t material) {
     desc.holeMaterial = material;
     surface.setDesc(desc);
     markInteractions();
+    wakeWhatTouches();
     DynShapeSetInt(getGeometryHandle(), DynShapeInt::kHoleMaterial, material);
 }
 

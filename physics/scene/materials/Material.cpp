@@ -36,10 +36,12 @@ void MaterialTable::releaseMaterial(Material& material) {
     if (index == 0) return;
     freeIndices.push_back(index);
     materials[index].reset();
+    noteChange();
 }
 
 void MaterialTable::copyFrom(const MaterialTable& source, uint16_t index) {
     if (index >= materials.size()) materials.resize(index + 1);
+    if (materials[index] != nullptr) noteChange();
     const Material* original = source.materials[index].get();
     materials[index] = original != nullptr ? std::make_unique<Material>(index, original->saveToDesc()) : nullptr;
 }

@@ -10,8 +10,8 @@
 
 namespace ph {
 
-/// One entry of a scene's material table. Whoever changes the inherited fields must call `PairFilter::refreshPairs`,
-/// for each pair of shapes has a copy of what it needs of them.
+/// One entry of a scene's material table. Whoever changes the inherited fields must call `MaterialTable::noteChange`
+/// and `PairFilter::refreshPairs`, for each pair of shapes has a copy of what it needs of them.
 class Material : public PhMaterialDesc, public PhAllocateable<memoryTag::kMaterial> {
 public:
     Material(uint16_t index, const PhMaterialDesc& desc) : materialIndex(index) { loadFromDesc(desc); }
@@ -57,9 +57,14 @@ public:
 
     uint16_t getHighestMaterialIndex() const { return static_cast<uint16_t>(materials.size() - 1); }
 
+    /// Goes up whenever a material that was there gets other values, or is released.
+    uint32_t getChangeCount() const { return changeCount; }
+    void noteChange() { ++changeCount; }
+
 private:
     PhArray<std::unique_ptr<Material>> materials;  ///< Null where released.
     PhArray<uint16_t> freeIndices;
+    uint32_t changeCount = 0;
 };
 
 }  // namespace ph

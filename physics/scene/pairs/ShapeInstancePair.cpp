@@ -46,7 +46,11 @@ PhConstraintDominance ShapeInstancePair::getDominance() const {
 void ShapeInstancePair::updateState() {
     const PairFlags oldFlags = std::exchange(pairFlags, computePairFlags());
     const CombinedFriction newFriction = combineFriction(getShape(0).resolveMaterial(), getShape(1).resolveMaterial());
-    const bool holdsAsBefore = std::exchange(friction, newFriction) == newFriction &&
+    const uint32_t newChangeCount = getScene().getMaterials().getChangeCount();
+    // Where the friction is worked out for each contact, only the contact knows whether it has changed.
+    const bool mayHaveOtherContacts = std::exchange(materialChangeCount, newChangeCount) != newChangeCount &&
+                                      pairFlags.has({PairFlag::kFeatureMaterials, PairFlag::kAnisotropic});
+    const bool holdsAsBefore = std::exchange(friction, newFriction) == newFriction && !mayHaveOtherContacts &&
                                oldFlags.has(PairFlag::kDisableResponse) == pairFlags.has(PairFlag::kDisableResponse);
     if (touching && !holdsAsBefore) wakeBodies();
     updateReportListing(isActive());

@@ -109,6 +109,7 @@ private:
     ActorPair& actorPair;
     PairFlags pairFlags;
     CombinedFriction friction;  ///< Of the two shapes' own materials.
+    uint32_t materialChangeCount = 0;
     ListSlot reportSlot;
     int32_t lostTouchStamp = kNoStamp;
     int32_t gatherStamp = kNoStamp;

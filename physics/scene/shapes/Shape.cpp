@@ -7,6 +7,7 @@
 #include "physics/scene/ccd/SkeletonDrawing.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 #include "physics/scene/pairs/NPhaseCore.h"
+#include "physics/scene/pairs/ShapeInstancePair.h"
 
 namespace ph {
 
@@ -111,6 +112,16 @@ void Shape::invalidateBounds() {
     getScene().getQueries().updateShape(*this);
     getScene().getBroadPhase().queueShape(*this);
     getScene().getNPhaseCore().retestTriggers(*this);
+    wakeWhatTouches();
+}
+
+void Shape::wakeWhatTouches() const {
+    for (const ElementInteraction* interaction : interactions) {
+        if (!isShapePair(interaction->getType())) continue;
+        Body* other = interaction->getOtherShape(*this).getBody();
+        if (other != nullptr && static_cast<const ShapeInstancePair*>(interaction)->isTouching())
+            other->wakeIfDynamic();
+    }
 }
 
 void Shape::onOverlapCreated(FwVolume& other) {

@@ -218,7 +218,7 @@ public:
     /// Marks the shape's interactions dirty; with `other`, only the one between the two.
     void markInteractions(const Shape* other = nullptr);
 
-    /// Tells the pruners and the broad phase that the shape moved or changed its size.
+    /// Tells the pruners and the broad phase that the shape moved or changed its size, and wakes what leaned on it.
     void invalidateBounds();
     void updateLowLevelPose();
 
@@ -251,6 +251,8 @@ protected:
     Shape(PhShapeType shapeType, RbActor& owner, const CoreShapeDesc& desc);
 
     DynHandle getGeometryHandle() const { return geometry; }
+
+    void wakeWhatTouches() const;
 
     /// Reports a negative radius and passes the sphere on.
     static PhSphere checked(const PhSphere& sphere);

@@ -1,4 +1,6 @@
+#include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "tests/physics/api/PhysicsTest.h"
+#include "tests/physics/support/HeightSamples.h"
 
 namespace ph::test {
 namespace {
@@ -55,6 +57,11 @@ TEST_F(SettingTest, WhateverLetsACrateGoWakesIt) {
              scene->setGravity({0, 2, 0});
          }},
         {"kinematic", [&] { holdInTheAir(PhBodyFlag::kKinematic); }},
+        {"ground turned",
+         [&] {
+             ground->setGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, 0.8f));
+             log.take();
+         }},
         {"own gravity", [&] { holdInTheAir(PhBodyFlag::kDisableGravity); }},
         {"frozen position", [&] { holdInTheAir(PhBodyFlag::kFrozenPosition); }},
     };
@@ -67,6 +74,30 @@ TEST_F(SettingTest, WhateverLetsACrateGoWakesIt) {
         const PhVec3 start = crate->getGlobalPosition();
         run(30);
         EXPECT_GT(distance(crate->getGlobalPosition(), start), 0.2f) << name;
+    }
+}
+
+TEST_F(SettingTest, AMaterialOfOneTriangleOrOneDirectionAlsoLetsACrateGo) {
+    const PhMaterialDesc rough{
+        .dynamicFriction = 0.3f, .staticFriction = 0.6f, .dynamicFrictionV = 0.3f, .staticFrictionV = 0.6f};
+    for (const bool ofTriangle : {true, false}) {
+        sdk.releaseScene(*scene);
+        scene = sdk.createScene(describeScene());
+        scene->setGravity(PhVec3(0, -0.94f, 0.34f) * kGravity);
+        scene->getMaterialFromIndex(0)->loadFromDesc(rough);
+        PhMaterial& soil = *scene->createMaterial(rough);
+        PhHeightFieldShapeDesc field(sdk.createHeightField(HeightSamples(9, 9).describe()));
+        PhBoxShapeDesc slab({9, 0, 9});
+        if (!ofTriangle) soil.setFlags(PhMaterialFlag::kAnisotropic);
+        slab.materialIndex = soil.getMaterialIndex();
+        addStatic({0, 5, 0}, ofTriangle ? static_cast<const PhShapeDesc&>(field) : slab);
+        const PhActor& box = addBody({4, 5 + kRestHeight, 2}, kUnitBox);
+        run(60);
+        ASSERT_TRUE(box.isSleeping());
+
+        ofTriangle ? soil.setStaticFriction(0) : soil.setStaticFrictionV(0);
+        run(60);
+        EXPECT_GT(box.getGlobalPosition().z, 2.2f) << ofTriangle;
     }
 }
 

@@ -23,7 +23,7 @@ void ApiMaterial::loadFromDesc(const PhMaterialDesc& desc) {
     if (const char* fault = desc.findFault())
         return reportInvalidDesc("ApiMaterial", "loadFromDesc", "The material is not valid!", fault);
     core.loadFromDesc(desc);
-    scene.getSceneManager().copyMaterial(getMaterialIndex());
+    publishChange();
 }
 
 void ApiMaterial::saveToDesc(PhMaterialDesc& desc) const {
@@ -34,8 +34,13 @@ template <class Value>
 void ApiMaterial::set(Operation operation, Value& field, const Value& value) {
     if (const WriteLockGuard guard{scene.getWriteMutex(), operation}) {
         field = value;
-        scene.getSceneManager().copyMaterial(getMaterialIndex());
+        publishChange();
     }
+}
+
+void ApiMaterial::publishChange() const {
+    scene.getCoreScene().getMaterials().noteChange();
+    scene.getSceneManager().copyMaterial(getMaterialIndex());
 }
 
 void ApiMaterial::setDynamicFriction(float coefficient) {

@@ -42,6 +42,7 @@ public:
 private:
     template <class Value>
     void set(Operation operation, Value& field, const Value& value);
+    void publishChange() const;
 
     Material& core;
     ApiScene& scene;

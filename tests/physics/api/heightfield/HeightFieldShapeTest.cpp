@@ -166,7 +166,7 @@ TEST_F(HeightFieldShapeTest, ATriangleReportMayReleaseTheShapeAndItsField) {
 TEST_F(HeightFieldShapeTest, EveryChangeReachesRaysAndRestingBodies) {
     PhHeightFieldShape& shape = addTerrain(describeTerrain(HeightSamples(3, 3, 100), -3));
     PhHeightField& field = shape.getHeightField();
-    PhActor& box = addBody({1, 1.5f, 1}, kUnitBox, {.wakeUpCounter = 1000});
+    const PhActor& box = addBody({1, 1.5f, 1}, kUnitBox);
     const auto expectGroundAt = [&](float height) {
         run(70);
         PhRaycastHit hit;
