@@ -64,7 +64,9 @@ MonoObject* BindScriptWrapper(MonoObject* wrapper, Object& object) {
 void DisownScriptWrapper(Object& object) {
     if (!object.HasScriptWrapperHandle()) return;
     const ObjectMapLock lock;
-    if (MonoObject* wrapper = object.GetScriptWrapper()) FieldAt<InstanceID>(wrapper, gWrapperLayout.instanceID) = 0;
+    if (MonoObject* wrapper = object.GetScriptWrapper()) {
+        FieldAt<InstanceID>(wrapper, gWrapperLayout.instanceID) |= kVoidIDBit;
+    }
     object.SetScriptWrapper(nullptr);
 }
 

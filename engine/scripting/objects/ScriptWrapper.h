@@ -40,7 +40,7 @@ inline MonoObject* GetOrCreateScriptWrapper(Object* object) {
 /// Answers the object's wrapper, which is another if some thread was quicker.
 MonoObject* BindScriptWrapper(MonoObject* wrapper, Object& object);
 
-/// Unbinds the wrapper and makes it forget the instance ID, so that it can never find the object again.
+/// Unbinds the wrapper and voids its instance ID, so that it can never find the object again.
 void DisownScriptWrapper(Object& object);
 
 /// Loads the object if need be. For the main and the loading thread.
@@ -49,9 +49,13 @@ MonoObject* InstanceIDToScriptWrapper(InstanceID id);
 /// The wrappers of the objects, as a managed array.
 MonoArray* CreateWrapperArray(std::span<Object* const> objects, MonoClass* elementClass);
 
-/// 0 for null.
+/// Set in the instance ID of a disowned wrapper, which keeps the rest for its hash code. No object has an odd ID.
+inline constexpr InstanceID kVoidIDBit = 1;
+
+/// 0 for null and for a disowned wrapper.
 inline InstanceID GetWrapperInstanceID(MonoObject* wrapper) {
-    return wrapper ? FieldAt<InstanceID>(wrapper, gWrapperLayout.instanceID) : 0;
+    const InstanceID id = wrapper ? FieldAt<InstanceID>(wrapper, gWrapperLayout.instanceID) : 0;
+    return id & kVoidIDBit ? 0 : id;
 }
 
 /// Null for null and for an unbound wrapper.

@@ -10,7 +10,8 @@ namespace VexilEngine
     /// </summary>
     public class Object
     {
-        // Written by the engine alone. The ID is the identity; the pointer is a cache, zero while unbound.
+        // Written by the engine alone. The ID is the identity, and odd once it is void; the pointer is a cache, zero while
+        // unbound.
         private int m_InstanceID;
         private IntPtr m_NativePtr;
 
@@ -61,7 +62,8 @@ namespace VexilEngine
 
         public override bool Equals(object other) => CompareBaseObjects(this, other as Object);
 
-        public override int GetHashCode() => m_InstanceID;
+        /// <summary>Stays the same when the object is destroyed, so that it can be removed from collections.</summary>
+        public override int GetHashCode() => m_InstanceID & ~1;
 
         [MethodImpl(InternalCall)]
         public override extern string ToString();

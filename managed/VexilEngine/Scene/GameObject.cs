@@ -144,8 +144,15 @@ namespace VexilEngine
         /// <summary>Switches the whole hierarchy, children before their parent.</summary>
         public void SetActiveRecursively(bool state)
         {
-            foreach (Transform child in transform)
-                child.gameObject.SetActiveRecursively(state);
+            // Through a copy, because an OnEnable or OnDisable may move or destroy children.
+            var children = new Transform[transform.childCount];
+            for (int i = 0; i < children.Length; i++)
+                children[i] = transform.GetChild(i);
+            foreach (Transform child in children)
+            {
+                if (child)
+                    child.gameObject.SetActiveRecursively(state);
+            }
             active = state;
         }
 

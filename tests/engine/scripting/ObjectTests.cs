@@ -23,6 +23,16 @@ public class ObjectTests : ScriptTest
         DontDestroyOnLoad(doomed);
     }
 
+    public void WhatIsDestroyedCanStillBeRemovedFromACollection()
+    {
+        Dog dog = Spawn<Dog>();
+        var known = new Dictionary<Object, int> { { dog, 1 }, { dog.transform, 2 }, { dog.gameObject, 3 } };
+        var keys = new List<Object>(known.Keys);
+        DestroyImmediate(dog.gameObject);
+        foreach (Object key in keys)
+            Check.True(key == null && known.Remove(key));
+    }
+
     public void WrappersKeepTheirIdentityAcrossCollections()
     {
         var watched = new WeakReference(new GameObject("Kept ü").transform);
@@ -129,7 +139,11 @@ public class ObjectTests : ScriptTest
 
 public class Announcer : MonoBehaviour
 {
-    private void OnDisable() => ScriptTest.Note(name);
+    private void OnDisable()
+    {
+        ScriptTest.Note(name);
+        transform.parent = null;
+    }
 }
 
 public interface INoisy

@@ -10,6 +10,7 @@
 #include "engine/render/lights/LightmapSettings.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scripting/bindings/math/RandomBindings.h"
+#include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
@@ -173,8 +174,10 @@ TEST(ScriptHost, AnAssemblyThatTheRuntimeOpensIsReportedWithItsOrigin) {
 TEST(ScriptHost, ABehaviourWithoutAUsableScriptStaysInert) {
     ScriptTestEngine engine;
     MonoBehaviour& behaviour = engine.AddScript("Recorder");
+    MonoObject* former = behaviour.GetInstance();
     Object::DeleteObject(behaviour.GetScript());
     EXPECT_FALSE(behaviour.GetInstance());
+    EXPECT_EQ(GetWrapperInstanceID(former), 0);
 
     behaviour.SetScript(&MonoScript::Create("Nobody", "", "engine_scripting_test_scripts.dll"));
     TakeNotes();
