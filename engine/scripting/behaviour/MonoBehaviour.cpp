@@ -279,7 +279,7 @@ bool MonoBehaviour::CallStartIfNeeded() {
 }
 
 void MonoBehaviour::CallAfterStart(ScriptMethod slot) {
-    if (!(m_DidStart || CallStartIfNeeded()) || !IsActive()) return;
+    if (!(m_DidStart || CallStartIfNeeded()) || !IsAddedToManager()) return;
     if (slot == ScriptMethod::kOnRenderObject) {
         InvokeMethod(FindMethod(slot), GetInstance(), {}, GetInstanceID());
     } else {
@@ -316,6 +316,7 @@ Coroutine* MonoBehaviour::CallMethod(MonoMethod* method, std::initializer_list<v
 
 Coroutine* MonoBehaviour::InvokeMethodWithArgument(MonoMethod* method, MonoObject* argument) {
     const LifeWatch watch(*this);
+    method = ChooseOverload(method, argument ? 1 : 0);
     MonoObject* result = CallScriptMethod(method, GetInstance(), argument, GetInstanceID());
     return watch.IsAlive() ? Coroutine::StartIfReturnedBy(method, *this, result) : nullptr;
 }

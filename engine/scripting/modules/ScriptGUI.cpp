@@ -63,7 +63,8 @@ class Host final : public GUIScriptHost {
 
     bool DoGUI(Behaviour& behaviour, const InputEvent& event, bool useLayout, bool endWithWindows) override {
         auto& script = static_cast<MonoBehaviour&>(behaviour);
-        if (!script.CallStartIfNeeded() || !script.FindMethod(ScriptMethod::kOnGUI)) return false;
+        if (!script.CallStartIfNeeded() || !script.IsAddedToManager()) return false;
+        if (!script.FindMethod(ScriptMethod::kOnGUI)) return false;
 
         GUIFrame frame(event, script.GetInstanceID(), useLayout, script.GetIDList().GetManagedObject());
         frame.Run(script.FindMethod(ScriptMethod::kOnGUI), script.GetInstance());

@@ -76,6 +76,13 @@ MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameter
     return nullptr;
 }
 
+MonoMethod* ChooseOverload(MonoMethod* method, int parameterCount) {
+    if (GetParameterCount(method) == parameterCount) return method;
+    MonoMethod* other =
+        mono_class_get_method_from_name(mono_method_get_class(method), mono_method_get_name(method), parameterCount);
+    return other && IsInstanceMethod(other) && !IsGenericMethod(other) ? other : method;
+}
+
 bool IsManagedTrue(MonoObject* object) {
     return object && mono_object_get_class(object) == mono_get_boolean_class() && Unbox<MonoBoolean>(object) != 0;
 }

@@ -59,6 +59,8 @@ bool HasAttribute(MonoMethod* method, MonoClass* attribute);
 
 /// Searches the class, then its bases, passing over generic methods. With a `parameterCount` of -1 any count will do.
 MonoMethod* FindInstanceMethod(MonoClass* klass, const char* name, int parameterCount = -1);
+/// The overload with so many parameters in the class that declares the method; without one, the method itself.
+MonoMethod* ChooseOverload(MonoMethod* method, int parameterCount);
 
 /// A zeroed object; no constructor runs.
 inline MonoObject* AllocateObject(MonoClass* klass) {

@@ -130,8 +130,12 @@ std::string CheckMessage(MonoMethod* method, const MessageIdentifier& message) {
     return ignored("This message parameter has to be of type: " + GetExpectedTypeName(message));
 }
 
-MonoMethod* UnlessFaulty(MonoMethod* method, const std::string& error, InstanceID script) {
+/// The method, or else its overload without parameters. If neither fits, that is logged and gives null.
+template <class Rule>
+MonoMethod* ChooseFitting(MonoMethod* method, Rule check, InstanceID script) {
+    const std::string error = check(method);
     if (error.empty()) return method;
+    if (MonoMethod* plain = ChooseOverload(method, 0); check(plain).empty()) return plain;
     DebugLog("Script error: " + error, kLogLine | kLogScriptCompileError, script);
     return nullptr;
 }
@@ -146,7 +150,7 @@ ScriptMethods::ScriptMethods(MonoClass* klass, InstanceID script) {
 
     for (size_t slot = 0; slot < m_Fixed.size(); ++slot) {
         MonoMethod* method = FindMethodByName(kFixedMethods[slot].name);
-        if (method) m_Fixed[slot] = UnlessFaulty(method, kFixedMethods[slot].check(method), script);
+        if (method) m_Fixed[slot] = ChooseFitting(method, kFixedMethods[slot].check, script);
     }
 
     const MessageHandler& handler = GetMessageHandler();
@@ -154,7 +158,8 @@ ScriptMethods::ScriptMethods(MonoClass* klass, InstanceID script) {
     for (int id = 0; id < handler.GetMessageCount(); ++id) {
         const MessageIdentifier& message = handler.GetMessageIdentifier(id);
         MonoMethod* method = message.HasOption(MessageOptionSendToScripts) ? FindMethodByName(message.name) : nullptr;
-        if (method) m_Messages[id] = UnlessFaulty(method, CheckMessage(method, message), script);
+        const auto check = [&](MonoMethod* candidate) { return CheckMessage(candidate, message); };
+        if (method) m_Messages[id] = ChooseFitting(method, check, script);
     }
 }
 

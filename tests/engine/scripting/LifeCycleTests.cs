@@ -37,6 +37,7 @@ public class LifeCycleTests : ScriptTest
     public void AScriptOnAnInactiveObjectWaitsForItsActivation()
     {
         var owner = new GameObject { active = false };
+        DestroyImmediate(owner.AddComponent<Recorder>());
         owner.AddComponent<Recorder>();
         CheckNotes("");
         owner.active = true;
@@ -48,6 +49,18 @@ public class LifeCycleTests : ScriptTest
         Spawn<Shy>();
         yield return Frames(2);
         CheckNotes("");
+    }
+
+    public IEnumerator AStartThatDisablesTheScriptIsItsLastCall()
+    {
+        // After these waits the first LateUpdate, or the first Update, comes before the usual time of Start.
+        foreach (object wait in new object[] { null, new WaitForFixedUpdate() })
+        {
+            yield return wait;
+            Spawn<Idle>();
+            yield return Frames(3);
+            CheckNotes("Start");
+        }
     }
 
     public IEnumerator AScriptMayDestroyItselfInAnyCall()
@@ -105,6 +118,21 @@ public class LifeCycleTests : ScriptTest
         private void OnEnable() => Note("OnEnable");
 
         private void Start() => Note("Start");
+    }
+
+    private class Idle : MonoBehaviour
+    {
+        private void Start(int level) => Note("an overload");
+
+        private void Start()
+        {
+            Note("Start");
+            enabled = false;
+        }
+
+        private void Update() => Note("Update");
+
+        private void LateUpdate() => Note("LateUpdate");
     }
 
     private class Fleeting : MonoBehaviour

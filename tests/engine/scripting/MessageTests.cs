@@ -28,6 +28,16 @@ public class MessageTests : ScriptTest
         CheckNotes("");
     }
 
+    public void OverloadsAreToldApartByTheArgument()
+    {
+        Receiver receiver = gameObject.AddComponent<Receiver>();
+        gameObject.SendMessage("Hurt");
+        gameObject.SendMessage("Hurt", 3);
+        receiver.StartCoroutine("Heal");
+        receiver.StartCoroutine("Heal", 4);
+        CheckNotes("hurt 3 healed 4");
+    }
+
     public void AGenericMethodIsNoReceiverButAMethodOfAGenericBaseIs()
     {
         GameObject target = Spawn<TextReceiver>().gameObject;
@@ -83,6 +93,22 @@ public class Receiver : MonoBehaviour
     private void TakeNullable(int? value) => ScriptTest.Note(value);
 
     private void TakeNothing() => ScriptTest.Note(name);
+
+    private void Hurt() => ScriptTest.Note("hurt");
+
+    private void Hurt(int points) => ScriptTest.Note(points);
+
+    private IEnumerator Heal(int points)
+    {
+        ScriptTest.Note(points);
+        yield break;
+    }
+
+    private IEnumerator Heal()
+    {
+        ScriptTest.Note("healed");
+        yield break;
+    }
 
     private void Vanish()
     {
