@@ -21,7 +21,8 @@ struct DelayedCall {
     void (*cleanup)(void* userData);
     void* userData;
     PPtr<Object> object;
-    float dueTime;  ///< Never NaN.
+    float dueTime;        ///< Never NaN.
+    double exactDueTime;  ///< Repeats count from here, or after some hours they would lose their rate.
     float repeatRate;
     uint32_t modeMask;
     int notBeforeFrame;

@@ -35,9 +35,9 @@ void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, fl
     if (delay == 0 || std::isnan(delay)) delay = kOverdue;
     if (std::isnan(repeatRate)) repeatRate = 0;
 
-    const auto dueTime = static_cast<float>(GetTimeManager().GetTime() + delay);
-    m_Schedule.Add(
-        {callback, cleanup, userData, object, dueTime, repeatRate, modeMask, GetEarliestFrame(modeMask), m_Pass});
+    const double dueTime = GetTimeManager().GetTime() + delay;
+    m_Schedule.Add({callback, cleanup, userData, object, static_cast<float>(dueTime), dueTime, repeatRate, modeMask,
+                    GetEarliestFrame(modeMask), m_Pass});
 }
 
 void DelayedCallManager::Update(uint32_t modeMask) {
@@ -70,8 +70,9 @@ void DelayedCallManager::Run(CallSchedule::Position position) {
 
 void DelayedCallManager::Reschedule(CallSchedule::Position position) {
     DelayedCall call = position->call;
-    const float oldDueTime = std::exchange(call.dueTime, call.dueTime + call.repeatRate);
-    if (std::isnan(call.dueTime)) call.dueTime = oldDueTime;
+    const float oldDueTime = call.dueTime;
+    call.exactDueTime += call.repeatRate;
+    if (!std::isnan(call.exactDueTime)) call.dueTime = static_cast<float>(call.exactDueTime);
     call.notBeforeFrame = GetEarliestFrame(call.modeMask);
 
     // A call that has fallen behind catches up within this pass. One whose time does not advance would never finish.

@@ -126,6 +126,21 @@ TEST_F(DelayedCallTest, ARepeatWhoseTimeDoesNotAdvanceRunsOncePerPassOrFrame) {
     m_Calls.CancelAllCalls(m_Target);
 }
 
+TEST_F(DelayedCallTest, ARepeatKeepsItsRateForHours) {
+    TimeManager& time = GetTimeManager();
+    time.SetFixedDeltaTime(10);
+    time.SetTimeScale(99);
+    m_Engine.RunFrames(40, 10);
+    ASSERT_GT(time.GetTime(), 10 * 3600);
+
+    time.SetTimeScale(1);
+    Call repeating;
+    Schedule(repeating, 0.01f, 0.01f);
+    m_Engine.RunFrames(500, 0.02);
+    EXPECT_NEAR(repeating.runs, 1000, 2);
+    m_Calls.CancelAllCalls(m_Target);
+}
+
 TEST_F(DelayedCallTest, CallbacksMayCancelTheNextCallAndWhatTheyScheduleWaitsAPass) {
     Call first, cancelled, third, scheduledLate;
     first.action = [&] {
