@@ -46,13 +46,14 @@ Matrix3x3f& Matrix3x3f::SetAxisAngle(const Vector3f& unitAxis, float angle) {
 
 // The method of Moller and Hughes.
 Matrix3x3f& Matrix3x3f::SetFromToRotation(const Vector3f& from, const Vector3f& to) {
-    constexpr double kParallel = 0.999999;
+    constexpr double kOpposite = -0.999999;
     const float e = Dot(from, to);
-    if (e > kParallel) return SetIdentity();
-    if (e < -kParallel) return *this = ReversingMatrix(from);
+    if (e < kOpposite) return *this = Matrix3x3f().SetFromToRotation(-from, to) * ReversingMatrix(from);
 
+    // Both are the same; each is precise where the other is not.
     const Vector3f v = Cross(from, to);
-    return *this = RodriguesMatrix(e, (1 - e) / Dot(v, v), v, v);
+    const float h = e > 0 ? 1 / (1 + e) : (1 - e) / Dot(v, v);
+    return *this = RodriguesMatrix(e, h, v, v);
 }
 
 bool Matrix3x3f::SetLookRotation(const Vector3f& forward, const Vector3f& up) {

@@ -222,14 +222,14 @@ void Transform::SetPositionAndRotationSilently(const Vector3f& position, const Q
 
 void Transform::RotateAround(const Vector3f& worldAxis, float angle) {
     const Vector3f axis = InverseTransformDirection(worldAxis);
-    if (SqrMagnitude(axis) <= Vector3f::kEpsilon) return;
+    if (Magnitude(axis) <= Vector3f::kEpsilon) return;
     Quaternionf turn = AngleAxis(angle, Normalize(axis));
     if (const Transform* parent = GetParent()) turn = MirrorRotation(turn, parent->GetChainSigns());
     SetLocalRotation(m_LocalRotation * turn);
 }
 
 void Transform::RotateAroundLocal(const Vector3f& axis, float angle) {
-    if (SqrMagnitude(axis) <= Vector3f::kEpsilon) return;
+    if (Magnitude(axis) <= Vector3f::kEpsilon) return;
     SetLocalRotation(AngleAxis(angle, Normalize(axis)) * m_LocalRotation);
 }
 

@@ -72,7 +72,9 @@ TEST(Quaternion, AgreesWithMatrices) {
 
         EXPECT_TRUE(IsNear(MatrixToQuaternion(m), a));
         EXPECT_TRUE(IsNear(RotateVectorByQuat(a * b, v), m.MultiplyVector3(RotateVectorByQuat(b, v))));
-        EXPECT_TRUE(IsNear(RotateVectorByQuat(FromToRotation(axis * 3, v), axis), v, 2e-3f));
+        for (const Vector3f& to : {v, axis + v * 1e-3f, v * 1e-3f - axis}) {
+            EXPECT_TRUE(IsNear(RotateVectorByQuat(FromToRotation(axis * 3, to), axis), Normalize(to), 2e-5f)) << to;
+        }
 
         Quaternionf look;
         ASSERT_TRUE(LookRotation(m.GetColumn(2) * 2, m.GetColumn(1), look));

@@ -204,7 +204,7 @@ TEST_F(TransformTest, TurnsAboutWorldAndParentAxes) {
     Transform& child = Add("child", &parent);
     parent.SetLocalEulerAngles({0, 0, 90});
 
-    child.RotateAround({0, 5, 0}, kPi / 2);
+    child.RotateAround({0, 1e-4f, 0}, kPi / 2);
     EXPECT_TRUE(IsNear(child.TransformDirection(Vector3f::kZAxis), Vector3f::kXAxis));
     child.SetLocalRotation({});
     child.RotateAroundLocal({0, 5, 0}, kPi / 2);
