@@ -1,5 +1,7 @@
 using System;
 using System.Collections;
+using System.Reflection;
+using System.Runtime.Serialization;
 using System.Threading;
 using System.Threading.Tasks;
 using VexilEngine;
@@ -37,15 +39,36 @@ public class ThreadTests : ScriptTest
         Check.Equal("", CallLater(() => Debug.Log(Vector3.Slerp(Vector3.up, Vector3.right, Time.time))).Result);
     }
 
+    public void EveryFinalizerMayCallTheEngineFromItsThread()
+    {
+        const BindingFlags Own = BindingFlags.NonPublic | BindingFlags.Instance | BindingFlags.DeclaredOnly;
+        int count = 0;
+        foreach (Type type in typeof(Coroutine).Assembly.GetTypes())
+        {
+            MethodInfo finalizer = type.GetMethod("Finalize", Own);
+            if (finalizer == null)
+                continue;
+            object unused = FormatterServices.GetUninitializedObject(type);
+            var run = (Action)Delegate.CreateDelegate(typeof(Action), unused, finalizer);
+            Check.Equal("", CallLater(run).Result, type.Name);
+            count++;
+        }
+        Check.True(count > 4, "finalizers");
+    }
+
     public IEnumerator AbortingTheMainThreadEndsOnlyTheCall()
     {
         ExpectLog("ThreadAbortException");
         gameObject.SendMessage("AbortThread");
+        CheckNotAborting();
         ExpectLog("ThreadAbortException");
         StartCoroutine(AbortLater());
         yield return Frames(3);
-        Check.Equal(ThreadState.Running, Thread.CurrentThread.ThreadState & ThreadState.AbortRequested, "the state");
+        CheckNotAborting();
     }
+
+    private static void CheckNotAborting() =>
+        Check.Equal(ThreadState.Running, Thread.CurrentThread.ThreadState & ThreadState.AbortRequested, "the state");
 
     private static void Fail()
     {
@@ -61,7 +84,7 @@ public class ThreadTests : ScriptTest
 
     private static async Task<string> CallLater(Action call)
     {
-        await Task.Delay(1).ConfigureAwait(false);
+        await Task.Yield();
         try
         {
             call();

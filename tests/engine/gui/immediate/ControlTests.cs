@@ -202,7 +202,7 @@ public class ControlTests : GUITest
         yield return Draw(() =>
         {
             page = GUI.Toolbar(new Rect(0, 0, 100, 20), page, new[] { "1", "2" });
-            texts[page] = GUI.TextField(new Rect(0, 30, 100, 20), texts[page]).ToUpper();
+            texts[page] = GUI.TextField(new Rect(0, 30, 100, 20), texts[page]).ToUpperInvariant();
         });
         yield return Tap(50, 40);
         yield return Show(() => GUIDriver.Type("x"));

@@ -31,21 +31,23 @@ public class Turret : Gadget
     public GameObject[] shots;
     public Material paint;
 
+    static void Log(FormattableString text) => Debug.Log(FormattableString.Invariant(text));
+
     void Awake()
     {
-        Debug.Log($"numbers {slot} {armed} {range} '{label}' {targets.value} {scores.Count}");
-        Debug.Log($"offset {offset.x} {offset.y} {offset.z}, aim {Mathf.Round(aim.eulerAngles.y)}");
-        Debug.Log($"tint {tint.r} {tint.g} {tint.a}");
+        Log($"numbers {slot} {armed} {range} '{label}' {targets.value} {scores.Count}");
+        Log($"offset {offset.x} {offset.y} {offset.z}, aim {Mathf.Round(aim.eulerAngles.y)}");
+        Log($"tint {tint.r} {tint.g} {tint.a}");
         foreach (Wave wave in waves)
-            Debug.Log($"wave {wave.boss} {wave.wait}");
+            Log($"wave {wave.boss} {wave.wait}");
         foreach (GameObject shot in shots)
-            Debug.Log($"shot {shot.name} {shot.active}");
+            Log($"shot {shot.name} {shot.active}");
         if (partner != null)
-            Debug.Log($"{name}'s partner is the {partner.GetType().Name} of {partner.name}");
+            Log($"{name}'s partner is the {partner.GetType().Name} of {partner.name}");
         if (muzzle != null)
-            Debug.Log($"{name}'s muzzle is below {muzzle.parent.name}");
+            Log($"{name}'s muzzle is below {muzzle.parent.name}");
         if (paint != null)
-            Debug.Log($"paint {paint.name}");
+            Log($"paint {paint.name}");
     }
 }
 
