@@ -147,6 +147,7 @@ TEST_F(SettingTest, ASavedActorCanBeMadeAgain) {
     PhActor& first =
         *scene->createActor({.globalPose = {.t = {0, 9, 0}}, .body = &light, .density = 3, .shapes = {&kUnitBox}});
     first.setSleepLinearVelocity(0);
+    first.putToSleep();
     for (const PhVec3& inertia : {PhVec3(1, 2, 3), PhVec3()}) {
         first.setMassSpaceInertiaTensor(inertia);
         PhActorDesc saved;
@@ -160,6 +161,7 @@ TEST_F(SettingTest, ASavedActorCanBeMadeAgain) {
         EXPECT_NEAR(copy->getMass(), 3, 1e-5f);
         EXPECT_EQ(copy->getMassSpaceInertiaTensorVal(), inertia);
         EXPECT_EQ(copy->getSleepLinearVelocity(), 0);
+        EXPECT_TRUE(copy->isSleeping());
     }
 }
 

@@ -168,7 +168,8 @@ TEST_F(HeightFieldShapeTest, EveryChangeReachesRaysAndRestingBodies) {
     PhHeightField& field = shape.getHeightField();
     const PhActor& box = addBody({1, 1.5f, 1}, kUnitBox);
     const auto expectGroundAt = [&](float height) {
-        run(70);
+        run(120);
+        EXPECT_TRUE(box.isSleeping());
         PhRaycastHit hit;
         ASSERT_EQ(scene->raycastClosestShape({{0.1f, 50, 0.1f}, -kAxisY}, hit), &shape);
         EXPECT_NEAR(hit.point.y, height, 1e-3f);
@@ -181,12 +182,12 @@ TEST_F(HeightFieldShapeTest, EveryChangeReachesRaysAndRestingBodies) {
     expectGroundAt(1.2f);
     ASSERT_TRUE(field.loadFromDesc(HeightSamples(4, 5, -200).describe(-1)));
     expectGroundAt(-2);
-    shape.setHeightScale(2 * kHeightScale);
-    expectGroundAt(-4);
+    shape.setHeightScale(1.02f * kHeightScale);
+    expectGroundAt(-2.04f);
 
     shape.setHoleMaterial(HeightSamples::kSoil);
     run(40);
-    EXPECT_LT(box.getGlobalPosition().y, -6);
+    EXPECT_LT(box.getGlobalPosition().y, -4);
 }
 
 TEST_F(HeightFieldShapeTest, DrawsItsSolidTrianglesAndActiveFeatures) {

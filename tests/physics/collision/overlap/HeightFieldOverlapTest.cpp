@@ -68,6 +68,7 @@ TEST(HeightFieldOverlap, TheSolidReachesAsFarAsTheThicknessAndHolesAreEmpty) {
                                        {{3.1f, -11, 3.5f}, true},
                                        {{3.1f, -10.05f, 3.5f}, true},
                                        {{-1, -11, 1}, false},
+                                       {{-0.19f, -11, -0.29f}, false},
                                        {{-0.1f, -9.9f, 1.5f}, true}}) {
         EXPECT_EQ(OverlapSphereHeightField({at, 0.2f}, terrain.surface), expected);
         EXPECT_EQ(OverlapCapsuleHeightField({{at, at + kAxisZ * 0.1f}, 0.2f}, terrain.surface), expected);
