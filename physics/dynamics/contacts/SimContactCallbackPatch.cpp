@@ -12,6 +12,8 @@ namespace {
 
 /// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
 constexpr float kSameNormal = 0.999f;
+/// What lies deeper than this, for each unit of the depth at which bodies rest, is parted with care.
+constexpr float kDeepContact = 1.3f;
 
 /// Picks two points that lie far apart, in one pass.
 struct AnchorCandidates {
@@ -203,8 +205,11 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
 
+    LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];
+#pragma GCC unroll 4
+        for (const LowContactPoint& point : group.points) least = minimum(least, point);
         auto& row = context.rows.appendRow<SimPatchGroup>();
         row.points = group.points;
         row.startImpulses = std::bit_cast<Float4>(group.impulses);
@@ -212,6 +217,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
+    context.hasDeepContact |= least[3] < -kDeepContact * settings.contactDistance;
 }
 
 void SimContactCallbackPatch::prefetch() const {

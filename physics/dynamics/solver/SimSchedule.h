@@ -20,10 +20,11 @@ public:
         uint32_t iterationCount;
         uint32_t rowCount;
         SimRowKind kind;
+        bool isDeep;  ///< Whether its island has a deep contact.
     };
 
     void clear() { entries.clear(); }
-    void add(const SimRun& run, size_t offset, uint32_t iterationCount);
+    void add(const SimRun& run, size_t offset, uint32_t iterationCount, bool isDeep);
 
     /// Calls `visit` with the runs of each block, in the order in which the blocks are to be solved.
     template <class Visitor>
@@ -39,7 +40,7 @@ public:
 
 private:
     static bool fitTogether(const Entry& a, const Entry& b) {
-        return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount;
+        return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount && a.isDeep == b.isDeep;
     }
 
     void sort();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cfloat>
+#include <utility>
 
 #include "physics/dynamics/solver/blocks/SimContactBlock.h"
 #include "physics/dynamics/solver/blocks/SimLockBlock.h"
@@ -11,6 +12,9 @@
 
 namespace ph {
 namespace {
+
+/// How many more passes it takes until half a dozen bodies in a row have lost the speed at which they are parted.
+constexpr int kSettlingPasses = 19;
 
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
@@ -27,6 +31,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     islandStart = 0;
     schedule.clear();
     mostIterations = 0;
+    hasDeepContact = hasDeepIsland = false;
     blocks.clear();
 }
 
@@ -44,10 +49,14 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     while (islandStart < runs.size()) {
         const auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
-        if (run.size == islandSize && isSinglePoint(run)) iterationCount = 1;
-        schedule.add(run, islandStart, iterationCount);
+        if (run.size == islandSize && isSinglePoint(run)) {
+            iterationCount = 1;
+            hasDeepContact = false;
+        }
+        schedule.add(run, islandStart, iterationCount, hasDeepContact);
         islandStart += run.size;
     }
+    hasDeepIsland |= std::exchange(hasDeepContact, false);
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 
@@ -66,6 +75,7 @@ void SimSolverCore::buildBlock(std::span<const SimSchedule::Entry> entries) {
     Block& block = blocks.appendHeader<Block>(rowCount, Block::rowBytes(members, rowCount));
     block.runCount = static_cast<int>(entries.size());
     block.iterationCount = entries.front().iterationCount;
+    block.isDeep = entries.front().isDeep;
     block.runs = members;
     block.side0.bind(sides0, context.bodies0.inverseMass, discarded);
     block.side1.bind(sides1, context.bodies1.inverseMass, discarded);
@@ -108,8 +118,13 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
     for (SimSolverBody& body : bodies) body.integrationVelocity = body.velocity;
+    for (int pass = 0; hasDeepIsland && pass < kSettlingPasses; ++pass) {
+        forEachBlock([pass](auto& block) {
+            if (block.isDeep) block.solve(pass == 0 ? SimSolverPass::kConclude : SimSolverPass::kSettle);
+        });
+    }
     forEachBlock([this](auto& block) {
-        block.solve(SimSolverPass::kConclude);
+        block.solve(block.isDeep ? SimSolverPass::kSettle : SimSolverPass::kConclude);
         for (int lane = 0; lane < block.runCount; ++lane) {
             const float impulse = block.handOut(lane);
             if (block.runs[lane].pair.reportThreshold < FLT_MAX) accumulator.add(block.runs[lane].pair, impulse);

@@ -18,14 +18,15 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step}; }
+    SimRowContext getRowContext() { return {runs, world, step, hasDeepContact}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
 
     /// Runs each island's velocity passes, and keeps the bodies' velocities as their integration velocities. One more
-    /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. The impulses go
-    /// to the constraints, and the pairs that passed their report threshold are appended to `reportedPairs`.
+    /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. Islands with deep
+    /// contacts take several. The impulses go to the constraints, and the pairs that passed their report threshold are
+    /// appended to `reportedPairs`.
     void solve(LowArray<DynAtomPair>& reportedPairs);
 
 private:
@@ -44,6 +45,8 @@ private:
     size_t islandStart = 0;  ///< In `runs`.
     SimSchedule schedule;
     uint32_t mostIterations = 0;
+    bool hasDeepContact = false;  ///< Of the island that is being added.
+    bool hasDeepIsland = false;
     SimRowStream blocks;
     SimPairAccumulator accumulator;
 };

@@ -17,6 +17,7 @@ enum class SimSolverPass : uint8_t {
     kEarly,     ///< All velocity passes but the last.
     kFinal,     ///< The last one, whose result moves the bodies.
     kConclude,  ///< Takes the position corrections out of the velocities again.
+    kSettle,    ///< Goes on with that, where one pass is not enough.
 };
 
 /// Where a block finds the velocities of one side of its runs, and where it leaves them.
@@ -65,6 +66,7 @@ struct SimBlock : SimRowHeader {
 
     int runCount;  ///< The remaining lanes repeat the last run.
     uint32_t iterationCount;
+    bool isDeep;  ///< Whether its islands have deep contacts.
     Lanes<SimRun> runs;
     SimBlockSide side0;
     SimBlockSide side1;

@@ -45,7 +45,7 @@ struct SimNormalRows {
         for (int i = 0; i < kMaxPoints; ++i) {
             if (i == count) break;
             Point& point = points[i];
-            const Float4 goal = pass == SimSolverPass::kConclude ? point.lastingGoal : point.goal;
+            const Float4 goal = pass >= SimSolverPass::kConclude ? point.lastingGoal : point.goal;
             Float4 wanted = goal - (linearSpeed + point.arms.relativeVelocity(motion)) * point.effectiveMass;
 #pragma GCC unroll 3
             for (int earlier = 0; earlier < i; ++earlier) wanted -= point.coupling[earlier] * changes[earlier];

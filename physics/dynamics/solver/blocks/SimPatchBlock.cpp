@@ -91,13 +91,13 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     const std::span<FrictionRow> rows = frictionRows();
     for (size_t i = 0; i < rows.size(); ++i) {
         FrictionRow& row = rows[i];
-        const Float4 bias = pass == SimSolverPass::kConclude ? Float4{} : row.biasVelocity;
+        const Float4 bias = pass >= SimSolverPass::kConclude ? Float4{} : row.biasVelocity;
         const Float4 wanted = row.impulse - (row.axis.relativeVelocity(motion) + bias) * row.axis.effectiveMass;
         // The anchors have one load. While they hold, either may bear what the other leaves; then each bears its share.
         const Float4 left = anchorCount == 2 ? staticLimit - absolute(rows[i ^ kRowsPerAnchor].impulse) : staticLimit;
         const Int4 slides = isLoaded & (absolute(wanted) > left);
         const Float4 sliding = SimLimitImpulse(wanted, -slidingLimit, slidingLimit);
-        const Float4 limited = slides ? sliding : isLoaded ? wanted : row.impulse;
+        const Float4 limited = slides ? sliding : isLoaded ? wanted : Float4{};
         slipped |= slides;
         row.axis.applyImpulse(limited - row.impulse, motion);
         row.impulse = limited;

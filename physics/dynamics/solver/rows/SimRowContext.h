@@ -25,6 +25,7 @@ struct SimRowContext {
     SimRowStream& rows;
     SimSolverBody& world;
     const SimStepSettings& step;
+    bool& hasDeepContact;  ///< Whether bodies of the island lie so deep in each other that they must be parted.
 };
 
 }  // namespace ph

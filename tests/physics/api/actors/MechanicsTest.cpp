@@ -182,7 +182,7 @@ TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
     for (int step = 0; step < 100; ++step) {
         run(1);
         for (const PhActor* actor : scene->getActors())
-            ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 2);
+            ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 0.5f);
     }
     const auto& actors = scene->getActors();
     EXPECT_GT(distance(actors[actors.size() - 1]->getGlobalPosition(), actors[actors.size() - 3]->getGlobalPosition()),
