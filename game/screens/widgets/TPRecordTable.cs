@@ -47,10 +47,11 @@ public class TPRecordTable
         return -1;
     }
 
+    /// A place that nobody has taken yet shows a dash.
     public void Show(int[] records)
     {
         for (int i = 0; i < RowCount; i++)
-            rowTexts[i].text = records[i].ToString(CultureInfo.InvariantCulture);
+            rowTexts[i].text = records[i] > 0 ? records[i].ToString(CultureInfo.InvariantCulture) : "-";
     }
 
     /// Sets the rows sliding one after the other, the lowest first. `step` is in pixels downward.

@@ -48,6 +48,7 @@ public class FrontEndTests : MenuTest
         yield return MainPage();
         Check.True(!TPGameState.HasSuspendedGame, "the finished game cannot be continued");
         Check.Equal("1234", Menu.recordTable.rowTexts[0].text, "the best record");
+        Check.Equal("-", Menu.recordTable.rowTexts[1].text, "a place that nobody has taken");
     }
 
     public IEnumerator AButtonSweepsInByEvenStepsAndJumpsTheRest()
