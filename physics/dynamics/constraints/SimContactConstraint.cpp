@@ -1,7 +1,5 @@
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 
-#include "physics/dynamics/solver/rows/SimContactRow.h"
-
 namespace ph {
 
 void SimContactConstraint::init(const DynContactProperties& initial, SimBodyAtom* first, SimBodyAtom* second) {
@@ -14,8 +12,8 @@ void SimContactConstraint::buildRows(const SimRowContext& context) {
     SimBuildContactRow(context, *this, properties, context.step.bounceThreshold, impulse);
 }
 
-void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& constraint,
-                        const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse) {
+SimContactRow& SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& constraint,
+                                  const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse) {
     const PhPose& pose0 = SimPoseOf(constraint.getAtom0());
     const PhPose& pose1 = SimPoseOf(constraint.getAtom1());
     const PhMat33 frame(pose0.q * contact.frame0.q);
@@ -35,6 +33,7 @@ void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& c
     row.restitution = contact.restitution;
     row.bounceThreshold = bounceThreshold;
     row.result = contact.accumulateImpulses || row.pair.reportThreshold < FLT_MAX ? &impulse : nullptr;
+    return row;
 }
 
 }  // namespace ph

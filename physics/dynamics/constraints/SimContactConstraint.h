@@ -2,6 +2,7 @@
 
 #include "physics/dynamics/constraints/ISimContactConstraint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/solver/rows/SimContactRow.h"
 
 namespace ph {
 
@@ -27,8 +28,8 @@ private:
 };
 
 /// Appends the row of a contact between the atoms of `constraint`. `impulse` receives the result if the contact asks
-/// for it or one of the atoms has a report threshold.
-void SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& constraint,
-                        const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse);
+/// for it or one of the atoms has a report threshold. The reference holds until the next row.
+SimContactRow& SimBuildContactRow(const SimRowContext& context, const SimConstraintBase& constraint,
+                                  const DynContactProperties& contact, float bounceThreshold, PhVec3& impulse);
 
 }  // namespace ph

@@ -12,8 +12,6 @@ namespace {
 
 /// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
 constexpr float kSameNormal = 0.999f;
-/// What lies deeper than this, for each unit of the depth at which bodies rest, is parted with care.
-constexpr float kDeepContact = 1.3f;
 
 /// Picks two points that lie far apart, in one pass.
 struct AnchorCandidates {
@@ -217,7 +215,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    context.hasDeepContact |= least[3] < -kDeepContact * settings.contactDistance;
+    context.hasDeepContact |= least[3] < -kSimDeepContact * settings.contactDistance;
 }
 
 void SimContactCallbackPatch::prefetch() const {

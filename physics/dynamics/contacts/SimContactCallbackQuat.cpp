@@ -35,7 +35,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
             external && external->modified ? external->getProperties() : describe(anchors[i]);
         // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
         contact.targetVelocity = {};
-        SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
+        auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
+        row.contactDistance = manager->settings.contactDistance;
+        context.hasDeepContact |= row.error < (1 - kSimDeepContact) * row.contactDistance;
     }
 }
 

@@ -9,9 +9,11 @@ namespace ph {
     const Vec3x4 arm1 = contacts.gather(&SimContactRow::arm1);
 
     normal.setLinear(contacts.gather(&SimContactRow::normal), bodies0, arm0, bodies1, arm1);
+    const Float4 bounceThreshold = contacts.gather(&SimContactRow::bounceThreshold);
     const SimBounce bounce(normal.relativeVelocity(load()), contacts.gather(&SimContactRow::restitution),
-                           contacts.gather(&SimContactRow::bounceThreshold));
-    const Float4 bias = contacts.gather(&SimContactRow::error) * (kSimContactErrorReduction * step.inverseDt);
+                           bounceThreshold);
+    const Float4 bias = maximum(contacts.gather(&SimContactRow::error) * (kSimContactErrorReduction * step.inverseDt),
+                                -SimMaxPartingSpeed(bounceThreshold, contacts.gather(&SimContactRow::contactDistance)));
     targetVelocity = bounce.happens ? bounce.speed : contacts.gather(&SimContactRow::targetVelocity);
     biasImpulse = bounce.happens ? Float4{} : bias * normal.effectiveMass;
     minImpulse = contacts.gather(&SimContactRow::minImpulse);
@@ -47,7 +49,7 @@ inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
         const Float4 byItself = SimLimitFriction(wanted[i], tangent.staticFriction * normalImpulse,
                                                  tangent.dynamicFriction * normalImpulse);
         const Float4 limited = isAnisotropic ? byItself : wanted[i] * coneScale;
-        const Float4 impulse = normalImpulse > 0 ? limited : tangent.impulse;
+        const Float4 impulse = normalImpulse > 0 ? limited : Float4{};
         tangent.axis.applyImpulse(impulse - tangent.impulse, motion);
         tangent.impulse = impulse;
     }
@@ -65,7 +67,7 @@ inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
     const Float4 limited = SimLimitImpulse(normalImpulse + (toTarget - biasImpulse), minImpulse, maxImpulse);
     normal.applyImpulse(limited - normalImpulse, motion);
     normalImpulse = limited;
-    if (any(normalImpulse > 0)) solveFriction(motion);
+    solveFriction(motion);
     store(motion);
 }
 

@@ -6,15 +6,6 @@ namespace {
 /// How much of its last impulse a point starts with. All of it would make tall stacks swing.
 constexpr float kStartShare = 0.5f;
 
-/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
-/// speed at which bodies bounce and the depth at which they rest.
-Float4 limitOfPartingSpeed(const Lanes<SimPatch>& patches) {
-    constexpr float kBouncingShare = 0.5f;
-    constexpr float kDepthsPerSecond = 20;
-    return maximum(patches.gather(&SimPatch::bounceThreshold) * -kBouncingShare,
-                   patches.gather(&SimPatch::contactDistance) * kDepthsPerSecond);
-}
-
 }  // namespace
 
 [[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
@@ -26,7 +17,7 @@ Float4 limitOfPartingSpeed(const Lanes<SimPatch>& patches) {
     const Int4 counts = groups.gather(&SimPatchGroup::count);
     count = groups.largest(&SimPatchGroup::count);
     normal = groups.gather(&SimPatchGroup::normal);
-    const Float4 maxPartingSpeed = limitOfPartingSpeed(patches);
+    const Float4 maxPartingSpeed = SimMaxPartingSpeed(bounceThreshold, contactDistance);
     const auto startImpulses = groups.gatherEach(&SimPatchGroup::startImpulses);
     const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);

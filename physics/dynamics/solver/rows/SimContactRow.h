@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cfloat>
 
 #include "physics/dynamics/solver/rows/SimRowContext.h"
 
@@ -21,8 +22,9 @@ struct SimContactRow : SimRun {
     Float4 arm1;
     Float4 normal;
     std::array<Tangent, 2> tangents;
-    bool isAnisotropic;  ///< Else the friction is a cone, with the coefficients of the first tangent.
-    float error;         ///< Distance from the resting depth; negative when too deep.
+    bool isAnisotropic;               ///< Else the friction is a cone, with the coefficients of the first tangent.
+    float error;                      ///< Distance from the resting depth; negative when too deep.
+    float contactDistance = FLT_MAX;  ///< That depth. Without it, nothing limits how fast the error is corrected.
     float targetVelocity;
     float minImpulse;
     float maxImpulse;

@@ -20,6 +20,9 @@ struct SimRun : SimRowHeader {
     SimSolverPair pair;
 };
 
+/// The least depth of a deep contact, for each unit of the depth at which bodies rest.
+inline constexpr float kSimDeepContact = 1.3f;
+
 /// What a constraint is given to describe its rows with. All their vectors are in world space, unless they say not.
 struct SimRowContext {
     SimRowStream& rows;

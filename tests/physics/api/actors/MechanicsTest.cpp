@@ -172,21 +172,27 @@ TEST_F(Mechanics, FrictionIsTheLoadTimesItsCoefficient) {
 }
 
 TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
-    scene->setGravity({});
-    RandomGeometry random;
-    for (int i = 0; i < 5; ++i) {
-        PhActor& box = addBody(random.vector(-0.7f, 0.7f) + kAxisY * 50, kUnitBox);
-        box.setGlobalOrientation(random.rotation());
-        addBody({0.7f * i, 90, 0}, kUnitBox);
+    for (const PhSceneFlags flags : {PhSceneFlags(), PhSceneFlags(PhSceneFlag::kPerPointFriction)}) {
+        SceneDescriptor desc = describeScene();
+        desc.gravity = {};
+        desc.flags = flags;
+        scene = sdk.createScene(desc);
+        RandomGeometry random;
+        for (int i = 0; i < 5; ++i) {
+            PhActor& box = addBody(random.vector(-0.7f, 0.7f) + kAxisY * 50, kUnitBox);
+            box.setGlobalOrientation(random.rotation());
+            addBody({0.7f * i, 90, 0}, kUnitBox);
+        }
+        for (int step = 0; step < 100; ++step) {
+            run(1);
+            for (const PhActor* actor : scene->getActors())
+                ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 0.5f);
+        }
+        const auto& actors = scene->getActors();
+        EXPECT_GT(
+            distance(actors[actors.size() - 1]->getGlobalPosition(), actors[actors.size() - 3]->getGlobalPosition()),
+            0.9f);
     }
-    for (int step = 0; step < 100; ++step) {
-        run(1);
-        for (const PhActor* actor : scene->getActors())
-            ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 0.5f);
-    }
-    const auto& actors = scene->getActors();
-    EXPECT_GT(distance(actors[actors.size() - 1]->getGlobalPosition(), actors[actors.size() - 3]->getGlobalPosition()),
-              0.9f);
 }
 
 TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
