@@ -392,7 +392,8 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
     const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
 
-    if (!usesEnergy && (isSlow() ? isParting : !staysPut(previousComPose, dt))) {
+    const bool isMoving = (isSlow() ? isParting : !staysPut(previousComPose, dt)) || isSettingOff(previousComPose, dt);
+    if (!usesEnergy && isMoving) {
         wakeUp();
         dozeOrientation = step.comPose.q;
     } else if (wakeCounter > dt) {
@@ -451,6 +452,18 @@ bool Body::staysPut(const PhPose& previousComPose, float dt) const {
     if (distanceSquared(spin, step.velocity.angular) < square(kSameSpin) * spin.lengthSquared()) return false;
     return rotationBetween(dozeOrientation, step.comPose.q).lengthSquared() <
            sleep.angularVelocitySquared * square(kWakeInterval);
+}
+
+// On a gentle slope a body needs longer than the wake interval to exceed the speed of a sleeper. But it gets ever
+// faster, which neither a steady creep does nor a body that trembles on the spot.
+bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
+    constexpr float kNoticeableShare = 0.1f;
+    if (wakeCounter >= kWakeInterval) dozePosition = step.comPose.p;
+    if (wakeCounter > dt) return false;
+    PhVec3 way = step.comPose.p - dozePosition;
+    const float meanSpeed = way.unitize() / (kWakeInterval - wakeCounter);
+    const float gain = dot(step.comPose.p - previousComPose.p, way) / dt - meanSpeed;
+    return std::min(meanSpeed, gain) > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared);
 }
 
 void Body::publishResults() {

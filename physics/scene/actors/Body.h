@@ -239,6 +239,7 @@ private:
     /// Of a body that is not slow. What is wedged in may keep a velocity that it does not move at, or be shaken on the
     /// spot by corrections that take turns.
     bool staysPut(const PhPose& previousComPose, float dt) const;
+    bool isSettingOff(const PhPose& previousComPose, float dt);
 
     // What a step reads and writes comes first.
     DynHandle atom;
@@ -258,6 +259,7 @@ private:
     SleepSettings sleep;
     std::optional<int32_t> sleepRequestStamp;  ///< The step at which the user put the body to sleep.
     DynVelocity velocityAverage;
+    PhVec3 dozePosition;            ///< Where the body was when it began to doze off.
     PhQuat dozeOrientation;         ///< From which the body has turned since it last moved.
     DynVelocity energySleepMotion;  ///< Summed while the body dozes off; the angular part is in the mass frame.
 

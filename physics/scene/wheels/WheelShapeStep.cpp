@@ -160,8 +160,10 @@ void WheelShape::updateTireFriction(float dt) {
 
     const PhVec3 drift = measureDrift();
     const float driftAlong = axleSpeed == 0 ? dot(drift, forward) : 0;
-    setTireRow(longitudinalFriction, along, {forward, contact.longitudinalImpulse, driftAlong, rimSpeed}, normalImpulse,
-               dt);
+    // A locked wheel that stands does not slip, and yet has all its grip.
+    const float holdingImpulse = driftAlong != 0 ? along.extremumValue * normalImpulse : 0;
+    const float impulseAlong = std::max(std::fabs(contact.longitudinalImpulse), holdingImpulse);
+    setTireRow(longitudinalFriction, along, {forward, impulseAlong, driftAlong, rimSpeed}, normalImpulse, dt);
     setTireRow(lateralFriction, across, {sideways, contact.lateralImpulse, dot(drift, sideways), 0}, normalImpulse, dt);
 }
 

@@ -94,7 +94,7 @@ TEST(D6Joint, TheLinearLimitIsARadiusThatCanBounceOrGive) {
         return body.state();
     };
     EXPECT_THAT(drop({1}, {0, 0, 1}, 100).pose.p, IsNear({0, -1, 2}, 1e-3f));
-    EXPECT_NEAR(drop({1, 0.5f}, {0, -6, 0}, 1).velocity.linear.y, (6 + kGravity * kDt) / 2, 1e-3f);
+    EXPECT_NEAR(drop({1, 0.5f}, {0, -6, 0}, 1).velocity.linear.y, 6 / 2, 1e-3f);
     EXPECT_NEAR(drop({1, 0, 100, 10}, {}, 300).pose.p.y, -1 - kGravity / 70, 2e-3f);
 }
 

@@ -51,6 +51,19 @@ struct SimBlockContext {
     const SimStepSettings& step;
 };
 
+/// How fast the forces of this step have already made the sides of runs that bounce part along `direction`. They must
+/// not bounce back with that too, or they would rise higher each time.
+template <class Run>
+Float4 SimPushedSpeed(const Lanes<Run>& runs, const Vec3x4& direction, const SimStepSettings& step) {
+    if (!any(runs.gather(&Run::restitution) > 0)) return Float4{};
+    const auto accelerationOf = [](const SimSolverSide& side) {
+        return side.atom ? side.atom->acceleration.linear : PhVec3();
+    };
+    const Vec3x4 acceleration =
+        runs.gather([&](const Run& run) { return accelerationOf(run.pair.side0) - accelerationOf(run.pair.side1); });
+    return dot(direction, acceleration) * step.dt;
+}
+
 /// Up to four runs of one kind that share no movable body, solved side by side. A run that is shorter than the others
 /// is padded with rows that do nothing, so what comes out of a lane does not depend on its neighbours.
 ///

@@ -10,7 +10,8 @@ namespace ph {
 
     normal.setLinear(contacts.gather(&SimContactRow::normal), bodies0, arm0, bodies1, arm1);
     const Float4 bounceThreshold = contacts.gather(&SimContactRow::bounceThreshold);
-    const SimBounce bounce(normal.relativeVelocity(load()), contacts.gather(&SimContactRow::restitution),
+    const Float4 pushedSpeed = SimPushedSpeed(contacts, normal.linear0, step);
+    const SimBounce bounce(normal.relativeVelocity(load()) - pushedSpeed, contacts.gather(&SimContactRow::restitution),
                            bounceThreshold);
     const Float4 bias = maximum(contacts.gather(&SimContactRow::error) * (kSimContactErrorReduction * step.inverseDt),
                                 -SimMaxPartingSpeed(bounceThreshold, contacts.gather(&SimContactRow::contactDistance)));

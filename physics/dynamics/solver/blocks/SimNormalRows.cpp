@@ -21,6 +21,7 @@ constexpr float kStartShare = 0.5f;
     const auto startImpulses = groups.gatherEach(&SimPatchGroup::startImpulses);
     const Float4 linearMobility = dot(normal, normal) * (bodies0.inverseMass + bodies1.inverseMass);
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
+    const Float4 pushedSpeed = SimPushedSpeed(patches, normal, step);
 
     for (int i = 0; i < count; ++i) {
         Point& point = points[i];
@@ -42,7 +43,8 @@ constexpr float kStartShare = 0.5f;
         point.impulse = i < counts ? startImpulses[i] * (step.impulseScale * kStartShare) : Float4{};
         const Float4 bias =
             maximum((separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
-        const SimBounce bounce(linearSpeed + point.arms.relativeVelocity(motion), restitution, bounceThreshold);
+        const SimBounce bounce(linearSpeed - pushedSpeed + point.arms.relativeVelocity(motion), restitution,
+                               bounceThreshold);
         point.goal = (bounce.happens ? bounce.speed : -bias) * point.effectiveMass;
         // A positive bias stays to the end: it lets the bodies close a gap and pushes nothing.
         point.lastingGoal = (bounce.happens | (bias > 0)) ? point.goal : Float4{};

@@ -16,7 +16,8 @@ namespace ph {
     biasImpulse = rows.gather(&SimSoftRow::error) * (kSimJointErrorReduction * step.inverseDt) *
                   rows.gather(&SimSoftRow::springShare) * axis.effectiveMass;
 
-    const SimBounce bounce(axis.relativeVelocity(load()), rows.gather(&SimSoftRow::restitution),
+    const Float4 pushedSpeed = SimPushedSpeed(rows, axis.linear0, step);
+    const SimBounce bounce(axis.relativeVelocity(load()) - pushedSpeed, rows.gather(&SimSoftRow::restitution),
                            splat(step.bounceThreshold));
     targetVelocity = bounce.happens ? bounce.speed : rows.gather(&SimSoftRow::targetVelocity);
     relaxation = rows.gather(&SimSoftRow::relaxation);

@@ -67,6 +67,31 @@ TEST_F(Mechanics, ABallRisesToTheSquareOfItsRestitutionTimesItsDrop) {
     EXPECT_NEAR(ball.getGlobalPosition().y - 0.5f, 0.8f * 0.8f * 10, 0.15f);
 }
 
+TEST_F(Mechanics, AnElasticBallKeepsItsHeight) {
+    scene->getMaterialFromIndex(0)->setRestitution(1);
+    const PhActor& ball = addBody({0, 2.5f, 0}, kUnitBall);
+    PhActor& other = addBody({5, 2.5f, 0}, kUnitBall);
+    other.raiseActorFlag(PhActorFlag::kPerPointFriction);
+    run(1500);
+    PhVec3 tops;
+    for (int step = 0; step < 100; ++step) {
+        run(1);
+        tops = maximum(tops, {ball.getGlobalPosition().y, other.getGlobalPosition().y, 0});
+    }
+    EXPECT_THAT(tops, IsNear({2.5f, 2.5f, 0}, 0.05f));
+}
+
+TEST_F(Mechanics, WhatIsLetGoOnAGentleSlopeSetsOff) {
+    const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -0.02f));
+    const PhBoxShapeDesc ramp({50, 0.5f, 50});
+    scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
+    const PhActor& box = addBody(slope * PhVec3(0, 0.95f, 0) + kAxisY * 100, kUnitBox);
+    const PhActor& ball = addBody(slope * PhVec3(0, 0.95f, 9) + kAxisY * 100, kUnitBall);
+    run(100);
+    for (const PhActor* body : {&box, &ball})
+        EXPECT_NEAR(body->getLinearVelocity().length(), 0.02f * kGravity * 2, 0.01f);
+}
+
 TEST_F(Mechanics, ASlidingBallEndsUpRollingAtFiveSeventhsOfItsSpeed) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     PhSphereShapeDesc big(5);

@@ -18,6 +18,15 @@ constexpr float kSag = kWheelLoad / (0.7f * kSpring);  // The solver takes back 
 constexpr float kRideHeight = kRadius + kTravel - kSkins - kSag;
 constexpr PhWheelSettings kTestWheel{.radius = kRadius, .suspensionTravel = kTravel, .suspension = {kSpring, 1500}};
 
+constexpr PhTireFunctionDesc kCoefficients{
+    .extremumSlip = 0.2f, .extremumValue = 1, .asymptoteSlip = 1, .asymptoteValue = 0.8f};
+constexpr PhWheelSettings kClampedWheel{.radius = kRadius,
+                                        .suspensionTravel = kTravel,
+                                        .suspension = kTestWheel.suspension,
+                                        .longitudalTireForceFunction = kCoefficients,
+                                        .lateralTireForceFunction = kCoefficients,
+                                        .wheelFlags = kClampedFriction};
+
 /// Its front wheels come first.
 struct Car {
     PhActor& actor;
@@ -138,13 +147,7 @@ TEST_F(Wheels, StopAtTheEndOfTheirTravelAndStandOnTheHighestOfTwoGrounds) {
 }
 
 TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
-    constexpr PhTireFunctionDesc kCoefficients{
-        .extremumSlip = 0.2f, .extremumValue = 1, .asymptoteSlip = 1, .asymptoteValue = 0.8f};
-    PhWheelSettings clamped = kTestWheel;
-    clamped.wheelFlags = kClampedFriction;
-    clamped.longitudalTireForceFunction = clamped.lateralTireForceFunction = kCoefficients;
-
-    for (const auto& [settings, torque] : {std::pair{kTestWheel, 40.0f}, {clamped, 10}}) {
+    for (const auto& [settings, torque] : {std::pair{kTestWheel, 40.0f}, {kClampedWheel, 10}}) {
         SCOPED_TRACE(settings.wheelFlags.bits());
         clearScene();
         addGround();
@@ -175,18 +178,21 @@ TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
 }
 
 TEST_F(Wheels, HoldOnASlopeOnlyWhileBraked) {
-    addGround();
     scene->setGravity({0, -kGravity, 2});
-    const Car car = addCar();
-    car.setAll(&PhWheelShape::setBrakeTorque, 1000);
-    run(100);
-    const float parked = car.position().z;
-    run(100);
-    EXPECT_NEAR(car.position().z, parked, 0.002f);
+    for (const PhWheelSettings& settings : {kTestWheel, kClampedWheel}) {
+        clearScene();
+        addGround();
+        const Car car = addCar(settings);
+        car.setAll(&PhWheelShape::setBrakeTorque, 1000);
+        run(100);
+        const float parked = car.position().z;
+        run(100);
+        EXPECT_NEAR(car.position().z, parked, 0.002f);
 
-    car.setAll(&PhWheelShape::setBrakeTorque, 0);
-    run(50);
-    EXPECT_GT(car.speed(), 0.1f);
+        car.setAll(&PhWheelShape::setBrakeTorque, 0);
+        run(50);
+        EXPECT_GT(car.speed(), 0.1f);
+    }
 }
 
 TEST_F(Wheels, TurnAtAGivenAxleSpeedOnlyWithTheOverride) {
