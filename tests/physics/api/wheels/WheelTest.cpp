@@ -178,15 +178,16 @@ TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
 }
 
 TEST_F(Wheels, HoldOnASlopeOnlyWhileBraked) {
+    constexpr float kShortStep = 0.005f;
     scene->setGravity({0, -kGravity, 2});
     for (const PhWheelSettings& settings : {kTestWheel, kClampedWheel}) {
         clearScene();
         addGround();
         const Car car = addCar(settings);
         car.setAll(&PhWheelShape::setBrakeTorque, 1000);
-        run(100);
+        run(400, kShortStep);
         const float parked = car.position().z;
-        run(100);
+        run(400, kShortStep);
         EXPECT_NEAR(car.position().z, parked, 0.002f);
 
         car.setAll(&PhWheelShape::setBrakeTorque, 0);
