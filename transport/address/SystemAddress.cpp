@@ -12,13 +12,15 @@ namespace vexil::net {
 namespace {
 
 constexpr std::string_view kLocalHost = "localhost";
+constexpr std::string_view kBroadcast = "255.255.255.255";
 
 bool BeginsWithDigit(std::string_view text) {
     return !text.empty() && text[0] >= '0' && text[0] <= '9';
 }
 
+/// A host name may begin with a digit too.
 bool IsNumeric(std::string_view text) {
-    return BeginsWithDigit(text.substr(text.starts_with('-') ? 1 : 0));
+    return !text.empty() && text.substr(0, text.find(':')).find_first_not_of("-.0123456789") == text.npos;
 }
 
 uint16_t ParsePort(std::string_view text) {
@@ -31,16 +33,17 @@ uint16_t ParsePort(std::string_view text) {
 
 uint32_t ParseDottedQuad(std::string_view text) {
     constexpr size_t kMaxLength = 22;
-    return inet_addr(std::string(text.substr(0, kMaxLength)).c_str());
+    return inet_addr(std::string(text.substr(0, std::min(text.find(':'), kMaxLength))).c_str());
 }
 
 }  // namespace
 
 std::optional<SystemAddress> SystemAddress::Resolve(std::string_view host, uint16_t port) {
-    if (IsNumeric(host)) return SystemAddress{ParseDottedQuad(host.substr(0, host.find(':'))), port};
-
-    const std::optional<std::string> quad = SocketLayer::DomainNameToIP(host);
-    return quad ? std::optional(SystemAddress{ParseDottedQuad(*quad), port}) : std::nullopt;
+    const std::optional<std::string> quad = IsNumeric(host) ? std::string(host) : SocketLayer::DomainNameToIP(host);
+    if (!quad) return std::nullopt;
+    // A typing error must not become a call to everyone on the local network.
+    const uint32_t ip = ParseDottedQuad(*quad);
+    return ip != INADDR_NONE || host == kBroadcast ? std::optional(SystemAddress{ip, port}) : std::nullopt;
 }
 
 void SystemAddress::SetBinaryAddress(std::string_view text) {
@@ -51,9 +54,13 @@ void SystemAddress::SetBinaryAddress(std::string_view text) {
         return;
     }
 
-    if (const std::optional<SystemAddress> found = Resolve(text, port)) ip = found->ip;
+    if (!IsNumeric(text)) {
+        if (const std::optional<SystemAddress> found = Resolve(text, port)) ip = found->ip;
+        return;
+    }
+    ip = ParseDottedQuad(text);
     const size_t colon = text.find(':');
-    if (IsNumeric(text) && colon < text.size() - 1) port = ParsePort(text.substr(colon + 1));
+    if (colon < text.size() - 1) port = ParsePort(text.substr(colon + 1));
 }
 
 std::string SystemAddress::ToString(bool withPort) const {

@@ -27,7 +27,8 @@ struct SystemAddress {
     uint16_t port = 0xFFFF;
     SystemIndex systemIndex = kUnassignedSystemIndex;
 
-    /// From a dotted quad or a host name, which is looked up. Nothing for an empty text or an unknown name.
+    /// From a dotted quad or a host name, which is looked up. Nothing for an empty text, a malformed quad or an unknown
+    /// name.
     static std::optional<SystemAddress> Resolve(std::string_view host, uint16_t port);
 
     /// Takes the ip from a dotted quad or a host name. A dotted quad or "localhost" may be followed by ":port".

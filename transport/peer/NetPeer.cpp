@@ -102,6 +102,7 @@ void NetPeer::Stop(TimeMS blockDuration, uint8_t channel, SendPriority priority)
     m_Sender.Reset();
     m_Receiver.Clear();
     state->remoteSystems.Destroy();
+    state->answeringSockets.clear();
     state->sockets.clear();
 }
 

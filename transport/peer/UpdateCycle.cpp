@@ -126,15 +126,15 @@ bool UpdateCycle::TakeDatagramFromOverride() {
 
 void UpdateCycle::HandleDatagram(ReceivedDatagram& datagram) {
     const std::span<uint8_t> bytes = datagram.Bytes();
-    const auto socket = std::ranges::find(m_State.sockets, datagram.descriptor, &NetSocket::descriptor);
-    if (socket == m_State.sockets.end()) return;
-    if (UnconnectedHandler(m_State, m_Attempts, m_Handshake, *socket, bytes, datagram.sender)
+    const SocketPtr socket = m_State.FindSocket(datagram.descriptor, datagram.localIp);
+    if (!socket) return;
+    if (UnconnectedHandler(m_State, m_Attempts, m_Handshake, socket, bytes, datagram.sender)
             .HandleUnconnectedDatagram()) {
         return;
     }
 
     RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(datagram.sender);
-    if (!remote) return m_Farewells.Answer(m_State, **socket, bytes, datagram.sender);
+    if (!remote) return m_Farewells.Answer(m_State, *socket, bytes, datagram.sender);
     ConnectedHandshake::TryAgreedKey(*remote, bytes);
     if (m_Handshake.IsStraggler(*remote, bytes)) return;
 

@@ -17,7 +17,7 @@ void DatagramBatch::Add(const NetSocket& socket, ByteSpan datagram, const System
 
 void DatagramBatch::Flush() {
     if (m_Run.Bytes().empty()) return;
-    SocketLayer::SendRunTo(m_Socket->descriptor, m_Run.Bytes(), m_DatagramBytes, m_To);
+    SocketLayer::SendRunTo(m_Socket->descriptor, m_Run.Bytes(), m_DatagramBytes, m_To, m_Socket->sourceIp);
     m_Run.Reset();
 }
 

@@ -7,8 +7,15 @@ namespace vexil::net {
 NetSocket::NetSocket(int descriptor, size_t userIndex)
     : descriptor(descriptor), userIndex(userIndex), boundAddress(SocketLayer::GetSystemAddress(descriptor)) {}
 
+NetSocket::NetSocket(NetSharedPtr<NetSocket> socket, uint32_t sourceIp)
+    : descriptor(socket->descriptor),
+      userIndex(socket->userIndex),
+      boundAddress(socket->boundAddress),
+      sourceIp(sourceIp),
+      m_Owner(std::move(socket)) {}
+
 NetSocket::~NetSocket() {
-    if (descriptor != kNoSocket) close(descriptor);
+    if (!m_Owner && descriptor != kNoSocket) close(descriptor);
 }
 
 }  // namespace vexil::net

@@ -52,29 +52,32 @@ bool Bind(int descriptor, uint16_t port, std::string_view host) {
     return bind(descriptor, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
 }
 
-/// Has the system do the cutting. Not every system, device and route can.
-bool SendSegmented(int descriptor, ByteSpan run, uint16_t datagramBytes, const SystemAddress& to) {
+/// With `segmentBytes` the system cuts the bytes into datagrams. Not every system, device and route can.
+ssize_t Send(int descriptor, ByteSpan bytes, const SystemAddress& to, uint32_t sourceIp, uint16_t segmentBytes = 0) {
     sockaddr_in address = ToSocketAddress(to);
-    iovec bytes{const_cast<uint8_t*>(run.data()), run.size()};
-    alignas(cmsghdr) char control[CMSG_SPACE(sizeof datagramBytes)] = {};
-    const msghdr message{&address, sizeof address, &bytes, 1, control, sizeof control};
-
-    cmsghdr* option = CMSG_FIRSTHDR(&message);
-    option->cmsg_len = CMSG_LEN(sizeof datagramBytes);
-    option->cmsg_level = SOL_UDP;
-    option->cmsg_type = UDP_SEGMENT;
-    std::memcpy(CMSG_DATA(option), &datagramBytes, sizeof datagramBytes);
-    return sendmsg(descriptor, &message, 0) > 0;
+    iovec data{const_cast<uint8_t*>(bytes.data()), bytes.size()};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo)) + CMSG_SPACE(sizeof segmentBytes)] = {};
+    msghdr message{&address, sizeof address, &data, 1, control};
+    const auto addOption = [&](int level, int type, const auto& value) {
+        auto* option = reinterpret_cast<cmsghdr*>(control + message.msg_controllen);
+        *option = {CMSG_LEN(sizeof value), level, type};
+        std::memcpy(CMSG_DATA(option), &value, sizeof value);
+        message.msg_controllen += CMSG_SPACE(sizeof value);
+    };
+    if (sourceIp != 0) addOption(IPPROTO_IP, IP_PKTINFO, in_pktinfo{.ipi_spec_dst = {sourceIp}});
+    if (segmentBytes != 0) addOption(SOL_UDP, UDP_SEGMENT, segmentBytes);
+    return sendmsg(descriptor, &message, 0);
 }
 
 /// With an option of the IP level that is in force for this datagram only.
-bool SendWithOption(int descriptor, ByteSpan datagram, const SystemAddress& to, int option, int value) {
+bool SendWithOption(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t sourceIp, int option,
+                    int value) {
     int usual = -1;  // Stands for the system's default.
     socklen_t size = sizeof usual;
     getsockopt(descriptor, IPPROTO_IP, option, &usual, &size);
 
     SetOption(descriptor, IPPROTO_IP, option, value);
-    const bool isSent = SendTo(descriptor, datagram, to);
+    const bool isSent = SendTo(descriptor, datagram, to, sourceIp);
     SetOption(descriptor, IPPROTO_IP, option, usual);
     return isSent;
 }
@@ -131,6 +134,7 @@ int CreateBoundSocket(uint16_t port, std::string_view host) {
     SetOption(descriptor, SOL_SOCKET, SO_RCVBUF, kReceiveBufferBytes);
     SetOption(descriptor, SOL_SOCKET, SO_SNDBUF, kSendBufferBytes);
     SetOption(descriptor, SOL_SOCKET, SO_BROADCAST, 1);
+    SetOption(descriptor, IPPROTO_IP, IP_PKTINFO, 1);
     if (Bind(descriptor, port, host)) return descriptor;
 
     PrintBindError(errno);
@@ -152,15 +156,13 @@ bool IsPortInUse(uint16_t port, std::string_view host) {
     return !isFree;
 }
 
-bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
+bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t sourceIp) {
     if (SocketOverride* carrier = gOverride) return carrier->SendTo(descriptor, datagram, to);
     if (descriptor == kNoSocket || datagram.empty()) return false;
 
-    const sockaddr_in address = ToSocketAddress(to);
     ssize_t sent;
     do {
-        sent = sendto(descriptor, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&address),
-                      sizeof address);
+        sent = Send(descriptor, datagram, to, sourceIp);
     } while (sent == 0 || (sent < 0 && errno == EINTR));
 
     // One that is too long for the way was meant to find that out.
@@ -168,30 +170,35 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to) {
     return sent > 0;
 }
 
-void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to) {
+void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to, uint32_t sourceIp) {
     const bool isWorthTrying = run.size() > datagramBytes && !gOverride;
-    if (isWorthTrying && SendSegmented(descriptor, run, static_cast<uint16_t>(datagramBytes), to)) return;
+    if (isWorthTrying && Send(descriptor, run, to, sourceIp, static_cast<uint16_t>(datagramBytes)) > 0) return;
 
     for (size_t at = 0; at < run.size(); at += datagramBytes) {
-        SendTo(descriptor, run.subspan(at, std::min(datagramBytes, run.size() - at)), to);
+        SendTo(descriptor, run.subspan(at, std::min(datagramBytes, run.size() - at)), to, sourceIp);
     }
 }
 
-bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to) {
-    return SendWithOption(descriptor, datagram, to, IP_MTU_DISCOVER, IP_PMTUDISC_PROBE);
+bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t sourceIp) {
+    return SendWithOption(descriptor, datagram, to, sourceIp, IP_MTU_DISCOVER, IP_PMTUDISC_PROBE);
 }
 
 bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive) {
-    return SendWithOption(descriptor, datagram, to, IP_TTL, timeToLive);
+    return SendWithOption(descriptor, datagram, to, 0, IP_TTL, timeToLive);
 }
 
 bool RecvFrom(int descriptor, ReceivedDatagram& datagram, bool mayWait) {
     sockaddr_in sender{};
-    socklen_t size = sizeof sender;
-    const ssize_t length = recvfrom(descriptor, datagram.buffer.data(), datagram.buffer.size(),
-                                    mayWait ? 0 : MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&sender), &size);
+    iovec buffer{datagram.buffer.data(), datagram.buffer.size()};
+    in_pktinfo arrival{};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof arrival)];
+    msghdr message{&sender, sizeof sender, &buffer, 1, control, sizeof control};
+    const ssize_t length = recvmsg(descriptor, &message, mayWait ? 0 : MSG_DONTWAIT);
     if (length < 1) return false;
 
+    const cmsghdr* option = CMSG_FIRSTHDR(&message);
+    if (option && option->cmsg_type == IP_PKTINFO) std::memcpy(&arrival, CMSG_DATA(option), sizeof arrival);
+    datagram.localIp = arrival.ipi_spec_dst.s_addr;
     datagram.length = length;
     datagram.sender = FromSocketAddress(sender);
     datagram.receiveTime = GetTimeUS();

@@ -24,6 +24,7 @@ struct ReceivedDatagram {
     std::array<uint8_t, kMaximumMTU> buffer;
     size_t length = 0;
     SystemAddress sender;
+    uint32_t localIp = 0;  ///< Which of this host's addresses it came to; 0 where that is unknown.
     TimeUS receiveTime = 0;
     int descriptor = kNoSocket;
 };
@@ -52,11 +53,13 @@ int CreateBoundSocket(uint16_t port, std::string_view host = {});
 int CreateNonblockingBoundSocket(std::string_view host);
 bool IsPortInUse(uint16_t port, std::string_view host = {});
 
-bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to);
+// A `sourceIp` is the address of this host to send from; 0 leaves that to the system.
+
+bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t sourceIp = 0);
 /// Sends `run` cut into datagrams of `datagramBytes`, the last of which may be shorter.
-void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to);
+void SendRunTo(int descriptor, ByteSpan run, size_t datagramBytes, const SystemAddress& to, uint32_t sourceIp = 0);
 /// Sends a datagram that is lost, rather than cut up, where the way is too narrow for it.
-bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to);
+bool SendUnfragmented(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t sourceIp = 0);
 /// Sends a datagram that dies after `timeToLive` routers.
 bool SendToTTL(int descriptor, ByteSpan datagram, const SystemAddress& to, int timeToLive);
 /// False for an error or an empty datagram and, without `mayWait`, when none has come.

@@ -161,7 +161,7 @@ inline void BitStream::WriteBytes(ByteSpan source) {
 }
 
 inline bool BitStream::ReadBytes(std::span<uint8_t> destination) {
-    if (m_ReadOffset % 8 != 0) return ReadBits(destination.data(), destination.size() * 8);
+    if (m_ReadOffset % 8 != 0 && !destination.empty()) return ReadBits(destination.data(), destination.size() * 8);
     if (destination.size() > GetUnreadBits() / 8) return false;
     std::copy_n(m_Data + m_ReadOffset / 8, destination.size(), destination.data());
     m_ReadOffset += destination.size() * 8;

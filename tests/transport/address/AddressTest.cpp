@@ -22,6 +22,10 @@ TEST(SystemAddress, ParsingChangesOnlyWhatTheTextGives) {
         address.SetBinaryAddress(text);
         EXPECT_EQ(address.ToString(), expected) << text;
     }
+    EXPECT_EQ(SystemAddress::Resolve("255.255.255.255", 7).value().ToString(), "255.255.255.255:7");
+    // The second is a host name, though too long to ask anyone about.
+    for (const std::string& text : {std::string("1.2.3.400"), "2" + std::string(64, 'b')})
+        EXPECT_FALSE(SystemAddress::Resolve(text, 7)) << text;
     EXPECT_EQ((SystemAddress{0x0100000A, 1234}).ToString(false), "10.0.0.1");
     EXPECT_EQ(SystemAddress().ToString(false), "UNASSIGNED_SYSTEM_ADDRESS");
     EXPECT_EQ((SystemAddress{1, 2, 3}), (SystemAddress{1, 2, 4}));

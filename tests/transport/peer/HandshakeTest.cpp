@@ -141,6 +141,21 @@ TEST_F(Handshake, TheRequestersApplicationLearnsWhyItWasRefused) {
     EXPECT_THAT(Attempt(network.AddPeer()), ElementsAre(ID_SERVER_FULL));
 }
 
+TEST_F(Handshake, AnotherPasswordMayBeTriedAtOnce) {
+    network.link.faults = {.delay = 30, .jitter = 30};
+    server->SetConnectionPassword("sesame");
+    for (int i = 0; i < 20; ++i) {
+        TestPeer& client = network.AddPeer();
+        client.onPacket = [&](const Packet& packet) {
+            if (packet.data[0] == ID_WRONG_PASSWORD)
+                client->Connect("127.0.0.1", server.Address().port, {.password = "sesame"});
+        };
+        client->Connect("127.0.0.1", server.Address().port);
+        EXPECT_TRUE(network.clock.RunUntil([&] { return client->IsConnected(server.Address()); }, 2000)) << i;
+        client->Stop(1000);
+    }
+}
+
 TEST_F(Handshake, HoweverManyAskAtOnceTheLimitHoldsAndWhoeverIsAcceptedStaysIn) {
     network.link.faults.delay = 50;
     for (const auto& [room, interval, refusal] :
@@ -283,6 +298,28 @@ TEST_F(Handshake, WhatIsStillOnItsWayFromTheLastConnectionIsNotTakenForTheNext) 
         EXPECT_EQ(std::ranges::count(ids, 200), 0);
         EXPECT_EQ(std::ranges::count(ids, 201), 20);
     }
+}
+
+TEST_F(Handshake, AnAcknowledgementFromTheLastConnectionIsNotTakenForOneOfTheNext) {
+    TestPeer& client = network.AddPeer();
+    std::vector<Datagram> acks;
+    network.link.tap = [&](const Datagram& datagram) {
+        if ((datagram.bytes[0] & 0xC0) == 0xC0 && datagram.to == client.Address()) acks.push_back(datagram);
+        return true;
+    };
+    ASSERT_TRUE(network.Connect(client, server));
+    client->CloseConnection(server.Address(), /*sendNotice=*/true);
+    network.clock.Run(100);
+
+    // The request is lost, and the server's last words arrive in place of its answer.
+    bool isLost = false;
+    network.link.tap = [&](const Datagram& datagram) {
+        return datagram.from != client.Address() || (datagram.bytes[0] & 0xE0) != 0x80 || std::exchange(isLost, true);
+    };
+    ASSERT_TRUE(client->Connect("127.0.0.1", server.Address().port));
+    ASSERT_TRUE(network.clock.RunUntil([&] { return isLost; }));
+    for (const Datagram& ack : acks) network.link.Send(ack);
+    EXPECT_TRUE(network.clock.RunUntil([&] { return client->IsConnected(server.Address()); }, 3000));
 }
 
 TEST_F(Handshake, PingsAreAnsweredWithoutAConnection) {

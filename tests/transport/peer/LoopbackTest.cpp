@@ -81,6 +81,22 @@ TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
     }
 }
 
+TEST(Loopback, AServerOnEveryInterfaceAnswersFromTheAddressThatWasAsked) {
+    const PeerPtr server = NetPeerFactory::CreatePeer(), client = StartPeer(1);
+    server->SetIncomingConnectionLimit(1);
+    server->SetTimeout(kPatience);
+    ASSERT_TRUE(server->Start(1));
+    ASSERT_TRUE(client->Connect("127.0.1.1", AddressOf(server).port, kPatiently));
+    ASSERT_TRUE(Await(*server, ID_INCOMING_LINK));
+    // Both in one datagram and in a run of many.
+    for (const size_t length : {1, 50'000}) {
+        server->Send(Bytes(length, kMessage), {}, AddressOf(client));
+        const PacketPtr packet = Await(*client, kMessage);
+        ASSERT_TRUE(packet);
+        EXPECT_EQ(packet->systemAddress.ToString(false), "127.0.1.1");
+    }
+}
+
 TEST(Loopback, ABatchArrivesAsTheDatagramsThatWentIntoIt) {
     const NetSocket from(SocketLayer::CreateBoundSocket(0, "127.0.0.1")),
         to(SocketLayer::CreateBoundSocket(0, "127.0.0.1"));

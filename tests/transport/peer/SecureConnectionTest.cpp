@@ -120,6 +120,31 @@ TEST_F(SecureConnection, AClientWithoutAGivenKeyTakesAnyAndAnExemptOneNeedsNone)
     }
 }
 
+TEST_F(SecureConnection, TwoPeersMayConnectToEachOtherAtOnceThoughOneOrBothDemandIt) {
+    network.link.faults.delay = 5;
+    for (const bool bothDemandIt : {false, true}) {
+        for (const TimeMS headStart : {0, 3, 8, 14}) {
+            TestPeer& other = network.MakePeer();
+            if (bothDemandIt) other->EnableSecureConnections(std::nullopt, keys.GetPrivateKey());
+            other.Start();
+            TestPeer& first = headStart == 3 ? server : other;
+            TestPeer& second = headStart == 3 ? other : server;
+            first->Connect("127.0.0.1", second.Address().port);
+            network.clock.Run(headStart);
+            second->Connect("127.0.0.1", first.Address().port);
+            network.clock.Run(300);
+            ASSERT_TRUE(server->IsConnected(other.Address()) && other->IsConnected(server.Address())) << headStart;
+            for (TestPeer* peer : {&server, &other}) peer->received.clear();
+            server->Send(Bytes{200}, {}, other.Address());
+            other->Send(Bytes{201}, {}, server.Address());
+            network.clock.Run(20);
+            EXPECT_THAT(other.TakeIds(), ElementsAre(200));
+            EXPECT_THAT(server.TakeIds(), ElementsAre(201));
+            other->Stop(100);
+        }
+    }
+}
+
 TEST_F(SecureConnection, AnotherKeyThanTheGivenOneIsAMismatch) {
     RSAPublicKey other = keys.GetPublicKey();
     other.modulus[3] ^= 1;

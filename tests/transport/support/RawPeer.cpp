@@ -32,7 +32,8 @@ std::vector<Bytes> RawPeer::TakeMessages() {
     std::vector<Bytes> messages;
     for (const Bytes& datagram : TakeDatagrams()) {
         if ((datagram[0] & 0xE0) != 0x80) continue;
-        const Bytes ack = Hex("C0") + Bytes(8) + Hex("00 01 01") + ToBytes(ByteSpan(datagram).subspan(9, 3));
+        const ByteSpan time = ByteSpan(datagram).subspan(1, 8), number = ByteSpan(datagram).subspan(9, 3);
+        const Bytes ack = Hex("C0") + ToBytes(time) + Hex("00 01 01") + ToBytes(number);
         m_Network.link.Send({address, m_Other.Address(), ack});
 
         for (ByteSpan rest = ByteSpan(datagram).subspan(12); !rest.empty();) {

@@ -108,6 +108,7 @@ TEST(BitStream, AlignedBytesBeginAtTheNextWholeByte) {
     BitStream stream(source);
     uint8_t bytes[2];
     ASSERT_TRUE(stream.ReadBits(bytes, 1));
+    EXPECT_TRUE(stream.ReadBytes({}));
     ASSERT_TRUE(stream.ReadAlignedBytes(bytes));
     EXPECT_EQ(ToBytes(bytes), Hex("1234"));
     EXPECT_FALSE(stream.ReadAlignedBytes(bytes));

@@ -75,8 +75,13 @@ void ConnectedHandshake::SendSecuredConnectionResponse(RemoteSystemRecord& remot
 }
 
 void ConnectedHandshake::AnswerSecureChallenge(RemoteSystemRecord& remote, ByteSpan challenge) {
+    // When both sides connect at once, we may have accepted or challenged them as well. Of two challenges, one counts.
+    const bool isCrossed =
+        remote.weInitiated &&
+        (remote.mode == ConnectMode::Admitted ||
+         (remote.mode == ConnectMode::AwaitingAnswer && m_State.identity.GetGUID().value < remote.guid.value));
     // The link may repeat a challenge. A second answer would leave the two sides with different keys.
-    const bool isExpected = remote.mode == ConnectMode::Requesting && !remote.IsClosing();
+    const bool isExpected = (remote.mode == ConnectMode::Requesting || isCrossed) && !remote.IsClosing();
     if (challenge.size() != KeyExchange::kChallengeBytes || !isExpected) return;
 
     BitStream answer;
@@ -100,15 +105,19 @@ void ConnectedHandshake::HandleSecureAnswer(RemoteSystemRecord& remote, ByteSpan
 }
 
 // The first datagram that counts has a message of the handshake, and nothing of this connection was sent before that.
-// What is refused here is not acknowledged, and so comes again if it matters.
+// What is refused here is not acknowledged, and so comes again if it matters. An acknowledgement echoes our own clock.
 bool ConnectedHandshake::IsStraggler(RemoteSystemRecord& remote, ByteSpan datagram) {
     if (remote.Layer().IsEncrypting() || HasElapsed(kStragglerLifetime, remote.connectionTime, GetTimeMS()))
         return false;
     BitStream body(datagram);
     DatagramHeader header;
-    if (!header.Read(body) || !header.isValid || header.isAck || header.isNak) return false;
+    if (!header.Read(body) || !header.isValid || header.isNak) return false;
 
     const auto sourceTime = static_cast<uint32_t>(header.sourceTime);
+    if (header.isAck) {
+        const auto start = static_cast<uint32_t>(remote.connectionTime * kMicrosecondsPerMS);
+        return sourceTime - start > static_cast<uint32_t>(GetTimeUS()) - start;
+    }
     if (!remote.firstSourceTime && !BeginsConnection(body, remote.mode)) return true;
     const uint32_t first = remote.firstSourceTime.value_or(sourceTime);
     remote.firstSourceTime = first;

@@ -53,9 +53,10 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     TellPlugins();
     // He will ask again in a moment.
     RemoteSystemTable& table = m_State.remoteSystems;
-    for (RemoteSystemRecord* former : {table.FindRemoteByGUID(request.guid), table.FindRemoteByAddress(m_Sender)}) {
-        if (former && MayBeOver(*former)) return;
-    }
+    RemoteSystemRecord* const byGuid = table.FindRemoteByGUID(request.guid);
+    RemoteSystemRecord* const byAddress = table.FindRemoteByAddress(m_Sender);
+    const bool wasRefused = byAddress && byAddress == byGuid && byAddress->IsClosing();
+    if (wasRefused || (byGuid && MayBeOver(*byGuid)) || (byAddress && MayBeOver(*byAddress))) return;
     const std::optional<MessageID> refusal = Admit(request.guid);
     if (refusal) return Answer(MakeRejection(*refusal, request.guid));
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);

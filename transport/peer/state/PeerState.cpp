@@ -32,6 +32,17 @@ bool PeerState::HasConnectedRecently(const SystemAddress& address) {
     });
 }
 
+SocketPtr PeerState::FindSocket(int descriptor, uint32_t localIp) {
+    const auto socket = std::ranges::find(sockets, descriptor, &NetSocket::descriptor);
+    if (socket == sockets.end()) return nullptr;
+    if (localIp == 0 || (*socket)->boundAddress.ip != 0) return *socket;
+
+    const auto isMeant = [=](const SocketPtr& s) { return s->descriptor == descriptor && s->sourceIp == localIp; };
+    const auto known = std::ranges::find_if(answeringSockets, isMeant);
+    return known != answeringSockets.end() ? *known
+                                           : answeringSockets.emplace_back(MakeShared<NetSocket>(*socket, localIp));
+}
+
 RemoteSystemRecord* PeerState::AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
                                                 size_t mtu) {
     RemoteSystemRecord* remote = remoteSystems.Claim(address, guid);
@@ -58,7 +69,7 @@ bool PeerState::SendDirect(const NetSocket& socket, const BitStream& datagram, c
 
 void PeerState::SendProbe(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const {
     plugins.Notify(&PluginInterface2::OnDirectSocketSend, datagram.Bits(), to);
-    SocketLayer::SendUnfragmented(socket.descriptor, datagram.Bytes(), to);
+    SocketLayer::SendUnfragmented(socket.descriptor, datagram.Bytes(), to, socket.sourceIp);
 }
 
 }  // namespace vexil::net

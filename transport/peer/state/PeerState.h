@@ -51,6 +51,8 @@ struct PeerState {
     /// A new, unverified connection, or null when the table is full.
     RemoteSystemRecord* AssignRemoteSlot(const SystemAddress& address, const NetGUID& guid, SocketPtr socket,
                                          size_t mtu);
+    /// The socket for the answer to a datagram, which must leave from where that came to. Null once it is closed.
+    SocketPtr FindSocket(int descriptor, uint32_t localIp);
     SocketPtr GetSocket(size_t userIndex) const { return userIndex < sockets.size() ? sockets[userIndex] : nullptr; }
     // These send a datagram outside any connection.
     bool SendDirect(const NetSocket& socket, const BitStream& datagram, const SystemAddress& to) const;
@@ -69,6 +71,7 @@ struct PeerState {
     mutable std::recursive_mutex mutex;
     PeerSettings settings;
     Vector<SocketPtr> sockets;
+    Vector<SocketPtr> answeringSockets;  ///< For each address of this host that a socket on all of them was asked at.
     RemoteSystemTable remoteSystems;
     DatagramBatch outgoing;  ///< Empty except while one connection is being worked on.
     BanList bans;
