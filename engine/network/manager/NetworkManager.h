@@ -258,6 +258,8 @@ private:
 
     // NetworkManagerViews.cpp
     NetworkView* FindEnabledView(const NetworkViewID& id, const NetworkView* except = nullptr);
+    /// Also one that is only inactive: an object that is hidden on this peer moves and ends with the others' copies.
+    NetworkView* FindShownOrHiddenView(const NetworkViewID& id);
     size_t AllocateScopeIndex();
     void SendStateIfDue();
     void OnStateMessage(const SystemAddress& sender, IncomingMessage& message);

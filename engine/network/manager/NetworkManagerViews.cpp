@@ -24,6 +24,17 @@ NetworkView* NetworkManager::FindEnabledView(const NetworkViewID& id, const Netw
     return unsynced;
 }
 
+NetworkView* NetworkManager::FindShownOrHiddenView(const NetworkViewID& id) {
+    if (NetworkView* view = FindEnabledView(id)) return view;
+    if (id == NetworkViewID()) return nullptr;
+    for (NetworkView& view : m_Views.all) {
+        const bool isHidden = view.GetEnabled() && !view.IsActive();
+        const bool isPrefab = view.IsPersistent();
+        if (view.GetViewID() == id && isHidden && !isPrefab) return &view;
+    }
+    return nullptr;
+}
+
 // IDs.
 
 bool NetworkManager::IsViewIDMine(const NetworkViewID& id) const {
@@ -110,7 +121,7 @@ void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage
     NetworkViewID id;
     if (!id.Read(message.fields)) return NetLogError("Received a state update without a view ID from %s", sender);
 
-    NetworkView* view = FindView(id);
+    NetworkView* view = FindShownOrHiddenView(id);
     if (!view) return NetLogError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
     if (!IsReceivingEnabled(sender, view->GetGroup())) {
         return NetLogInfo("Received state update for view '%s' and ignored it because the channel %d is disabled.\n",

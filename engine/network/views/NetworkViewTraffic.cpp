@@ -106,12 +106,15 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
             m_ViewID);
     }
 
+    Component* observed = m_Observed.Dereference();
+    // An inactive script is not called. What it knew remains the base.
+    if (ObjectCast<MonoBehaviour>(observed) && !observed->IsActive()) return;
+
     const std::vector<uint8_t> base = isDelta ? m_LastReceivedState : std::vector<uint8_t>();
     std::vector<uint8_t> record;
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
 
     const PPtr<NetworkView> self = this;
-    Component* observed = m_Observed.Dereference();
     if (!observed) {
         NetLog("Receiving state for an object whose network view exists but the observed object no longer exists");
     } else if (!SerializeComponent(*observed, serializer, info)) {

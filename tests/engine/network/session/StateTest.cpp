@@ -233,6 +233,25 @@ TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
     EXPECT_EQ(view.FindComponent<Transform>()->GetPosition(), Vector3f(1, 0, 7));
 }
 
+TEST_F(State, AHiddenObjectMovesAndEndsWithTheOthers) {
+    Remote& server = JoinServer();
+    GameObject& thing = *AddView(kServers, "Thing").GetGameObject();
+    server.Send(FullState(kServers, 1));
+    Run();
+    thing.DeactivateComponents();
+    server.Send(MoveTo(kServers, 5));
+    Run();
+    thing.Activate();
+    server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
+    Run();
+    EXPECT_EQ(thing.FindComponent<Transform>()->GetPosition(), Vector3f(5, 0, 7));
+
+    thing.DeactivateComponents();
+    server.CallRPC(kDestroyRPC, Fields().View(kServers));
+    Run();
+    EXPECT_EQ(manager.GetViews().all.size(), 1u);
+}
+
 TEST_F(State, TheUnreliableModeSendsPlainValuesEveryRound) {
     Host();
     Remote& client = AddClient();
