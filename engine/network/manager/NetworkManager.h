@@ -116,6 +116,8 @@ public:
     ViewLists& GetViews() { return m_Views; }
     /// Among the enabled ones. A miss is logged.
     NetworkView* FindView(const NetworkViewID& id);
+    /// Also one that is disabled or inactive, but not a prefab's.
+    NetworkView* FindAnyView(const NetworkViewID& id);
 
     ViewIDAllocator& GetViewIDAllocator() { return m_ViewIDAllocator; }
     int GetViewIDOwner(const NetworkViewID& id) const { return m_ViewIDAllocator.FindOwner(id); }
@@ -258,8 +260,6 @@ private:
 
     // NetworkManagerViews.cpp
     NetworkView* FindEnabledView(const NetworkViewID& id, const NetworkView* except = nullptr);
-    /// Also one that is only inactive: an object that is hidden on this peer moves and ends with the others' copies.
-    NetworkView* FindShownOrHiddenView(const NetworkViewID& id);
     size_t AllocateScopeIndex();
     void SendStateIfDue();
     void OnStateMessage(const SystemAddress& sender, IncomingMessage& message);

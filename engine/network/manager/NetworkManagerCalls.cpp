@@ -98,7 +98,7 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
 
 void NetworkManager::BufferDestruction(const NetworkViewID& viewID, int playerID) {
     if (!IsServer()) return;
-    const NetworkView* view = FindShownOrHiddenView(viewID);
+    const NetworkView* view = FindAnyView(viewID);
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
     const auto isGone = [&gone](const NetworkViewID& id) { return std::ranges::find(gone, id) != gone.end(); };
     const auto hasNoView = [this](const NetworkViewID& id) {
@@ -192,7 +192,7 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
 
     NetLogFull("Network destroying view ID '%s'", id);
     BufferDestruction(id, GetPlayerIDFromAddress(call.caller));
-    const NetworkView* view = FindShownOrHiddenView(id);
+    const NetworkView* view = FindAnyView(id);
     if (view) {
         DestroyObjectDelayed(view->GetGameObject());
     } else {

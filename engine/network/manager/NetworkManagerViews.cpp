@@ -24,13 +24,12 @@ NetworkView* NetworkManager::FindEnabledView(const NetworkViewID& id, const Netw
     return unsynced;
 }
 
-NetworkView* NetworkManager::FindShownOrHiddenView(const NetworkViewID& id) {
+NetworkView* NetworkManager::FindAnyView(const NetworkViewID& id) {
     if (NetworkView* view = FindEnabledView(id)) return view;
     if (id == NetworkViewID()) return nullptr;
     for (NetworkView& view : m_Views.all) {
-        const bool isHidden = view.GetEnabled() && !view.IsActive();
         const bool isPrefab = view.IsPersistent();
-        if (view.GetViewID() == id && isHidden && !isPrefab) return &view;
+        if (view.GetViewID() == id && !isPrefab) return &view;
     }
     return nullptr;
 }
@@ -121,14 +120,16 @@ void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage
     NetworkViewID id;
     if (!id.Read(message.fields)) return NetLogError("Received a state update without a view ID from %s", sender);
 
-    NetworkView* view = FindShownOrHiddenView(id);
+    NetworkView* view = FindAnyView(id);
     if (!view) return NetLogError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
-    if (!IsReceivingEnabled(sender, view->GetGroup())) {
-        return NetLogInfo("Received state update for view '%s' and ignored it because the channel %d is disabled.\n",
-                          id, view->GetGroup());
+    const bool isHeard = IsReceivingEnabled(sender, view->GetGroup());
+    if (!isHeard) {
+        NetLogInfo("Received state update for view '%s' and ignored it because the channel %d is disabled.\n", id,
+                   view->GetGroup());
     }
-    if (MaySendState(sender, *view)) {
-        view->ReceiveState(message.fields, DescribeMessage(message.timeStamp, sender, id), message.id);
+    if (FindPlayerByAddress(sender) && MaySendState(sender, *view)) {
+        view->ReceiveState(message.fields, DescribeMessage(message.timeStamp, sender, id), message.id,
+                           isHeard && view->GetEnabled());
     }
 }
 

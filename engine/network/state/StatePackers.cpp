@@ -33,10 +33,6 @@ struct Playback {
     float time;
 };
 
-bool MayApply(const StateSerializer& serializer) {
-    return serializer.IsReading() && serializer.IsOk() && serializer.IsFinite();
-}
-
 StateSerializer*& SerializerOf(MonoObject* bitStream) {
     return FieldNamed<StateSerializer*>(bitStream, "m_NativePtr");
 }
@@ -52,7 +48,7 @@ bool PackTransform(const Transform& transform, StateSerializer& serializer) {
 bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     LocalPose pose;
     pose.Serialize(serializer);
-    if (MayApply(serializer)) transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
+    if (serializer.MayApply()) transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
     return serializer.HasChanged();
 }
 
@@ -66,7 +62,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
     serializer.SerializeVector3(velocity, kVectorEpsilon);
     serializer.SerializeVector3(angularVelocity, kVectorEpsilon);
 
-    if (MayApply(serializer)) {
+    if (serializer.MayApply()) {
         body.SetPosition(position);
         // Its parts may come from different updates.
         body.SetRotation(NormalizeQuaternionSafe(rotation));
@@ -87,7 +83,7 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
         serializer.SerializeFloat(playbacks.back().time, kAnimationEpsilon);
     }
 
-    for (size_t i = 0; MayApply(serializer) && i < states.size(); ++i) {
+    for (size_t i = 0; serializer.MayApply() && i < states.size(); ++i) {
         states[i]->SetEnabled(playbacks[i].isEnabled);
         states[i]->SetWeight(playbacks[i].weight);
         states[i]->SetTime(playbacks[i].time);

@@ -21,6 +21,10 @@ public:
         : m_Stream(stream), m_Record(record), m_Base(base), m_Direction(direction) {}
 
     bool IsReading() const { return m_Direction == kReading; }
+    /// While this is off, a packer reads the values but leaves its component alone.
+    void SetMayApply(bool mayApply) { m_MayApply = mayApply; }
+    /// Whether what was read is complete, finite and wanted.
+    bool MayApply() const { return IsReading() && m_MayApply && m_IsOk && m_IsFinite; }
     /// Whether anything that was written is news to the reader.
     bool HasChanged() const { return m_HasChanged; }
     /// False once a read has run past the end of the message.
@@ -57,6 +61,7 @@ private:
     std::vector<uint8_t>* m_Record;
     net::ByteSpan m_Base;  ///< What is left of it.
     Direction m_Direction;
+    bool m_MayApply = true;
     bool m_HasChanged = false;
     bool m_IsOk = true;
     bool m_IsFinite = true;

@@ -61,8 +61,9 @@ public:
     /// To the player at `address` or, as a broadcast, to all others. A client always sends to its server.
     void SendState(const SystemAddress& address, bool broadcast);
     void SendStateToAll() { SendState(GetOwnerAddress(), true); }
-    /// `stream` stands at the packed state of the message `id`. A state that is cut short changes nothing.
-    void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id);
+    /// `stream` stands at the packed state of the message `id`. A state that is cut short changes nothing. One that is
+    /// not to be applied is still remembered, since later ones tell only what has changed.
+    void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
 
     /// The procedure that is registered under the name of each script method with the `RPC` attribute.
     static void ReceiveRPC(const net::RpcCallContext& call);

@@ -97,7 +97,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
     return true;
 }
 
-void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id) {
+void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply) {
     const bool isDelta = id == ID_VIEW_DELTA;
     if (isDelta && UsesDeltas() && !m_InitialStateReceived) {
         return NetLogError(
@@ -107,12 +107,13 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     }
 
     Component* observed = m_Observed.Dereference();
-    // An inactive script is not called. What it knew remains the base.
-    if (ObjectCast<MonoBehaviour>(observed) && !observed->IsActive()) return;
+    // Only a script can read what a script has packed, and this one is not to be called.
+    if (ObjectCast<MonoBehaviour>(observed) && !(mayApply && observed->IsActive())) return;
 
     const std::vector<uint8_t> base = isDelta ? m_LastReceivedState : std::vector<uint8_t>();
     std::vector<uint8_t> record;
     StateSerializer serializer(stream, UsesDeltas() ? &record : nullptr, base, StateSerializer::kReading);
+    serializer.SetMayApply(mayApply);
 
     const PPtr<NetworkView> self = this;
     if (!observed) {
@@ -142,7 +143,7 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     if (header.forwardTo) return Forward(call, header, payload);
 
     NetworkManager& manager = GetNetworkManager();
-    NetworkView* view = manager.FindView(header.viewID);
+    NetworkView* view = manager.FindAnyView(header.viewID);
     if (!view) {
         return NetLogError("Could't invoke RPC function '%s' because the networkView '%s' doesn't exist", name,
                            header.viewID);
@@ -152,6 +153,9 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     }
 
     manager.RelayAndBuffer(name, header.mode, header.viewID, view->m_Group, call.timeStamp, call.caller, payload);
+    if (!view->IsAddedToManager()) {
+        return NetLogInfo("RPC %s is not run since the network view is disabled or inactive.", name);
+    }
     InvokeRPCOnScripts(*view->GetGameObject(), name, payload,
                        manager.DescribeMessage(call.timeStamp, call.caller, header.viewID), view->GetInstanceID());
 }

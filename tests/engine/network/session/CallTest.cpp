@@ -115,6 +115,17 @@ TEST_F(Calls, EachTargetReachesExactlyTheRightPeers) {
     EXPECT_NEAR(other.calls.at(0).timeStamp, 1234, 5);
 }
 
+TEST_F(Calls, AServerPassesOnWhatIsForAnObjectThatItHasHidden) {
+    board.GetGameObject()->DeactivateComponents();
+    EXPECT_EQ(Call("Number", Fields().Int(1)), Lines{});
+    caller.CallRPC("Number", CallTo(kBoard, 6).Int(1));
+    Run();
+    EXPECT_EQ(other.TakeCallNames(), Lines{"Number"});
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{"Number"});
+    board.GetGameObject()->Activate();
+    EXPECT_EQ(Call("Number", Fields().Int(2)), Lines{"number 2"});
+}
+
 TEST_F(Calls, StrangersAndDisabledGroupsAreNeitherHeardNorPassedOn) {
     Remote& stranger = AddStranger(address);
     stranger.CallRPC("Number", CallTo(kBoard, 6).Int(1));

@@ -233,18 +233,29 @@ TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
     EXPECT_EQ(view.FindComponent<Transform>()->GetPosition(), Vector3f(1, 0, 7));
 }
 
-TEST_F(State, AHiddenObjectMovesAndEndsWithTheOthers) {
+TEST_F(State, WhatChangesUnnoticedIsNotLostAndAHiddenObjectMovesAndEndsWithTheOthers) {
     Remote& server = JoinServer();
-    GameObject& thing = *AddView(kServers, "Thing").GetGameObject();
+    NetworkView& view = AddView(kServers);
+    GameObject& thing = *view.GetGameObject();
     server.Send(FullState(kServers, 1));
     Run();
-    thing.DeactivateComponents();
-    server.Send(MoveTo(kServers, 5));
-    Run();
-    thing.Activate();
-    server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
-    Run();
-    EXPECT_EQ(thing.FindComponent<Transform>()->GetPosition(), Vector3f(5, 0, 7));
+
+    const std::tuple<std::function<void()>, std::function<void()>, float> cases[] = {
+        {[&] { thing.DeactivateComponents(); }, [&] { thing.Activate(); }, 5},
+        {[&] { view.SetEnabled(false); }, [&] { view.SetEnabled(true); }, 5},
+        {[&] { manager.FindPlayerByID(0)->receivingGroups = 0; },
+         [&] { manager.FindPlayerByID(0)->receivingGroups = ~0u; }, 6}};
+    float x = 4, z = 7;
+    for (const auto& [lookAway, lookAgain, xMeanwhile] : cases) {
+        lookAway();
+        server.Send(MoveTo(kServers, ++x));
+        Run();
+        EXPECT_EQ(GetX(view), xMeanwhile);
+        lookAgain();
+        server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, ++z}).Bits("0000000"));
+        Run();
+        EXPECT_EQ(thing.FindComponent<Transform>()->GetPosition(), Vector3f(x, 0, z));
+    }
 
     thing.DeactivateComponents();
     server.CallRPC(kDestroyRPC, Fields().View(kServers));
