@@ -1,18 +1,14 @@
 // Real threads, real sockets and the real clock.
 
 #include <gmock/gmock.h>
-#include <net/if.h>
-#include <sched.h>
-#include <sys/ioctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
 
 #include "tests/base/WaitUntil.h"
+#include "tests/transport/support/PrivateNetwork.h"
 #include "tests/transport/support/TestBytes.h"
 #include "transport/NetPeerFactory.h"
 #include "transport/PluginInterface2.h"
@@ -117,30 +113,15 @@ TEST(Loopback, ABatchArrivesAsTheDatagramsThatWentIntoIt) {
     }
 }
 
-/// Gives this process a network of its own, whose one device is narrow. False where the system does not allow that.
-bool EnterNarrowNetwork(int mtu) {
-    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) return false;
-    const NetSocket socket(SocketLayer::CreateBoundSocket(0));
-    ifreq device{.ifr_ifrn = {"lo"}};
-    device.ifr_mtu = mtu;
-    if (ioctl(socket.descriptor, SIOCSIFMTU, &device) != 0) return false;
-    device.ifr_flags = IFF_UP;
-    return ioctl(socket.descriptor, SIOCSIFFLAGS, &device) == 0;
-}
-
 TEST(Loopback, TheSearchForTheMTUNoticesANarrowWay) {
-    constexpr int kNotAllowed = 255;
-    const pid_t child = fork();
-    if (child == 0) {
-        if (!EnterNarrowNetwork(1300)) _exit(kNotAllowed);
+    const auto findMTU = [] {
         const PeerPtr server = StartPeer(1), client = StartPeer(1);
         client->Connect("127.0.0.1", AddressOf(server).port, {.attemptInterval = 50});
-        _exit(Await(*client, ID_REQUEST_ACCEPTED) ? static_cast<int>(client->GetMTU(AddressOf(server)) / 10) : 0);
-    }
-    int status;
-    waitpid(child, &status, 0);
-    if (WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "may not make a network of its own";
-    EXPECT_EQ(WEXITSTATUS(status), 1200 / 10);
+        return Await(*client, ID_REQUEST_ACCEPTED) ? static_cast<int>(client->GetMTU(AddressOf(server)) / 10) : 0;
+    };
+    const int found = RunInPrivateNetwork(findMTU, 1300);
+    if (found < 0) GTEST_SKIP() << "may not make a network of its own";
+    EXPECT_EQ(found, 1200 / 10);
 }
 
 TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {

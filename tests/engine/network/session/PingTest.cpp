@@ -9,6 +9,7 @@
 #include "engine/network/ping/Ping.h"
 #include "tests/base/WaitUntil.h"
 #include "tests/transport/support/DrivenClock.h"
+#include "tests/transport/support/PrivateNetwork.h"
 #include "tests/transport/support/TestBytes.h"
 
 namespace vexil {
@@ -80,11 +81,14 @@ TEST(Ping, TheQueueRunsOneAtATime) {
     EXPECT_TRUE(WaitUntil([&] { return queue.StartNext(), started == 2; }));
 }
 
-TEST(Ping, ThisHostAnswersWhereTheSystemAllowsPings) {
-    if (!OpenIcmpSocket()) GTEST_SKIP() << "net.ipv4.ping_group_range does not include this user";
-    PingTime ping("127.0.0.1");
-    PingThreadMain(ping, OpenIcmpSocket);
-    EXPECT_TRUE(ping.IsDone());
+TEST(Ping, AHostAnswers) {
+    const int hasAnswered = net::RunInPrivateNetwork([] {
+        PingTime ping("127.0.0.1");
+        PingThreadMain(ping, OpenIcmpSocket);
+        return ping.IsDone() && ping.GetTime() != PingTime::kNoAnswer;
+    });
+    if (hasAnswered < 0) GTEST_SKIP() << "may not make a network of its own";
+    EXPECT_TRUE(hasAnswered);
 }
 
 TEST(LocalAddresses, AreTheFirstTenThatOthersCanReach) {
