@@ -6,12 +6,15 @@
 #include <cstdint>
 
 #include "base/Log.h"
+#include "engine/scripting/runtime/ScriptException.h"
 
 namespace vexil {
 namespace {
 
 /// A stack without a limit counts as this large.
 constexpr size_t kMaxStackBytes = 16 << 20;
+
+constexpr int kMaxNestedInstantiations = 100;
 
 /// So many calls are refused before the whole recursion is ended.
 constexpr int kMaxRefusals = 20;
@@ -30,8 +33,9 @@ struct StackLimit {
 };
 
 constinit thread_local StackLimit gLimit;
-constinit thread_local int gScriptCalls = 0;  ///< That are under way.
-constinit thread_local int gRefusals = 0;     ///< Since the outermost of them began.
+constinit thread_local int gScriptCalls = 0;     ///< That are under way.
+constinit thread_local int gInstantiations = 0;  ///< The same.
+constinit thread_local int gRefusals = 0;        ///< Since the outermost of them began.
 constinit thread_local int gExceptionsAfterRefusal = 0;
 
 StackLimit MeasureStack() {
@@ -47,6 +51,10 @@ StackLimit MeasureStack() {
     return {.lowestEntry = top - usable + usable / 4, .reserve = usable / 4, .isMeasured = true};
 }
 
+void CountRefusal() {
+    if (++gRefusals == kMaxRefusals) gLowestInternalCall = UINTPTR_MAX;
+}
+
 [[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
     if (!gLimit.isMeasured) {
         gLimit = MeasureStack();
@@ -59,7 +67,7 @@ StackLimit MeasureStack() {
     gLimit.isReporting = true;
     LogError("A script was not called, because the stack is nearly full. Is there an endless recursion?", context);
     gLimit.isReporting = false;
-    if (++gRefusals == kMaxRefusals) gLowestInternalCall = UINTPTR_MAX;
+    CountRefusal();
     return false;
 }
 
@@ -78,6 +86,19 @@ ScriptCallGuard::ScriptCallGuard(InstanceID context) {
 
 ScriptCallGuard::~ScriptCallGuard() {
     if (--gScriptCalls == 0 && gRefusals > 0) ForgetRefusals();
+}
+
+InstantiationGuard::InstantiationGuard() {
+    if (gInstantiations == kMaxNestedInstantiations) {
+        CountRefusal();
+        RaiseVexilException("%d objects have instantiated each other as they awoke. Is there an endless recursion?",
+                            kMaxNestedInstantiations);
+    }
+    ++gInstantiations;
+}
+
+InstantiationGuard::~InstantiationGuard() {
+    --gInstantiations;
 }
 
 bool IsExceptionWorthLogging() {

@@ -25,6 +25,16 @@ private:
     bool m_IsAllowed;
 };
 
+/// Stands on the stack while a script instantiates an object and that awakens. Throws a `ScriptException` if too many
+/// do so inside each other: each level may add a whole hierarchy, so that a prefab which instantiates itself would fill
+/// the memory before it filled the stack. Counts as a refusal.
+class InstantiationGuard {
+public:
+    InstantiationGuard();
+    InstantiationGuard(const InstantiationGuard&) = delete;
+    ~InstantiationGuard();
+};
+
 /// To be asked once for each exception that a script call ends in.
 bool IsExceptionWorthLogging();
 

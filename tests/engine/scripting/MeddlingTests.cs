@@ -102,7 +102,7 @@ public class MeddlingTests : ScriptTest
         foreach (Action<Meddler> recurse in ways)
         {
             Meddler meddler = Spawn<Meddler>();
-            Check.True(Overhear(() => recurse(meddler)).Contains("the stack is nearly full"), "a report");
+            Check.True(Overhear(() => recurse(meddler)).Contains("Is there an endless recursion?"), "a report");
             meddler.On("", null);
             yield return null;
         }

@@ -103,8 +103,8 @@ TEST(ScriptHost, AStartedScriptIsNotUpdatedOnAnInactiveObject) {
 TEST(ScriptHost, AnEndlessRecursionEndsHoweverItBranches) {
     ScriptTestEngine engine;
     engine.AddScript("Rabbit");
-    EXPECT_TRUE(engine.log.Contains("the stack is nearly full"));
-    EXPECT_TRUE(engine.log.Contains("StackOverflowException"));
+    EXPECT_TRUE(engine.log.Contains("100 objects have instantiated each other as they awoke."));
+    EXPECT_LT(Object::FindObjectsOfClass(ClassID::kGameObject).size(), 1000u) << "large ones would fill the memory";
 
     engine.AddScript("Doll");
     EXPECT_TRUE(engine.log.Contains("no way to open this one"));

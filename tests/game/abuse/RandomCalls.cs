@@ -164,8 +164,9 @@ public static class RandomCalls
     }
 
     /// What is made as the game runs has a negative ID.
-    static bool IsStoredAsset(Object target) =>
-        target && target.GetHashCode() > 0 && !(target is GameObject || target is Component);
+    static bool IsStored(Object target) => target && target.GetHashCode() > 0;
+
+    static bool IsStoredAsset(Object target) => IsStored(target) && !(target is GameObject || target is Component);
 
     static void Call(MethodBase member, Component caller, string callback)
     {
@@ -178,6 +179,9 @@ public static class RandomCalls
             object[] arguments = Array.ConvertAll(member.GetParameters(), p => values.Make(p.ParameterType, caller));
             // The loss of a font or a skin cripples the rest of the run.
             if (member.Name.StartsWith("Destroy") && IsStoredAsset(arguments[0] as Object) && !values.OneIn(30))
+                return;
+            // A creature that has its own script in its prefab too would multiply without end.
+            if (member.Name == "AddComponent" && IsStored(receiver as Object))
                 return;
             CallTrace.Write(nesting, callback, member, receiver, arguments);
             values.Keep(constructor != null ? constructor.Invoke(arguments) : member.Invoke(receiver, arguments));

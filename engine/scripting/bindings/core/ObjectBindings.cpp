@@ -6,6 +6,7 @@
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/runtime/DestructionHold.h"
+#include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
 namespace {
@@ -19,6 +20,16 @@ Object* FindObject(MonoObject* wrapper) {
 
 bool CompareBaseObjects(MonoObject* a, MonoObject* b) {
     return FindObject(a) == FindObject(b);
+}
+
+Object* Instantiate(Object& source) {
+    const InstantiationGuard guard;
+    return CloneObjectNamed(source);
+}
+
+Object* InstantiateAt(Object& source, const Vector3f& position, const Quaternionf& rotation) {
+    const InstantiationGuard guard;
+    return CloneObjectAt(source, position, rotation);
 }
 
 void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
@@ -66,8 +77,8 @@ void RegisterObjectBindings() {
     InternalCalls calls("Object");
     calls.AddProperty<&Object::GetName, &Object::SetName>("name");
     calls.Add<Object::ToDisplayString>("ToString");
-    calls.Add<CloneObjectNamed>("Internal_CloneSingle");
-    calls.Add<CloneObjectAt>("INTERNAL_CALL_Internal_InstantiateSingle");
+    calls.Add<Instantiate>("Internal_CloneSingle");
+    calls.Add<InstantiateAt>("INTERNAL_CALL_Internal_InstantiateSingle");
     calls.Add<DestroyFromScript>("Destroy");
     calls.Add<DestroyImmediateFromScript>("DestroyImmediate");
     calls.Add("DontDestroyOnLoad", [](Object* target) {
