@@ -14,8 +14,8 @@
 namespace vexil::net {
 namespace {
 
-bool Write(const char* file, const std::string& text) {
-    return static_cast<bool>(std::ofstream(file) << text << std::flush);
+void Write(const char* file, const std::string& text) {
+    std::ofstream(file) << text;
 }
 
 bool EnterPrivateNetwork(int mtu) {
@@ -28,8 +28,10 @@ bool EnterPrivateNetwork(int mtu) {
     device.ifr_flags = IFF_UP;
     if (ioctl(socket.descriptor, SIOCSIFFLAGS, &device) != 0) return false;
 
-    return Write("/proc/self/setgroups", "deny") && Write("/proc/self/gid_map", "0 " + group + " 1") &&
-           Write("/proc/sys/net/ipv4/ping_group_range", "0 0");
+    Write("/proc/self/setgroups", "deny");
+    Write("/proc/self/gid_map", "0 " + group + " 1");
+    Write("/proc/sys/net/ipv4/ping_group_range", "0 0");
+    return true;
 }
 
 }  // namespace

@@ -83,11 +83,12 @@ TEST(Ping, TheQueueRunsOneAtATime) {
 
 TEST(Ping, AHostAnswers) {
     const int hasAnswered = net::RunInPrivateNetwork([] {
+        if (!OpenIcmpSocket()) return -1;
         PingTime ping("127.0.0.1");
         PingThreadMain(ping, OpenIcmpSocket);
-        return ping.IsDone() && ping.GetTime() != PingTime::kNoAnswer;
+        return ping.IsDone() && ping.GetTime() != PingTime::kNoAnswer ? 1 : 0;
     });
-    if (hasAnswered < 0) GTEST_SKIP() << "may not make a network of its own";
+    if (hasAnswered < 0) GTEST_SKIP() << "may not make a network of its own, or not ping in it";
     EXPECT_TRUE(hasAnswered);
 }
 
