@@ -29,7 +29,7 @@ void FaultyLink::Carry(Line& line, const Datagram& datagram) {
 
     TimeMS arrival = line.busyUntil / kMicrosecondsPerMS + faults.delay + m_Random() % (faults.jitter + 1);
     if (faults.keepsOrder) arrival = std::max(arrival, line.lastArrival);
-    if (faults.grouping != 0) arrival += faults.grouping - arrival % faults.grouping;
+    if (faults.grouping != 0) arrival = (arrival + faults.grouping - 1) / faults.grouping * faults.grouping;
     line.lastArrival = arrival;
     line.underWay.emplace(arrival, datagram);
 }
