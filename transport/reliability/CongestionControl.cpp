@@ -20,7 +20,7 @@ constexpr double kDrainGain = 0.5;
 constexpr double kProbeGain = 1.25;
 /// So that a window which is too small for the link shows.
 constexpr double kProbeWindowGain = 1.5;
-constexpr double kMaxLossToMakeUp = 0.25;
+constexpr double kMaxLossToMakeUp = 0.5;
 constexpr double kLossMemory = 256;  ///< In datagrams.
 
 /// Datagrams that take so much longer than the link does are in a queue, unless jitter explains it. Jitter delays each
@@ -60,10 +60,14 @@ double CongestionControl::GetRate() const {
         const double initial = kInitialDatagrams * static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
         return kStartGain * std::max(GetBandwidth(), initial);
     }
-    double gain = 1;
-    if (m_Phase == Phase::Drain) gain = kDrainGain;
-    if (m_Phase == Phase::Probe) gain = kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
-    return std::max(gain * GetBandwidth(), kMinRate);
+    double rate = GetBandwidth();
+    if (m_Phase == Phase::Drain) rate *= kDrainGain;
+    if (m_Phase == Phase::Probe) {
+        // What is measured falls short by one datagram in each round trip. Where there are few, that would hide a gain.
+        rate += static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
+        rate *= kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
+    }
+    return std::max(rate, kMinRate);
 }
 
 size_t CongestionControl::GetWindow() const {
@@ -71,7 +75,7 @@ size_t CongestionControl::GetWindow() const {
     if (m_IsSilent) return SaturatingCast<size_t>(least);
     if (m_Phase == Phase::Measure) return SaturatingCast<size_t>(std::max(GetBytesOnLink() / 2, least));
 
-    const double gain = m_Phase == Phase::Probe ? kProbeWindowGain : 1;
+    const double gain = IsStarting() || m_Phase == Phase::Probe ? kProbeWindowGain : 1;
     return SaturatingCast<size_t>(std::max(gain * GetBandwidth() * GetWindowTime(), least));
 }
 

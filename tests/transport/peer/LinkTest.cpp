@@ -60,6 +60,7 @@ TEST_F(Link, IsKeptFullByABusyConnection) {
          0.7},
         {"far away", {.loss = 0.01, .delay = 100, .rate = 2000}, 0.7},
         {"a bad radio", {.loss = 0.2, .delay = 20, .rate = 1000}, 0.35},
+        {"a worse one", {.loss = 0.25, .delay = 100, .rate = 1000}, 0.2},
         {"loss and jitter", {.loss = 0.05, .delay = 30, .jitter = 30, .rate = 1000}, 0.7},
         {"loss and jitter that keeps the order",
          {.loss = 0.03, .delay = 30, .jitter = 30, .keepsOrder = true, .rate = 1000},
