@@ -5,8 +5,8 @@ find_program(MONO mono REQUIRED)
 find_file(MSCORLIB mscorlib.dll PATHS /usr/lib/mono/4.5 REQUIRED)
 
 # Every assembly is built into this folder. Ahead-of-time code runs only with the very files it was compiled from.
-set(VEXIL_MANAGED_DIR ${CMAKE_BINARY_DIR}/managed/assemblies)
-set(VEXIL_AOT_DIR ${CMAKE_BINARY_DIR}/managed/aot)
+set(VEXIL_MANAGED_DIR ${PROJECT_BINARY_DIR}/managed/assemblies)
+set(VEXIL_AOT_DIR ${PROJECT_BINARY_DIR}/managed/aot)
 file(MAKE_DIRECTORY ${VEXIL_MANAGED_DIR} ${VEXIL_AOT_DIR})
 
 # Scripts evaluate float expressions in double precision and round once, when the result is stored.
@@ -55,7 +55,7 @@ function(vexil_assembly name)
 
     # The scripting API is large enough without, and lends its internals to some tests.
     if(ARG_REFERENCES)
-        list(APPEND sources ${CMAKE_SOURCE_DIR}/cmake/MethodTableFiller.cs)
+        list(APPEND sources ${PROJECT_SOURCE_DIR}/cmake/MethodTableFiller.cs)
     endif()
 
     list(TRANSFORM ARG_REFERENCES REPLACE "(.+)" "${VEXIL_MANAGED_DIR}/\\1.dll" OUTPUT_VARIABLE referenceFiles)
@@ -70,7 +70,7 @@ function(vexil_assembly name)
     set(dll ${VEXIL_MANAGED_DIR}/${name}.dll)
     add_custom_command(
         OUTPUT ${dll} ${dll}.mdb
-        COMMAND ${MCS} ${options} -pathmap:${CMAKE_SOURCE_DIR}=. -out:${dll} ${sources}
+        COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} ${sources}
         DEPENDS ${sources} ${referenceTargets} ${referenceFiles}
         COMMENT "Compiling ${name}.dll"
         VERBATIM)
@@ -90,7 +90,7 @@ function(vexil_link_assemblies executable)
     endforeach()
     list(JOIN MODULES ", " MODULES)
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${executable}_AotModules.cpp)
-    configure_file(${CMAKE_SOURCE_DIR}/cmake/AotModules.cpp.in ${source} @ONLY)
+    configure_file(${PROJECT_SOURCE_DIR}/cmake/AotModules.cpp.in ${source} @ONLY)
     target_sources(${executable} PRIVATE ${source})
 endfunction()
 
@@ -102,7 +102,7 @@ function(vexil_script_test name)
     set(assemblies VexilEngine.Testing ${ARG_REFERENCES} ${name}_scripts)
     vexil_assembly(${name}_scripts REFERENCES VexilEngine VexilEngine.Testing ${ARG_REFERENCES})
 
-    set(main ${CMAKE_SOURCE_DIR}/tests/support/ScriptTestMain.cpp)
+    set(main ${PROJECT_SOURCE_DIR}/tests/support/ScriptTestMain.cpp)
     vexil_sources(sources)
     # The runtime never frees all of its memory, so leak reports would be noise.
     vexil_test(${name} SOURCES ${main} ${sources} DEPENDS ${ARG_DEPENDS} test_support_scripts

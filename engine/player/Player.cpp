@@ -77,6 +77,8 @@ bool PlayerLoadFirstLevel() {
     RebuildManagerTable();
     ApplyScreenShape();
 
+    // It was opened before the scripts were there. Opened again, it is checked against their stored fields too.
+    AccessPersistentManager().CloseFile(kMainDataFileName);
     const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();
     GetTimeManager().ResetTime();

@@ -14,6 +14,7 @@
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/ScriptFields.h"
 
 namespace vexil {
 namespace {
@@ -105,6 +106,14 @@ class ComponentPolicy final : public ScriptComponentPolicy {
     }
 };
 
+std::optional<std::string> DescribeScriptFields(const std::string& className) {
+    if (!GetManagerFromContext(kMonoManagerIndex)) return std::nullopt;
+    const size_t dot = className.rfind('.');
+    const std::string nameSpace = dot == std::string::npos ? "" : className.substr(0, dot);
+    MonoClass* klass = GetMonoManager().FindClassInImages(nameSpace.c_str(), &className[dot + 1]);
+    return klass ? std::optional(DescribeStoredFields(klass)) : std::nullopt;
+}
+
 WrapperHandles gWrapperHandles;
 Heap gHeap;
 ComponentPolicy gComponentPolicy;
@@ -117,6 +126,7 @@ void ConnectScriptingHooks() {
     gControllerHitConverter = CreateScriptControllerHit;
     SetScriptHeap(&gHeap);
     SetScriptComponentPolicy(&gComponentPolicy);
+    GetPreloadHooks().describeScriptFields = DescribeScriptFields;
     GetPreloadHooks().attachLoadingThread = AttachThreadToMonoRuntime;
     GetPreloadHooks().detachLoadingThread = DetachThreadFromMonoRuntime;
 }

@@ -32,6 +32,9 @@ const char* findBroadPhaseFault(const SceneDescriptor& desc) {
 
 const char* SceneDescriptor::findFault() const {
     constexpr uint32_t kLastTimeStepMethod = 3;
+    if (!gravity.isFinite()) return "SceneDescriptor::gravity must be finite.";
+    // Only bounds that are empty, or no numbers, do not meet themselves.
+    if (maxBounds && !maxBounds->intersects(*maxBounds)) return "SceneDescriptor::maxBounds must not be empty.";
     if (!(maxTimestep > 0)) return "SceneDescriptor::maxTimestep must be positive.";
     if (maxIterations == 0) return "SceneDescriptor::maxIterations must not be 0.";
     if (static_cast<uint32_t>(timeStepMethod) > kLastTimeStepMethod)

@@ -63,6 +63,7 @@ std::vector<uint8_t> DataFolderWriter::ToBytes(const std::string& file) const {
         std::vector<uint8_t> bytes;
         WriteObjectToVector(*object, bytes, &encoder);
         writer.AddObject(pathID, object->GetClassID(), std::move(bytes));
+        if (object->GetClassID() == ClassID::kMonoBehaviour) writer.AddScript(object->GetScriptTypeName());
     }
     return writer.ToBytes();
 }

@@ -86,7 +86,7 @@ Bytes SerializedFileWriter::MakeMetadata(const std::vector<ObjectInfo>& table) c
     }
     std::set<ClassID> classes;
     for (const ObjectInfo& info : table) classes.insert(info.classID);
-    AppendText(bytes, DescribeStoredLayouts(classes));
+    AppendText(bytes, DescribeStoredLayouts(classes, m_Scripts));
     return bytes;
 }
 

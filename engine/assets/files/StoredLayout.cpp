@@ -5,6 +5,7 @@
 
 #include "base/text/Strings.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/assets/loading/PreloadHooks.h"
 #include "engine/transfer/TypeTree.h"
 
 namespace vexil {
@@ -73,11 +74,23 @@ uint32_t GetLayout(ClassID id) {
     return layouts[info->factory];
 }
 
+/// 0 for a script that is not loaded.
+uint32_t GetScriptLayout(const std::string& className) {
+    const std::optional<std::string> fields = GetPreloadHooks().describeScriptFields(className);
+    if (!fields) return 0;
+    Hash hash;
+    hash.Add(*fields);
+    return hash.Get();
+}
+
 }  // namespace
 
-std::string DescribeStoredLayouts(const std::set<ClassID>& classes) {
+std::string DescribeStoredLayouts(const std::set<ClassID>& classes, const std::set<std::string>& scripts) {
     std::string description(kMark);
     for (const ClassID id : classes) description += Format(" %d:%x", static_cast<int>(id), GetLayout(id));
+    for (const std::string& script : scripts) {
+        if (const uint32_t layout = GetScriptLayout(script)) description += Format(" %s:%x", script.c_str(), layout);
+    }
     return description;
 }
 
@@ -86,11 +99,15 @@ std::string FindChangedClass(const std::string& description) {
     std::string word;
     if (!(words >> word) || word != kMark) return {};
     while (words >> word) {
-        int id = 0;
+        const size_t colon = word.rfind(':');
         uint32_t stored = 0;
-        if (std::sscanf(word.c_str(), "%d:%x", &id, &stored) != 2) continue;
-        const uint32_t layout = GetLayout(ClassID{id});
-        if (layout != 0 && layout != stored) return Object::ClassIDToName(ClassID{id});
+        if (colon == std::string::npos || std::sscanf(&word[colon], ":%x", &stored) != 1) continue;
+
+        const std::string name = word.substr(0, colon);
+        int id = 0;
+        const bool isScript = std::sscanf(name.c_str(), "%d", &id) != 1;
+        const uint32_t layout = isScript ? GetScriptLayout(name) : GetLayout(ClassID{id});
+        if (layout != 0 && layout != stored) return isScript ? name : Object::ClassIDToName(ClassID{id});
     }
     return {};
 }

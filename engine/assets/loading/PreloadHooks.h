@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 
@@ -15,6 +16,12 @@ struct PreloadHooks {
     /// The first and the last act of the loading thread: reading a script component creates managed objects.
     void (*attachLoadingThread)() = [] {};
     void (*detachLoadingThread)() = [] {};
+
+    /// The stored fields of a script class, given by its full name: two that read alike store alike. Nothing if there
+    /// is no such class. Any thread may ask.
+    std::optional<std::string> (*describeScriptFields)(const std::string& className) = [](const std::string&) {
+        return std::optional<std::string>();
+    };
 
     // The rest run on the main thread.
 

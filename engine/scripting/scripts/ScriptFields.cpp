@@ -71,6 +71,30 @@ size_t GetMinimumStoredBytes(MonoClass* klass, int depth) {
     return bytes;
 }
 
+/// What a single value or an element is stored as.
+std::string GetStoredTypeName(FieldKind kind) {
+    std::string name = kind == kString ? "string" : kind == kReference ? "reference" : "curve";
+    VisitValueType(kind, [&]<class T>(T) { name = SerializeTraits<T>::GetTypeString(); });
+    return name;
+}
+
+/// Adds a line for a class. Classes may contain each other, so a nested one goes by its number in `classes`, where it
+/// is added if it is new.
+void ListStoredFields(MonoClass* owner, std::vector<MonoClass*>& classes, std::string& text) {
+    const StoredClass& stored = GetStoredFields(owner);
+    if (stored.base) ListStoredFields(stored.base, classes, text);
+    for (const StoredField& field : stored.fields) {
+        if (field.kind == kNothing || field.kind == kUnsupportedEnum || field.kind == kOtherClass) continue;
+        std::string type = GetStoredTypeName(field.kind);
+        if (field.kind == kNested) {
+            const auto known = std::ranges::find(classes, field.klass);
+            type = std::to_string(known - classes.begin());
+            if (known == classes.end()) classes.push_back(field.klass);
+        }
+        text += Format("%s%s %s,", type.c_str(), field.form == StoredField::Form::kSingle ? "" : "[]", field.name);
+    }
+}
+
 MonoObject* GetOrCreate(MonoObject*& slot, MonoClass* klass) {
     if (!slot) StoreReference(slot, CreateManagedObject(klass));
     return slot;
@@ -229,6 +253,16 @@ private:
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass) {
     FieldWalker<Pass>(transfer).WalkObject(instance, klass, 0);
+}
+
+std::string DescribeStoredFields(MonoClass* klass) {
+    std::vector<MonoClass*> classes{klass};
+    std::string text;
+    for (size_t i = 0; i < classes.size(); ++i) {
+        ListStoredFields(classes[i], classes, text);
+        text += ";";
+    }
+    return text;
 }
 
 template void TransferScriptInstance(TypeTreeTransfer&, MonoObject*, MonoClass*);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/scripting/runtime/Mono.h"
 
 namespace vexil {
@@ -14,5 +16,8 @@ namespace vexil {
 /// Every pass fills null lists, curves and nested objects with new ones.
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass);
+
+/// Lists the names and stored forms of those fields, without an instance and for any thread.
+std::string DescribeStoredFields(MonoClass* klass);
 
 }  // namespace vexil

@@ -25,6 +25,10 @@ const char* findMassFault(const PhActorDesc& desc) {
 const char* BodyDescriptor::findFault() const {
     if (!(mass >= 0)) return "BodyDescriptor::mass must not be negative.";
     if (!massLocalPose.isFinite()) return "BodyDescriptor::massLocalPose must be finite.";
+    if (!massSpaceInertia.isFinite()) return "BodyDescriptor::massSpaceInertia must be finite.";
+    if (!linearVelocity.isFinite()) return "BodyDescriptor::linearVelocity must be finite.";
+    if (!angularVelocity.isFinite()) return "BodyDescriptor::angularVelocity must be finite.";
+    if (std::isnan(maxAngularVelocity)) return "BodyDescriptor::maxAngularVelocity must be a number.";
     if (!(wakeUpCounter >= 0)) return "BodyDescriptor::wakeUpCounter must not be negative.";
     if (!(linearDamping >= 0)) return "BodyDescriptor::linearDamping must not be negative.";
     if (!(angularDamping >= 0)) return "BodyDescriptor::angularDamping must not be negative.";

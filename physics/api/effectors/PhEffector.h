@@ -29,6 +29,10 @@ struct PhSpringAndDamperEffectorDesc : PhEffectorDesc, PhLinearSpring, PhLinearD
     PhSpringAndDamperEffectorDesc() : PhEffectorDesc(PhEffectorType::kSpringAndDamper) {}
 
     const char* findFault() const override {
+        const PhLinearSpring& spring = *this;
+        const PhLinearDamper& damper = *this;
+        const bool areNumbers = spring == spring && damper == damper;  // A NaN differs from itself.
+        if (!areNumbers) return "The settings of a PhSpringAndDamperEffectorDesc must all be numbers.";
         return pos1.isFinite() && pos2.isFinite() ? nullptr
                                                   : "PhSpringAndDamperEffectorDesc::pos1 and pos2 must be finite.";
     }

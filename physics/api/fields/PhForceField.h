@@ -50,6 +50,7 @@ struct PhForceFieldDesc {
 
     /// What is wrong, for a report; null if nothing is.
     const char* findFault() const {
+        if (!pose.isFinite()) return "PhForceFieldDesc::pose must be finite.";
         if (!kernel) return "PhForceFieldDesc::kernel must not be null.";
         if (group >= kGroupCount) return "PhForceFieldDesc::group must be below 32.";
         if (std::ranges::count(shapeGroups, nullptr) != 0) return "PhForceFieldDesc::shapeGroups has a null.";

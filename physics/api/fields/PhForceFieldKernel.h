@@ -54,6 +54,11 @@ struct PhForceFieldLinearKernelDesc {
 
     /// What is wrong, for a report; null if nothing is.
     const char* findFault() const {
+        if (!positionMultiplier.isFinite() || !velocityMultiplier.isFinite())
+            return "The multipliers of a PhForceFieldLinearKernelDesc must be finite.";
+        for (const PhVec3& value : {constant, positionTarget, velocityTarget, falloffLinear, falloffQuadratic, noise}) {
+            if (!value.isFinite()) return "The vectors of a PhForceFieldLinearKernelDesc must be finite.";
+        }
         return torusRadius >= 0 ? nullptr : "PhForceFieldLinearKernelDesc::torusRadius must not be negative.";
     }
     bool isValid() const { return !findFault(); }

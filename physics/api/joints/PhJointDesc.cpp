@@ -44,7 +44,7 @@ const char* PhRevoluteJointDesc::findFault() const {
     if (!limit.isValid()) return "PhRevoluteJointDesc::limit must have its restitutions and hardnesses from 0 to 1.";
     if (!(motor.maxForce >= 0)) return "PhRevoluteJointDesc::motor.maxForce must not be negative.";
     if (!(spring.spring >= 0 && spring.damper >= 0)) return "PhRevoluteJointDesc::spring must not be negative.";
-    return PhJointDesc::findFault();
+    return PhJointDescOf::findFault();
 }
 
 void DynJointDescAnchorFromWorld(PhJointDesc& desc, const PhVec3& point) {

@@ -34,6 +34,11 @@ struct PhJointDescOf : PhJointDesc, KindSettings {
     using Settings = KindSettings;
 
     PhJointType getType() const final { return kJointType; }
+    const char* findFault() const override {
+        const KindSettings& settings = *this;
+        const bool areNumbers = settings == settings;  // A NaN differs from itself.
+        return areNumbers ? PhJointDesc::findFault() : "The settings of a joint's kind must all be numbers.";
+    }
 };
 
 struct PhRevoluteJointDesc : PhJointDescOf<PhJointType::kRevolute, RevoluteSettings> {

@@ -32,6 +32,7 @@ const char* PhWheelSettings::findFault() const {
     if (!isAmount(brakeTorque)) return "PhWheelSettings::brakeTorque must not be negative.";
     if (!std::isfinite(steerAngle)) return "PhWheelSettings::steerAngle must be finite.";
     if (!(suspension.spring >= 0 && suspension.damper >= 0)) return "PhWheelSettings::suspension must not be negative.";
+    if (!std::isfinite(suspension.targetValue)) return "PhWheelSettings::suspension.targetValue must be finite.";
     if (!longitudalTireForceFunction.isValid()) return "PhWheelSettings::longitudalTireForceFunction is not valid.";
     return lateralTireForceFunction.isValid() ? nullptr : "PhWheelSettings::lateralTireForceFunction is not valid.";
 }

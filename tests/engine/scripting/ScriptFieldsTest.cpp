@@ -3,10 +3,14 @@
 #include <bit>
 #include <cstring>
 
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
+#include "engine/scripting/scripts/ScriptFields.h"
 #include "engine/transfer/TypeTree.h"
+#include "tests/base/TemporaryFolder.h"
 #include "tests/support/ScriptTestEngine.h"
+#include "tools/writer/DataFolderWriter.h"
 
 namespace vexil {
 namespace {
@@ -93,6 +97,37 @@ TEST(ScriptFields, AnAbsurdCountOfEmptyElementsIsCorruption) {
     ReadObjectFromVector(pocket, bytes);
     EXPECT_THAT(WriteFields(pocket), ElementsAreArray({0}));
     EXPECT_TRUE(engine.log.Contains("is corrupted!"));
+}
+
+TEST(ScriptFields, TheirLayoutChangesWithWhatIsStored) {
+    ScriptTestEngine engine;
+    const auto describe = [&](const char* name) { return DescribeStoredFields(GetTestScript(name).GetClass()); };
+    const std::string sailor = describe("Sailor");
+    EXPECT_EQ(describe("SailorWithOtherCode"), sailor);
+    for (const char* name : {"SailorInOtherOrder", "SailorWithOtherNumbers", "SailorWithOtherCargo"}) {
+        EXPECT_NE(describe(name), sailor) << name;
+    }
+    EXPECT_EQ(describe("EndlessNesting"), "1 ping,;int value,2 pong,;1 ping,;");
+}
+
+TEST(ScriptFields, DataThatWasBuiltForOtherFieldsIsRefusedByTheScriptsName) {
+    ScriptTestEngine engine;
+    PersistentManager persistent;
+    const TemporaryFolder folder;
+    DataFolderWriter writer;
+    MonoBehaviour& hold = engine.AddScript("Hold");
+    writer.Add("file", *hold.GetGameObject());
+    writer.Add("file", *hold.GetGameObject()->FindComponent<Transform>());
+    writer.Add("file", *hold.GetScript());
+    writer.Add("file", hold);
+
+    const std::vector<uint8_t> bytes = writer.ToBytes("file");
+    std::string file(bytes.begin(), bytes.end());
+    EXPECT_TRUE(persistent.GetSerializedFile(folder.Write("fitting", file))) << engine.log.Text();
+    char& lastDigit = file[file.size() - 2];
+    lastDigit = lastDigit == '0' ? '1' : '0';
+    EXPECT_FALSE(persistent.GetSerializedFile(folder.Write("changed", file)));
+    EXPECT_TRUE(engine.log.Contains("it was built for other stored fields of Hold. Build its data again."));
 }
 
 }  // namespace

@@ -97,6 +97,58 @@ public class Bag : MonoBehaviour
     public Purse[] purses;
 }
 
+public class Sailor : MonoBehaviour
+{
+    public enum Rank { Cook, Mate }
+
+    public int berth;
+    public Rank rank;
+    public Transform hammock;
+    public Cargo[] chests;
+}
+
+public class SailorWithOtherCode : MonoBehaviour
+{
+    public int berth;
+    public int rank;
+    public GameObject hammock;
+    public List<Cargo> chests;
+    private int yarns;
+
+    private void Update() => yarns++;
+}
+
+public class SailorInOtherOrder : MonoBehaviour
+{
+    public Sailor.Rank rank;
+    public int berth;
+    public Transform hammock;
+    public Cargo[] chests;
+}
+
+public class SailorWithOtherNumbers : MonoBehaviour
+{
+    public float berth;
+    public Sailor.Rank rank;
+    public Transform hammock;
+    public Cargo[] chests;
+}
+
+public class SailorWithOtherCargo : MonoBehaviour
+{
+    [Serializable]
+    public class Cargo
+    {
+        public string label;
+        public int weight;
+    }
+
+    public int berth;
+    public Sailor.Rank rank;
+    public Transform hammock;
+    public Cargo[] chests;
+}
+
 public class StoredFieldTests : ScriptTest
 {
     public void ArraysOfTheShortestElementsSurviveAtTheVeryEnd()

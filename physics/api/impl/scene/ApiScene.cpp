@@ -90,6 +90,7 @@ void ApiScene::saveToDesc(SceneDescriptor& desc) const {
 }
 
 void ApiScene::setGravity(const PhVec3& gravity) {
+    if (!gravity.isFinite()) return reportRefusal("Scene", "setGravity", "The gravity must be finite!");
     if (const WriteLockGuard guard{writeMutex, "setGravity"}) {
         if (std::exchange(settings.gravity, gravity) == gravity) return;
         for (Scene* coreScene : getCoreScenes()) {

@@ -308,6 +308,8 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
     const PhBoxShapeDesc insideOut({1, -1, 1});
     const BodyDescriptor massless;
     const BodyDescriptor heavy{.mass = 1};
+    const BodyDescriptor lost{.mass = 1, .linearVelocity = {NAN, 0, 0}};
+    const BodyDescriptor spun{.mass = 1, .angularVelocity = {0, INFINITY, 0}};
     const BodyDescriptor unsolved{.mass = 1, .solverIterationCount = 256};
 
     const std::pair<PhActorDesc, const char*> invalid[] = {
@@ -324,6 +326,8 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
         {{.body = &heavy, .density = 1, .shapes = {&kUnitBox}}, "PhActorDesc::density"},
         {{.body = &massless, .density = 1, .shapes = {&trigger}}, "PhActorDesc::density"},
         {{.body = &heavy, .shapes = {&trigger}}, "BodyDescriptor::massSpaceInertia"},
+        {{.body = &lost, .shapes = {&kUnitBox}}, "BodyDescriptor::linearVelocity"},
+        {{.body = &spun, .shapes = {&kUnitBox}}, "BodyDescriptor::angularVelocity"},
         {{.body = &unsolved, .shapes = {&kUnitBox}}, "BodyDescriptor::solverIterationCount"},
     };
     for (const auto& [desc, field] : invalid) {

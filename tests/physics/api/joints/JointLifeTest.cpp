@@ -237,6 +237,7 @@ TEST_F(JointTest, InvalidDescriptorsAreRefused) {
         {[](Desc& d) { d.limit.low.value = 1; }, "limit.low"},
         {[](Desc& d) { d.limit.low.restitution = 1.5f; }, "restitution"},
         {[](Desc& d) { d.motor.maxForce = -1; }, "motor.maxForce"},
+        {[](Desc& d) { d.motor.velTarget = NAN; }, "numbers"},
     };
     const auto valid = describe<Desc>(&box, nullptr);
     auto& hinge = create<PhRevoluteJoint>(valid);

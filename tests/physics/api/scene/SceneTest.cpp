@@ -31,7 +31,10 @@ TEST_F(Scenes, TheSdkIsSharedAndChecksWhoAsksForIt) {
 
 TEST_F(Scenes, InvalidDescriptorsCreateNothing) {
     const PhBounds3 bounds{PhVec3(-1), PhVec3(1)};
+    const PhBounds3 empty;
     const SceneDescriptor invalid[] = {
+        {.gravity = {0, NAN, 0}},
+        {.maxBounds = &empty, .boundsPlanes = true},
         {.maxTimestep = 0},
         {.maxIterations = 0},
         {.timeStepMethod = PhTimeStepMethod{4}},

@@ -92,6 +92,7 @@ TEST(WheelDescription, RefusesWhatCannotRoll) {
                                       {.suspensionTravel = -1},
                                       {.suspension = {.spring = NAN}},
                                       {.suspension = {.damper = -1}},
+                                      {.suspension = {.targetValue = NAN}},
                                       {.longitudalTireForceFunction = {.extremumSlip = 2}},
                                       {.lateralTireForceFunction = {.stiffnessFactor = -1}},
                                       {.inverseWheelMass = 0},
