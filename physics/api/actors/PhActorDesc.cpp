@@ -25,7 +25,9 @@ const char* findMassFault(const PhActorDesc& desc) {
 const char* BodyDescriptor::findFault() const {
     if (!(mass >= 0)) return "BodyDescriptor::mass must not be negative.";
     if (!massLocalPose.isFinite()) return "BodyDescriptor::massLocalPose must be finite.";
-    if (!massSpaceInertia.isFinite()) return "BodyDescriptor::massSpaceInertia must be finite.";
+    // An infinite inertia keeps the body from turning.
+    if (std::isnan(massSpaceInertia.x + massSpaceInertia.y + massSpaceInertia.z))
+        return "BodyDescriptor::massSpaceInertia must be three numbers.";
     if (!linearVelocity.isFinite()) return "BodyDescriptor::linearVelocity must be finite.";
     if (!angularVelocity.isFinite()) return "BodyDescriptor::angularVelocity must be finite.";
     if (std::isnan(maxAngularVelocity)) return "BodyDescriptor::maxAngularVelocity must be a number.";

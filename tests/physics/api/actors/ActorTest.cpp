@@ -310,6 +310,7 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
     const BodyDescriptor heavy{.mass = 1};
     const BodyDescriptor lost{.mass = 1, .linearVelocity = {NAN, 0, 0}};
     const BodyDescriptor spun{.mass = 1, .angularVelocity = {0, INFINITY, 0}};
+    const BodyDescriptor shapeless{.massSpaceInertia = {1, NAN, 1}, .mass = 1};
     const BodyDescriptor unsolved{.mass = 1, .solverIterationCount = 256};
 
     const std::pair<PhActorDesc, const char*> invalid[] = {
@@ -328,6 +329,7 @@ TEST_F(Actors, InvalidDescriptionsCreateNothing) {
         {{.body = &heavy, .shapes = {&trigger}}, "BodyDescriptor::massSpaceInertia"},
         {{.body = &lost, .shapes = {&kUnitBox}}, "BodyDescriptor::linearVelocity"},
         {{.body = &spun, .shapes = {&kUnitBox}}, "BodyDescriptor::angularVelocity"},
+        {{.body = &shapeless, .shapes = {&kUnitBox}}, "BodyDescriptor::massSpaceInertia"},
         {{.body = &unsolved, .shapes = {&kUnitBox}}, "BodyDescriptor::solverIterationCount"},
     };
     for (const auto& [desc, field] : invalid) {
