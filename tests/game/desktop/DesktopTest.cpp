@@ -1,5 +1,5 @@
 // The real executable in a real window, worked with real key and mouse events. It runs on the wall clock, so the test
-// never waits for a time, only for something to appear on the screen.
+// never waits for a time alone, but for something to appear on the screen.
 
 #include <gmock/gmock.h>
 
@@ -37,12 +37,16 @@ protected:
         }
     }
 
-    void AwaitFrames(int count) {
+    /// Lets the game run for a time, but for a few pictures at least. A busy machine shows few, each a third of a
+    /// second of play at most: many of them would take the hero far out among the creatures.
+    void Play(double seconds) {
+        const double end = TimeSinceLaunch() + seconds;
+        int pictures = 0;
         size_t last = desktop.HashPicture();
         Await("the picture move", [&] {
             const size_t now = desktop.HashPicture();
-            count -= std::exchange(last, now) != now;
-            return count == 0;
+            pictures += std::exchange(last, now) != now;
+            return pictures > 3 * seconds + 2 && TimeSinceLaunch() > end;
         });
     }
 
@@ -80,6 +84,7 @@ protected:
         EXPECT_THAT(GetLog(), testing::Not(testing::HasSubstr("Exception")));
         PreferenceStore store;
         store.Open(folder / "halvane/preferences");
+        for (const char* k : {"SavedPlayerX", "SavedPlayerZ"})
         return store;
     }
 
@@ -105,12 +110,12 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     OpenPlayPage();
     Await(
         "a new game", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
-    AwaitFrames(45);  // The hero lands.
+    Play(1.5);  // The hero lands.
     desktop.SetKey("w", true);
-    AwaitFrames(20);
+    Play(0.6);
     desktop.SetKey("w", false);
     PressKey("r");
-    AwaitFrames(10);
+    Play(0.3);
 
     const PreferenceStore first = Close();
     EXPECT_GT(Stored<float>(first, "SavedPlayerZ"), 30);
