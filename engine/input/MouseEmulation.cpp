@@ -1,6 +1,7 @@
 #include "engine/input/MouseEmulation.h"
 
 #include <algorithm>
+#include <bitset>
 #include <utility>
 
 #include "engine/input/InputManager.h"
@@ -16,6 +17,7 @@ constexpr float kMinSquaredMovement = 1e-6f;
 
 struct EmulatedMouse {
     int fingers = 0;
+    std::bitset<16> ignored;  ///< Fingers, by their IDs.
     Vector2f position;
 };
 
@@ -29,17 +31,30 @@ void Send(InputEvent::Type type, int button) {
     if (gSink) gSink(event);
 }
 
-void MoveToMeanOfTouches(InputManager& input) {
-    const int count = GetActiveTouchCount();
-    if (count == 0) return;
+bool IsOnScreen(Vector2f point) {
+    const ScreenManager& screen = GetScreenManager();
+    return point.x >= 0 && point.y >= 0 && point.x <= screen.GetWidth() && point.y <= screen.GetHeight();
+}
 
+/// Answers how many fingers are down.
+int MoveToMeanOfTouches(InputManager& input) {
+    int count = 0, down = 0;
     Vector2f sum;
     Touch touch;
-    for (int i = 0; GetTouchByIndex(i, touch); ++i) sum += touch.position;
-    input.mousePosition = sum / static_cast<float>(count);
+    for (int i = 0; GetTouchByIndex(i, touch); ++i) {
+        // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
+        if (touch.phase == TouchPhase::kBegan) gMouse.ignored.set(touch.fingerId, !IsOnScreen(touch.position));
+        if (gMouse.ignored[touch.fingerId]) continue;
+        sum += touch.position;
+        ++count;
+        down += IsLive(touch.phase);
+    }
+    if (count == 0) return 0;
 
+    input.mousePosition = sum / static_cast<float>(count);
     const Vector2f movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
     input.mouseDelta = {movement.x, movement.y, 0};
+    return down;
 }
 
 void SendMouseEventsFromTouches(int fingers, int previousFingers) {
@@ -57,13 +72,12 @@ void SendMouseEventsFromTouches(int fingers, int previousFingers) {
 
 void EmulateMouseFromTouches() {
     InputManager& input = GetInputManager();
-    const int fingers = CountTouchesDown();
+    const int fingers = MoveToMeanOfTouches(input);
     const int previousFingers = std::exchange(gMouse.fingers, fingers);
 
     const int affectedButtons = std::min(std::max(fingers, previousFingers), kEmulatedButtons);
     for (int button = 0; button < affectedButtons; ++button)
         input.SetKeyState(kFirstMouseButtonKey + button, button < fingers);
-    MoveToMeanOfTouches(input);
     SendMouseEventsFromTouches(fingers, previousFingers);
 }
 

@@ -143,10 +143,6 @@ bool GetTouchByIndex(int index, Touch& touch) {
     return false;
 }
 
-int CountTouchesDown() {
-    return static_cast<int>(std::ranges::count_if(gInput.slots, &TouchSlot::IsDown));
-}
-
 Vector2f MapTouchToScreen(Vector2f viewPixel) {
     const auto [x, y] = viewPixel;
     const ScreenManager& screen = GetScreenManager();

@@ -44,7 +44,6 @@ void AdvanceTouchFrame();
 /// The touches of this frame, including those that ended in it.
 int GetActiveTouchCount();
 bool GetTouchByIndex(int index, Touch& touch);
-int CountTouchesDown();
 
 /// From pixels of the upright view, counted from its top left, to the engine's screen.
 Vector2f MapTouchToScreen(Vector2f viewPixel);

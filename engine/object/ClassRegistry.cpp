@@ -35,7 +35,9 @@ size_t ToIndex(ClassID id) {
 void BuildDerivationMatrix() {
     const size_t needed = gRegistry.classes.empty() ? 0 : ToIndex(gRegistry.classes.rbegin()->first) + 1;
     if (gRegistry.maxClassID != 0 && gRegistry.maxClassID < needed) {
-        LogError("ms_MaxClassID < (--gRTTI.end ())->first + 1");
+        const ClassInfo& last = gRegistry.classes.rbegin()->second;
+        LogError(Format("ms_MaxClassID < (--gRTTI.end ())->first + 1: the ID of %s must be below %zu",
+                        last.name.c_str(), gRegistry.maxClassID));
     }
     const size_t side = std::max(gRegistry.maxClassID, needed);
     gRegistry.matrixSide = side;

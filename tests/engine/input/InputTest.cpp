@@ -90,7 +90,7 @@ TEST_F(InputTest, TheSeventeenthFingerIsIgnoredAndAVanishedOneIsCancelledOnce) {
     EXPECT_EQ(m_Engine.log.Count("Stale touch detected!"), 1);
 }
 
-TEST_F(InputTest, TwoFingersAreTwoMouseButtonsAndDragWithTheSecond) {
+TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     using enum InputEvent::Type;
     using Event = std::tuple<InputEvent::Type, int, float>;
     static std::vector<Event> events;
@@ -100,6 +100,7 @@ TEST_F(InputTest, TwoFingersAreTwoMouseButtonsAndDragWithTheSecond) {
         return std::exchange(events, {});
     };
 
+    Report(3, kBegan, {0, 600});
     Report(1, kBegan, {0, 100});
     Report(2, kBegan, {0, 200});
     EXPECT_THAT(nextEvents(),
