@@ -2,8 +2,8 @@
 
 #include "engine/input/InputEvent.h"
 
-// The mouse that scripts and the GUI see on a touch screen: each finger that goes down on it holds down one more button,
-// and the pointer is midway between these fingers.
+// The mouse that scripts and the GUI see on a touch screen: each finger that goes down on it holds down one more
+// button, and the pointer is midway between these fingers.
 
 namespace vexil {
 

@@ -84,7 +84,6 @@ protected:
         EXPECT_THAT(GetLog(), testing::Not(testing::HasSubstr("Exception")));
         PreferenceStore store;
         store.Open(folder / "halvane/preferences");
-        for (const char* k : {"SavedPlayerX", "SavedPlayerZ"})
         return store;
     }
 
