@@ -49,6 +49,11 @@ Scene::~Scene() {
     releaseDeferred();
 }
 
+void Scene::setGravity(const PhVec3& value) {
+    gravity = value;
+    for (FwActor* actor : fwScene.getActiveActors()) forcedBodies.add(static_cast<Body&>(*actor));
+}
+
 void Scene::setSolverBatchSize(uint32_t bodies) {
     DynDynamicsSetInt(fwScene.getContext(), DynDynamicsProperty::kIslandBatchLimit, bodies);
 }
@@ -116,6 +121,7 @@ void Scene::onActorReleased(RbActor& actor) {
     if (Body* body = actor.getBody()) {
         movedBodies.remove(*body);
         pushedBodies.remove(*body);
+        forcedBodies.remove(*body);
         sleptBodies.remove(*body);
         wokenBodies.remove(*body);
     }

@@ -47,7 +47,7 @@ public:
 
     const PhVec3& getGravity() const { return gravity; }
     /// Wakes nobody.
-    void setGravity(const PhVec3& value) { gravity = value; }
+    void setGravity(const PhVec3& value);
 
     /// May be changed between simulate calls.
     SceneCallbacks& getCallbacks() { return callbacks; }
@@ -243,6 +243,7 @@ private:
     /// Kinematic bodies that are awake, and bodies with a pose or velocity that their atom does not have yet.
     IndexedList<Body, &Body::movedSlot> movedBodies;
     IndexedList<Body, &Body::pushedSlot> pushedBodies;  ///< Those that were given a force since the last call.
+    IndexedList<Body, &Body::forcedSlot> forcedBodies;  ///< Those whose acceleration may differ from what was sent.
     IndexedList<Body, &Body::sleptSlot> sleptBodies;
     IndexedList<Body, &Body::wokenSlot> wokenBodies;
     PhArray<std::array<Body*, 2>> wakePairs;

@@ -174,16 +174,18 @@ void Scene::processWakePairs() {
 }
 
 void Scene::sendForces(const SubstepTime& time) {
-    const auto sendTo = [&](const FwScene::Island& island) {
-        for (FwActor* actor : fwScene.getIslandActors(island)) {
-            auto& body = static_cast<Body&>(*actor);
-            if (!body.isKinematic()) body.sendForces(time);
+    const auto sendToRange = [&](uint32_t first, uint32_t end) {
+        for (Body* body : forcedBodies.all().subspan(first, end - first)) {
+            if (body->isActive() && !body->isKinematic()) body->sendForces(time);
         }
     };
-    const auto sendToRange = [&](uint32_t first, uint32_t end) {
-        std::ranges::for_each(fwScene.getIslandsStartingIn(first, end), sendTo);
-    };
-    DynContextVisitRanges(fwScene.getContext(), fwScene.countIslandActors(), sendToRange);
+    DynContextVisitRanges(fwScene.getContext(), forcedBodies.size(), sendToRange);
+
+    // Who goes on with gravity alone need not be told again. A sleeper is listed again when it wakes.
+    for (uint32_t i = forcedBodies.size(); i-- > 0;) {
+        Body& body = *forcedBodies.all()[i];
+        if (!body.isActive() || body.isKinematic() || !body.sentForces) forcedBodies.remove(body);
+    }
 }
 
 void Scene::afterDynamics(const SubstepTime& time) {

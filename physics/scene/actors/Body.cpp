@@ -117,6 +117,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
             pendingForces.acceleration.linear += change.linear;
             pendingForces.acceleration.angular += change.angular;
             getScene().pushedBodies.add(*this);
+            getScene().forcedBodies.add(*this);
             break;
         case kImpulse:
         case kVelocityChange:
@@ -126,6 +127,7 @@ void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceM
         case kSmoothVelocityChange:
             pendingForces.smoothVelocityChange.linear += change.linear;
             pendingForces.smoothVelocityChange.angular += change.angular;
+            getScene().forcedBodies.add(*this);
             break;
     }
 }
@@ -134,6 +136,7 @@ void Body::addFieldForce(const PhVec3& force, const PhVec3& torque, bool depends
     const DynVelocity change = dependsOnMass ? perUnitMass(force, torque) : DynVelocity{force, torque};
     pendingForces.fieldAcceleration.linear += change.linear;
     pendingForces.fieldAcceleration.angular += change.angular;
+    getScene().forcedBodies.add(*this);
 }
 
 void Body::addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode) {
@@ -196,6 +199,7 @@ void Body::setBodyFlags(PhBodyFlags flags) {
     const bool letsGo = bodyFlags.without(flags).has(kHolds);
     setKinematic(flags.has(kKinematic));
     bodyFlags = flags;
+    getScene().forcedBodies.add(*this);
     // What was held may hang in the air.
     if (letsGo) wakeUp();
 }
@@ -215,6 +219,7 @@ void Body::setKinematic(bool on) {
     sendAwakeState();
     setSleepRequested(wakeCounter == 0);
     getScene().movedBodies.add(*this);
+    getScene().forcedBodies.add(*this);
 
     // Pairs with static and kinematic actors are filtered out for a kinematic body, and needed by a dynamic one.
     markInteractions();
@@ -223,6 +228,7 @@ void Body::setKinematic(bool on) {
 void Body::setWakeCounter(float counter) {
     published.asleep = counter < 0;
     wakeCounter = std::max(counter, 0.0f);
+    if (wakeCounter == 0) getScene().getFwScene().noteReadyActor();
     sleepRequestStamp = published.asleep ? std::optional(getScene().getStepStamp()) : std::nullopt;
     setSleepRequested(published.asleep);
     setActive(!published.asleep);
@@ -252,6 +258,7 @@ void Body::onSkeletonsChanged() {
 void Body::onActivate() {
     sendAwakeState();
     getScene().wokenBodies.add(*this);
+    getScene().forcedBodies.add(*this);
     for (const auto& shape : getShapes()) getScene().getBroadPhase().queueShape(*shape);
 }
 
@@ -318,8 +325,10 @@ void Body::sendForces(const SubstepTime& time) {
     const DynVelocity& change = pendingForces.smoothVelocityChange;
     const DynAcceleration& field = pendingForces.fieldAcceleration;
     PhVec3 linear = field.linear + change.linear * time.inverseCallTime;
+    const PhVec3 angular = field.angular + change.angular * time.inverseCallTime;
+    sentForces = !linear.isZero() || !angular.isZero();
     if (!bodyFlags.has(PhBodyFlag::kDisableGravity)) linear += getScene().getGravity();
-    sendAcceleration({linear, field.angular + change.angular * time.inverseCallTime});
+    sendAcceleration({linear, angular});
     if (time.isLast) pendingForces = {};
 }
 
@@ -399,7 +408,7 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     } else if (wakeCounter > dt) {
         wakeCounter -= dt;
     } else {
-        wakeCounter = 0;
+        if (std::exchange(wakeCounter, 0) != 0) getScene().getFwScene().noteReadyActor();
         energySleepMotion = {};
         setSleepRequested(true);
     }

@@ -241,29 +241,30 @@ private:
     bool staysPut(const PhPose& previousComPose, float dt) const;
     bool isSettingOff(const PhPose& previousComPose, float dt);
 
-    // What a step reads and writes comes first.
+    // What every step reads and writes comes first, as a crowd's bodies do not fit in the caches.
     DynHandle atom;
     PhBodyFlags bodyFlags;
-    uint32_t massPoseStamp = 0;
     StepState step;
     PhPose massLocalPose;
-    DynAcceleration sentAcceleration;
-    PendingForces pendingForces;
     std::unique_ptr<SweptMotion> sweptMotion;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told.
     KinematicState kinematicState = KinematicState::kResting;
-
     float wakeCounter;
     SleepSettings sleep;
+    PhVec3 dozePosition;     ///< Where the body was when it began to doze off.
+    PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
+    PublishedState published;
+
+    uint32_t massPoseStamp = 0;
+    DynAcceleration sentAcceleration;
+    bool sentForces = false;  ///< Whether that was more than gravity.
+    PendingForces pendingForces;
     std::optional<int32_t> sleepRequestStamp;  ///< The step at which the user put the body to sleep.
     DynVelocity velocityAverage;
-    PhVec3 dozePosition;            ///< Where the body was when it began to doze off.
-    PhQuat dozeOrientation;         ///< From which the body has turned since it last moved.
     DynVelocity energySleepMotion;  ///< Summed while the body dozes off; the angular part is in the mass frame.
 
-    PublishedState published;
     DynInverseMass inverseMass;
     DynDamping damping;
     float maxAngularVelocitySquared;
@@ -277,6 +278,7 @@ private:
 
     ListSlot movedSlot;
     ListSlot pushedSlot;
+    ListSlot forcedSlot;
     ListSlot sleptSlot;
     ListSlot wokenSlot;
 };

@@ -61,7 +61,8 @@ bool FwScene::isReadyToSleep(std::span<FwActor* const> members) {
     return std::ranges::all_of(members, std::mem_fn(&FwActor::isReadyToSleep));
 }
 
-bool FwScene::isAnyIslandReadyToSleep() const {
+bool FwScene::isAnyIslandReadyToSleep() {
+    if (!mayHaveReadyIsland.exchange(false)) return false;
     std::atomic<bool> isAny = false;
     const auto isReady = [this](const Island& island) { return isReadyToSleep(getIslandActors(island)); };
     DynContextVisitRanges(context, countIslandActors(), [&](uint32_t first, uint32_t end) {
@@ -75,6 +76,8 @@ void FwScene::buildIslands(bool keepAwake) {
 
     // Cleared first: a kinematic body that wakes or sleeps in this pass changes what the next one finds.
     islandsAreStale = false;
+    // Where all must stay awake, new islands may have been ready before this.
+    if (keepAwake) mayHaveReadyIsland = true;
     ++visitStamp;
     firstIslandIdOfPass = lastIslandId + 1;
     islands.clear();

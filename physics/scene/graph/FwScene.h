@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "physics/dynamics/DynHandle.h"
 #include "physics/scene/graph/FwActor.h"
 
@@ -39,6 +41,8 @@ public:
     void buildIslands(bool keepAwake);
     /// To be called when something changes that the islands follow from, other than an actor's readiness to sleep.
     void invalidateIslands() { islandsAreStale = true; }
+    /// To be called when an actor becomes ready to sleep, on any thread.
+    void noteReadyActor() { mayHaveReadyIsland = true; }
     std::span<const Island> getIslands() const { return islands; }
     std::span<FwActor* const> getIslandActors(const Island& island) const;
     /// Of all islands.
@@ -62,7 +66,7 @@ private:
     void setInteractionActive(FwInteraction& interaction, bool active);
 
     static bool isReadyToSleep(std::span<FwActor* const> members);
-    bool isAnyIslandReadyToSleep() const;
+    bool isAnyIslandReadyToSleep();
     void appendConnected(FwActor& seed, PhArray<FwActor*>& found);
     void growIsland(FwActor& seed, bool keepAwake);
 
@@ -74,6 +78,7 @@ private:
     PhArray<FwActor*> islandActors;
     PhArray<FwActor*> scratchActors;
     bool islandsAreStale = false;
+    std::atomic<bool> mayHaveReadyIsland = false;  ///< An island is ready once the last of its actors has become so.
     uint64_t visitStamp = 0;
     uint64_t lastIslandId = 0;
     uint64_t firstIslandIdOfPass = 1;

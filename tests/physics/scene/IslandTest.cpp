@@ -82,8 +82,10 @@ TEST(Islands, KeptOnesGiveTheSameWorldAsOnesFoundAnewInEveryStep) {
             forgetting.changeSomething();
         }
         forgetting.forgetIslands();
-        keeping.run();
-        forgetting.run();
+        // Only the first substep of a call puts bodies to sleep.
+        const uint32_t substeps = 1 + step / 4 % 2;
+        keeping.run(1, substeps);
+        forgetting.run(1, substeps);
         const auto state = keeping.state();
         ASSERT_TRUE(state == forgetting.state()) << step;
         sleepers += std::get<bool>(state[0]);

@@ -31,9 +31,24 @@ TEST(Body, ForcesActForOneCallWhateverItsSubsteps) {
         body.setInverseMass(0.5f);
         body.setInverseInertia(PhVec3(0.5f));
         body.addForceAtPos({6, 0, 0}, {0, -1, 0}, mode);
+        Body& spinner = world.addBody({9, 0, 0}, {kUnitBall}).body();
+        spinner.setInverseInertia(PhVec3(0.5f));
+        spinner.addForceAndTorque({}, {0, 0, 6}, mode);
         world.run(3, 4);
         EXPECT_THAT(body.getLinearVelocity(), test::IsNear(PhVec3(speed, 0, 0), 1e-4f));
         EXPECT_THAT(body.getAngularVelocity(), test::IsNear(PhVec3(0, 0, speed), 1e-4f));
+        EXPECT_THAT(spinner.getAngularVelocity(), test::IsNear(PhVec3(0, 0, speed), 1e-4f));
+    }
+}
+
+TEST(Body, LosesAndRegainsItsWeightInMidFall) {
+    CoreWorld world;
+    Body& ball = world.addBody({0, 50, 0}, {kUnitBall}).body();
+    for (const float gravity : {kGravity, 0.0f, kGravity}) {
+        ball.setBodyFlags(gravity == 0 ? PhBodyFlag::kDisableGravity : PhBodyFlags());
+        const float speed = ball.getLinearVelocity().y;
+        world.run(5);
+        EXPECT_NEAR(ball.getLinearVelocity().y, speed - 5 * kDt * gravity, 1e-4f);
     }
 }
 
