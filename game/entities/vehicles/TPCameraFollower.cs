@@ -27,8 +27,8 @@ public class TPCameraFollower : TPActor
             Drive();
             skimmer.rotation = Quaternion.Slerp(skimmer.rotation, cachedTransform.rotation,
                                                 Time.deltaTime * followDistance);
-            skimmer.position = Vector3.Slerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
-                                             Time.deltaTime * CatchUpRate);
+            skimmer.position = Vector3.Lerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
+                                            Time.deltaTime * CatchUpRate);
         }
         TPCameraZoom.Follow(skimmer, cachedTransform);
         marker.PlaceUnder(skimmer.position);
