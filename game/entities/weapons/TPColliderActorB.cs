@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// A turret from the shop. It comes down beside the hero, on a `TPTurretRig`, shoots at the last thing that entered its
@@ -31,10 +32,13 @@ public class TPColliderActorB : TPActor
     public int swayCount;
     public float riseHeight;
 
+    /// What is in range, in the order in which it came.
+    readonly List<SphereCollider> inRange = new List<SphereCollider>();
     bool armed;
-    /// Null while nothing is in range.
-    Transform target;
     Vector3 swayRest;
+
+    /// The last to come that still stands, or null. What has fallen lies in range for a while, without a size.
+    SphereCollider Target => inRange.FindLast(creature => creature.radius > 0);
 
     /// Seconds of service left.
     public float timeLeft { get; set; }
@@ -75,19 +79,20 @@ public class TPColliderActorB : TPActor
     void OnTriggerEnter(Collider other)
     {
         if (armed)
-            target = other.transform;
+            inRange.Add((SphereCollider)other);
     }
 
     void OnTriggerExit(Collider other)
     {
-        target = null;
-        cachedTransform.Face(cachedTransform.forward.OnGround());
+        inRange.Remove((SphereCollider)other);
+        if (inRange.Count == 0)
+            cachedTransform.Face(cachedTransform.forward.OnGround());
     }
 
     void SetArmed(bool on)
     {
         armed = armedRenderer.enabled = on;
-        target = null;
+        inRange.Clear();
         GetComponent<SphereCollider>().radius = on ? Range : 0;
     }
 
@@ -131,9 +136,10 @@ public class TPColliderActorB : TPActor
     {
         while (armed)
         {
+            SphereCollider target = Target;
             if (target != null)
             {
-                cachedTransform.LookAt(target);
+                cachedTransform.LookAt(target.transform);
                 TPStageObjects.FireFrom(cachedTransform);
                 TPSoundBank.Play(TPSound.TurretShot);
                 StartCoroutine(MuzzleFlash());

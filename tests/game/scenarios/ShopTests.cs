@@ -61,6 +61,17 @@ public class ShopTests : StageTest
         yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
     }
 
+    public IEnumerator TheSkimmerCrossesTheMiddleOfTheArenaInAStraightLine()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        target.position = new Vector3(-200, 0, 8);
+        TPGameState.counterItemA.RecallDriver();
+        moveThumb.Push(Vector3.right);
+        yield return Throughout(() => Mathf.Abs(target.position.z - 8) < 6, 3, "it keeps its line");
+        Check.True(target.position.x > 150, "it has passed the beacon");
+    }
+
     public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
     {
         yield return QuietGame(TPGameMode.Normal);
@@ -137,6 +148,16 @@ public class ShopTests : StageTest
         Check.Equal(3, TPGameState.lives);
         yield return Until(() => TPGameState.activeTurrets == 1, 95, "the first turret leaves");
         Check.Near(90 + 1.4f + 0.8f, Time.time - bought, 1);
+    }
+
+    public IEnumerator ATurretGoesOnToWhateverIsStillInRange()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Buy(TPOffer.Turret);
+        yield return Seconds(1.5f);
+        TPEnemy first = Place(mites, Ahead(60)), second = Place(mites, Ahead(-70));
+        yield return Until(() => first.HitPoints == 0 && second.HitPoints == 0, 4, "both mites are shot");
+        Check.Equal(3, TPGameState.lives);
     }
 
     public IEnumerator ATurretGoesAlongWithAVehicle()
