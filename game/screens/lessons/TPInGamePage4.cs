@@ -102,6 +102,9 @@ public class TPInGamePage4 : TPInGamePage
                 yield return null;
 
             StartCoroutine(nameof(SpawnEnemies), step.spawnInterval);
+            // The time is for the ride, not for the way to the vehicle.
+            while (step.offer != TPOffer.Turret && !TPGameState.counterEngaged)
+                yield return null;
             yield return new WaitForSeconds(step.waveTime);
             StopCoroutine(nameof(SpawnEnemies));
             TearDown();

@@ -37,7 +37,7 @@ public class LessonTests : MenuTest
             Check.False(Lessons.messagePanel.HitTest(CentreOf(Hud.modeCycleButton)), "the card hides the button");
 
             Coroutine play = StartCoroutine(plays[lesson]());
-            yield return Until(() => IsDone, 120, "lesson " + (lesson + 1) + " is done");
+            yield return Until(() => IsDone, 150, "lesson " + (lesson + 1) + " is done");
             yield return play;
             if (lesson == 0)
                 Check.Near(Vector3.zero, WayToNearest(Find<TPInGamePage1>().lessonItemsToCollect), 0, "a heart is left");
@@ -226,6 +226,8 @@ public class LessonTests : MenuTest
                 vehicle = TPGameState.counterItemB;
             if (offer != shop.turretButton)
             {
+                if (offer == shop.skimmerButton)
+                    yield return Throughout(() => vehicle.Available, 25, "it waits for him");
                 moveThumb.Push(vehicle.transform.position - Hero.position);
                 yield return Until(() => TPGameState.counterEngaged, 3, "the hero boards");
                 moveThumb.Lift();
