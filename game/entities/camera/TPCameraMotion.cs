@@ -1,12 +1,14 @@
 using System.Collections;
 using VexilEngine;
 
-/// The camera after the game has ended: it draws back and circles the hero for ever. Near the edge of the stage it
-/// first moves above him, so that the circle does not show what lies beyond.
+/// The camera after the game has ended: it draws back and circles the hero for ever, with him beside the table of
+/// records. Near the edge of the stage it first moves above him, so that the circle does not show what lies beyond.
 public class TPCameraMotion : MonoBehaviour
 {
     const int Frames = 30;
     const float EdgeMargin = 100;
+    /// In units to the left, which puts the hero into the right half of the picture.
+    const float SideStep = 28;
     /// In degrees per frame, and for the orbit per second.
     const float PitchStep = 1.2f;
     const float ApproachViewStep = 0.12f;
@@ -19,15 +21,16 @@ public class TPCameraMotion : MonoBehaviour
     {
         Transform focus = TPStageDirector.target;
         Vector3 place = focus.position;
+        Vector3 aside = -transform.right * (SideStep / Frames);
         bool nearEdge = Mathf.Max(Mathf.Abs(place.x), Mathf.Abs(place.z)) >= TPGameState.stageHalfSize - EdgeMargin;
         if (nearEdge)
         {
-            Vector3 step = (place - transform.position).OnGround() / Frames;
+            Vector3 step = aside + (place - transform.position).OnGround() / Frames;
             yield return StartCoroutine(Approach(step, PitchStep, TPGameState.counterEngaged ? 0 : ApproachViewStep));
         }
         else
         {
-            yield return StartCoroutine(Approach(Vector3.zero, 0, WidenViewStep));
+            yield return StartCoroutine(Approach(aside, 0, WidenViewStep));
         }
 
         while (true)
