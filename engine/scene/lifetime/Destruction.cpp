@@ -27,6 +27,14 @@ void AnnounceDestruction(PPtr<GameObject> reference, std::vector<PPtr<GameObject
     for (const PPtr<GameObject> child : ListChildObjects(*gameObject)) AnnounceDestruction(child, told);
 }
 
+/// Without a word, so that nothing can come in between.
+void CutLinks(Transform& transform) {
+    transform.RemoveFromParent();
+    for (const PPtr<Transform> reference : transform.ListChildren()) {
+        if (Transform* child = reference.GetIfLoaded()) child->RemoveFromParent();
+    }
+}
+
 void DeleteHierarchy(GameObject& gameObject) {
     const Transform* told = gameObject.FindComponent<Transform>();
     for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
@@ -43,6 +51,8 @@ void DeleteHierarchy(GameObject& gameObject) {
                 child->SetParent(nullptr, Transform::Keep::kLocalPose);
             }
         }
+        // Meanwhile a script that listens to the log may have linked others to it.
+        CutLinks(*transform);
     }
     gameObject.DeleteWithComponents();
 }

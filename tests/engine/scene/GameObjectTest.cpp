@@ -206,6 +206,24 @@ TEST_F(GameObjectTest, EveryObserverHearsOfADestroyedComponentEvenIfTheyUnsubscr
     EXPECT_TRUE(notifications.RemoveObserver(messages::kOnDestroyedComponent, &heard[2]));
 }
 
+TEST_F(GameObjectTest, NothingStaysLinkedToATransformThatIsDeleted) {
+    static Transform *doomed, *latecomer, *home;
+    doomed = &TransformOf(Spawn("doomed"));
+    latecomer = &TransformOf(Spawn("latecomer"));
+    home = &TransformOf(Spawn("home"));
+    Probe& child = Spawn("child");
+    TransformOf(child).SetParent(doomed);
+
+    const auto link = [](Object*, void*) {
+        latecomer->SetParent(doomed);
+        doomed->SetParent(home);
+    };
+    GetNotificationManager()->AddObserver(messages::kOnDestroyedComponent, link, nullptr, &child);
+    DestroyObjectWithChecks(doomed->GetGameObject());
+    EXPECT_EQ(latecomer->GetParent(), nullptr);
+    EXPECT_EQ(home->GetChildCount(), 0u);
+}
+
 TEST_F(GameObjectTest, TheTagManagerCarriesTheGamesNamesButNeverTheBuiltInOnes) {
     RegisterTag(kFirstUserTag, "Enemy");
     RegisterTag(kFirstUserTag + 1, "Item");
