@@ -81,6 +81,8 @@ bool DestroyComponent(Component& component, bool skipDependencyCheck) {
             LogError("Component Removing internal failure");
         }
     }
+    // The repair of a damaged level may leave one without a game object.
+    if (auto* transform = ObjectCast<Transform>(&component)) CutLinks(*transform);
     Object::DeleteObject(&component);
     return true;
 }

@@ -222,6 +222,13 @@ TEST_F(GameObjectTest, NothingStaysLinkedToATransformThatIsDeleted) {
     DestroyObjectWithChecks(doomed->GetGameObject());
     EXPECT_EQ(latecomer->GetParent(), nullptr);
     EXPECT_EQ(home->GetChildCount(), 0u);
+
+    Transform& stray = CreateObject<Transform>();
+    stray.SetParent(home);
+    latecomer->SetParent(&stray);
+    EXPECT_TRUE(DestroyObjectWithChecks(&stray));
+    EXPECT_EQ(latecomer->GetParent(), nullptr);
+    EXPECT_EQ(home->GetChildCount(), 0u);
 }
 
 TEST_F(GameObjectTest, TheTagManagerCarriesTheGamesNamesButNeverTheBuiltInOnes) {
