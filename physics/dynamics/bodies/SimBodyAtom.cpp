@@ -29,6 +29,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     acceleration = desc.acceleration;
     damping = desc.damping;
     inverseMass = desc.inverseMass;
+    solvedInverseMass = inverseMass.mass;
     solverIterationCount = desc.solverIterationCount;
     contactReportThreshold = desc.contactReportThreshold;
     sleepRequested = false;

@@ -45,6 +45,7 @@ public:
     DynAcceleration acceleration;
     DynDamping damping;
     DynInverseMass inverseMass;
+    float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.

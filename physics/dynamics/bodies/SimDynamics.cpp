@@ -39,6 +39,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const SimSolverBody& body = *atom->island.solverBody;
         atom->velocity = toDynVelocity(body.velocity);
+        atom->solvedInverseMass = body.inverseMass.mass;
         atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
     }
 }

@@ -12,6 +12,8 @@ namespace {
 
 /// Cosine of the angle, about 2.6 degrees, within which two normals count as one.
 constexpr float kSameNormal = 0.999f;
+/// The same for how far a normal can turn in a step, about 25 degrees.
+constexpr float kRolledNormal = 0.9f;
 
 /// Picks two points that lie far apart, in one pass.
 struct AnchorCandidates {
@@ -61,10 +63,17 @@ void SimContactCallbackPatch::addContacts(const PhVec3& normal, std::span<const 
 }
 
 void SimContactCallbackPatch::endContacts() {
+    // Bodies that roll on each other get a new patch, which takes over the load.
+    struct {
+        PhVec3 normal;
+        float load = 0;
+        float olderLoad = 0;
+    } lost;
     for (size_t i = 0; i < patches.size();) {
         if (revalidate(patches[i])) {
             ++i;
         } else {
+            if (patches[i].load > 0) lost = {patches[i].worldNormal, patches[i].load, patches[i].olderLoad};
             swapRemoveAt(patches, i);
         }
     }
@@ -76,15 +85,22 @@ void SimContactCallbackPatch::endContacts() {
             addRegion(std::exchange(regionStart, end), end);
         }
     }
-    for (const PersistentPatch& patch : patches) inheritImpulses(patch);
+    for (PersistentPatch& patch : patches) {
+        const bool isNew = patch.load == 0 && patch.groupCount != 0;
+        if (lost.load > 0 && isNew && dot(lost.normal, patch.worldNormal) > kRolledNormal) {
+            patch.load = std::exchange(lost.load, 0.0f);
+            patch.olderLoad = lost.olderLoad;
+        }
+        inheritImpulses(patch);
+    }
 }
 
 void SimContactCallbackPatch::keepImpulses(PersistentPatch& patch) const {
-    patch.load = 0;
-    patch.formerCount = 0;
+    patch.olderLoad = std::exchange(patch.load, 0.0f);
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         for (const float impulse : groups[index].impulses) patch.load += impulse;
     }
+    patch.formerCount = 0;
     if (patch.groupCount != 1 || patch.load == 0) return;
     const ContactGroup& group = groups[patch.firstGroup];
     patch.formerCount = group.count;
@@ -202,6 +218,9 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.bounceThreshold = bounceThreshold;
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
+    if (SimLoadBearing::concerns(run.pair)) {
+        patch.bearing.update(run.pair, patch.worldNormal, patch.olderLoad > 0 ? patch.load : 0, context.step);
+    }
 
     LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {

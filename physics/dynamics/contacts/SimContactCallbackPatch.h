@@ -3,6 +3,7 @@
 #include <array>
 
 #include "physics/dynamics/contacts/SimContactCallback.h"
+#include "physics/dynamics/contacts/SimLoadBearing.h"
 #include "physics/dynamics/solver/rows/SimPatch.h"
 
 namespace ph {
@@ -52,6 +53,7 @@ private:
         std::array<LowContactPoint, kGroupSize> formerPoints{};
         int formerCount = 0;  ///< 0 if there were more groups.
         float load = 0;       ///< What all its former points applied.
+        float olderLoad = 0;  ///< The same a step earlier.
         PhVec3 friction{};    ///< What all anchors applied in the last step, in the world.
         PhVec3 worldNormal{};
         uint32_t firstGroup = kNoGroup;
@@ -59,6 +61,7 @@ private:
         uint32_t anchorCount = 0;
         bool idle = false;     ///< It had no contacts when rows were last built.
         bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.
+        SimLoadBearing bearing;
     };
 
     void describeContacts() override;

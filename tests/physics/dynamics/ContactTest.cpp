@@ -144,6 +144,14 @@ TEST_P(Contacts, SlidingFrictionIsLimitedByTheNormalImpulse) {
     }
 }
 
+TEST_P(Contacts, WhatIsOnlyPushedOutOfTheGroundIsNotBraked) {
+    const auto body = world.add(LowWorld::weightless({0, kRestHeight - 0.04f, 0}, {1, 0, 0}));
+    pair(body, world.ground, {.staticFriction = 0.5f, .dynamicFriction = 0.5f});
+    world.run(1);
+    EXPECT_GT(body.position().y, kRestHeight - 0.03f);
+    EXPECT_NEAR(distance(body.velocity(), {1, 0, 0}), 0, 1e-5f);
+}
+
 TEST_P(Contacts, StaticFrictionHoldsWhatDynamicFrictionCannotAndHoldsAgainAfterASlide) {
     DynAtomDesc desc = LowWorld::falling({0, kRestHeight, 0});
     desc.inverseMass.inertia = {};

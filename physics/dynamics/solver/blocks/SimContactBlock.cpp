@@ -27,29 +27,36 @@ namespace ph {
         const Lanes<Given> given = contacts.follow([i](const SimContactRow& row) -> auto& { return row.tangents[i]; });
         tangents[i].axis.setLinear(given.gather(&Given::direction), bodies0, arm0, bodies1, arm1);
         tangents[i].biasVelocity = given.gather(&Given::drift) * step.inverseDt;
-        tangents[i].staticFriction = given.gather(&Given::staticFriction);
         tangents[i].dynamicFriction = given.gather(&Given::dynamicFriction);
+        tangents[i].staticFriction = maximum(given.gather(&Given::staticFriction), tangents[i].dynamicFriction);
         tangents[i].impulse = Float4{};
     }
 }
 
 inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
-    std::array<Float4, 2> wanted;
+    std::array<Float4, 2> holding;  // What would stop the contact.
+    std::array<Float4, 2> wanted;   // What would also undo its drift.
     for (size_t i = 0; i < tangents.size(); ++i) {
         const Tangent& tangent = tangents[i];
-        const Float4 slip = tangent.axis.relativeVelocity(motion) + tangent.biasVelocity;
-        wanted[i] = tangent.impulse - slip * tangent.axis.effectiveMass;
+        holding[i] = tangent.impulse - tangent.axis.relativeVelocity(motion) * tangent.axis.effectiveMass;
+        wanted[i] = holding[i] - tangent.biasVelocity * tangent.axis.effectiveMass;
     }
+    const auto limitOf = [&](const Tangent& tangent, Float4 squaredDemand) {
+        return SimFrictionLimit(squaredDemand, tangent.staticFriction * normalImpulse,
+                                tangent.dynamicFriction * normalImpulse);
+    };
 
-    const Float4 length = squareRoot(wanted[0] * wanted[0] + wanted[1] * wanted[1]);
-    const Int4 leavesCone = (length > 0) & (length > tangents[0].staticFriction * normalImpulse);
-    const Float4 coneScale = leavesCone ? tangents[0].dynamicFriction * normalImpulse / length : splat(1);
+    // What slides is pushed right against its motion, however much harder it is to move one way than the other.
+    const SimFrictionLimit cone = limitOf(tangents[0], SimSquaredLength(holding));
+    const std::array inCone{cone.slides ? holding[0] * tangents[1].axis.effectiveMass : wanted[0],
+                            cone.slides ? holding[1] * tangents[0].axis.effectiveMass : wanted[1]};
+    const Float4 length = squareRoot(SimSquaredLength(inCone));
+    const Float4 coneScale = cone.slides | (length > cone.impulse) ? cone.impulse / length : splat(1);
 
     for (size_t i = 0; i < tangents.size(); ++i) {
         Tangent& tangent = tangents[i];
-        const Float4 byItself = SimLimitFriction(wanted[i], tangent.staticFriction * normalImpulse,
-                                                 tangent.dynamicFriction * normalImpulse);
-        const Float4 limited = isAnisotropic ? byItself : wanted[i] * coneScale;
+        const Float4 most = limitOf(tangent, holding[i] * holding[i]).impulse;
+        const Float4 limited = isAnisotropic ? SimLimitImpulse(wanted[i], -most, most) : inCone[i] * coneScale;
         const Float4 impulse = normalImpulse > 0 ? limited : Float4{};
         tangent.axis.applyImpulse(impulse - tangent.impulse, motion);
         tangent.impulse = impulse;

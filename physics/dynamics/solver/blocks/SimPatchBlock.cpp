@@ -34,7 +34,7 @@ std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& veloc
 }  // namespace
 
 size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
-    return rowCount * sizeof(Row) + kRowsPerAnchor * mostAnchors(runs) * sizeof(FrictionRow);
+    return rowCount * sizeof(Row) + mostAnchors(runs) * sizeof(FrictionAnchor);
 }
 
 [[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
@@ -47,8 +47,8 @@ size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
 inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const SimLaneMotion& motion) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
-    staticFriction = patches.gather(&SimPatch::staticFriction);
     dynamicFriction = patches.gather(&SimPatch::dynamicFriction);
+    staticFriction = maximum(patches.gather(&SimPatch::staticFriction), dynamicFriction);
     anchorShare = patches.gather([](const SimPatch& patch) { return 1.0f / std::max(patch.anchorCount, 1u); });
     slipped = Int4{};
     anchorCount = mostAnchors(runs);
@@ -56,7 +56,6 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     const auto [first, second] =
         frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear,
                          patches.gather(&SimPatch::contactDistance));
-    auto row = frictionRows().begin();
     for (uint32_t i = 0; i < anchorCount; ++i) {
         const Int4 exists = patches.gather([i](const SimPatch& patch) { return i < patch.anchorCount; });
         const auto anchors = patches.follow([i](const SimPatch& patch) -> auto& { return patch.anchors[i]; });
@@ -65,6 +64,9 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
         const Vec3x4 arm0 = anchor1 - first * dot(drift, first) - second * dot(drift, second) - bodies0.position;
         const Vec3x4 arm1 = anchor1 - bodies1.position;
+        FrictionAnchor& friction = frictionAnchors()[i];
+        friction.strength = Float4{};
+        auto row = friction.rows.begin();
         for (const Vec3x4* tangent : {&first, &second}) {
             row->axis.setLinear(select(exists, *tangent, Vec3x4{}), bodies0, arm0, bodies1, arm1);
             row->biasVelocity = -dot(drift, *tangent) * step.inverseDt;
@@ -85,22 +87,33 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     for (const SimNormalRows& rows : SimRowsOf(*this)) {
         for (const auto& point : std::span(rows.points).first(rows.count)) normalImpulse += point.impulse;
     }
-    const Int4 isLoaded = normalImpulse != 0;
     const Float4 staticLimit = staticFriction * normalImpulse;
     const Float4 slidingLimit = dynamicFriction * normalImpulse * anchorShare;
-    const std::span<FrictionRow> rows = frictionRows();
-    for (size_t i = 0; i < rows.size(); ++i) {
-        FrictionRow& row = rows[i];
-        const Float4 bias = pass >= SimSolverPass::kConclude ? Float4{} : row.biasVelocity;
-        const Float4 wanted = row.impulse - (row.axis.relativeVelocity(motion) + bias) * row.axis.effectiveMass;
+    const std::span<FrictionAnchor> anchors = frictionAnchors();
+    for (size_t i = 0; i < anchors.size(); ++i) {
+        auto& [rows, strength] = anchors[i];
+        std::array<Float4, 2> holding;  // What would stop the anchor.
+        std::array<Float4, 2> wanted;   // What would also undo its drift.
+        for (size_t k = 0; k < rows.size(); ++k) {
+            const auto& [axis, biasVelocity, impulse] = rows[k];
+            holding[k] = impulse - axis.relativeVelocity(motion) * axis.effectiveMass;
+            wanted[k] = pass >= SimSolverPass::kConclude ? holding[k] : holding[k] - biasVelocity * axis.effectiveMass;
+        }
         // The anchors have one load. While they hold, either may bear what the other leaves; then each bears its share.
-        const Float4 left = anchorCount == 2 ? staticLimit - absolute(rows[i ^ kRowsPerAnchor].impulse) : staticLimit;
-        const Int4 slides = isLoaded & (absolute(wanted) > left);
-        const Float4 sliding = SimLimitImpulse(wanted, -slidingLimit, slidingLimit);
-        const Float4 limited = slides ? sliding : isLoaded ? wanted : Float4{};
-        slipped |= slides;
-        row.axis.applyImpulse(limited - row.impulse, motion);
-        row.impulse = limited;
+        const Float4 left = anchorCount == 2 ? staticLimit - anchors[i ^ 1].strength : staticLimit;
+        const SimFrictionLimit limit(SimSquaredLength(holding), left, slidingLimit);
+        // What slides is pushed right against its motion, however much harder it is to move one way than the other.
+        const std::array pushes{limit.slides ? holding[0] * rows[1].axis.effectiveMass : wanted[0],
+                                limit.slides ? holding[1] * rows[0].axis.effectiveMass : wanted[1]};
+        const Float4 length = squareRoot(SimSquaredLength(pushes));
+        const Float4 scale = limit.slides | (length > limit.impulse) ? limit.impulse / length : splat(1);
+        slipped |= limit.slides & (normalImpulse > 0);
+        strength = length * scale;
+        for (size_t k = 0; k < rows.size(); ++k) {
+            const Float4 limited = pushes[k] * scale;
+            rows[k].axis.applyImpulse(limited - rows[k].impulse, motion);
+            rows[k].impulse = limited;
+        }
     }
 }
 
@@ -121,8 +134,8 @@ float SimPatchBlock::handOut(int lane) {
     }
     if (patch.friction) {
         *patch.friction = {};
-        for (const FrictionRow& row : frictionRows()) {
-            *patch.friction += row.axis.linear0.get(lane) * row.impulse[lane];
+        for (const FrictionAnchor& anchor : frictionAnchors()) {
+            for (const auto& row : anchor.rows) *patch.friction += row.axis.linear0.get(lane) * row.impulse[lane];
         }
     }
     return normalImpulse[lane];

@@ -7,15 +7,20 @@
 
 namespace ph {
 
-/// Four `SimPatch`es. The block is followed by the rows of each group, and then by two friction rows for each anchor.
+/// Four `SimPatch`es. The block is followed by the rows of each group, and then by the friction anchors.
 struct SimPatchBlock : SimBlock {
     using Row = SimNormalRows;
     static constexpr SimRowKind kKind = SimRowKind::kPatch;
 
-    struct FrictionRow {
-        SimRowAxis axis;
-        Float4 biasVelocity;  ///< Undoes the drift of the anchor.
-        Float4 impulse;
+    struct FrictionAnchor {
+        struct Row {
+            SimRowAxis axis;
+            Float4 biasVelocity;  ///< Undoes the drift of the anchor.
+            Float4 impulse;
+        };
+
+        std::array<Row, 2> rows;
+        Float4 strength;  ///< Of both impulses together.
     };
 
     static size_t rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount);
@@ -33,10 +38,8 @@ struct SimPatchBlock : SimBlock {
     uint32_t anchorCount;
 
 private:
-    static constexpr uint32_t kRowsPerAnchor = 2;
-
-    std::span<FrictionRow> frictionRows() {
-        return {reinterpret_cast<FrictionRow*>(SimRowsOf(*this).data() + rowCount), kRowsPerAnchor * anchorCount};
+    std::span<FrictionAnchor> frictionAnchors() {
+        return {reinterpret_cast<FrictionAnchor*>(SimRowsOf(*this).data() + rowCount), anchorCount};
     }
 
     void buildFriction(const SimBlockContext& context, const SimLaneMotion& motion);

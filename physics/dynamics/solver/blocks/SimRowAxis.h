@@ -84,11 +84,24 @@ Real SimLimitImpulse(Real impulse, Real minImpulse, Real maxImpulse) {
     return impulse > maxImpulse ? maxImpulse : atLeastMin;
 }
 
-/// Holds a friction impulse while it is within `staticLimit`; beyond that the contact slides, at `dynamicLimit`.
-inline Float4 SimLimitFriction(Float4 impulse, Float4 staticLimit, Float4 dynamicLimit) {
-    const Float4 sliding = impulse < 0 ? -dynamicLimit : dynamicLimit;
-    return absolute(impulse) > staticLimit ? sliding : impulse;
+inline Float4 SimSquaredLength(const std::array<Float4, 2>& v) {
+    return v[0] * v[0] + v[1] * v[1];
 }
+
+/// How far friction can go.
+struct SimFrictionLimit {
+    /// `squaredDemand` is that of the impulse which would stop the contact. One that wants little more than it can hold
+    /// only trembles. So it does not slide yet, and holds as much as it can.
+    SimFrictionLimit(Float4 squaredDemand, Float4 staticLimit, Float4 slidingLimit) {
+        constexpr float kExcess = 1.5f;
+        const Float4 most = maximum(staticLimit * kExcess, slidingLimit);
+        slides = squaredDemand > most * most;
+        impulse = slides ? slidingLimit : maximum(staticLimit, Float4{});
+    }
+
+    Int4 slides;
+    Float4 impulse;
+};
 
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
 /// speed at which bodies bounce and the depth at which they rest.

@@ -146,6 +146,41 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
+TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhBoxShapeDesc ice({9, 0.5f, 2});
+    ice.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
+    const struct {
+        float load;
+        int lightOnes;
+        float fall;
+    } cases[] = {{50, 1, 0}, {1000, 1, 0}, {50, 3, 0}, {50, 1, 1}};
+    float z = 0;
+    for (const auto& [load, lightOnes, fall] : cases) {
+        SCOPED_TRACE(testing::Message() << load << " on " << lightOnes);
+        PhActor& ground = addStatic({0, 0.5f, z += 10}, ice);
+        PhVec3 forceOnGround;
+        ground.setContactReportFlags({PhContactPairFlag::kTouch, PhContactPairFlag::kForces});
+        listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags) {
+            forceOnGround = pair.normalForceSum;
+        };
+        for (int i = 0; i < lightOnes; ++i) addBody({0, 1.45f + 0.95f * i, z}, kUnitBox);
+        const float height = 1.45f + 0.95f * lightOnes;
+        PhActor& heavy = addBody({0.1f, height + 0.05f + fall, z + 0.05f}, kUnitBox, {.mass = load});
+        run(400);
+        EXPECT_NEAR(heavy.getGlobalPosition().y, height, 0.05f);
+
+        const float mass = load + lightOnes;
+        const float start = heavy.getLinearVelocity().x;
+        for (int step = 0; step < 50; ++step) {
+            heavy.addForce({mass, 0, 0});
+            run(1);
+        }
+        EXPECT_NEAR(heavy.getLinearVelocity().x - start, 1, 0.04f);
+        EXPECT_NEAR(std::fabs(forceOnGround.y), mass * kGravity, 0.02f * mass * kGravity);
+    }
+}
+
 TEST_F(Mechanics, MostHeapsOfThinSticksFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     RandomGeometry random;
@@ -193,6 +228,59 @@ TEST_F(Mechanics, FrictionIsTheLoadTimesItsCoefficient) {
         load.setGlobalOrientation(slope);
         run(200);
         EXPECT_EQ(load.getGlobalPosition().x > 1, slides) << tangent;
+    }
+}
+
+TEST_F(Mechanics, FrictionOpposesTheMotionOfEachPointSquarely) {
+    for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+        const PhVec3 size(0.3f, 0.2f, 0.6f);
+        for (float turn = 0; turn < kPi; turn += 0.3f) {
+            SCOPED_TRACE(turn);
+            PhActor& brick = addBody({0, size.y - 0.05f, 0}, PhBoxShapeDesc(size));
+            if (flags.any()) brick.raiseActorFlag(PhActorFlag::kPerPointFriction);
+            brick.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, turn)));
+            run(5);
+            brick.setLinearVelocity({6, 0, 0});
+            run(100);
+            EXPECT_THAT(brick.getGlobalPosition(), IsNear({36 / kGravity, size.y - 0.05f, 0}, 0.12f));
+
+            brick.setAngularVelocity({0, 6, 0});
+            run(5);
+            // Four corners, all at one distance from the axis.
+            const float arm = std::hypot(size.x, size.z);
+            EXPECT_NEAR(brick.getAngularVelocity().y, 6 - 0.1f * 0.5f * kGravity * 3 / arm, 0.1f);
+            scene->releaseActor(brick);
+        }
+    }
+}
+
+TEST_F(Mechanics, WhatHoldsOnASlopeHoldsHoweverSlipperyASlideWouldBe) {
+    for (const bool perPoint : {false, true}) {
+        for (const PhMaterialFlags flags : {PhMaterialFlags(), PhMaterialFlags(PhMaterialFlag::kAnisotropic)}) {
+            scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.1f,
+                                                          .staticFriction = 0.6f,
+                                                          .dynamicFrictionV = 0.1f,
+                                                          .staticFrictionV = 0.6f,
+                                                          .flags = flags});
+            for (const auto& [tangent, slides] : {std::pair{0.48f, 0}, {0.7f, 20}}) {
+                const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -std::atan(tangent)));
+                const PhBoxShapeDesc ground({50, 0.5f, 50});
+                PhActor& hill = *scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ground}});
+                std::vector<PhActor*> crates;
+                for (int i = 0; i < 20; ++i) {
+                    crates.push_back(&addBody(slope * PhVec3(-20, 0.95f, 4.0f * i - 40) + kAxisY * 100, kUnitBox));
+                    crates.back()->setGlobalOrientation(slope * PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.08f * i)));
+                    if (perPoint) crates.back()->raiseActorFlag(PhActorFlag::kPerPointFriction);
+                }
+                run(150);
+                const float startX = (slope * PhVec3(-20, 0.95f, 0)).x;
+                const auto hasSlid = [&](const PhActor* crate) { return crate->getGlobalPosition().x > startX + 0.1f; };
+                EXPECT_EQ(std::ranges::count_if(crates, hasSlid), slides) << perPoint << flags.any();
+                for (PhActor* crate : crates) scene->releaseActor(*crate);
+                scene->releaseActor(hill);
+            }
+        }
     }
 }
 
