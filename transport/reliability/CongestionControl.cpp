@@ -60,14 +60,10 @@ double CongestionControl::GetRate() const {
         const double initial = kInitialDatagrams * static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
         return kStartGain * std::max(GetBandwidth(), initial);
     }
-    double rate = GetBandwidth();
-    if (m_Phase == Phase::Drain) rate *= kDrainGain;
-    if (m_Phase == Phase::Probe) {
-        // What is measured falls short by one datagram in each round trip. Where there are few, that would hide a gain.
-        rate += static_cast<double>(m_MTU) / std::max<double>(m_RoundTrip, 1);
-        rate *= kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
-    }
-    return std::max(rate, kMinRate);
+    double gain = 1;
+    if (m_Phase == Phase::Drain) gain = kDrainGain;
+    if (m_Phase == Phase::Probe) gain = kProbeGain / (1 - std::min(m_LossShare, kMaxLossToMakeUp));
+    return std::max(gain * GetBandwidth(), kMinRate);
 }
 
 size_t CongestionControl::GetWindow() const {

@@ -300,6 +300,19 @@ TEST_F(Connection, TimeStampsArriveInTheReceiversClockByTheQuickestPing) {
     network.clock.Run(1);
     EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(123, 8) + Bytes{200}));
 
+    // Its clock is still known when it has left.
+    server.isReceiving = false;
+    raw.Send(Hex("1B") + BigEndian(1'000'123, 8) + Bytes{200});
+    server->CloseConnection(raw.address, /*sendNotice=*/false);
+    network.clock.Run(1);
+    server.isReceiving = true;
+    network.clock.Run(1);
+    EXPECT_THAT(server.TakeMessages(), ElementsAre(Hex("1B") + BigEndian(123, 8) + Bytes{200}, Bytes{ID_LINK_LOST}));
+}
+
+TEST_F(Connection, APingIsAnsweredWithTheTimeOfBoth) {
+    RawPeer raw(network, server);
+    raw.Connect();
     raw.Send(Hex("00 0102030405060708"));
     EXPECT_THAT(raw.TakeMessages(), ElementsAre(Hex("03 0102030405060708") + BigEndian(GetTimeMS() - 2, 8)));
 }

@@ -229,6 +229,7 @@ TEST_F(Handshake, TwoPeersMayConnectToEachOtherAtOnce) {
         other->Connect("127.0.0.1", server.Address().port);
         network.clock.Run(200);
         EXPECT_TRUE(server->IsConnected(other.Address()) && other->IsConnected(server.Address())) << headStart;
+        EXPECT_FALSE(server->Connect("127.0.0.1", other.Address().port));
         server->CloseConnection(other.Address(), /*sendNotice=*/true);
         network.clock.Run(200);
     }

@@ -79,9 +79,14 @@ TEST(Loopback, SixtyFourClientsAllGetTheirOwnMessagesBack) {
 
 TEST(Loopback, AServerOnEveryInterfaceAnswersFromTheAddressThatWasAsked) {
     const PeerPtr server = NetPeerFactory::CreatePeer(), client = StartPeer(1);
-    server->SetIncomingConnectionLimit(1);
+    server->SetIncomingConnectionLimit(5);
     server->SetTimeout(kPatience);
     ASSERT_TRUE(server->Start(1));
+    EXPECT_EQ(server->GetIncomingConnectionLimit(), 1);
+    // To all hosts of a network, which is how a game looks for servers.
+    ASSERT_TRUE(client->PingHost("127.255.255.255", AddressOf(server).port, /*onlyIfAccepting=*/true));
+    EXPECT_TRUE(Await(*client, ID_OFFLINE_PONG));
+
     ASSERT_TRUE(client->Connect("127.0.1.1", AddressOf(server).port, kPatiently));
     ASSERT_TRUE(Await(*server, ID_INCOMING_LINK));
     // Both in one datagram and in a run of many.
@@ -135,6 +140,7 @@ TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
         // No datagram to 127.0.0.1 would wake the second socket's thread.
         ASSERT_TRUE(server->Start(1, std::vector<SocketBinding>{{.host = "127.0.0.1"}, {.host = "127.0.0.2"}}));
         ASSERT_TRUE(client->Start(1, {.host = "127.0.0.1"}));
+        EXPECT_FALSE(client->GetExternalAddress().IsAssigned());
         const uint16_t secondPort = server->GetSockets().at(1)->boundAddress.port;
         ASSERT_TRUE(client->Connect("127.0.0.2", secondPort, kPatiently));
         const PacketPtr arrival = Await(*server, ID_INCOMING_LINK);
