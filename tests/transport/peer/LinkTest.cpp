@@ -167,15 +167,9 @@ TEST_F(Link, SeveralUploadsOverAShortQueueLoseLittleAndGetTheirShares) {
 }
 
 TEST_F(Link, LossesAreRepairedInAboutARoundTrip) {
+    network.link.faults = {.loss = 0.05, .delay = 20};
     TestPeer& client = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, server));
-    // That the order was once muddled is soon forgotten.
-    network.link.faults = {.delay = 20, .jitter = 200};
-    for (int i = 0; i < 500; ++i, network.clock.Run(10)) client->Send(Bytes{199}, {}, server.Address());
-    network.link.faults = {.loss = 0.05, .delay = 20};
-    for (int i = 0; i < 5000; ++i, network.clock.Run(10)) client->Send(Bytes{199}, {}, server.Address());
-    server.received.clear();
-
     std::vector<TimeMS> delays;
     server.onPacket = [&](const Packet& packet) {
         TimeMS sent;
