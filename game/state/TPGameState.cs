@@ -43,6 +43,8 @@ public partial class TPGameState : MonoBehaviour
     /// The weapon in his hands.
     public static TPWeapon weaponLevel = TPWeapon.Twin;
     public static int phase;
+    /// Seconds for which the current phase has been played.
+    public static float phaseTime;
     /// The values of the current phase.
     public static TPPhase tuning = new TPPhase();
 
@@ -224,6 +226,7 @@ public partial class TPGameState : MonoBehaviour
     static void ResetGameValues()
     {
         score = dropCount = phase = 0;
+        phaseTime = 0;
         lives = MostLives;
         gauge = GaugeMax;
         itemACount = TPFrontEndMenu.gameMode == TPGameMode.Easy ? 0 : MostItems;
@@ -238,10 +241,11 @@ public partial class TPGameState : MonoBehaviour
         tuning = table[phase];
         while (!HeroHasLanded)
             yield return null;
-        for (;; phase = PhaseAfter(phase))
+        for (;; phase = PhaseAfter(phase), phaseTime = 0)
         {
             tuning = table[phase];
-            yield return new WaitForSeconds(tuning.duration);
+            for (; phaseTime < tuning.duration; phaseTime += Time.deltaTime)
+                yield return null;
         }
     }
 

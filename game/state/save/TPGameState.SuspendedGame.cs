@@ -7,6 +7,7 @@ public partial class TPGameState
 {
     const int NoSuspendedGame = 1;
     const int SuspendedGame = 2;
+    const float LongestPhase = 3600;
     const string TurretOn = "On";
 
     static readonly TPSavedObject[] SavedTurrets =
@@ -73,6 +74,7 @@ public partial class TPGameState
         PlayerPrefs.SetInt(SavedGameMode, (int)TPFrontEndMenu.gameMode);
         PlayerPrefs.SetInt(SavedStage, (int)counterMode);
         PlayerPrefs.SetInt(SavedPhase, phase);
+        PlayerPrefs.SetFloat(SavedPhaseTime, phaseTime);
         PlayerPrefs.SetInt(SavedScore, score);
         PlayerPrefs.SetInt(SavedLives, lives);
         PlayerPrefs.SetFloat(SavedGauge, gauge);
@@ -94,6 +96,7 @@ public partial class TPGameState
         counterEngaged = counterMode == TPCounterMode.Walker || counterMode == TPCounterMode.Skimmer;
 
         phase = ReadInt(SavedPhase, 0, PhaseCount - 1);
+        phaseTime = ReadFloat(SavedPhaseTime, 0, LongestPhase);
         score = ReadInt(SavedScore, 0, TPSceneSetup.ScoreMax);
         lives = ReadInt(SavedLives, 1, MostLives);
         gauge = ReadInt(SavedGauge, 0, (int)GaugeMax);

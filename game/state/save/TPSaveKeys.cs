@@ -30,6 +30,8 @@ public static class TPSaveKeys
     /// A `TPCounterMode`.
     public const string SavedStage = "SavedStage";
     public const string SavedPhase = "SavedPhase";
+    /// Missing in older games, which then start their phase afresh.
+    public const string SavedPhaseTime = "SavedPhaseTime";
     public const string SavedScore = "SavedScore";
     public const string SavedLives = "SavedLives";
     /// Written as a float; only its whole part is read back.

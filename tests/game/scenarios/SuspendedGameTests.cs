@@ -14,6 +14,7 @@ public class SuspendedGameTests : StageTest
         TPGameState.score = 1234;
         TPGameState.lives = 2;
         TPGameState.gauge = 87.6f;
+        TPGameState.phaseTime = 39;
         TPGameState.dropCount = 5;
         Hero.position = new Vector3(40, 0, -20);
         var gulper = (TPEnemy2)Place(gulpers, Ahead(400));
@@ -42,6 +43,7 @@ public class SuspendedGameTests : StageTest
         Check.Equal("1 17 3", $"{mites[1].HitPoints} {triggers[0].HitPoints} {wardens[0].HitPoints}");
         Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.HeartPickup + 0).position);
         Check.True(TPScene.Find<TPParticleActor>(TPObjectNames.LauncherPickup + 0).smoke[0].emit, "a launcher smokes");
+        yield return Until(() => TPGameState.phase == 1, 4, "the second phase comes when it would have come");
     }
 
     public IEnumerator TheHeroComesBackInWhateverHeWasSteering()
