@@ -401,7 +401,8 @@ void Body::updateSleep(const PhPose& previousComPose, float dt) {
     const float squaredMotion = distanceSquared(step.comPose.p, previousComPose.p);
     const bool isParting = squaredMotion > kPartingFactor * sleep.linearVelocitySquared * square(dt);
 
-    const bool isMoving = (isSlow() ? isParting : !staysPut(previousComPose, dt)) || isSettingOff(previousComPose, dt);
+    const bool isMoving =
+        (isSlow() ? isParting : !staysPut(previousComPose, dt)) || isSettingOff(previousComPose, dt) || isSwinging(dt);
     if (!usesEnergy && isMoving) {
         wakeUp();
         dozeOrientation = step.comPose.q;
@@ -473,6 +474,16 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
     const float meanSpeed = way.unitize() / (kWakeInterval - wakeCounter);
     const float gain = dot(step.comPose.p - previousComPose.p, way) / dt - meanSpeed;
     return std::min(meanSpeed, gain) > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared);
+}
+
+// A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground.
+bool Body::isSwinging(float dt) {
+    constexpr float kNoticeableShare = 0.1f;
+    if (getNbInteractions(InteractionType::kJoint) == 0) return false;
+    if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
+    if (wakeCounter > dt || wakeCounter == 0) return false;
+    const float way = distance(dozePosition, dozeMiddle) + distance(dozeMiddle, step.comPose.p);
+    return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval;
 }
 
 void Body::publishResults() {

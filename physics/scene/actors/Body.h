@@ -240,6 +240,7 @@ private:
     /// spot by corrections that take turns.
     bool staysPut(const PhPose& previousComPose, float dt) const;
     bool isSettingOff(const PhPose& previousComPose, float dt);
+    bool isSwinging(float dt);
 
     // What every step reads and writes comes first, as a crowd's bodies do not fit in the caches.
     DynHandle atom;
@@ -254,6 +255,7 @@ private:
     float wakeCounter;
     SleepSettings sleep;
     PhVec3 dozePosition;     ///< Where the body was when it began to doze off.
+    PhVec3 dozeMiddle;       ///< Where it was halfway from there to its sleep.
     PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
     PublishedState published;
 

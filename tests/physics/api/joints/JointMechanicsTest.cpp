@@ -28,6 +28,18 @@ TEST_F(JointTest, AHingePendulumSwingsWithItsPeriodAndGainsNoEnergy) {
     EXPECT_LE(highest, start.y + 1e-3f);
 }
 
+TEST_F(JointTest, WhatSwingsIsNeverPutToSleepOutOfPlumb) {
+    for (const float length : {0.5f, 1.0f, 2.0f, 4.0f}) {
+        for (const float angle : {0.02f, 0.04f, 0.06f}) {
+            PhActor& bob = addBody(kPivot + PhVec3(std::sin(angle), -std::cos(angle), 0) * length, kUnitBall);
+            scene->createJoint(describe<PhSphericalJointDesc>(&bob, nullptr));
+            for (int step = 0; step < 500 && !bob.isSleeping(); ++step) run(1);
+            EXPECT_TRUE(!bob.isSleeping() || std::fabs(offsetOf(bob).x) < 0.011f * length) << length << ' ' << angle;
+            scene->releaseActor(bob);
+        }
+    }
+}
+
 TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
     auto& hinge = create<PhRevoluteJoint>(desc);
     // The door's weight turns it backwards about z.
@@ -310,7 +322,7 @@ TEST_F(JointTest, AChainStretchesByLittleOverAPercentUnderTenTimesTheWeightOfALi
         DynJointDescAnchorFromWorld(link, top);
         scene->createJoint(link);
     }
-    run(200);
+    run(300);
     EXPECT_GT(offsetOf(*link.actor[1]).y, -9.5f - 0.13f);
     EXPECT_TRUE(link.actor[1]->isSleeping());
 }
