@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
@@ -12,7 +13,11 @@ namespace vexil {
 /// A new, empty folder that is removed, with all that is in it, when the object ends.
 class TemporaryFolder {
 public:
-    TemporaryFolder() : m_Path(mkdtemp(std::string("/tmp/vexil-XXXXXX").data())) {}
+    TemporaryFolder() {
+        const char* parent = getenv("TMPDIR");
+        m_Path = std::string(parent ? parent : "/tmp") + "/vexil-XXXXXX";
+        if (!mkdtemp(m_Path.data())) throw std::runtime_error("cannot create " + m_Path);
+    }
     ~TemporaryFolder() { DeleteFileOrDirectory(m_Path); }
     TemporaryFolder(const TemporaryFolder&) = delete;
     TemporaryFolder& operator=(const TemporaryFolder&) = delete;
@@ -27,6 +32,9 @@ public:
         WriteBytesToFile(contents.data(), contents.size(), path);
         return path;
     }
+
+    /// Makes the folders of later child processes a part of this one, as a child that is ended leaves its own behind.
+    void TakeThoseOfChildren() const { setenv("TMPDIR", m_Path.c_str(), true); }
 
 private:
     std::string m_Path;
