@@ -1,3 +1,4 @@
+#include "base/FileSystem.h"
 #include "engine/assets/ResourceManager.h"
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
@@ -85,6 +86,29 @@ private:
 };
 
 const UseScriptTestEngine<PlayerWithLevels> kEngine("LevelTests");
+
+TEST(FirstLevel, IsRefusedIfItWasBuiltForOtherFieldsOfAScript) {
+    const TestBundle bundle([](BundleAuthor& author) {
+        author.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
+        LoadTestAssemblies();
+        MonoScript& script = AddScriptAsset(author, "Link");
+        GameObject& owner = author.AddGameObject(kMainDataFileName, "owner");
+        author.AddComponent<MonoBehaviour>(kMainDataFileName, owner).SetScript(&script);
+    });
+    const std::string path = bundle.GetDataFolder() + "/" + kMainDataFileName;
+    std::string file;
+    ASSERT_TRUE(ReadStringFromFile(file, path));
+    char& lastDigit = file[file.size() - 2];
+    lastDigit = lastDigit == '0' ? '1' : '0';
+    ASSERT_TRUE(WriteBytesToFile(file.data(), file.size(), path));
+
+    const CapturedLog log;
+    const ManualClock clock;
+    ASSERT_TRUE(PlayerInitEngineNoGraphics(bundle.GetDataFolder(), bundle.GetPath()) && PlayerInitEngineGraphics());
+    EXPECT_FALSE(PlayerLoadFirstLevel());
+    EXPECT_TRUE(log.Contains("it was built for other stored fields of Link.")) << log.Text();
+    PlayerShutdown();
+}
 
 }  // namespace
 }  // namespace vexil
