@@ -107,10 +107,12 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
                 ElementsAre(Event{kMouseDrag, 1, 150}, Event{kMouseDown, 0, 150}, Event{kMouseDown, 1, 150}));
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
     EXPECT_THAT(nextEvents(), IsEmpty());
+    Report(1, kMoved, {0, -100});
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50})) << "a drag may leave the screen";
 
-    Report(1, kEnded, {0, 100});
+    Report(1, kEnded, {0, -100});
     Report(2, kEnded, {0, 200});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 150}, Event{kMouseUp, 1, 150}));
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 50}, Event{kMouseUp, 1, 50}));
     EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/assets/loading/PreloadHooks.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/scripts/ScriptFields.h"
 #include "engine/transfer/TypeTree.h"
@@ -108,6 +109,12 @@ TEST(ScriptFields, TheirLayoutChangesWithWhatIsStored) {
         EXPECT_NE(describe(name), sailor) << name;
     }
     EXPECT_EQ(describe("EndlessNesting"), "1 ping,;int value,2 pong,;1 ping,;");
+    EXPECT_THAT(describe("StoredLayout"),
+                testing::StartsWith("int inherited,UInt8 flag,int number,UInt8 small,UInt8[] "));
+
+    const auto& describeByName = GetPreloadHooks().describeScriptFields;
+    EXPECT_TRUE(describeByName("VexilEngine.GUISkin"));
+    EXPECT_FALSE(describeByName("GUISkin"));
 }
 
 TEST(ScriptFields, DataThatWasBuiltForOtherFieldsIsRefusedByTheScriptsName) {
