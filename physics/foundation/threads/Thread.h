@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <thread>
 
@@ -8,6 +9,9 @@ namespace ph {
 
 /// How many the process may use, which can be fewer than the machine has.
 uint32_t PhCountProcessors();
+
+/// For how long the calling thread has had a processor.
+std::chrono::nanoseconds PhThreadTime();
 
 /// Base of the library's threads. A thread is never cancelled: its owner requests the stop, wakes it and joins it.
 /// A derived class does so in its own destructor, while the members that `execute` uses still exist.

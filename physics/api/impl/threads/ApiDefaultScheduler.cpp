@@ -75,14 +75,33 @@ void ApiDefaultScheduler::beginStep() {
 }
 
 void ApiDefaultScheduler::endStep() {
-    constexpr std::chrono::microseconds kWorthWaking(500);
+    constexpr uint32_t kStepsPerTrial = 16;
     waitTasksComplete();
     {
         // The next step will be much like this one.
         const Lock lock = acquire();
-        stepTasks.wakesSleepers = std::exchange(stepTasks.work, {}) >= kWorthWaking;
+        stepTasks.wakesSleepers = isHelpWanted();
+        stepTasks.isOnTrial = stepTasks.wakesSleepers && helpedSteps % kStepsPerTrial == 0;
+        helpedSteps = stepTasks.wakesSleepers ? helpedSteps + 1 : 0;
+        stepTasks.work = stepTasks.waited = {};
+        stepTasks.wasHelped = false;
     }
     setOpen(stepTasks, false);
+}
+
+bool ApiDefaultScheduler::isHelpWanted() {
+    constexpr std::chrono::microseconds kWorthWaking(500);
+    constexpr uint32_t kMostStepsAlone = 256;
+    if (stepTasks.work < kWorthWaking) return false;
+    if (stepsAlone > 0) return --stepsAlone == 0;
+    if (!stepTasks.isOnTrial || !stepTasks.wasHelped) return true;
+    if (stepTasks.waited < stepTasks.work) {
+        stepsOfDoubt = 1;
+        return true;
+    }
+    stepsAlone = stepsOfDoubt;
+    stepsOfDoubt = std::min(2 * stepsOfDoubt, kMostStepsAlone);
+    return false;
 }
 
 void ApiDefaultScheduler::shutdown() {
@@ -132,6 +151,7 @@ void ApiDefaultScheduler::add(Queue& queue, PhTask& task) {
 void ApiDefaultScheduler::drain(Queue& queue) {
     // Also from a closed queue: whoever waits for a task must not wait for ever.
     Lock lock = acquire();
+    if (queue.waiters++ == 0) queue.waitStart = Clock::now();
     while (queue.waiting != 0 || queue.running != 0) {
         if (queue.waiting != 0) {
             runNext(queue, lock);
@@ -139,6 +159,7 @@ void ApiDefaultScheduler::drain(Queue& queue) {
             queue.idle.wait(lock);
         }
     }
+    if (--queue.waiters == 0) queue.waited += Clock::now() - queue.waitStart;
 }
 
 void ApiDefaultScheduler::setOpen(Queue& queue, bool open) {
@@ -164,6 +185,7 @@ PhThreadPollResult ApiDefaultScheduler::poll(Queue& queue, PhThreadWait wait) {
         queue.changed.wait(lock);
         queue.stepSleepers -= wait == PhThreadWait::kUntilStepEnds;
     }
+    queue.wasHelped = true;
     runNext(queue, lock);
     return PhThreadPollResult::kDidWork;
 }
@@ -176,11 +198,13 @@ void ApiDefaultScheduler::runNext(Queue& queue, Lock& lock) {
     }
     const bool needsMoreHands = --queue.waiting > queue.watchers && queue.wakesSleepers;
     ++queue.running;
+    const bool isOnTrial = queue.isOnTrial;
     lock.unlock();
     if (needsMoreHands) queue.changed.notify_one();
-    const Clock::time_point start = Clock::now();
+    const auto now = [isOnTrial] { return isOnTrial ? PhThreadTime() : Clock::now().time_since_epoch(); };
+    const Clock::duration start = now();
     task.execute();
-    const Clock::duration taken = Clock::now() - start;
+    const Clock::duration taken = now() - start;
     lock = acquire();
     queue.work += taken;
     if (--queue.running == 0) queue.idle.notify_all();

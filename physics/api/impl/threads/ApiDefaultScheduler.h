@@ -18,6 +18,9 @@ class ApiInternalThread;
 ///
 /// To wake a thread takes as long as to solve a stack of boxes. So the workers sleep through steps with little work,
 /// and within the others whoever runs out of tasks looks out for the next ones for a moment before it sleeps.
+///
+/// Where other programs keep the processors busy, a worker may lose its own in the middle of a task, and all wait for
+/// it. So now and then a step is a trial: if it takes longer than its tasks, the workers sleep through the next ones.
 class ApiDefaultScheduler final : public PhUserScheduler {
 public:
     ApiDefaultScheduler(uint32_t workerCount, uint32_t backgroundWorkerCount);
@@ -48,7 +51,12 @@ private:
     struct Queue {
         PhArray<PhTask*, memoryTag::kTaskQueue> tasks;
         size_t next = 0;
-        Clock::duration work{};     ///< What the tasks of this step have taken.
+        Clock::duration work{};    ///< What the tasks of this step have taken.
+        Clock::duration waited{};  ///< For how long somebody has waited for them.
+        Clock::time_point waitStart;
+        uint32_t waiters = 0;
+        bool wasHelped = false;     ///< Whether another thread has run one of them.
+        bool isOnTrial = false;     ///< Their work is measured by the processors' time, which takes a while itself.
         bool wakesSleepers = true;  ///< When there are more tasks than watchers.
         uint32_t watchers = 0;      ///< Threads that look out for a task.
         uint32_t stepSleepers = 0;  ///< Threads that sleep until there is a task or the step ends.
@@ -72,6 +80,8 @@ private:
     void add(Queue& queue, PhTask& task);
     void drain(Queue& queue);
     void setOpen(Queue& queue, bool open);
+    /// Whether the workers are to help with the next step, if that is much like the last one.
+    bool isHelpWanted();
     PhThreadPollResult poll(Queue& queue, PhThreadWait wait);
     void runNext(Queue& queue, Lock& lock);
 
@@ -79,6 +89,9 @@ private:
     Queue stepTasks;
     Queue backgroundTasks;
     bool quitting = false;
+    uint32_t helpedSteps = 0;   ///< In a row.
+    uint32_t stepsAlone = 0;    ///< How many are left until the workers may help again,
+    uint32_t stepsOfDoubt = 1;  ///< and how many it will be if that fails.
     PhArray<std::unique_ptr<ApiInternalThread>> workers;
 };
 

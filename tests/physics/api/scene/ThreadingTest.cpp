@@ -207,12 +207,18 @@ struct NumberedTask final : PhTask {
     std::vector<int>& log;
 };
 
+void workFor(std::chrono::microseconds time) {
+    const auto end = PhThreadTime() + time;
+    while (PhThreadTime() < end) {
+    }
+}
+
 /// Takes a while, and waits until all of its kind are running, but not for ever.
 struct MeetingTask final : PhTask {
     explicit MeetingTask(std::atomic<int>& missing) : missing(missing) {}
     void execute() override {
         const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        workFor(std::chrono::milliseconds(1));
         for (--missing; missing != 0 && std::chrono::steady_clock::now() < deadline;) std::this_thread::yield();
         hasMetAll = missing == 0;
     }
@@ -235,6 +241,32 @@ TEST(DefaultScheduler, WakesItsWorkersForStepsThatAreLong) {
         EXPECT_TRUE(std::ranges::all_of(tasks, &MeetingTask::hasMetAll));
         scheduler.endStep();
     }
+}
+
+/// Is soon done by the thread that waits for it, while the workers lose their processors to others.
+struct HeldUpTask final : PhTask {
+    void execute() override {
+        if (std::this_thread::get_id() == steppingThread) return workFor(std::chrono::microseconds(300));
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        wasHeldUp = true;
+    }
+
+    std::thread::id steppingThread = std::this_thread::get_id();
+    bool wasHeldUp = false;
+};
+
+TEST(DefaultScheduler, LetsWorkersSleepThatHoldStepsUp) {
+    ApiDefaultScheduler scheduler(2, 0);
+    int heldUpSteps = 0;
+    for (int step = 0; step < 100; ++step) {
+        std::array<HeldUpTask, 4> tasks;
+        scheduler.beginStep();
+        for (HeldUpTask& task : tasks) scheduler.addTask(task);
+        scheduler.waitTasksComplete();
+        scheduler.endStep();
+        heldUpSteps += std::ranges::any_of(tasks, &HeldUpTask::wasHeldUp);
+    }
+    EXPECT_LT(heldUpSteps, 20);
 }
 
 TEST(DefaultScheduler, HandsOutTasksInOrderAndOnlyDuringAStep) {
