@@ -48,6 +48,46 @@ PhVec3 twistAxisBetween(const PhVec3& x0, const PhVec3& x1) {
     return sum.lengthSquared() > kOppositeLengthSquared ? sum.unit() : PhVec3();
 }
 
+/// The vector that a matrix, given by its columns, turns into `image`.
+PhVec3 solve(const std::array<PhVec3, 3>& columns, const PhVec3& image) {
+    const auto& [a, b, c] = columns;
+    const float volume = dot(a, cross(b, c));
+    if (volume == 0) return {};
+    return PhVec3(dot(image, cross(b, c)), dot(a, cross(image, c)), dot(a, cross(b, image))) / volume;
+}
+
+/// Lets a row that turns two bodies also push them at their anchors, so that these do not part. Else the locks would
+/// have to make up for it, which takes them many passes.
+void turnAboutAnchors(SimSoftRow& row, const DynD6JointDesc& joint) {
+    struct End {
+        const SimSolverSide& side;
+        PhVec3 arm;
+
+        PhVec3 turnedBy(const PhVec3& torque) const {
+            const PhQuat& q = SimPoseOf(side.atom).q;
+            return side.isPushed ? q.rotate(multiply(q.inverseRotate(torque), side.body->inverseMass.inertia))
+                                 : PhVec3();
+        }
+        /// The speed that a push and a torque give the anchor.
+        PhVec3 response(const PhVec3& push, const PhVec3& torque) const {
+            const float inverseMass = side.isPushed ? side.body->inverseMass.mass : 0;
+            return push * inverseMass + cross(turnedBy(torque + cross(arm, push)), arm);
+        }
+    };
+    const auto endOf = [](const SimSolverSide& side, const PhVec3& anchor) {
+        return End{side, SimPoseOf(side.atom).q.rotate(anchor)};
+    };
+    const std::array ends{endOf(row.pair.side0, joint.frame0.p), endOf(row.pair.side1, joint.frame1.p)};
+    const auto response = [&](const PhVec3& push, const PhVec3& torque) {
+        return ends[0].response(push, torque) + ends[1].response(push, torque);
+    };
+    const PhVec3 axis = toVec3(row.direction0.angular);
+    const PhVec3 push = solve({response(kAxisX, {}), response(kAxisY, {}), response(kAxisZ, {})}, -response({}, axis));
+    row.setLinear(push, ends[0].arm, push, ends[1].arm);
+    row.direction0.angular += toFloat4(axis);
+    row.direction1.angular += toFloat4(axis);
+}
+
 }  // namespace
 
 SimD6AngularRows::SimD6AngularRows(const SimD6RowWriter& writer, const PhQuat& atomOrientation0,
@@ -186,7 +226,10 @@ void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float marg
     // What is far out of a hard limit comes back slowly, as the swing may turn the twist over in one step.
     constexpr float kMostCorrected = -0.01f;
     const float error = limit.spring != 0 ? room : std::max(room, kMostCorrected);
-    if (room < margin) rows.makeLimit(rows.addAngular(axis, error), limit);
+    if (room >= margin) return;
+    SimSoftRow& row = rows.addAngular(axis, error);
+    rows.makeLimit(row, limit);
+    if (limit.restitution > 0 && rows.layout.lockedLinearCount == 3) turnAboutAnchors(row, rows.joint);
 }
 
 }  // namespace ph

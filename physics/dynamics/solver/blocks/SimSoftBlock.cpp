@@ -20,6 +20,8 @@ namespace ph {
     const SimBounce bounce(axis.relativeVelocity(load()) - pushedSpeed, rows.gather(&SimSoftRow::restitution),
                            splat(step.bounceThreshold));
     targetVelocity = bounce.happens ? bounce.speed : rows.gather(&SimSoftRow::targetVelocity);
+    // The room that is left must not slow the bounce down.
+    biasImpulse = bounce.happens ? Float4{} : biasImpulse;
     relaxation = rows.gather(&SimSoftRow::relaxation);
     minImpulse = rows.gather(&SimSoftRow::minImpulse);
     maxImpulse = rows.gather(&SimSoftRow::maxImpulse);

@@ -54,6 +54,24 @@ TEST_F(HingeTest, StopsAtLimitsThatMayChangeWhileItRuns) {
     EXPECT_LT(hinge.getAngle(), -0.5f);
 }
 
+TEST_F(HingeTest, BouncesOffItsLimitsByTheirRestitution) {
+    scene->setGravity({});
+    desc.limit = {{-1, 0.5f}, {1, 1}};
+    desc.flags = PhRevoluteFlag::kLimit;
+    scene->createJoint(desc);
+    door.setAngularDamping(0);
+    door.setLinearVelocity(kAxisY * 6);
+    door.setAngularVelocity(kAxisZ * 6);
+    float former = 6;
+    for (const float restitution : {1.0f, 0.5f, 1.0f}) {
+        const float expected = -former * restitution;
+        for (int step = 0; step < 100 && door.getAngularVelocity().z * expected < 0; ++step) run(1);
+        former = door.getAngularVelocity().z;
+        EXPECT_NEAR(former, expected, 0.3f);
+        EXPECT_NEAR(door.getLinearVelocity().length(), std::fabs(former), 0.1f);
+    }
+}
+
 TEST_F(HingeTest, LimitsThatCanNeverBeReachedLeaveItFree) {
     scene->setGravity({});
     auto& hinge = create<PhRevoluteJoint>(desc);
