@@ -7,8 +7,8 @@ public class TPCameraMotion : MonoBehaviour
 {
     const int Frames = 30;
     const float EdgeMargin = 100;
-    /// In units to the left, which puts the hero into the right half of the picture.
-    const float SideStep = 28;
+    /// The share of its distance by which it steps to the left, to have the hero in the right half of the picture.
+    const float SideShare = 0.12f;
     /// In degrees per frame, and for the orbit per second.
     const float PitchStep = 1.2f;
     const float ApproachViewStep = 0.12f;
@@ -21,8 +21,9 @@ public class TPCameraMotion : MonoBehaviour
     {
         Transform focus = TPStageDirector.target;
         Vector3 place = focus.position;
-        Vector3 aside = -transform.right * (SideStep / Frames);
         bool nearEdge = Mathf.Max(Mathf.Abs(place.x), Mathf.Abs(place.z)) >= TPGameState.stageHalfSize - EdgeMargin;
+        float distance = nearEdge ? transform.position.y : Vector3.Distance(transform.position, place);
+        Vector3 aside = -transform.right * (SideShare * distance / Frames);
         if (nearEdge)
         {
             Vector3 step = aside + (place - transform.position).OnGround() / Frames;
