@@ -34,6 +34,7 @@ public class AchievementTests : StageTest
             yield return StartCoroutine(Mount(skimmer));
         }
         CheckAwards(Joyrider);
+        Check.False(TPScoreReporter.itemFreeRun, "a game with vehicles counts as one without");
 
         Time.timeScale = FastForward;
         yield return Seconds(89);

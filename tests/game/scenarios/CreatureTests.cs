@@ -94,21 +94,22 @@ public class CreatureTests : StageTest
         Check.Equal(80, TPGameState.score, "the score, without its warden");
     }
 
-    public IEnumerator EachLowGaugeNoticeComesOnceAsASpireDrains()
+    public IEnumerator EachLowGaugeNoticeComesOnceUntilTheGaugeRecovers()
     {
         yield return QuietGame(TPGameMode.Easy);
         SkipOpeningNotices();
         StopRegeneration();
         Time.timeScale = FastForward;
         RaiseSpire(Ahead(400));
-        foreach (int gauge in new[] { 61, 60, 60, 31, 18 })
+        foreach (int gauge in new[] { 61, 60, 60, 31, 18, 80, 60 })
         {
             TPGameState.gauge = gauge;
+            TPGameState.CheckGaugeWarnings();
             yield return Until(() => TPGameState.gauge == gauge - 6, 2, "a burst");
             yield return Seconds(1);
             Note(TPHud.NoticeShowing ? (object)(TPNotice)TPHud.noticeKind : "none");
         }
-        CheckNotes("none GaugeHalf none GaugeLow GaugeCritical");
+        CheckNotes("none GaugeHalf none GaugeLow GaugeCritical none GaugeHalf");
     }
 
     public IEnumerator AWardenChasesNearItsPostGoesBackAndReelsFromEveryEighthBullet()
@@ -130,6 +131,9 @@ public class CreatureTests : StageTest
         }
         Check.False(warden.ready, "it walks on after the eighth");
         Check.Equal(4, warden.HitPoints);
+        yield return Until(() => warden.ready, 2, "it has reeled");
+        yield return Shoot(warden);
+        Check.True(warden.ready, "it shrugs off the ninth");
         yield return Until(() => warden.DistanceTo(Ahead(300)) < 30, 7, "it is back");
         yield return Frames(4);
         Vector3 place = warden.transform.position;

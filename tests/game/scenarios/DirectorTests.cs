@@ -140,7 +140,12 @@ public class DirectorTests : StageTest
             TPItemDrops.DropItemC(Ahead(300));
         Check.Equal(9, TPItemDrops.cogs.InPlay);
 
-        for (int misses = 0, attempt = 0; attempt < 100 && TPItemDrops.launchers.InPlay < 3; attempt++)
+        TPEnemy hive = Place(hives, Ahead(300));
+        hive.HitPoints = 1;
+        yield return Shoot(hive);
+        int misses = TPItemDrops.launchers.InPlay == 0 ? 1 : 0;
+        Check.Near(0.18f + 0.025f * misses, TPItemDrops.dropChanceB);
+        for (int attempt = 0; attempt < 100 && TPItemDrops.launchers.InPlay < 3; attempt++)
         {
             int before = TPItemDrops.launchers.InPlay;
             TPItemDrops.DropItemB(Ahead(300));

@@ -40,8 +40,9 @@ public class PickupTests : StageTest
     {
         change(most - change(0));
         Hero.position = Vector3.zero;
-        TPPickup item = kind.Drop(Ahead(100));
+        TPPickup item = kind.Drop(Ahead(620));
         yield return Seconds(1.2f);
+        Check.True(item.transform.position.z < 560, item.name + " comes back from beyond the wall");
         Hero.position = item.transform.position.OnGround();
         yield return Until(() => TPHud.NoticeShowing, 0.2f, "a notice about " + item.name);
         Check.Equal("NoticeStockFull", Hud.noticeText.texture.name);

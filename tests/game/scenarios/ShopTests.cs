@@ -187,6 +187,7 @@ public class ShopTests : StageTest
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
 
+        Hero.position = new Vector3(570, 0, 570);
         yield return Board(offer);
         Check.Equal(108, hull());
         Vector3 start = target.position;
