@@ -44,6 +44,7 @@ private:
 
 ApiDefaultScheduler::ApiDefaultScheduler(uint32_t workerCount, uint32_t backgroundWorkerCount) {
     backgroundTasks.open = true;
+    stepTasks.isOnTrial = true;
     // One processor is for the stepping thread, and a worker that has to take turns with it only holds it up.
     workerCount = std::min(workerCount, std::max(PhCountProcessors(), 1u) - 1);
     for (uint32_t i = 0; i < workerCount; ++i)
@@ -81,8 +82,9 @@ void ApiDefaultScheduler::endStep() {
         // The next step will be much like this one.
         const Lock lock = acquire();
         stepTasks.wakesSleepers = isHelpWanted();
+        // A trial in which no worker came in time tells nothing, and goes on.
+        helpedSteps = stepTasks.wakesSleepers ? helpedSteps + stepTasks.wasHelped : 0;
         stepTasks.isOnTrial = stepTasks.wakesSleepers && helpedSteps % kStepsPerTrial == 0;
-        helpedSteps = stepTasks.wakesSleepers ? helpedSteps + 1 : 0;
         stepTasks.work = stepTasks.waited = {};
         stepTasks.wasHelped = false;
     }
@@ -173,12 +175,15 @@ void ApiDefaultScheduler::setOpen(Queue& queue, bool open) {
 
 PhThreadPollResult ApiDefaultScheduler::poll(Queue& queue, PhThreadWait wait) {
     Lock lock = acquire();
-    while (!queue.open || queue.waiting == 0) {
+    // A worker that is still awake from the last step must sleep through this one like the others.
+    const auto isToSleep = [&] { return wait == PhThreadWait::kUntilShutdown && !queue.wakesSleepers; };
+    while (!queue.open || queue.waiting == 0 || isToSleep()) {
         if (wait == PhThreadWait::kNone) return PhThreadPollResult::kNoWork;
         if (quitting) return PhThreadPollResult::kShutdown;
         if (wait == PhThreadWait::kUntilStepEnds && !queue.open) return PhThreadPollResult::kStepEnded;
         ++queue.watchers;
-        const bool isNews = queue.open && lookOut(lock, [&queue] { return queue.waiting != 0 || !queue.open; });
+        const bool isNews =
+            queue.open && !isToSleep() && lookOut(lock, [&queue] { return queue.waiting != 0 || !queue.open; });
         --queue.watchers;
         if (isNews) continue;
         queue.stepSleepers += wait == PhThreadWait::kUntilStepEnds;

@@ -51,6 +51,8 @@ TEST_F(Threading, WorkersThatShareALongStepChangeNoBitEither) {
         desc.flags = PhSceneFlag::kParallelStep;
         desc.internalThreadCount = workers;
         scene = sdk.createScene(desc);
+        int touches = 0;
+        listener.onContact = [&](auto&&...) { ++touches; };
         std::vector<PhActor*> pushers;
         for (int i = 0; i < 1600; ++i) {
             const PhVec3 place(1.2f * (i % 20), 0.5f + i / 400, 1.2f * (i / 20 % 20));
@@ -58,7 +60,8 @@ TEST_F(Threading, WorkersThatShareALongStepChangeNoBitEither) {
             if (i % 90 == 0) {
                 pushers.push_back(&addKinematic(place, kUnitBox));
             } else {
-                addBody(place, kUnitBox, {.flags = i % 50 ? PhBodyFlags() : PhBodyFlag::kFrozenRotationY});
+                addBody(place, kUnitBox, {.flags = i % 50 ? PhBodyFlags() : PhBodyFlag::kFrozenRotationY})
+                    .setContactReportFlags(PhContactPairFlag::kStartTouch);
             }
         }
         for (int step = 0; step < 60; ++step) {
@@ -68,7 +71,8 @@ TEST_F(Threading, WorkersThatShareALongStepChangeNoBitEither) {
         std::vector<PhMat34> poses;
         for (const PhActor* actor : scene->getActors()) poses.push_back(actor->getGlobalPose());
         sdk.releaseScene(*scene);
-        return poses;
+        EXPECT_GT(touches, 1000);
+        return std::pair(poses, touches);
     };
     EXPECT_EQ(simulateCrowd(3), simulateCrowd(0));
 }
@@ -246,9 +250,9 @@ TEST(DefaultScheduler, WakesItsWorkersForStepsThatAreLong) {
 /// Is soon done by the thread that waits for it, while the workers lose their processors to others.
 struct HeldUpTask final : PhTask {
     void execute() override {
-        if (std::this_thread::get_id() == steppingThread) return workFor(std::chrono::microseconds(300));
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        wasHeldUp = true;
+        wasHeldUp = std::this_thread::get_id() != steppingThread;
+        if (wasHeldUp) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        workFor(std::chrono::microseconds(300));
     }
 
     std::thread::id steppingThread = std::this_thread::get_id();
