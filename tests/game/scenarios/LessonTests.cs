@@ -19,7 +19,7 @@ public class LessonTests : MenuTest
         yield return Choose(Menu.tutorialButton);
         yield return Frames(15);
 
-        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
+        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, () => GoShopping(25) };
         for (int lesson = 0; lesson < plays.Length; lesson++)
         {
             if (lesson > 0)
@@ -58,7 +58,7 @@ public class LessonTests : MenuTest
     public IEnumerator ALessonCanBeLeftAtAnyMomentAndStartedAgain()
     {
         yield return OpenTutorial();
-        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, GoShopping };
+        Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, () => GoShopping(0) };
         // The lesson, and the seconds for which it is played.
         foreach (var visit in new[] { new Vector2(3, 29), new Vector2(1, 3), new Vector2(2, 7), new Vector2(0, 1),
                                       new Vector2(3, 1), new Vector2(2, 1) })
@@ -200,7 +200,8 @@ public class LessonTests : MenuTest
         }
     }
 
-    IEnumerator GoShopping()
+    /// He lets the skimmer wait for some seconds.
+    IEnumerator GoShopping(float delay)
     {
         var page = Find<TPInGamePage4>();
         var shop = (TPPopupWindow)Hud.shop;
@@ -227,7 +228,7 @@ public class LessonTests : MenuTest
             if (offer != shop.turretButton)
             {
                 if (offer == shop.skimmerButton)
-                    yield return Throughout(() => vehicle.Available, 25, "it waits for him");
+                    yield return Throughout(() => vehicle.Available, delay, "it waits for him");
                 moveThumb.Push(vehicle.transform.position - Hero.position);
                 yield return Until(() => TPGameState.counterEngaged, 3, "the hero boards");
                 moveThumb.Lift();
