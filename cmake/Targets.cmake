@@ -8,10 +8,16 @@ if(NOT VEXIL_GAME_ONLY)
     # All test programs share this one's precompiled header.
     file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/test_headers.cpp CONTENT "")
     add_library(test_headers OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/test_headers.cpp)
-    target_compile_options(test_headers PRIVATE -pthread $<$<CONFIG:Release>:-O1>)
+    target_compile_options(test_headers PRIVATE $<$<CONFIG:Release>:-O1>)
     target_link_libraries(test_headers PRIVATE GTest::gmock)
     target_precompile_headers(test_headers PRIVATE <gmock/gmock.h>)
 endif()
+
+# All libraries share this one's precompiled header: what most of their sources include.
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/standard_headers.cpp CONTENT "")
+add_library(standard_headers OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/standard_headers.cpp)
+target_precompile_headers(standard_headers PRIVATE <algorithm> <array> <bit> <cmath> <functional> <map> <memory>
+                                                   <optional> <span> <string> <vector>)
 
 # Sets `out` to the given sources or, without any, to every .cpp file in and below the current folder.
 function(vexil_sources out)
@@ -30,6 +36,7 @@ function(vexil_library name)
     vexil_batch(${name} ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_compile_features(${name} PUBLIC cxx_std_20)
+    target_precompile_headers(${name} REUSE_FROM standard_headers)
     target_link_libraries(${name} PUBLIC ${ARG_DEPENDS})
     foreach(module IN LISTS ARG_USES)
         if(NOT TARGET PkgConfig::${module})
@@ -45,11 +52,10 @@ function(vexil_test name)
     cmake_parse_arguments(ARG "" "" "DEPENDS;SOURCES;ENVIRONMENT" ${ARGN})
     vexil_sources(sources ${ARG_SOURCES})
     add_executable(${name})
-    # Tests are long and run briefly: smaller batches and less optimising have them running soonest. GCC 12 finds false
-    # alarms in the library's headers once they are precompiled.
+    # Tests are long and run briefly: smaller batches and less optimising have them running soonest.
     set(VEXIL_BATCH_SIZE 3)
     vexil_batch(${name} ${sources})
-    target_compile_options(${name} PRIVATE -pthread -Wno-array-bounds -Wno-stringop-overflow $<$<CONFIG:Release>:-O1>)
+    target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O1>)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/tests)
     target_link_libraries(${name} PRIVATE ${ARG_DEPENDS} GTest::gmock GTest::gtest_main)
     target_precompile_headers(${name} REUSE_FROM test_headers)

@@ -9,6 +9,8 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
+# All code may run beside threads. A precompiled header needs it to be the same everywhere.
+add_compile_options(-pthread)
 # Results must repeat bit for bit, so the compiler may not fuse or reorder float arithmetic.
 add_compile_options(-ffp-contract=off -fno-math-errno)
 # GCC 12's analysis of what a function reads is unsound: it has dropped the stores to a temporary that the callee used.
@@ -16,6 +18,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-fno-ipa-modref)
     # Where a batch lets it inline much, it takes a container's own release of its memory for a use after it.
     add_compile_options(-Wno-use-after-free -Wno-dangling-pointer -Wno-subobject-linkage)
+    # It finds false alarms in the standard library's headers once they are precompiled.
+    add_compile_options(-Wno-array-bounds -Wno-stringop-overflow)
     if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
         # It takes any reference that a function returns for one to the temporaries that it was given.
         add_compile_options(-Wno-dangling-reference)
