@@ -38,7 +38,7 @@ public class TPColliderActorB : TPActor
     Vector3 swayRest;
 
     /// The last to come that still stands, or null. What has fallen lies in range for a while, without a size.
-    SphereCollider Target => inRange.FindLast(creature => creature.radius > 0);
+    SphereCollider Prey => inRange.FindLast(creature => creature.radius > 0);
 
     /// Seconds of service left.
     public float timeLeft { get; set; }
@@ -136,7 +136,7 @@ public class TPColliderActorB : TPActor
     {
         while (armed)
         {
-            SphereCollider target = Target;
+            SphereCollider target = Prey;
             if (target != null)
             {
                 cachedTransform.LookAt(target.transform);
