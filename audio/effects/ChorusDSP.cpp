@@ -1,5 +1,6 @@
 #include "audio/effects/ChorusDSP.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -91,12 +92,15 @@ void ChorusDSP::read(float* samples, uint32_t frames, int channels, ChannelMask 
         m_Values.advance();
         m_Depth = std::clamp(m_Values[kDepth], m_Depth - kTapSpeed / length, m_Depth + kTapSpeed / length);
         const auto angle = static_cast<float>(2 * std::numbers::pi * m_Phase);
+        // Together the taps may be louder than what they repeat, which would then grow into a howl.
+        const float tapGain = m_Values[kTap1] + m_Values[kTap2] + m_Values[kTap3];
+        const float feedback = m_Values[kFeedback] / std::max(tapGain, 1.0f);
         const Tap taps[kTapCount] = {place(std::sin(angle)), place(std::cos(angle)), place(-std::sin(angle))};
         forEachChannel(mask, std::min(channels, m_Format.channels), [&](int channel) {
             const float input = samples[channel];
             float wet = input * m_Values[kDry] * (kPcm16Scale + 1);
             for (int tap = 0; tap < kTapCount; ++tap) wet += taps[tap].read(ring, channel) * m_Values[kTap1 + tap];
-            ring[m_Position][channel] = clampToPcm16(wet * m_Values[kFeedback] + input * kPcm16Scale);
+            ring[m_Position][channel] = clampToPcm16(wet * feedback + input * kPcm16Scale);
             samples[channel] = wet / kPcm16Scale;
         });
         m_Position = ring.next(m_Position);

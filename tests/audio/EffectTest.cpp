@@ -259,6 +259,13 @@ TEST_F(EffectTest, TheChorusStillSwingsAfterManyTurns) {
     EXPECT_NEAR(std::ranges::min(pitches), 992.5f, 1);
 }
 
+TEST_F(EffectTest, AChorusWithFeedbackDiesAway) {
+    use(CHIME_DSP_TYPE::kChorus, {{ChorusDSP::kFeedback, 0.9f}});
+    play(MakeSine(440, 10000));
+    mix(3 * kTestSampleRate);
+    EXPECT_LT(GetRms(mix(kTestSampleRate)), 0.001f);
+}
+
 TEST_F(EffectTest, TheRoomAnswersAfterItsShortestCombsAndFreezes) {
     use(CHIME_DSP_TYPE::kReverb);
     play({kImpulse}).setPan(-1);
