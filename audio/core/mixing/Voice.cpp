@@ -217,6 +217,9 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
     m_Playhead.isReversed = settings.frequency < 0;
+    // What starts backwards starts at its end.
+    if (m_Playhead.isReversed && m_Playhead.frame == 0 && m_AheadFrames == 0)
+        m_Playhead.frame = int64_t{m_Sound->getLength(kTimeFrames)} - 1;
     if (m_Sound->hasLeftLoop(m_Playhead)) cut();
 
     const Gains targetGains = getTargetGains(format);
