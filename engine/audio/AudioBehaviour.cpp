@@ -9,15 +9,6 @@
 namespace vexil {
 namespace {
 
-AudioUpdatePass GetUpdatePass(const GameObject& gameObject) {
-    for (const Transform* link = gameObject.FindComponent<Transform>(); link; link = link->GetParent()) {
-        // The repair of a damaged level can leave a transform without its game object.
-        const GameObject* owner = link->GetGameObject();
-        if (owner && owner->FindComponentOfClass(ClassID::kRigidbody)) return AudioUpdatePass::kFixedStep;
-    }
-    return AudioUpdatePass::kFrame;
-}
-
 template <class Visitor>
 void ForEachFilter(const GameObject* gameObject, Visitor visit) {
     for (size_t i = 0; gameObject && i < gameObject->GetComponentCount(); ++i) {
@@ -28,13 +19,10 @@ void ForEachFilter(const GameObject* gameObject, Visitor visit) {
 
 }  // namespace
 
-void AudioBehaviour::RunPass(AudioUpdatePass pass) {
+void AudioBehaviour::Update() {
     if (!GetGameObject()) return;
-    if (!m_UpdatePass) m_UpdatePass = GetUpdatePass(*GetGameObject());
-    if (pass == AudioUpdatePass::kFrame) m_Motion.Update(GetWorldPosition());
-    if (m_UpdatePass != pass) return;
-    m_LastPosition = GetWorldPosition();
-    UpdateInPass();
+    m_Motion.Update(GetWorldPosition());
+    UpdateInSpace();
 }
 
 void AudioBehaviour::MoveFiltersTo(Chime::ChannelGroup& group) {
@@ -57,11 +45,6 @@ Vector3f AudioBehaviour::GetWorldPosition() const {
 Vector3f AudioBehaviour::GetWorldDirection(const Vector3f& localDirection) const {
     const Transform* transform = FindComponent<Transform>();
     return transform ? NormalizeSafe(transform->TransformDirection(localDirection)) : localDirection;
-}
-
-void AudioBehaviour::BeginFollowing() {
-    m_LastPosition = GetWorldPosition();
-    m_Motion.Start(m_LastPosition);
 }
 
 }  // namespace vexil

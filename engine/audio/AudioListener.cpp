@@ -20,7 +20,7 @@ void AudioListener::ApplyFilters() {
     if (Chime::ChannelGroup* group = GetAudioManager().GetWetParentGroup()) MoveFiltersTo(*group);
 }
 
-void AudioListener::Update3DAttributes() {
+void AudioListener::UpdateInSpace() {
     GetAudioManager().SetListenerAttributes(GetLastPosition(), GetVelocity(), GetWorldDirection(Vector3f::kYAxis),
                                             GetWorldDirection(Vector3f::kZAxis));
 }

@@ -17,8 +17,7 @@ public:
 private:
     void AddToManager() override;
     void RemoveFromManager() override { m_Node.RemoveFromList(); }
-    void UpdateInPass() override { Update3DAttributes(); }
-    void Update3DAttributes();
+    void UpdateInSpace() override;
 
     ListNode<AudioListener> m_Node{this};
 };

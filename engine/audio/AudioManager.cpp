@@ -198,11 +198,6 @@ void AudioManager::Update() {
     m_System->update();
 }
 
-void AudioManager::FixedUpdate() {
-    for (AudioListener& listener : m_Listeners) listener.FixedUpdate();
-    for (AudioSource& source : m_PlayingSources) source.FixedUpdate();
-}
-
 void AudioManager::SetPause(PlayerState state) {
     // Sounds that are to follow one another must stop at the same moment.
     const std::unique_lock lock =

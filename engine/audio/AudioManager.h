@@ -33,7 +33,8 @@ class AudioManager final : public GlobalGameManager {
     VEXIL_DECLARE_TRANSFER()
 
 public:
-    static constexpr int kChannelCount = 100;
+    /// More than a level has sources, since a loop that loses its voice does not get it back.
+    static constexpr int kChannelCount = 1000;
 
     AudioManager();
     ~AudioManager() override;
@@ -45,8 +46,6 @@ public:
 
     /// After the scripts' `LateUpdate`: starts what was played during the frame, all at one reading of the clock.
     void Update();
-    /// Before the scripts' `FixedUpdate`.
-    void FixedUpdate();
     /// Pauses the sources that are playing, or resumes exactly those.
     void SetPause(PlayerState state);
 

@@ -1,6 +1,7 @@
 #include "engine/audio/AudioSource.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "audio/System.h"
 #include "base/Log.h"
@@ -11,7 +12,6 @@
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioResultText.h"
 #include "engine/object/DefineTransfer.h"
-#include "engine/physics/Rigidbody.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
 #include "engine/scene/time/DelayedCallManager.h"
@@ -74,6 +74,9 @@ void AudioSource::Transfer(TransferFunction& transfer) {
     transfer.Transfer(m_RolloffCurve, "rolloffCustomCurve");
     transfer.Transfer(m_PanLevelCurve, "panLevelCustomCurve");
     transfer.Transfer(m_SpreadCurve, "spreadCustomCurve");
+    if constexpr (TransferFunction::kIsRemapping) {
+        for (OneShot& oneShot : m_OneShots) transfer.Transfer(oneShot.clip, "clip");
+    }
 }
 VEXIL_DEFINE_TRANSFER(AudioSource)
 
@@ -158,7 +161,7 @@ void AudioSource::Play(uint64_t delay) {
         ApplyParameters();
     } else {
         if (!IsFollowed()) BeginFollowing();
-        if (m_Channel) Stop();
+        m_Channel.stop();
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
         Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
@@ -182,8 +185,8 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
     if (!IsFollowed()) BeginFollowing();
-    m_OneShots.push_back({channel, static_cast<float>(clip.GetFrequency()), volumeScale});
-    Adopt(channel, m_OneShots.back().frequency, volumeScale);
+    m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
+    Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
     channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
 }
@@ -262,7 +265,8 @@ void AudioSource::SetAudioClip(AudioClip* clip) {
 }
 
 void AudioSource::SetVolume(float volume) {
-    m_Settings.volume = Clamp01(volume);
+    // A script's 0 / 0 must not be heard at full volume.
+    m_Settings.volume = Clamp01(std::fmax(volume, 0.0f));
     m_Channel.setVolume(m_Settings.volume);
     for (const OneShot& oneShot : m_OneShots) oneShot.channel.setVolume(m_Settings.volume * oneShot.volumeScale);
 }
@@ -360,8 +364,7 @@ void AudioSource::UpdateChannels() {
 
 void AudioSource::Place(const Channel& channel) {
     const Vector3f position = GetWorldPosition();
-    const Rigidbody* body = FindComponent<Rigidbody>();
-    const Vector3f velocity = body ? body->GetVelocity() : GetVelocity();
+    const Vector3f velocity = GetVelocity();
     channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
     channel.set3DAttributes(position, &velocity);
 

@@ -115,7 +115,8 @@ private:
 
     struct OneShot {
         Chime::Channel channel;
-        float frequency;  ///< The clip's, which may be destroyed first.
+        PPtr<AudioClip> clip;  ///< Keeps it from being unloaded as unused.
+        float frequency;       ///< The clip's, which may be destroyed first.
         float volumeScale;
     };
 
@@ -123,7 +124,7 @@ private:
 
     void AddToManager() override;
     void RemoveFromManager() override { Stop(); }
-    void UpdateInPass() override { UpdateChannels(); }
+    void UpdateInSpace() override { UpdateChannels(); }
 
     template <class Action>
     void ForEachChannel(Action action);

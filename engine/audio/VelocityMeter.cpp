@@ -1,7 +1,5 @@
 #include "engine/audio/VelocityMeter.h"
 
-#include <utility>
-
 #include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
@@ -17,24 +15,23 @@ void VelocityMeter::Update(const Vector3f& position) {
     const Vector3f way = position - std::exchange(m_Position, position);
     const auto stepSeconds = static_cast<float>(time.GetFixedTime() - std::exchange(m_FixedTime, time.GetFixedTime()));
     const Vector3f byFrames = way * time.GetInverseDeltaTime();
-    Vector3f bySteps = m_BySteps;
-    if (stepSeconds > 0) {
-        bySteps = way / stepSeconds;
-    } else if (way != Vector3f::kZero) {
-        bySteps = byFrames;  // What moves between steps moves by frames.
-    }
+    // What moves between steps moves by frames.
+    const Vector3f bySteps = stepSeconds > 0 ? way / stepSeconds : byFrames;
+    const bool isStepReading = stepSeconds > 0 || way != Vector3f::kZero;
 
     m_Unevenness *= 0.9f;
-    if (m_BySteps != Vector3f::kZero) {
-        const float speeds = Magnitude(byFrames) + Magnitude(m_ByFrames) + Magnitude(bySteps) + Magnitude(m_BySteps);
-        m_Unevenness += (Magnitude(byFrames - m_ByFrames) - Magnitude(bySteps - m_BySteps)) / speeds;
+    if (m_BySteps.latest != Vector3f::kZero) {
+        const float frameChange = Magnitude(byFrames - m_ByFrames.latest);
+        const float stepChange = isStepReading ? Magnitude(bySteps - m_BySteps.latest) : 0;
+        m_Unevenness += (frameChange - stepChange) / (Magnitude(byFrames) + Magnitude(m_ByFrames.latest) +
+                                                      Magnitude(bySteps) + Magnitude(m_BySteps.latest));
     }
-    m_ByFrames = byFrames;
-    m_BySteps = bySteps;
+    m_ByFrames.Add(byFrames);
+    if (isStepReading) m_BySteps.Add(bySteps);
 }
 
 Vector3f VelocityMeter::GetVelocity() const {
-    return m_Unevenness > 0 ? m_BySteps : m_ByFrames;
+    return (m_Unevenness > 0 ? m_BySteps : m_ByFrames).GetConfirmed();
 }
 
 }  // namespace vexil

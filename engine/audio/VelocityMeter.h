@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "base/math/Vector3.h"
 
 namespace vexil {
@@ -8,6 +10,8 @@ namespace vexil {
 ///
 /// What moves in fixed steps stands still in some frames and takes two steps in others, and a pitch must not follow
 /// that. So the way is also measured by the fixed clock, and whichever clock gives the steadier speed is believed.
+///
+/// A camera that cuts to another place has not moved there: a speed counts once a second reading confirms it.
 class VelocityMeter {
 public:
     /// Nothing is known of its motion until now.
@@ -16,11 +20,25 @@ public:
     void Update(const Vector3f& position);
     Vector3f GetVelocity() const;
 
+    /// At the last update or start.
+    const Vector3f& GetPosition() const { return m_Position; }
+
 private:
+    struct Readings {
+        void Add(const Vector3f& velocity) { previous = std::exchange(latest, velocity); }
+        /// The slower of the two.
+        const Vector3f& GetConfirmed() const {
+            return SqrMagnitude(previous) < SqrMagnitude(latest) ? previous : latest;
+        }
+
+        Vector3f previous;
+        Vector3f latest;
+    };
+
     Vector3f m_Position;
     double m_FixedTime = 0;
-    Vector3f m_ByFrames;
-    Vector3f m_BySteps;
+    Readings m_ByFrames;
+    Readings m_BySteps;
     float m_Unevenness = 0;  ///< How much more the speed by frames has changed lately than that by steps.
 };
 

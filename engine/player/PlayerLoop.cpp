@@ -73,7 +73,6 @@ void RunFixedSteps() {
 
     for (bool isFirstStep = true; time.StepFixedTime(); isFirstStep = false) {
         if (isFirstStep) CallPhysics(&GameManager::BeforeFirstFixedStep);
-        GetAudioManager().FixedUpdate();
         GetFixedBehaviourManager().Update();
         GetAnimationManager().Update();
         CallPhysics(&GameManager::FixedStep);

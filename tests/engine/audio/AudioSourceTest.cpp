@@ -57,6 +57,8 @@ TEST_F(AudioSourceTest, OneShotsSoundBesideTheClipAndNeverLoop) {
     source.Play();
     source.PlayOneShot(shot);
     source.PlayOneShot(shot, 0.4f);
+    source.PlayOneShot(shot, NAN);
+    source.Play();
     source.SetVolume(0.5f);
     EXPECT_FLOAT_EQ(Listen().back(), 0.125f + 0.25f + 0.1f);
     EXPECT_THAT(Listen(), Each(0.125f));
@@ -195,7 +197,8 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         };
         if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
         source.Play();
-        EXPECT_NEAR(GetFrequency(Listen(10)), 441 / 0.9f, 1.5f) << hasBody;
+        Listen(2);
+        EXPECT_NEAR(GetFrequency(Listen(8)), 441 / 0.9f, 1.5f) << hasBody;
         playsAgain = true;
         EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "from the first frame on";
         source.Stop();
@@ -204,9 +207,12 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     const auto getVelocity = [] { return GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x; };
-    listener.FindComponent<Transform>()->SetPosition({1, 0, 0});
-    engine.RunFrames(1, 1.0 / 30);
-    EXPECT_NEAR(getVelocity(), 30, 1e-3f);
+    for (int frame = 0; frame < 20; ++frame) {
+        // Cuts to another place are no motion.
+        listener.FindComponent<Transform>()->SetPosition({100.0f * (1 + frame / 10) + frame, 0, 0});
+        engine.RunFrames(1, 1.0 / 30);
+        EXPECT_NEAR(getVelocity(), frame == 0 ? 0 : 30, 1e-3f) << frame;
+    }
     listener.SetEnabled(false);
 
     // It is steady whatever moves the listener, and however many steps a frame has.
@@ -228,7 +234,6 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
             };
             engine.steps.afterUpdate = mover == kUpdate ? std::function(move) : nullptr;
             engine.steps.fixedStep = [&] {
-                GetAudioManager().FixedUpdate();
                 if (mover == kFixedUpdate) move();
             };
             for (const int rate : {24, 30, 60, 144}) {
@@ -241,6 +246,46 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
             ears.SetEnabled(false);
         }
     }
+}
+
+TEST_F(AudioSourceTest, WhoMovesWithASoundHearsItInTuneAndInTheMiddle) {
+    AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(441, kTestSampleRate)), {.is3D = true}));
+    source.SetLoop(true);
+    source.Play();
+    Rigidbody& body = *AddComponent<Rigidbody>(*source.GetGameObject());
+    Transform& transform = *source.FindComponent<Transform>();
+    for (const bool isKinematic : {true, false}) {
+        body.SetKinematic(isKinematic);
+        body.SetVelocity({40, 0, 0});
+        engine.steps.afterUpdate = [&] {
+            if (isKinematic) transform.SetPosition(transform.GetPosition() + Vector3f{0.8f, 0, 0});
+            listener.FindComponent<Transform>()->SetPosition(transform.GetPosition());
+        };
+        Listen(5);
+        EXPECT_NEAR(GetFrequency(Listen(5)), 441, 1) << isKinematic;
+        EXPECT_EQ(heard.left, heard.right) << isKinematic;
+    }
+}
+
+TEST_F(AudioSourceTest, ThePlayersEarsTurnWhileTimeStandsStill) {
+    AddComponent<Rigidbody>(*listener.GetGameObject())->SetUseGravity(false);
+    AddSource(CreateClip(steady, {.is3D = true}), {1, 0, 0}).Play();
+    Listen(2);
+    GetTimeManager().SetTimeScale(0);
+    listener.FindComponent<Transform>()->SetLocalRotation({0, 1, 0, 0});
+    EXPECT_NEAR(Listen().back(), 0.25f, 1e-4f);
+    EXPECT_NEAR(heard.right.back(), 0, 1e-4f);
+}
+
+TEST_F(AudioSourceTest, EveryLoopOfALargeLevelPlaysOn) {
+    std::vector<AudioSource*> torches;
+    for (int i = 0; i < 300; ++i) {
+        torches.push_back(&AddSource(CreateClip(steady, {.is3D = true}), {10.0f * i, 0, 0}));
+        torches.back()->SetLoop(true);
+        torches.back()->Play();
+    }
+    Listen();
+    EXPECT_THAT(torches, Each(testing::Property(&AudioSource::IsPlaying, true)));
 }
 
 TEST_F(AudioSourceTest, ALowpassOnEitherEndCutsAHighToneUnlessItIsBypassed) {

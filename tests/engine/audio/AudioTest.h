@@ -23,9 +23,8 @@ inline AudioClip& CreateClip(const std::string& file, const AudioClip::Settings&
     return clip;
 }
 
-/// Runs the audio manager at its places in an engine's frames.
+/// Runs the audio manager at its place in an engine's frames.
 inline void AddAudioSteps(TestEngine& engine) {
-    engine.steps.fixedStep = [] { GetAudioManager().FixedUpdate(); };
     engine.steps.afterLateUpdate = [] { GetAudioManager().Update(); };
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/engine/audio/AudioTest.h"
 #include "tools/writer/SerializedFileWriter.h"
@@ -80,8 +81,23 @@ TEST_F(StoredClipTest, TheProjectsSettingsHoldForAllSources) {
     source.Play();
     Listen(10);
     EXPECT_NEAR(GetPeak(heard.left), 0.5f * 0.5f / 7, 1e-4f);
-    listener.FindComponent<Transform>()->SetPosition({0, 0, 0.02f * 17});
-    EXPECT_NEAR(GetFrequency(Listen()), 441 * 1.1f, 2);
+    for (const int frame : {1, 2}) {
+        listener.FindComponent<Transform>()->SetPosition({0, 0, 0.02f * 17 * frame});
+        Listen();
+    }
+    EXPECT_NEAR(GetFrequency(heard.left), 441 * 1.1f, 2);
+}
+
+TEST_F(StoredClipTest, AOneShotKeepsItsClipForAsLongAsItPlays) {
+    AudioClip& clip = CreateClip(MakeWav(Signal(3 * kFrameLength, 0.25f)));
+    const PPtr<AudioClip> jingle = &clip;
+    engine.Spawn<AudioSource>().PlayOneShot(clip);
+    Listen();
+    GarbageCollectSharedAssets();
+    EXPECT_EQ(Listen().back(), 0.25f);
+    Listen(3);
+    GarbageCollectSharedAssets();
+    EXPECT_FALSE(jingle.GetIfLoaded());
 }
 
 TEST_F(StoredClipTest, AFailedStartLeavesTheGameRunningInSilence) {
