@@ -348,7 +348,7 @@ float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
     const float far = m_Settings.maxDistance;
     switch (m_Settings.rolloffMode) {
         case RolloffMode::kLogarithmic:
-            if (distance > near) distance = near + rolloffScale * (distance - near);
+            distance = near + rolloffScale * (distance - near);
             return near / std::max(distance, kLeastDistance);
         case RolloffMode::kLinear: return far > near ? (far - distance) / (far - near) : 1;
         case RolloffMode::kCustom: return m_RolloffCurve.EvaluateClamp(distance);

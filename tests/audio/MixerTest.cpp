@@ -44,7 +44,9 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
     for (const auto& [mode, pitch, expected] : cases) {
         const Channel channel = play(MakeRamp(4), mode);
         channel.setFrequency(pitch * vexil::kTestSampleRate);
-        EXPECT_EQ(toFrameNumbers(mix(10)), expected) << mode << " at " << pitch;
+        Signal read;
+        while (read.size() < expected.size()) read.push_back(mix(1)[0]);
+        EXPECT_EQ(toFrameNumbers(read), expected) << mode << " at " << pitch;
         EXPECT_EQ(channel.isPlaying(), !(mode & kModeLoopOff));
     }
 }
@@ -111,6 +113,9 @@ TEST_F(MixerTest, GainsMultiplyDownTheTree) {
     EXPECT_THAT(settle(), IsAt(0.0625f, 0.125f));
     channel.setChannelGroup(*inner);
     EXPECT_FLOAT_EQ(mix(1)[0], 0.0625f) << "it was there already";
+    outer->setPaused(true);
+    EXPECT_THAT(settle(), IsAt(0, 0));
+    outer->setPaused(false);
     inner.reset();
     EXPECT_THAT(settle(), IsAt(0.125f, 0.25f));
 
@@ -213,6 +218,12 @@ TEST_F(MixerTest, PlaceDecidesGainAndSide) {
     channel.set3DPanLevel(0);
     EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
     EXPECT_EQ(channel.set3DConeSettings({90, 80, 0}), kInvalidParameter);
+
+    // A point in space has one signal, the mean of both sides.
+    open(vexil::BytesOf(std::array{0.5f, 0.25f}), kModeRaw | kModeLoop | kMode3D,
+         {.channels = 2, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat});
+    play();
+    EXPECT_THAT(settle(), IsAt(0.375f, 0.375f));
 }
 
 TEST_F(MixerTest, TheMixerRunsOnWhileTheRolloffCallbackDoes) {
@@ -281,6 +292,8 @@ TEST_F(MixerTest, MotionShiftsPitchAsDopplerPredicts) {
         system.set3DListenerAttributes({.velocity = {0, 0, listenerSpeed * unitsPerMetre}});
         EXPECT_NEAR(GetFrequency(mix(20000)), 441 * (340 + listenerSpeed) / (340 - sourceSpeed), 0.2f);
     }
+    channel.set3DPanLevel(0);
+    EXPECT_NEAR(GetFrequency(mix(20000)), 441, 0.2f);
 }
 
 TEST_F(MixerTest, AUserStreamIsSilentWhileItsCreatorHasNothing) {

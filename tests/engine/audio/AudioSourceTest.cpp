@@ -100,6 +100,13 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     source.GetGameObject()->DeactivateComponents();
     EXPECT_LT(FindEnd(Listen()), kFade);
 
+    AudioSource& scheduled = engine.Spawn<AudioSource>();
+    scheduled.SetAudioClip(source.GetAudioClip());
+    scheduled.Play(1000);
+    EXPECT_EQ(FindOnset(Listen(2)), 1000u);
+    scheduled.Stop();
+    Listen();
+
     AudioSource& disabled = AddSource(*source.GetAudioClip());
     disabled.Play();
     Listen();
@@ -344,6 +351,10 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
     EXPECT_EQ(zone.GetReverbProperties().reverb, -1630);
     zone.SetReverbPreset(-5);
     EXPECT_LT(getTail(0), full / 1000);
+    zone.SetReverbPreset(1);
+    zone.SetEnabled(false);
+    source.Play();
+    EXPECT_LT(GetRms(std::span(Listen(20)).subspan(1)), full / 1000);
 }
 
 TEST_F(AudioSourceTest, AZoneKeepsPropertiesOfItsOwnButOnlyWithinTheirLimits) {
@@ -398,9 +409,11 @@ TEST_F(AudioTest, ASourceThatMovedInSilenceStartsAtItsPitch) {
     for (const bool isOneShot : {false, true}) {
         AudioSource& source = AddSource(tone);
         source.FindComponent<Transform>()->SetParent(body.FindComponent<Transform>());
-        source.FindComponent<Transform>()->SetPosition({0, 0, 50});
         source.Play();
-        Listen(2);
+        for (const float z : {50, 49, 48}) {
+            source.FindComponent<Transform>()->SetPosition({0, 0, z});
+            Listen();
+        }
         source.Stop();
         source.FindComponent<Transform>()->SetPosition({0, 0, 5});
         Listen(5);
