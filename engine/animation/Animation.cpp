@@ -305,6 +305,7 @@ void Animation::StartQueuedStates() {
 void Animation::SampleStates(const AnimationStates& justStopped) {
     Transform* root = FindComponent<Transform>();
     if (!root) return;
+    m_Bindings.CheckPlaces();
     m_Blender.TakeBackAdditions(m_Bindings.GetBoundCurves());
     RefreshBindingsAndOrder(*root);
 

@@ -117,7 +117,7 @@ T AnimationBlender::SumShares(size_t index) const {
 }
 
 void AnimationBlender::WriteBlend(const BoundCurve& bound, size_t index, WrittenComponents& written) const {
-    if (m_Shares.empty()) return;
+    if (m_Shares.empty() || !bound.isInPlace) return;
     if (bound.Takes<Quaternionf>()) return bound.Write(SumShares<Quaternionf>(index));
     if (bound.Takes<Vector3f>()) return bound.Write(SumShares<Vector3f>(index));
     bound.Write(SumShares<float>(index));
@@ -151,7 +151,7 @@ void AnimationBlender::BlendAdditive(const AnimationStates& states, std::span<co
 
     for (size_t index = 0; index < boundCurves.size(); ++index) {
         const BoundCurve& bound = boundCurves[index];
-        if (bound.Takes<float>()) continue;
+        if (bound.Takes<float>() || !bound.isInPlace) continue;
         const PoseValue before = ReadPose(bound);
         for (const auto& state : states) {
             if (!isAdditive(state) || !HasCurve(*state, index)) continue;
@@ -165,7 +165,7 @@ void AnimationBlender::TakeBackAdditions(std::span<const BoundCurve> boundCurves
     for (const Addition& addition : m_Additions) {
         if (addition.index >= boundCurves.size()) break;
         const BoundCurve& bound = boundCurves[addition.index];
-        if (ReadPose(bound) != addition.after) continue;  // Something else has posed it since.
+        if (!bound.isInPlace || ReadPose(bound) != addition.after) continue;  // Something else has posed it since.
         std::visit([&bound](const auto& value) { bound.Write(value); }, addition.before);
     }
     m_Additions.clear();

@@ -35,12 +35,14 @@ void AnimationBindings::RebuildBindings(const AnimationStates& states, Transform
     ClearBindings();
     BindingSet set;
     std::vector<const Transform*> driven;
+    m_PathSteps = {{&root, nullptr, 0}};
     const auto bind = [&](const BindingKey& key, const auto&) {
         const auto [entry, isNew] = set.try_emplace(key);
         const auto bound = isNew ? AnimationBindingCache::Get().BindCurve(key, root) : std::nullopt;
         if (!bound) return;
         entry->second = m_BoundCurves.size();
         m_BoundCurves.push_back(*bound);
+        m_BoundCurves.back().pathStep = AddPath(*bound->component->FindComponent<Transform>());
         if (key.classID != ClassID::kTransform) return;
         driven.push_back(&bound->GetTransform());
         m_TransformChangeMask |= GetTransformChange(key.attribute);
@@ -56,8 +58,25 @@ void AnimationBindings::RebuildBindings(const AnimationStates& states, Transform
     m_NeedRebuilding = false;
 }
 
+size_t AnimationBindings::AddPath(Transform& transform) {
+    const auto known = std::ranges::find(m_PathSteps, &transform, &PathStep::transform);
+    if (known != m_PathSteps.end()) return known - m_PathSteps.begin();
+    Transform* parent = transform.GetParent();
+    const size_t previous = parent ? AddPath(*parent) : 0;  // A path may also leave the root, by "..".
+    m_PathSteps.push_back({&transform, parent, previous});
+    return m_PathSteps.size() - 1;
+}
+
+void AnimationBindings::CheckPlaces() {
+    for (PathStep& step : m_PathSteps) {
+        if (step.parent)
+            step.isInPlace = m_PathSteps[step.previous].isInPlace && step.transform->GetParent() == step.parent;
+    }
+    for (BoundCurve& bound : m_BoundCurves) bound.isInPlace = m_PathSteps[bound.pathStep].isInPlace;
+}
+
 void AnimationBindings::CollectAnimatedTransforms(Transform& transform, std::span<const Transform* const> driven) {
-    if (std::ranges::binary_search(driven, &transform)) return m_AnimatedTransforms.push_back(&transform);
+    if (std::ranges::binary_search(driven, &transform)) return m_AnimatedSteps.push_back(AddPath(transform));
     for (size_t i = 0; i < transform.GetChildCount(); ++i) {
         if (Transform* child = transform.GetChild(i)) CollectAnimatedTransforms(*child, driven);
     }
@@ -66,6 +85,7 @@ void AnimationBindings::CollectAnimatedTransforms(Transform& transform, std::spa
 void AnimationBindings::ObserveComponents() {
     std::vector<const Component*> components;
     for (const BoundCurve& bound : m_BoundCurves) components.push_back(bound.component);
+    for (const PathStep& step : m_PathSteps) components.push_back(step.transform);
     std::ranges::sort(components);
     components.erase(std::ranges::unique(components).begin(), components.end());
 
@@ -76,19 +96,21 @@ void AnimationBindings::ObserveComponents() {
 }
 
 void AnimationBindings::ClearBindings() {
-    if (m_BoundCurves.empty()) return;
+    if (m_PathSteps.empty()) return;
     if (NotificationManager* manager = GetNotificationManager()) {
         manager->RemoveObserver(messages::kOnDestroyedComponent, this);
     }
     m_BoundCurves.clear();
-    m_AnimatedTransforms.clear();
+    m_PathSteps.clear();
+    m_AnimatedSteps.clear();
     m_TransformChangeMask = 0;
     m_NeedRebuilding = true;
 }
 
 void AnimationBindings::NotifyAnimatedTransforms(int32_t extraChanges) const {
-    for (Transform* transform : m_AnimatedTransforms) {
-        transform->SendTransformChanged(m_TransformChangeMask | extraChanges);
+    for (const size_t index : m_AnimatedSteps) {
+        const PathStep& step = m_PathSteps[index];
+        if (step.isInPlace) step.transform->SendTransformChanged(m_TransformChangeMask | extraChanges);
     }
 }
 

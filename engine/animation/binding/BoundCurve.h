@@ -34,6 +34,8 @@ struct BoundCurve {
     uint32_t fieldOffset = 0;         ///< Bytes.
     MaterialBinding material;
     uint32_t stateMask = 0;  ///< Bit i: state i of the blend list has a curve for this property.
+    size_t pathStep = 0;     ///< Where its path ends in the `AnimationBindings`.
+    bool isInPlace = true;   ///< Otherwise it has left its path, and the clips let go of it until it is back.
 
 private:
     /// Null for a script that has lost its instance.

@@ -70,6 +70,41 @@ TEST_F(Binding, CurvesThatFitNothingAreLeftOutInSilence) {
     EXPECT_EQ(engine.log.Text(), "");
 }
 
+TEST_F(Binding, AClipLetsGoOfWhatIsTakenOffItsPathUntilItIsBack) {
+    Transform& arm = engine.Spawn<Transform>("Arm", &transform);
+    Transform& hand = engine.Spawn<Transform>("Hand", &arm);
+    Transform& sword = engine.Spawn<Transform>("Sword", &hand);
+    const auto lift = MakeLine<AnimationCurveVec3>(Vector3f{}, Vector3f::kYAxis);
+    clip.m_PositionCurves = {{"Arm", lift}, {"Arm/Hand/Sword", lift}};
+    AnimationState& state = PlayOnly(clip);
+    Step(0.25);
+    EXPECT_EQ(sword.GetLocalToWorldMatrixCopy().GetPosition(), (Vector3f{0, 0.5f, 0}));
+
+    Transform& ground = engine.Spawn<Transform>("Ground");
+    for (Transform* moved : {&sword, &hand, &arm}) {
+        for (Transform* place : {&ground, &transform, static_cast<Transform*>(nullptr)}) {
+            Transform* home = moved->GetParent();
+            if (place == home) continue;
+            moved->SetParent(place);
+            const Vector3f dropped = sword.GetPosition();
+            Step(0.25);
+            EXPECT_EQ(sword.GetPosition(), dropped) << moved->GetName();
+            EXPECT_EQ(sword.GetLocalToWorldMatrixCopy().GetPosition(), dropped) << moved->GetName();
+
+            moved->SetParent(home);
+            state.SetTime(0);
+            Step(0.25);
+            EXPECT_EQ(sword.GetLocalPosition(), (Vector3f{0, 0.25f, 0})) << moved->GetName();
+        }
+    }
+
+    // The way to the sword may end while the sword itself goes on.
+    sword.SetParent(nullptr);
+    DestroyObjectWithChecks(hand.GetGameObject());
+    Step(0.25);
+    EXPECT_EQ(arm.GetLocalPosition(), (Vector3f{0, 0.5f, 0}));
+}
+
 TEST_F(Binding, AScriptThatACurveSwitchesOffMayDestroyEverything) {
     MonoBehaviour& script = engine.AddScript("Fragile", &engine.CreateGameObject("Part", &transform));
     clip.m_FloatCurves = {MakeRamp("Part", ClassID::kMonoBehaviour, "m_Enabled", script.GetScript()),
