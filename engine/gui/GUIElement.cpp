@@ -19,6 +19,13 @@ void GUIElement::AddToManager() {
     gEnabledElements.push_back(m_EnabledLink);
 }
 
+bool GUIElement::HitTest(Vector2f point, Camera* camera) {
+    const Rectf rect = GetScreenRect(camera);
+    const auto [left, right] = std::minmax({rect.x, rect.GetXMax()});
+    const auto [bottom, top] = std::minmax({rect.y, rect.GetYMax()});
+    return Rectf{left, bottom, right - left, top - bottom}.Contains(point);
+}
+
 const Transform& GUIElement::GetTransform() const {
     return *FindComponent<Transform>();
 }

@@ -21,10 +21,11 @@ public:
 
     /// Draws into the viewport of `camera`, which is being rendered.
     virtual void RenderGUIElement(Camera& camera) = 0;
-    /// In pixels from the bottom left of the camera's viewport or, without a camera, of the window.
+    /// In pixels from the bottom left of the camera's viewport or, without a camera, of the window. A mirrored element
+    /// has a negative size.
     virtual Rectf GetScreenRect(Camera* camera) = 0;
     /// Asks only about the rectangle: a hidden or covered element can be hit too.
-    bool HitTest(Vector2f point, Camera* camera) { return GetScreenRect(camera).Contains(point); }
+    bool HitTest(Vector2f point, Camera* camera);
 
     const Transform& GetTransform() const;
 

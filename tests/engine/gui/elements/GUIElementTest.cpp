@@ -60,12 +60,15 @@ protected:
 };
 
 TEST_F(GUIElements, APictureCoversExactlyTheRectangleThatCanBeHit) {
-    GUITexture& picture = AddPicture(CreateTexture(1, 1, {kRed}), {-64, -64, 128, 128});
-    engine.RunFrames();
-    EXPECT_EQ(FindPixels(kRed), (Rectf{176, 96, 128, 128}));
-    EXPECT_TRUE(picture.HitTest({176, 96}, nullptr));
-    EXPECT_FALSE(picture.HitTest({304, 100}, nullptr));
-    EXPECT_FALSE(picture.HitTest({200, 224}, nullptr));
+    GUITexture& picture = AddPicture(CreateTexture(1, 1, {kRed}), {});
+    for (const Rectf& inset : {Rectf{-64, -64, 128, 128}, {64, -64, -128, 128}, {-64, 64, 128, -128}}) {
+        picture.SetPixelInset(inset);
+        engine.RunFrames();
+        EXPECT_EQ(FindPixels(kRed), (Rectf{176, 96, 128, 128}));
+        EXPECT_TRUE(picture.HitTest({176, 96}, nullptr));
+        EXPECT_FALSE(picture.HitTest({304, 100}, nullptr));
+        EXPECT_FALSE(picture.HitTest({200, 224}, nullptr));
+    }
 
     picture.SetPixelInset({10.5f, 0, 20.2f, 0});
     picture.FindComponent<Transform>()->SetLocalScale({0, 0.5f, 1});
