@@ -8,7 +8,7 @@ namespace vexil {
 
 MonoString* MonoStringNew(std::string_view text) {
     std::u16string units;
-    ConvertUTF8toUTF16(text.substr(0, text.find('\0')), units);
+    ConvertUTF8toUTF16(text, units);
     return mono_string_new_utf16(mono_domain_get(), reinterpret_cast<const mono_unichar2*>(units.data()),
                                  static_cast<int32_t>(units.size()));
 }

@@ -7,7 +7,7 @@
 
 namespace vexil {
 
-/// Reads `text` as UTF-8 up to its first zero byte. Invalid text gives an empty string, never null.
+/// Reads `text` as UTF-8, zero characters included. Invalid text gives an empty string, never null.
 MonoString* MonoStringNew(std::string_view text);
 
 /// As UTF-8; empty for null.

@@ -199,7 +199,8 @@ TEST(ScriptHost, AnAssemblyThatIsNotShippedIsSkippedAndABrokenOneReported) {
 
 TEST(ScriptHost, TextsSurviveTheCrossingAndBadOnesBecomeEmpty) {
     for (const char* text : {"", "plain", "grüße 🙂"}) EXPECT_EQ(MonoStringToString(MonoStringNew(text)), text);
-    EXPECT_EQ(MonoStringToString(MonoStringNew(std::string("cut\0off", 7))), "cut");
+    const std::string cells("\0cell\0", 6);
+    EXPECT_EQ(MonoStringToString(MonoStringNew(cells)), cells);
     EXPECT_EQ(MonoStringToString(MonoStringNew("\xC0\x80 overlong")), "");
 }
 

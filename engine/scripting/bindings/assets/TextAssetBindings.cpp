@@ -5,7 +5,10 @@
 namespace vexil {
 
 void RegisterTextAssetBindings() {
-    InternalCalls("TextAsset").AddGetter<&TextAsset::GetScriptText>("text");
+    // What follows a zero byte in an asset is not text.
+    InternalCalls("TextAsset").Add("get_text", [](const TextAsset& self) {
+        return std::string(self.GetScriptText().c_str());
+    });
 }
 
 }  // namespace vexil
