@@ -10,6 +10,7 @@
 #include "engine/render/lights/LightmapSettings.h"
 #include "engine/render/renderers/Renderer.h"
 #include "engine/scene/GameObject.h"
+#include "engine/scene/Transform.h"
 #include "engine/scene/World.h"
 #include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "engine/scene/lifetime/Levels.h"
@@ -40,6 +41,9 @@ public:
         for (const InstanceID id : reached) {
             if (Object* object = Object::FindLoadedObject(id)) ShelterObject(*object);
         }
+        for (const InstanceID id : kept) {
+            if (Object* object = Object::FindLoadedObject(id)) LeaveDoomedParent(*object);
+        }
     }
 
     void RestoreHideFlags() const {
@@ -67,6 +71,15 @@ private:
             m_Deactivated.emplace_back(gameObject);
             gameObject->DeactivateComponents(DeactivateOperation::kLevelLoad);
         }
+    }
+
+    /// A parent that is not kept would take the object along.
+    static void LeaveDoomedParent(Object& object) {
+        const Component* component = ObjectCast<Component>(&object);
+        const GameObject* owner = component ? component->GetGameObject() : ObjectCast<GameObject>(&object);
+        Transform* transform = owner ? owner->FindComponent<Transform>() : nullptr;
+        const Transform* parent = transform ? transform->GetParent() : nullptr;
+        if (parent && !parent->IsNoSave()) transform->SetParent(nullptr);
     }
 
     std::vector<PPtr<Object>> m_Marked;

@@ -35,7 +35,7 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public static extern void DestroyImmediate(Object obj, bool allowDestroyingAssets);
 
-        /// <summary>Lets the object survive level loads.</summary>
+        /// <summary>Lets the object and its children survive level loads. It leaves a parent that does not.</summary>
         [MethodImpl(InternalCall)]
         public static extern void DontDestroyOnLoad(Object target);
 

@@ -100,6 +100,18 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     EXPECT_EQ(hero.GetGameObject()->GetHideFlags(), kHideFlagsNone);
 }
 
+TEST_F(PlayerTest, AKeptChildOutlivesAParentThatIsNotKept) {
+    ASSERT_TRUE(Start());
+    GameObject::Find("hero")->SetPosition({1, 2, 3});
+    DontDestroyOnLoad(*GameObject::Find("hero/sword")->GetGameObject());
+    ChangeLevel(1);
+
+    const Transform* sword = GameObject::Find("/sword");
+    ASSERT_NE(sword, nullptr);
+    EXPECT_EQ(sword->GetPosition(), Vector3f(1, 2, 3));
+    EXPECT_EQ(GameObject::Find("hero"), nullptr);
+}
+
 TEST_F(PlayerTest, AnAdditiveLoadStreamsInBesideTheSceneWhileFramesRun) {
     ASSERT_TRUE(Start());
     const auto load = LoadLevel("Stage", kNoLevelIndex, LevelLoadMode::kAdditive, false);
