@@ -112,9 +112,14 @@ Object* CloneObject(Object& source, const Vector3f& position, const Quaternionf&
 }
 
 void AwakeClonedObjects(const ClonePairs& pairs) {
+    // As their originals did: in the order in which those were made. The IDs of stored objects rise, others fall.
+    ClonePairs inOrder = pairs;
+    std::ranges::sort(inOrder, {},
+                      [](const RemapPair& pair) { return std::pair(pair.first < 0, std::abs(pair.first)); });
+
     LoadedObjectAwakeQueue queue;
     queue.Reserve(pairs.size());
-    for (const auto& [sourceID, copyID] : pairs) {
+    for (const auto& [sourceID, copyID] : inOrder) {
         if (Object* copy = Object::FindLoadedObject(copyID)) {
             copy->SetHideFlags(kHideFlagsNone);
             queue.Add(*copy);

@@ -48,6 +48,19 @@ public class ObjectTests : ScriptTest
         Check.Throws<ArgumentException>(() => Instantiate(null));
     }
 
+    public void CopiesAwakenInTheOrderOfTheirOriginals()
+    {
+        GameObject original = Spawn<Riser>().gameObject;
+        original.AddComponent<Riser>().label = "second";
+        Spawn<Riser>(original.transform).label = "child";
+        TakeNotes();
+        for (int generation = 0; generation < 2; generation++)
+        {
+            original = (GameObject)Instantiate(original);
+            CheckNotes("first second child");
+        }
+    }
+
     public void TagsMustBeDefined()
     {
         gameObject.tag = "Player";
@@ -144,6 +157,13 @@ public class Announcer : MonoBehaviour
         ScriptTest.Note(name);
         transform.parent = null;
     }
+}
+
+public class Riser : MonoBehaviour
+{
+    public string label = "first";
+
+    private void Awake() => ScriptTest.Note(label);
 }
 
 public interface INoisy
