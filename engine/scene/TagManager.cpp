@@ -90,7 +90,8 @@ const std::string& TagManager::LayerToString(int layer) {
 }
 
 void RegisterTag(int tag, const std::string& name) {
-    if (!gNames.tagsByName.emplace(name, tag).second && !name.empty()) ReportTaken("Tag", name);
+    // The empty name only marks the end of a list.
+    if (!name.empty() && !gNames.tagsByName.emplace(name, tag).second) ReportTaken("Tag", name);
     if (!gNames.namesByTag.emplace(tag, name).second) ReportTaken("Tag for name", name);
 }
 

@@ -243,6 +243,7 @@ TEST_F(GameObjectTest, TheTagManagerCarriesTheGamesNamesButNeverTheBuiltInOnes) 
     EXPECT_EQ(StringToTag("Item"), kUndefinedTag);
     ReadObjectFromVector(*GetManagerFromContext(kTagManagerIndex), bytes);
     EXPECT_EQ(StringToTag("Item"), 20001);
+    EXPECT_EQ(StringToTag(""), kUndefinedTag);
     EXPECT_EQ(TagManager::LayerToString(9), "Shots");
     EXPECT_EQ(TagManager::LayerToString(3), "");
     EXPECT_EQ(m_Engine.log.Text(), "");
