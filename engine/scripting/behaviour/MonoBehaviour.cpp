@@ -325,7 +325,8 @@ void MonoBehaviour::ForwardMessage(Object& receiver, int messageID, const Messag
     auto& behaviour = static_cast<MonoBehaviour&>(receiver);
     const ScriptMethods* methods = behaviour.GetMethods();
     MonoMethod* method = methods ? methods->GetForMessage(messageID) : nullptr;
-    if (!method) return;
+    // The news of a level's arrival comes before the first delayed calls, which awaken its scripts.
+    if (!method || !behaviour.DoAwake()) return;
 
     const MessageIdentifier& message = GetMessageHandler().GetMessageIdentifier(messageID);
     if (behaviour.GetEnabled() || !message.HasOption(MessageOptionDontSendToDisabled)) {

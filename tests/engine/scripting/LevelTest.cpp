@@ -48,7 +48,9 @@ void AuthorGame(BundleAuthor& bundle) {
     LoadTestAssemblies();
 
     GameObject& recorded = bundle.AddGameObject("level0", "recorded");
-    bundle.AddComponent<MonoBehaviour>("level0", recorded).SetScript(&AddScriptAsset(bundle, "Recorder"));
+    for (const char* className : {"Recorder", "Newcomer"}) {
+        bundle.AddComponent<MonoBehaviour>("level0", recorded).SetScript(&AddScriptAsset(bundle, className));
+    }
 
     MonoBehaviour& settings = bundle.Add<MonoBehaviour>("resources.assets");
     settings.SetScript(&AddScriptAsset(bundle, "Settings"));

@@ -116,6 +116,16 @@ public class LevelTests : ScriptTest
     }
 }
 
+/// <summary>Has no OnEnable, which would awaken it early.</summary>
+public class Newcomer : MonoBehaviour
+{
+    private bool isAwake;
+
+    private void Awake() => isAwake = true;
+
+    private void OnLevelWasLoaded(int level) => Check.True(isAwake, "to be awake when the level has come");
+}
+
 public class Link : MonoBehaviour
 {
     public const int Count = 200;
