@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "engine/transfer/BlockCacheReader.h"
 #include "engine/transfer/ReferenceResolver.h"
 #include "engine/transfer/ResourceImage.h"
@@ -32,8 +34,7 @@ public:
     void TransferArray(Container& data, MetaFlags = kMetaNone) {
         using Element = typename Container::value_type;
         if constexpr (!SerializeTraits<Element>::kIsPlainData) {
-            data.resize(BeginArray(0));
-            for (Element& element : data) Transfer(element, "data");
+            ReadElements(data, BeginArray(0));
         } else if (m_ActiveImage) {
             const std::span<const uint8_t> bytes = ReadArrayFromImage(sizeof(Element));
             data.resize(bytes.size() / sizeof(Element));
@@ -79,6 +80,19 @@ public:
     bool IsOutOfBounds() const { return m_Reader.IsOutOfBounds(); }
 
 private:
+    /// An element may take far more memory than the byte that its count was checked for, so room is made as they come.
+    template <class Container>
+    void ReadElements(Container& data, size_t count) {
+        constexpr size_t kFirstRoom = 16;
+        data.resize(std::min(count, std::max(data.size(), kFirstRoom)));
+        size_t position = 0;
+        for (; position < count && !IsOutOfBounds(); ++position) {
+            if (position == data.size()) data.resize(std::min(count, 2 * position));
+            Transfer(data[position], "data");
+        }
+        data.resize(position);
+    }
+
     std::span<const uint8_t> ReadArrayFromImage(size_t elementSize);
     void ReportMissingImage() const;
 

@@ -9,8 +9,9 @@ namespace vexil {
 namespace {
 
 constexpr int kMaxWidth = 32;
-/// Items of width 0 take no data, so nothing else bounds what a corrupted count could make us allocate.
-constexpr uint32_t kMaxItemsWithoutData = 1 << 24;
+/// Items of width 0 take no data, so nothing else bounds what a corrupted count could make us allocate. A mesh has at
+/// most four for each of its 65,000 vertices.
+constexpr uint32_t kMaxItemsWithoutData = 1 << 18;
 
 constexpr int kQuaternionWidth = 32;
 constexpr int kQuaternionFlagsWidth = 3;

@@ -157,6 +157,9 @@ struct SerializeTraits<T> {
         T rebuilt;
         auto source = data.begin();
         for (size_t i = 0; i < count; ++i) {
+            if constexpr (Pass::kIsReading) {
+                if (transfer.IsOutOfBounds()) break;
+            }
             Element element{};
             if constexpr (Pass::kIsWriting || Pass::kIsRemapping) {
                 element = *source++;

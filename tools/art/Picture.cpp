@@ -22,6 +22,9 @@ struct Release {
 template <class T, auto kRelease>
 using Owned = std::unique_ptr<T, Release<kRelease>>;
 
+/// In pixels. Textures take no more.
+constexpr int kLongestSide = 10000;
+
 struct Symbol {
     std::string id;
     int width;
@@ -34,24 +37,38 @@ std::string ReadSource(const std::string& file) {
     return text;
 }
 
+/// The value of an attribute, or an empty text.
+std::string ReadAttribute(const std::string& tag, const std::string& name) {
+    std::smatch match;
+    return std::regex_search(tag, match, std::regex("\\s" + name + R"re(\s*=\s*(?:"([^"]*)"|'([^']*)'))re"))
+               ? match.str(1) + match.str(2)
+               : "";
+}
+
+/// A symbol without an id or a size is no picture, but may be part of one.
 std::vector<Symbol> FindSymbols(const std::string& svg) {
-    static const std::regex pattern(R"re(<symbol\s+id="([^"]+)"\s+viewBox="\S+ \S+ (\d+) (\d+)")re");
+    static const std::regex pattern("<symbol\\s[^>]*");
     std::vector<Symbol> symbols;
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        symbols.push_back({(*match)[1], StringToInt((*match)[2]), StringToInt((*match)[3])});
+        const std::string id = ReadAttribute(match->str(), "id");
+        std::string box = ReadAttribute(match->str(), "viewBox");
+        std::ranges::replace(box, ',', ' ');
+        float left, top, width, height;
+        if (id.empty() || std::sscanf(box.c_str(), "%f %f %f %f", &left, &top, &width, &height) != 4) continue;
+        symbols.push_back({id, RoundToInt(width), RoundToInt(height)});
     }
     return symbols;
 }
 
 int FindSharpness(const std::string& svg) {
-    static const std::regex pattern(R"re(\sdata-sharpness="([1-9])")re");
+    static const std::regex pattern(R"re(\sdata-sharpness=["']([1-9])["'])re");
     std::smatch match;
     return std::regex_search(svg, match, pattern) ? StringToInt(match[1]) : 1;
 }
 
 /// The ids that a file defines, itself or in the files that it includes.
 std::set<std::string> CollectIDs(const std::string& file) {
-    static const std::regex pattern(R"re(\sid="([^"]+)"|<xi:include\s+href="([^"]+)")re");
+    static const std::regex pattern(R"re(\sid=["']([^"']+)["']|<xi:include\s+href=["']([^"']+)["'])re");
     const std::string svg = ReadSource(file);
     std::set<std::string> ids;
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
@@ -66,7 +83,7 @@ std::set<std::string> CollectIDs(const std::string& file) {
 
 /// The renderer would silently leave out whatever a misspelt reference stands for.
 void CheckReferences(const std::string& svg, const std::string& file) {
-    static const std::regex pattern(R"re((?:href="|url\()#([^")]+))re");
+    static const std::regex pattern(R"re((?:href=["']|url\()#([^"')]+))re");
     const std::set<std::string> ids = CollectIDs(file);
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         if (ids.contains((*match)[1])) continue;
@@ -80,6 +97,11 @@ std::string ShowOnly(const std::string& svg, const std::string& id, int sharpnes
     const std::vector<Symbol> symbols = FindSymbols(svg);
     const auto symbol = std::ranges::find(symbols, id, &Symbol::id);
     if (symbol == symbols.end()) throw SourceError(file + ": no <symbol id=\"" + id + "\" viewBox=...>");
+
+    const int longest = kLongestSide / sharpness;
+    if (std::min(symbol->width, symbol->height) < 1 || std::max(symbol->width, symbol->height) > longest) {
+        throw SourceError(Format("%s: the sides of '%s' must be from 1 to %d", file.c_str(), id.c_str(), longest));
+    }
 
     const size_t root = svg.find("<svg");
     if (root == std::string::npos) throw SourceError(file + ": no <svg>");

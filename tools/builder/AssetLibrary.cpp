@@ -1,13 +1,16 @@
 #include "tools/builder/AssetLibrary.h"
 
-#include <fnmatch.h>
-
 #include "base/text/PathNames.h"
 
 namespace vexil {
 
-bool MatchesPattern(const std::string& name, const std::string& pattern) {
-    return fnmatch(pattern.c_str(), name.c_str(), 0) == 0;
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern.empty()) return name.empty();
+    const std::string_view rest = pattern.substr(1);
+    if (pattern[0] == '*' && MatchesPattern(name, rest)) return true;
+    if (name.empty()) return false;
+    if (pattern[0] == '*') return MatchesPattern(name.substr(1), pattern);
+    return (pattern[0] == '?' || pattern[0] == name[0]) && MatchesPattern(name.substr(1), rest);
 }
 
 Draft& AssetLibrary::Add(ClassID classID, const std::string& name, const std::string& place) {

@@ -42,6 +42,6 @@ private:
 };
 
 /// Whether `name` matches `pattern`, in which "*" stands for any text and "?" for any character.
-bool MatchesPattern(const std::string& name, const std::string& pattern);
+bool MatchesPattern(std::string_view name, std::string_view pattern);
 
 }  // namespace vexil

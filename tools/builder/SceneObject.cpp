@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/text/PathNames.h"
 #include "tools/builder/AssetLibrary.h"
 
 namespace vexil {
@@ -25,18 +24,25 @@ SceneObject& SceneObject::GetOrAddChild(const std::string& childName) {
     return child ? *child : m_Children.emplace_back(*this, childName);
 }
 
-std::vector<SceneObject*> SceneObject::FindInSubtree(const std::string& pattern) {
+std::vector<SceneObject*> SceneObject::FindInSubtree(std::string_view pattern) {
     std::vector<SceneObject*> found;
-    if (PathEndsIn(pattern)) found.push_back(this);
-    for (SceneObject& child : m_Children) std::ranges::copy(child.FindInSubtree(pattern), std::back_inserter(found));
+    AddMatches(pattern, found);
     return found;
 }
 
-bool SceneObject::PathEndsIn(const std::string& pattern) const {
-    if (IsTop() || !MatchesPattern(name, GetLastPathNameComponent(pattern))) return false;
-    if (pattern.find('/') == std::string::npos) return true;
-    const std::string parentPattern = DeleteLastPathNameComponent(pattern);
-    return parentPattern.empty() ? m_Parent->IsTop() : m_Parent->PathEndsIn(parentPattern);
+void SceneObject::AddMatches(std::string_view pattern, std::vector<SceneObject*>& found) {
+    if (PathEndsIn(pattern)) found.push_back(this);
+    // A path from the top leads no deeper than it has names. Most references to prefabs are of this kind.
+    if (pattern.starts_with('/') && GetDepth() >= std::ranges::count(pattern, '/')) return;
+    for (SceneObject& child : m_Children) child.AddMatches(pattern, found);
+}
+
+bool SceneObject::PathEndsIn(std::string_view pattern) const {
+    const size_t slash = pattern.rfind('/');
+    const bool isPath = slash != std::string_view::npos;
+    if (IsTop() || !MatchesPattern(name, pattern.substr(isPath ? slash + 1 : 0))) return false;
+    if (!isPath) return true;
+    return slash == 0 ? m_Parent->IsTop() : m_Parent->PathEndsIn(pattern.substr(0, slash));
 }
 
 Draft* SceneObject::FindComponentByKey(std::string_view key) const {

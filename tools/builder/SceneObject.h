@@ -20,7 +20,7 @@ public:
     SceneObject& GetOrAddChild(const std::string& childName);
 
     /// The objects in this subtree, itself included, whose paths end in `pattern`, such as "Arm/Hand" or "Mite*".
-    std::vector<SceneObject*> FindInSubtree(const std::string& pattern);
+    std::vector<SceneObject*> FindInSubtree(std::string_view pattern);
 
     Draft& GetGameObject() const { return *m_GameObject; }
     Draft& GetTransform() const { return *m_Components.front().draft; }
@@ -46,7 +46,9 @@ private:
 
     bool IsTop() const { return m_Parent == nullptr; }
     bool IsActive() const { return isActive.value_or(IsTop() || m_Parent->IsActive()); }
-    bool PathEndsIn(const std::string& pattern) const;
+    int GetDepth() const { return IsTop() ? 0 : 1 + m_Parent->GetDepth(); }
+    bool PathEndsIn(std::string_view pattern) const;
+    void AddMatches(std::string_view pattern, std::vector<SceneObject*>& found);
     void StoreLinks();
 
     DraftSet& m_Drafts;

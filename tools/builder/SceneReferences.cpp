@@ -33,6 +33,8 @@ std::vector<Draft*> SceneReferences::operator()(const SourceNode& name, const st
     for (const SceneObject* object : objects) {
         if (Draft* picked = PickFrom(*object, componentName, className)) found.push_back(picked);
     }
+    // An object may share its name with an asset of a script class.
+    if (found.empty() && !assets.Find(text, className).empty()) return assets.Require(name, className);
     if (found.empty()) name.Fail("'" + text + "' has no " + className);
     if (found.size() > 1 && path.find_first_of("*?") == std::string::npos) {
         name.Fail("several objects are named '" + path + "'; give more of the path");

@@ -137,6 +137,7 @@ void SourceNode::AllowKeys(std::initializer_list<std::string_view> keys) const {
 }
 
 std::vector<std::pair<std::string, SourceNode>> SourceNode::Entries() const {
+    if (IsNull()) return {};
     if (!IsMap()) Fail("expected a map");
     std::vector<std::pair<std::string, SourceNode>> entries;
     const SourceNode& map = Resolve();

@@ -56,7 +56,7 @@ public:
     std::optional<SourceNode> Find(const std::string& key) const;
     /// Refuses any other key, so that a misspelt one is not silently ignored.
     void AllowKeys(std::initializer_list<std::string_view> keys) const;
-    /// The pairs of a map, in the file's order. No key may come twice.
+    /// The pairs of a map, in the file's order; none if all of them are commented out. No key may come twice.
     std::vector<std::pair<std::string, SourceNode>> Entries() const;
     std::vector<SourceNode> Items() const;
     /// The items of a list, or else the value itself.

@@ -125,6 +125,15 @@ TEST(BinaryPasses, ImpossibleCountsAreCorruptionAndAllocateNothing) {
     }
 }
 
+TEST(BinaryPasses, AnArrayHasNoMoreElementsThanItsBytesCanHold) {
+    constexpr int32_t kCount = 100000;
+    Bytes zeros = Write(kCount);
+    zeros.resize(zeros.size() + kCount);
+    const CapturedLog log;
+    EXPECT_LE(Read<std::vector<std::string>>(zeros).size(), kCount / 4 + 1);
+    EXPECT_LE((Read<std::multimap<std::string, Reference>>(zeros).size()), kCount / 12 + 1);
+}
+
 TEST(BinaryPasses, EveryCutOfARecordIsReportedOnce) {
     const Bytes whole = Write(MakeRecord());
     for (size_t length = 0; length < whole.size(); length += 5) {

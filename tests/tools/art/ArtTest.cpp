@@ -75,7 +75,7 @@ TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
     const TemporaryFolder folder;
     const std::string file = folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">
         <rect id="top" width="3" height="1" fill="#f00" opacity=".5"/>
-        <symbol id="Other" viewBox="0 0 9 9"><rect width="9" height="9"/></symbol>
+        <symbol class="drawn elsewhere" viewBox='0,0,8.7,9' id='Other'><rect width="9" height="9"/></symbol>
         <symbol id="Bar" viewBox="0 0 3 4"><use href="#top"/></symbol></svg>)");
 
     EXPECT_EQ(ListSvgSymbols(file), (std::vector<std::string>{"Other", "Bar"}));
@@ -83,6 +83,7 @@ TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
     ASSERT_EQ(bar.pixels.size(), 12u);
     EXPECT_EQ(bar.At(2, 3), (ColorRGBA32{255, 0, 0, 128}));
     EXPECT_EQ(bar.At(2, 2), (ColorRGBA32{255, 0, 0, 0}));
+    EXPECT_EQ(RasterizeSvg(file, "Other").pixels.size(), 81u);
     EXPECT_THROW(RasterizeSvg(file, "Missing"), SourceError);
 }
 

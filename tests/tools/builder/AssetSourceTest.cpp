@@ -61,10 +61,11 @@ TEST_F(AssetSources, PrimitivesFaceOutwardsAndEncloseTheirVolumes) {
 }
 
 TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
-    SetProject("mipmaps: Glow\nresources: {'': {Material: Paint, TextAsset: Note}}");
+    SetProject("mipmaps: Glow [1]\nresources: {'': {Material: Paint, TextAsset: Note}}");
     content.Write("pictures/all.svg",
-                  R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow" viewBox="0 0 16 4"/></svg>)");
-    content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: Glow}}");
+                  R"(<svg xmlns="http://www.w3.org/2000/svg"><symbol id="Glow [1]" viewBox="0 0 16 4"/></svg>)");
+    content.Write("materials/all.yaml",
+                  "Paint: {shader: Diffuse, _Color: '#ff000080', _MainTex: {texture: 'Glow [1]'}}");
     content.Write("assets/all.yaml", "Note: {class: TextAsset, fields: {script: Hello}}");
     Play("objects: {}");
 
@@ -82,7 +83,10 @@ TEST_F(AssetSources, AMaterialMayShowWhatACameraDraws) {
     SetProject("resources: {'': {Material: Monitor}}");
     content.Write("assets/all.yaml", "Feed: {class: RenderTexture, fields: {width: 64}}");
     content.Write("materials/all.yaml", "Monitor: {shader: Screen, _MainTex: Feed}");
-    content.Write("shaders/a.shader", R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {} }
+    content.Write("sounds/all.yaml", "# Still to come.");
+    content.Write("shaders/a.shader",
+                  "\xEF\xBB\xBF"
+                  R"(Shader "Screen" { Properties { _MainTex ("Feed", 2D) = "white" {} }
         SubShader { UsePass "Picture/SHOW" } })");
     content.Write("shaders/b.shader", R"(Shader "Picture" { Properties { _MainTex ("Picture", 2D) = "white" {} }
         SubShader { Pass { Name "Show" SetTexture [_MainTex] {} } } })");
@@ -184,6 +188,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "a.yaml:2: "},
         {"pictures/a.svg", "<g><symbol id=\"A\" viewBox=\"0 0 1 1\"/></g>", "a.svg: no <svg>"},
         {"pictures/a.svg", "<svg>\n<use href=\"#gone\"/></svg>", "a.svg:2: nothing has the id 'gone'"},
+        {"pictures/a.svg", "<svg><symbol id=\"A\" viewBox=\"0 0 9 99999\"/></svg>",
+         "a.svg: the sides of 'A' must be from 1 to 10000"},
         {"assets/a.yaml", "\nNote: {class: Texture, fields: {}}", "a.yaml:2: there is no MonoScript named"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},

@@ -76,6 +76,7 @@ TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("pictures/all.svg", kPictures);
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
+    content.Write("assets/all.yaml", "Gun: {class: Manual, fields: {pages: 12}}");
     Play(R"(
 objects:
   Gun:
@@ -89,9 +90,10 @@ objects:
       waves: [{boss: true, wait: 2}, [false, 0.5]]
       scores: [1, 2, 3]
       paint: Paint
+      manual: Gun
 )");
     for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, aim 45", "tint 1 0 0.25", "wave True 2",
-                             "wave False 0.5", "paint Paint"}) {
+                             "wave False 0.5", "paint Paint", "12 pages"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
 }

@@ -14,6 +14,9 @@ namespace {
 
 using namespace ShaderLang;
 
+/// Some text editors begin a file with it.
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
 bool IsSetByEngine(FastPropertyName property) {
     // Globals that are not among the built-in names.
     constexpr std::string_view kOthers[] = {"_GUIClipTexture", "_GrabTexture", "_Reflection"};
@@ -154,6 +157,7 @@ void ImportShaders(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("shaders", ".shader")) {
         std::string text;
         if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
+        if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
         ParserShader parsed = ParseShaderOrThrow(text, file);
 
         Draft& shader = assets.Add(ClassID::kShader, GetLastPathNameComponent(file), file);

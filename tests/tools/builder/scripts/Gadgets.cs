@@ -30,6 +30,7 @@ public class Turret : Gadget
     public Transform muzzle;
     public GameObject[] shots;
     public Material paint;
+    public Manual manual;
 
     static void Log(FormattableString text) => Debug.Log(FormattableString.Invariant(text));
 
@@ -48,7 +49,14 @@ public class Turret : Gadget
             Log($"{name}'s muzzle is below {muzzle.parent.name}");
         if (paint != null)
             Log($"paint {paint.name}");
+        if (manual != null)
+            Log($"{manual.pages} pages");
     }
+}
+
+public class Manual : ScriptableObject
+{
+    public int pages;
 }
 
 public class Lamp : Gadget
