@@ -37,21 +37,26 @@ std::string ReadSource(const std::string& file) {
     return text;
 }
 
-/// The value of an attribute, or an empty text.
-std::string ReadAttribute(const std::string& tag, const std::string& name) {
+/// Finds an attribute, whose value is the first or the second group.
+std::regex AttributePattern(const std::string& name) {
+    return std::regex("\\s" + name + R"re(\s*=\s*(?:"([^"]*)"|'([^']*)'))re");
+}
+
+/// An empty text if the tag has no such attribute.
+std::string ReadAttribute(const std::string& tag, const std::regex& pattern) {
     std::smatch match;
-    return std::regex_search(tag, match, std::regex("\\s" + name + R"re(\s*=\s*(?:"([^"]*)"|'([^']*)'))re"))
-               ? match.str(1) + match.str(2)
-               : "";
+    return std::regex_search(tag, match, pattern) ? match.str(1) + match.str(2) : "";
 }
 
 /// A symbol without an id or a size is no picture, but may be part of one.
 std::vector<Symbol> FindSymbols(const std::string& svg) {
     static const std::regex pattern("<symbol\\s[^>]*");
+    static const std::regex idPattern = AttributePattern("id");
+    static const std::regex boxPattern = AttributePattern("viewBox");
     std::vector<Symbol> symbols;
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        const std::string id = ReadAttribute(match->str(), "id");
-        std::string box = ReadAttribute(match->str(), "viewBox");
+        const std::string id = ReadAttribute(match->str(), idPattern);
+        std::string box = ReadAttribute(match->str(), boxPattern);
         std::ranges::replace(box, ',', ' ');
         float left, top, width, height;
         if (id.empty() || std::sscanf(box.c_str(), "%f %f %f %f", &left, &top, &width, &height) != 4) continue;
