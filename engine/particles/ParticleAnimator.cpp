@@ -59,17 +59,20 @@ bool ParticleAnimator::ShouldAutodestruct(const PrivateParticleInfo& info) const
     return m_Autodestruct && (m_HasHadParticles || (info.hadEverEmitted && !info.isEmitting));
 }
 
-Vector3f ParticleAnimator::GetRotationAxis(bool inWorldSpace) const {
+Matrix3x3f ParticleAnimator::GetTurn(bool inWorldSpace, float deltaTime) const {
     const Transform& transform = *FindComponent<Transform>();
-    return inWorldSpace
-               ? m_Settings.worldRotationAxis + transform.TransformDirection(m_Settings.localRotationAxis)
-               : transform.InverseTransformDirection(m_Settings.worldRotationAxis) + m_Settings.localRotationAxis;
+    const Vector3f axis =
+        inWorldSpace ? m_Settings.worldRotationAxis + transform.TransformDirection(m_Settings.localRotationAxis)
+                     : transform.InverseTransformDirection(m_Settings.worldRotationAxis) + m_Settings.localRotationAxis;
+    Matrix3x3f turn;
+    QuaternionToMatrix(AngleAxis(Magnitude(axis) * deltaTime, NormalizeSafe(axis)), turn);
+    return turn;
 }
 
 void ParticleAnimator::Simulate(ParticleArray& particles, bool inWorldSpace, float deltaTime) const {
     const Vector3f push = m_Settings.force * deltaTime;
     const Vector3f jitter = m_Settings.rndForce * deltaTime;
-    const Vector3f turn = GetRotationAxis(inWorldSpace) * deltaTime;
+    const Matrix3x3f turn = GetTurn(inWorldSpace, deltaTime);
     // A negative base has no real power.
     const float damping = std::pow(std::max(m_Settings.damping, 0.0f), deltaTime);
     const float growth = std::pow(std::max(m_Settings.sizeGrow + 1, 0.0f), deltaTime);
@@ -86,7 +89,7 @@ void ParticleAnimator::Simulate(ParticleArray& particles, bool inWorldSpace, flo
         Vector3f velocity = particle.velocity * damping + push;
         velocity += {random.RangeFloat(-jitter.x, jitter.x), random.RangeFloat(-jitter.y, jitter.y),
                      random.RangeFloat(-jitter.z, jitter.z)};
-        velocity += Cross(turn, velocity);
+        velocity = turn.MultiplyVector3(velocity);
 
         particle.velocity = velocity;
         particle.position += velocity * deltaTime;

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "base/math/Matrix3x3.h"
 #include "engine/particles/Particle.h"
 #include "engine/scene/Component.h"
 
@@ -38,7 +39,8 @@ public:
 
 private:
     void Simulate(ParticleArray& particles, bool inWorldSpace, float deltaTime) const;
-    Vector3f GetRotationAxis(bool inWorldSpace) const;
+    /// What one frame does to every velocity.
+    Matrix3x3f GetTurn(bool inWorldSpace, float deltaTime) const;
 
     ParticleAnimation m_Settings;
     bool m_Autodestruct = false;

@@ -170,7 +170,7 @@ TEST_F(ParticleSimulation, ARandomForcePushesBothWaysAlongItsAxesOnly) {
     EXPECT_TRUE(IsNear(velocities.m_Max, {0.95f, 0, 0}, 0.05f));
 }
 
-TEST_F(ParticleSimulation, DampingAndGrowthDoNotDependOnTheFrameRate) {
+TEST_F(ParticleSimulation, DampingGrowthAndTurnsDoNotDependOnTheFrameRate) {
     ParticleAnimation& animation = AddAnimator().GetSettings();
     animation.damping = 0.5f;
     animation.sizeGrow = 1;
@@ -183,10 +183,12 @@ TEST_F(ParticleSimulation, DampingAndGrowthDoNotDependOnTheFrameRate) {
         EXPECT_NEAR(particles[0].rotation, kPi / 2, 1e-3f) << rate;
     }
 
-    animation = {.worldRotationAxis = {0, kPi / 2, 0}, .force = {0, -2, 0}};
-    SetOnlyParticle({.position = {}, .velocity = {1, 0, 0}, .energy = 9, .color = {}});
-    engine.RunFrames(100, 0.01);
-    EXPECT_TRUE(IsNear(particles[0].velocity, {0, -2, -1}, 0.02f));
+    animation = {.worldRotationAxis = {0, 2.5f * kPi, 0}, .force = {0, -2, 0}};
+    for (const int rate : {10, 60}) {
+        SetOnlyParticle({.position = {}, .velocity = {1, 0, 0}, .energy = 9, .color = {}});
+        engine.RunFrames(rate, 1.0 / rate);
+        EXPECT_TRUE(IsNear(particles[0].velocity, {0, -2, -1}, 1e-3f)) << rate;
+    }
 }
 
 TEST_F(ParticleSimulation, ColourRunsThroughTheKeysUntilDeath) {
