@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kSlideIterations = 10;
 
 /// The upward part of a normal below which a surface is a wall, not a slope. It only absorbs rounding.
-constexpr float kWallTolerance = 1e-4f;
+constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
@@ -65,8 +65,10 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     prefetch(PhSegment{upBy(-fall), upBy(rise + step) + side}.bounds());
 
     ControllerCollisionFlags flags;
-    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = true}).collided) {
-        flags |= ControllerCollisionFlag::kAbove;
+    // Who only walks does not touch the ceiling that shortens the lift.
+    const bool jumps = rise > 0;
+    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = jumps}).collided) {
+        flags.set(ControllerCollisionFlag::kAbove, jumps);
         step = std::min(step, climbed());
     }
 

@@ -19,9 +19,13 @@ public:
                      const SweptVolume& volume, float minDistance)
         : world(world),
           geometry(geometry),
-          rules{rules.slopeLimit, std::max(rules.skinWidth, getLeastSkin(volume)), rules.stepOffset},
+          rules{std::max(rules.slopeLimit - kNormalRounding, 0.0f), std::max(rules.skinWidth, getLeastSkin(volume)),
+                rules.stepOffset},
           volume(volume),
           minDistance(minDistance) {}
+
+    /// By so much the upward part of a slope's normal may be off. A slope of exactly the limit can be walked up.
+    static constexpr float kNormalRounding = 1e-4f;
 
     /// With less than this, who keeps pressing under a slope in the end gets through it, or through the floor.
     static float getLeastSkin(const SweptVolume& volume) {

@@ -167,6 +167,43 @@ TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
     }
 }
 
+TEST_F(WalkingTest, WalksUpASlopeOfExactlyItsLimitInEveryDirection) {
+    const MeshData hillside = gridMesh(4, 5, [](float x, float) { return x * std::tan(kPi / 4); });
+    const PhTriangleMeshShapeDesc mesh(makeMesh(hillside.transformed({.t = {0, 0, -10}})));
+    addFloor();
+    for (int heading = 0; heading < 360; heading += 15) {
+        const PhMat33 world = turn(kAxisY, static_cast<float>(heading));
+        for (const bool isMesh : {false, true}) {
+            PhShape& slope = isMesh ? addStaticShape({world}, mesh) : addRamp(45, world);
+            for (const PhControllerType kind : kKinds) {
+                PhController& character = addCharacter(kind, world * PhVec3(-1, 1, 0), [](PhControllerDesc& desc) {
+                    desc.slopeLimit = std::cos(kPi / 4);
+                });
+                walk(character, world * kForward, 50);
+                EXPECT_GT(positionOf(character).y, 4)
+                    << heading << " degrees, mesh " << isMesh << ", kind " << static_cast<int>(kind);
+                manager->releaseController(character);
+            }
+            scene->releaseActor(slope.getActor());
+        }
+    }
+}
+
+TEST_F(WalkingTest, WalkingTouchesNoCeilingThatIsAboveTheHead) {
+    addFloor();
+    const PhShape& ceiling = addBlock({{-9, 2.2f, -9}, {9, 3, 9}});
+    int touches = 0;
+    onShape = [&](const ControllerShapeHit& hit) { touches += hit.shape == &ceiling; };
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        EXPECT_EQ(walk(character, kForward, 20), kBelow);
+        EXPECT_EQ(std::exchange(touches, 0), 0);
+        EXPECT_EQ(character.move({0.1f, 1, 0}), kAbove);
+        EXPECT_EQ(std::exchange(touches, 0), 1);
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(WalkingTest, StandsOnAGentleSlopeAndSlidesDownASteepOne) {
     addFloor();
     for (const float degrees : {30.0f, 60.0f}) {
