@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "physics/dynamics/DynContext.h"
+#include "physics/foundation/FunctionRef.h"
 #include "physics/foundation/containers/IdPool.h"
 #include "physics/foundation/containers/SlabPool.h"
 #include "physics/foundation/threads/Mutex.h"
@@ -109,8 +110,11 @@ public:
     float getTimestep() const { return timestep; }
     /// `callTime` is how long the user's forces act. It may differ from the length of the substeps that are due now.
     /// After those, `carriedTime` is left until the time to which the user has moved his kinematic bodies.
-    void runSubsteps(uint32_t count, float callTime, float carriedTime);
+    void runSubsteps(
+        uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps = [] {});
     void runSubsteps(uint32_t count) { runSubsteps(count, static_cast<float>(count) * timestep, 0); }
+    /// For those who give field forces anew between substeps. Otherwise they last until the end of the call.
+    void dropFieldForces();
     /// Whether time passed in the last simulate call.
     bool hasAdvanced() const { return substepCount != 0 && timestep != 0; }
 

@@ -42,7 +42,7 @@ void Scene::setTimestep(float seconds) {
     if (seconds != 0) inverseTimestep = 1 / seconds;
 }
 
-void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime) {
+void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime, FunctionRef<void()> betweenSubsteps) {
     const bool hasSolver = mode == SceneMode::kMain || mode == SceneMode::kRigidBody;
     if (!hasSolver) return releaseDeferred();
 
@@ -54,6 +54,7 @@ void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime) {
     constexpr float kLeastShare = 1e-4f;
     if (carriedTime < kLeastShare * timestep) carriedTime = 0;
     for (uint32_t index = 0; index < count && timestep != 0; ++index) {
+        if (index != 0) betweenSubsteps();
         runSubstep({.dt = timestep,
                     .inverseCallTime = inverseTimestep / static_cast<float>(count),
                     .carriedTime = carriedTime,
@@ -62,6 +63,10 @@ void Scene::runSubsteps(uint32_t count, float callTime, float carriedTime) {
     }
     totalSubsteps += count;
     visualize();
+}
+
+void Scene::dropFieldForces() {
+    for (Body* body : forcedBodies.all()) body->dropFieldForce();
 }
 
 void Scene::refreshParameters() {

@@ -60,8 +60,8 @@ struct PhForceFieldDesc {
 };
 
 /// Pushes, and keeps awake, the dynamic bodies whose centre of mass is in one of its include groups and in none of its
-/// exclude groups. It looks at them at the end of each `simulate`, and they feel the force during the next. See
-/// `PhForceFieldDesc` for the properties.
+/// exclude groups. It looks at them after each substep, and they feel the force during the next; in a compartment,
+/// after each `simulate`. See `PhForceFieldDesc` for the properties.
 class PhForceField {
 public:
     virtual PhScene& getScene() const = 0;

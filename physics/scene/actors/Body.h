@@ -76,8 +76,9 @@ public:
 
     /// In world space. The effect shows when the results of the next simulate call are fetched.
     void addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode);
-    /// From a force field, whose answer holds for every substep of the next call that has any.
+    /// From a force field, whose answer holds until it is dropped, or for every substep of the next call that has any.
     void addFieldForce(const PhVec3& force, const PhVec3& torque, bool dependsOnMass);
+    void dropFieldForce() { pendingForces.fieldAcceleration = {}; }
     void addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode);
 
     float getInverseMass() const { return inverseMass.mass; }

@@ -76,6 +76,13 @@ void ForceFieldManager::execute(const Scene& coreScene) {
     for (const auto& field : fields.all()) field->execute(coreScene);
 }
 
+void ForceFieldManager::executeAnew(Scene& coreScene) {
+    if (fields.size() == 0) return;
+    refreshBounds();
+    coreScene.dropFieldForces();
+    execute(coreScene);
+}
+
 void ForceFieldManager::visualize(DebugGeometryBuffer& buffer) {
     if (!sdkParameters.isOn(PhParameter::kVisualizeForceFields)) return;
     for (const auto& field : fields.all()) field->visualize(buffer);

@@ -45,6 +45,8 @@ public:
     void refreshBounds();
     /// Then for each of them, when it is done.
     void execute(const Scene& coreScene);
+    /// Between two substeps of the main one. A spring whose pull was held for a whole frame would feed every swing.
+    void executeAnew(Scene& coreScene);
 
     void visualize(DebugGeometryBuffer& buffer);
 

@@ -73,7 +73,8 @@ void ApiScene::stepCoreScenes() {
     const bool compartmentsAreStepping = hardware->preStep(elapsedTime, lastSubsteps);
 
     core->setTimestep(lastSubsteps.length);
-    core->runSubsteps(lastSubsteps.count, lastSubsteps.callTime, lastSubsteps.carriedTime);
+    core->runSubsteps(lastSubsteps.count, lastSubsteps.callTime, lastSubsteps.carriedTime,
+                      [this] { forceFields.executeAnew(*core); });
     forceFields.refreshBounds();
     forceFields.execute(*core);
     // What follows leaves the main scene alone, so its results can be fetched meanwhile.

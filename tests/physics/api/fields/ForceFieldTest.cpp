@@ -31,15 +31,22 @@ TEST_F(ForceFields, PushByForceByAccelerationOrByVolume) {
 }
 
 TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInIt) {
-    addField({.positionMultiplier = PhMat33::fromDiagonal(PhVec3(8))});
-    const PhActor& body = addBody({3, 0, 0}, kUnitBall, {.mass = 2});
-    run(1500);
-    float farthest = 0;
-    for (int i = 0; i < 200; ++i) {
-        run(1);
-        farthest = std::max(farthest, body.getGlobalPosition().x);
+    for (const auto& [method, frame] : {std::pair{PhTimeStepMethod::kVariable, kDt},
+                                        {PhTimeStepMethod::kFixed, 1.0f / 30},
+                                        {PhTimeStepMethod::kFixed, 1.0f / 144}}) {
+        scene = sdk.createScene(describeSpace());
+        scene->setTiming(1.0f / 60, 8, method);
+        addField({.positionMultiplier = PhMat33::fromDiagonal(PhVec3(8))});
+        const PhActor& body = addBody({3, 0, 0}, kUnitBall, {.mass = 2});
+        const int second = static_cast<int>(1 / frame);
+        run(30 * second, frame);
+        float farthest = 0;
+        for (int i = 0; i < 4 * second; ++i) {
+            run(1, frame);
+            farthest = std::max(farthest, body.getGlobalPosition().x);
+        }
+        EXPECT_NEAR(farthest, 3, 0.1f) << frame;
     }
-    EXPECT_NEAR(farthest, 3, 0.1f);
 }
 
 TEST_F(ForceFields, ActOnceWhereGroupsOverlapAndNotWhereOneShelters) {
