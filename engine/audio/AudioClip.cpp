@@ -1,6 +1,7 @@
 #include "engine/audio/AudioClip.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "audio/core/MemoryTracker.h"
 #include "base/math/Scalar.h"
@@ -242,8 +243,12 @@ Chime::Channel AudioClip::AcquireStreamChannel() {
 
 float AudioClip::GetLength() const {
     if (m_Instances.empty()) return 0;
-    const uint32_t milliseconds = m_Instances.front().sound->getLength(Chime::kTimeMilliseconds);
-    return m_IsUserStream || milliseconds == UINT32_MAX ? 0 : static_cast<float>(milliseconds) / 1000;
+    const uint32_t frames = m_Instances.front().sound->getLength(Chime::kTimeFrames);
+    if (m_IsUserStream || frames == UINT32_MAX) return 0;
+    // Scripts work out from it, in whole samples, when to start what follows. So it is never short.
+    const double seconds = double{frames} / m_Frequency;
+    const auto length = static_cast<float>(seconds);
+    return length < seconds ? std::nextafter(length, HUGE_VALF) : length;
 }
 
 }  // namespace vexil

@@ -56,10 +56,15 @@ TEST_F(AudioClipTest, EveryLoadKindGivesTheSameSamplesAndSurvivesASecondAwakenin
         SCOPED_TRACE(mode);
         clip.AwakeAfterLoad(AwakeMode::kDefault);
         EXPECT_EQ(clip.GetMode(), mode);
-        EXPECT_FLOAT_EQ(clip.GetLength(), 0.068f);
+        EXPECT_FLOAT_EQ(clip.GetLength(), 3000.0f / kTestSampleRate);
         ExpectPlaysRamp(clip);
     }
     ExpectPlaysRamp(CreateStreamedClip(true));
+}
+
+TEST_F(AudioClipTest, ItsLengthTellsWhereTheNextPartJoins) {
+    for (int frames = 50000; frames < 50050; ++frames)
+        EXPECT_EQ(static_cast<int>(CreateClip(MakeWav(Signal(frames))).GetLength() * kTestSampleRate), frames);
 }
 
 TEST_F(AudioClipTest, AStreamPlaysSeveralTimesAtOnceAndReusesItsSounds) {
