@@ -32,9 +32,15 @@ bool placed(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransfo
     return Generate(Place0(g0, t0), Place1(g1, t1), callback);
 }
 
+template <auto Place, auto Generate>
+bool onBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
+           LowContactCallback& callback, const LowContactMethodContext& context) {
+    return Generate(Place(g0, t0), placeBox(g1, t1), context.restDepth, callback);
+}
+
 bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
             LowContactCallback& callback, const LowContactMethodContext& context) {
-    return LowContactBoxBox(placeBox(g0, t0), placeBox(g1, t1), callback, context.pairCache);
+    return LowContactBoxBox(placeBox(g0, t0), placeBox(g1, t1), context.restDepth, callback, context.pairCache);
 }
 
 /// The same for a geometry and the cooked mesh that `Mesh` picks from the other.
@@ -98,7 +104,7 @@ constexpr MethodEntry kMethods[] = {
     {kSphere, kSphere, placed<placeSphere, placeSphere, LowContactSphereSphere>},
     {kSphere, kPlane, placed<placeSphere, placePlane, LowContactSpherePlane>},
     {kSphere, kCapsule, placed<placeSphere, placeCapsule, LowContactSphereCapsule>},
-    {kSphere, kBox, placed<placeSphere, placeBox, LowContactSphereBox>},
+    {kSphere, kBox, onBox<placeSphere, LowContactSphereBox>},
     {kSphere, kConvex, againstMesh<placeSphere, kHull, LowContactSphereConvex>},
     {kSphere, kTriangleMesh, againstMesh<placeSphere, kTriangles, LowContactSphereMesh>},
     {kPlane, kPlane, LowContactNone},
@@ -107,7 +113,7 @@ constexpr MethodEntry kMethods[] = {
     {kPlane, kConvex, againstMesh<placePlane, kHull, LowContactPlaneConvex>},
     {kPlane, kTriangleMesh, againstMesh<placePlane, kTriangles, LowContactPlaneMesh>},
     {kCapsule, kCapsule, placed<placeCapsule, placeCapsule, LowContactCapsuleCapsule>},
-    {kCapsule, kBox, placed<placeCapsule, placeBox, LowContactCapsuleBox>},
+    {kCapsule, kBox, onBox<placeCapsule, LowContactCapsuleBox>},
     {kCapsule, kConvex, againstMesh<placeCapsule, kHull, LowContactCapsuleConvex>},
     {kCapsule, kTriangleMesh, againstMesh<placeCapsule, kTriangles, LowContactCapsuleMesh>},
     {kBox, kBox, boxBox},

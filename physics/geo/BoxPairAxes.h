@@ -54,6 +54,13 @@ public:
     /// From the centre of a to the centre of b, along face axis 0 to 5.
     float centerOffset(int face) const { return face < 3 ? offsetInA[face] : offsetInB[face - 3]; }
 
+    /// The cosine of the angle between two face axes, without its sign.
+    float cosineBetween(int face, int other) const {
+        if (face / 3 == other / 3) return face == other ? 1 : 0;
+        const auto [ofA, ofB] = std::minmax(face, other);
+        return sizes[ofA][ofB - 3];
+    }
+
     /// The axes at right angles to axis i of a and to each axis of b; lane j belongs to axis j.
     struct EdgeAxes {
         Float4 gaps;  ///< In units of the length of each cross product.

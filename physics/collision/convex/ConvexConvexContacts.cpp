@@ -1,5 +1,6 @@
 #include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/convex/ConvexContacts.h"
 
 namespace ph {
@@ -21,6 +22,11 @@ struct FaceAxis {
     uint32_t polygon = 0;
 };
 
+struct FaceAxes {
+    FaceAxis shallowest;
+    FaceAxis deepestAtRim;  ///< With a depth of 0 if there is none.
+};
+
 struct EdgeAxis {
     PhVec3 direction;
     float depth = kMaxFloat;
@@ -37,6 +43,7 @@ public:
           callback(target),
           size(std::min(a.getSize(), b.getSize())),
           closeness(context.closeness(size)),
+          rim(context.restDepth, size),
           scratch(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexCacheBlock>()) {}
 
@@ -46,7 +53,7 @@ public:
 private:
     bool search(const PhPose& relativePose);
     float overlapAlong(const Side& side, const PhVec3& direction) const;
-    FaceAxis LowTestFaces(const Side& side) const;
+    FaceAxes LowTestFaces(const Side& side) const;
     EdgeAxis LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& faceOfSecond) const;
     bool clip(const LowConvexCacheBlock::Faces& faces) const;
     bool clip(const EdgeAxis& edges) const;
@@ -63,6 +70,7 @@ private:
     LowContactCallback& callback;
     const float size;  ///< Of the smaller solid.
     const float closeness;
+    const RimRule rim;
     LowContactCache& scratch;
     LowConvexCacheBlock& memory;
 };
@@ -95,14 +103,16 @@ bool ConvexPair::isStillApart() const {
 }
 
 /// The polygon that the other solid has sunk into least, or the first that it is clear of.
-FaceAxis ConvexPair::LowTestFaces(const Side& side) const {
+FaceAxes ConvexPair::LowTestFaces(const Side& side) const {
     const PhVec3 offset = towardOther(side);
-    FaceAxis best;
-    for (uint32_t index = 0; index < side.solid.polygons.size() && best.depth >= 0; ++index) {
+    FaceAxes best{.deepestAtRim = {.depth = 0}};
+    for (uint32_t index = 0; index < side.solid.polygons.size() && best.shallowest.depth >= 0; ++index) {
         const PhPlane& plane = side.solid.polygons[index].plane;
         if (dot(plane.normal, offset) < 0) continue;
         const float depth = -plane.d - side.other.project(plane.normal, side.fromOther, scratch.vertexStamps).min;
-        if (depth < best.depth) best = {plane.normal, depth, index};
+        const FaceAxis axis{plane.normal, depth, index};
+        if (depth < best.shallowest.depth) best.shallowest = axis;
+        if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
     }
     return best;
 }
@@ -154,14 +164,19 @@ bool ConvexPair::clip(const EdgeAxis& edges) const {
 }
 
 bool ConvexPair::search(const PhPose& relativePose) {
-    const FaceAxis faceOfFirst = LowTestFaces(first);
+    const auto [faceOfFirst, rimOfFirst] = LowTestFaces(first);
     if (faceOfFirst.depth < 0) return separate(faceOfFirst.direction);
-    const FaceAxis faceOfSecond = LowTestFaces(second);
+    const auto [faceOfSecond, rimOfSecond] = LowTestFaces(second);
     if (faceOfSecond.depth < 0) return separate(-first.fromOther.rotate(faceOfSecond.direction));
 
     const Side& side = faceOfSecond.depth < faceOfFirst.depth ? second : first;
     const FaceAxis& face = side.isFirst ? faceOfFirst : faceOfSecond;
     const PhVec3 inward = side.fromOther.inverseRotate(-face.direction);
+    const FaceAxis& ownRim = side.isFirst ? rimOfFirst : rimOfSecond;
+    const FaceAxis& otherRim = side.isFirst ? rimOfSecond : rimOfFirst;
+    if ((ownRim.depth > 0 && RimRule::areAcross(dot(ownRim.direction, face.direction))) ||
+        (otherRim.depth > 0 && RimRule::areAcross(dot(otherRim.direction, inward))))
+        return false;
 
     // When the deepest vertex has gone in through the polygon there is no need to ask the edges.
     const PhVec3 tip = side.fromOther.transform(side.other.vertices[side.other.findSupportVertex(inward)]);

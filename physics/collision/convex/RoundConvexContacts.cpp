@@ -1,5 +1,6 @@
 #include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/convex/ConvexContacts.h"
 #include "physics/geo/Distance.h"
 #include "physics/mesh/convex/ConvexMesh.h"
@@ -78,6 +79,13 @@ std::optional<SegmentApproach> findApproach(const PhCapsule& capsule, const Conv
     return gap > kMinHullGap * capsule.radius ? SegmentApproach{point, normal, gap} : findWayOut(segment, point, hull);
 }
 
+/// How far a point is in front of the polygon that it is farthest in front of.
+float heightOver(const Polyhedron& hull, const PhVec3& point) {
+    float height = -kMaxFloat;
+    for (const HullPolygon& polygon : hull.polygons) height = std::max(height, polygon.plane.distance(point));
+    return height;
+}
+
 /// The parameters of the stretch of a segment that lies over a polygon, as seen along `normal`.
 Projection stretchOver(const PhSegment& segment, const Polyhedron& hull, const HullPolygon& polygon,
                        const PhVec3& normal) {
@@ -113,6 +121,8 @@ bool LowContactSphereConvex(const PhSphere& sphere, const ConvexMesh& mesh, cons
     if (!closest) return false;
     PhVec3 normal = local.center - closest->point;
     const float gap = normal.unitize();
+    const auto mostHeight = [&] { return heightOver(hull, local.center); };
+    if (RimRule(context.restDepth).isRollingOnto(local.radius, gap, mostHeight)) return false;
     contacts.add(closest->point, gap > kMinHullGap * local.radius ? normal : closest->faceNormal, gap - local.radius);
     return true;
 }
@@ -123,6 +133,8 @@ bool LowContactCapsuleConvex(const PhCapsule& capsule, const ConvexMesh& mesh, c
     const LowConvexMeshHL hull(mesh);
     const auto approach = findApproach(local, mesh, hull, context.threadCache.capsuleCollider);
     if (!approach || !(approach->gap < local.radius)) return false;
+    const auto mostHeight = [&] { return heightOver(hull, approach->point); };
+    if (RimRule(context.restDepth).isRollingOnto(local.radius, approach->gap, mostHeight)) return false;
 
     const PhVec3& normal = approach->normal;
     ContactWriter contacts(callback, pose);

@@ -1,6 +1,7 @@
 // Spheres and capsules on a height field.
 
 #include "physics/collision/ContactWriter.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/heightfield/HeightFieldContacts.h"
 #include "physics/collision/heightfield/HeightFieldFootprint.h"
 #include "physics/collision/heightfield/HeightFieldWalls.h"
@@ -22,6 +23,7 @@ public:
         : ContactWriter(receiver, fieldPose),
           radius(roundRadius),
           sinkDepth(context.closeness(roundRadius)),
+          rim(context.restDepth),
           field(surface) {}
 
     void addSphere(const PhVec3& center, bool withEdges) {
@@ -121,6 +123,8 @@ private:
         if (!field.isLocallyClosest(closest.feature, offset)) return;
 
         const float distance = offset.length();
+        const auto height = [&] { return dot(field.getSurfaceNormal(closest.point).unit(), offset); };
+        if (closest.feature.kind != kTriangle && rim.isRollingOnto(radius, distance, height)) return;
         const PhVec3 normal = chooseNormal(closest.point, offset, distance).unit();
         addRound({center, radius}, normal, distance, closest.triangle);
     }
@@ -132,6 +136,7 @@ private:
 
     float radius;
     float sinkDepth;  ///< What has come from above lies about this deep.
+    RimRule rim;
     const LowHeightField& field;
 };
 

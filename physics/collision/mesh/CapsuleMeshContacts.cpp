@@ -1,5 +1,6 @@
 #include "physics/collision/mesh/CapsuleMeshContacts.h"
 
+#include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/CandidateCache.h"
 #include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
@@ -45,10 +46,14 @@ PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& 
 
 class CapsuleOnTriangles {
 public:
-    CapsuleOnTriangles(const PhCapsule& localCapsule, ContactWriter& writer)
-        : capsule(localCapsule), ends{capsule.segment.p0, capsule.segment.p1}, contacts(writer) {}
+    CapsuleOnTriangles(const PhCapsule& localCapsule, float restDepth, ContactWriter& writer)
+        : capsule(localCapsule), ends{capsule.segment.p0, capsule.segment.p1}, rim(restDepth), contacts(writer) {}
 
-    void addTriangle(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags) {
+    void addTriangle(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags,
+                     std::span<const NearTriangle> triangles) {
+        if (isOnActiveEdge(near.closest, flags) &&
+            isRollingOnto(capsule.segment.pointAt(near.closest.t), std::sqrt(near.closest.distanceSquared), triangles))
+            return;
         const PhVec3 normal = chooseNormal(near, flags);
         addEdgeCrossings(near, normal);
         addEndCaps(near, normal);
@@ -72,6 +77,10 @@ public:
     }
 
 private:
+    bool isRollingOnto(const PhVec3& center, float gap, std::span<const NearTriangle> triangles) const {
+        return rim.isRollingOnto(capsule.radius, gap, [&] { return heightOver(triangles, center); });
+    }
+
     PhVec3 chooseNormal(const NearTriangle& near, PhFlags<TriangleEdgeFlag> flags) const {
         const TriangleDistance& closest = near.closest;
         if (closest.distanceSquared <= square(kCuttingShare * capsule.radius)) {
@@ -115,6 +124,7 @@ private:
         const PhVec3 point = barycentricPoint(best->shape, closest.u, closest.v);
         PhVec3 normal = end - point;
         const float gap = normal.unitize();
+        if (isRollingOnto(end, gap, triangles)) return false;
         return add(point, gap > 0 ? normal : best->shape.unitNormal(), gap, *best);
     }
 
@@ -128,6 +138,7 @@ private:
     const PhCapsule& capsule;
     const std::array<PhVec3, 2> ends;
     std::array<bool, 2> isSupported{};
+    const RimRule rim;
     ContactWriter& contacts;
 };
 
@@ -146,8 +157,8 @@ bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriang
 }
 
 void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMesh& mesh,
-                             std::span<const uint32_t> candidates, float allowance, ContactWriter& contacts,
-                             MeshScratch& scratch) {
+                             std::span<const uint32_t> candidates, float allowance, float restDepth,
+                             ContactWriter& contacts, MeshScratch& scratch) {
     const float reach = std::max(capsule.radius, allowance);
     LowArray<NearTriangle>& triangles = scratch.nearTriangles;
     triangles.clear();
@@ -164,8 +175,8 @@ void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMes
         return near.closest.distanceSquared < square(capsule.radius) && facesPoint(near.shape, center);
     });
     const std::span faces(triangles.begin(), behind.begin());
-    CapsuleOnTriangles generator(capsule, contacts);
-    for (const NearTriangle& near : faces) generator.addTriangle(near, mesh.getEdgeFlags(near.index));
+    CapsuleOnTriangles generator(capsule, restDepth, contacts);
+    for (const NearTriangle& near : faces) generator.addTriangle(near, mesh.getEdgeFlags(near.index), faces);
     generator.addUnsupportedCaps(faces);
     generator.addSunkenEnds(triangles, allowance, mesh);
 }
@@ -178,7 +189,7 @@ bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh&
     LowContactCache& scratch = context.threadCache;
     ContactWriter contacts(callback, pose);
     contactCapsuleTriangles(local, mesh, findCandidates(reach, mesh.getModel(), scratch.capsuleCollider, context),
-                            allowance, contacts, scratch.mesh);
+                            allowance, context.restDepth, contacts, scratch.mesh);
     return contacts.wroteAny();
 }
 

@@ -13,7 +13,7 @@ bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriang
 
 /// The contacts with those of the candidates that it touches, or that an end has sunk through by up to `allowance`.
 void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMesh& mesh,
-                             std::span<const uint32_t> candidates, float allowance, ContactWriter& contacts,
-                             MeshScratch& scratch);
+                             std::span<const uint32_t> candidates, float allowance, float restDepth,
+                             ContactWriter& contacts, MeshScratch& scratch);
 
 }  // namespace ph

@@ -2,6 +2,7 @@
 
 #include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/mesh/PartAxis.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
@@ -39,6 +40,7 @@ public:
           toMesh(meshPose.inverseTimes(convexPose)),
           size(convex.getSize()),
           closeness(context.closeness(size)),
+          rim(context.restDepth, size),
           contacts(callback, convexPose),
           thread(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
@@ -64,6 +66,7 @@ private:
     const PhMat34 toMesh;
     const float size;
     const float closeness;
+    const RimRule rim;
     ContactWriter contacts;
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
@@ -184,8 +187,9 @@ std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
 }
 
 void ConvexOnMesh::contactPart(Triangles part) {
-    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), closeness, thread.vertexStamps);
+    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), closeness, rim, thread.vertexStamps);
     switch (axis.kind) {
+        case PartAxis::Kind::kNone: break;
         case PartAxis::Kind::kEachTriangle:
             for (const CutTriangle& triangle : part) thread.mesh.faces.push_back(&triangle);
             break;

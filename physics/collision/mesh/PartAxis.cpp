@@ -1,5 +1,6 @@
 #include "physics/collision/mesh/PartAxis.h"
 
+#include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/TrianglePrism.h"
 
 namespace ph {
@@ -33,13 +34,21 @@ PartAxis testEachTriangle(const LowConvexInterface& solid, std::span<const CutTr
     return {.depth = depth};
 }
 
-PartAxis LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part, VertexStamps& stamps) {
-    PartAxis best;
+struct FlatAxes {
+    PartAxis shallowest;
+    PartAxis deepestAtRim;  ///< With a depth of 0 if there is none.
+};
+
+FlatAxes LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part, const RimRule& rim,
+                             VertexStamps& stamps) {
+    FlatAxes best{.deepestAtRim = {.depth = 0}};
     for (size_t index = 0; index < part.size(); ++index) {
         if (index > 0 && part[index].flatPart == part[index - 1].flatPart) continue;
         const PhVec3& normal = part[index].plane.normal;
         const float depth = LowProjectTrianglesOnAxis(part, normal) - solid.project(normal, stamps).min;
-        if (depth < best.depth) best = {PartAxis::Kind::kTriangle, normal, depth};
+        const PartAxis axis{PartAxis::Kind::kTriangle, normal, depth};
+        if (depth < best.shallowest.depth) best.shallowest = axis;
+        if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
     }
     return best;
 }
@@ -75,16 +84,24 @@ PartAxis LowTestEdgeEdgeAxes(const LowConvexInterface& solid, std::span<const Cu
 }  // namespace
 
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, float closeness, VertexStamps& stamps) {
+                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
+                      VertexStamps& stamps) {
     // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
     if (edgeDirections.empty()) return {};
 
-    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part, closeness),
-                                           LowTestFlatPartAxes(solid, part, stamps), {}, &PartAxis::depth);
+    const auto [shallowest, deepestAtRim] = LowTestFlatPartAxes(solid, part, rim, stamps);
+    const auto isAcrossRim = [&](const PartAxis& axis) {
+        return deepestAtRim.depth > 0 && RimRule::areAcross(dot(axis.direction, deepestAtRim.direction));
+    };
+    if (isAcrossRim(shallowest)) return {.kind = PartAxis::Kind::kNone};
+
+    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part, closeness), shallowest, {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
     const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth, closeness) ? edges : polygon;
-    return isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness) ? ofSolid : flat;
+    const bool prefersFlat = isAcrossRim(ofSolid) ||  // Which is the open rim of a single sheet.
+                             !isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness);
+    return prefersFlat ? flat : ofSolid;
 }
 
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction) {

@@ -5,9 +5,12 @@
 
 namespace ph {
 
+class RimRule;
+
 /// The shortest way for a convex solid to leave a convex part of a mesh, in the solid's frame.
 struct PartAxis {
     enum class Kind {
+        kNone,          ///< Only the skins of two rims meet.
         kEachTriangle,  ///< There is no one direction: every triangle pushes along its own normal.
         kTriangle,
         kPolygon,
@@ -24,7 +27,8 @@ struct PartAxis {
 /// part's `edgeDirections`, in that order of preference. Those are of the active edges that pass through the solid.
 /// `closeness` is that of the contact method.
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, float closeness, VertexStamps& stamps);
+                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
+                      VertexStamps& stamps);
 
 /// Appends a unit vector unless the list has one that is nearly parallel to it.
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction);

@@ -1,4 +1,5 @@
 #include "physics/collision/ContactWriter.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/CandidateCache.h"
 #include "physics/collision/mesh/MeshContacts.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
@@ -53,16 +54,23 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
     std::erase_if(triangles, [&](const NearTriangle& near) {
         return near.closest.distanceSquared >= square(local.radius) || !facesPoint(near.shape, local.center);
     });
+    const auto isRollingOnto = [&](const NearTriangle& near) {
+        return RimRule(context.restDepth).isRollingOnto(local.radius, std::sqrt(near.closest.distanceSquared), [&] {
+            return heightOver(triangles, local.center);
+        });
+    };
     for (const NearTriangle& near : triangles) {
-        if (isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
-            addAtClosestPoint(local, near, contacts);
-        } else {
+        if (!isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
             addUnderCenter(local, near, contacts);
+        } else if (!isRollingOnto(near)) {
+            addAtClosestPoint(local, near, contacts);
         }
     }
     // Over a slightly convex seam the centre is above neither of its triangles.
     if (!contacts.wroteAny()) {
-        for (const NearTriangle& near : triangles) addAtClosestPoint(local, near, contacts);
+        for (const NearTriangle& near : triangles) {
+            if (!isRollingOnto(near)) addAtClosestPoint(local, near, contacts);
+        }
     }
     if (!contacts.wroteAny() && sunken) {
         contacts.addRound(local, sunken->wayOut, -sunken->depth, sunken->triangle);

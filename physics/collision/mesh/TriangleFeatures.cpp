@@ -14,6 +14,13 @@ bool liesWellInside(const PhSphere& sphere, const PhTriangle& triangle) {
     return true;
 }
 
+float heightOver(std::span<const NearTriangle> triangles, const PhVec3& point) {
+    float height = -kMaxFloat;
+    for (const NearTriangle& near : triangles)
+        height = std::max(height, ComputeTrianglePlane(near.shape).distance(point));
+    return height;
+}
+
 std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
                                            std::span<const NearTriangle> triangles, const InternalTriangleMesh& mesh) {
     constexpr float kLeastCosine = 0.5f;

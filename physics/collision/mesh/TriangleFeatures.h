@@ -46,6 +46,9 @@ struct SunkenPoint {
 std::optional<SunkenPoint> findSunkenPoint(const PhVec3& point, float allowance,
                                            std::span<const NearTriangle> triangles, const InternalTriangleMesh& mesh);
 
+/// How far a point is in front of the triangle that it is farthest in front of.
+float heightOver(std::span<const NearTriangle> triangles, const PhVec3& point);
+
 /// Whether the sphere, seen along the triangle's normal, lies wholly inside the triangle.
 bool liesWellInside(const PhSphere& sphere, const PhTriangle& triangle);
 

@@ -1,5 +1,6 @@
 #include <utility>
 
+#include "physics/collision/RimRule.h"
 #include "physics/collision/primitives/BoxClipper.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/BoxPairAxes.h"
@@ -17,6 +18,16 @@ constexpr float kParallelEdges = 1e-4f;
 
 float widestOf(const std::array<float, BoxPairAxes::kFaceCount>& gaps) {
     return std::max(std::max(std::max(gaps[0], gaps[1]), std::max(gaps[2], gaps[3])), std::max(gaps[4], gaps[5]));
+}
+
+/// Whether the boxes have no more than their rims in each other.
+[[gnu::noinline]] bool meetAtRims(const BoxPairAxes& axes, const std::array<float, BoxPairAxes::kFaceCount>& gaps,
+                                  const RimRule& rim) {
+    const int widest = static_cast<int>(std::ranges::max_element(gaps) - gaps.begin());
+    for (int axis = 0; axis < BoxPairAxes::kFaceCount; ++axis) {
+        if (rim.isAtRim(-gaps[axis]) && RimRule::areAcross(axes.cosineBetween(axis, widest))) return true;
+    }
+    return false;
 }
 
 /// An edge direction of each box, and the gap at right angles to both.
@@ -87,14 +98,20 @@ void reportCrossedEdges(const PhBox& a, const PhBox& b, const EdgePair& edges, L
 
 }  // namespace
 
-bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callback, LowPairCache& pairCache) {
+bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
+                      LowPairCache& pairCache) {
     // The state is 1 + the face axis of the last step, and stays 0 unless a face turns out to be touched.
-    const uint32_t remembered = std::exchange(pairCache.state, 0);
+    const int remembered = static_cast<int>(std::exchange(pairCache.state, 0)) - 1;
 
     const BoxPairAxes axes(a, b);
     std::array<float, BoxPairAxes::kFaceCount> gaps = axes.faceGaps();
     const float faceGap = widestOf(gaps);
     if (!(faceGap <= 0)) return false;
+
+    // What carries goes on to do so.
+    const bool isCarrying = remembered >= 0 && gaps[remembered] == faceGap;
+    const RimRule rim(restDepth, std::min(a.extents.length(), b.extents.length()));
+    if (!isCarrying && rim.isAtRim(-faceGap) && meetAtRims(axes, gaps, rim)) return false;
 
     if (const EdgePair edges = widestEdgeGap(axes, kEdgeAxisBias * faceGap); edges.exists()) {
         if (edges.gap > 0) return false;
@@ -102,7 +119,7 @@ bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callba
         return true;
     }
 
-    if (remembered != 0) gaps[remembered - 1] *= kRememberedAxisBias;
+    if (remembered >= 0) gaps[remembered] *= kRememberedAxisBias;
     const int axis = static_cast<int>(std::ranges::find(gaps, widestOf(gaps)) - gaps.begin());
     const bool onA = axis < 3;
     const bool bIsAhead = !std::signbit(axes.centerOffset(axis));

@@ -1,3 +1,4 @@
+#include "physics/collision/RimRule.h"
 #include "physics/collision/primitives/BoxCorners.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Distance.h"
@@ -118,12 +119,14 @@ bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContact
     return true;
 }
 
-bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContactCallback& callback) {
+bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, float restDepth, LowContactCallback& callback) {
     const BoxDistance closest = SegmentBoxDistSq(capsule.segment, box);
     if (!(closest.distanceSquared < square(capsule.radius))) return false;
 
     const PhVec3 boxPoint = box.toWorld(closest.boxPoint);
     const PhVec3 offset = capsule.segment.pointAt(closest.t) - boxPoint;
+    if (RimRule(restDepth).isRollingOnto(capsule.radius, box.rot.transposeMultiply(offset))) return false;
+
     const bool sunk = closest.distanceSquared == 0 || offset.isZero();
     const LowContact deepest = sunk ? leastOverlapContact(boxPoint, capsule, box)
                                     : LowContact{boxPoint, offset.unit(), offset.length() - capsule.radius};

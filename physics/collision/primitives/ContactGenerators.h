@@ -4,6 +4,7 @@
 #include "physics/foundation/math/Primitives.h"
 
 // The contacts of each pair of solids, given in world space. Every generator returns whether it reported any.
+// `restDepth` is for the `RimRule`; with 0 all that overlaps has contacts.
 
 namespace ph {
 
@@ -17,7 +18,7 @@ bool LowContactSpherePlane(const PhSphere& sphere, const PhPlane& plane, LowCont
 bool LowContactSphereCapsule(const PhSphere& sphere, const PhCapsule& capsule, LowContactCallback& callback);
 
 /// One contact on the box's surface, also when they only touch; at the sphere's centre when that is inside the box.
-bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, LowContactCallback& callback);
+bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, float restDepth, LowContactCallback& callback);
 
 /// One contact for each cap that reaches into the plane.
 bool LowContactPlaneCapsule(const PhPlane& plane, const PhCapsule& capsule, LowContactCallback& callback);
@@ -30,11 +31,12 @@ bool LowContactCapsuleCapsule(const PhCapsule& a, const PhCapsule& b, LowContact
 
 /// Contacts with one normal, at the box edges under the segment and under the caps; at least one
 /// whenever they overlap. Touching gives none.
-bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, LowContactCallback& callback);
+bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, float restDepth, LowContactCallback& callback);
 
 /// Up to sixteen contacts of one box against the face of the other that it has sunk into least. `pairCache` remembers
 /// that face's axis, so that the normal of a resting pair does not flicker between two nearly equal choices.
 /// Boxes that meet edge on edge get a contact where the two edges are closest, and up to three beside it.
-bool LowContactBoxBox(const PhBox& a, const PhBox& b, LowContactCallback& callback, LowPairCache& pairCache);
+bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
+                      LowPairCache& pairCache);
 
 }  // namespace ph

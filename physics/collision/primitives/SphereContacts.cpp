@@ -1,3 +1,4 @@
+#include "physics/collision/RimRule.h"
 #include "physics/collision/primitives/ContactGenerators.h"
 #include "physics/geo/Distance.h"
 
@@ -48,12 +49,14 @@ bool LowContactSphereCapsule(const PhSphere& sphere, const PhCapsule& capsule, L
     return true;
 }
 
-bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, LowContactCallback& callback) {
+bool LowContactSphereBox(const PhSphere& sphere, const PhBox& box, float restDepth, LowContactCallback& callback) {
     const PhVec3 localCenter = box.toLocal(sphere.center);
     const PhVec3 boxPoint = clamp(localCenter, -box.extents, box.extents);
     // Measured in the box's frame: in the world, rounding could swallow the offset of a centre just outside.
     PhVec3 outward = localCenter - boxPoint;
     if (!(outward.lengthSquared() <= square(sphere.radius))) return false;
+
+    if (RimRule(restDepth).isRollingOnto(sphere.radius, outward)) return false;
 
     if (const float gap = outward.unitize(); gap > 0) {
         const PhVec3 normal = box.rot * outward;

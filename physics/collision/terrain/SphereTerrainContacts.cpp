@@ -1,5 +1,6 @@
 #include "physics/collision/ContactWriter.h"
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/collision/terrain/TerrainContacts.h"
 #include "physics/collision/terrain/TerrainExit.h"
@@ -71,13 +72,15 @@ public:
 
     /// An edge or a vertex counts only where it stands out of the face that the sphere rests on. The seams of a flat
     /// mesh do not, and would be bumps in the way of a sphere that has sunk in by its skin.
-    void touchFacets(std::span<const uint32_t> triangles) {
+    void touchFacets(std::span<const uint32_t> triangles, const RimRule& rim) {
         const std::optional<PhPlane> support = findSupport(triangles);
         for (const uint32_t index : triangles) {
             const std::optional<Reach> reach = reachOf(index);
             if (!reach) continue;
             if (isOnFace(*reach)) {
                 contacts.addRound(sphere, reach->plane.normal, reach->distance, index);
+            } else if (rim.isRollingOnto(sphere.radius, reach->distance, [&] { return reach->height; })) {
+                continue;
             } else if (!support || support->distance(reach->point) > kCoincident * sphere.radius) {
                 contacts.addRound(sphere, (sphere.center - reach->point) / reach->distance, reach->distance, index);
             }
@@ -151,7 +154,7 @@ bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh,
     if (smooth) {
         contacts.touchSmoothly(triangles);
     } else {
-        contacts.touchFacets(triangles);
+        contacts.touchFacets(triangles, RimRule(restDepth));
     }
     return contacts.isTouching();
 }

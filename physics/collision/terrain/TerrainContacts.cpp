@@ -260,7 +260,7 @@ bool ContactCapsuleTriangleMesh(const PhCapsule& capsule, const TriangleMesh& me
         for (const PhVec3& end : {local.segment.p0, local.segment.p1})
             addEndUnderSurface(end, local.radius, sinkDepth, mesh, triangles, contacts);
     }
-    contactCapsuleTriangles(local, mesh, triangles, 0, contacts, scratch.mesh);
+    contactCapsuleTriangles(local, mesh, triangles, 0, restDepth, contacts, scratch.mesh);
     return contacts.wroteAny();
 }
 

@@ -110,7 +110,7 @@ TEST(CapsuleBox, TouchesInAnyAttitudeExactlyWhenTheyOverlap) {
         if (std::fabs(axisGap - capsule.radius) < 1e-3f) continue;
 
         Recorder found;
-        ASSERT_EQ(LowContactCapsuleBox(capsule, box, found), axisGap < capsule.radius) << i;
+        ASSERT_EQ(LowContactCapsuleBox(capsule, box, 0, found), axisGap < capsule.radius) << i;
         for (const LowContact& contact : found.contacts) {
             // On the capsule, right under the surface of the box; or on that, where an axis goes into the box.
             const float apart = signedDistance(contact.point - contact.normal * contact.separation, box);
@@ -131,7 +131,7 @@ TEST(BoxBox, TouchesInAnyAttitudeExactlyWhenTheyOverlap) {
         const PhBox b = random.box();
         Recorder found;
         LowPairCache cache;
-        ASSERT_EQ(LowContactBoxBox(a, b, found, cache), PhBoxBoxOverlapTest(a, b)) << i;
+        ASSERT_EQ(LowContactBoxBox(a, b, 0, found, cache), PhBoxBoxOverlapTest(a, b)) << i;
         if (found.contacts.empty()) continue;
 
         ASSERT_LE(found.contacts.size(), 16u);
@@ -156,7 +156,7 @@ TEST(BoxBox, AFaceOnAFaceGivesTheCornersOfTheirCommonArea) {
     const auto pointsOf = [](const PhBox& a, const PhBox& b) {
         Recorder found;
         LowPairCache cache{.state = 2};  // Prefer the y face of the first box.
-        LowContactBoxBox(a, b, found, cache);
+        LowContactBoxBox(a, b, 0, found, cache);
         return found.points();
     };
     const auto rectangle = [](float left, float right, float y, float half) {
@@ -177,7 +177,7 @@ TEST(BoxBox, CrossedEdgesTouchWhereTheyAreClosest) {
     const PhBox beam{{2, 0.2f * std::sqrt(2.0f) - 0.02f, 1}, {0.1f, 0.1f, 3}, turn(kAxisZ, 45)};
     Recorder found;
     LowPairCache cache{.state = 2};
-    ASSERT_TRUE(LowContactBoxBox(beam, rail, found, cache));
+    ASSERT_TRUE(LowContactBoxBox(beam, rail, 0, found, cache));
     EXPECT_THAT(found.points(), testing::ElementsAre(IsNear({2, beam.center.y / 2, 0}, 1e-4f)));
     EXPECT_THAT(found.contacts[0].normal, IsNear(kAxisY));
     EXPECT_NEAR(found.deepest(), -0.02f, 1e-4f);
@@ -187,7 +187,7 @@ TEST(BoxBox, KeepsItsAxisAgainstANearlyEqualOneAndForgetsItWhenApart) {
     LowPairCache cache;
     const auto normalAt = [&](float x, float y) {
         Recorder found;
-        LowContactBoxBox({{x, y, 0}, PhVec3(1)}, {{}, PhVec3(1)}, found, cache);
+        LowContactBoxBox({{x, y, 0}, PhVec3(1)}, {{}, PhVec3(1)}, 0, found, cache);
         return found.contacts.empty() ? PhVec3() : found.contacts[0].normal;
     };
     EXPECT_EQ(normalAt(1.4f, 1.5f), kAxisY);
@@ -204,7 +204,10 @@ TEST(RestingShapes, GetEnoughContactsNotToRock) {
     };
     const PhCapsule log{{{-2, 0.4f, 0}, {2, 0.4f, 0}}, 0.5f};
     EXPECT_EQ(countOf(LowContactPlaneCapsule, PhPlane(), log), 2u);
-    EXPECT_EQ(countOf(LowContactCapsuleBox, log, PhBox{{0, -1, 0}, PhVec3(1)}), 2u);
+    const auto capsuleBox = [](const PhCapsule& capsule, const PhBox& box, Recorder& found) {
+        return LowContactCapsuleBox(capsule, box, 0.1f, found);
+    };
+    EXPECT_EQ(countOf(capsuleBox, log, PhBox{{0, -1, 0}, PhVec3(1)}), 2u);
     EXPECT_EQ(countOf(LowContactCapsuleCapsule, log, log.transformed({{}, {1, 0.9f, 0}})), 2u);
     EXPECT_EQ(countOf(LowContactPlaneBox, PhPlane(), PhBox{kAxisY, PhVec3(1)}), 4u);
     EXPECT_EQ(countOf(LowContactPlaneBox, PhPlane(), PhBox{{0, -5, 0}, PhVec3(1)}), 6u);

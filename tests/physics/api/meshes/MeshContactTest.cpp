@@ -64,6 +64,45 @@ TEST_F(MeshContacts, TheSeamsOfAFlatMeshAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
+    const MeshData cube = boxMesh(PhVec3(1));
+    const MeshData sheet{{{-1, 1, -1}, {-1, 1, 1}, {1, 1, 1}, {1, 1, -1}}, {{0, 1, 2}, {0, 2, 3}}};
+    const PhBoxShapeDesc block(PhVec3(1));
+    const PhConvexShapeDesc rock(makeHull(cube));
+    const PhTriangleMeshShapeDesc model(makeMesh(cube));
+    const PhTriangleMeshShapeDesc tile(makeMesh(sheet));
+    const PhConvexShapeDesc crate(makeHull(boxMesh(PhVec3(0.5f))));
+    PhCapsuleShapeDesc log(0.5f, 1);
+    log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+
+    for (const PhShapeDesc* piece : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model, &tile}) {
+        for (const PhShapeDesc* shape :
+             std::initializer_list<const PhShapeDesc*>{&kUnitBox, &crate, &kUnitBall, &log}) {
+            for (const float speed : {0.7f, 2.3f, 7.9f}) {
+                SCOPED_TRACE(testing::Message() << static_cast<int>(piece->getType()) << " under "
+                                                << static_cast<int>(shape->getType()) << " at " << speed);
+                std::vector<PhActor*> pieces;
+                for (int i = 0; i < 11; ++i) pieces.push_back(&addStatic({2.0f * i, -1, 0}, *piece));
+                PhActor& body = addBody({0.3f, kRestHeight, 0}, *shape, {.linearVelocity = {speed, 0, 0}});
+                run(100);
+                EXPECT_NEAR(body.getGlobalPosition().x, 0.3f + 2 * speed, 0.03f * speed);
+                EXPECT_NEAR(body.getGlobalPosition().y, kRestHeight, 0.01f);
+                scene->releaseActor(body);
+                for (PhActor* actor : pieces) scene->releaseActor(*actor);
+            }
+        }
+    }
+
+    for (int i = 0; i < 11; ++i) addStatic({0, -2.0f * i, 0}, block);
+    // One leans against the wall, and one falls right beside it.
+    for (const float x : {1.45f, 1.46f}) {
+        PhActor& body = addBody({x, 0, 0}, kUnitBox);
+        run(80);
+        EXPECT_THAT(body.getGlobalPosition(), IsNear({x, -kGravity * kDt * kDt * 80 * 81 / 2, 0}, 0.02f));
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
     startOn(floor.triangleDesc());
     RandomGeometry random;

@@ -14,12 +14,12 @@ struct Hull : PhBox {};
 
 /// The solid and the contacts are in the field's frame, but they meet in a world in which the field is turned.
 template <typename Solid>
-Contacts collide(const Solid& local, const TestTerrain& terrain) {
+Contacts collide(const Solid& local, const TestTerrain& terrain, float restDepth = 0.05f) {
     const PhMat34 pose{PhMat33(PhQuat(0.5f, 0.5f, -0.5f, 0.5f)), {1, -2, 4}};
     const auto solid = local.transformed(pose);
     static LowContactCache threadCache;
     LowPairCache pairCache;
-    const LowContactMethodContext context{threadCache, pairCache};
+    const LowContactMethodContext context{threadCache, pairCache, restDepth};
     Recorder found;
     bool touching;
     if constexpr (std::is_same_v<Solid, PhSphere>) {
@@ -166,7 +166,7 @@ TEST(HeightFieldContacts, TheDeepestContactOfARoundSolidIsItsTrueDepth) {
 
             float deepest = 0;
             const Contacts contacts =
-                i % 2 == 0 ? collide(PhSphere{start, 0.5f}, terrain) : collide(PhCapsule{axis, 0.5f}, terrain);
+                i % 2 == 0 ? collide(PhSphere{start, 0.5f}, terrain, 0) : collide(PhCapsule{axis, 0.5f}, terrain, 0);
             for (const LowContact& contact : contacts) deepest = std::min(deepest, contact.separation);
             EXPECT_NEAR(deepest, std::min(gap - 0.5f, 0.0f), 1e-4f) << i;
             touching += deepest < 0;
