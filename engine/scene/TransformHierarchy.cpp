@@ -132,7 +132,6 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
     } else {
         SendTransformChanged(kParentChanged | kPoseAndScaleChanged);
     }
-    InvalidateCachedMatrices();
     return true;
 }
 

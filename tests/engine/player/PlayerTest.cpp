@@ -87,6 +87,7 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     Probe& hero = FindProbe("hero");
     hero.SetHideFlags(kHideFlagHidden);
     DontDestroyOnLoad(hero);
+    DontDestroyOnLoad(*GameObject::Find("hero/sword")->GetGameObject());
     ChangeLevel(1);
 
     std::vector<std::string> journal = Probe::TakeJournal();

@@ -6,6 +6,7 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshClasses.h"
 #include "engine/mesh/MeshFilter.h"
+#include "engine/object/TextAsset.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "tests/support/ScriptTestEngine.h"
 
@@ -50,6 +51,13 @@ TEST_F(AssetBindings, MaterialPropertiesAreReachedByName) {
 
     EXPECT_EQ(CallScript(editor, "PaintMaterial"), "RGBA(1.000, 0.000, 0.000, 1.000) 8x2") << engine.log.Text();
     EXPECT_EQ(material.GetTexture(FastPropertyName("_MainTex")), &texture);
+}
+
+TEST_F(AssetBindings, ATextEndsAtItsFirstZeroByte) {
+    TextAsset& note = CreateObject<TextAsset>();
+    note.SetScriptText(std::string_view("text\0more", 9), true);
+    Give("note", note);
+    EXPECT_EQ(CallScript(editor, "ReadNote"), "text");
 }
 
 }  // namespace

@@ -1,11 +1,12 @@
 using System;
 using VexilEngine;
 
-/// <summary>Changes a mesh and a material for AssetBindingsTest.cpp.</summary>
+/// <summary>Changes a mesh and a material, and reads a text, for AssetBindingsTest.cpp.</summary>
 public class AssetEditor : MonoBehaviour
 {
     public Material material;
     public Texture texture;
+    public TextAsset note;
 
     private void BuildMesh()
     {
@@ -18,6 +19,8 @@ public class AssetEditor : MonoBehaviour
         mesh.triangles = new[] { 2, 1, 0 };
         mesh.RecalculateBounds();
     }
+
+    private string ReadNote() => note.text;
 
     private string PaintMaterial()
     {
