@@ -181,6 +181,15 @@ TEST_F(TransformTest, StandsStillWhenItIsPutWhereItIs) {
     }
 }
 
+TEST_F(TransformTest, TheChildrenOfAFlatParentKeepFinitePlaces) {
+    Transform& parent = Add("parent");
+    Transform& child = Add("child", &parent);
+    parent.SetLocalScale({2, 0, 1});
+    child.SetPosition({4, 5, 6});
+    EXPECT_EQ(child.GetLocalPosition(), (Vector3f{2, 0, 6}));
+    EXPECT_EQ(child.GetWorldToLocalMatrix().MultiplyPoint3({4, 5, 6}), Vector3f::kZero);
+}
+
 TEST_F(TransformTest, ThousandsOfChildrenLeaveInAnyOrderWithoutDelay) {
     constexpr size_t kCount = 60000;
     Transform& parent = Add("parent");

@@ -48,7 +48,7 @@ void AuthorGame(BundleAuthor& bundle) {
     LoadTestAssemblies();
 
     GameObject& recorded = bundle.AddGameObject("level0", "recorded");
-    for (const char* className : {"Recorder", "Newcomer"}) {
+    for (const char* className : {"Recorder", "Newcomer", "Sleeper"}) {
         bundle.AddComponent<MonoBehaviour>("level0", recorded).SetScript(&AddScriptAsset(bundle, className));
     }
 

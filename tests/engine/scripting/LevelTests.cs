@@ -82,6 +82,16 @@ public class LevelTests : ScriptTest
         Check.True(TakeNotes().EndsWith("Recorded"));
     }
 
+    public IEnumerator ACoroutineCanBeStoppedWhileItWaitsForALoad()
+    {
+        Dog dog = Spawn<Dog>();
+        AsyncOperation load = Application.LoadLevelAdditiveAsync("Recorded");
+        dog.StartCoroutine(NoteLevelAfter(load));
+        dog.StopAllCoroutines();
+        yield return load;
+        Check.False(TakeNotes().Contains("Empty"), "the end of the coroutine");
+    }
+
     public void UnknownLevelsAreRefused()
     {
         Check.True(Application.CanStreamedLevelBeLoaded(3) && !Application.CanStreamedLevelBeLoaded(4));
@@ -123,7 +133,16 @@ public class Newcomer : MonoBehaviour
 
     private void Awake() => isAwake = true;
 
-    private void OnLevelWasLoaded(int level) => Check.True(isAwake, "to be awake when the level has come");
+    private void OnLevelWasLoaded(int level) => Check.True(isAwake, "Awake before the news of the level");
+
+    private void Start() => Check.True(GetComponent<Sleeper>().isAwake, "Awake of all before any Start");
+}
+
+public class Sleeper : MonoBehaviour
+{
+    public bool isAwake;
+
+    private void Awake() => isAwake = true;
 }
 
 public class Link : MonoBehaviour
