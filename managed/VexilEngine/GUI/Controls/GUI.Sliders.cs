@@ -37,6 +37,7 @@ namespace VexilEngine
             GUIStyle thumb, bool horiz, int id)
         {
             GUIUtility.CheckOnGUI();
+            size = FitSize(size, start, end);
             return new SliderHandler(position, value, size, start, end, slider, thumb, horiz, id).Handle();
         }
 
@@ -68,6 +69,9 @@ namespace VexilEngine
 
         private static int SliderID(Rect position) => GUIUtility.GetControlID(sliderHint, FocusType.Native, position);
 
+        /// <summary>Where all is in view, the thumb fills the track and there is nowhere to scroll to.</summary>
+        private static float FitSize(float size, float start, float end) => Mathf.Min(size, Mathf.Abs(end - start));
+
         private static GUIStyle PartOf(GUIStyle style, string suffix) => skin.GetStyle(style.name + suffix);
 
         private static float Scroller(Rect position, float value, float size, float leftValue, float rightValue,
@@ -75,6 +79,7 @@ namespace VexilEngine
         {
             GUIUtility.CheckOnGUI();
             int id = GUIUtility.GetControlID(sliderHint, FocusType.Passive, position);
+            size = FitSize(size, leftValue, rightValue);
 
             Rect track = position, decrease = position, increase = position;
             if (horiz)

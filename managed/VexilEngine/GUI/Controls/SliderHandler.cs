@@ -54,7 +54,8 @@ namespace VexilEngine
             get
             {
                 Rect track = slider.padding.Remove(position);
-                return start == end ? 0f : (Along(track.width, track.height) - ThumbSize) / (end - start);
+                float room = Along(track.width, track.height) - ThumbSize;
+                return start == end || room <= 0f ? 0f : room / (end - start);
             }
         }
 
@@ -104,7 +105,7 @@ namespace VexilEngine
 
             // The thumb jumps to the mouse and follows it from there.
             float centred = MousePosition - Along(thumbRect.width, thumbRect.height) * 0.5f;
-            float value = centred / PixelsPerValue + start - size * 0.5f;
+            float value = ToValue(centred) + start - size * 0.5f;
             StartDraggingWithValue(value);
             return Clamp(value);
         }
@@ -116,7 +117,7 @@ namespace VexilEngine
 
             GUI.changed = true;
             Event.current.Use();
-            return Clamp(State.dragStartValue + (MousePosition - State.dragStartPos) / PixelsPerValue);
+            return Clamp(State.dragStartValue + ToValue(MousePosition - State.dragStartPos));
         }
 
         /// <summary>Draws, and goes on paging while the track is held.</summary>
@@ -184,6 +185,9 @@ namespace VexilEngine
             float width = Mathf.Max(r.width, MinGrabSize), height = Mathf.Max(r.height, MinGrabSize);
             return new Rect(r.x - (width - r.width) / 2f, r.y - (height - r.height) / 2f, width, height);
         }
+
+        /// <summary>A track that is no longer than its thumb leaves the value as it is.</summary>
+        private float ToValue(float pixels) => PixelsPerValue == 0f ? 0f : pixels / PixelsPerValue;
 
         private float Clamp(float value) => Mathf.Clamp(value, Mathf.Min(start, end), Mathf.Max(start, end) - size);
 

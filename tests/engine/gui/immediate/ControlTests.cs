@@ -73,9 +73,10 @@ public class ControlTests : GUITest
     public IEnumerator ASliderJumpsToAPressAndFollowsADrag()
     {
         GUIStyle track = Plain(), thumb = Plain(10, 10);
-        float value = 0, reversed = 100;
+        float value = 0, reversed = 100, cramped = 5;
         yield return Draw(() =>
         {
+            cramped = GUI.HorizontalSlider(new Rect(300, 0, 10, 20), cramped, 0, 100, track, thumb);
             value = GUI.HorizontalSlider(new Rect(0, 0, 110, 20), value, 0, 100, track, thumb);
             reversed = GUI.VerticalSlider(new Rect(200, 0, 20, 110), reversed, 100, 0, track, thumb);
         });
@@ -88,6 +89,28 @@ public class ControlTests : GUITest
         yield return Release();
         yield return Tap(210, 35);
         Check.Near(70, reversed);
+        yield return Press(305, 5);
+        yield return Move(305, 9);
+        yield return Move(309, 9);
+        Check.Near(5, cramped);
+    }
+
+    public IEnumerator WhatFitsItsScrollViewStandsStill()
+    {
+        Vector2 scroll = Vector2.zero;
+        float value = 0;
+        yield return Draw(() =>
+        {
+            scroll = GUI.BeginScrollView(new Rect(0, 0, 200, 200), scroll, new Rect(0, 0, 50, 50), true, true);
+            GUI.EndScrollView();
+            value = GUI.VerticalScrollbar(new Rect(220, 0, 15, 200), value, 30, 10, 0);
+        });
+        for (int frame = 0; frame < 3; frame++)
+        {
+            yield return Frame();
+            Check.Equal(Vector2.zero, scroll);
+            Check.Equal(0f, value);
+        }
     }
 
     public IEnumerator AHeldScrollbarTrackPagesUntilTheThumbArrives()
