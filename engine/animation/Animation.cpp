@@ -65,7 +65,9 @@ void Animation::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     // Deactivation does not count as leaving the manager, yet states that were built meanwhile have not joined it.
     if (!m_ManagerNode.IsInList()) AddToManager();
-    if (m_PlayAutomatically && mode != AwakeMode::kDefault && IsActive()) PlayDefaultClip(PlayMode::kStopAll);
+    // A figure that is kept through a level change is still playing.
+    const bool startsAnew = mode != AwakeMode::kDefault && IsActive() && !IsPlaying();
+    if (m_PlayAutomatically && startsAnew) PlayDefaultClip(PlayMode::kStopAll);
     if (!m_States.empty()) InitializeCulling();
 }
 

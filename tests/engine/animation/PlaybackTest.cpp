@@ -59,6 +59,19 @@ TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
     EXPECT_EQ(GetState("Walk").GetWeight(), 1);
 }
 
+TEST_F(Playback, AClipThatFadedInFadesOutBeforeEitherEnd) {
+    AnimationState& jump = GetState("Jump");
+    for (const float speed : {1.0f, -1.0f}) {
+        jump.SetWeightNow(0);
+        jump.SetSpeed(speed);
+        jump.SetTime(speed > 0 ? 0 : 2);
+        animation.CrossFadeState(jump, 0.5f);
+        Run(1.7);
+        EXPECT_NEAR(jump.GetWeight(), 0.6f, 0.05f) << speed;
+        animation.Stop();
+    }
+}
+
 TEST_F(Playback, QueuedClipsTakeTurnsAndTheirClonesGo) {
     animation.Play("Jump");
     animation.Play("Jump", PlayMode::kQueue);
@@ -116,6 +129,16 @@ TEST_F(Playback, ActivationRestartsTheDefaultClipAndDisablingOnlyDelaysIt) {
         gameObject.DeactivateComponents();
         EXPECT_FALSE(animation.IsPlaying());
     }
+}
+
+TEST_F(Playback, AFigureThatIsKeptThroughALevelChangeGoesOnWithWhatItPlayed) {
+    animation.SetDefaultClip(GetState("Walk").GetClip());
+    animation.Play("Jump");
+    Run(0.5);
+    animation.GetGameObject()->DeactivateComponents(DeactivateOperation::kLevelLoad);
+    animation.GetGameObject()->Activate();
+    Run(0.5);
+    EXPECT_NEAR(GetX(), 11, 1e-3f);
 }
 
 TEST_F(Playback, APhysicsAnimationMovesInEachFixedStepAndOnlyThere) {
