@@ -4,6 +4,7 @@
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "tests/engine/animation/AnimationFixture.h"
+#include "tests/support/Probe.h"
 #include "tests/support/RenderFixture.h"
 #include "tests/support/ScriptTestEngine.h"
 
@@ -15,7 +16,9 @@ FloatCurve MakeRamp(std::string path, ClassID classID, std::string attribute, Ob
 }
 
 struct Binding : AnimationFixture<ScriptTestEngine> {
-    Binding() : AnimationFixture([] { UseAnimationClasses(), UseGraphicsClasses(), UseRenderClasses(); }) {}
+    Binding()
+        : AnimationFixture([] { UseAnimationClasses(), UseGraphicsClasses(), UseRenderClasses(), UseClass<Probe>(); }) {
+    }
 
     AnimationClip& clip = MakeSlide("Slide", 0, 1);
 };
@@ -80,6 +83,7 @@ TEST_F(Binding, AClipLetsGoOfWhatIsTakenOffItsPathUntilItIsBack) {
     Step(0.25);
     EXPECT_EQ(sword.GetLocalToWorldMatrixCopy().GetPosition(), (Vector3f{0, 0.5f, 0}));
 
+    AddComponent<Probe>(*arm.GetGameObject());
     Transform& ground = engine.Spawn<Transform>("Ground");
     for (Transform* moved : {&sword, &hand, &arm}) {
         for (Transform* place : {&ground, &transform, static_cast<Transform*>(nullptr)}) {
@@ -87,7 +91,9 @@ TEST_F(Binding, AClipLetsGoOfWhatIsTakenOffItsPathUntilItIsBack) {
             if (place == home) continue;
             moved->SetParent(place);
             const Vector3f dropped = sword.GetPosition();
+            Probe::TakeJournal();
             Step(0.25);
+            EXPECT_EQ(Probe::TakeJournal().empty(), moved == &arm) << "its rigid body is left in peace";
             EXPECT_EQ(sword.GetPosition(), dropped) << moved->GetName();
             EXPECT_EQ(sword.GetLocalToWorldMatrixCopy().GetPosition(), dropped) << moved->GetName();
 

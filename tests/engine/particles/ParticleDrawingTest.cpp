@@ -92,7 +92,7 @@ TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
 TEST_F(ParticleDrawing, AParticleShowsUntilAllOfItIsOutOfSight) {
     renderer.GetLook().maxParticleSize = 10;
     for (const float size : {8.0f, -8.0f}) {  // Larger than the emitter makes them, and mirrored.
-        emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, size, kRed)});
+        emitter.WriteParticles(std::array{MakeParticle({5, 0, 3}, size, kRed), MakeParticle({5, 0, 3}, 0.1f, kRed)});
         engine.RunFrames();
         EXPECT_EQ(Pixel(62, 32), kRed) << size;
     }

@@ -142,6 +142,13 @@ TEST_F(ParticleSimulation, OnlyWorldSpaceParticlesInheritTheEmittersPoseAndMotio
         engine.RunFrames(1, 0.1);
         EXPECT_TRUE(IsNear(particles.back().velocity, velocity, 1e-3f)) << world;
     }
+
+    settings.useWorldSpace = true;
+    emitter.SetEmit(false);
+    transform.SetPosition({0, 500, 0});
+    emitter.SetEmit(true);
+    engine.RunFrames(1, 0.1);
+    EXPECT_TRUE(IsNear(particles.back().velocity, {1, 0, 5}, 1e-3f)) << "the way it moved while it was off";
 }
 
 TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterAndAwayFromIt) {

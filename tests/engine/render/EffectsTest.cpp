@@ -162,7 +162,7 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     LoadBuiltinShader("Internal-Halo.shader");
     GetRenderSettings().SetSettings({.haloStrength = 1});
     Light& light = AddLight(engine, {.color = {1, 0, 0, 1}, .range = 4, .drawHalo = true});
-    for (const auto& [distance, red] : {std::pair{8.0f, 255}, {6.0f, 127}, {3.9f, 0}}) {
+    for (const auto& [distance, red] : {std::pair{8.0f, 255}, {7.0f, 191}, {3.9f, 0}}) {
         light.FindComponent<Transform>()->SetPosition({0, 0, distance});
         EXPECT_NEAR(RenderCentre().r, red, 2) << distance;
     }

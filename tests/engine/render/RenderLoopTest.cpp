@@ -207,6 +207,18 @@ TEST_F(RenderLoopTest, AStretchedMeshIsACopyThatFollowsItsSourceAndGoesWithTheSt
     EXPECT_EQ(DrawCalls(), 0);
 }
 
+TEST_F(RenderLoopTest, AMeshThatTurnsUnderAStretchedParentChangesItsShape) {
+    Transform& parent = engine.Spawn<Transform>();
+    parent.SetLocalScale({4, 1, 1});
+    Transform& plank = *AddQuad(CreatePlainMaterial({1, 0, 0, 1}), {0, 0, 5}, {1, 0.25f, 1}).FindComponent<Transform>();
+    plank.SetParent(&parent, Transform::Keep::kLocalPose);
+    engine.RunFrames();
+    EXPECT_THAT(std::pair(Pixel(46, 32), Pixel(32, 35)), testing::Pair(kRed, kBlack));
+    plank.SetLocalEulerAngles({0, 0, 90});
+    engine.RunFrames();
+    EXPECT_THAT(std::pair(Pixel(35, 35), Pixel(32, 46)), testing::Pair(kRed, kBlack));
+}
+
 TEST_F(RenderLoopTest, ARequestIsCulledLitAndSortedLikeARendererForOneFrame) {
     AddLight(engine, {.range = 20}, {0, 0, 1});
     AddQuad(CreatePlainMaterial({0, 0, 1, 1}), {2, 0, 4});
