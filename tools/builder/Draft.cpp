@@ -25,10 +25,13 @@ Draft::Draft(ClassID classID) : m_Object(CreateWithDefaults(classID)) {
 }
 
 void Draft::SetScript(const Draft& script) {
-    const std::vector<uint8_t> name = m_Fields["m_Name"].ToBytes();
+    // Kept by position, since the script may have an "m_Name" of its own.
+    const Field& nameField = m_Fields["m_Name"];
+    const auto position = static_cast<size_t>(&nameField - m_Fields.GetMembers().data());
+    const std::vector<uint8_t> name = nameField.ToBytes();
     static_cast<MonoBehaviour&>(m_Object).SetScript(ObjectCast<MonoScript>(&script.GetObject()));
     TakeFieldsFromObject();
-    m_Fields["m_Name"].FromBytes(name);
+    m_Fields.GetMembers()[position].FromBytes(name);
     scriptClasses = script.scriptClasses;
 }
 

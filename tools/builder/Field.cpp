@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <ranges>
 #include <stdexcept>
 
 #include "base/text/Strings.h"
@@ -51,11 +52,13 @@ Field* Field::Find(std::string_view path) {
     const std::string_view name = path.substr(0, dot);
     const auto storedName = [](const Field& member) -> std::string_view { return member.m_Type->name; };
 
-    auto member = std::ranges::find(m_Members, name, storedName);
-    if (member == m_Members.end()) {
-        member = std::ranges::find(m_Members, Simplify(name), [&](const Field& m) { return Simplify(storedName(m)); });
+    auto newestFirst = m_Members | std::views::reverse;
+    auto member = std::ranges::find(newestFirst, name, storedName);
+    if (member == newestFirst.end()) {
+        member =
+            std::ranges::find(newestFirst, Simplify(name), [&](const Field& m) { return Simplify(storedName(m)); });
     }
-    if (member == m_Members.end()) return nullptr;
+    if (member == newestFirst.end()) return nullptr;
     return dot == std::string_view::npos ? &*member : member->Find(path.substr(dot + 1));
 }
 

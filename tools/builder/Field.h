@@ -30,6 +30,7 @@ public:
     std::string GetReferredClass() const;
 
     /// A member by its stored name, or by a dotted path. Failing that, case, blanks and a leading "m_" are ignored.
+    /// A script's own field comes before one of the same name that it inherits.
     Field* Find(std::string_view path);
     Field& operator[](std::string_view path);
     std::span<Field> GetMembers() { return m_Members; }

@@ -5,6 +5,7 @@ using VexilEngine;
 public abstract class Gadget : MonoBehaviour
 {
     public int slot = 7;
+    [SerializeField] private string label = "hidden by some";
 }
 
 /// A script with a field of every kind, which logs what it was given.
