@@ -5,6 +5,7 @@
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/containers/LowPrefetch.h"
+#include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
@@ -218,8 +219,8 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.bounceThreshold = bounceThreshold;
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
-    if (SimLoadBearing::concerns(run.pair)) {
-        patch.bearing.update(run.pair, patch.worldNormal, patch.olderLoad > 0 ? patch.load : 0, context.step);
+    if (patch.olderLoad > 0 && SimLoadBearing::concerns(run.pair)) {
+        context.loadBearing.add(run.pair, patch.worldNormal, patch.load, context.step);
     }
 
     LowContactPoint least{};

@@ -3,7 +3,6 @@
 #include <array>
 
 #include "physics/dynamics/contacts/SimContactCallback.h"
-#include "physics/dynamics/contacts/SimLoadBearing.h"
 #include "physics/dynamics/solver/rows/SimPatch.h"
 
 namespace ph {
@@ -61,7 +60,6 @@ private:
         uint32_t anchorCount = 0;
         bool idle = false;     ///< It had no contacts when rows were last built.
         bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.
-        SimLoadBearing bearing;
     };
 
     void describeContacts() override;

@@ -1,5 +1,7 @@
 #include "physics/dynamics/joints/SimD6LinearRows.h"
 
+#include <algorithm>
+
 #include "physics/dynamics/solver/rows/SimSteadyLink.h"
 #include "physics/foundation/math/Frames.h"
 
@@ -50,19 +52,37 @@ void SimD6LinearRows::addLimit() const {
     }
 }
 
+/// The rail is side 0's, and may tilt with it. If it cannot, it may as well be the heavier side's, which then carries
+/// the lighter one where that is.
+bool SimD6LinearRows::isCarriedBySide1() const {
+    const SimBodyAtom* atom0 = rows.owner.getAtom0();
+    const SimBodyAtom* atom1 = rows.owner.getAtom1();
+    const float inverseMass1 = atom1 ? atom1->inverseMass.mass : 0;
+    return rows.layout.lockedAngularCount == 3 && atom0 && atom0->inverseMass.mass > inverseMass1;
+}
+
+/// That of the side which is easier to turn by it.
+PhVec3 SimD6LinearRows::heavierArm(const SimSolverPair& pair) const {
+    const auto ease = [](const SimSolverSide& side, const PhVec3& arm) {
+        const PhVec3& inverse = side.body->inverseMass.inertia;
+        return arm.lengthSquared() * std::max({inverse.x, inverse.y, inverse.z});
+    };
+    return ease(pair.side0, arm0) > ease(pair.side1, arm1) ? arm0 : arm1;
+}
+
 void SimD6LinearRows::addLocks() const {
-    // Once anchor 1 has slid away, side 0 carries it where it now is. Else the two pushes would make a torque.
-    const PhVec3 carryingArm = rows.layout.lockedLinearCount == 3 ? arm0 : arm0ToAnchor1();
-    SimLock& lock = rows.lockAnchors(carryingArm, arm1);
-    SimSteadyLink(lock.pair, carryingArm, arm1, rows.lockImpulses.linear, rows.context.step);
-    if (rows.layout.lockedLinearCount == 3 && offset.lengthSquared() > 0) {
-        // A gap has opened along the load, so that one row takes nearly all of it.
-        PhVec3 along = offset;
-        const float gap = along.unitize();
+    // Once an anchor has slid away, both sides are pushed at one point. Else the two pushes would make a torque.
+    const bool slides = rows.layout.lockedLinearCount < 3;
+    const bool actsAtAnchor0 = slides && isCarriedBySide1();
+    const PhVec3 pushedArm0 = slides && !actsAtAnchor0 ? arm0ToAnchor1() : arm0;
+    const PhVec3 pushedArm1 = actsAtAnchor0 ? arm1ToAnchor0() : arm1;
+    SimLock& lock = rows.lockAnchors(pushedArm0, pushedArm1);
+    SimSteadyLink(lock.pair, pushedArm0, pushedArm1, rows.lockImpulses.linear, rows.context.step);
+    PhVec3 along = heavierArm(lock.pair);
+    if (!slides && along.unitize() > 0) {
+        // A push along the arm turns nobody, so that it takes nothing from the other two.
         const auto [first, second] = PhBuildPerpendicularAxes(along);
-        lock.add(along, -gap);
-        lock.add(first, 0);
-        lock.add(second, 0);
+        for (const PhVec3& direction : {along, first, second}) lock.add(direction, -dot(offset, direction));
     } else {
         for (int i = 0; i < 3; ++i) {
             if (!rows.is(i, kLocked)) continue;

@@ -28,6 +28,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     bodies.clear();
     bodies.reserve(std::bit_ceil(bodyCount));
     runs.clear();
+    loadBearing.clear();
     islandStart = 0;
     schedule.clear();
     mostIterations = 0;
@@ -131,6 +132,7 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         }
     });
     accumulator.flushInto(reportedPairs);
+    loadBearing.giveBack(step);
 }
 
 }  // namespace ph

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/dynamics/solver/SimPairAccumulator.h"
 #include "physics/dynamics/solver/SimSchedule.h"
 
@@ -18,7 +19,7 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step, hasDeepContact}; }
+    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hasDeepContact}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
@@ -42,6 +43,7 @@ private:
     SimSolverBody world;
     SimSolverVelocity discarded{};
     SimRowStream runs;
+    SimLoadBearing loadBearing;
     size_t islandStart = 0;  ///< In `runs`.
     SimSchedule schedule;
     uint32_t mostIterations = 0;

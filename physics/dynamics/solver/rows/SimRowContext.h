@@ -5,6 +5,8 @@
 
 namespace ph {
 
+class SimLoadBearing;
+
 /// The values of the step that go into rows.
 struct SimStepSettings {
     float dt = 0;
@@ -28,6 +30,7 @@ struct SimRowContext {
     SimRowStream& rows;
     SimSolverBody& world;
     const SimStepSettings& step;
+    SimLoadBearing& loadBearing;
     bool& hasDeepContact;  ///< Whether bodies of the island lie so deep in each other that they must be parted.
 };
 

@@ -154,7 +154,7 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
         float load;
         int lightOnes;
         float fall;
-    } cases[] = {{50, 1, 0}, {1000, 1, 0}, {50, 3, 0}, {50, 1, 1}};
+    } cases[] = {{20, 1, 0}, {50, 1, 0}, {1000, 1, 0}, {50, 3, 0}, {50, 1, 1}};
     float z = 0;
     for (const auto& [load, lightOnes, fall] : cases) {
         SCOPED_TRACE(testing::Message() << load << " on " << lightOnes);
@@ -162,7 +162,7 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
         PhVec3 forceOnGround;
         ground.setContactReportFlags({PhContactPairFlag::kTouch, PhContactPairFlag::kForces});
         listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags) {
-            forceOnGround = pair.normalForceSum;
+            forceOnGround += pair.normalForceSum;
         };
         for (int i = 0; i < lightOnes; ++i) addBody({0, 1.45f + 0.95f * i, z}, kUnitBox);
         const float height = 1.45f + 0.95f * lightOnes;
@@ -172,12 +172,29 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
 
         const float mass = load + lightOnes;
         const float start = heavy.getLinearVelocity().x;
+        forceOnGround = {};
         for (int step = 0; step < 50; ++step) {
             heavy.addForce({mass, 0, 0});
             run(1);
         }
         EXPECT_NEAR(heavy.getLinearVelocity().x - start, 1, 0.04f);
-        EXPECT_NEAR(std::fabs(forceOnGround.y), mass * kGravity, 0.02f * mass * kGravity);
+        EXPECT_NEAR(std::fabs(forceOnGround.y) / 50, mass * kGravity, 0.03f * mass * kGravity);
+        ground.setContactReportFlags({});
+    }
+}
+
+TEST_F(Mechanics, ALightPlateThatIsPushedUpLiftsAHeavyLoad) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const float load : {10.0f, 200.0f}) {
+        PhActor& plate = addBody({load, 0.15f, 0}, PhBoxShapeDesc({1, 0.2f, 1}));
+        const PhActor& crate = addBody({load, 0.8f, 0}, kUnitBox, {.mass = load});
+        run(100);
+        for (int step = 0; step < 50; ++step) {
+            plate.addForce({0, (load + 1) * (kGravity + 2), 0});
+            run(1);
+        }
+        EXPECT_NEAR(crate.getLinearVelocity().y, 2, 0.3f) << load;
+        EXPECT_NEAR(crate.getGlobalPosition().y - plate.getGlobalPosition().y, 0.65f, 0.3f) << load;
     }
 }
 

@@ -236,6 +236,34 @@ TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
     }
 }
 
+TEST_F(JointTest, AWagonStaysOnItsRailHoweverFarItRollsAndWhicheverSideItIs) {
+    for (const bool isSide0 : {false, true}) {
+        PhActor& wagon = addBody(kPivot, kUnitBox);
+        auto desc = describe<PhD6JointDesc>(isSide0 ? &wagon : nullptr, isSide0 ? nullptr : &wagon, {}, kAxisX);
+        desc.yMotion = desc.zMotion = PhD6Motion::kLocked;
+        desc.swing1Motion = desc.swing2Motion = desc.twistMotion = PhD6Motion::kLocked;
+        scene->createJoint(desc);
+        wagon.setLinearVelocity({10, 0, 0});
+        run(250);
+        EXPECT_THAT(offsetOf(wagon), IsNear({50, 0, 0}, 0.05f)) << isSide0;
+    }
+}
+
+TEST_F(JointTest, ASwingCarriesWhatSitsOnItsSeat) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const float arm : {1.0f, 4.0f}) {
+        for (const float load : {1.0f, 10.0f}) {
+            PhActor& seat = addBody(kPivot - kAxisY * arm, PhBoxShapeDesc({0.5f, 0.05f, 0.3f}));
+            scene->createJoint(describe<PhRevoluteJointDesc>(&seat, nullptr));
+            const PhActor& rider =
+                addBody(seat.getGlobalPosition() + PhVec3(0.02f, 0.33f, 0.01f), PhBoxShapeDesc({0.25f, 0.3f, 0.25f}),
+                        {.mass = load});
+            run(400);
+            EXPECT_THAT(rider.getGlobalPosition(), IsNear(kPivot + PhVec3(0, 0.3f - arm, 0), 0.1f)) << arm << load;
+        }
+    }
+}
+
 TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
     PhActor& box = addBox({1, 0, 0});
     box.setAngularDamping(5);

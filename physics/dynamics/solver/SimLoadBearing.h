@@ -1,0 +1,57 @@
+#pragma once
+
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+#include "physics/foundation/LowMemory.h"
+
+namespace ph {
+
+/// Lets light bodies carry heavy ones.
+///
+/// A pass of the solver hands a load on only as fast as the body in between can move, so that a heavy body would sink
+/// through a light one. What is pressed with many times its own weight by a heavier body therefore counts as heavier
+/// than it is, in all rows of a step. The sideways momentum that this takes is given back after the step.
+class SimLoadBearing {
+public:
+    void clear() { contacts.clear(); }
+
+    /// Whether either body may count as heavier than it is, so that `add` must be called.
+    static bool concerns(const SimSolverPair& pair) {
+        if (!pair.side0.isPushed || !pair.side1.isPushed) return false;
+        const SimBodyAtom& atom = *pair.side0.atom;
+        return atom.solvedInverseMass != pair.side1.atom->solvedInverseMass ||
+               atom.solvedInverseMass != atom.inverseMass.mass;
+    }
+
+    /// `load` is the impulse with which a contact pressed on both in the last step. That of a blow does not count, or
+    /// what is struck would strike on as a heavier body. To be called before the solver reads any mass.
+    void add(const SimSolverPair& pair, const PhVec3& normal, float load, const SimStepSettings& step);
+
+    /// To be called once the velocities are final.
+    void giveBack(const SimStepSettings& step);
+
+private:
+    /// Of two bodies of which one counts, or has just counted, as heavier than it is.
+    struct Contact {
+        SimSolverPair pair;
+        PhVec3 normal;
+    };
+
+    /// A heavy body, with what those below it have taken.
+    struct Load {
+        SimSolverBody* body;
+        float mass;  ///< With that of its bearers.
+        PhVec3 momentum{};
+        PhVec3 gain{};
+    };
+
+    /// Returns whether it has just been learned what `bearer` carries.
+    bool findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const PhVec3& normal,
+                  const SimStepSettings& step);
+
+    LowArray<Contact> contacts;
+    LowArray<Load> loads;
+    LowArray<SimSolverBody*> bearers;
+};
+
+}  // namespace ph
