@@ -45,7 +45,8 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
     for (bool hasFound = !contacts.empty(); hasFound;) {
         hasFound = false;
         for (const auto& [pair, normal] : contacts) {
-            hasFound |= findLoad(pair.side0, pair.side1, normal, step) || findLoad(pair.side1, pair.side0, normal, step);
+            hasFound |=
+                findLoad(pair.side0, pair.side1, normal, step) || findLoad(pair.side1, pair.side0, normal, step);
         }
     }
     // All of them get the same speed. Else they would begin to slide on each other.

@@ -255,9 +255,8 @@ TEST_F(JointTest, ASwingCarriesWhatSitsOnItsSeat) {
         for (const float load : {1.0f, 10.0f}) {
             PhActor& seat = addBody(kPivot - kAxisY * arm, PhBoxShapeDesc({0.5f, 0.05f, 0.3f}));
             scene->createJoint(describe<PhRevoluteJointDesc>(&seat, nullptr));
-            const PhActor& rider =
-                addBody(seat.getGlobalPosition() + PhVec3(0.02f, 0.33f, 0.01f), PhBoxShapeDesc({0.25f, 0.3f, 0.25f}),
-                        {.mass = load});
+            const PhActor& rider = addBody(seat.getGlobalPosition() + PhVec3(0.02f, 0.33f, 0.01f),
+                                           PhBoxShapeDesc({0.25f, 0.3f, 0.25f}), {.mass = load});
             run(400);
             EXPECT_THAT(rider.getGlobalPosition(), IsNear(kPivot + PhVec3(0, 0.3f - arm, 0), 0.1f)) << arm << load;
         }
