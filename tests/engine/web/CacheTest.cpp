@@ -93,6 +93,11 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
         EXPECT_STREQ(Unpack(PackOneFile(10, name), {{"pack"}})->GetError(), web_errors::kCannotWriteFile) << name;
     }
 
+    // Two files that both claim all of the body, 20000 bytes from 24 on.
+    TestPackage package = TestPackage().AddFile("a", Bytes(10000)).AddFile("b", Bytes(10000)).EndLevel();
+    Bytes body = package.GetBody();
+    for (const size_t entry : {6, 16}) std::ranges::copy(Bytes{0, 0, 0, 24, 0, 0, 0x4E, 0x20}, &body[entry]);
+
     // The disk takes only the start of a file.
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
@@ -100,8 +105,10 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &full);
     const char* error = Unpack(PackOneFile(25000), {{"pack"}})->GetError();
+    const char* errorOfOverlap = Unpack(package.Pack(body), {{"pack"}})->GetError();
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_STREQ(error, web_errors::kCannotWriteFile);
+    EXPECT_STREQ(errorOfOverlap, web_errors::kCacheIsFull) << "it is found out before anything is written";
 
     EXPECT_EQ(cache.GetBytesUsed(), used);
     EXPECT_EQ(Read(cache.GetFolder({"pack"}) + "/file"), TestPackage::MakeNoise(20000));

@@ -152,6 +152,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
     const std::pair<const char*, const char*> cases[] = {
         {"A: {Turret: {rnge: 1}}", "Main.yaml:4: there is no field 'rnge'; there are m_GameObject"},
         {"A: {Turret: {slot: 1.5}}", "Main.yaml:4: 1.5 does not fit"},
+        {"A: {Turret: {slot: 5000000000}}", "Main.yaml:4: 5000000000 does not fit"},
         {"A: {Turret: {range: far}}", "Main.yaml:4: expected a number"},
         {"A: {Turret: {tint: '#12'}}", "Main.yaml:4: expected a colour"},
         {"A: {Turret: {paint: Gold}}", "Main.yaml:4: there is no Material named 'Gold'"},
