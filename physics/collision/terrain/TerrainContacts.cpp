@@ -188,13 +188,14 @@ private:
     bool isBesideCliff = false;
 };
 
-/// False, without contacts, unless the box, given in the triangle's frame, lies well inside it.
-bool ContactBoxSingleTriangle(const PhBox& box, const PhTriangle& triangle, ContactWriter& contacts) {
+/// False, without contacts, unless the box, given in the mesh's frame, lies well inside the triangle.
+bool ContactBoxSingleTriangle(const PhBox& box, const TriangleMesh& mesh, uint32_t index, ContactWriter& contacts) {
+    const PhTriangle triangle = mesh.getTriangle(index);
     if (!liesWellInside({box.center, box.extents.length()}, triangle)) return false;
     const PhPlane plane = ComputeTrianglePlane(triangle);
     for (const PhVec3& corner : box.corners()) {
         const float height = plane.distance(corner);
-        if (height < 0) contacts.add(corner, plane.normal, height, kNoTriangleFeature);
+        if (height < 0) contacts.add(corner, plane.normal, height, index);
     }
     return true;
 }
@@ -220,7 +221,7 @@ bool ContactBoxHeightFieldMesh(const PhBox& box, const TriangleMesh& mesh, const
     const PhBox local = box.transformed(meshPose.inverse());
     const auto triangles = scratch.boxCollider.Collide(local, mesh.getModel(), ColliderFlag::kNoPrimitiveTests);
     if (ContactWriter inMesh(callback, meshPose);
-        triangles.size() == 1 && ContactBoxSingleTriangle(local, mesh.getTriangle(triangles[0]), inMesh)) {
+        triangles.size() == 1 && ContactBoxSingleTriangle(local, mesh, triangles[0], inMesh)) {
         return inMesh.wroteAny();
     }
 

@@ -12,9 +12,6 @@ namespace ph {
 class ConvexMesh;
 class TriangleMesh;
 
-/// In `feature1` of a box that lies well inside a single triangle: such a contact names no triangle and no material.
-inline constexpr uint32_t kNoTriangleFeature = 0xffffffff;
-
 /// One contact for each triangle that the sphere reaches from the front, also with an ordinary mesh; with `smooth`,
 /// along the blend of the vertex normals. A centre under the surface of a height field gets one contact, the way out.
 bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh, const PhMat34& meshPose, bool smooth,

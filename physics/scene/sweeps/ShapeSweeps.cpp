@@ -16,8 +16,13 @@
 namespace ph {
 
 PhBox ComputeSweptBoxOBB(const SDK_SweptVolume& volume, const SweepPath& path) {
+    // The middle of a long path is so far away that rounding could leave the volume's own surroundings out.
+    constexpr float kRounding = 2e-7f;
     const PhBox* box = std::get_if<PhBox>(&volume);
-    return ComputeSweepOBB(box ? *box : CapsuleBoundingOBB(std::get<PhCapsule>(volume)), path.direction, path.length);
+    PhBox swept =
+        ComputeSweepOBB(box ? *box : CapsuleBoundingOBB(std::get<PhCapsule>(volume)), path.direction, path.length);
+    swept.extents += PhVec3(kRounding * path.length);
+    return swept;
 }
 
 std::optional<ShapeSweepHit> ShapeSweeper::sweep(const SDK_SweptVolume& volume, const Shape& shape,

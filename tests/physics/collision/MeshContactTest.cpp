@@ -275,7 +275,7 @@ TEST(TerrainContacts, ASingleTriangleIsAPlaneAndAnOrdinaryMeshIsNoTerrain) {
     Terrain terrain(oneTriangle(), -5);
     const Recorder found = terrain.meetCube({.t = {0, 0.4f, 0}})[0];
     EXPECT_THAT(found.points(), areBottomCornersAt(-0.1f));
-    EXPECT_THAT(found.contacts, Each(Field(&LowContact::feature1, kNoTriangleFeature)));
+    EXPECT_THAT(found.contacts, Each(Field(&LowContact::feature1, 0u)));
 
     terrain.mesh = makeTriangleMesh(oneTriangle());
     EXPECT_THAT(terrain.meetCube({.t = {0, 0.4f, 0}}), Each(Field(&Recorder::contacts, IsEmpty())));

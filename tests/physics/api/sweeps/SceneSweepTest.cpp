@@ -139,6 +139,14 @@ TEST_F(SceneSweepTest, FindsTheClosestOrEveryShapeThatTheFiltersPass) {
     EXPECT_THAT(sweepBall(kAllHits, kAllGroups, &mask), ElementsAre(far));
 }
 
+TEST_F(SceneSweepTest, AWayBeyondTheWorldMissesNothingAtItsStart) {
+    addStatic({0, 3, 0}, kUnitBox);
+    PhSweepQueryHit hit;
+    const PhCapsule ball{{{0, 6, 0}, {0, 6, 0}}, 0.5f};
+    ASSERT_EQ(scene->linearCapsuleSweep(ball, {0, -1e9f, 0}, kAllShapes, {{&hit, 1}}), 1u);
+    EXPECT_FLOAT_EQ(hit.fraction * 1e9f, 2);
+}
+
 TEST_F(SceneSweepTest, ReportsComeInBatchesAndMayStopTheSweepOrReleaseWhatIsStillToCome) {
     for (int i = 1; i <= 5; ++i) addWall(2.0f * i);
     std::array<PhSweepQueryHit, 2> buffer;
