@@ -45,6 +45,14 @@ TEST_F(Lighting, ALightOfOneObjectGoesOutForTheNext) {
     EXPECT_EQ(RenderCentre(), kBlack);
 }
 
+TEST_F(Lighting, ALightStaysInItsPlaceFromOneObjectToTheNext) {
+    AddLight(engine, {.range = 20}, {0, 0, 6});
+    const ColorRGBA32 alone = RenderCentre();
+    AddLight(engine, {.cullingMask = {1u << 5}}, {0, 0, 4});
+    AddQuad(matte, {-2, 1, 5}).GetGameObject()->SetLayer(5);
+    EXPECT_EQ(RenderCentre(), alone);
+}
+
 TEST_F(Lighting, TheEightMostImportantLightsAreChosenInOrder) {
     std::vector<const Light*> byBrightness(10);
     for (const int rank : {4, 9, 0, 7, 2, 5, 8, 1, 6, 3}) {
