@@ -254,6 +254,18 @@ TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
     }
 }
 
+TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleep) {
+    addFloor();
+    PhController& character = addCharacter(kBox, kAxisY);
+    const PhActor& hat = addBody({0, 2.3f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
+    for (int i = 0; i < 200; ++i) {
+        character.move({0, -0.01f, 0});
+        run(1);
+    }
+    EXPECT_TRUE(hat.isSleeping());
+    EXPECT_GT(hat.getGlobalPosition().y, 1.9f);
+}
+
 TEST_F(MovingWorldTest, ACharacterOutlivesTheActorsOfItsLevel) {
     PhController& character = addCharacter(kCapsule, kAxisY);
     while (scene->getNbActors() != 0) scene->releaseActor(*scene->getActors().front());

@@ -133,6 +133,29 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
     }
 }
 
+TEST_F(WalkingTest, StandsStillWhenItPressesIntoACorner) {
+    addFloor();
+    for (const float opening : {30.0f, 60.0f, 90.0f}) {
+        std::vector<PhShape*> walls;
+        for (const float side : {-1.0f, 1.0f}) {
+            const PhMat33 along = turn(kAxisY, side * opening / 2);
+            walls.push_back(&addStaticShape({along, along * PhVec3(-8, 2, side)}, PhBoxShapeDesc({8, 2, 1})));
+        }
+        for (const PhControllerType kind : kKinds) {
+            PhController& character = addCharacter(kind, {-6, 1, 0.2f});
+            walk(character, {0.1f, -0.1f, 0.02f}, 100);
+            for (int i = 0; i < 20; ++i) {
+                const PhVec3 place = positionOf(character);
+                character.move({0.1f, -0.1f, 0.02f});
+                ASSERT_THAT(positionOf(character), IsNear(place, 1e-4f))
+                    << opening << " degrees, kind " << static_cast<int>(kind);
+            }
+            manager->releaseController(character);
+        }
+        for (PhShape* wall : walls) scene->releaseActor(wall->getActor());
+    }
+}
+
 TEST_F(WalkingTest, ABoxStandsOnARidgeHoweverFlat) {
     addStatic({-2, 0, -2},
               PhTriangleMeshShapeDesc(makeMesh(gridMesh(2, 2, [](float x, float) { return x == 2 ? 0 : -0.08f; }))));

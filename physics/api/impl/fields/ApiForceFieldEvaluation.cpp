@@ -74,6 +74,7 @@ void ApiForceField::pushBodiesIn(const ApiForceFieldShapeGroup& included, const 
 void ApiForceField::push(const Actor& target, const ForceAndTorque& answer) const {
     // A body that its user has just put to sleep stays so, and must not gather forces meanwhile.
     Body& body = *target.getBody();
+    if (!body.isActive()) body.dropFieldForce();
     body.wakeUp();
     if (!body.isActive()) return;
 

@@ -30,14 +30,16 @@ TEST_F(ForceFields, PushByForceByAccelerationOrByVolume) {
     }
 }
 
-TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInIt) {
+TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInItEvenOnAFastCarrier) {
     for (const auto& [method, frame] : {std::pair{PhTimeStepMethod::kVariable, kDt},
                                         {PhTimeStepMethod::kFixed, 1.0f / 30},
                                         {PhTimeStepMethod::kFixed, 1.0f / 144}}) {
         scene = sdk.createScene(describeSpace());
         scene->setTiming(1.0f / 60, 8, method);
-        addField({.positionMultiplier = PhMat33::fromDiagonal(PhVec3(8))});
-        const PhActor& body = addBody({3, 0, 0}, kUnitBall, {.mass = 2});
+        PhActor& carrier = addBody({0, 5, 0}, kUnitBall, {.linearVelocity = {0, 0, 60}});
+        addField({.positionMultiplier = PhMat33::fromDiagonal(PhVec3(8))}, PhSphereForceFieldShapeDesc(50),
+                 {.pose = {.t = {0, -5, 0}}, .actor = &carrier});
+        const PhActor& body = addBody({3, 0, 0}, kUnitBall, {.mass = 2, .linearVelocity = {0, 0, 60}});
         const int second = static_cast<int>(1 / frame);
         run(30 * second, frame);
         float farthest = 0;
@@ -46,7 +48,22 @@ TEST_F(ForceFields, ASpringNeitherFeedsNorBrakesWhatSwingsInIt) {
             farthest = std::max(farthest, body.getGlobalPosition().x);
         }
         EXPECT_NEAR(farthest, 3, 0.1f) << frame;
+        EXPECT_NEAR(body.getGlobalPosition().z, carrier.getGlobalPosition().z, 0.1f) << frame;
     }
+}
+
+TEST_F(ForceFields, GatherNoForceInWhatIsPutToSleep) {
+    addField(kWind);
+    PhActor& body = addBody({}, kUnitBall);
+    run(2);
+    body.putToSleep();
+    float speed = 0;
+    for (int step = 0; step < 20; ++step) {
+        run(1);
+        const float before = std::exchange(speed, body.getLinearVelocity().x);
+        EXPECT_LT(speed - before, kWind.constant.x * kDt * 1.01f) << step;
+    }
+    EXPECT_GT(speed, 1);
 }
 
 TEST_F(ForceFields, ActOnceWhereGroupsOverlapAndNotWhereOneShelters) {
