@@ -135,7 +135,7 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
 
 TEST_F(WalkingTest, StandsStillWhenItPressesIntoACorner) {
     addFloor();
-    for (const float opening : {30.0f, 60.0f, 90.0f}) {
+    for (const float opening : {60.0f, 90.0f, 120.0f}) {
         std::vector<PhShape*> walls;
         for (const float side : {-1.0f, 1.0f}) {
             const PhMat33 along = turn(kAxisY, side * opening / 2);

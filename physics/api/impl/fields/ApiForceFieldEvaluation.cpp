@@ -76,7 +76,6 @@ void ApiForceField::push(const Actor& target, const ForceAndTorque& answer) cons
     Body& body = *target.getBody();
     if (!body.isActive()) body.dropFieldForce();
     body.wakeUp();
-    if (!body.isActive()) return;
 
     const bool isForce = rigidBodyInteraction == PhForceFieldInteraction::kForce;
     const bool isPerVolume = isForce && flags.has(PhForceFieldFlag::kRigidBodyVolumeScaling);

@@ -162,7 +162,7 @@ struct Twister final : PhForceFieldKernel {
     bool evaluate(PhVec3& force, PhVec3& torque, const PhVec3& position, const PhVec3&) const override {
         onEvaluate();
         force = kAxisZ * epsilon;
-        torque = kAxisY * strength;
+        torque = twist;
         return position.y > 0;
     }
 
@@ -171,7 +171,7 @@ struct Twister final : PhForceFieldKernel {
     void takeSdkParameter(float value) override { epsilon = value; }
 
     std::function<void()> onEvaluate = [] {};
-    float strength = 2;
+    PhVec3 twist{0, 2, 0};
     float epsilon = 0;
 };
 
@@ -187,6 +187,15 @@ TEST_F(ForceFields, TakeAKernelOfTheUser) {
     EXPECT_THAT(above.getAngularVelocity(), IsNear({0, 0.5f * 10 * kDt, 0}));
     EXPECT_THAT(above.getLinearVelocity(), IsNear({0, 0, 0.5f * 10 * kDt}));
     EXPECT_EQ(below.getLinearVelocity(), PhVec3());
+
+    // Outward from the y axis is here along z.
+    twister.twist = {3, 2, 0};
+    field.setCoordinates(PhForceFieldCoordinates::kCylindrical);
+    const PhVec3 place(0, 1, 4);
+    PhVec3 force;
+    PhVec3 torque;
+    field.samplePoints({&place, 1}, {}, {&force, 1}, {&torque, 1});
+    EXPECT_THAT(torque, IsNear({0, 2, 3}));
 
     twister.onEvaluate = [&] { scene->releaseForceField(field); };
     run(1);
