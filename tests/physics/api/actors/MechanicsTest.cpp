@@ -164,7 +164,8 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
         listener.onContact = [&](const PhContactPair& pair, PhContactPairFlags) {
             forceOnGround += pair.normalForceSum;
         };
-        for (int i = 0; i < lightOnes; ++i) addBody({0, 1.45f + 0.95f * i, z}, kUnitBox);
+        const PhActor& light = addBody({0, 1.45f, z}, kUnitBox);
+        for (int i = 1; i < lightOnes; ++i) addBody({0, 1.45f + 0.95f * i, z}, kUnitBox);
         const float height = 1.45f + 0.95f * lightOnes;
         PhActor& heavy = addBody({0.1f, height + 0.05f + fall, z + 0.05f}, kUnitBox, {.mass = load});
         run(400);
@@ -173,12 +174,13 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
         const float mass = load + lightOnes;
         const float start = heavy.getLinearVelocity().x;
         forceOnGround = {};
-        for (int step = 0; step < 50; ++step) {
+        for (int step = 0; step < 150; ++step) {
             heavy.addForce({mass, 0, 0});
             run(1);
         }
-        EXPECT_NEAR(heavy.getLinearVelocity().x - start, 1, 0.04f);
-        EXPECT_NEAR(std::fabs(forceOnGround.y) / 50, mass * kGravity, 0.03f * mass * kGravity);
+        EXPECT_NEAR(heavy.getLinearVelocity().x - start, 3, 0.05f);
+        EXPECT_NEAR(light.getLinearVelocity().x, heavy.getLinearVelocity().x, lightOnes == 1 ? 0.03f : 0.4f);
+        EXPECT_NEAR(std::fabs(forceOnGround.y) / 150, mass * kGravity, 0.03f * mass * kGravity);
         ground.setContactReportFlags({});
     }
 }

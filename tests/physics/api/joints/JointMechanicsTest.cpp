@@ -220,7 +220,7 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
 TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
     for (const PhD6Motion across : {PhD6Motion::kLocked, PhD6Motion::kLimited}) {
         PhActor& rail = addBox({});
-        PhActor& load = addBox({});
+        PhActor& load = addBox({}, {.mass = 2, .wakeUpCounter = kMaxFloat, .solverIterationCount = 32});
         rail.setMassSpaceInertiaTensor(PhVec3(100));
         scene->createJoint(describe<PhRevoluteJointDesc>(nullptr, &rail));
         auto desc = describe<PhD6JointDesc>(&rail, &load, {}, kAxisX);
@@ -229,7 +229,7 @@ TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
 
         putAtRest(load, {2, -1e-3f, 0});
         run(25);
-        EXPECT_NEAR(rail.getAngularVelocity().z, -2 * kGravity * 0.5f / (100 + 2 * 2), 5e-3f);
+        EXPECT_NEAR(rail.getAngularVelocity().z, -2 * 2 * kGravity * 0.5f / (100 + 2 * 2 * 2), 5e-3f);
         EXPECT_THAT(load.getAngularVelocity(), IsNear(PhVec3()));
         scene->releaseActor(rail);
         scene->releaseActor(load);
