@@ -41,24 +41,7 @@ public:
         }
     }
 
-    /// For a centre beside the ground: the nearest wall.
-    void touchWalls(std::span<const uint32_t> triangles) {
-        const PhVec3 up = GetHeightFieldModeUp(*mesh.getHeightFieldMode());
-        PhVec3 nearest;
-        float distance = sphere.radius;
-        uint32_t touched = 0;
-        for (const uint32_t index : triangles) {
-            for (int k = 0; k < 3; ++k) {
-                const auto way = findWayToWall(triangleEdge(mesh.getTriangle(index), k), up, sphere.center);
-                if (!way || way->offset.lengthSquared() >= square(distance) || way->offset.isZero()) continue;
-                if (!isWallEdge(mesh, index, k)) continue;
-                nearest = way->offset;
-                distance = nearest.length();
-                touched = index;
-            }
-        }
-        if (distance < sphere.radius) contacts.addRound(sphere, -nearest / distance, distance, touched);
-    }
+    void touchWall(std::span<const uint32_t> triangles) { addNearestWall(sphere, mesh, triangles, contacts); }
 
     void touchSmoothly(std::span<const uint32_t> triangles) {
         for (const uint32_t index : triangles) {
@@ -149,7 +132,7 @@ bool ContactSphereTriangleMesh(const PhSphere& sphere, const TriangleMesh& mesh,
     if (const std::optional<HeightFieldMode>& mode = mesh.getHeightFieldMode()) {
         contacts.touchFromBelow(triangles, mode->axis, closenessOf(restDepth, local.radius));
         if (contacts.isTouching()) return true;
-        contacts.touchWalls(triangles);
+        contacts.touchWall(triangles);
     }
     if (smooth) {
         contacts.touchSmoothly(triangles);

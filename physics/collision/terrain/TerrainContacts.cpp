@@ -200,8 +200,8 @@ bool ContactBoxSingleTriangle(const PhBox& box, const TriangleMesh& mesh, uint32
     return true;
 }
 
-void addEndUnderSurface(const PhVec3& end, float radius, float sinkDepth, const TriangleMesh& mesh,
-                        std::span<const uint32_t> triangles, ContactWriter& contacts) {
+void addEndInOrBesideGround(const PhVec3& end, float radius, float sinkDepth, const TriangleMesh& mesh,
+                            std::span<const uint32_t> triangles, ContactWriter& contacts) {
     for (const uint32_t index : triangles) {
         const PhTriangle triangle = mesh.getTriangle(index);
         if (facesPoint(triangle, end) || !PointInTriangle2D(end, triangle, mesh.getHeightFieldMode()->axis)) continue;
@@ -211,6 +211,7 @@ void addEndUnderSurface(const PhVec3& end, float radius, float sinkDepth, const 
         if (exit) return contacts.addRound({end, radius}, exit->direction, -exit->length, exit->triangle);
         return contacts.addRound({end, radius}, plane.normal, -lift, index);
     }
+    addNearestWall({end, radius}, mesh, triangles, contacts);
 }
 
 }  // namespace
@@ -259,7 +260,7 @@ bool ContactCapsuleTriangleMesh(const PhCapsule& capsule, const TriangleMesh& me
     if (mesh.getHeightFieldMode()) {
         const float sinkDepth = closenessOf(restDepth, local.radius);
         for (const PhVec3& end : {local.segment.p0, local.segment.p1})
-            addEndUnderSurface(end, local.radius, sinkDepth, mesh, triangles, contacts);
+            addEndInOrBesideGround(end, local.radius, sinkDepth, mesh, triangles, contacts);
     }
     contactCapsuleTriangles(local, mesh, triangles, 0, restDepth, contacts, scratch.mesh);
     return contacts.wroteAny();

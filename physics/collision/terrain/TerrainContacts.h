@@ -28,7 +28,7 @@ bool ContactConvexHeightFieldMesh(const ConvexMesh& convex, const PhMat34& conve
                                   LowContactCache& scratch);
 
 /// Contacts under the caps and where the segment crosses edges, also with an ordinary mesh. A height field adds one for
-/// each end of the segment that lies under its surface.
+/// each end of the segment that lies under its surface or touches a wall.
 bool ContactCapsuleTriangleMesh(const PhCapsule& capsule, const TriangleMesh& mesh, const PhMat34& meshPose,
                                 float restDepth, LowContactCallback& callback, LowContactCache& scratch);
 

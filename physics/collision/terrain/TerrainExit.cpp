@@ -31,6 +31,25 @@ bool isUnderSurface(const TriangleMesh& mesh, std::span<const uint32_t> triangle
     });
 }
 
+void addNearestWall(const PhSphere& ball, const TriangleMesh& mesh, std::span<const uint32_t> triangles,
+                    ContactWriter& contacts) {
+    const PhVec3 up = GetHeightFieldModeUp(*mesh.getHeightFieldMode());
+    PhVec3 nearest;
+    float distance = ball.radius;
+    uint32_t touched = 0;
+    for (const uint32_t index : triangles) {
+        for (int k = 0; k < 3; ++k) {
+            const auto way = findWayToWall(triangleEdge(mesh.getTriangle(index), k), up, ball.center);
+            if (!way || way->offset.lengthSquared() >= square(distance) || way->offset.isZero()) continue;
+            if (!isWallEdge(mesh, index, k)) continue;
+            nearest = way->offset;
+            distance = nearest.length();
+            touched = index;
+        }
+    }
+    if (distance < ball.radius) contacts.addRound(ball, -nearest / distance, distance, touched);
+}
+
 std::optional<GroundExit> findShorterExit(const TriangleMesh& mesh, std::span<const uint32_t> triangles,
                                           const PhVec3& point, float lift, float reach) {
     ExitSearch search(point, GetHeightFieldModeUp(*mesh.getHeightFieldMode()), lift, reach);

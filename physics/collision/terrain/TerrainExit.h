@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "physics/collision/ContactWriter.h"
 #include "physics/collision/GroundExit.h"
 #include "physics/mesh/triangle/TriangleMesh.h"
 
@@ -21,6 +22,10 @@ bool isWallEdge(const TriangleMesh& mesh, uint32_t triangle, int k);
 PhVec3 clampNormalAtEdge(const TriangleMesh& mesh, uint32_t triangle, int k, PhVec3 normal);
 
 bool isUnderSurface(const TriangleMesh& mesh, std::span<const uint32_t> triangles, const PhVec3& point);
+
+/// For a ball whose centre is beside the ground: the contact with the nearest wall, if it reaches that.
+void addNearestWall(const PhSphere& ball, const TriangleMesh& mesh, std::span<const uint32_t> triangles,
+                    ContactWriter& contacts);
 
 /// See `ExitSearch`. The way out leads past one of `triangles`.
 std::optional<GroundExit> findShorterExit(const TriangleMesh& mesh, std::span<const uint32_t> triangles,

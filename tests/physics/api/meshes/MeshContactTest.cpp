@@ -233,6 +233,20 @@ TEST_F(MeshContacts, AHeightFieldMeshLiftsABuriedBall) {
     }
 }
 
+TEST_F(MeshContacts, TheSideOfAHeightFieldMeshIsAWall) {
+    const PhCapsuleShapeDesc post(0.5f, 0.6f);
+    const PhConvexShapeDesc block(makeHull(boxMesh(PhVec3(0.5f))));
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&kUnitBall, &kUnitBox, &post, &block}) {
+        startOn(describeGround(floor, Ground::kHeightFieldMesh));
+        scene->getMaterialFromIndex(0)->loadFromDesc({});
+        addStatic({}, PhPlaneShapeDesc(kAxisY, -3));
+        const BodyDescriptor pushed{.linearVelocity = {2, 0, 0}, .flags = PhBodyFlag::kFrozenRotation};
+        const PhActor& body = addBody({-1.5f, shape == &post ? -2.25f : -2.55f, 4.3f}, *shape, pushed);
+        run(60);
+        EXPECT_NEAR(body.getGlobalPosition().x, -kRestHeight, 0.01f) << static_cast<int>(shape->getType());
+    }
+}
+
 TEST_F(MeshContacts, ACapsuleInRayModeTouchesOnlyWhereItsSegmentEnters) {
     startOn(describeGround(floor, Ground::kHeightFieldMesh));
     PhCapsuleShapeDesc leg(0.4f, 2);
