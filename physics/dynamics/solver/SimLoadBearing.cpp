@@ -50,11 +50,15 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
         }
     }
     // All of them get the same speed. Else they would begin to slide on each other.
+    const auto push = [](SimSolverBody& body, const PhVec3& gain) {
+        body.velocity.linear += toFloat4(gain);
+        body.integrationVelocity.linear += toFloat4(gain);
+    };
     for (Load& load : loads) {
         load.gain = load.momentum / load.mass;
-        load.body->velocity.linear += toFloat4(load.gain);
+        push(*load.body, load.gain);
     }
-    for (SimSolverBody* body : bearers) body->velocity.linear += toFloat4(loads[body->load - 1].gain);
+    for (SimSolverBody* body : bearers) push(*body, loads[body->load - 1].gain);
 }
 
 bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const PhVec3& normal,

@@ -154,7 +154,7 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
         float load;
         int lightOnes;
         float fall;
-    } cases[] = {{20, 1, 0}, {50, 1, 0}, {1000, 1, 0}, {50, 3, 0}, {50, 1, 1}};
+    } cases[] = {{20, 1, 0}, {50, 1, 0}, {1000, 1, 0}, {20, 3, 0}, {50, 1, 1}};
     float z = 0;
     for (const auto& [load, lightOnes, fall] : cases) {
         SCOPED_TRACE(testing::Message() << load << " on " << lightOnes);

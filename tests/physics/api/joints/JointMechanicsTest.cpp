@@ -263,6 +263,28 @@ TEST_F(JointTest, ASwingCarriesWhatSitsOnItsSeat) {
     }
 }
 
+TEST_F(JointTest, ASwingGainsNoHeightFromAHeavyRider) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& seat = addBody(kPivot - kAxisY * 4, PhBoxShapeDesc({0.5f, 0.05f, 0.5f}));
+    scene->createJoint(describe<PhRevoluteJointDesc>(&seat, nullptr));
+    PhActor& rider =
+        addBody(seat.getGlobalPosition() + kAxisY * 0.3f, PhBoxShapeDesc({0.4f, 0.3f, 0.4f}), {.mass = 40});
+    run(50);
+    for (PhActor* actor : {&seat, &rider}) actor->setLinearVelocity({0.5f, 0, 0});
+    const auto topSpeedOf = [&](int steps) {
+        float top = 0;
+        for (int step = 0; step < steps; ++step) {
+            run(1);
+            top = std::max(top, rider.getLinearVelocity().length());
+        }
+        return top;
+    };
+    const float atFirst = topSpeedOf(500);
+    run(2000);
+    EXPECT_LE(topSpeedOf(500), atFirst);
+    EXPECT_GT(atFirst, 0.4f);
+}
+
 TEST_F(JointTest, ABallJointKeepsToItsConeAndItsTwistLimits) {
     PhActor& box = addBox({1, 0, 0});
     box.setAngularDamping(5);
