@@ -13,6 +13,10 @@ namespace {
 /// Below this wake counter a body is dozing off.
 constexpr float kDozeInterval = kWakeInterval / 2;
 
+bool isForce(PhForceMode mode) {
+    return mode == PhForceMode::kForce || mode == PhForceMode::kImpulse || mode == PhForceMode::kSmoothImpulse;
+}
+
 }  // namespace
 
 Body::Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom)
@@ -109,8 +113,7 @@ DynVelocity Body::perUnitMass(const PhVec3& force, const PhVec3& torque) const {
 
 void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode) {
     using enum PhForceMode;
-    const bool dependsOnMass = mode == kForce || mode == kImpulse || mode == kSmoothImpulse;
-    const DynVelocity change = dependsOnMass ? perUnitMass(force, torque) : DynVelocity{force, torque};
+    const DynVelocity change = isForce(mode) ? perUnitMass(force, torque) : DynVelocity{force, torque};
     switch (mode) {
         case kForce:
         case kAcceleration:
@@ -140,7 +143,10 @@ void Body::addFieldForce(const PhVec3& force, const PhVec3& torque, bool depends
 }
 
 void Body::addForceAtPos(const PhVec3& force, const PhVec3& position, PhForceMode mode) {
-    addForceAndTorque(force, cross(position - step.comPose.p, force), mode);
+    PhVec3 torque = cross(position - step.comPose.p, force);
+    // A push that is given as a change of speed turns the body as the force behind it would.
+    if (!isForce(mode) && inverseMass.mass != 0) torque = perUnitMass({}, torque / inverseMass.mass).angular;
+    addForceAndTorque(force, torque, mode);
 }
 
 void Body::setInverseMass(float value) {

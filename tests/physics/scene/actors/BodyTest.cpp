@@ -29,14 +29,14 @@ TEST(Body, ForcesActForOneCallWhateverItsSubsteps) {
         CoreWorld world(SceneDesc{});
         Body& body = world.addBody({}, {kUnitBall}).body();
         body.setInverseMass(0.5f);
-        body.setInverseInertia(PhVec3(0.5f));
+        body.setInverseInertia(PhVec3(0.25f));
         body.addForceAtPos({6, 0, 0}, {0, -1, 0}, mode);
         Body& spinner = world.addBody({9, 0, 0}, {kUnitBall}).body();
         spinner.setInverseInertia(PhVec3(0.5f));
         spinner.addForceAndTorque({}, {0, 0, 6}, mode);
         world.run(3, 4);
         EXPECT_THAT(body.getLinearVelocity(), test::IsNear(PhVec3(speed, 0, 0), 1e-4f));
-        EXPECT_THAT(body.getAngularVelocity(), test::IsNear(PhVec3(0, 0, speed), 1e-4f));
+        EXPECT_THAT(body.getAngularVelocity(), test::IsNear(PhVec3(0, 0, speed / 2), 1e-4f));
         EXPECT_THAT(spinner.getAngularVelocity(), test::IsNear(PhVec3(0, 0, speed), 1e-4f));
     }
 }
