@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "base/FileSystem.h"
 #include "engine/assets/ResourceManager.h"
 #include "engine/player/Player.h"
