@@ -31,8 +31,9 @@ if(VEXIL_WERROR)
     add_compile_options(-Werror)
 endif()
 
-# Log lines name their source file from the repository's root.
-add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
+# Log lines name their source file from the repository's root. Some releases of ccache hand the compiler relative paths.
+file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/)
+add_compile_options(-fmacro-prefix-map=${rootFromBuild}= -fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 find_program(CCACHE ccache)
 if(CCACHE)
     # With paths made relative, several checkouts share one cache.
