@@ -58,6 +58,7 @@ private:
 
     CHIME_RESULT readChunk(FourCC id, uint32_t size, int depth) {
         if (id == "fmt ") return m_File.read(&m_Chunks.format.emplace(), std::min<uint32_t>(size, sizeof(WavFormat)));
+        if (id == "fact") return m_File.read(&m_Chunks.frames, std::min<uint32_t>(size, sizeof m_Chunks.frames));
         if (id == "cue ") return readCues(size);
         if (id == "labl") return readLabel(size);
         if (id == "smpl") return readSampler(size);

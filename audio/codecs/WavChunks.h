@@ -30,6 +30,7 @@ struct WavChunks {
     std::optional<WavFormat> format;
     std::optional<uint32_t> dataStart;  ///< Of the first data chunk.
     uint32_t dataSize = 0;              ///< No more than the file holds.
+    uint32_t frames = 0;                ///< 0 if the file does not tell.
     uint32_t loopStart = 0;             ///< The sampler chunk's first loop.
     uint32_t loopEnd = 0;
     std::vector<SyncPoint> cues;

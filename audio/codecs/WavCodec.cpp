@@ -49,7 +49,7 @@ CHIME_RESULT WavCodec::open(CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO&) {
     if (chunks.loopStart < chunks.loopEnd) m_WaveInfo.mode = kModeLoop;
 
     const bool isImaAdpcm = format.tag == WavFormat::kImaAdpcm || format.tag == WavFormat::kImaAdpcmVariant;
-    CHIME_TRY(isImaAdpcm ? openImaAdpcm(format, mode & kModeCompressedSample) : openPcm(format));
+    CHIME_TRY(isImaAdpcm ? openImaAdpcm(format, chunks.frames, mode & kModeCompressedSample) : openPcm(format));
     return m_File.seek(m_DataStart);
 }
 
@@ -63,7 +63,7 @@ CHIME_RESULT WavCodec::openPcm(const WavFormat& format) {
     return kOk;
 }
 
-CHIME_RESULT WavCodec::openImaAdpcm(const WavFormat& format, bool keepCompressed) {
+CHIME_RESULT WavCodec::openImaAdpcm(const WavFormat& format, uint32_t statedFrames, bool keepCompressed) {
     const uint32_t framesPerBlock = format.framesPerBlock;
     if (framesPerBlock == 0 || framesPerBlock > getImaBlockCapacity(format.blockAlign, format.channels)) {
         return kUnsupportedFormat;
@@ -73,7 +73,9 @@ CHIME_RESULT WavCodec::openImaAdpcm(const WavFormat& format, bool keepCompressed
 
     m_WaveInfo.blockAlign = format.blockAlign;
     m_WaveInfo.framesPerBlock = framesPerBlock;
-    m_WaveInfo.lengthInFrames = static_cast<uint32_t>(frames);
+    // The sound ends within the last block. What fills that up would be heard as a gap in a loop.
+    const bool endsInLastBlock = statedFrames < frames && statedFrames + uint64_t{framesPerBlock} > frames;
+    m_WaveInfo.lengthInFrames = endsInLastBlock ? statedFrames : static_cast<uint32_t>(frames);
     if (keepCompressed) {
         m_WaveInfo.format = CHIME_SOUND_FORMAT::kImaAdpcm;
         return format.channels > kMixChannels ? kTooManyChannels : kOk;

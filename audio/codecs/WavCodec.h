@@ -20,7 +20,7 @@ public:
 
 private:
     CHIME_RESULT openPcm(const WavFormat& format);
-    CHIME_RESULT openImaAdpcm(const WavFormat& format, bool keepCompressed);
+    CHIME_RESULT openImaAdpcm(const WavFormat& format, uint32_t statedFrames, bool keepCompressed);
     CHIME_RESULT setPosition(uint32_t frame) override;
     CHIME_RESULT setRawPosition(uint32_t byte) override { return m_File.seek(uint64_t{m_DataStart} + byte); }
     /// Stops at the end of the data chunk.

@@ -84,11 +84,14 @@ TEST_F(CodecTest, SurroundIsFoldedBySpeakerAndKeepsItsLevel) {
 TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
     for (const int channels : {1, 2}) {
         const std::string file = encodeWav("-e ima-adpcm", channels == 2 ? "remix 1 1v-0.5" : "");
-        const Signal left = decodeWithSox(file, 1);
-        const Signal right = decodeWithSox(file, channels);
+        Signal left = decodeWithSox(file, 1);
+        Signal right = decodeWithSox(file, channels);
+        // Sox also plays what fills up the last block.
+        for (Signal* side : {&left, &right}) side->resize(tone.size());
         for (const CHIME_MODE mode : {kModeSample, kModeCompressedSample, kModeStream}) {
             SCOPED_TRACE(testing::Message() << channels << " channels, mode " << mode);
             ASSERT_EQ(open(file, mode), kOk);
+            EXPECT_EQ(sound->getLength(kTimeFrames), tone.size());
             EXPECT_EQ(sound->getFormat() == CHIME_SOUND_FORMAT::kImaAdpcm, mode == kModeCompressedSample);
             play();
             // Decoders differ in how they round a step, which adds up within a block.
@@ -112,7 +115,7 @@ TEST_F(CodecTest, ImaAdpcmIsReadByTheBlockAndNotBeyondItsChunk) {
     uint32_t size = 0;
     uint32_t blocks = 0;
     for (; codec.read(buffer, sizeof buffer, size) == kOk; ++blocks) EXPECT_EQ(size, 1010u);
-    EXPECT_EQ(blocks * 505, codec.getWaveInfo().lengthInFrames);
+    EXPECT_EQ(blocks, (tone.size() + 504) / 505);
 }
 
 TEST_F(CodecTest, AWavCanBeResumedAtAByteOfItsData) {

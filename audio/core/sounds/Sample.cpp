@@ -37,7 +37,7 @@ CHIME_RESULT Sample::load(Codec& codec) {
     if (result != kOk && result != kEndOfFile) return result;
 
     m_Data.shrink_to_fit();
-    truncate(static_cast<uint32_t>(getFramesInBytes(m_Data.size())));
+    truncate(static_cast<uint32_t>(std::min<uint64_t>(getFramesInBytes(m_Data.size()), m_Wave.lengthInFrames)));
     return kOk;
 }
 
@@ -123,7 +123,7 @@ void CompressedSample::attach(Playhead& playhead) {
 }
 
 uint64_t CompressedSample::getBytesOfFrames(uint64_t frames) const {
-    return frames / m_Wave.framesPerBlock * m_Wave.blockAlign;
+    return (frames + m_Wave.framesPerBlock - 1) / m_Wave.framesPerBlock * m_Wave.blockAlign;
 }
 
 uint64_t CompressedSample::getFramesInBytes(uint64_t bytes) const {
@@ -137,7 +137,7 @@ void CompressedSample::fetch(Playhead& playhead, uint32_t firstFrame, uint32_t f
         const uint32_t blockIndex = frame / m_Wave.framesPerBlock;
         if (playhead.decodedBlockIndex != blockIndex) {
             playhead.decodedBlockIndex = blockIndex;
-            const uint8_t* block = m_Data.data() + getBytesOfFrames(frame);
+            const uint8_t* block = m_Data.data() + size_t{blockIndex} * m_Wave.blockAlign;
             if (decodeImaBlock(block, channels, m_Wave.framesPerBlock, decoded.data()) != kOk) {
                 std::ranges::fill(decoded, 0);
             }
