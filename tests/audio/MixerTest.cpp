@@ -32,7 +32,7 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
     const std::tuple<CHIME_MODE, float, Signal> cases[] = {
         {kModeLoopOff, 1, {1, 2, 3, 4, 0, 0, 0, 0, 0, 0}},
         {kModeLoopOff, 2, {1, 3, 0, 0, 0, 0, 0, 0, 0, 0}},
-        {kModeLoopOff, 0.5f, {1, 1.5f, 2, 2.5f, 3, 3.5f, 4, 2, 0, 0}},
+        {kModeLoopOff, 0.5f, {1, 1.5f, 2, 2.5f, 3, 3.5f, 4, 4, 0, 0}},
         {kModeLoop, 1, {1, 2, 3, 4, 1, 2, 3, 4, 1, 2}},
         {kModeLoopOff, -1, {4, 3, 2, 1, 0, 0, 0, 0, 0, 0}},
         {kModeLoop, -1, {4, 3, 2, 1, 4, 3, 2, 1, 4, 3}},

@@ -181,14 +181,20 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
     std::copy_n(m_Ahead.data(), m_AheadFrames * channels, input);
     const uint32_t available =
         m_AheadFrames + m_Sound->read(m_Playhead, input + m_AheadFrames * channels, needed - m_AheadFrames);
-    std::fill(input + available * channels, input + needed * channels, 0.0f);
+    // The last frame keeps its level for as long as it lasts, since another sound may go on from there.
+    for (uint32_t i = available * channels; available > 0 && i < needed * channels; ++i) input[i] = input[i - channels];
 
     if (step == kUnitStep && m_Fraction == 0) {
         std::copy_n(input, frames * channels, scratch.resampled.data());
     } else {
         (channels == 1 ? interpolate<1> : interpolate<2>)(input, m_Fraction, step, frames, scratch.resampled.data());
     }
-    if (available <= consumed) return false;
+    if (available < needed) {
+        // A frame of output that the sound does not fill belongs to what follows.
+        const uint64_t left = available > 0 ? ((uint64_t{available} << kFractionBits) - m_Fraction) / step : 0;
+        if (left < frames) std::fill_n(scratch.resampled.data() + left * channels, (frames - left) * channels, 0.0f);
+        if (left <= frames) return false;
+    }
 
     m_AheadFrames = available - consumed;
     std::copy_n(input + consumed * channels, m_AheadFrames * channels, m_Ahead.data());

@@ -38,7 +38,10 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] get;
         }
 
-        /// <summary>Starts the clip after a delay that is counted in samples at 44,100 Hz.</summary>
+        /// <summary>
+        /// Starts the clip after a delay that is counted in samples at 44,100 Hz. What is to follow a clip without a gap
+        /// is played in the same frame, and (ulong)(clip.length * 44100) later.
+        /// </summary>
         [MethodImpl(InternalCall)]
         public extern void Play(ulong delay = 0);
 

@@ -65,6 +65,21 @@ TEST_F(AudioClipTest, EveryLoadKindGivesTheSameSamplesAndSurvivesASecondAwakenin
 TEST_F(AudioClipTest, ItsLengthTellsWhereTheNextPartJoins) {
     for (int frames = 50000; frames < 50050; ++frames)
         EXPECT_EQ(static_cast<int>(CreateClip(MakeWav(Signal(frames))).GetLength() * kTestSampleRate), frames);
+
+    // A steady signal shows every gap and every overlap.
+    AudioClip& part = CreateClip(MakeWav(Signal(2001, 0.25f)));
+    for (const float pitch : {0.25f, 0.5f, 0.9f, 1.0f, 48000 / 44100.0f, 2.0f}) {
+        uint64_t start = 0;
+        for (int i = 0; i < 5; ++i) {
+            AudioSource& source = AddSource(part);
+            source.SetPitch(pitch);
+            source.Play(start);
+            start += static_cast<uint64_t>(part.GetLength() / pitch * kTestSampleRate);
+        }
+        Listen(static_cast<int>(start / kFrameLength) + 2);
+        EXPECT_EQ(FindEnd(heard.left), start) << pitch;
+        EXPECT_THAT(std::span(heard.left).first(start), testing::Each(0.25f)) << pitch;
+    }
 }
 
 TEST_F(AudioClipTest, AStreamPlaysSeveralTimesAtOnceAndReusesItsSounds) {
