@@ -199,15 +199,15 @@ void AudioManager::Update() {
 }
 
 void AudioManager::SetPause(PlayerState state) {
+    m_IsPaused = state == PlayerState::kPaused;
     // Sounds that are to follow one another must stop at the same moment.
-    const std::unique_lock lock =
-        state == PlayerState::kPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();
+    const std::unique_lock lock = m_IsPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();
     // Both walks move the source that they are at to another list.
-    List<AudioSource>& sources = state == PlayerState::kPaused ? m_PlayingSources : m_PausedSources;
+    List<AudioSource>& sources = m_IsPaused ? m_PlayingSources : m_PausedSources;
     for (auto next = sources.begin(); next != sources.end();) {
         auto current = next;
         ++next;
-        if (state == PlayerState::kRunning) {
+        if (!m_IsPaused) {
             current->ResumeWithPlayer();
         } else if (current->PauseWithPlayer()) {
             m_PausedSources.push_back(current.GetNode());

@@ -48,6 +48,7 @@ public:
     void Update();
     /// Pauses the sources that are playing, or resumes exactly those.
     void SetPause(PlayerState state);
+    bool IsPaused() const { return m_IsPaused; }
 
     // The sound engine.
 
@@ -77,7 +78,7 @@ public:
 
     // Components join with a node of their own, and leave by unlinking it.
 
-    void AddSource(ListNode<AudioSource>& node) { m_PlayingSources.push_back(node); }
+    void AddSource(ListNode<AudioSource>& node) { (m_IsPaused ? m_PausedSources : m_PlayingSources).push_back(node); }
     void ScheduleSourceStart(ListNode<AudioSource>& node) { m_ScheduledSources.push_back(node); }
     void AddListener(ListNode<AudioListener>& node) { m_Listeners.push_back(node); }
     void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
@@ -113,6 +114,7 @@ private:
     std::optional<Chime::SpeakerMode> m_StartedSpeakerMode;
     std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
 
+    bool m_IsPaused = false;             ///< By the player.
     List<AudioSource> m_PlayingSources;  ///< From their start until `Stop`, even if their sound has ended.
     List<AudioSource> m_PausedSources;   ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;

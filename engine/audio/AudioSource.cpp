@@ -110,7 +110,8 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    if (!m_Settings.playOnAwake) return;
+    // One that a script makes, to be given a clip and played later, has nothing to play as it awakens.
+    if (!m_Settings.playOnAwake || m_AudioClip == PPtr<AudioClip>()) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
 }
@@ -153,7 +154,7 @@ void AudioSource::Adopt(const Channel& channel, float frequency, float volumeSca
 }
 
 void AudioSource::Play(uint64_t delay) {
-    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);
+    ResumeOneShots();
     AudioClip* clip = GetAudioClip();
     if (!clip || !clip->EnsureLoaded()) return;
 
@@ -170,7 +171,6 @@ void AudioSource::Play(uint64_t delay) {
         m_ScheduledDelay = delay;
     }
     m_Paused = false;
-    m_PlayingNode.RemoveFromList();
     GetAudioManager().ScheduleSourceStart(m_ScheduledNode);
 }
 
@@ -187,18 +187,28 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     if (!IsFollowed()) BeginFollowing();
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
-    channel.setPaused(false);
+    // What a script plays as the player pauses is heard when it goes on.
+    if (!GetAudioManager().IsPaused()) channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
-void AudioSource::Pause() {
+void AudioSource::ResumeOneShots() {
+    if (GetAudioManager().IsPaused()) return;
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);
+}
+
+void AudioSource::HoldChannels() {
     // A start that is still to come draws no nearer meanwhile.
     if (!m_Paused && !m_ScheduledNode.IsInList()) {
         const uint64_t clock = GetAudioManager().GetSystem().getDSPClock();
         m_ScheduledDelay = m_StartClock - std::min(clock, m_StartClock);
     }
-    m_Paused = true;
     ForEachChannel([](const Channel& channel) { channel.setPaused(true); });
+}
+
+void AudioSource::Pause() {
+    HoldChannels();
+    m_Paused = true;
 }
 
 bool AudioSource::PauseWithPlayer() {
@@ -207,16 +217,15 @@ bool AudioSource::PauseWithPlayer() {
         oneShot.channel.getPaused(isPaused);
         return !isPaused;
     };
-    m_ResumesOwnClip = IsPlaying();
-    if (!m_ResumesOwnClip && std::ranges::none_of(m_OneShots, sounds)) return false;
-    Pause();
+    if (!IsPlaying() && std::ranges::none_of(m_OneShots, sounds)) return false;
+    HoldChannels();
     return true;
 }
 
 void AudioSource::ResumeWithPlayer() {
-    if (m_ResumesOwnClip) return Play();
-    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);
+    ResumeOneShots();
     GetAudioManager().AddSource(m_PlayingNode);
+    if (IsPlaying()) GetAudioManager().ScheduleSourceStart(m_ScheduledNode);
 }
 
 void AudioSource::Stop() {

@@ -130,6 +130,8 @@ private:
     void ForEachChannel(Action action);
     /// Makes a new channel this source's, and gives it the source's settings and place. `frequency` is its clip's.
     void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
+    void ResumeOneShots();
+    void HoldChannels();
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
@@ -153,7 +155,6 @@ private:
     uint64_t m_ScheduledDelay = 0;  ///< In output frames.
     uint64_t m_StartClock = 0;      ///< When that is over.
     bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
-    bool m_ResumesOwnClip = false;  ///< After the player's pause; else only its one-shots.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

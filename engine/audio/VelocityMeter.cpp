@@ -30,6 +30,15 @@ void VelocityMeter::Update(const Vector3f& position) {
     if (isStepReading) m_BySteps.Add(bySteps);
 }
 
+Vector3f VelocityMeter::Readings::GetConfirmed() const {
+    Vector3f slowest = latest;
+    for (const Vector3f& velocity : earlier) {
+        if (Dot(velocity, latest) < 0) return Vector3f::kZero;
+        if (SqrMagnitude(velocity) < SqrMagnitude(slowest)) slowest = velocity;
+    }
+    return slowest;
+}
+
 Vector3f VelocityMeter::GetVelocity() const {
     return (m_Unevenness > 0 ? m_BySteps : m_ByFrames).GetConfirmed();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <utility>
 
 #include "base/math/Vector3.h"
@@ -11,7 +12,8 @@ namespace vexil {
 /// What moves in fixed steps stands still in some frames and takes two steps in others, and a pitch must not follow
 /// that. So the way is also measured by the fixed clock, and whichever clock gives the steadier speed is believed.
 ///
-/// A camera that cuts to another place has not moved there: a speed counts once a second reading confirms it.
+/// A camera that cuts to another place has not moved there, and one that shakes goes nowhere: a speed counts once
+/// further readings confirm it.
 class VelocityMeter {
 public:
     /// Nothing is known of its motion until now.
@@ -25,14 +27,12 @@ public:
 
 private:
     struct Readings {
-        void Add(const Vector3f& velocity) { previous = std::exchange(latest, velocity); }
-        /// The slower of the two.
-        const Vector3f& GetConfirmed() const {
-            return SqrMagnitude(previous) < SqrMagnitude(latest) ? previous : latest;
-        }
+        void Add(const Vector3f& velocity) { earlier = {std::exchange(latest, velocity), earlier[0]}; }
+        /// The slowest, or nothing if they do not go the same way.
+        Vector3f GetConfirmed() const;
 
-        Vector3f previous;
         Vector3f latest;
+        std::array<Vector3f, 2> earlier;
     };
 
     Vector3f m_Position;

@@ -93,6 +93,9 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
 TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     AudioSource& source = engine.Spawn<AudioSource>();
     source.SetAudioClip(&CreateClip(steady));
+    EXPECT_THAT(Listen(2), Each(0)) << "a script that makes a source plays it when it likes";
+    source.SetEnabled(false);
+    source.SetEnabled(true);
     EXPECT_FALSE(source.IsPlaying());
     EXPECT_THAT(Listen(), Each(0.25f));
     source.Deactivate(DeactivateOperation::kLevelLoad);
@@ -218,7 +221,12 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         // Cuts to another place are no motion.
         listener.FindComponent<Transform>()->SetPosition({100.0f * (1 + frame / 10) + frame, 0, 0});
         engine.RunFrames(1, 1.0 / 30);
-        EXPECT_NEAR(getVelocity(), frame == 0 ? 0 : 30, 1e-3f) << frame;
+        EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
+    }
+    for (int frame = 0; frame < 10; ++frame) {
+        listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
+        engine.RunFrames();
+        EXPECT_EQ(getVelocity(), 0) << "a camera that shakes";
     }
     listener.SetEnabled(false);
 
@@ -454,6 +462,25 @@ TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
     GetAudioManager().SetPause(PlayerState::kRunning);
     EXPECT_EQ(Listen().back(), 0.25f);
     EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST_F(AudioTest, WhatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
+    AudioClip& clip = CreateClip(steady);
+    AudioSource& music = AddSource(clip);
+    AudioSource& button = AddSource(clip);
+    for (int pause = 0; pause < 2; ++pause) {
+        music.Play();
+        Listen();
+        GetAudioManager().SetPause(PlayerState::kPaused);
+        for (AudioSource* source : {&music, &button}) source->PlayOneShot(clip, 0.5f);
+        EXPECT_EQ(Listen().back(), 0);
+        GetAudioManager().SetPause(PlayerState::kRunning);
+        EXPECT_EQ(Listen(2).back(), 0.5f);
+        EXPECT_FALSE(button.IsPlaying());
+        music.Stop();
+        // Its one-shot ends, and its clip must not start with the next resume.
+        Listen(60);
+    }
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ TEST_F(StoredClipTest, TheProjectsSettingsHoldForAllSources) {
     source.Play();
     Listen(10);
     EXPECT_NEAR(GetPeak(heard.left), 0.5f * 0.5f / 7, 1e-4f);
-    for (const int frame : {1, 2}) {
+    for (const int frame : {1, 2, 3}) {
         listener.FindComponent<Transform>()->SetPosition({0, 0, 0.02f * 17 * frame});
         Listen();
     }
