@@ -32,9 +32,10 @@ inline void SimSoftBlock::dropCorrection() {
     constexpr float kNegligibleImpulse = 1e-10f;
     biasImpulse = runsAs<SimSoftRow>().gather(&SimSoftRow::isOneSided) ? maximum(biasImpulse, Float4{}) : Float4{};
     relaxation = splat(1);
-    // A rigid row stays rigid, even if it is a motor whose boundless target has made the sum overflow.
+    // A spring goes on pushing, and goes on yielding to what the passes that follow may ask of it. A rigid row stays
+    // rigid, even if it is a motor whose boundless target has made the sum overflow.
     const Int4 yields = (compliance != 0) & (absolute(applied) > kNegligibleImpulse);
-    compliance = yields ? compliance * (velocityOnly / applied) : compliance;
+    biasImpulse += yields ? (velocityOnly - applied) * compliance : Float4{};
 }
 
 [[gnu::flatten]] void SimSoftBlock::solve(SimSolverPass pass) {

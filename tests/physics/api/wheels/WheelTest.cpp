@@ -377,5 +377,23 @@ TEST_F(Wheels, AreDrawnOnTheGroundAndAllocateNothingOnceRolling) {
     }
 }
 
+TEST_F(Wheels, DriveOverLooseBoardsHoweverLightTheyAre) {
+    addGround();
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    float x = 0;
+    for (const float mass : {1.0f, 4.0f, 10.0f, 40.0f}) {
+        const Car car = addCar(kTestWheel, {x += 10, 0.6f, 0});
+        for (const float z : {5.0f, 8.0f, 11.0f})
+            addBody({x, 0.03f, z}, PhBoxShapeDesc({1.5f, 0.03f, 1}), {.mass = mass});
+        run(50);
+        car.actor.setLinearVelocity({0, 0, 6});
+        for (int step = 0; step < 150; ++step) {
+            run(1);
+            ASSERT_NEAR(car.position().y, kRideHeight, 0.2f) << mass;
+        }
+        EXPECT_NEAR(car.position().z, 18, 0.5f) << mass;
+    }
+}
+
 }  // namespace
 }  // namespace ph::test
