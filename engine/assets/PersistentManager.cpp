@@ -78,8 +78,11 @@ void PersistentManager::RemoveDownload(std::span<const std::string> paths) {
     for (const std::string& path : paths) {
         CloseFile(path);
         m_Files.RemoveDownloadedFile(path);
-        const std::optional<FileIndex> index = m_Files.FindPathName(path);
-        if (index) m_Remapper.RemoveObjects(*index, isAlive);
+        // The second is what it may have stood in for.
+        for (const std::string& name : {path, GetLastPathNameComponent(path)}) {
+            const std::optional<FileIndex> index = m_Files.FindPathName(name);
+            if (index && (name == path || m_Files.IsMissingShare(*index))) m_Remapper.RemoveObjects(*index, isAlive);
+        }
     }
 }
 
@@ -265,9 +268,16 @@ std::optional<std::vector<InstanceID>> PersistentManager::LoadLevelObjectsThread
 
 std::optional<PersistentManager::Location> PersistentManager::Locate(InstanceID id) {
     const auto stored = m_Remapper.InstanceIDToSerializedObjectIdentifier(id);
-    SerializedFile* file = stored ? m_Files.OpenSerializedFile(stored->file) : nullptr;
+    if (!stored) return std::nullopt;
+    FileIndex index = stored->file;
+    SerializedFile* file = m_Files.OpenSerializedFile(index);
+    if (!file && m_Files.IsMissingShare(index)) {
+        // The package that others used has gone, but there may be another copy of it, or a later version.
+        const std::string path = FindStreamedFile(GetLastPathNameComponent(m_Files.GetPathName(index)));
+        if (!path.empty()) file = m_Files.OpenSerializedFile(index = m_Files.InsertPathName(path));
+    }
     if (!file) return std::nullopt;
-    return Location{stored->file, *file, stored->pathID};
+    return Location{index, *file, stored->pathID};
 }
 
 void PersistentManager::Read(const Location& location, InstanceID id, CreationMode mode, Object*& object) {

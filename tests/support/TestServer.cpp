@@ -1,13 +1,18 @@
 #include "tests/support/TestServer.h"
 
+#include <dlfcn.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <openssl/ssl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 
 namespace vexil {
 namespace {
+
+std::atomic<int> gLostLookups = 0;
 
 SSL_CTX* MakeTLSContext(const std::string& certificatePath) {
     EVP_PKEY* key = EVP_EC_gen("P-256");
@@ -33,6 +38,10 @@ SSL_CTX* MakeTLSContext(const std::string& certificatePath) {
 }
 
 }  // namespace
+
+int CountLostLookups() {
+    return gLostLookups;
+}
 
 std::string TestServer::Client::ReadUntil(std::string_view end) {
     std::string text;
@@ -97,3 +106,14 @@ TestServer::~TestServer() {
 }
 
 }  // namespace vexil
+
+/// Takes the place of the system's function in the whole program.
+extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* wanted, addrinfo** found) {
+    if (host && std::string_view(host) == vexil::kLostHost) {
+        ++vexil::gLostLookups;
+        sleep(30);
+        return EAI_AGAIN;
+    }
+    static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    return system(host, service, wanted, found);
+}

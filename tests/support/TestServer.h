@@ -10,6 +10,11 @@ struct ssl_ctx_st;
 
 namespace vexil {
 
+/// Stands for any host while the name server does not answer. Looking it up takes longer than a test may.
+inline constexpr const char* kLostHost = "lost.test";
+/// How many lookups of it have begun.
+int CountLostLookups();
+
 /// A TCP server on loopback, at a port that the system picks. It serves each client on a thread of its own.
 class TestServer {
 public:

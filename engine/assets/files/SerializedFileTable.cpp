@@ -38,10 +38,11 @@ std::string SerializedFileTable::AddDownload(std::span<const std::string> names)
     std::string prefix;
     const auto isTaken = [&](const std::string& name) {
         const std::optional<FileIndex> index = FindPathName(prefix + name);
-        return index && GetSlot(*index).downloadPrefix;
+        return index && GetSlot(*index).download;
     };
     for (int number = 2; std::ranges::any_of(names, isTaken); ++number) prefix = Format("download %d/", number);
-    for (const std::string& name : names) GetSlot(InsertPathName(prefix + name)).downloadPrefix = prefix;
+    ++m_LastDownload;
+    for (const std::string& name : names) GetSlot(InsertPathName(prefix + name)).download = {m_LastDownload, prefix};
     return prefix;
 }
 
@@ -50,7 +51,7 @@ void SerializedFileTable::RemoveDownloadedFile(const std::string& path) {
     if (!index) return;
     Close(*index);
     SetPathRemap(path, {});
-    GetSlot(*index).downloadPrefix.reset();
+    GetSlot(*index).download.reset();
 }
 
 SerializedFile* SerializedFileTable::OpenSerializedFile(FileIndex index) {
@@ -86,11 +87,14 @@ void SerializedFileTable::Attach(FileIndex index, std::unique_ptr<SerializedFile
 }
 
 FileIndex SerializedFileTable::FindReferredFile(const Slot& referrer, const std::string& name) {
-    if (referrer.downloadPrefix) {
-        const std::optional<FileIndex> sibling = FindPathName(*referrer.downloadPrefix + name);
-        if (sibling && GetSlot(*sibling).downloadPrefix == referrer.downloadPrefix) return *sibling;
+    if (referrer.download) {
+        const std::optional<FileIndex> sibling = FindPathName(referrer.download->prefix + name);
+        const auto& download = sibling ? GetSlot(*sibling).download : std::nullopt;
+        if (download && download->number == referrer.download->number) return *sibling;
     }
-    return InsertPathName(name);
+    const FileIndex index = InsertPathName(name);
+    GetSlot(index).isShared = true;
+    return index;
 }
 
 void SerializedFileTable::Close(FileIndex index) {

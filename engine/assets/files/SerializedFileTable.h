@@ -33,6 +33,9 @@ public:
     /// Closes a download's file, and frees its path for another.
     void RemoveDownloadedFile(const std::string& path);
 
+    /// Whether files of another origin refer to this one by its name, and no download has that name for its path now.
+    bool IsMissingShare(FileIndex index) const { return GetSlot(index).isShared && !GetSlot(index).download; }
+
     /// Null if the file is missing or cannot be read. One that cannot is logged, and not tried again until it is
     /// closed.
     SerializedFile* OpenSerializedFile(FileIndex index);
@@ -56,12 +59,18 @@ public:
     int32_t GetOrCreateFileID(FileIndex referrer, FileIndex target);
 
 private:
+    struct Download {
+        int number;
+        std::string prefix;  ///< What `AddDownload` answered.
+    };
+
     struct Slot {
         std::string path;
         std::unique_ptr<SerializedFile> file{};
         std::vector<std::optional<FileIndex>> referredFiles{};  ///< By file ID; 0 is the file itself.
         std::string unreadablePath{};                           ///< The file on disk that failed to open.
-        std::optional<std::string> downloadPrefix{};            ///< What `AddDownload` answered, if it is of one.
+        std::optional<Download> download{};                     ///< Which it is of, if any.
+        bool isShared = false;                                  ///< Others than its own download refer to it.
     };
 
     FileIndex FindReferredFile(const Slot& referrer, const std::string& name);
@@ -73,6 +82,7 @@ private:
     std::deque<Slot> m_Slots;
     std::map<std::string, FileIndex> m_Indices;       ///< By lower-case path.
     std::map<std::string, std::string> m_PathRemaps;  ///< By lower-case path.
+    int m_LastDownload = 0;
 };
 
 }  // namespace vexil

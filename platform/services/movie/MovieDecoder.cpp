@@ -1,74 +1,99 @@
 #include "platform/services/movie/MovieDecoder.h"
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
 
 namespace vexil {
 
 // Enough to bridge the distance at which files store a picture and its sound.
 constexpr size_t kMostFrames = 40;
 constexpr size_t kMostSounds = 400;
+/// How long a cancelled thread is waited for. It takes longer only to look up a host's name, which nothing interrupts,
+/// and then ends by itself.
+constexpr std::chrono::milliseconds kLongestFarewell{100};
 
-MovieDecoder::MovieDecoder(std::string url) : m_Thread([this, url = std::move(url)] { Run(url); }) {}
+struct MovieDecoder::Shared {
+    void Run(const std::string& url);
+    /// False if the decoder is gone.
+    bool WaitForRoom();
+    template <class Piece>
+    void Add(std::deque<Piece>& queue, Piece piece);
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::deque<MovieFrame> frames;
+    std::deque<MovieSound> sounds;
+    Progress progress;
+    std::atomic<bool> isCancelled = false;
+};
+
+MovieDecoder::MovieDecoder(std::string url) : m_Shared(std::make_shared<Shared>()) {
+    std::thread([shared = m_Shared, url = std::move(url)] { shared->Run(url); }).detach();
+}
 
 MovieDecoder::~MovieDecoder() {
-    {
-        const std::lock_guard lock(m_Mutex);
-        m_IsCancelled = true;
-    }
-    m_Taken.notify_one();
-    m_Thread.join();
+    std::unique_lock lock(m_Shared->mutex);
+    m_Shared->isCancelled = true;
+    m_Shared->changed.notify_all();
+    m_Shared->changed.wait_for(lock, kLongestFarewell, [&] { return m_Shared->progress.hasEnded; });
 }
 
 template <class Piece>
-void MovieDecoder::Add(std::deque<Piece>& queue, Piece piece) {
-    const std::lock_guard lock(m_Mutex);
-    m_Progress.decodedUntil = std::max(m_Progress.decodedUntil, piece.endTime);
+void MovieDecoder::Shared::Add(std::deque<Piece>& queue, Piece piece) {
+    const std::lock_guard lock(mutex);
+    progress.decodedUntil = std::max(progress.decodedUntil, piece.endTime);
     // A piece with a damaged time stamp must not hold up what follows it.
     if (!queue.empty()) queue.back().time = std::min(queue.back().time, piece.time);
     queue.push_back(std::move(piece));
 }
 
-bool MovieDecoder::WaitForRoom() {
-    std::unique_lock lock(m_Mutex);
-    m_Taken.wait(lock,
-                 [&] { return m_IsCancelled || (m_Frames.size() < kMostFrames && m_Sounds.size() < kMostSounds); });
-    return !m_IsCancelled;
+bool MovieDecoder::Shared::WaitForRoom() {
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [&] { return isCancelled || (frames.size() < kMostFrames && sounds.size() < kMostSounds); });
+    return !isCancelled;
 }
 
-void MovieDecoder::Run(const std::string& url) {
+void MovieDecoder::Shared::Run(const std::string& url) {
     std::string error;
     try {
-        MovieReader reader(url, m_IsCancelled,
-                           {.addFrame = [this](MovieFrame frame) { Add(m_Frames, std::move(frame)); },
-                            .addSound = [this](MovieSound sound) { Add(m_Sounds, std::move(sound)); }});
+        MovieReader reader(url, isCancelled,
+                           {.addFrame = [this](MovieFrame frame) { Add(frames, std::move(frame)); },
+                            .addSound = [this](MovieSound sound) { Add(sounds, std::move(sound)); }});
         while (WaitForRoom() && reader.ReadPacket()) continue;
     } catch (const std::exception& failure) {
         error = failure.what();
     }
-    const std::lock_guard lock(m_Mutex);
-    m_Progress.hasEnded = true;
-    m_Progress.error = error;
+    const std::lock_guard lock(mutex);
+    progress.hasEnded = true;
+    progress.error = error;
+    changed.notify_all();
 }
 
 MovieDecoder::Progress MovieDecoder::GetProgress() const {
-    const std::lock_guard lock(m_Mutex);
-    return m_Progress;
+    const std::lock_guard lock(m_Shared->mutex);
+    return m_Shared->progress;
 }
 
 std::optional<MovieFrame> MovieDecoder::TakeFrame(double time) {
-    const std::lock_guard lock(m_Mutex);
+    const std::lock_guard lock(m_Shared->mutex);
+    std::deque<MovieFrame>& frames = m_Shared->frames;
     std::optional<MovieFrame> due;
-    for (; !m_Frames.empty() && m_Frames.front().time <= time; m_Frames.pop_front()) due = std::move(m_Frames.front());
-    m_Taken.notify_one();
+    for (; !frames.empty() && frames.front().time <= time; frames.pop_front()) due = std::move(frames.front());
+    m_Shared->changed.notify_all();
     return due;
 }
 
 std::optional<MovieSound> MovieDecoder::TakeSound(double time) {
-    const std::lock_guard lock(m_Mutex);
-    if (m_Sounds.empty() || m_Sounds.front().time >= time) return std::nullopt;
-    MovieSound next = std::move(m_Sounds.front());
-    m_Sounds.pop_front();
-    m_Taken.notify_one();
+    const std::lock_guard lock(m_Shared->mutex);
+    std::deque<MovieSound>& sounds = m_Shared->sounds;
+    if (sounds.empty() || sounds.front().time >= time) return std::nullopt;
+    MovieSound next = std::move(sounds.front());
+    sounds.pop_front();
+    m_Shared->changed.notify_all();
     return next;
 }
 

@@ -1,16 +1,14 @@
 #pragma once
 
-#include <condition_variable>
-#include <deque>
-#include <mutex>
+#include <memory>
 #include <optional>
-#include <thread>
 
 #include "platform/services/movie/MovieReader.h"
 
 namespace vexil {
 
-/// Reads a movie on a thread of its own, a little ahead of what has been taken from it.
+/// Reads a movie on a thread of its own, a little ahead of what has been taken from it. The end of the decoder never
+/// waits for the network.
 class MovieDecoder {
 public:
     struct Progress {
@@ -29,19 +27,9 @@ public:
     std::optional<MovieSound> TakeSound(double time);
 
 private:
-    void Run(const std::string& url);
-    /// False if the decoder is being destroyed.
-    bool WaitForRoom();
-    template <class Piece>
-    void Add(std::deque<Piece>& queue, Piece piece);
+    struct Shared;
 
-    mutable std::mutex m_Mutex;
-    std::condition_variable m_Taken;
-    std::deque<MovieFrame> m_Frames;
-    std::deque<MovieSound> m_Sounds;
-    Progress m_Progress;
-    std::atomic<bool> m_IsCancelled = false;
-    std::thread m_Thread;
+    std::shared_ptr<Shared> m_Shared;  ///< With the thread.
 };
 
 }  // namespace vexil

@@ -3,9 +3,11 @@
 #include <curl/curl.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "base/Clock.h"
+#include "base/text/Strings.h"
 #include "platform/Device.h"
 #include "platform/services/web/URL.h"
 
@@ -18,6 +20,15 @@ constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
+
+/// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".
+bool IsPacked(CURL* transfer) {
+    curl_header* encoding = nullptr;
+    if (curl_easy_header(transfer, "Content-Encoding", 0, CURLH_HEADER, -1, &encoding) != CURLHE_OK) return false;
+    const std::string name = ToLowerString(encoding->value);
+    return std::ranges::any_of(std::array{"gzip", "deflate", "br", "zstd"},
+                               [&](const char* packing) { return name.find(packing) != std::string::npos; });
+}
 
 /// Moves all transfers on, before each connection gets its own turn. They share connections that are still open, and
 /// the certificates that the host trusts: reading those takes longer than a frame.
@@ -80,6 +91,8 @@ void WebConnection::Configure(const std::string& url) {
     // Some servers store and send a file compressed, whatever they are asked for. This also has libcurl unpack it.
     curl_easy_setopt(m_Transfer, CURLOPT_ACCEPT_ENCODING, "identity");
     curl_easy_setopt(m_Transfer, CURLOPT_NOSIGNAL, 1L);
+    // Closing must not wait until a slow name server has answered.
+    curl_easy_setopt(m_Transfer, CURLOPT_QUICK_EXIT, 1L);
     curl_easy_setopt(m_Transfer, CURLOPT_BUFFERSIZE, kReceiveBufferSize);
     curl_easy_setopt(m_Transfer, CURLOPT_WRITEFUNCTION, Receive);
     curl_easy_setopt(m_Transfer, CURLOPT_WRITEDATA, this);
@@ -157,8 +170,7 @@ void WebConnection::Poll() {
 }
 
 void WebConnection::EndWith(int result) {
-    // Some servers name an encoding that is none, such as "UTF-8" or "aws-chunked".
-    if (result == CURLE_BAD_CONTENT_ENCODING && m_Delegate.data.empty() && std::exchange(m_Unpacks, false)) {
+    if (result == CURLE_BAD_CONTENT_ENCODING && !IsPacked(m_Transfer) && std::exchange(m_Unpacks, false)) {
         TransferDriver::Get().Remove(m_Transfer);
         curl_easy_setopt(m_Transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
         m_Result.reset();

@@ -171,10 +171,14 @@ TEST_F(MovieTest, AScratchedMoviePlaysOn) {
 TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
     std::atomic<bool> wasAsked = false;
     const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), wasAsked = true, client.Stall(); });
-    MoviePlayerContext movie({.url = server.GetURL()});
-    ASSERT_TRUE(WaitUntil([&] { return wasAsked.load(); }));
-    movie.Stop();
-    EXPECT_FALSE(IsPaused());
+    for (const std::string& url : {server.GetURL(), std::string("http://") + kLostHost}) {
+        MoviePlayerContext_OS_3_2 movie({.url = url});
+        ASSERT_TRUE(WaitUntil([&] { return wasAsked.exchange(false) || CountLostLookups() > 0; }));
+        const auto start = std::chrono::steady_clock::now();
+        movie.Stop();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << url;
+        EXPECT_FALSE(IsPaused());
+    }
 }
 
 TEST(MovieSoundTrack, KeepsToThePicture) {

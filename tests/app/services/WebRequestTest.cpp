@@ -148,6 +148,34 @@ TEST(WebRequest, APackageFindsWhatItSharesWithAnotherAlsoOnceThatIsBack) {
     }
 }
 
+TEST(WebRequest, APackageFindsWhatItSharesInWhicheverCopyIsLeft) {
+    std::map<std::string, std::string> packages;
+    const TestBundle scratch([&](BundleAuthor& author) {
+        TextAsset& text = author.Add<TextAsset>("CAB-texts");
+        author.Add<AssetBundle>("CAB-owner");
+        author.Add<AssetBundle>("CAB-guest").m_MainAsset.asset = &text;
+        const auto pack = [&](const std::string& file) {
+            return TestPackage().AddFile(file, author.writer.ToBytes(file));
+        };
+        packages["CAB-owner"] =
+            ToText(pack("CAB-owner").AddFile("CAB-texts", author.writer.ToBytes("CAB-texts")).EndLevel().Pack());
+        packages["CAB-guest"] = ToText(pack("CAB-guest").EndLevel().Pack());
+    });
+    const TestServer server([&](Client& client) { client.Respond(packages.at(client.ReadRequest().substr(5, 9))); });
+    ScriptedApp app;
+    const auto load = [&](const std::string& name) { return LoadBundle(app, iPhoneWWW(server.GetURL("/" + name))); };
+    AssetBundle* owners[] = {load("CAB-owner"), load("CAB-owner")};
+    const AssetBundle* guest = load("CAB-guest");
+    ASSERT_NE(guest, nullptr);
+    for (AssetBundle*& owner : owners) {
+        Object* text = guest->m_MainAsset.asset.Dereference();
+        ASSERT_NE(text, nullptr) << app.log.Text();
+        Object::DeleteWithAllocator(text);
+        Object::DeleteWithAllocator(owner);
+    }
+    EXPECT_EQ(guest->m_MainAsset.asset.Dereference(), nullptr);
+}
+
 TEST(WebRequest, APackageCannotStandInForTheGamesOwnFiles) {
     std::map<std::string, std::string> packages;
     for (const std::string name : {"mainData", "MAINDATA", "library/vexil default resources"}) {
@@ -243,6 +271,17 @@ TEST(WebRequest, ACutStalledOrAbortedDownloadEndsItsStreamWithAnError) {
     }
 }
 
+TEST(WebRequest, ASlowNameServerHoldsUpNobodyWhoGivesUp) {
+    for (const bool isAborted : {false, true}) {
+        std::optional<iPhoneWWW> request(std::in_place, std::string("http://") + kLostHost);
+        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), CountLostLookups() > int{isAborted}; }));
+        const double start = TimeSinceLaunch();
+        if (isAborted) request->Abort(), RunLoopSource::PollAll();
+        request.reset();
+        EXPECT_LT(TimeSinceLaunch() - start, 10) << isAborted;
+    }
+}
+
 TEST(WebRequest, APackageThatEndsWithinItsHeaderIsAnError) {
     const std::string package = ToText(TestPackage().AddFile("a", TestPackage::MakeNoise(50)).EndLevel().Pack());
     const TestServer server([&](Client& client) { client.ReadRequest(), client.Respond(package.substr(0, 20)); });
@@ -262,8 +301,11 @@ TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
     constexpr std::string_view kWelcome(
         "\x1F\x8B\x08\x00\x00\x00\x00\x00\x02\x03\x2B\x4F\xCD\x49\xCE\xCF\x4D\x05\x00\xB3\x61\xCB\x37\x07\x00\x00\x00",
         27);
+    std::string damaged(kWelcome);
+    damaged[10] = '\xFF';
     const TestServer server([&](Client& client) {
         const std::string request = client.ReadRequest();
+        if (request.starts_with("GET /damaged")) return client.Respond(damaged, "200 OK", "Content-Encoding: gzip\r\n");
         const bool isPacked = request.starts_with("GET /packed");
         EXPECT_TRUE(!isPacked || request.find("Accept-Encoding: identity") != std::string::npos) << request;
         client.Respond(isPacked ? kWelcome : "plain", "200 OK",
@@ -271,6 +313,7 @@ TEST(WebRequest, AResponseThatComesCompressedUnaskedIsUnpacked) {
     });
     EXPECT_EQ(Fetch(server.GetURL("/packed")), "welcome");
     EXPECT_EQ(Fetch(server.GetURL("/plain")), "plain") << "the encoding is none";
+    EXPECT_THAT(Fetch(server.GetURL("/damaged")), HasSubstr("error: "));
 }
 
 TEST(WebRequest, ACoroutineWaitsUntilARequestIsDoneOrGone) {
