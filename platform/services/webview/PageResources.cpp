@@ -18,6 +18,7 @@ std::optional<Canvas> DecodePNG(std::span<const uint8_t> bytes) {
     if (png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()) &&
         std::max(image.width, image.height) <= kLongestPictureSide) {
         image.format = PNG_FORMAT_RGBA;
+        image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // As browsers read them, and not as linear light.
         picture.emplace(image.width, image.height);
         if (!png_image_finish_read(&image, nullptr, picture->GetRow(0), 0, nullptr)) picture.reset();
     }

@@ -173,6 +173,18 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     EXPECT_THAT(GetShownColor(160, 200), IsNearColor(255, 255, 255));
 }
 
+TEST_F(WebViewTest, APictureOfSixteenBitsIsNoBrighter) {
+    constexpr std::string_view kGray(
+        "\x89\x50\x4E\x47\x0D\x0A\x1A\x0A\x00\x00\x00\x0D\x49\x48\x44\x52\x00\x00\x00\x01\x00\x00\x00\x01\x10"
+        "\x00\x00\x00\x00\x6A\xEE\x47\x16\x00\x00\x00\x0B\x49\x44\x41\x54\x78\xDA\x63\xF0\xF3\x03\x00\x00\xED"
+        "\x00\x9D\x06\xF8\xC5\xBF\x00\x00\x00\x00\x49\x45\x4E\x44\xAE\x42\x60\x82",
+        68);
+    const TestServer server([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(kGray); });
+    m_Controller.Load(server.GetURL());
+    WaitForPage();
+    EXPECT_THAT(GetShownColor(0, 16), IsNearColor(0x4E, 0x4E, 0x4E));
+}
+
 TEST_F(WebViewTest, AFailureShowsInRedAndOnlyCloseResumesTheGame) {
     m_Controller.Load("http://127.0.0.1:1/");
     WaitForPage();
