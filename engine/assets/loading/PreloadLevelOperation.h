@@ -26,6 +26,9 @@ public:
     void IntegrateMainThread() override;
     bool HasIntegrateMainThread() const override { return !m_LevelPath.empty(); }
     bool MustCompleteNextFrame() const override { return m_MustCompleteNextFrame; }
+    bool WillReplaceScene() const override {
+        return m_Mode == LevelLoadMode::kSingle && !m_LevelPath.empty() && !IsDone();
+    }
 
     /// Valid once the operation is done.
     bool HasFailed() const { return m_HasFailed; }

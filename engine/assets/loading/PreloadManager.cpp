@@ -53,7 +53,7 @@ void PreloadManager::AddToQueue(PreloadManagerOperation& operation) {
 }
 
 void PreloadManager::UpdatePreloadingFromPlayerLoop() {
-    if (MustCompleteNextFrame()) {
+    if (HasOperationThat(&PreloadManagerOperation::MustCompleteNextFrame)) {
         WaitForAllAsyncOperationsToComplete();
     } else {
         UpdatePreloading();
@@ -133,10 +133,10 @@ void PreloadManager::ProcessFinishedOperations() {
     for (const Operation& operation : finished) operation->InvokeCoroutineCallback();
 }
 
-bool PreloadManager::MustCompleteNextFrame() const {
-    const auto isUrgent = [](const Operation& operation) { return operation && operation->MustCompleteNextFrame(); };
+bool PreloadManager::HasOperationThat(bool (PreloadManagerOperation::*answersTrue)() const) const {
+    const auto isMeant = [=](const Operation& operation) { return operation && ((*operation).*answersTrue)(); };
     const std::lock_guard lock(m_Mutex);
-    return isUrgent(m_Current) || std::ranges::any_of(m_Queue, isUrgent);
+    return isMeant(m_Current) || std::ranges::any_of(m_Queue, isMeant);
 }
 
 void PreloadManager::LoadingThreadMain() {

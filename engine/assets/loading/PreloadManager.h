@@ -30,6 +30,8 @@ public:
 
     /// Whether an operation is queued or running.
     bool IsLoading() const;
+    /// Whether one of these will replace the scene.
+    bool WillReplaceScene() const { return HasOperationThat(&PreloadManagerOperation::WillReplaceScene); }
 
     /// Also decides the main thread's budget per frame: 2, 4, 10 or 50 ms. Each start of the thread resets it.
     void SetThreadPriority(ThreadPriority priority) { m_Thread.SetPriority(priority); }
@@ -47,7 +49,8 @@ private:
     /// Does the main thread's share until the loading thread is idle.
     void RunUntilIdle();
     void ProcessFinishedOperations();
-    bool MustCompleteNextFrame() const;
+    /// Among those that are queued or running.
+    bool HasOperationThat(bool (PreloadManagerOperation::*answersTrue)() const) const;
 
     void LoadingThreadMain();
     /// Waits for an operation and makes it the current one. Null when the thread is to quit.

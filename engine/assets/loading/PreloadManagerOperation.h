@@ -22,6 +22,9 @@ public:
     /// Whether the next frame waits until this operation, and all others, are done.
     virtual bool MustCompleteNextFrame() const { return false; }
 
+    /// Whether another level is still to take the place of this one.
+    virtual bool WillReplaceScene() const { return false; }
+
 protected:
     void SetProgress(float progress) { m_Progress = progress; }
 

@@ -222,6 +222,7 @@ private:
     Route GetRoute(const PlayerRecord& player) const;
 
     // NetworkManagerPackets.cpp. Each answers false for a message that is unknown, or not that sender's to send.
+    bool MayReceive() const;
     bool HandlePacket(const net::Packet& packet, IncomingMessage& message);
     bool HandleNotice(const net::Packet& packet, IncomingMessage& message);
     bool HandleMasterServerMessage(const net::Packet& packet, IncomingMessage& message);

@@ -1,5 +1,6 @@
 // The network manager's frame: who gets each packet, and whose word is taken for what.
 
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/network/NetworkLog.h"
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/manager/NetworkManager.h"
@@ -42,7 +43,7 @@ void NetworkManager::ProcessNetwork() {
     if (m_ConnectionTester) m_ConnectionTesterStatus = m_ConnectionTester->Update();
     m_PingQueue.StartNext();
 
-    while (const net::PacketPtr packet = m_Session.receivePackets ? m_Peer->ReceiveWithoutRPC() : nullptr) {
+    while (const net::PacketPtr packet = MayReceive() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
         IncomingMessage message(packet->data);
         if (!HandlePacket(*packet, message)) {
             NetLogError("Unhandled message %d from %s", message.id, packet->systemAddress);
@@ -52,6 +53,11 @@ void NetworkManager::ProcessNetwork() {
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
     net::NetSleep(0);
+}
+
+// What follows the call that changes the level is meant for the new one, and would be lost with this one.
+bool NetworkManager::MayReceive() const {
+    return m_Session.receivePackets && !GetPreloadManager().WillReplaceScene();
 }
 
 bool NetworkManager::HandlePacket(const net::Packet& packet, IncomingMessage& message) {

@@ -1,6 +1,9 @@
 #include <filesystem>
 
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/assets/loading/PreloadLevelOperation.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/input/InputManager.h"
 #include "engine/network/servers/MasterServerInterface.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -250,6 +253,25 @@ TEST_F(Session, PacketsWaitWhileReceivingIsOff) {
     manager.SetReceivePackets(true);
     Run();
     EXPECT_EQ(TakeJournal(), Lines{"1 says hello"});
+}
+
+TEST_F(Session, WhatFollowsACallThatChangesTheLevelWaitsForTheNewOne) {
+    PersistentManager persistent;
+    Host();
+    Remote& client = AddClient();
+    manager.RegisterRPCName("Race", [](const net::RpcCallContext&) {
+        PreloadLevelOperation::LoadLevel("track", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
+        PreloadLevelOperation::LoadLevel("extras", "", 2, LevelLoadMode::kAdditive, false);
+    });
+    client.CallRPC("Race", {});
+    client.CallRPC("Say", CallTo(kBoard, 0).Text("go"));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{});
+
+    GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"1 says go"});
+    DeletePreloadManager();
 }
 
 TEST_F(Session, AFrameStartsAPingThatWaits) {
