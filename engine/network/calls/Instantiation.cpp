@@ -68,7 +68,7 @@ Object* Instantiation::CarryOut(GameObject& prefab, const NetworkMessageInfo& in
     ClonePairs pairs;
     const PPtr<Object> clone = CloneObject(*source, position, rotation, pairs);
     const PPtr<Transform> root = FindTransform(clone.GetIfLoaded());
-    if (root.GetIfLoaded() ? !AssignViewIDs(*root.GetIfLoaded(), viewIDs) : !viewIDs.empty()) {
+    if (root.GetIfLoaded() ? !EnlistViews(*root.GetIfLoaded(), viewIDs, group) : !viewIDs.empty()) {
         NetLogError("Network.Instantiate received non-matching number of view id's as contained in prefab");
     }
     AwakeClonedObjects(pairs);
@@ -77,9 +77,10 @@ Object* Instantiation::CarryOut(GameObject& prefab, const NetworkMessageInfo& in
     return clone.GetIfLoaded();
 }
 
-bool AssignViewIDs(const Transform& root, std::span<const NetworkViewID> ids) {
+bool EnlistViews(const Transform& root, std::span<const NetworkViewID> ids, int group) {
     std::vector<PPtr<NetworkView>> views;
     CollectComponents(root, views);
+    for (const PPtr<NetworkView> view : views) view->SetGroup(group);
     for (size_t i = 0; i < std::min(views.size(), ids.size()); ++i) views[i]->SetViewID(ids[i]);
     return views.size() == ids.size();
 }

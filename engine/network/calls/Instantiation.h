@@ -48,8 +48,9 @@ struct Instantiation {
 
 // These go through the components of a game object, then through its children, depth first.
 
-/// Gives the network views one ID each, as far as both last. False unless there are as many IDs as views.
-bool AssignViewIDs(const Transform& root, std::span<const NetworkViewID> ids);
+/// Puts the network views into the group, and gives them one ID each as far as both last. False unless there are as
+/// many IDs as views.
+bool EnlistViews(const Transform& root, std::span<const NetworkViewID> ids, int group);
 std::vector<NetworkViewID> CollectViewIDs(const Transform& root);
 void CallOnNetworkInstantiate(const Transform& root, const NetworkMessageInfo& info);
 

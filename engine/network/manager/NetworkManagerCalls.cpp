@@ -192,15 +192,13 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
 
     NetLogFull("Network destroying view ID '%s'", id);
     BufferDestruction(id, GetPlayerIDFromAddress(call.caller));
-    const NetworkView* view = FindAnyView(id);
-    if (view) {
+    if (const NetworkView* view = FindAnyView(id)) {
         DestroyObjectDelayed(view->GetGameObject());
     } else {
         NetLogError("Couldn't perform remote Network.Destroy because the network view '%s' could not be located.", id);
     }
-    if (IsServer()) {
-        BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, view ? view->GetGroup() : 0);
-    }
+    // Whatever its group: whoever is no longer sent that may still have the object.
+    if (IsServer()) BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, 0);
 }
 
 }  // namespace vexil

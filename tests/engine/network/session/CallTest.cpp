@@ -260,6 +260,26 @@ TEST_F(Prefabs, ACopyGetsItsIDsDepthFirstAndIsMadeAndDestroyedEverywhere) {
     EXPECT_EQ(caller.TakeCallNames(), Lines{});
 }
 
+TEST_F(Prefabs, WhatIsMadeInAGroupIsOnlyForThoseWhoAreSentThatGroup) {
+    constexpr int kRed = 5;
+    Remote& blue = AddClient();
+    manager.FindPlayerByID(3)->sendingGroups = ~(1u << kRed);
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4), kRed));
+    caller.CallRPC("Say", CallTo(ID::Allocated(53), 6).Text("to arms"));
+    Run();
+    EXPECT_EQ(other.TakeCallNames(), (Lines{kInstantiateRPC, "Say"}));
+    EXPECT_EQ(other.TakeMessages().size(), 4u);
+    EXPECT_EQ(blue.TakeCallNames(), Lines{});
+    EXPECT_EQ(blue.TakeMessages(), Lines{});
+
+    manager.RemoveRPCs(-1, {}, 1u << kRed);
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{});
+    // Some may have had it before they changed sides.
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(50)));
+    Run();
+    EXPECT_EQ(blue.TakeCallNames(), Lines{kDestroyRPC});
+}
+
 TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     const auto destroy = [&](const ID& id) {
         caller.CallRPC(kDestroyRPC, Fields().View(id));
