@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/storage/SettingsFile.h"
@@ -43,12 +44,12 @@ bool KeyMap::ReadControl(const std::string& keyword, std::istream& values) {
     if (keyword == "stick") {
         for (const Vector2f direction : kStickDirections) control.pulls.emplace_back(ReadKey(values), direction);
         values >> control.center.x >> control.center.y >> control.reach;
-    } else if (keyword == "tap" || keyword == "slide" || keyword == "aim") {
+    } else if (keyword == "tap" || keyword == "slide" || keyword == "follow") {
         control.pulls.emplace_back(ReadKey(values), Vector2f{});
         values >> control.center.x >> control.center.y;
-        if (keyword == "aim") values >> control.reach >> control.cursorStretch.emplace();
     }
-    control.slidesIn = keyword != "tap";
+    control.followsCursor = keyword == "follow";
+    control.slidesIn = keyword == "stick" || keyword == "slide";
     if (!values || control.pulls.empty()) return false;
     m_Controls.push_back(std::move(control));
     return true;
@@ -91,7 +92,10 @@ std::optional<Vector2f> KeyMap::FindPlace(const Control& control, Vector2f scree
     }
     if (!isWorked) return std::nullopt;
 
-    if (control.cursorStretch) pull = {m_Cursor.x - screen.x / 2, (screen.y / 2 - m_Cursor.y) * *control.cursorStretch};
+    // The cursor may be in the bars beside the picture.
+    if (control.followsCursor)
+        return Vector2f{std::clamp(m_Cursor.x, 0.0f, screen.x - 1) + control.center.x,
+                        std::clamp(m_Cursor.y, 0.0f, screen.y - 1) - control.center.y};
     const Vector2f place = control.center + pull * (control.reach / std::max(Magnitude(pull), 1.0f));
     return Vector2f{place.x, screen.y - place.y};
 }

@@ -15,8 +15,7 @@ namespace vexil {
 ///     tap Left_Shift  240 30            # hold a finger on (240, 30)
 ///     slide Tab  240 30                 # the same, with a finger that slides in
 ///     stick W A S D  70 60  40          # up, left, down, right: slide a finger to 40 points away from (70, 60)
-///     aim Mouse_Right  400 60  40  1.5  # the same, toward where the cursor is from the middle of the screen, with
-///                                       # its height counted 1.5 times
+///     follow Mouse_Right  1000 0        # hold a finger that keeps 1000 points to the right of the cursor
 ///
 /// A finger that slides in comes down beside the screen and arrives a frame later, so it presses no button.
 ///
@@ -45,8 +44,8 @@ private:
         std::vector<std::pair<int, Vector2f>> pulls;  ///< Each key, and the direction it drags in.
         float reach = 0;
         bool slidesIn = false;
-        std::optional<float> cursorStretch;  ///< Present if the cursor gives the direction.
-        std::optional<Vector2f> landing;     ///< Where a finger that has just come down beside the screen is bound.
+        bool followsCursor = false;       ///< Then the center is its place from there.
+        std::optional<Vector2f> landing;  ///< Where a finger that has just come down beside the screen is bound.
     };
 
     bool ReadControl(const std::string& keyword, std::istream& values);

@@ -181,24 +181,22 @@ TEST_F(AppTest, KeysAreFingersThatSlideInOrTap) {
     EXPECT_EQ(NextTouches(), "");
 }
 
-TEST_F(AppTest, AMouseButtonPullsItsFingerTowardTheCursor) {
+TEST_F(AppTest, AMouseButtonHoldsAFingerThatFollowsTheCursorOverThePicture) {
     const auto send = [&](uint32_t type, int x, int y) {
         SDL_Event event{.button = {.type = type, .button = SDL_BUTTON_RIGHT, .x = x, .y = y}};
         if (type == SDL_MOUSEMOTION) event.motion = {.type = type, .x = x, .y = y};
         m_App.GetController().HandleEvent(event);
     };
     send(SDL_MOUSEBUTTONDOWN, 240 + 60, 160 - 40);
-    m_App.RunFrames();
-    EXPECT_EQ(NextTouches(), "Moved 430,100 x1;");
-    send(SDL_MOUSEMOTION, 10, 160);
-    EXPECT_EQ(NextTouches(), "Moved 350,60 x1;");
-    send(SDL_MOUSEBUTTONUP, 10, 160);
-    EXPECT_EQ(NextTouches(), "Ended 350,60 x1;");
+    EXPECT_EQ(NextTouches(), "Began 1300,220 x1;");
+    send(SDL_MOUSEMOTION, -30, 160);
+    EXPECT_EQ(NextTouches(), "Moved 1000,180 x1;") << "it stays on the picture";
+    send(SDL_MOUSEBUTTONUP, -30, 160);
+    EXPECT_EQ(NextTouches(), "Ended 1000,180 x1;");
 
     send(SDL_MOUSEBUTTONDOWN, 240, 300);
     send(SDL_MOUSEBUTTONUP, 240, 300);
-    m_App.RunFrames();
-    EXPECT_EQ(NextTouches(), "Moved 400,10 x1;") << "the briefest click arrives, too";
+    EXPECT_EQ(NextTouches(), "Began 1240,40 x1;") << "the briefest click arrives, too";
 }
 
 TEST_F(AppTest, ATouchScreenGivesEachFingerInSharesOfTheWindow) {

@@ -22,7 +22,7 @@ ScriptedBundle::ScriptedBundle(int orientationSetting)
     WriteFileAtomically(bundle.GetDataFolder() + "/keymap.txt", R"(
         stick W A S D 70 60 40
         tap Left_Shift 240 30
-        aim Mouse_Right 400 60 50 2)");
+        follow Mouse_Right 1000 20)");
     WriteFileAtomically(bundle.GetDataFolder() + "/social.txt", R"(
         leaderboard 55 Normal | The usual game.
         achievement 77 Joyrider | Board five vehicles in one game.

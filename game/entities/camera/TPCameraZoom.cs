@@ -64,6 +64,16 @@ public class TPCameraZoom : MonoBehaviour
         cameraPosition = aim + FollowOffset;
     }
 
+    /// What is seen at a point of the screen, at this height over the ground.
+    public static Vector3 PointUnder(Vector2 screenPoint, float height)
+    {
+        Transform eye = viewCamera.transform;
+        float slope = 2 * (float)System.Math.Tan(viewCamera.fieldOfView / 2 * Mathf.Deg2Rad) / Screen.height;
+        Vector3 aside = eye.right * (screenPoint.x - Screen.width / 2) + eye.up * (screenPoint.y - Screen.height / 2);
+        Vector3 ray = eye.forward + aside * slope;
+        return eye.position + ray * ((height - eye.position.y) / ray.y);
+    }
+
     /// Takes the place of a zoom that is still under way.
     public static void ZoomTo(TPZoom zoom)
     {

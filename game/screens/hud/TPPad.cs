@@ -9,10 +9,15 @@ public class TPPad
     // In pixels: the knob follows the finger this far from the centre, and beyond that stands at the rim.
     const float FreeRadius = 35;
     const float RimRadius = 30;
+    /// Of what one aims at, in units.
+    const float BodyHeight = 8;
 
     public GUITexture knob;
     /// Lights up while the pad is held, if the guides are on.
     public GUITexture zone;
+    /// A copy of the screen beside it, in which a finger stands for the mouse's cursor. The pad then points to what is
+    /// under that, from wherever the player is. May be left empty.
+    public GUITexture cursorArea;
 
     int finger = NoFinger;
     Rect home;
@@ -32,7 +37,8 @@ public class TPPad
 
     public void Handle(Touch touch)
     {
-        if (zone.HitTest(touch.position))
+        bool isCursor = cursorArea != null && cursorArea.HitTest(touch.position);
+        if (isCursor || zone.HitTest(touch.position))
         {
             finger = touch.fingerId;
             zone.enabled = TPGameState.showPadZones;
@@ -40,7 +46,10 @@ public class TPPad
         if (finger != touch.fingerId)
             return;
 
-        Follow(touch.position);
+        if (isCursor)
+            PointAt(new Vector2(touch.position.x - cursorArea.pixelInset.x, touch.position.y - cursorArea.pixelInset.y));
+        else
+            Follow(touch.position);
         if (touch.IsLifted())
             Release();
     }
@@ -50,6 +59,14 @@ public class TPPad
         finger = NoFinger;
         zone.enabled = false;
         knob.pixelInset = home;
+    }
+
+    void PointAt(Vector2 cursor)
+    {
+        Vector3 way = (TPCameraZoom.PointUnder(cursor, BodyHeight) - TPStageDirector.target.position).OnGround();
+        if (!TPTweenMath.IsZero(way))
+            Direction = way.normalized;
+        knob.MoveTo(home.x + Direction.x * RimRadius, home.y + Direction.z * RimRadius);
     }
 
     void Follow(Vector2 point)

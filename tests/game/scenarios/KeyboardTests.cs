@@ -25,6 +25,27 @@ public class KeyboardTests : MenuTest
         }
     }
 
+    public IEnumerator TheMouseAimsAtWhatIsUnderItsCursorInEveryCorner()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        foreach (Vector3 place in new[] { Vector3.zero, new Vector3(575, 0, 575), new Vector3(-575, 0, -555) })
+        {
+            Hero.position = place;
+            yield return Frames(2);
+            foreach (Vector3 way in new[] { Vector3.left, Vector3.right, Vector3.forward, -Vector3.forward })
+            {
+                Vector3 victim = place + way * 35 + Vector3.up * 8;
+                Vector3 cursor = TPCameraZoom.viewCamera.WorldToScreenPoint(victim);
+                TestHost.SetRightButton(cursor.x, cursor.y, true);
+                yield return Frames(3);
+                Check.True(TPGameState.padBActive, "he aims");
+                Check.Near(way, TPGameState.padBDirection, 0.04f, $"from {place.x}, {place.z}");
+                TestHost.SetRightButton(cursor.x, cursor.y, false);
+                yield return Frames(2);
+            }
+        }
+    }
+
     public IEnumerator APauseEndsABoost()
     {
         yield return QuietGame(TPGameMode.Normal);

@@ -1,5 +1,6 @@
 // The native half of TestHost.cs: each test runs in the real application, on the game's own data.
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 #include <mono/metadata/loader.h>
 
@@ -59,6 +60,7 @@ public:
         Bind<Move>("Move");
         Bind<Release>("Release");
         Bind<SetKey>("SetKey");
+        Bind<SetRightButton>("SetRightButton");
         Bind<Listen>("Listen");
         Bind<HeardEnergy>("HeardEnergy");
         Bind<HeardPeak>("HeardPeak");
@@ -88,6 +90,16 @@ private:
     static void Move(int finger, float x, float y) { s_Current->m_App.Move(finger, {x, y}); }
     static void Release(int finger) { s_Current->m_App.Release(finger); }
     static void SetKey(const std::string& key, bool down) { s_Current->m_App.SetKey(key.c_str(), down); }
+
+    static void SetRightButton(float x, float y, bool down) {
+        constexpr float kHeight = 320;
+        SDL_Event event{};
+        event.button = {.type = down ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP,
+                        .button = SDL_BUTTON_RIGHT,
+                        .x = static_cast<int32_t>(x),
+                        .y = static_cast<int32_t>(kHeight - y)};
+        s_Current->m_App.GetController().HandleEvent(event);
+    }
 
     static void Listen() { s_Current->m_Heard.Start(GetAudioManager().GetSystem()); }
 

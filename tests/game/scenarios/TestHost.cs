@@ -17,6 +17,10 @@ public static class TestHost
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void SetKey(string key, bool down);
 
+    /// Works the right mouse button with the cursor at this point.
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    public static extern void SetRightButton(float x, float y, bool down);
+
     /// Starts a new recording of the mixed sound.
     [MethodImpl(MethodImplOptions.InternalCall)]
     public static extern void Listen();
