@@ -19,7 +19,7 @@ public class TPFollower : MonoBehaviour
         if (!TPGameState.padBActive)
         {
             transform.Face(TPGameState.padADirection);
-            TPGameState.counterItemB.bodyAnimation.PlayLoop(TPClips.Walk);
+            TPGameState.counterItemB.bodyAnimation.PlayLoop(TPGameState.padAActive ? TPClips.Walk : TPClips.Idle);
         }
         if (TPGameState.padAActive)
             transform.position += TPGameState.padADirection * (TPGameState.walkerSpeed * Time.deltaTime);

@@ -97,6 +97,17 @@ public class ShopTests : StageTest
         yield return Until(() => Vector3.Angle(heading, walker.forward) > 150, 1, "the walker is spun round");
     }
 
+    public IEnumerator TheWalkersLegsMoveOnlyWhileItWalks()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        Animation body = TPGameState.counterItemB.bodyAnimation;
+        Check.False(TestHost.IsPlaying(body, TPClips.Walk), "a standing walker walks on the spot");
+        moveThumb.Push(Vector3.right);
+        yield return Frames(3);
+        Check.True(TestHost.IsPlaying(body, TPClips.Walk), "it walks");
+    }
+
     public IEnumerator TheShopHidesTheWalkersGauges()
     {
         yield return QuietGame(TPGameMode.Normal);
