@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
+#include <utility>
 
 #include "base/text/Strings.h"
 #include "base/threads/CurrentThread.h"
@@ -17,7 +18,7 @@ constexpr uint32_t kWarningBits = kLogAssemblyWarning | kLogScriptWarning | kLog
 std::atomic<LogCallback> gCallback;
 std::atomic<bool> gCallbackRunsOnAnyThread;
 std::atomic<ConsoleWriter> gConsoleWriter;
-thread_local bool gIsLogging = false;
+thread_local bool gIsSilent = false;
 
 /// One write for each text, so that the messages of several threads do not interleave.
 void WriteConsole(std::string_view text) {
@@ -50,16 +51,13 @@ LogType LogTypeFromMode(uint32_t mode) {
 
 void LogOutput(std::string_view message, std::string_view shortStack, const char* fullStack, int errorNumber,
                const char* file, int line, uint32_t mode, int /*instanceID*/) {
-    if (gIsLogging) return;
-    gIsLogging = true;
-
+    if (gIsSilent) return;
+    const LogSilence silence;
     const LogCallback callback = gCallback;
     if (callback && (gCallbackRunsOnAnyThread || CurrentThread::IsMain())) {
         callback(std::string(message), std::string(shortStack), LogTypeFromMode(mode));
     }
     WriteConsole(ComposeEntry(message, fullStack, errorNumber, file, line));
-
-    gIsLogging = false;
 }
 
 void DebugLog(std::string_view message, int errorNumber, const char* file, int line, uint32_t mode, int instanceID) {
@@ -69,6 +67,12 @@ void DebugLog(std::string_view message, int errorNumber, const char* file, int l
 void SetLogCallback(LogCallback callback, bool mayRunOnAnyThread) {
     gCallbackRunsOnAnyThread = mayRunOnAnyThread;
     gCallback = callback;
+}
+
+LogSilence::LogSilence() : m_WasSilent(std::exchange(gIsSilent, true)) {}
+
+LogSilence::~LogSilence() {
+    gIsSilent = m_WasSilent;
 }
 
 void PrintConsole(const char* format, ...) {

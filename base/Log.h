@@ -69,6 +69,18 @@ using LogCallback = void (*)(const std::string& message, const std::string& stac
 /// thread's messages.
 void SetLogCallback(LogCallback callback, bool mayRunOnAnyThread);
 
+/// While one lives, the messages of its thread are dropped, as they are inside the callback. It is for a callback that
+/// puts its work off.
+class LogSilence {
+public:
+    LogSilence();
+    LogSilence(const LogSilence&) = delete;
+    ~LogSilence();
+
+private:
+    bool m_WasSilent;
+};
+
 /// Writes plain text to the console, without file, line or callback.
 void PrintConsole(const char* format, ...) __attribute__((format(printf, 1, 2)));
 

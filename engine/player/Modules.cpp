@@ -31,6 +31,7 @@
 #include "engine/scene/World.h"
 #include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "engine/scripting/ScriptingClasses.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/settings/QualitySettings.h"
 #include "engine/settings/SettingsClasses.h"
 #include "engine/text/TextMeshGenerator2.h"
@@ -75,6 +76,7 @@ void ConnectHooks() {
 
 void DeleteAllObjects() {
     DestroyAllGameObjects();
+    DeliverLogToScripts();
     TextMeshGenerator2::ClearCache();
 
     StopScreenshotThread();

@@ -25,6 +25,7 @@
 #include "engine/scene/time/TimeManager.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "engine/scripting/objects/FinalizerQueue.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/text/TextMeshGenerator2.h"
 #include "engine/web/VexilWebStream.h"
 
@@ -117,6 +118,7 @@ void Render() {
 }
 
 void EndFrame(bool hadTextFieldInput) {
+    DeliverLogToScripts();
     GetScene().ClearIntermediateRenderers();
     CaptureQueuedScreenshot();
     GetScreenManager().ApplyPendingRequests();

@@ -14,6 +14,7 @@
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/scripting/scripts/MonoManager.h"
 
 namespace vexil {
@@ -69,7 +70,10 @@ ScriptTestEngine::ScriptTestEngine(const std::function<void()>& useClasses)
       }) {
     LoadTestAssemblies();
     GetScriptRandom().SetSeed(1);
-    steps.endOfFrame = ReleaseFinalizedRecords;
+    steps.endOfFrame = [] {
+        DeliverLogToScripts();
+        ReleaseFinalizedRecords();
+    };
 }
 
 MonoScript& GetTestScript(const char* className) {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/scripting/bindings/BoundValue.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/scripting/runtime/ScriptReading.h"
 #include "engine/scripting/runtime/StackGuard.h"
 
@@ -36,6 +37,7 @@ struct Signature<R (*)(Parameters...)> {
             }
         };
         try {
+            const LogDelivery delivery;
             if (IsStackTooFullForInternalCall()) [[unlikely]]
                 RaiseStackOverflowException();
             if (!ScriptReading::IsSceneOpen() && closedCall<Body>) [[unlikely]]

@@ -27,7 +27,6 @@ struct StackLimit {
     uintptr_t lowestEntry = UINTPTR_MAX;  ///< So that a thread's first call takes the slow path.
     size_t reserve = 0;
     bool isMeasured = false;
-    bool isReporting = false;
 
     uintptr_t GetLowestInternalCall() const { return lowestEntry - reserve / 2; }
 };
@@ -55,18 +54,17 @@ void CountRefusal() {
     if (++gRefusals == kMaxRefusals) gLowestInternalCall = UINTPTR_MAX;
 }
 
-[[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
+[[gnu::cold]] bool IsNearLimit(uintptr_t position) {
     if (!gLimit.isMeasured) {
         gLimit = MeasureStack();
         gLowestInternalCall = gLimit.GetLowestInternalCall();
     }
-    if (position >= gLimit.lowestEntry) return true;
-    // A script's log callback may use half of the reserve to hear of the refusal.
-    if (gLimit.isReporting) return position >= gLimit.GetLowestInternalCall();
+    return position < gLimit.lowestEntry;
+}
 
-    gLimit.isReporting = true;
+[[gnu::cold]] bool CheckNearLimit(uintptr_t position, InstanceID context) {
+    if (!IsNearLimit(position)) return true;
     LogError("A script was not called, because the stack is nearly full. Is there an endless recursion?", context);
-    gLimit.isReporting = false;
     CountRefusal();
     return false;
 }
@@ -86,6 +84,11 @@ ScriptCallGuard::ScriptCallGuard(InstanceID context) {
 
 ScriptCallGuard::~ScriptCallGuard() {
     if (--gScriptCalls == 0 && gRefusals > 0) ForgetRefusals();
+}
+
+bool HasRoomForScriptCall() {
+    const auto position = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    return !IsNearLimit(position) && !IsNearLimit(position - gLimit.reserve / 2) && !IsStackTooFullForInternalCall();
 }
 
 InstantiationGuard::InstantiationGuard() {

@@ -25,6 +25,9 @@ private:
     bool m_IsAllowed;
 };
 
+/// Whether a script call would be allowed and have some stack to itself. Logs nothing.
+bool HasRoomForScriptCall();
+
 /// Stands on the stack while a script instantiates an object and that awakens. Throws a `ScriptException` if too many
 /// do so inside each other: each level may add a whole hierarchy, so that a prefab which instantiates itself would fill
 /// the memory before it filled the stack. Counts as a refusal.

@@ -54,6 +54,18 @@ public class PhysicsTests : ScriptTest
         Check.Throws<NullReferenceException>(() => Physics.IgnoreCollision(hero.collider, sphere));
     }
 
+    public void ALogCallbackMayTakeAwayTheBodyThatTheEngineIsMoving()
+    {
+        Rigidbody body = Spawn<Rigidbody>();
+        Overhear(() =>
+        {
+            Application.RegisterLogCallback((message, trace, type) => body.gameObject.active = false);
+            body.transform.position = Vector3.up * float.NaN;
+            body.MovePosition(Vector3.up);
+        });
+        Check.False(body.gameObject.active, "it stays active");
+    }
+
     public IEnumerator ACollisionTellsWhatWasHitAndWhere()
     {
         BoxCollider ground = Spawn<BoxCollider>();

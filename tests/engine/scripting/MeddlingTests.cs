@@ -56,17 +56,16 @@ public class MeddlingTests : ScriptTest
         CheckNotes("second goes first");
     }
 
-    public IEnumerator ALogCallbackCannotDeleteWhatTheEngineIsWorkingOn()
+    public void ALogCallbackIsCalledOnceTheEngineIsDone()
     {
-        var victim = new GameObject();
+        Meddler child = Spawn<Meddler>(transform);
+        child.On("OnDisable", m => throw new InvalidOperationException("from a child"));
         Overhear(() =>
         {
-            Application.RegisterLogCallback((message, trace, type) => DestroyImmediate(victim));
-            victim.layer = -1;
+            Application.RegisterLogCallback((message, trace, type) => Note(child == null));
+            DestroyImmediate(child.gameObject);
         });
-        Check.True(victim != null, "a reprieve");
-        yield return null;
-        Check.True(victim == null);
+        CheckNotes("True");
     }
 
     public IEnumerator ACloneIsWholeWhateverAConstructorDoesToTheOriginal()
