@@ -32,11 +32,13 @@ DelayedCallManager::~DelayedCallManager() {
 void DelayedCallManager::ScheduleCall(Callback callback, PPtr<Object> object, float delay, void* userData,
                                       float repeatRate, Cleanup cleanup, uint32_t modeMask) {
     // A key that is not a number would break the order of the whole schedule.
-    if (delay == 0 || std::isnan(delay)) delay = kOverdue;
+    if (std::isnan(delay)) delay = 0;
     if (std::isnan(repeatRate)) repeatRate = 0;
 
-    const double dueTime = GetTimeManager().GetTime() + delay;
-    m_Schedule.Add({callback, cleanup, userData, object, static_cast<float>(dueTime), dueTime, repeatRate, modeMask,
+    const double now = GetTimeManager().GetTime();
+    const auto dueTime = static_cast<float>(now + (delay == 0 ? kOverdue : delay));
+    // Repetitions count from the real time, or a second of them would be made up for at once.
+    m_Schedule.Add({callback, cleanup, userData, object, dueTime, now + delay, repeatRate, modeMask,
                     GetEarliestFrame(modeMask), m_Pass});
 }
 
@@ -70,7 +72,7 @@ void DelayedCallManager::Run(CallSchedule::Position position) {
 
 void DelayedCallManager::Reschedule(CallSchedule::Position position) {
     DelayedCall call = position->call;
-    const float oldDueTime = call.dueTime;
+    const auto oldDueTime = static_cast<float>(call.exactDueTime);
     call.exactDueTime += call.repeatRate;
     if (!std::isnan(call.exactDueTime)) call.dueTime = static_cast<float>(call.exactDueTime);
     call.notBeforeFrame = GetEarliestFrame(call.modeMask);

@@ -158,6 +158,14 @@ public class CoroutineTests : ScriptTest
         CheckNotes("cancelled once often often often");
     }
 
+    public IEnumerator ARepetitionThatBeginsAtOnceKeepsItsRate()
+    {
+        InvokeRepeating("Often", 0f, 0.1f);
+        yield return new WaitForSeconds(0.35f);
+        CancelInvoke("Often");
+        CheckNotes("often often often often");
+    }
+
     private static IEnumerator Wait(object instruction, string note)
     {
         yield return instruction;
