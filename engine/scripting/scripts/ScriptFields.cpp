@@ -140,6 +140,7 @@ public:
         for (const StoredField& field : stored.fields) {
             if (NestsTooDeeply(field, depth)) return;
             if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
+            if (Pass::kIsReading && !field.sharedDefaults.empty()) LeaveSharedDefault(instance, field);
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
             } else {
@@ -150,6 +151,11 @@ public:
     }
 
 private:
+    static void LeaveSharedDefault(MonoObject* instance, const StoredField& field) {
+        MonoObject*& slot = FieldAt<MonoObject*>(instance, field.offset);
+        if (IsSharedDefault(field, slot)) slot = nullptr;
+    }
+
     void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {
         // Only a field of a reference type is aligned for a pointer.
         const auto slot = [&]() -> MonoObject*& { return FieldAt<MonoObject*>(instance, field.offset); };

@@ -1,5 +1,6 @@
 #include "engine/scripting/scripts/StoredFields.h"
 
+#include <algorithm>
 #include <mutex>
 #include <unordered_map>
 
@@ -72,6 +73,14 @@ FieldKind ClassifySingle(MonoClass* klass, MonoClass* owner) {
     return klass == owner && kind != kReference ? kNothing : kind;
 }
 
+void AddStaticFields(MonoClass* holder, MonoClass* type, std::vector<MonoClassField*>& found) {
+    void* iterator = nullptr;
+    while (MonoClassField* field = mono_class_get_fields(holder, &iterator)) {
+        const bool isStatic = mono_field_get_flags(field) & MONO_FIELD_ATTR_STATIC;
+        if (isStatic && mono_class_from_mono_type(mono_field_get_type(field)) == type) found.push_back(field);
+    }
+}
+
 StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     StoredField stored{.name = mono_field_get_name(field), .offset = mono_field_get_offset(field)};
     MonoClass* klass = mono_class_from_mono_type(mono_field_get_type(field));
@@ -89,6 +98,11 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
         stored.klass = klass;
     }
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
+    // Of these, the object itself is read into. Others are replaced.
+    if (stored.form == StoredField::Form::kList || stored.kind == kNested || stored.kind == kCurve) {
+        AddStaticFields(owner, klass, stored.sharedDefaults);
+        if (klass != owner) AddStaticFields(klass, klass, stored.sharedDefaults);
+    }
     return stored;
 }
 
@@ -114,6 +128,15 @@ const StoredClass& GetStoredFields(MonoClass* klass) {
     const std::lock_guard lock(gMutex);
     const auto known = gClasses.find(klass);
     return known != gClasses.end() ? known->second : gClasses.emplace(klass, DescribeClass(klass)).first->second;
+}
+
+bool IsSharedDefault(const StoredField& field, MonoObject* value) {
+    return value && std::ranges::any_of(field.sharedDefaults, [value](MonoClassField* shared) {
+               MonoObject* held = nullptr;
+               mono_field_static_get_value(mono_class_vtable(mono_domain_get(), mono_field_get_parent(shared)), shared,
+                                           &held);
+               return held == value;
+           });
 }
 
 void ForgetStoredFields() {

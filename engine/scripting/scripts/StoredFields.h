@@ -45,6 +45,9 @@ struct StoredField {
     MonoClass* listClass = nullptr;
     uint32_t listItemsOffset = 0;
     uint32_t listSizeOffset = 0;
+
+    /// The static fields near it that may hold its default, as `public GUIStyle style = GUIStyle.none` has it.
+    std::vector<MonoClassField*> sharedDefaults;
 };
 
 struct StoredClass {
@@ -54,6 +57,9 @@ struct StoredClass {
 
 /// For any thread. The result lasts until `ForgetStoredFields`.
 const StoredClass& GetStoredFields(MonoClass* klass);
+
+/// Whether a field's object is one of its shared defaults, which must not be read into.
+bool IsSharedDefault(const StoredField& field, MonoObject* value);
 
 /// For when the assemblies change, and no pass is running.
 void ForgetStoredFields();

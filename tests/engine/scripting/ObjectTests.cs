@@ -48,6 +48,18 @@ public class ObjectTests : ScriptTest
         Check.Throws<ArgumentException>(() => Instantiate(null));
     }
 
+    public void ACopyLeavesSharedDefaultsAsTheyAre()
+    {
+        Signboard original = Spawn<Signboard>();
+        original.style = new GUIStyle { name = "gilt" };
+        original.prices = new List<int> { 5 };
+        original.sway = AnimationCurve.Linear(0, 0, 1, 1);
+        original.letters = new[] { new Letter { size = 9 } };
+        var copy = (Signboard)Instantiate(original);
+        Check.Equal("gilt 1 2 9", copy.Describe());
+        Check.Equal(" 0 0 1", Spawn<Signboard>().Describe());
+    }
+
     public void CopiesAwakenInTheOrderOfTheirOriginals()
     {
         GameObject original = Spawn<Riser>().gameObject;
@@ -157,6 +169,26 @@ public class Announcer : MonoBehaviour
         ScriptTest.Note(name);
         transform.parent = null;
     }
+}
+
+[Serializable]
+public class Letter
+{
+    public int size = 1;
+}
+
+public class Signboard : MonoBehaviour
+{
+    private static readonly List<int> Free = new List<int>();
+    private static readonly AnimationCurve Still = new AnimationCurve();
+    private static readonly Letter[] Plain = { new Letter() };
+
+    public GUIStyle style = GUIStyle.none;
+    public List<int> prices = Free;
+    public AnimationCurve sway = Still;
+    public Letter[] letters = Plain;
+
+    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0].size}";
 }
 
 public class Riser : MonoBehaviour
