@@ -106,7 +106,9 @@ TEST_F(CodecTest, ImaAdpcmMatchesSoxHoweverItIsLoadedAndSought) {
 }
 
 TEST_F(CodecTest, ImaAdpcmIsReadByTheBlockAndNotBeyondItsChunk) {
-    const std::string bytes = encodeWav("-e ima-adpcm") + MakeRiffChunk("junk", std::string(600, '\0'));
+    std::string bytes = encodeWav("-e ima-adpcm") + MakeRiffChunk("junk", std::string(600, '\0'));
+    // A length that ends before the last block is not believed.
+    bytes.replace(bytes.find("fact") + 8, 4, BytesOf(505));
     const std::unique_ptr file = File::openMemory(bytes.data(), bytes.size(), false);
     WavCodec codec(*file);
     ASSERT_EQ(codec.open(0, {}), kOk);
@@ -115,7 +117,7 @@ TEST_F(CodecTest, ImaAdpcmIsReadByTheBlockAndNotBeyondItsChunk) {
     uint32_t size = 0;
     uint32_t blocks = 0;
     for (; codec.read(buffer, sizeof buffer, size) == kOk; ++blocks) EXPECT_EQ(size, 1010u);
-    EXPECT_EQ(blocks, (tone.size() + 504) / 505);
+    EXPECT_EQ(blocks * 505, codec.getWaveInfo().lengthInFrames);
 }
 
 TEST_F(CodecTest, AWavCanBeResumedAtAByteOfItsData) {

@@ -49,6 +49,9 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
         EXPECT_EQ(toFrameNumbers(read), expected) << mode << " at " << pitch;
         EXPECT_EQ(channel.isPlaying(), !(mode & kModeLoopOff));
     }
+    const Channel channel = play(MakeRamp(4));
+    mix(4);
+    EXPECT_FALSE(channel.isPlaying()) << "it ends with its last frame";
 }
 
 TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {

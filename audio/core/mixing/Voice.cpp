@@ -192,8 +192,10 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
     if (available < needed) {
         // A frame of output that the sound does not fill belongs to what follows.
         const uint64_t left = available > 0 ? ((uint64_t{available} << kFractionBits) - m_Fraction) / step : 0;
-        if (left < frames) std::fill_n(scratch.resampled.data() + left * channels, (frames - left) * channels, 0.0f);
-        if (left <= frames) return false;
+        if (left <= frames) {
+            std::fill_n(scratch.resampled.data() + left * channels, (frames - left) * channels, 0.0f);
+            return false;
+        }
     }
 
     m_AheadFrames = available - consumed;

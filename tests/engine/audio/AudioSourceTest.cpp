@@ -29,10 +29,13 @@ TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) 
 
 TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
     AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(440, 10000))));
-    source.SetPitch(2);
-    source.Play();
-    EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1);
-    EXPECT_EQ(FindEnd(heard.left), 5000u);
+    for (const bool isOneShot : {false, true}) {
+        source.SetPitch(1);
+        isOneShot ? source.PlayOneShot(*source.GetAudioClip()) : source.Play();
+        source.SetPitch(2);
+        EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1) << isOneShot;
+        EXPECT_EQ(FindEnd(heard.left), 5000u) << isOneShot;
+    }
 }
 
 TEST_F(AudioSourceTest, DelaysOfOneFrameCountFromTheSameClock) {
@@ -445,9 +448,11 @@ TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
     AudioClip& part = CreateClip(MakeWav(Signal(5000, 0.25f)));
     for (const uint64_t start : {0, 5000}) AddSource(part).Play(start);
     Listen(2);
-    GetAudioManager().SetPause(PlayerState::kPaused);
-    Listen(20);
-    GetAudioManager().SetPause(PlayerState::kRunning);
+    for (int pause = 0; pause < 2; ++pause) {
+        GetAudioManager().SetPause(PlayerState::kPaused);
+        GetAudioManager().GetSystem().getNoSoundOutput()->advance(4000);
+        GetAudioManager().SetPause(PlayerState::kRunning);
+    }
     Listen(20);
     EXPECT_EQ(FindEnd(heard.left), 10000 - 2 * kFrameLength);
     EXPECT_THAT(std::span(heard.left).subspan(kFade, 10000 - 2 * kFrameLength - kFade), Each(0.25f));
@@ -462,6 +467,11 @@ TEST_F(AudioTest, ThePlayersPauseHoldsOneShotsAndDoesNotStartTheClip) {
     GetAudioManager().SetPause(PlayerState::kRunning);
     EXPECT_EQ(Listen().back(), 0.25f);
     EXPECT_FALSE(source.IsPlaying());
+
+    source.Pause();
+    EXPECT_EQ(Listen().back(), 0);
+    source.Play();
+    EXPECT_EQ(Listen(2).back(), 0.5f) << "both";
 }
 
 TEST_F(AudioTest, WhatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
@@ -473,7 +483,10 @@ TEST_F(AudioTest, WhatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
         Listen();
         GetAudioManager().SetPause(PlayerState::kPaused);
         for (AudioSource* source : {&music, &button}) source->PlayOneShot(clip, 0.5f);
-        EXPECT_EQ(Listen().back(), 0);
+        music.Play();
+        heard.Start(GetAudioManager().GetSystem());
+        GetAudioManager().GetSystem().getNoSoundOutput()->advance(kFade);
+        EXPECT_EQ(heard.left.back(), 0);
         GetAudioManager().SetPause(PlayerState::kRunning);
         EXPECT_EQ(Listen(2).back(), 0.5f);
         EXPECT_FALSE(button.IsPlaying());
