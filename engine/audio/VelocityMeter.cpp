@@ -3,6 +3,12 @@
 #include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
+namespace {
+
+/// Between squared speeds that count as the same. The latest of these knows best where a curve leads.
+constexpr float kSteadiness = 0.95f;
+
+}  // namespace
 
 void VelocityMeter::Start(const Vector3f& position) {
     m_Position = position;
@@ -34,7 +40,7 @@ Vector3f VelocityMeter::Readings::GetConfirmed() const {
     Vector3f slowest = latest;
     for (const Vector3f& velocity : earlier) {
         if (Dot(velocity, latest) < 0) return Vector3f::kZero;
-        if (SqrMagnitude(velocity) < SqrMagnitude(slowest)) slowest = velocity;
+        if (SqrMagnitude(velocity) < kSteadiness * SqrMagnitude(slowest)) slowest = velocity;
     }
     return slowest;
 }

@@ -134,6 +134,10 @@ TEST_F(AudioClipTest, AUserStreamPlaysWhatIsQueuedOnceThereIsAWholePortion) {
     clip.QueuePCM(std::vector<int16_t>(48, 8192));
     EXPECT_EQ(std::ranges::count(Listen(10), 0.25f), 2 * 2048 - 1);
     EXPECT_TRUE(source.IsPlaying());
+
+    clip.QueuePCM(std::vector<int16_t>(2048, 8192));
+    for (int i = 0; i < 2; ++i) source.Play();
+    EXPECT_EQ(std::ranges::count(Listen(10), 0.25f), 2 * 2048 - 1) << "starting anew drops nothing";
 }
 
 TEST_F(AudioClipTest, ModulesAndMpegStreamsPlayOnSeveralSourcesAtOnce) {

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "engine/assets/TransferUtility.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/time/TimeManager.h"
@@ -17,6 +19,7 @@ TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) 
     source.SetLoop(true);
     for (int round = 0; round < 2; ++round) {
         source.Play();
+        source.SetAudioClip(source.GetAudioClip());
         Listen(3);
         ASSERT_EQ(heard.left.size(), 3 * kFrameLength);
         // The first round fades out under the start of the second.
@@ -230,6 +233,13 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
         engine.RunFrames();
         EXPECT_EQ(getVelocity(), 0) << "a camera that shakes";
+    }
+    for (int frame = 0; frame < 30; ++frame) {
+        const Vector3f place{std::cos(0.1f * frame), 0, std::sin(0.1f * frame)};
+        listener.FindComponent<Transform>()->SetPosition(place);
+        engine.RunFrames();
+        const Vector3f velocity = GetAudioManager().GetSystem().get3DListenerAttributes().velocity;
+        EXPECT_LT(std::abs(Dot(NormalizeSafe(velocity), place)), 0.051f) << "round the origin, nothing there is bent";
     }
     listener.SetEnabled(false);
 
