@@ -10,13 +10,18 @@
 namespace vexil {
 namespace {
 
-double ReadNumber(const SourceNode& value, const std::string& type) {
+double ReadNumber(const SourceNode& value, const TypeTree& type) {
     const std::string text = value.Text();
     if (text == "true" || text == "false") return text == "true";
     char* end = nullptr;
     const double number = std::strtod(text.c_str(), &end);
     if (text.empty() || *end != '\0' || std::isnan(number)) {
-        value.Fail(std::string("expected ") + (type == "bool" ? "true or false" : "a number") + ", not '" + text + "'");
+        // A script's byte and boolean are stored alike.
+        const bool mayBeBoolean = type.metaFlags & kMetaBoolean;
+        const char* expected = type.type == "bool" ? "true or false"
+                               : mayBeBoolean      ? "true, false or a number"
+                                                   : "a number";
+        value.Fail(std::string("expected ") + expected + ", not '" + text + "'");
     }
     return number;
 }
@@ -33,7 +38,7 @@ public:
 
     void Assign(Field& field, const SourceNode& value) const {
         if (field.IsNumber()) {
-            const bool fits = field.SetNumber(ReadNumber(value, field.GetType().type));
+            const bool fits = field.SetNumber(ReadNumber(value, field.GetType()));
             if (!fits) value.Fail(value.Text() + " does not fit a " + field.GetType().type);
         } else if (field.IsString()) {
             field.Set(value.Text());

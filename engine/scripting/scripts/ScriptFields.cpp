@@ -171,8 +171,12 @@ private:
         } else {
             const MetaFlags flags = field.kind == kBoolean || field.kind == kByte ? kBooleanFlags : kMetaSimple;
             VisitValueType(field.kind, [&]<class T>(T) {
-                m_Transfer.Transfer(FieldAt<T>(instance, field.offset), field.name, flags);
-                if constexpr (sizeof(T) == 1) m_Transfer.Align();
+                T& value = FieldAt<T>(instance, field.offset);
+                m_Transfer.Transfer(value, field.name, flags);
+                if constexpr (sizeof(T) == 1) {
+                    m_Transfer.Align();
+                    if (field.kind == kBoolean) NormalizeBooleans({&value, 1});
+                }
             });
         }
     }
@@ -194,6 +198,14 @@ private:
         } else {
             const MetaFlags flags = field.kind == kBoolean ? kBooleanFlags : kMetaSimple;
             VisitValueType(field.kind, [&]<class T>(T) { TransferValues<T>(sequence, field.name, flags); });
+            if (field.kind == kBoolean) NormalizeBooleans(sequence.GetElements<uint8_t>());
+        }
+    }
+
+    /// Scripts compare booleans as bytes, so any other true than 1 would differ from it.
+    static void NormalizeBooleans(std::span<uint8_t> values) {
+        if constexpr (Pass::kIsReading) {
+            for (uint8_t& value : values) value = value != 0;
         }
     }
 

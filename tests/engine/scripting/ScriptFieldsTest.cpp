@@ -44,6 +44,21 @@ TEST(ScriptFields, AreStoredInDeclarationOrderWithTheBaseFirst) {
     EXPECT_EQ(engine.log.Count("Unsupported enum type: notOddEnums"), 1);
 }
 
+TEST(ScriptFields, EveryTrueIsReadAsTheSame) {
+    ScriptTestEngine engine;
+    MonoBehaviour& script = engine.AddScript("StoredLayout");
+    const std::vector<uint32_t> fields = WriteFields(script);
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(script, bytes);
+    for (const size_t word : {1, 5}) {  // The flag, and the first of five.
+        uint8_t& flag = bytes[(kOwnWords + word) * sizeof(uint32_t)];
+        ASSERT_EQ(flag, 1);
+        flag = 3;
+    }
+    ReadObjectFromVector(script, bytes);
+    EXPECT_EQ(WriteFields(script), fields);
+}
+
 TEST(ScriptFields, NestingEndsAtDepthEight) {
     ScriptTestEngine engine;
     // Only the classes at the depths 1, 3, 5 and 7 hold a value.

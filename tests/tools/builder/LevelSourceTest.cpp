@@ -171,6 +171,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {material: Default-Diffuse}", "Main.yaml:4: 'A' has no renderer"},
         {"A: {BoxCollider: {isTrigger: 2}}", "Main.yaml:4: 2 does not fit"},
         {"A: {BoxCollider: {isTrigger: maybe}}", "Main.yaml:4: expected true or false, not 'maybe'"},
+        {"A: {Turret: {enabled: maybe}}", "Main.yaml:4: expected true, false or a number, not 'maybe'"},
         {"A: {at: 1, at: 2}", "Main.yaml:4: 'at' is given twice"},
         {"A:\n    Turet:\n\n    at: 1", "Main.yaml:5: 'Turet' is no key"},
         {"A:\ninclude: Nowhere.yaml", "Main.yaml:5: there is no file 'Nowhere.yaml'"},
