@@ -60,6 +60,20 @@ struct PackedFile {
     }
 };
 
+/// Stores a structure with a member of this type.
+template <class Number, bool isAligned = false>
+class Crate final : public Node {
+    VEXIL_CLASS_WITH_ID(Crate, Node, ClassID{192}, false)
+
+    void VirtualTransferTypeTree(TypeTreeTransfer& transfer) override {
+        std::pair<int32_t, Number> contents;
+        transfer.BeginField("Base", "Crate", this, kMetaNone);
+        transfer.Transfer(contents, "contents");
+        if (isAligned) transfer.Align();
+        transfer.EndField();
+    }
+};
+
 class SerializedFiles : public AssetFixture {
 protected:
     /// Replaces the file "packed" and answers whether it opens.
@@ -69,6 +83,15 @@ protected:
         folder.Write("packed", bytes);
         log.Clear();
         return persistent.GetSerializedFile("packed") != nullptr;
+    }
+
+    /// Goes on with a later version of the engine.
+    template <class Class>
+    void ChangeClass() {
+        UnloadAllObjects();
+        Object::CleanupAllClasses();
+        UseClass<Class>();
+        Object::RegisterAllClassesAndBuildMatrix();
     }
 
     bool OpenStream(const std::string& bytes, size_t baseOffset) {
@@ -132,15 +155,23 @@ TEST_F(SerializedFiles, DataThatWasBuiltForOtherFieldsIsRefusedByName) {
     const std::string file(bytes.begin(), bytes.end());
     EXPECT_TRUE(Open(file));
 
-    // A later version of the engine, in which the class has fewer fields.
-    UnloadAllObjects();
-    Object::CleanupAllClasses();
-    UseClass<StandIn<Node::kClassID, NamedObject>>();
-    Object::RegisterAllClassesAndBuildMatrix();
+    ChangeClass<StandIn<Node::kClassID, NamedObject>>();  // It has fewer fields.
     EXPECT_FALSE(Open(file));
     EXPECT_TRUE(log.Contains("packed\" can not be loaded because it was built for other stored fields of StandIn."));
     EXPECT_FALSE(OpenStream(file, 0));
     EXPECT_TRUE(log.Contains("\"Stream\" can not be loaded"));
+}
+
+TEST_F(SerializedFiles, AnotherStructureOrAlignmentIsAChangeToo) {
+    ChangeClass<Crate<int32_t>>();
+    writer.Add("packed", CreateObject<Crate<int32_t>>());
+    const std::vector<uint8_t> bytes = writer.ToBytes("packed");
+    const std::string file(bytes.begin(), bytes.end());
+    EXPECT_TRUE(Open(file));
+    ChangeClass<Crate<float>>();
+    EXPECT_FALSE(Open(file));
+    ChangeClass<Crate<int32_t, true>>();
+    EXPECT_FALSE(Open(file));
 }
 
 TEST_F(SerializedFiles, ObjectsThatDoNotFitTheirClassAreReported) {
