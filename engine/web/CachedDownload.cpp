@@ -1,5 +1,6 @@
 #include "engine/web/CachedDownload.h"
 
+#include "base/FileSystem.h"
 #include "base/text/PathNames.h"
 #include "engine/assets/PersistentManager.h"
 
@@ -31,9 +32,11 @@ std::shared_ptr<CachedDownload> CachedDownload::Open(const DownloadKey& key) {
 }
 
 bool CachedDownload::Use(const std::string& folder) {
-    if (m_InfoFile.Open(AppendPathName(folder, kCacheInfoFileName), File::Mode::kRead)) {
-        m_InfoFile.Lock(File::LockMode::kShared, /*block=*/true);
-    }
+    const std::string infoPath = AppendPathName(folder, kCacheInfoFileName);
+    const bool isLocked = m_InfoFile.Open(infoPath, File::Mode::kRead, File::kSilent) &&
+                          m_InfoFile.Lock(File::LockMode::kShared, /*block=*/true);
+    // A download that ended just now may have taken the room.
+    if (!isLocked || !IsFileCreated(infoPath)) return false;
     std::vector<std::string> names = m_Info.files;
     std::erase_if(names, [](const std::string& name) { return !IsCacheFileName(name); });
     if (!AddFiles(names)) return false;

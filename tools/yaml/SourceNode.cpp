@@ -6,6 +6,7 @@
 
 #include "base/FileSystem.h"
 #include "base/text/Strings.h"
+#include "base/text/Unicode.h"
 #include "tools/yaml/Arithmetic.h"
 
 namespace vexil {
@@ -39,6 +40,20 @@ bool MentionsVariable(const YAML::Node& node, std::string_view name) {
     });
 }
 
+/// Other bytes would reach the game as an empty text.
+void CheckEncoding(std::string_view text, const std::string& file) {
+    // A byte order mark, or the zeros of plain letters, tell UTF-16 and UTF-32, which the parser reads too.
+    const bool isWide = text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF") || text.find('\0') != text.npos;
+    std::u16string units;
+    for (int line = 1; !isWide && !text.empty(); ++line) {
+        const size_t length = std::min(text.find('\n'), text.size() - 1) + 1;
+        // The converter forgives a letter that the end of the text cuts short; plain letters behind it expose one.
+        if (!ConvertUTF8toUTF16(std::string(text.substr(0, length)) + "     ", units))
+            throw SourceError(Format("%s:%d: the text is not UTF-8", file.c_str(), line));
+        text.remove_prefix(length);
+    }
+}
+
 }  // namespace
 
 struct SourceNode::Scope {
@@ -53,6 +68,7 @@ SourceNode SourceNode::Load(const std::string& file) {
 }
 
 SourceNode SourceNode::Parse(const std::string& text, const std::string& file) {
+    CheckEncoding(text, file);
     try {
         return {YAML::Load(text), file, 1};
     } catch (const YAML::Exception& error) {

@@ -191,6 +191,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"pictures/a.svg", "<svg><symbol id=\"A\" viewBox=\"0 0 9 99999\"/></svg>",
          "a.svg: the sides of 'A' must be from 1 to 10000"},
         {"assets/a.yaml", "\nNote: {class: Texture, fields: {}}", "a.yaml:2: there is no MonoScript named"},
+        {"assets/a.yaml", "\nNote: {class: TextAsset, fields: {script: \"Z\xFCrich\"}}",
+         "a.yaml:2: the text is not UTF-8"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
     };
