@@ -119,8 +119,9 @@ public partial class TPGameState : MonoBehaviour
     /// Only a running game on the stage can be suspended.
     public static bool CanSuspend => playing && !TPInGameMenu.tutorialMode;
 
-    /// The clocks of a new game wait for this, so that nothing happens behind the title card.
-    public static bool HeroHasLanded => resuming || playerProp.enabled;
+    /// The clocks of a new game wait for this, so that nothing happens behind the title card. His guns come alive as he
+    /// lands, and rest again while he steers something else.
+    public static bool HeroHasLanded => resuming || playerProp.enabled || counterMode != TPCounterMode.OnFoot;
 
     /// Allows one notice again once the gauge has climbed well above the level at which it is shown.
     public static void CheckGaugeWarnings()

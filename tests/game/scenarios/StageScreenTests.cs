@@ -73,8 +73,13 @@ public class StageScreenTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         var panel = Find<TPOptionsMenu>();
-        foreach (string moment in new[] { "while he plays", "during the countdown" })
+        foreach (string moment in new[] { "while he plays", "during the countdown", "while he drives" })
         {
+            if (moment == "while he drives")
+            {
+                yield return Until(() => !TPGameState.paused, 3, "play goes on");
+                yield return Board(TPOffer.Skimmer);
+            }
             TPDeviceSettings.persistentObject.gameObject.SendMessage("OnApplicationFocus", false);
             yield return Until(() => panel.enabled, 3, "the panel opens " + moment);
             yield return Frames(26);
