@@ -43,7 +43,10 @@ public class SuspendedGameTests : StageTest
         Check.Equal("1 17 3", $"{mites[1].HitPoints} {triggers[0].HitPoints} {wardens[0].HitPoints}");
         Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.HeartPickup + 0).position);
         Check.True(TPScene.Find<TPParticleActor>(TPObjectNames.LauncherPickup + 0).smoke[0].emit, "a launcher smokes");
-        yield return Until(() => TPGameState.phase == 1, 4, "the second phase comes when it would have come");
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+        yield return Seconds(1.8f);
+        Check.True(TPPlayer.hitLock, "nothing hurts him for two seconds");
+        yield return Until(() => TPGameState.phase == 1, 0.1f, "the second phase comes when it would have come");
     }
 
     public IEnumerator TheHeroComesBackInWhateverHeWasSteering()
