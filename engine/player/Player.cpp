@@ -77,8 +77,8 @@ bool PlayerLoadFirstLevel() {
     RebuildManagerTable();
     ApplyScreenShape();
 
-    // It was opened before the scripts were there. Opened again, it is checked against their stored fields too.
-    AccessPersistentManager().CloseFile(kMainDataFileName);
+    // They were opened before the scripts were there. Opened again, they are checked against their stored fields too.
+    for (const char* file : {kMainDataFileName, kBuiltinResourcesPath}) AccessPersistentManager().CloseFile(file);
     const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();
     GetTimeManager().ResetTime();

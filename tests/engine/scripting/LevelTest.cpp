@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "base/FileSystem.h"
+#include "engine/assets/BuiltinResourceTable.h"
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/ResourceManager.h"
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
@@ -91,27 +93,33 @@ private:
 
 const UseScriptTestEngine<PlayerWithLevels> kEngine("LevelTests");
 
-TEST(FirstLevel, IsRefusedIfItWasBuiltForOtherFieldsOfAScript) {
-    const TestBundle bundle([](BundleAuthor& author) {
-        author.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
-        LoadTestAssemblies();
-        MonoScript& script = AddScriptAsset(author, "Link");
-        GameObject& owner = author.AddGameObject(kMainDataFileName, "owner");
-        author.AddComponent<MonoBehaviour>(kMainDataFileName, owner).SetScript(&script);
-    });
-    const std::string path = bundle.GetDataFolder() + "/" + kMainDataFileName;
-    std::string file;
-    ASSERT_TRUE(ReadStringFromFile(file, path));
-    char& lastDigit = file[file.size() - 2];
-    lastDigit = lastDigit == '0' ? '1' : '0';
-    ASSERT_TRUE(WriteBytesToFile(file.data(), file.size(), path));
+TEST(FirstLevel, FilesThatWereOpenBeforeTheScriptsAreCheckedAgainstTheirFieldsToo) {
+    for (const auto& [path, name] :
+         {std::pair{kMainDataFileName, kMainDataFileName}, {kBuiltinResourcesPath, kBuiltinResourcesFileName}}) {
+        const TestBundle bundle([&](BundleAuthor& author) {
+            author.managers[kMonoManagerIndex] = &CreateObject<MonoManager>();
+            LoadTestAssemblies();
+            MonoScript& script = AddScriptAsset(author, "Link");
+            GameObject& owner = author.AddGameObject(path, "owner");
+            author.AddComponent<MonoBehaviour>(path, owner).SetScript(&script);
+        });
+        const std::string file = bundle.GetDataFolder() + "/" + name;
+        std::string bytes;
+        ASSERT_TRUE(ReadStringFromFile(bytes, file));
+        char& lastDigit = bytes[bytes.size() - 2];
+        lastDigit = lastDigit == '0' ? '1' : '0';
+        ASSERT_TRUE(WriteBytesToFile(bytes.data(), bytes.size(), file));
 
-    const CapturedLog log;
-    const ManualClock clock;
-    ASSERT_TRUE(PlayerInitEngineNoGraphics(bundle.GetDataFolder(), bundle.GetPath()) && PlayerInitEngineGraphics());
-    EXPECT_FALSE(PlayerLoadFirstLevel());
-    EXPECT_TRUE(log.Contains("it was built for other stored fields of Link.")) << log.Text();
-    PlayerShutdown();
+        const CapturedLog log;
+        const ManualClock clock;
+        ASSERT_TRUE(PlayerInitEngineNoGraphics(bundle.GetDataFolder(), bundle.GetPath()));
+        EXPECT_TRUE(AccessPersistentManager().GetSerializedFile(path));  // As for a built-in shader.
+        ASSERT_TRUE(PlayerInitEngineGraphics());
+        EXPECT_EQ(PlayerLoadFirstLevel(), path != kMainDataFileName);
+        EXPECT_FALSE(AccessPersistentManager().GetSerializedFile(path));
+        EXPECT_TRUE(log.Contains("it was built for other stored fields of Link.")) << log.Text();
+        PlayerShutdown();
+    }
 }
 
 }  // namespace
