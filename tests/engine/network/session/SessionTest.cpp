@@ -259,14 +259,19 @@ TEST_F(Session, WhatFollowsACallThatChangesTheLevelWaitsForTheNewOne) {
     PersistentManager persistent;
     Host();
     Remote& client = AddClient();
-    manager.RegisterRPCName("Race", [](const net::RpcCallContext&) {
-        PreloadLevelOperation::LoadLevel("track", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
-        PreloadLevelOperation::LoadLevel("extras", "", 2, LevelLoadMode::kAdditive, false);
+    LevelLoadMode mode = LevelLoadMode::kAdditive;
+    manager.RegisterRPCName("Race", [&mode](const net::RpcCallContext&) {
+        PreloadLevelOperation::LoadLevel("track", "", 1, mode, /*mustCompleteNextFrame=*/false);
     });
-    client.CallRPC("Race", {});
-    client.CallRPC("Say", CallTo(kBoard, 0).Text("go"));
-    Run();
-    EXPECT_EQ(TakeJournal(), Lines{});
+    const auto race = [&] {
+        client.CallRPC("Race", {});
+        client.CallRPC("Say", CallTo(kBoard, 0).Text("go"));
+        Run();
+        return TakeJournal();
+    };
+    EXPECT_EQ(race(), Lines{"1 says go"}) << "what is only added to the level leaves the rest in place";
+    mode = LevelLoadMode::kSingle;
+    EXPECT_EQ(race(), Lines{});
 
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();
     Run();

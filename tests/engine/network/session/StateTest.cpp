@@ -309,6 +309,12 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     const Quaternionf turned = copy.FindComponent<Transform>()->GetRotation();
     EXPECT_NEAR(2 * std::acos(Dot(turned, quarterTurn)), 1, 0.08f);
     EXPECT_NEAR(GetX(copy), 3, 0.15f);
+
+    // The parts of a rotation may come from different updates, and then do not have unit length.
+    client.Send(Fields().Byte(128).View(kFirstClients).Changes({1, 2, 3, kSame, 2, kSame, kSame}).Bits("000000"));
+    network.clock.Run(50);
+    manager.ProcessNetwork();
+    EXPECT_EQ(copy.GetRotation(), Quaternionf(0, 1, 0, 0));
 }
 
 TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
