@@ -78,6 +78,10 @@ void DynAtomGetVec(DynHandle handle, DynAtomState& value) {
     }
 }
 
+void DynAtomPrefetchState(DynHandle handle) {
+    if (const SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->prefetchState();
+}
+
 void DynAtomSetInt(DynHandle handle, DynAtomInt property, uint32_t value) {
     SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;

@@ -78,6 +78,9 @@ void DynAtomGetVec(DynHandle atom, DynDamping& value);
 void DynAtomGetVec(DynHandle atom, DynSpeedLimits& value);
 void DynAtomGetVec(DynHandle atom, DynAtomState& value);
 
+/// Starts loading the state of an atom, for a caller who will ask for it soon.
+void DynAtomPrefetchState(DynHandle atom);
+
 enum class DynAtomInt : uint32_t {
     kAwake = 6,           ///< Only awake atoms move. To its neighbours a sleeping one is part of the static world.
     kSleepRequested = 7,  ///< An island whose atoms all ask for sleep is left as it is.

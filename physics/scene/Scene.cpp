@@ -164,15 +164,19 @@ uint32_t Scene::getIslandActorArray(Body& body, std::span<PhActor*> buffer, uint
 
 uint32_t Scene::syncResults() {
     const std::lock_guard guard(mutex);
-    const auto publish = [this](Body& body) {
+    const auto publish = [this](Body& body, bool fellAsleep) {
         const uint32_t formerStamp = body.getPoseStamp(PoseView::kPublished);
-        body.publishResults();
+        body.publishResults(fellAsleep);
         if (body.getPoseStamp(PoseView::kPublished) == formerStamp) return;
         for (const auto& shape : body.getShapes()) queries.updateShape(*shape);
     };
-    for (FwActor* actor : fwScene.getActiveActors()) publish(static_cast<Body&>(*actor));
+    const auto prefetchMoved = [](const Body& body) {
+        if (body.getPoseStamp(PoseView::kPublished) == body.getPoseStamp(PoseView::kStep)) return;
+        for (const auto& shape : body.getShapes()) LowPrefetch(static_cast<const Spatial::Prunable*>(shape.get()));
+    };
+    forEachBody(fwScene.getActiveActors(), prefetchMoved, [&](Body& body) { publish(body, false); });
     for (Body* body : sleptBodies.all()) {
-        if (!body->isActive()) publish(*body);
+        if (!body->isActive()) publish(*body, true);
     }
     wheels.saveContacts();
     queries.commit();

@@ -197,14 +197,14 @@ void Scene::afterDynamics(const SubstepTime& time) {
     const std::span<FwActor* const> actors = fwScene.getActiveActors();
     std::atomic<bool> someNeedScene = false;
     const auto finishRange = [&](uint32_t first, uint32_t end) {
-        for (FwActor* actor : actors.subspan(first, end - first)) {
-            auto& body = static_cast<Body&>(*actor);
+        const auto prefetchAtom = [](const Body& body) { DynAtomPrefetchState(body.getAtom()); };
+        forEachBody(actors.subspan(first, end - first), prefetchAtom, [&](Body& body) {
             if (body.stepsAlone()) {
                 body.afterIntegration(time);
             } else {
                 someNeedScene = true;
             }
-        }
+        });
     };
     DynContextVisitRanges(fwScene.getContext(), static_cast<uint32_t>(actors.size()), finishRange);
     for (FwActor* actor : someNeedScene ? actors : std::span<FwActor* const>()) {

@@ -35,6 +35,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     sleepRequested = false;
     ccdActive = false;
     volumes.clear();
+    if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
     setPose(desc.pose);
 }
@@ -79,7 +80,7 @@ inline PhQuat SimBodyAtom::rotationOver(PhVec3 angularVelocity, float dt) const 
 void SimBodyAtom::moveTo(const PhPose& newPose, LowBitMap& changedVolumes) {
     pose = newPose;
     frame = newPose.toMatrix();
-    poseStamp = changes.dynamicsStamp;
+    changes.poseStamps[getIndex()] = changes.dynamicsStamp;
     volumes.markChanged(changedVolumes);
 }
 

@@ -5,6 +5,7 @@
 #include "physics/dynamics/constraints/SimConstraintList.h"
 #include "physics/dynamics/context/SimObject.h"
 #include "physics/dynamics/solver/SimSolverBody.h"
+#include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
 
@@ -25,11 +26,13 @@ public:
 
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
-    SimStamp getPoseStamp() const { return poseStamp; }
+    SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
     void setPose(const PhPose& newPose) { moveTo(newPose, changes.changedVolumes); }
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
+
+    void prefetchState() const { LowPrefetch(&velocity, &frame); }
 
     DynSpeedLimits getMaxVelocity() const;
     void setMaxVelocity(const DynSpeedLimits& limits);
@@ -41,7 +44,6 @@ public:
     /// touched only if the pose comes out different.
     void integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes);
 
-    DynVelocity velocity;
     DynAcceleration acceleration;
     DynDamping damping;
     DynInverseMass inverseMass;
@@ -54,8 +56,9 @@ public:
 
     IslandFields island;
     SimConstraintList constraints;
-    SimConstraintList managers;
     SimVolumeSet volumes;  ///< Those of all its body shapes.
+    SimConstraintList managers;
+    DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
@@ -63,7 +66,6 @@ private:
 
     PhPose pose;
     PhMat34 frame;
-    SimStamp poseStamp = 0;
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
 };

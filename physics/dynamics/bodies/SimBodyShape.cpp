@@ -25,6 +25,7 @@ void SimBodyShape::setLocalPose(const PhPose& pose) {
     localPose = pose;
     atAtom = atom && pose == PhPose();
     stamp = changes.managerStamp;
+    changes.contactsAreStale = true;
     volumes.markChanged(changes.changedVolumes);
 }
 

@@ -1,8 +1,8 @@
 #include "physics/dynamics/bodies/SimDynamics.h"
 
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
-#include "physics/dynamics/containers/LowPrefetch.h"
 #include "physics/dynamics/solver/SimSolverCore.h"
+#include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
 namespace {
@@ -13,13 +13,12 @@ DynVelocity toDynVelocity(const SimSolverVelocity& velocity) {
 
 /// An atom, its managers and their contacts lie apart, and each must arrive from memory before the next is known. In
 /// a crowd that outgrows the caches, waiting for a whole batch of them at once takes hardly longer than for one.
-void prefetchContacts(const SimBodyAtom& atom) {
-    LowPrefetch(&atom);
-    atom.managers.forEach([](const SimConstraintBase& constraint) {
-        const auto& manager = static_cast<const SimContactManager&>(constraint);
-        LowPrefetch(&manager);
-        manager.getCallback().prefetch();
-    });
+void prefetchContacts(const SimBodyAtom& root) {
+    for (const SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
+        LowPrefetch(atom);
+        atom->managers.forEach(
+            [](const SimConstraintBase& constraint) { static_cast<const SimContactManager&>(constraint).prefetch(); });
+    }
 }
 
 void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {

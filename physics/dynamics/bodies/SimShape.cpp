@@ -51,6 +51,7 @@ LowGeometry& SimShape::editGeometry() {
 
 LowGeometry& SimShape::editSurface() {
     stamp = changes.managerStamp;
+    changes.contactsAreStale = true;
     return geometry;
 }
 

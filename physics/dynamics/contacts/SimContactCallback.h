@@ -51,8 +51,8 @@ public:
     virtual void beginContacts() = 0;
     virtual void endContacts() = 0;
 
-    /// Starts a step with the contacts of the last one, as they were generated.
-    void keepContacts() { externalContacts.clear(); }
+    /// Forgets how the contacts were described and changed, and keeps them as they were generated.
+    void dropDescriptions() { externalContacts.clear(); }
 
     /// Forgets everything.
     virtual void lostTouch() = 0;

@@ -4,8 +4,8 @@
 
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
-#include "physics/dynamics/containers/LowPrefetch.h"
 #include "physics/dynamics/solver/SimLoadBearing.h"
+#include "physics/foundation/LowPrefetch.h"
 #include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
@@ -163,7 +163,7 @@ SimContactCallbackPatch::PersistentPatch& SimContactCallbackPatch::patchFor(cons
     }
     const PhVec3 normalIn0 = SimFrameOf(manager->getAtom0()).inverseRotate(normal);
     const PhVec3 normalIn1 = SimFrameOf(manager->getAtom1()).inverseRotate(normal);
-    return patches.emplace_back(PersistentPatch{.localNormal = {normalIn0, normalIn1}, .worldNormal = normal});
+    return patches.emplace_back(PersistentPatch{.worldNormal = normal, .localNormal = {normalIn0, normalIn1}});
 }
 
 void SimContactCallbackPatch::addRegion(uint32_t firstGroup, uint32_t endGroup) {
@@ -239,8 +239,8 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
 }
 
 void SimContactCallbackPatch::prefetch() const {
-    LowPrefetch(groups.data());
-    LowPrefetch(patches.data());
+    if (!groups.empty()) LowPrefetch(&groups.front(), &groups.front().features);
+    if (!patches.empty()) LowPrefetch(&patches.front(), &patches.front().formerCount);
 }
 
 uint32_t SimContactCallbackPatch::getConstraintCount() const {

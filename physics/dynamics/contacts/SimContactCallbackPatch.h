@@ -35,8 +35,8 @@ private:
         PhVec3 normal;
         int count = 0;
         std::array<float, kGroupSize> impulses{};
-        std::array<SimContactFeatures, kGroupSize> features{};
-        uint32_t next = kNoGroup;  ///< In the same patch.
+        uint32_t next = kNoGroup;                               ///< In the same patch.
+        std::array<SimContactFeatures, kGroupSize> features{};  ///< Last, because a step does not need them.
     };
 
     /// A point, or a direction, in the frames of both atoms.
@@ -47,19 +47,21 @@ private:
 
     struct PersistentPatch {
         std::array<LocalPair, 2> anchors{};
-        LocalPair localNormal{};
-        /// Each with its impulse, if they were a single group.
-        std::array<LowContactPoint, kGroupSize> formerPoints{};
-        int formerCount = 0;  ///< 0 if there were more groups.
-        float load = 0;       ///< What all its former points applied.
-        float olderLoad = 0;  ///< The same a step earlier.
-        PhVec3 friction{};    ///< What all anchors applied in the last step, in the world.
         PhVec3 worldNormal{};
         uint32_t firstGroup = kNoGroup;
         uint32_t groupCount = 0;
         uint32_t anchorCount = 0;
+        float load = 0;        ///< What all its former points applied.
+        float olderLoad = 0;   ///< The same a step earlier.
+        PhVec3 friction{};     ///< What all anchors applied in the last step, in the world.
         bool idle = false;     ///< It had no contacts when rows were last built.
         bool slipped = false;  ///< The solver let an anchor slide, so the anchors must be chosen anew.
+
+        // Only for contacts that are generated anew.
+        int formerCount = 0;  ///< 0 if there were more groups.
+        /// Each with its impulse, if they were a single group.
+        std::array<LowContactPoint, kGroupSize> formerPoints{};
+        LocalPair localNormal{};
     };
 
     void describeContacts() override;

@@ -28,13 +28,14 @@ void SimContactManager::deactivate() {
 
 void SimContactManager::setContactDistance(float distance) {
     // Contacts that are kept from step to step have the former distance in their position errors.
-    if (std::exchange(settings.contactDistance, distance) != distance) managerStamp = 0;
+    if (std::exchange(settings.contactDistance, distance) == distance) return;
+    managerStamp = 0;
+    changes.contactsAreStale = true;
 }
 
 bool SimContactManager::update(SimThreadContext& thread) {
     if (!bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
-        callback->keepContacts();
         return false;
     }
     // The features that touched may be others now, although nothing has moved.

@@ -4,6 +4,7 @@
 #include "physics/dynamics/bodies/SimBodyShape.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/dynamics/contacts/SimContactCallback.h"
+#include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
 
@@ -36,6 +37,18 @@ public:
     bool isSwapped() const { return method.swapped; }
 
     SimContactCallback& getCallback() const { return *callback; }
+
+    /// Starts loading what `buildRows` will read.
+    void prefetch() const {
+        LowPrefetch(this, &pairCache);
+        callback->prefetch();
+    }
+
+    /// The same for `update`.
+    void prefetchShapes() const {
+        for (const SimBodyShape* bodyShape : {bodyShape0, bodyShape1}) LowPrefetch(&bodyShape->getShape());
+        prefetch();
+    }
 
     /// The material values, distances and dominance factors may change between steps.
     DynManagerDesc settings;

@@ -1,12 +1,14 @@
 #include "physics/dynamics/contacts/SimNarrowPhase.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 namespace ph {
 namespace {
 
-uint32_t lowerIndexOf(const SimBodyAtom* a, const SimBodyAtom* b) {
-    return std::min(a ? a->getIndex() : UINT32_MAX, b ? b->getIndex() : UINT32_MAX);
+uint32_t indexOf(const SimBodyAtom* atom) {
+    return atom ? atom->getIndex() : UINT32_MAX;
 }
 
 }  // namespace
@@ -23,8 +25,9 @@ SimContactManager* SimNarrowPhase::createManager(const DynManagerDesc& desc, con
     }
     callback->init(*manager, bounceThreshold);
     manager->init(desc, first, second, *callback);
-    firstAtoms.resize(managers.capacity());
-    firstAtoms[manager->getIndex()] = lowerIndexOf(first.getAtom(), second.getAtom());
+    pairs.resize(managers.capacity());
+    const auto [firstAtom, otherAtom] = std::minmax({indexOf(first.getAtom()), indexOf(second.getAtom())});
+    pairs[manager->getIndex()] = {manager->getIndex(), firstAtom, otherAtom};
     return manager;
 }
 
@@ -44,6 +47,7 @@ void SimNarrowPhase::activate(SimContactManager& manager) {
     manager.activate();
     manager.invalidateIslands();
     activeManagers.set(manager.getIndex());
+    newManagers.set(manager.getIndex());
     updateOrderIsStale = true;
 }
 
@@ -58,28 +62,49 @@ void SimNarrowPhase::orderManagers() {
     placesByAtom.clear();
     uint32_t count = 0;
     activeManagers.forEach([&](uint32_t index) {
-        if (firstAtoms[index] >= placesByAtom.size()) placesByAtom.resize(firstAtoms[index] + 1);
-        ++placesByAtom[firstAtoms[index]];
+        const uint32_t atom = pairs[index].firstAtom;
+        if (atom >= placesByAtom.size()) placesByAtom.resize(atom + 1);
+        ++placesByAtom[atom];
         ++count;
     });
     uint32_t place = 0;
     for (uint32_t& ofAtom : placesByAtom) place += std::exchange(ofAtom, place);
     updateOrder.resize(count);
-    activeManagers.forEach([this](uint32_t index) { updateOrder[placesByAtom[firstAtoms[index]]++] = index; });
+    activeManagers.forEach(
+        [this](uint32_t index) { updateOrder[placesByAtom[pairs[index].firstAtom]++] = pairs[index]; });
+}
+
+bool SimNarrowPhase::mayHaveChanged(const ManagedPair& pair) const {
+    // An atom that was moved after the last update has the same stamp as one that the solver had moved before it.
+    const auto hasMoved = [this](uint32_t atom) { return changes.poseStamps[atom] >= lastUpdateStamp; };
+    return hasMoved(pair.firstAtom) || (pair.otherAtom != ManagedPair::kNoAtom && hasMoved(pair.otherAtom)) ||
+           newManagers.test(pair.manager);
 }
 
 void SimNarrowPhase::update() {
     ++changes.managerStamp;
+    for (SimContactCallback* callback : describedContacts) callback->dropDescriptions();
+    describedContacts.clear();
     externalContacts.clear();
 
     if (std::exchange(updateOrderIsStale, false)) orderManagers();
+    const bool updatesAll = std::exchange(changes.contactsAreStale, false);
     constexpr uint32_t kManagersPerBatch = 128;
-    const auto updateRange = [this](uint32_t first, uint32_t end, SimThreadContext& thread) {
-        for (const uint32_t index : std::span(updateOrder).subspan(first, end - first)) {
+    const auto updateRange = [&](uint32_t first, uint32_t end, SimThreadContext& thread) {
+        std::array<uint32_t, kManagersPerBatch> due;
+        size_t dueCount = 0;
+        for (const ManagedPair& pair : std::span(updateOrder).subspan(first, end - first)) {
+            if (updatesAll || mayHaveChanged(pair)) due[dueCount++] = pair.manager;
+        }
+        const std::span changed = std::span(due).first(dueCount);
+        for (const uint32_t index : changed) managers[index].prefetchShapes();
+        for (const uint32_t index : changed) {
             if (managers[index].update(thread)) thread.touchChanges.set(index);
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);
+    newManagers.clearAll();
+    lastUpdateStamp = changes.dynamicsStamp;
 
     touchChanges.clearAll();
     workers.forEachThreadContext([this](SimThreadContext& thread) {
@@ -91,6 +116,7 @@ void SimNarrowPhase::update() {
 
 void SimNarrowPhase::getConstraints(const SimContactManager& manager, DynHandle* handles) {
     SimContactCallback& callback = manager.getCallback();
+    describedContacts.push_back(&callback);
     uint32_t position = 0;
     for (SimExternalContact& contact : callback.getExternalContacts()) {
         const auto index = static_cast<uint32_t>(externalContacts.size());

@@ -49,7 +49,18 @@ private:
         uint32_t position;
     };
 
+    /// What the update must know of a manager to leave it alone. Most pairs rest, and in a crowd even a look at each
+    /// would cost more than all the contacts that are generated.
+    struct ManagedPair {
+        static constexpr uint32_t kNoAtom = UINT32_MAX;
+
+        uint32_t manager;
+        uint32_t firstAtom;  ///< The lower index, or the only one.
+        uint32_t otherAtom;
+    };
+
     void orderManagers();
+    bool mayHaveChanged(const ManagedPair& pair) const;
 
     SimChangeLog& changes;
     SimWorkers& workers;
@@ -61,13 +72,17 @@ private:
 
     /// The active managers, as the update takes them: in the order of their atoms, which is also that of the islands,
     /// so that contacts are generated where they were solved.
-    LowArray<uint32_t> updateOrder;
+    LowArray<ManagedPair> updateOrder;
     bool updateOrderIsStale = false;
-    LowArray<uint32_t> firstAtoms;  ///< By manager: the lower index of its atoms.
+    LowArray<ManagedPair> pairs;  ///< By manager.
     LowArray<uint32_t> placesByAtom;
+
+    LowBitMap newManagers;         ///< Those that were activated after the last update.
+    SimStamp lastUpdateStamp = 0;  ///< The dynamics stamp at that time.
 
     LowBitMap touchChanges;
     LowArray<ExternalContactEntry> externalContacts;  ///< By handle index.
+    LowArray<SimContactCallback*> describedContacts;  ///< The callbacks that were asked for handles.
 };
 
 }  // namespace ph

@@ -5,6 +5,7 @@
 
 #include "physics/dynamics/DynHandle.h"
 #include "physics/dynamics/containers/LowBitMap.h"
+#include "physics/foundation/LowMemory.h"
 
 namespace ph {
 
@@ -17,6 +18,12 @@ struct SimChangeLog {
     SimStamp managerStamp = 1;   ///< Goes up with every manager update; geometry changes carry it.
     SimStamp dynamicsStamp = 1;  ///< Goes up with every dynamics update; changes of pose carry it.
     LowBitMap changedVolumes;    ///< The volumes whose bounds the next broad-phase update must refresh.
+
+    /// By atom: the dynamics update in which it last moved. They lie together, because every step asks for all of them.
+    LowArray<SimStamp> poseStamps;
+
+    /// Something that contacts follow from has changed, other than where an atom is.
+    bool contactsAreStale = false;
 
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.

@@ -22,11 +22,13 @@ bool isForce(PhForceMode mode) {
 Body::Body(Scene& owningScene, const BodyDesc& desc, DynHandle lowLevelAtom)
     : RbActor(owningScene, false, desc),
       atom(lowLevelAtom),
-      bodyFlags(desc.bodyFlags),
-      massLocalPose(desc.massLocalPose),
       wakeCounter(std::max(desc.wakeCounter, 0.0f)),
       sleep(desc.sleep),
-      published{desc.actorPose, {desc.linearVelocity, desc.angularVelocity}, desc.wakeCounter <= 0},
+      bodyFlags(desc.bodyFlags),
+      published{.velocity = {desc.linearVelocity, desc.angularVelocity},
+                .asleep = desc.wakeCounter <= 0,
+                .actorPose = desc.actorPose},
+      massLocalPose(desc.massLocalPose),
       inverseMass{desc.inverseMass, desc.inverseInertia},
       damping{desc.linearDamping, desc.angularDamping},
       maxAngularVelocitySquared(desc.maxAngularVelocitySquared),
@@ -485,16 +487,15 @@ bool Body::isSettingOff(const PhPose& previousComPose, float dt) {
 // A swing is as slow as a sleeper whenever it turns, and a small one always. It still covers some ground.
 bool Body::isSwinging(float dt) {
     constexpr float kNoticeableShare = 0.1f;
-    if (getNbInteractions(InteractionType::kJoint) == 0) return false;
     if (wakeCounter > kDozeInterval) dozeMiddle = step.comPose.p;
-    if (wakeCounter > dt || wakeCounter == 0) return false;
+    if (wakeCounter > dt || wakeCounter == 0 || getNbInteractions(InteractionType::kJoint) == 0) return false;
     const float way = distance(dozePosition, dozeMiddle) + distance(dozeMiddle, step.comPose.p);
     return way > kNoticeableShare * std::sqrt(sleep.linearVelocitySquared) * kDozeInterval;
 }
 
-void Body::publishResults() {
-    published.asleep = !isActive();
-    if (published.asleep) {
+void Body::publishResults(bool fellAsleep) {
+    published.asleep = fellAsleep;
+    if (fellAsleep) {
         step.velocity = {};
         DynAtomSetVec(atom, step.velocity);
     }
@@ -505,7 +506,7 @@ void Body::publishResults() {
         published.actorPose = destination;
         published.poseStamp = ++step.poseStamp;
         ++step.poseStamp;
-    } else {
+    } else if (published.poseStamp != step.poseStamp) {
         published.actorPose = step.actorPose;
         published.poseStamp = step.poseStamp;
     }

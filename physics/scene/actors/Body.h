@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "physics/dynamics/DynAtom.h"
+#include "physics/foundation/LowPrefetch.h"
 #include "physics/scene/actors/RbActor.h"
 
 namespace ph {
@@ -160,6 +161,9 @@ public:
         setAtomVelocity({step.velocity.linear + change, step.velocity.angular});
     }
 
+    /// Starts loading what a step does to the body itself.
+    void prefetch() const { LowPrefetch(&sweptMotion, &massPoseStamp); }
+
     /// Null unless one of its shapes has a skeleton.
     SweptMotion* getSweptMotion() const { return sweptMotion.get(); }
     void onSkeletonsChanged();
@@ -186,10 +190,10 @@ private:
 
     /// What the user sees.
     struct PublishedState {
-        PhPose actorPose;
+        uint32_t poseStamp = 0;
         DynVelocity velocity;
         bool asleep = false;
-        uint32_t poseStamp = 0;
+        PhPose actorPose;
     };
 
     /// What has been given since the last substep, per unit of mass or inertia.
@@ -221,7 +225,7 @@ private:
 
     /// Makes the step's state the published one. A body that fell asleep comes to a halt, and a kinematic one that is
     /// late is shown where it was sent.
-    void publishResults();
+    void publishResults(bool fellAsleep);
     PhPose getDestination() const;
 
     /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
@@ -244,22 +248,22 @@ private:
     bool isSwinging(float dt);
 
     // What every step reads and writes comes first, as a crowd's bodies do not fit in the caches.
-    DynHandle atom;
-    PhBodyFlags bodyFlags;
-    StepState step;
-    PhPose massLocalPose;
     std::unique_ptr<SweptMotion> sweptMotion;
-    bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
-    bool velocityDirty = false;
-    bool sleepRequested = false;  ///< As the atom was last told.
-    KinematicState kinematicState = KinematicState::kResting;
+    DynHandle atom;
     float wakeCounter;
     SleepSettings sleep;
     PhVec3 dozePosition;     ///< Where the body was when it began to doze off.
     PhVec3 dozeMiddle;       ///< Where it was halfway from there to its sleep.
     PhQuat dozeOrientation;  ///< From which the body has turned since it last moved.
+    StepState step;
+    PhBodyFlags bodyFlags;
+    bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
+    bool velocityDirty = false;
+    bool sleepRequested = false;  ///< As the atom was last told.
+    KinematicState kinematicState = KinematicState::kResting;
     PublishedState published;
 
+    PhPose massLocalPose;
     uint32_t massPoseStamp = 0;
     DynAcceleration sentAcceleration;
     bool sentForces = false;  ///< Whether that was more than gravity.
@@ -285,5 +289,18 @@ private:
     ListSlot sleptSlot;
     ListSlot wokenSlot;
 };
+
+/// Visits actors that are bodies. The memory of those who come next is on its way by then: their own first, and when
+/// that is there, whatever `prefetch` asks for.
+template <class Prefetch, class Visitor>
+void forEachBody(std::span<FwActor* const> actors, Prefetch&& prefetch, Visitor&& visit) {
+    constexpr size_t kAhead = 4;
+    const auto bodyAt = [&](size_t i) -> Body& { return static_cast<Body&>(*actors[i]); };
+    for (size_t i = 0; i < actors.size(); ++i) {
+        if (i + 2 * kAhead < actors.size()) bodyAt(i + 2 * kAhead).prefetch();
+        if (i + kAhead < actors.size()) prefetch(bodyAt(i + kAhead));
+        visit(bodyAt(i));
+    }
+}
 
 }  // namespace ph
