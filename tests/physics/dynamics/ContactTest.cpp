@@ -242,6 +242,27 @@ TEST_P(Contacts, TouchEventsFollowChangesOfGeometryEvenWithoutResponse) {
 
     DynShapeSetFloat(ball.shape, DynShapeFloat::kRadius, 0.5f);
     EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 1));
+
+    world.run(3);
+    DynBodyShapeSetPose(ball.bodyShape, {.p = {0, -0.8f, 0}});
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(1, 0)) << "the shape has moved on its atom";
+
+    world.run(3);
+    world.generateContacts();
+    DynAtomSetPose(ball.atom, {.p = {0, 3, 0}});
+    world.solve();
+    EXPECT_THAT(eventsAfterStep(), testing::FieldsAre(0, 1)) << "the atom was moved in mid-step";
+}
+
+TEST_P(Contacts, WhatLiesStillIsPushedOutWhenItMayNoLongerLieSoDeep) {
+    const auto ball = world.add(LowWorld::weightless({0, 0.31f, 0}));
+    const DynHandle manager = pair(ball, world.ground);
+    DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, 0.2f);
+    world.run(3);
+    ASSERT_EQ(ball.position().y, 0.31f);
+    DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, kContactDistance);
+    world.run(100);
+    EXPECT_NEAR(ball.position().y, kRestHeight, 0.01f);
 }
 
 TEST_P(Contacts, ReadBackTheirPlaceAndTheWeightTheyCarry) {
