@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace ph {
 namespace {
@@ -10,10 +11,17 @@ bool countsAsHeavier(const SimSolverSide& side) {
     return side.body->inverseMass.mass < side.atom->inverseMass.mass;
 }
 
+/// 0 for a body that does not turn.
+float inertiaAbout(const PhVec3& axis, const SimBodyAtom& atom, const DynInverseMass& inverseMass) {
+    const PhVec3 local = atom.getPose().q.inverseRotate(axis);
+    const float inverse = dot(multiply(local, local), inverseMass.inertia);
+    return inverse > 0 ? 1 / inverse : 0;
+}
+
 }  // namespace
 
 void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float load, const SimStepSettings& step) {
-    constexpr float kBearableWeights = 8;
+    constexpr float kBearableWeights = 4;
     load *= step.impulseScale;
     if (load == 0) return;
     const std::array sides{&pair.side0, &pair.side1};
@@ -29,6 +37,7 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
         // Its weight, and whatever else pushes it, stays what it is.
         const float lostShare = (1 - share) * inverse.mass / atom.inverseMass.mass;
         sides[i]->body->velocity.linear -= toFloat4(atom.acceleration.linear * (step.dt * lostShare));
+        sides[i]->body->velocity.angular -= toFloat4(atom.acceleration.angular * (step.dt * lostShare));
         inverse.mass = least;
         inverse.inertia *= share;
     }
@@ -50,15 +59,37 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
         }
     }
     // All of them get the same speed. Else they would begin to slide on each other.
-    const auto push = [](SimSolverBody& body, const PhVec3& gain) {
-        body.velocity.linear += toFloat4(gain);
-        body.integrationVelocity.linear += toFloat4(gain);
+    const auto push = [](SimSolverBody& body, const DynVelocity& gain) {
+        for (SimSolverVelocity* velocity : {&body.velocity, &body.integrationVelocity}) {
+            velocity->linear += toFloat4(gain.linear);
+            velocity->angular += toFloat4(gain.angular);
+        }
     };
     for (Load& load : loads) {
-        load.gain = load.momentum / load.mass;
+        load.findGain(step);
         push(*load.body, load.gain);
     }
     for (SimSolverBody* body : bearers) push(*body, loads[body->load - 1].gain);
+}
+
+void SimLoadBearing::Load::findGain(const SimStepSettings& step) {
+    // Friction moves what rests on others, and is no more than a few times its weight. A heap that tumbles adds up to
+    // more, which would throw it about.
+    constexpr float kMostWeights = 3;
+    // In rad/s. What is slower may only tremble, and would never come to rest.
+    constexpr float kSlowTurn = 0.2f;
+
+    const float most = kMostWeights * atom->acceleration.linear.length() * step.dt;
+    gain.linear = momentum / mass;
+    // Unless they rise or sink together, they rest on each other along the normal, and would only be shaken.
+    const bool rests = std::fabs(dot(toVec3(body->velocity.linear), normal)) < most;
+    if (rests) gain.linear -= normal * dot(gain.linear, normal);
+    const float speed = gain.linear.length();
+    if (speed > most) gain.linear *= most / speed;
+
+    if (inertia == 0 || std::fabs(dot(toVec3(body->velocity.angular), normal)) < kSlowTurn) return;
+    const float mostTurn = most * std::sqrt(mass / inertia);
+    gain.angular = normal * std::clamp(spin / inertia, -mostTurn, mostTurn);
 }
 
 bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const PhVec3& normal,
@@ -66,20 +97,28 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     SimSolverBody& body = *bearer.body;
     if (body.load != 0 || !countsAsHeavier(bearer)) return false;
     if (!countsAsHeavier(other) && other.body->load == 0 && other.body->inverseMass.mass <= body.inverseMass.mass) {
-        loads.push_back({.body = other.body, .mass = 1 / other.body->inverseMass.mass});
+        loads.push_back({.body = other.body,
+                         .atom = other.atom,
+                         .normal = normal,
+                         .mass = 1 / other.body->inverseMass.mass,
+                         .inertia = inertiaAbout(normal, *other.atom, other.atom->inverseMass)});
         other.body->load = static_cast<uint32_t>(loads.size());
     }
     if (other.body->load == 0) return false;
     body.load = other.body->load;
     bearers.push_back(&body);
 
+    Load& load = loads[body.load - 1];
     const SimBodyAtom& atom = *bearer.atom;
     const float mass = 1 / atom.inverseMass.mass;
+    const float inertia = inertiaAbout(load.normal, atom, atom.inverseMass);
     const PhVec3 gain = toVec3(body.velocity.linear) - (atom.velocity.linear - atom.acceleration.linear * step.dt);
-    // Along the normal they rest on each other, and would only be shaken.
-    const PhVec3 sideways = gain - normal * dot(gain, normal);
-    loads[body.load - 1].momentum += sideways * (1 / body.inverseMass.mass - mass);
-    loads[body.load - 1].mass += mass;
+    load.momentum += gain * (1 / body.inverseMass.mass - mass);
+    load.mass += mass;
+
+    const PhVec3 turn = toVec3(body.velocity.angular) - (atom.velocity.angular - atom.acceleration.angular * step.dt);
+    load.spin += dot(turn, load.normal) * (inertiaAbout(load.normal, atom, body.inverseMass) - inertia);
+    load.inertia += inertia;
     return true;
 }
 

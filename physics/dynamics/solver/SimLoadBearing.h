@@ -10,7 +10,7 @@ namespace ph {
 ///
 /// A pass of the solver hands a load on only as fast as the body in between can move, so that a heavy body would sink
 /// through a light one. What is pressed with many times its own weight by a heavier body therefore counts as heavier
-/// than it is, in all rows of a step. The sideways momentum that this takes is given back after the step.
+/// than it is, in all rows of a step. The momentum and the spin that this takes are given back after the step.
 class SimLoadBearing {
 public:
     void clear() { contacts.clear(); }
@@ -40,9 +40,15 @@ private:
     /// A heavy body, with what those below it have taken.
     struct Load {
         SimSolverBody* body;
-        float mass;  ///< With that of its bearers.
+        const SimBodyAtom* atom;
+        PhVec3 normal;  ///< Of what it rests on, and turns about.
+        float mass;     ///< Both are with those of its bearers.
+        float inertia;
         PhVec3 momentum{};
-        PhVec3 gain{};
+        float spin = 0;
+        DynVelocity gain{};
+
+        void findGain(const SimStepSettings& step);
     };
 
     /// Returns whether it has just been learned what `bearer` carries.

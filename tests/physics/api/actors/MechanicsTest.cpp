@@ -185,6 +185,46 @@ TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
     }
 }
 
+TEST_F(Mechanics, AHeavyCrateStaysOnALightPalletOnARamp) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhMat33 slope(PhQuat::fromAxisAngle(kAxisZ, -std::atan(0.35f)));
+    const PhBoxShapeDesc ramp({20, 0.5f, 50});
+    scene->createActor({.globalPose = {slope, {0, 100, 0}}, .shapes = {&ramp}});
+    float z = -40;
+    for (const float load : {7.0f, 10.0f, 20.0f, 50.0f}) {
+        const auto put = [&](float height, const PhVec3& size, float mass) -> PhActor& {
+            PhActor& box = addBody(slope * PhVec3(-10, height, z) + kAxisY * 100, PhBoxShapeDesc(size), {.mass = mass});
+            box.setGlobalOrientation(slope);
+            return box;
+        };
+        z += 10;
+        const PhActor& pallet = put(0.75f, {1, 0.3f, 1}, 1);
+        const PhActor& crate = put(1.2f, {0.5f, 0.2f, 0.5f}, load);
+        const PhVec3 start = crate.getGlobalPosition();
+        run(500);
+        EXPECT_LT(distance(crate.getGlobalPosition(), start), 0.35f) << load;
+        EXPECT_TRUE(pallet.isSleeping()) << load;
+    }
+}
+
+TEST_F(Mechanics, AHeavyLoadAddsNothingToTheSpinOrTheTorqueOfWhatItStandsOn) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhBoxShapeDesc ice({5, 0.5f, 5});
+    ice.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
+    addStatic({0, 0.5f, 0}, ice);
+    PhActor& light = addBody({0, 1.45f, 0}, kUnitBox);
+    PhActor& heavy = addBody({0, 2.4f, 0}, kUnitBox, {.mass = 20});
+    run(20);
+    heavy.setAngularVelocity({0, 4, 0});
+    run(50);
+    EXPECT_NEAR(heavy.getAngularVelocity().y, 4 * 20.0f / 21, 0.02f);
+    for (int step = 0; step < 50; ++step) {
+        light.addTorque({0, 21 / 6.0f, 0});
+        run(1);
+    }
+    EXPECT_NEAR(heavy.getAngularVelocity().y, 4 * 20.0f / 21 + 1, 0.05f);
+}
+
 TEST_F(Mechanics, ALightPlateThatIsPushedUpLiftsAHeavyLoad) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const float load : {10.0f, 200.0f}) {
