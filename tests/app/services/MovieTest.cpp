@@ -130,6 +130,9 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     };
     EXPECT_TRUE(play(m_Folder / "missing.mkv"));
     EXPECT_TRUE(play("http://127.0.0.1:1/clip.mkv"));
+    const TestServer stranger([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); },
+                              m_Folder / "untrusted.pem");
+    EXPECT_TRUE(play("https://localhost:" + std::to_string(stranger.GetPort())));
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 

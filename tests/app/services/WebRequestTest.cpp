@@ -271,6 +271,33 @@ TEST(WebRequest, ACutStalledOrAbortedDownloadEndsItsStreamWithAnError) {
     }
 }
 
+TEST(WebRequest, ASlowDownloadMayTakeLongerThanAStallAndADroppedOneEndsItsStream) {
+    const std::string package = ToText(TestPackage().AddFile("a", TestPackage::MakeNoise(5000)).EndLevel().Pack());
+    std::atomic<size_t> allowed = 0;
+    const TestServer server([&](Client& client) {
+        client.ReadRequest();
+        client.Write("HTTP/1.1 200 OK\r\n\r\n");
+        for (size_t sent = 0; sent < 3000; sent += 1000) {
+            if (!WaitUntil([&] { return allowed > sent; })) return;
+            client.Write(package.substr(sent, 1000));
+        }
+        client.Stall();
+    });
+    ManualClock clock;
+    std::optional<iPhoneWWW> request(std::in_place, server.GetURL());
+    while (allowed < 3000) {
+        allowed += 1000;
+        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), request->GetData().size() == allowed; }));
+        clock.Advance(WebConnection::kStallTimeout * 0.7);
+        RunLoopSource::PollAll();
+        ASSERT_EQ(request->GetError(), "");
+    }
+    const std::shared_ptr stream = request->GetStream();
+    request.reset();
+    ASSERT_TRUE(WaitUntil([&] { return stream->IsDone(); }));
+    EXPECT_NE(stream->GetError(), nullptr);
+}
+
 TEST(WebRequest, ASlowNameServerHoldsUpNobodyWhoGivesUp) {
     for (const bool isAborted : {false, true}) {
         std::optional<iPhoneWWW> request(std::in_place, std::string("http://") + kLostHost);

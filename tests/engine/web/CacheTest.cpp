@@ -93,6 +93,9 @@ TEST_F(CacheTest, AFailedDownloadLeavesTheCacheAsItWas) {
         EXPECT_STREQ(Unpack(PackOneFile(10, name), {{"pack"}})->GetError(), web_errors::kCannotWriteFile) << name;
     }
 
+    EXPECT_STREQ(GetCachingManager().currentCache->MoveIn(m_UserFolder / "gone", {"pack"}, 10),
+                 web_errors::kCannotMove);
+
     // Two files that both claim all of the body, 20000 bytes from 24 on.
     TestPackage package = TestPackage().AddFile("a", Bytes(10000)).AddFile("b", Bytes(10000)).EndLevel();
     Bytes body = package.GetBody();
