@@ -64,8 +64,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
 
     if (serializer.MayApply()) {
         body.SetPosition(position);
-        // Its parts may come from different updates.
-        body.SetRotation(NormalizeQuaternionSafe(rotation));
+        body.SetRotation(rotation);
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);
     }
