@@ -5,7 +5,6 @@
 
 #include "base/threads/CurrentThread.h"
 #include "engine/scripting/runtime/CommonClasses.h"
-#include "engine/scripting/runtime/DestructionHold.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
@@ -43,7 +42,7 @@ void ForwardLogToScripts(const std::string& message, const std::string& stack, L
 }
 
 void DeliverLogToScripts() {
-    if (ScriptReading::IsUnderWay() || DestructionHold::IsInForce() || !HasRoomForScriptCall()) return;
+    if (ScriptReading::IsUnderWay() || !HasRoomForScriptCall()) return;
     LogDelivery::s_IsDue = false;
     const LogSilence silence;
     for (const LogEntry& entry : std::exchange(gEntries, {})) CallHandler(entry);

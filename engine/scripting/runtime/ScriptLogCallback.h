@@ -10,7 +10,7 @@ namespace vexil {
 /// the end of the innermost internal call, or else of the frame.
 void ForwardLogToScripts(const std::string& message, const std::string& stack, LogType type);
 
-/// Hands over what waits, unless a script is being read or copied, or the stack is nearly full.
+/// Hands over what waits, unless a script is being read or the stack is nearly full.
 void DeliverLogToScripts();
 
 /// Stands on the stack for the length of an internal call, and then delivers.

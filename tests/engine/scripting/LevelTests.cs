@@ -58,6 +58,16 @@ public class LevelTests : ScriptTest
         Check.True(GameObject.Find("own") == null);
     }
 
+    public void TheLogCallbackMayUseTheSceneWhateverAConstructorLogs()
+    {
+        Overhear(() =>
+        {
+            Application.RegisterLogCallback((message, trace, type) => Note(new GameObject(message).name));
+            Resources.Load("settings/shared");
+        });
+        Check.True(TakeNotes().Contains("settings"));
+    }
+
     public IEnumerator AssetsStayWhileAScriptHoldsThem()
     {
         Check.True(Resources.Load("Settings/Shared", typeof(TextAsset)) == null);
@@ -158,6 +168,8 @@ public class Link : MonoBehaviour
 public class Settings : ScriptableObject
 {
     public int volume;
+
+    public Settings() => Debug.Log("settings");
 
     private void Awake() => ScriptTest.Note("Awake");
 

@@ -62,7 +62,11 @@ public class MeddlingTests : ScriptTest
         child.On("OnDisable", m => throw new InvalidOperationException("from a child"));
         Overhear(() =>
         {
-            Application.RegisterLogCallback((message, trace, type) => Note(child == null));
+            Application.RegisterLogCallback((message, trace, type) =>
+            {
+                Note(child == null);
+                Debug.Log("This is not for the callback.");
+            });
             DestroyImmediate(child.gameObject);
         });
         CheckNotes("True");
