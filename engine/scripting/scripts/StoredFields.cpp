@@ -100,8 +100,10 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
     // Of these, the object itself is read into. Others are replaced.
     if (stored.form == StoredField::Form::kList || stored.kind == kNested || stored.kind == kCurve) {
-        AddStaticFields(owner, klass, stored.sharedDefaults);
         if (klass != owner) AddStaticFields(klass, klass, stored.sharedDefaults);
+        for (MonoClass* holder = owner; holder; holder = mono_class_get_parent(holder)) {
+            AddStaticFields(holder, klass, stored.sharedDefaults);
+        }
     }
     return stored;
 }

@@ -23,6 +23,15 @@ public class ObjectTests : ScriptTest
         DontDestroyOnLoad(doomed);
     }
 
+    public void DestroySilencesTheScriptsOfAnObjectAndItsChildrenAtOnce()
+    {
+        Recorder doomed = Spawn<Recorder>();
+        Spawn<Recorder>(doomed.transform);
+        TakeNotes();
+        Destroy(doomed.gameObject);
+        CheckNotes("OnDisable OnDisable");
+    }
+
     public void WhatIsDestroyedCanStillBeRemovedFromACollection()
     {
         Dog dog = Spawn<Dog>();
@@ -177,9 +186,13 @@ public class Letter
     public int size = 1;
 }
 
-public class Signboard : MonoBehaviour
+public class Board : MonoBehaviour
 {
-    private static readonly List<int> Free = new List<int>();
+    protected static readonly List<int> Free = new List<int>();
+}
+
+public class Signboard : Board
+{
     private static readonly AnimationCurve Still = new AnimationCurve();
     private static readonly Letter[] Plain = { new Letter() };
 
