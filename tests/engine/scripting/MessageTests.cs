@@ -5,7 +5,7 @@ public class MessageTests : ScriptTest
 {
     public void ArgumentsAreConvertedToTheParameter()
     {
-        gameObject.AddComponent<Receiver>().enabled = false;
+        gameObject.AddComponent<Heir>().enabled = false;
         gameObject.SendMessage("TakeInt", 2.7f);
         gameObject.SendMessage("TakeInt", -2.7);
         gameObject.SendMessage("TakeFloat", 3);
@@ -134,6 +134,10 @@ public class Receiver : MonoBehaviour
     private void OnControllerColliderHit(Transform hit) => ScriptTest.Note("hit");
 
     private void OnPreCull() => ScriptTest.Note("OnPreCull");
+}
+
+public class Heir : Receiver
+{
 }
 
 public class ReceiverOf<T> : MonoBehaviour where T : class
