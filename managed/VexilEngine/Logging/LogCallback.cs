@@ -1,5 +1,5 @@
 namespace VexilEngine
 {
-    /// <summary>Receives every entry of the engine's log.</summary>
+    /// <summary>Receives every entry of the engine's log, once the call that made it is over.</summary>
     public delegate void LogCallback(string condition, string stackTrace, LogType type);
 }
