@@ -1,6 +1,7 @@
 #include "engine/particles/ParticleEmitter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/Log.h"
@@ -17,11 +18,10 @@ namespace vexil {
 namespace {
 
 constexpr float kMaxEnergy = 1e20f;
+constexpr float kParticleLimit = ParticleEmitter::kMaxParticleCount;
 /// Lets even a particle born without energy survive the animator's first step.
 constexpr float kBirthEnergyMargin = 0.001f;
 constexpr float kSmallestDeltaTime = 0.00001f;
-/// Added before truncating, to round up.
-constexpr float kAlmostOne = 0.99999994f;
 
 List<ParticleEmitter> gActiveEmitters;
 
@@ -29,11 +29,15 @@ float ClampEnergy(float energy) {
     return std::clamp(energy, 0.0f, kMaxEnergy);
 }
 
-/// How many particles are alive at once: one burst, or the stream of one lifetime.
-uint32_t GetSteadyParticleCount(const EmissionSettings& settings) {
-    constexpr float kLimit = ParticleEmitter::kMaxParticleCount;
-    if (settings.oneShot) return SaturatingCast<uint32_t>(std::min(kLimit, settings.maxEmission) + 0.5f);
-    return SaturatingCast<uint32_t>(std::min(kLimit, settings.maxEmission * settings.maxEnergy) + kAlmostOne);
+uint32_t GetBurstSize(float emission) {
+    return SaturatingCast<uint32_t>(std::min(kParticleLimit, emission) + 0.5f);
+}
+
+/// How many particles a stream has at once, when it has just emitted.
+uint32_t GetStreamSize(const EmissionSettings& settings, float deltaTime) {
+    // Those that this frame will end are still there. After a long frame that must not make for a puff.
+    const float presence = settings.maxEnergy + 2 * std::min(deltaTime, settings.maxEnergy);
+    return SaturatingCast<uint32_t>(std::ceil(std::min(kParticleLimit, settings.maxEmission * presence)));
 }
 
 ScriptParticle ToScriptParticle(const Particle& particle) {
@@ -136,19 +140,19 @@ void ParticleEmitter::RefreshInfo() {
 }
 
 void ParticleEmitter::EmitForFrame(float deltaTime) {
-    const uint32_t steadyCount = GetSteadyParticleCount(m_Settings);
-    m_ReservedCount = std::max<size_t>(m_ReservedCount, steadyCount);
+    const uint32_t mostParticles =
+        m_Settings.oneShot ? GetBurstSize(m_Settings.maxEmission) : GetStreamSize(m_Settings, deltaTime);
+    m_ReservedCount = std::max<size_t>(m_ReservedCount, mostParticles);
     m_Particles.reserve(m_ReservedCount);
 
-    const float rate = std::min(gParticleRandom.emissionRate.RangeFloat(m_Settings.minEmission, m_Settings.maxEmission),
-                                static_cast<float>(steadyCount));
+    const float emission = gParticleRandom.emissionRate.RangeFloat(m_Settings.minEmission, m_Settings.maxEmission);
     size_t count = 0;
     if (!m_Settings.oneShot) {
-        m_EmissionRemainder += rate * deltaTime;
+        m_EmissionRemainder = std::min(kParticleLimit, m_EmissionRemainder + emission * deltaTime);
         count = SaturatingCast<uint32_t>(m_EmissionRemainder);
         m_EmissionRemainder -= static_cast<float>(count);
     } else if (m_Particles.empty()) {
-        count = SaturatingCast<uint32_t>(rate + 0.5f);
+        count = GetBurstSize(emission);
     }
     const size_t room = m_ReservedCount - std::min(m_ReservedCount, m_Particles.size());
 

@@ -93,6 +93,19 @@ TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
     EXPECT_EQ(particles.size(), 16250u);
 }
 
+TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
+    AddAnimator();
+    for (const auto [rate, life] : {std::pair{300.0f, 0.2f}, {60, 0.05f}, {50, 3}}) {
+        settings = {.minEnergy = life, .maxEnergy = life, .minEmission = rate, .maxEmission = rate};
+        for (int frame = 0; frame < 200; ++frame) {
+            engine.RunFrames(1, 1 / 30.0);
+            const auto born = std::ranges::count_if(
+                particles, [](const Particle& particle) { return particle.energy > particle.startEnergy; });
+            ASSERT_NEAR(born, rate / 30, 1) << "with a life of " << life << " in frame " << frame;
+        }
+    }
+}
+
 TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     settings = {.minEnergy = 0.25f, .maxEnergy = 0.25f, .minEmission = 20.4f, .maxEmission = 20.4f, .oneShot = true};
     ParticleAnimator& animator = AddAnimator();
