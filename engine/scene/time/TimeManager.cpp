@@ -58,7 +58,7 @@ double TimeManager::GetRealtimeSinceStartup() const {
 }
 
 void TimeManager::SetTimeScale(float scale) {
-    if (scale < kTimeScaleLimit) {
+    if (std::isfinite(scale) && scale < kTimeScaleLimit) {
         m_TimeScale = scale;
     } else {
         LogError("Time.timeScale is out of range. Needs to be between 0.01 and 100.");
@@ -86,7 +86,7 @@ void TimeManager::ResetTime() {
 void TimeManager::AdvanceFrameClock(double time) {
     m_Frame.lastTime = m_Frame.time;
     m_Frame.time = time;
-    m_Frame.delta = time == 0 ? kStartupDelta : static_cast<float>(time - m_Frame.lastTime);
+    m_Frame.delta = static_cast<float>(time - m_Frame.lastTime);
     m_Frame.inverseDelta = InvertDelta(m_Frame.delta);
 
     const float blended = (1 - kSmoothingWeight) * m_Frame.smoothedDelta + kSmoothingWeight * m_Frame.delta;

@@ -1,3 +1,5 @@
+#include <limits>
+
 #include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scene/time/TimeManager.h"
 #include "tests/engine/scene/SceneFixture.h"
@@ -50,13 +52,22 @@ TEST_F(TimeTest, ALevelHasAClockOfItsOwn) {
     EXPECT_NEAR(m_Time.GetTime() - m_Time.GetLastTime(), 0.25, 1e-8);
 }
 
-TEST_F(TimeTest, ScaleZeroStopsFixedStepsAndAHundredIsRefused) {
+TEST_F(TimeTest, ScaleZeroStopsFixedStepsAndAHundredOrInfinityIsRefused) {
     m_Engine.RunFrames(2);
     m_Time.SetTimeScale(0);
-    m_Time.SetTimeScale(100);
+    for (const float refused : {100.0f, -std::numeric_limits<float>::infinity()}) m_Time.SetTimeScale(refused);
     EXPECT_TRUE(m_Engine.log.Contains("Time.timeScale is out of range"));
     EXPECT_EQ(CountFixedSteps(0.2), 0);
     EXPECT_EQ(m_Time.GetDeltaTime(), 0);
+}
+
+TEST_F(TimeTest, NothingMovesInAGameThatStartsFrozen) {
+    m_Engine.RunFrames(1);
+    m_Time.SetTimeScale(0);
+    for (int i = 0; i < 3; ++i) {
+        m_Engine.RunFrames(1, 0.1);
+        EXPECT_EQ(m_Time.GetDeltaTime(), 0) << i;
+    }
 }
 
 TEST_F(TimeTest, ReadersSeeTheFixedClockDuringAStep) {
