@@ -9,6 +9,7 @@
 #include "base/text/PathNames.h"
 #include "engine/input/Touches.h"
 #include "engine/player/Player.h"
+#include "engine/settings/PlayerSettings.h"
 #include "platform/Device.h"
 #include "platform/RunLoopSource.h"
 #include "platform/social/LocalSocialClient.h"
@@ -114,7 +115,7 @@ void AppController::HandleWindowEvent(int kind) {
             m_SocialBridge->GetClient().ApplicationWillResignActive();
             PrintConsole("-> applicationDidResignActive()\n");
             m_Input.Reset();
-            return PlayerSetPaused(PauseReason::kInactive, true);
+            return PlayerSetPaused(PauseReason::kInactive, !GetPlayerSettings().runInBackground);
         case SDL_WINDOWEVENT_FOCUS_GAINED:
             PrintConsole("-> applicationDidBecomeActive()\n");
             PlayerSetPaused(PauseReason::kInactive, false);

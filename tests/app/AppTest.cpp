@@ -226,6 +226,16 @@ TEST_F(AppTest, ThePlayerResumesOnlyWhenNothingHoldsItPaused) {
     EXPECT_EQ(PlayerPrefs::GetInt("frames"), 1);
 }
 
+TEST_F(AppTest, AGameMayRunOnInTheBackground) {
+    for (const bool runs : {true, false}) {
+        SetRunInBackground(runs);
+        m_App.SetFocus(false);
+        EXPECT_EQ(IsPaused(), !runs);
+        m_App.SetFocus(true);
+        EXPECT_FALSE(IsPaused());
+    }
+}
+
 TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {
     PlayerPrefs::SetInt("score", 1200);
     Command("DisplaySendChallengeModalWithPlayerPrefs|5000000000|Try this|score");

@@ -104,6 +104,7 @@ namespace VexilEngine
 
         public static string absoluteUrl => absoluteURL;
 
+        /// <summary>Whether the game goes on while another window has the focus. If not, it is paused.</summary>
         public static extern bool runInBackground
         {
             [MethodImpl(InternalCall)] get;
