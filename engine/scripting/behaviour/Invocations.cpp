@@ -15,10 +15,11 @@ const std::string& AsName(const void* userData) {
 }
 
 void Invoke(Object* object, void* name) {
-    const auto& behaviour = static_cast<MonoBehaviour&>(*object);
+    auto& behaviour = static_cast<MonoBehaviour&>(*object);
     if (!behaviour.GetInstance()) return;
     MonoMethod* method = FindInstanceMethod(behaviour.GetScriptClass(), AsName(name).c_str(), 0);
-    InvokeMethod(method, behaviour.GetInstance(), {}, behaviour.GetInstanceID());
+    // An inactive object is called, too, but has no coroutines.
+    if (method && (behaviour.IsActive() || !IsCoroutineMethod(method))) behaviour.CallMethod(method);
 }
 
 }  // namespace

@@ -150,12 +150,13 @@ public class CoroutineTests : ScriptTest
         Check.Throws<VexilException>(() => InvokeRepeating("Often", 0f, 0.000001f));
         InvokeRepeating("Once", 0.05f, 0f);
         InvokeRepeating("Often", 0.11f, 0.1f);
+        InvokeRepeating("Slowly", 0.07f, 0f);
         InvokeRepeating("Missing", 0f, 0f);
         InvokeRepeating("CancelItself", 0f, 0.01f);
         yield return new WaitForSeconds(0.35f);
         CancelInvoke("Often");
         yield return new WaitForSeconds(0.3f);
-        CheckNotes("cancelled once often often often");
+        CheckNotes("cancelled once slowly often often often");
     }
 
     public IEnumerator ARepetitionThatBeginsAtOnceKeepsItsRate()
@@ -165,6 +166,8 @@ public class CoroutineTests : ScriptTest
         CancelInvoke("Often");
         CheckNotes("often often often often");
     }
+
+    private IEnumerator Slowly() => Wait(null, "slowly");
 
     private static IEnumerator Wait(object instruction, string note)
     {
