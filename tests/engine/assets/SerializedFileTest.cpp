@@ -2,6 +2,7 @@
 
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/object/UseClass.h"
+#include "engine/transfer/TypeTreeTransfer.h"
 #include "tests/engine/assets/AssetFixture.h"
 
 namespace vexil {
