@@ -10,6 +10,7 @@
 #include "engine/network/ping/Ping.h"
 #include "engine/network/servers/ConnectionTester.h"
 #include "engine/network/servers/OutsideServer.h"
+#include "engine/network/state/LevelStates.h"
 #include "engine/network/views/ViewIDAllocator.h"
 #include "engine/network/views/ViewLists.h"
 #include "engine/object/ManagerTable.h"
@@ -209,6 +210,7 @@ private:
         SystemAddress serverAddress;  ///< Once it has joined through the proxy, that of the proxy.
         SystemAddress askedToJoin;    ///< The one system whose answer it waits for.
         std::string connectPassword;
+        LevelStates levelStates;
         std::vector<SystemAddress> natPongTargets;  ///< Empty unless a pong is awaited.
         int64_t natPongStart = 0;
     };
@@ -263,6 +265,8 @@ private:
     NetworkView* FindEnabledView(const NetworkViewID& id, const NetworkView* except = nullptr);
     size_t AllocateScopeIndex();
     void SendStateIfDue();
+    /// Gives the views that have been loaded since the last frame the state that the server told before.
+    void CatchUpLoadedViews();
     void OnStateMessage(const SystemAddress& sender, IncomingMessage& message);
     bool MaySendState(const SystemAddress& sender, const NetworkView& view);
     void OnViewIDBatchRequest(const net::RpcCallContext& call);

@@ -43,11 +43,13 @@ void NetworkManager::ProcessNetwork() {
     if (m_ConnectionTester) m_ConnectionTesterStatus = m_ConnectionTester->Update();
     m_PingQueue.StartNext();
 
+    if (MayReceive()) CatchUpLoadedViews();
     while (const net::PacketPtr packet = MayReceive() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
         IncomingMessage message(packet->data);
         if (!HandlePacket(*packet, message)) {
             NetLogError("Unhandled message %d from %s", message.id, packet->systemAddress);
         }
+        if (GetPreloadManager().WillReplaceScene()) m_Session.levelStates.ForgetTaken();
     }
 
     if (!m_Peer->IsRunning()) return;

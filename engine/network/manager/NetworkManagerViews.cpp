@@ -116,11 +116,24 @@ void NetworkManager::SendStateIfDue() {
     }
 }
 
+void NetworkManager::CatchUpLoadedViews() {
+    const SystemAddress server = m_Session.serverAddress;
+    for (const PPtr<NetworkView> reference : std::exchange(m_Views.loaded, {})) {
+        NetworkView* view = reference.GetIfLoaded();
+        if (!view || !IsClient()) continue;
+        view->CatchUp(m_Session.levelStates, DescribeMessage(std::nullopt, server, view->GetViewID()),
+                      view->GetEnabled() && IsReceivingEnabled(server, view->GetGroup()));
+    }
+}
+
 void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage& message) {
     NetworkViewID id;
     if (!id.Read(message.fields)) return NetLogError("Received a state update without a view ID from %s", sender);
 
     NetworkView* view = FindAnyView(id);
+    if (IsClient() && id.IsSceneID() && sender == m_Session.serverAddress) {
+        m_Session.levelStates.Receive(id, message.id, message.fields, view != nullptr);
+    }
     if (!view) return NetLogError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
     const bool isHeard = IsReceivingEnabled(sender, view->GetGroup());
     if (!isHeard) {

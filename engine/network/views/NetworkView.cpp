@@ -37,7 +37,10 @@ void NetworkView::AwakeAfterLoad(AwakeMode mode) {
 
     manager->GetViews().all.push_back(m_AllViewsNode);
     if (IsActive() && !IsPlayModeActive()) m_ViewID = manager->ValidateSceneViewID(*this, m_ViewID);
-    if (IsLoadedFromFile(mode) && m_ViewID.IsSceneID()) m_ViewID.levelPrefix = manager->GetLevelPrefix();
+    if (IsLoadedFromFile(mode) && m_ViewID.IsSceneID()) {
+        m_ViewID.levelPrefix = manager->GetLevelPrefix();
+        manager->GetViews().loaded.emplace_back(this);
+    }
     // The ID or the mode may have been read anew.
     if (IsAddedToManager()) AddToManager();
 }

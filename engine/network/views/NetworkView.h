@@ -3,6 +3,7 @@
 #include "base/containers/DynamicBitSet.h"
 #include "engine/network/calls/NetworkMessageInfo.h"
 #include "engine/network/manager/PlayerList.h"
+#include "engine/network/state/LevelStates.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Behaviour.h"
 #include "transport/rpc/RemoteCall.h"
@@ -64,6 +65,8 @@ public:
     /// `stream` stands at the packed state of the message `id`. A state that is cut short changes nothing. One that is
     /// not to be applied is still remembered, since later ones tell only what has changed.
     void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
+    /// Receives what the server told before the level with this view was loaded.
+    void CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply);
 
     /// The procedure that is registered under the name of each script method with the `RPC` attribute.
     static void ReceiveRPC(const net::RpcCallContext& call);

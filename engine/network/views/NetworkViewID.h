@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <string>
 
 #include "engine/network/NetworkProtocol.h"
@@ -22,7 +23,7 @@ struct NetworkViewID {
     static constexpr size_t kShortBits = 16;
 
     bool IsSceneID() const { return type == Type::kScene; }
-    bool operator==(const NetworkViewID&) const = default;
+    auto operator<=>(const NetworkViewID&) const = default;
 
     /// In 16 bits if it is small enough, else in 32. An ID that is too large for those writes nothing.
     void Write(BitStream& stream) const;

@@ -1,5 +1,6 @@
 // What a network view sends and receives: its state, and the calls to its scripts.
 
+#include "engine/animation/Animation.h"
 #include "engine/network/NetworkLog.h"
 #include "engine/network/calls/PackMonoRPC.h"
 #include "engine/network/manager/NetworkManager.h"
@@ -131,6 +132,15 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     NetLogFull("Received state update for view ID %s\n", m_ViewID);
     m_InitialStateReceived |= !isDelta;
     m_LastReceivedState = std::move(record);
+}
+
+void NetworkView::CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply) {
+    // In the unreliable mode all comes again anyway, and only a script can read what a script has packed.
+    const Component* observed = m_Observed.Dereference();
+    if (!UsesDeltas() || !observed || ObjectCast<MonoBehaviour>(observed)) return;
+    if (std::optional<BitStream> state = states.Take(m_ViewID, ObjectCast<Animation>(observed) != nullptr)) {
+        ReceiveState(*state, info, ID_VIEW_FULL_STATE, mayApply);
+    }
 }
 
 void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {

@@ -5,6 +5,7 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <array>
 #include <filesystem>
 #include <sstream>
 
@@ -14,7 +15,9 @@
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/scripts/MonoManager.h"
+#include "engine/settings/BuildSettings.h"
 #include "tests/engine/network/support/LocalPlayer.h"
 #include "tests/support/ScriptTestEngine.h"
 #include "tests/support/TestBundle.h"
@@ -22,7 +25,7 @@
 namespace vexil {
 namespace {
 
-constexpr const char* kLevel = "mainData";
+constexpr std::array kLevels = {"mainData", "level0"};
 constexpr const char* kAssets = "sharedassets0.assets";
 constexpr const char* kGameType = "Regatta";
 constexpr AssetGUID kShip{{1, 2, 3, 4}};
@@ -32,7 +35,7 @@ constexpr int kFrameMilliseconds = 10;
 /// However slow the machine, no living player is taken for lost.
 constexpr net::TimeMS kPatience = 600'000;
 
-/// The level has a "Buoy". The prefab is a "Ship" with a "Sail". Each has a view of its transform.
+/// Each of the two levels has a "Buoy". The prefab is a "Ship" with a "Sail". Each has a view of its transform.
 void AuthorGame(BundleAuthor& bundle) {
     NetworkManager& network = CreateObject<NetworkManager>();
     bundle.managers[kNetworkManagerIndex] = &network;
@@ -47,15 +50,19 @@ void AuthorGame(BundleAuthor& bundle) {
     MonoScript* pawn = addScriptAsset("Pawn");
     const auto addPawn = [&](const char* file, const char* name, GameObject* parent = nullptr) -> GameObject& {
         GameObject& gameObject = bundle.AddGameObject(file, name, parent);
-        gameObject.SetActiveFlag(file == kLevel);
+        gameObject.SetActiveFlag(file != kAssets);
         bundle.AddComponent<NetworkView>(file, gameObject).ResetWithContext();
         bundle.AddComponent<MonoBehaviour>(file, gameObject).SetScript(pawn);
         return gameObject;
     };
 
-    GameObject& buoy = addPawn(kLevel, "Buoy");
-    buoy.FindComponent<NetworkView>()->SetViewID(kBuoy);
-    bundle.AddComponent<MonoBehaviour>(kLevel, buoy).SetScript(addScriptAsset("Witness"));
+    MonoScript* witness = addScriptAsset("Witness");
+    for (const char* level : kLevels) {
+        GameObject& buoy = addPawn(level, "Buoy");
+        buoy.FindComponent<NetworkView>()->SetViewID(kBuoy);
+        bundle.AddComponent<MonoBehaviour>(level, buoy).SetScript(witness);
+    }
+    GetBuildSettings().levels = {"Harbour.level", "Sea.level"};
 
     GameObject& ship = addPawn(kAssets, "Ship");
     addPawn(kAssets, "Sail", &ship);
@@ -97,6 +104,8 @@ void Obey(const std::string& line) {
         CallOthers("Say", Fields().View(kBuoy).Mode(3).Bits("1").Int(number).Text(word));
     } else if (command == "launch") {
         LaunchShip();
+    } else if (command == "enter") {
+        LoadLevel({}, number, LevelLoadMode::kSingle, true);
     } else if (command == "move") {
         GameObject::Find(word)->SetLocalPosition({static_cast<float>(number), 0, 0});
     } else if (command == "sink") {

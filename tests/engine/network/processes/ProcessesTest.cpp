@@ -54,6 +54,13 @@ TEST_F(Processes, AServerAndTwoClientsPlayTogether) {
     // State flows from the owner, and calls from anyone.
     server.Tell("move 5 Buoy");
     Await(first, "Buoy at 5");
+    // Both go on to the next level, each by itself.
+    for (const char* command : {"enter 1", "move 6 Buoy"}) server.Tell(command);
+    Await(first, "Buoy at 6");
+    first.Tell("enter 1");
+    Await(first, "OnLevelWasLoaded 1");
+    server.Tell("move 7 Buoy");
+    Await(first, "Buoy at 7");
     for (const char* command : {"say 6 kept", "say 2 fleeting", "launch", "move 7 Ship(Clone)", "move 2 Sail"}) {
         first.Tell(command);
     }
@@ -62,7 +69,7 @@ TEST_F(Processes, AServerAndTwoClientsPlayTogether) {
 
     // A late joiner catches up. It hears everything through the server, and so takes that for the sender.
     FindAndJoin(late);
-    for (const char* note : {"Buoy at 5", "Sail made by 0", "Ship(Clone) at 7", "Sail at 2"}) Await(late, note);
+    for (const char* note : {"Buoy at 7", "Sail made by 0", "Ship(Clone) at 7", "Sail at 2"}) Await(late, note);
     for (const char* command : {"say 0 secret", "whisper 2 psst", "move 9 Ship(Clone)"}) first.Tell(command);
     Await(late, "Ship(Clone) at 9");
     EXPECT_THAT(late.GetNotes("says"), ElementsAre("0 says kept", "0 says psst"));

@@ -1,5 +1,8 @@
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -22,6 +25,19 @@ protected:
             return observed;
         };
         return {add(kServers), add(kFirstClients)};
+    }
+
+    /// On a new game object, with its ID from a file as part of a level.
+    NetworkView& LoadView(uint32_t number) {
+        NetworkView& view = engine.Spawn<NetworkView>();
+        std::vector<uint8_t> stored;
+        WriteObjectToVector(view, stored);
+        // The last two words.
+        stored.end()[-8] = static_cast<uint8_t>(number);
+        stored.end()[-4] = 1;
+        ReadObjectFromVector(view, stored);
+        view.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
+        return view;
     }
 
     /// Sends the state that a client got for the first twin back as that of the second.
@@ -111,15 +127,8 @@ TEST_F(State, AViewOfALaterLevelHasItsPrefixAndReachesAllPlayers) {
     // This one takes the lower scope index, but is asked about second.
     Remote& second = AddClient();
 
-    // As a file gives it its ID, which is the last two words.
-    NetworkView& loaded = engine.Spawn<NetworkView>();
-    std::vector<uint8_t> stored;
-    WriteObjectToVector(loaded, stored);
-    stored.end()[-8] = 2;
-    stored.end()[-4] = 1;
-    ReadObjectFromVector(loaded, stored);
     manager.SetLevelPrefix(4);
-    loaded.AwakeAfterLoad(AwakeMode::kLoadedOnThread);
+    const NetworkView& loaded = LoadView(2);
     Run();
 
     for (Remote* client : {&first, &second}) {
@@ -212,6 +221,77 @@ TEST_F(State, APlayerAtTheAddressOfOneWhoLeftGetsTheStateOfItsViews) {
     Run();
     EXPECT_EQ(TakeJournal(), (Lines{"OnPlayerDisconnected 1", "OnPlayerConnected 2"}));
     EXPECT_THAT(client.TakeMessages(), testing::Contains(FullState(kFirstClients, 3).ToText()));
+}
+
+TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
+    PersistentManager persistent;
+    Remote& server = JoinServer();
+    NetworkView* view = nullptr;
+    const auto enterLevel = [&] {
+        if (view) DestroyObjectWithChecks(view->GetGameObject());
+        view = &LoadView(2);
+        Run(10);
+        return GetX(*view);
+    };
+    server.Send(FullState(kServers, 1));
+    server.Send(MoveTo(kServers, 2));
+    Run();
+    EXPECT_EQ(enterLevel(), 2);
+    server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
+    Run();
+    EXPECT_EQ(view->FindComponent<Transform>()->GetPosition(), Vector3f(2, 0, 7));
+    EXPECT_EQ(enterLevel(), 2);
+
+    // If the server orders the change, the new level has nothing to do with the old one. But a state for which this
+    // player had no view was of the new level already.
+    manager.RegisterRPCName("Race", [](const net::RpcCallContext&) {
+        PreloadLevelOperation::LoadLevel("track", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
+    });
+    const auto race = [&] {
+        server.CallRPC("Race", {});
+        Run();
+        GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+        return enterLevel();
+    };
+    EXPECT_EQ(race(), 0);
+    DestroyObjectWithChecks(std::exchange(view, nullptr)->GetGameObject());
+    server.Send(FullState(kServers, 3));
+    Run();
+    EXPECT_EQ(race(), 3);
+    EXPECT_EQ(race(), 0);
+    DeletePreloadManager();
+
+    // Another session.
+    server.Send(FullState(kServers, 4));
+    Run();
+    server->CloseConnection(address, true);
+    Run(2000);
+    manager.ConnectToServer("127.0.0.1", server.address.port);
+    Run();
+    server.Send(Fields().Byte(129).Int(1).Int(0).Int(4).Int(50).Int(1).Int(4));
+    Run();
+    EXPECT_TRUE(manager.IsClient());
+    EXPECT_EQ(enterLevel(), 0);
+}
+
+TEST_F(State, AnAnimationOfALevelThatIsEnteredLateGoesOnFromItsLastState) {
+    Remote& server = JoinServer();
+    const auto playback = [](int id, std::optional<float> weight, float time) {
+        return Fields().Byte(id).View(kServers).Bits("1").Changes({weight, time});
+    };
+    server.Send(playback(128, 0.75f, 0.25f));
+    server.Send(playback(127, kSame, 0.5f));
+    Run();
+
+    NetworkView& view = LoadView(2);
+    Animation& animation = *AddComponent<Animation>(*view.GetGameObject());
+    animation.SetClips({&MakeSlide("walk", 0, 10)});
+    view.SetObserved(&animation);
+    manager.ProcessNetwork();
+    const AnimationState& walk = *animation.FindStateByName("walk");
+    EXPECT_TRUE(walk.GetEnabled());
+    EXPECT_EQ(walk.GetWeight(), 0.75f);
+    EXPECT_EQ(walk.GetTime(), 0.5);
 }
 
 TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {

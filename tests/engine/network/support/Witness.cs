@@ -18,6 +18,7 @@ public static class Journal
 /// <summary>Notes the network's messages, and what other players say.</summary>
 public class Witness : MonoBehaviour
 {
+    void OnLevelWasLoaded(int level) => Journal.Note("OnLevelWasLoaded " + level);
     void OnServerInitialized(NetworkPlayer player) => Journal.Note("OnServerInitialized " + player.id);
     void OnPlayerConnected(NetworkPlayer player) => Journal.Note("OnPlayerConnected " + player.id);
     void OnPlayerDisconnected(NetworkPlayer player) => Journal.Note("OnPlayerDisconnected " + player.id);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "engine/network/views/NetworkViewID.h"
+
+namespace vexil {
+
+/// What the server has last said of the views that are part of its level. Once it has told a client the full state, it
+/// tells only what changes. A client that enters the level later by itself finds the rest here.
+class LevelStates {
+public:
+    /// `state` stands behind the view's ID in the message `id`. `hasView` tells whether this client has that view.
+    void Receive(const NetworkViewID& viewID, uint8_t id, const BitStream& state, bool hasView);
+    /// The full state, packed, for a view that has just been loaded. Nothing if the server has not told it.
+    std::optional<BitStream> Take(const NetworkViewID& viewID, bool isAnimation);
+    /// The server has ordered another level, whose views may have the same IDs as those that this client has now.
+    void ForgetTaken();
+
+private:
+    /// How a state is packed depends on what the view observes, which nobody knows before the view is there. So each is
+    /// followed both ways, as the base of the next delta.
+    struct State {
+        std::vector<uint8_t> numbers;    ///< As of a transform or a rigidbody.
+        std::vector<uint8_t> playbacks;  ///< As of an animation.
+        bool isTaken = false;            ///< By a view of this client's.
+    };
+
+    std::map<NetworkViewID, State> m_States;
+};
+
+}  // namespace vexil
