@@ -73,7 +73,8 @@ private:
         m_Text.geometry.AddGlyph(topLeft, topLeft + size, 0, glyph);
 
         const float advance = RoundToPixel(glyph.width);
-        if (IsBeyondWrapWidth(m_Pen.x + advance)) WrapWord();
+        // A long word may be too wide for the next line as well, and breaks there.
+        while (m_Pen.x > 0 && IsBeyondWrapWidth(m_Pen.x + advance)) WrapWord();
         Advance(advance);
         m_LineWidth += m_PendingSpace;
         m_PendingSpace = 0;
@@ -112,7 +113,7 @@ private:
         const bool isCentred = anchor == 0.5f;
         OffsetCharacters({isCentred ? RoundToPixel(-width / 2) : -width * anchor, 0}, m_LineStart, end);
 
-        m_BlockWidth = std::max(m_BlockWidth, m_LineWidth);
+        m_BlockWidth = std::max(m_BlockWidth, width);
         m_Pen.y += m_Text.lineHeight;
         m_LineStart = end;
         m_PendingSpace = 0;
