@@ -90,7 +90,11 @@ void ParticleEmitter::Transfer(TransferFunction& transfer) {
 }
 VEXIL_DEFINE_TRANSFER(ParticleEmitter)
 
-void ParticleEmitter::AwakeAfterLoad(AwakeMode) {
+void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
+    // An edit, such as a clip makes in each frame, neither ends a burst nor breaks the emitter's path.
+    const bool isEdit = mode == AwakeMode::kDefault && m_ActiveLink.IsInList();
+    if (isEdit && m_Info.useWorldSpace == m_Settings.useWorldSpace) return;
+
     if (m_Settings.oneShot) ClearParticles();
     if (!IsActive()) {
         m_ActiveLink.RemoveFromList();

@@ -23,6 +23,12 @@ Camera* FindEnabled(PPtr<Camera> reference) {
     return camera && camera->IsAddedToManager() ? camera : nullptr;
 }
 
+/// A destroyed camera stays listed until the end of the pass.
+float GetDepth(PPtr<Camera> reference) {
+    const Camera* camera = reference.GetIfLoaded();
+    return camera ? camera->GetDepth() : 0;
+}
+
 }  // namespace
 
 void RenderManager::InitializeClass() {
@@ -47,12 +53,14 @@ void RenderManager::UpdateCameraLists(PPtr<Camera> camera, bool isAdded) {
         m_DeferredChanges.emplace_back(camera, isAdded);
         return;
     }
+    const Camera* added = isAdded ? camera.GetIfLoaded() : nullptr;
+    CameraList& list = added && added->GetTargetTexture() ? m_OffscreenCameras : m_OnscreenCameras;
+    // An edited camera keeps its place among those of its depth.
+    if (added && std::ranges::count(list, camera) > 0 && std::ranges::is_sorted(list, {}, GetDepth)) return;
+
     std::erase(m_OnscreenCameras, camera);
     std::erase(m_OffscreenCameras, camera);
-
-    const Camera* added = isAdded ? camera.GetIfLoaded() : nullptr;
     if (!added) return;
-    CameraList& list = added->GetTargetTexture() ? m_OffscreenCameras : m_OnscreenCameras;
     const auto deeper = std::ranges::find_if(list, [&](PPtr<Camera> reference) {
         const Camera* other = reference.GetIfLoaded();
         return other && other->GetDepth() > added->GetDepth();

@@ -95,7 +95,7 @@ TEST_F(ParticleSimulation, EmitsAtItsRateUpToOneLifetimesWorth) {
 
 TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
     AddAnimator();
-    for (const auto [rate, life] : {std::pair{300.0f, 0.2f}, {60, 0.05f}, {50, 3}}) {
+    for (const auto& [rate, life] : {std::pair{300.0f, 0.2f}, {60, 0.05f}, {50, 3}}) {
         settings = {.minEnergy = life, .maxEnergy = life, .minEmission = rate, .maxEmission = rate};
         for (int frame = 0; frame < 200; ++frame) {
             engine.RunFrames(1, 1 / 30.0);
@@ -106,11 +106,27 @@ TEST_F(ParticleSimulation, AStreamIsEvenHoweverShortItsParticlesLive) {
     }
 }
 
+TEST_F(ParticleSimulation, AnEmitterInMotionLeavesNoGapsAlsoWhileAClipChangesIt) {
+    settings.minEmission = settings.maxEmission = 100;
+    emitter.SetEllipsoid({}, 0);
+    engine.RunFrames();
+    for (int frame = 0; frame < 3; ++frame) {
+        emitter.ClearParticles();
+        transform.SetPosition({10.0f * (frame + 1), 0, 0});
+        emitter.AwakeAfterLoad(AwakeMode::kDefault);
+        engine.RunFrames(1, 0.2);
+        const auto [first, last] = std::ranges::minmax(particles, {}, [](const Particle& p) { return p.position.x; });
+        EXPECT_NEAR(first.position.x, 10 * frame, 3);
+        EXPECT_NEAR(last.position.x, 10 * (frame + 1), 3);
+    }
+}
+
 TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     settings = {.minEnergy = 0.25f, .maxEnergy = 0.25f, .minEmission = 20.4f, .maxEmission = 20.4f, .oneShot = true};
     ParticleAnimator& animator = AddAnimator();
     std::vector<size_t> counts;
     for (int frame = 0; frame < 5; ++frame) {
+        emitter.AwakeAfterLoad(AwakeMode::kDefault);
         engine.RunFrames(1, 0.1);
         counts.push_back(particles.size());
     }

@@ -89,6 +89,18 @@ TEST_F(Cameras, DrawInOrderOfDepthAndClearOnlyWhatTheyAreToldTo) {
                 ElementsAre(kBlue, kGreen, kRed));
 }
 
+TEST_F(Cameras, AnEditedCameraStaysBehindThoseThatCameLater) {
+    Camera& view = AddCamera(engine, {.backgroundColor = {1, 0, 0, 1}, .cullingMask = {0}});
+    AddCamera(engine, {.backgroundColor = {0, 1, 0, 1}, .cullingMask = {0}});
+    view.AwakeAfterLoad(AwakeMode::kDefault);
+    EXPECT_EQ(RenderCentre(), kGreen);
+
+    Camera::Settings settings = view.GetSettings();
+    settings.depth = 1;
+    view.SetSettings(settings);
+    EXPECT_EQ(RenderCentre(), kRed);
+}
+
 TEST_F(Cameras, AnOffscreenCameraDrawsBeforeItsTextureIsShown) {
     RenderTexture& target = CreateObject<RenderTexture>();
     Material& monitor = CreateMaterial("SetTexture [_Picture] {}");
