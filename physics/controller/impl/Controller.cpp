@@ -113,6 +113,11 @@ void Controller::arriveAt(const PhVec3d& position, float sharpness) {
     if (sharpness < 1) filteredPosition[up] = smoothUpCoordinate(position[up], previous, sharpness);
 }
 
+void Controller::publishPosition() {
+    publishedPosition = filteredPosition;
+    if (volume.position.toFloat() != actorGoal && scene.isWritable()) moveActor();
+}
+
 bool Controller::setPosition(const PhVec3d& position) {
     if (!position.toFloat().isFinite()) {
         reportRefusal("Controller", "setPosition", "The position must be finite!");

@@ -16,7 +16,8 @@ public:
     /// Takes it out of the scene. A move that is under way ends without further reports. False while a step keeps its
     /// actor there.
     bool retire();
-    void publishPosition() { publishedPosition = filteredPosition; }
+    /// Also sends the actor after the character, if a step has kept it from following.
+    void publishPosition();
 
     ControllerCollisionFlags move(const PhVec3& displacement, uint32_t groups, float minDistance, float sharpness,
                                   const PhGroupsMask* mask) override;
@@ -66,7 +67,7 @@ private:
     bool ignoresPairWith(const PhShape& shape) const;
     bool isStoppedBy(const Controller& other) const;
     void arriveAt(const PhVec3d& position, float sharpness);
-    /// During a step it is refused, and the next move makes up for it.
+    /// During a step it is refused, and the next move or publication makes up for it.
     void moveActor();
 
     CharacterControllerManager& manager;

@@ -3,6 +3,7 @@
 #include "physics/controller/movement/TouchedGeometry.h"
 
 #include "physics/api/PhScene.h"
+#include "physics/api/actors/PhActor.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "physics/geo/TriangleGeometry.h"
@@ -92,6 +93,11 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
     }
 }
 
+bool TouchedGeometry::isLoose(const PhShape& shape) {
+    const PhActor& actor = shape.getActor();
+    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
+
 void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     records.resize(recordCount);
     triangles.resize(triangleCount);
@@ -102,7 +108,9 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesTyp
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
         const size_t count = records.size();
         if (world.isStoppedBy(*shape)) addShape(*shape);
-        if (records.size() > count) records.back().pose = shape->getGlobalPose();
+        if (records.size() == count) return;
+        records.back().pose = shape->getGlobalPose();
+        records.back().isLoose = isLoose(*shape);
     });
     world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
                                        {shapesType, world.activeGroups, world.groupsMask}, false);

@@ -53,6 +53,9 @@ public:
     using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
+    /// Whether a shape's body is held off by the characters' actors, instead of pushing the characters.
+    static bool isLoose(const PhShape& shape);
+
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }
 
@@ -67,6 +70,7 @@ private:
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         PhMat34 pose{};  ///< Of the shape.
+        bool isLoose = false;
     };
 
     /// All that the static records depend on, besides the box.
@@ -79,6 +83,9 @@ private:
     };
 
     static StaticKey staticKeyOf(const Surroundings& world);
+    std::span<const PhTriangle> trianglesOf(const TouchedMesh& mesh) const {
+        return std::span(triangles).subspan(mesh.first, mesh.count);
+    }
 
     void truncate(size_t recordCount, size_t triangleCount);
     void gatherSceneGeometry(const Surroundings& world, PhShapesType shapesType);
@@ -100,6 +107,8 @@ private:
                                               uint32_t first) const;
     std::optional<TriangleSweepHit> sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,
                                               const SweepPath& path, uint32_t first) const;
+    bool overlapsMesh(const PhBox& box, const TouchedMesh& mesh) const;
+    bool overlapsMesh(const UprightCapsule& capsule, const TouchedMesh& mesh) const;
     template <class Mover>
     std::optional<SweptContact> sweepRecords(std::span<const Record> obstacles, const Mover& mover, SweepPath path,
                                              uint32_t& firstTriangle) const;

@@ -1,5 +1,7 @@
 #include "physics/collision/sweeps/SweepTable.h"
 #include "physics/controller/movement/TouchedGeometry.h"
+#include "physics/geo/Distance.h"
+#include "physics/geo/Overlap.h"
 
 namespace ph {
 namespace {
@@ -13,14 +15,27 @@ constexpr float kMinApproach = 0.1f;
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
-    const auto part = [&](const auto& list) { return std::span(list).subspan(mesh.first, mesh.count); };
+    const auto edges = std::span(edgeNormals).subspan(mesh.first, mesh.count);
     // Without flags every edge counts: a box would sink into the ridges that a mesh takes for too flat to be hit.
-    return SweepBoxVsTriangles(box.bounds(), part(triangles), part(edgeNormals), {}, path, first);
+    return SweepBoxVsTriangles(box.bounds(), trianglesOf(mesh), edges, {}, path, first);
 }
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const UprightCapsule& capsule, const TouchedMesh& mesh,
                                                            const SweepPath& path, uint32_t first) const {
-    return SweepUpAxisCapsuleVsTriangles(capsule, std::span(triangles).subspan(mesh.first, mesh.count), path, first);
+    return SweepUpAxisCapsuleVsTriangles(capsule, trianglesOf(mesh), path, first);
+}
+
+bool TouchedGeometry::overlapsMesh(const PhBox& box, const TouchedMesh& mesh) const {
+    return std::ranges::any_of(trianglesOf(mesh), [&](const PhTriangle& triangle) {
+        return PhTriangleAABBOverlap(triangle, box.center, box.extents);
+    });
+}
+
+bool TouchedGeometry::overlapsMesh(const UprightCapsule& capsule, const TouchedMesh& mesh) const {
+    const PhSegment axis = capsule.toCapsule().segment;
+    return std::ranges::any_of(trianglesOf(mesh), [&](const PhTriangle& triangle) {
+        return SegmentTriangleDistSq(axis, triangle).distanceSquared < square(capsule.radius);
+    });
 }
 
 template <class Mover>
@@ -42,6 +57,9 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
     for (const Record& record : obstacles) {
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
         if (!hit || hit->distance >= path.length) continue;
+        // A body that leans on the character would hold it fast. Other solids do not stop what they overlap either.
+        const auto* mesh = record.isLoose ? std::get_if<TouchedMesh>(&record.solid) : nullptr;
+        if (mesh && overlapsMesh(mover, *mesh)) continue;
         path.length = hit->distance;
         nearest = {hit->distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller};
     }

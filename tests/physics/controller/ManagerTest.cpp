@@ -199,7 +199,6 @@ TEST_F(ControllerTest, ActorsCatchUpWithWhatTheirCharactersDidDuringAStep) {
     EXPECT_EQ(manager->getControllerCount(), 1u);
     manager->updateControllers();
     EXPECT_EQ(scene->getNbActors(), 3u);
-    walker.move({});
     run(1);
     EXPECT_THAT(walker.getActor()->getGlobalPosition(), IsNear({6, 1, 0}));
 }

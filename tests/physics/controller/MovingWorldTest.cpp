@@ -147,6 +147,29 @@ TEST_F(MovingWorldTest, ADoorPushesACharacterAsideAndABallDoesNot) {
     }
 }
 
+TEST_F(MovingWorldTest, WalksAlongAndAwayFromWhatLeansOnIt) {
+    addFloor();
+    PhConvexShapeDesc hull;
+    hull.meshData = makeHull(boxMesh(PhVec3(0.5f)));
+    for (const PhControllerType kind : kKinds) {
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&kUnitBox, &hull}) {
+            PhActor& crate = addBody({}, *shape);
+            for (const PhVec3& heading : {-kAxisZ, kAxisX - kAxisZ, kAxisX, kAxisX + kAxisZ, kAxisZ}) {
+                SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", shape "
+                                                << static_cast<int>(shape->getType()) << ", to " << heading);
+                crate.setGlobalPosition({-5, 0.5f, 0});
+                PhController& character = addCharacter(kind, kAxisY);
+                character.move({});
+                crate.setGlobalPosition({-0.85f, 0.5f, 0});
+                walk(character, heading.unit() * 0.05f - kAxisY * 0.01f, 40);
+                EXPECT_THAT(positionOf(character), IsNear(heading.unit() * 2 + kAxisY, 0.01f));
+                manager->releaseController(character);
+            }
+            scene->releaseActor(crate);
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, StandsUpFromACrouchWithItsFeetOnTheGroundAndOnlyWhereThereIsRoom) {
     addFloor();
     addBlock({{3, 1.3f, -9}, {6, 2, 9}});
