@@ -1,5 +1,7 @@
 // How a character makes way for what moves into it, and finds room to grow.
 
+#include "physics/api/actors/PhActor.h"
+#include "physics/api/shapes/PhShape.h"
 #include "physics/controller/movement/CharacterSweeper.h"
 
 namespace ph {
@@ -14,6 +16,12 @@ constexpr int kRoomTries = 3;
 constexpr int kHeadings = 8;
 /// So much farther must be felt to find a wall halfway between two headings.
 constexpr float kHeadingSlack = 1.1f;
+
+/// Such a body is stopped by the controller's actor, and so never pushes the character.
+bool isStoppedByCharacters(const PhShape& shape) {
+    const PhActor& actor = shape.getActor();
+    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
 
 }  // namespace
 
@@ -32,7 +40,7 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
 
 PhVec3 CharacterSweeper::findPush(const PhVec3& way, const SweptContact& contact) const {
     const bool isLifted = isGround(contact.normal);
-    if (!isLifted && TouchedGeometry::isLoose(*contact.shape)) return {};
+    if (!isLifted && isStoppedByCharacters(*contact.shape)) return {};
     const float free = std::max(contact.distance - (isLifted ? rules.skinWidth : 0), 0.0f);
     const float depth = (1 - free / way.length()) * dot(way, contact.normal);
     // What would have to throw it farther than its own size has jumped over it.

@@ -3,7 +3,6 @@
 #include "physics/controller/movement/TouchedGeometry.h"
 
 #include "physics/api/PhScene.h"
-#include "physics/api/actors/PhActor.h"
 #include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "physics/api/meshes/PhMeshShape.h"
 #include "physics/geo/TriangleGeometry.h"
@@ -93,11 +92,6 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
     }
 }
 
-bool TouchedGeometry::isLoose(const PhShape& shape) {
-    const PhActor& actor = shape.getActor();
-    return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
-}
-
 void TouchedGeometry::truncate(size_t recordCount, size_t triangleCount) {
     records.resize(recordCount);
     triangles.resize(triangleCount);
@@ -108,9 +102,7 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesTyp
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
         const size_t count = records.size();
         if (world.isStoppedBy(*shape)) addShape(*shape);
-        if (records.size() == count) return;
-        records.back().pose = shape->getGlobalPose();
-        records.back().isLoose = isLoose(*shape);
+        if (records.size() > count) records.back().pose = shape->getGlobalPose();
     });
     world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
                                        {shapesType, world.activeGroups, world.groupsMask}, false);
@@ -144,7 +136,8 @@ void TouchedGeometry::addShape(PhShape& shape) {
         }
         case PhShapeType::kHeightField: addTriangles(*shape.is<PhHeightFieldShape>(), false); break;
     }
-    if (triangles.size() > first) records.push_back({TouchedMesh{first, triangles.size() - first}, &shape});
+    if (triangles.size() == first) return;
+    records.push_back({TouchedMesh{first, triangles.size() - first, shape.getType() == PhShapeType::kConvex}, &shape});
 }
 
 void TouchedGeometry::addHull(const PhConvexShape& convex) {

@@ -53,9 +53,6 @@ public:
     using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
-    /// Whether a shape's body is held off by the characters' actors, instead of pushing the characters.
-    static bool isLoose(const PhShape& shape);
-
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }
 
@@ -63,6 +60,7 @@ private:
     struct TouchedMesh {
         size_t first;
         size_t count;
+        bool isHull;
     };
 
     struct Record {
@@ -70,7 +68,6 @@ private:
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         PhMat34 pose{};  ///< Of the shape.
-        bool isLoose = false;
     };
 
     /// All that the static records depend on, besides the box.

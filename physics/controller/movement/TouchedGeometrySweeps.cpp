@@ -44,6 +44,8 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
     const auto sweep = [&]<class Solid>(const Solid& solid) -> std::optional<SweepHit> {
         if constexpr (std::is_same_v<Solid, TouchedMesh>) {
             const auto hit = sweepMesh(mover, solid, path, firstTriangle);
+            // Like the other solids, a hull does not stop what it overlaps, or what leans on a character held it fast.
+            if (hit && solid.isHull && overlapsMesh(mover, solid)) return std::nullopt;
             if (hit) firstTriangle = hit->triangle;
             return hit;
         } else if constexpr (std::is_same_v<Mover, UprightCapsule>) {
@@ -57,9 +59,6 @@ std::optional<SweptContact> TouchedGeometry::sweepRecords(std::span<const Record
     for (const Record& record : obstacles) {
         const std::optional<SweepHit> hit = std::visit(sweep, record.solid);
         if (!hit || hit->distance >= path.length) continue;
-        // A body that leans on the character would hold it fast. Other solids do not stop what they overlap either.
-        const auto* mesh = record.isLoose ? std::get_if<TouchedMesh>(&record.solid) : nullptr;
-        if (mesh && overlapsMesh(mover, *mesh)) continue;
         path.length = hit->distance;
         nearest = {hit->distance, cachedBox.center + hit->point, hit->normal, record.shape, record.controller};
     }
