@@ -241,6 +241,9 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     Run();
     EXPECT_EQ(view->FindComponent<Transform>()->GetPosition(), Vector3f(2, 0, 7));
     EXPECT_EQ(enterLevel(), 2);
+    manager.FindPlayerByID(0)->receivingGroups = 0;
+    EXPECT_EQ(enterLevel(), 0);
+    manager.FindPlayerByID(0)->receivingGroups = kAllGroups;
 
     // If the server orders the change, the new level has nothing to do with the old one. But a state for which this
     // player had no view was of the new level already.
