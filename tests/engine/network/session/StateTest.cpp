@@ -1,5 +1,6 @@
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/TransferUtility.h"
+#include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/lifetime/Destruction.h"
