@@ -245,6 +245,9 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     manager.FindPlayerByID(0)->receivingGroups = 0;
     EXPECT_EQ(enterLevel(), 0);
     manager.FindPlayerByID(0)->receivingGroups = kAllGroups;
+    manager.SetLevelPrefix(1);
+    EXPECT_EQ(enterLevel(), 0);
+    manager.SetLevelPrefix(0);
 
     // If the server orders the change, the new level has nothing to do with the old one. But a state for which this
     // player had no view was of the new level already.
