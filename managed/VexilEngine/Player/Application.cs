@@ -195,8 +195,9 @@ namespace VexilEngine
 
         private static void RegisterLogCallback(LogCallback handler, bool threaded)
         {
-            s_LogCallback = handler;
+            // First hands the entries that still wait to the handler before.
             SetLogCallbackDefined(handler != null, threaded);
+            s_LogCallback = handler;
         }
 
         private static void CallLogCallback(string logString, string stackTrace, LogType type) =>

@@ -72,6 +72,26 @@ public class MeddlingTests : ScriptTest
         CheckNotes("True");
     }
 
+    public void ALogCallbackHearsAllThatWasLoggedBeforeItsSuccessorCame()
+    {
+        LogCallback second = (message, trace, type) => Note("second");
+        LogCallback first = (message, trace, type) =>
+        {
+            Note("first");
+            Application.RegisterLogCallback(null);
+        };
+        var owner = new GameObject();
+        owner.AddComponent<Meddler>().On("Update", m => throw new InvalidOperationException());
+        owner.AddComponent<Meddler>().On("Update", m => Application.RegisterLogCallback(second));
+        Overhear(() =>
+        {
+            Application.RegisterLogCallback(first);
+            owner.SendMessage("Update");
+            Debug.Log("for the second");
+        });
+        CheckNotes("first second");
+    }
+
     public IEnumerator ACloneIsWholeWhateverAConstructorDoesToTheOriginal()
     {
         var ways = new Action<GameObject>[]

@@ -181,7 +181,8 @@ public static class RandomCalls
             if (member.Name.StartsWith("Destroy") && IsStoredAsset(arguments[0] as Object) && !values.OneIn(30))
                 return;
             // A creature that has its own script in its prefab too would multiply without end.
-            if (member.Name == "AddComponent" && IsStored(receiver as Object))
+            object grown = member.Name == "AddComponent" ? receiver : member.Name == "set_parent" ? arguments[0] : null;
+            if (IsStored(grown as Object))
                 return;
             CallTrace.Write(nesting, callback, member, receiver, arguments);
             values.Keep(constructor != null ? constructor.Invoke(arguments) : member.Invoke(receiver, arguments));

@@ -113,8 +113,10 @@ void RegisterApplicationBindings() {
     calls.Add<OpenURL>("OpenURL");
     calls.Add<CommitSuicide>("CommitSuicide");
     calls.Add("Internal_ExternalCall", [](const std::string& script) { LogInfo("External Call: " + script); });
-    calls.Add("SetLogCallbackDefined",
-              [](bool defined, bool threaded) { SetLogCallback(defined ? ForwardLogToScripts : nullptr, threaded); });
+    calls.Add("SetLogCallbackDefined", [](bool defined, bool threaded) {
+        DeliverLogToScripts();
+        SetLogCallback(defined ? ForwardLogToScripts : nullptr, threaded);
+    });
 
     calls.AllowInConstructors();
     AddPlatformFacts(calls);
