@@ -217,6 +217,7 @@ bool MonoBehaviour::PrepareScriptableObjectUnload() {
 }
 
 void MonoBehaviour::AddToManager() {
+    if (m_IsBeingDestroyed) return;
     if (HasPendingStart()) {
         GetDelayedCallManager().ScheduleCall(CallStart, this, kStartDelay, nullptr, 0, nullptr, kInAnyPass);
     }
@@ -226,8 +227,9 @@ void MonoBehaviour::AddToManager() {
     if (FindMethod(ScriptMethod::kOnRenderObject)) GetRenderManager().AddRenderObjectCall(m_RenderObjectCall);
 
     // Awake and OnEnable may take the behaviour out of all these again, or add the camera that it filters for.
-    if (FindMethod(ScriptMethod::kOnEnable)) {
-        if (!DoAwake() || !IsAddedToManager() || !Call(ScriptMethod::kOnEnable) || !IsAddedToManager()) return;
+    if (FindMethod(ScriptMethod::kOnEnable) && (!DoAwake() || !IsAddedToManager())) return;
+    if (m_DidAwake && !std::exchange(m_IsOn, true)) {
+        if (!Call(ScriptMethod::kOnEnable) || !IsAddedToManager()) return;
     }
     if (ImageFilters* filters = FindImageFilters()) {
         filters->RemoveFilter({this, RenderImage});  // An OnEnable that switched it off and on has added it.
@@ -245,7 +247,7 @@ void MonoBehaviour::RemoveFromManager() {
     if (ImageFilters* filters = FindImageFilters()) filters->RemoveFilter({this, RenderImage});
     LeaveQueues();
     if (HasPendingStart()) GetDelayedCallManager().CancelCalls(this, CallStart);
-    if (m_DidAwake) CallDisable();
+    if (std::exchange(m_IsOn, false)) CallDisable();
 }
 
 void MonoBehaviour::LeaveQueues() {
@@ -263,7 +265,9 @@ bool MonoBehaviour::HasPendingStart() const {
 bool MonoBehaviour::DoAwake() {
     if (m_DidAwake || !GetInstance() || !IsActive()) return true;
     m_DidAwake = true;
-    return Call(ScriptMethod::kAwake);
+    if (!Call(ScriptMethod::kAwake)) return false;
+    if (!FindMethod(ScriptMethod::kOnEnable)) m_IsOn = IsAddedToManager();
+    return true;
 }
 
 bool MonoBehaviour::CallStartIfNeeded() {

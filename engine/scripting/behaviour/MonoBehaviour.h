@@ -113,6 +113,7 @@ private:
     ScriptKind m_Kind = ScriptKind::kNotInitialized;
     bool m_DidAwake = false;
     bool m_DidStart = false;
+    bool m_IsOn = false;  ///< Has been enabled, after its Awake, and not been told otherwise: it will hear OnDisable.
     bool m_IsBeingDestroyed = false;
     bool m_UseGUILayout = true;
 

@@ -51,6 +51,12 @@ public class LifeCycleTests : ScriptTest
         CheckNotes("");
     }
 
+    public void EachOnDisableFollowsAnOnEnable()
+    {
+        DestroyImmediate(Spawn<Fickle>());
+        CheckNotes("OnEnable OnDisable OnDestroy");
+    }
+
     public IEnumerator AStartThatDisablesTheScriptIsItsLastCall()
     {
         // After these waits the first LateUpdate, or the first Update, comes before the usual time of Start.
@@ -118,6 +124,29 @@ public class LifeCycleTests : ScriptTest
         private void OnEnable() => Note("OnEnable");
 
         private void Start() => Note("Start");
+
+        private void OnDisable() => Note("OnDisable");
+    }
+
+    private class Fickle : MonoBehaviour
+    {
+        private void Awake() => Toggle();
+
+        private void OnEnable() => Note("OnEnable");
+
+        private void OnDisable() => Note("OnDisable");
+
+        private void OnDestroy()
+        {
+            Note("OnDestroy");
+            Toggle();
+        }
+
+        private void Toggle()
+        {
+            enabled = false;
+            enabled = true;
+        }
     }
 
     private class Idle : MonoBehaviour
