@@ -42,6 +42,10 @@ TEST_F(TimeTest, AStallIsCutShortAndNeverMadeUpFor) {
     EXPECT_NEAR(m_Time.GetFrameRealTime(), 1.02, 1e-6);
     m_Engine.RunFrames(1, 0.05);
     EXPECT_FLOAT_EQ(m_Time.GetDeltaTime(), 0.05f);
+
+    m_Time.SetTimeScale(0.5f);
+    m_Engine.RunFrames(1, 1);
+    EXPECT_FLOAT_EQ(m_Time.GetDeltaTime(), 0.33333334f / 2);
 }
 
 TEST_F(TimeTest, ALevelHasAClockOfItsOwn) {

@@ -152,6 +152,9 @@ public class CoroutineTests : ScriptTest
         InvokeRepeating("Often", 0.11f, 0.1f);
         InvokeRepeating("Slowly", 0.07f, 0f);
         InvokeRepeating("Missing", 0f, 0f);
+        CoroutineTests inactive = Spawn<CoroutineTests>();
+        inactive.InvokeRepeating("Slowly", 0f, 0f);
+        inactive.gameObject.active = false;
         InvokeRepeating("CancelItself", 0f, 0.01f);
         yield return new WaitForSeconds(0.35f);
         CancelInvoke("Often");
