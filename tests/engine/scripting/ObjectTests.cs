@@ -138,14 +138,17 @@ public class ObjectTests : ScriptTest
         gameObject.StopAnimation();
     }
 
-    public void RequiredComponentsComeFirstAndStay()
+    public IEnumerator RequiredComponentsComeFirstAndStay()
     {
         Spawn<Dog>();
         GameObject kennel = Spawn<Kennel>().gameObject;
         Check.True(kennel.GetComponents(typeof(Component))[1] is Dog);
         ExpectLog("Kennel (Script)");
         DestroyImmediate(kennel.GetComponent<Dog>());
-        Check.True(kennel.GetComponent<Dog>());
+        ExpectLog("Kennel (Script)");
+        Destroy(kennel.GetComponent<Dog>());
+        yield return Frames(2);
+        Check.True(kennel.GetComponent<Dog>().enabled);
     }
 
     public void ScriptsMayRequireEachOtherAlsoOnAnObjectThatOneOfThemMakes()

@@ -3,6 +3,7 @@
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
+#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/runtime/DestructionHold.h"
@@ -54,15 +55,27 @@ std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
     return behaviours;
 }
 
+/// One that others depend on has to stay, and goes on.
+void DestroyOrSwitchOn(Object* behaviour, void*) {
+    const PPtr<Behaviour> survivor = static_cast<Behaviour*>(behaviour);
+    if (DestroyObjectWithChecks(behaviour)) return;
+    if (Behaviour* refused = survivor.GetIfLoaded()) refused->SetEnabled(true);
+}
+
 void DestroyFromScript(Object* object, float delay) {
     if (!object) return;
     if (delay > 0) return DestroyObjectDelayed(object, delay);
+    const auto* behaviour = ObjectCast<Behaviour>(object);
+    const bool wasEnabled = behaviour && behaviour->GetEnabled();
 
     const PPtr<Object> survivor = object;
     for (const PPtr<Behaviour> reference : ListDoomedBehaviours(*object)) {
         if (Behaviour* behaviour = reference.GetIfLoaded()) behaviour->SetEnabled(false);
     }
-    if (survivor.GetIfLoaded()) DestroyObjectDelayed(object, delay);
+    if (!survivor.GetIfLoaded()) return;
+    if (!wasEnabled) return DestroyObjectDelayed(object, delay);
+    GetDelayedCallManager().ScheduleCall(DestroyOrSwitchOn, object, delay, nullptr, 0, nullptr,
+                                         kCallInFixedStep | kCallAfterUpdate);
 }
 
 void DestroyImmediateFromScript(Object* object, bool /*allowDestroyingAssets*/) {
