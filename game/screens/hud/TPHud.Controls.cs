@@ -59,7 +59,7 @@ public partial class TPHud
     {
         movePad.Measure(TPGameState.padADirection);
         firePad.Measure(TPGameState.padBDirection);
-        ShowWeapon(TPWeapon.Twin);
+        ShowWeapon(TPGameState.weaponLevel);
 
         buttons.Add(pauseButton, SetPaused, () => IsRunning && !TPInGameMenu.tutorialMode);
         foreach (GUITexture dome in new[] { itemButtonA, itemKeyA })

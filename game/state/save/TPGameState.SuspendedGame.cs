@@ -75,6 +75,7 @@ public partial class TPGameState
         PlayerPrefs.SetInt(SavedStage, (int)counterMode);
         PlayerPrefs.SetInt(SavedPhase, phase);
         PlayerPrefs.SetFloat(SavedPhaseTime, phaseTime);
+        PlayerPrefs.SetInt(SavedWeapon, (int)weaponLevel);
         PlayerPrefs.SetInt(SavedScore, score);
         PlayerPrefs.SetInt(SavedLives, lives);
         PlayerPrefs.SetFloat(SavedGauge, gauge);
@@ -97,6 +98,7 @@ public partial class TPGameState
 
         phase = ReadInt(SavedPhase, 0, PhaseCount - 1);
         phaseTime = ReadFloat(SavedPhaseTime, 0, LongestPhase);
+        weaponLevel = (TPWeapon)ReadInt(SavedWeapon, (int)TPWeapon.Twin, (int)TPWeapon.Lob);
         score = ReadInt(SavedScore, 0, TPSceneSetup.ScoreMax);
         lives = ReadInt(SavedLives, 1, MostLives);
         gauge = ReadInt(SavedGauge, 0, (int)GaugeMax);

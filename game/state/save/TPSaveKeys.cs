@@ -32,6 +32,8 @@ public static class TPSaveKeys
     public const string SavedPhase = "SavedPhase";
     /// Missing in older games, which then start their phase afresh.
     public const string SavedPhaseTime = "SavedPhaseTime";
+    /// A `TPWeapon`. Missing in older games, which then start with the first one.
+    public const string SavedWeapon = "SavedWeapon";
     public const string SavedScore = "SavedScore";
     public const string SavedLives = "SavedLives";
     /// Written as a float; only its whole part is read back.

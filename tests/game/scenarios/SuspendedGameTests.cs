@@ -11,6 +11,7 @@ public class SuspendedGameTests : StageTest
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPStageProp.sheltering && TPStageProp.shelterTime == 7.5f, 7,
                            "the dome is half spent");
+        TPHud.ShowWeapon(TPWeapon.Lob);
         TPGameState.score = 1234;
         TPGameState.lives = 2;
         TPGameState.gauge = 87.6f;
@@ -31,6 +32,7 @@ public class SuspendedGameTests : StageTest
         yield return Resume();
         Check.Equal("Hard 1234 2 87 5 2 3", $"{TPFrontEndMenu.gameMode} {TPGameState.score} {TPGameState.lives} " +
                     $"{TPGameState.gauge} {TPGameState.dropCount} {TPGameState.itemACount} {TPGameState.itemBCount}");
+        Check.Equal(TPWeapon.Lob, TPGameState.weaponLevel);
         Check.Near(new Vector3(40, 0, -20), Hero.position);
         Check.Equal(7f, TPStageProp.shelterTime, "the dome");
         Check.Equal(1, TPGameState.activeTurrets, "turrets");
