@@ -91,6 +91,17 @@ TEST_F(Playback, QueuedClipsTakeTurnsAndTheirClonesGo) {
     EXPECT_FALSE(animation.IsPlaying());
 }
 
+TEST_F(Playback, AQueuedClipWaitsForItsOwnLayerOrForAll) {
+    GetState("Walk").SetLayer(1);
+    animation.Play("Jump");
+    const AnimationState* last = animation.QueueByName("Walk", 0, QueueStart::kAfterOthers, PlayMode::kStopAll);
+    Run(0.1);
+    EXPECT_FALSE(last->GetEnabled());
+    const AnimationState* next = animation.QueueByName("Walk", 0);
+    Run(0.1);
+    EXPECT_TRUE(next->GetEnabled());
+}
+
 TEST_F(Playback, FadesAndQueuesGoByNameAndACloneMayStartAtOnce) {
     animation.Play("Stand");
     animation.QueueByName("Walk", 0);

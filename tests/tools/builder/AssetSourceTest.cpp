@@ -8,6 +8,7 @@
 #include "engine/graphics/shader/Shader.h"
 #include "engine/graphics/texture/Texture2D.h"
 #include "engine/mesh/Mesh.h"
+#include "engine/render/renderers/SkinnedMeshRenderer.h"
 #include "tests/support/TestSounds.h"
 #include "tests/tools/builder/BuilderFixture.h"
 #include "tools/yaml/SourceNode.h"
@@ -136,6 +137,19 @@ clips:
     animation.UpdateAnimation(5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 1, 4}), 1e-4) << "nothing of the last clip remains";
     EXPECT_FALSE(animation.IsPlaying());
+}
+
+TEST_F(AssetSources, AModelIsSeenWhereItsClipTakesIt) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Bird.yaml", R"(
+bones: {Body: {at: [0, 0, 0]}}
+parts: [{bone: Body, color: red, box: 2}]
+clips: {Fly: {length: 1, loop: true, bones: {Body: {move: [30, 0, 0]}}}}
+)");
+    Play("objects: {Bird: {model: Bird, Animation: {animation: Bird/Fly}}}");
+    PlayerLoop();
+    auto& skin = *GameObject::Find("Bird/Skin")->FindComponent<SkinnedMeshRenderer>();
+    EXPECT_NEAR(skin.GetWorldAABB().m_Center.x, 30, 1e-3);
 }
 
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
