@@ -14,6 +14,7 @@ enum class DynCustomKind : uint32_t {
     kNone = 0,     ///< Makes no row.
     kLinear = 1,   ///< Restricts the relative motion of two anchors along an axis.
     kAngular = 2,  ///< Restricts the relative rotation about an axis.
+    kHinge = 3,    ///< The same, for atoms that are held together at their anchors.
 };
 
 /// Which of a row's two sums is read back.

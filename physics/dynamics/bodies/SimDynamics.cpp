@@ -21,13 +21,22 @@ void prefetchContacts(const SimBodyAtom& root) {
     }
 }
 
+/// The rows that come last hold best. So what ties an atom to the world comes after all that pulls at the atom.
 void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const auto build = [&](SimConstraintBase& constraint) {
             if (constraint.buildsRowsWith(*atom)) constraint.buildRows(context);
         };
-        atom->constraints.forEach(build);
+        bool isTied = false;
+        atom->constraints.forEach([&](SimConstraintBase& constraint) {
+            if (constraint.joinsAwakeAtoms()) return build(constraint);
+            isTied = true;
+        });
         atom->managers.forEach(build);
+        if (!isTied) continue;
+        atom->constraints.forEach([&](SimConstraintBase& constraint) {
+            if (!constraint.joinsAwakeAtoms()) build(constraint);
+        });
     }
 }
 

@@ -15,7 +15,7 @@ void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom*
 
 void SimCustomConstraint::buildRows(const SimRowContext& context) {
     const float lastImpulse = std::exchange(accumulator, {}).applied;
-    if (properties.kind != DynCustomKind::kLinear && properties.kind != DynCustomKind::kAngular) return;
+    if (properties.kind == DynCustomKind::kNone) return;
 
     auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
     setAxis(row);
@@ -39,8 +39,11 @@ void SimCustomConstraint::setAxis(SimSoftRow& row) const {
     const PhMat34& frame1 = SimFrameOf(getAtom1());
     const PhVec3 axis0 = frame0.rotate(properties.axis0);
     const PhVec3 axis1 = frame1.rotate(properties.axis1);
-    if (properties.kind == DynCustomKind::kAngular) return row.setAngular(axis0, axis1);
-    row.setLinear(axis0, frame0.rotate(properties.anchor0), axis1, frame1.rotate(properties.anchor1));
+    const PhVec3 arm0 = frame0.rotate(properties.anchor0);
+    const PhVec3 arm1 = frame1.rotate(properties.anchor1);
+    if (properties.kind == DynCustomKind::kLinear) return row.setLinear(axis0, arm0, axis1, arm1);
+    row.setAngular(axis0, axis1);
+    if (properties.kind == DynCustomKind::kHinge) row.turnAbout(arm0, arm1);
 }
 
 float SimCustomConstraint::getImpulse() const {

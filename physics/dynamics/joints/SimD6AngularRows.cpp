@@ -48,46 +48,6 @@ PhVec3 twistAxisBetween(const PhVec3& x0, const PhVec3& x1) {
     return sum.lengthSquared() > kOppositeLengthSquared ? sum.unit() : PhVec3();
 }
 
-/// The vector that a matrix, given by its columns, turns into `image`.
-PhVec3 solve(const std::array<PhVec3, 3>& columns, const PhVec3& image) {
-    const auto& [a, b, c] = columns;
-    const float volume = dot(a, cross(b, c));
-    if (volume == 0) return {};
-    return PhVec3(dot(image, cross(b, c)), dot(a, cross(image, c)), dot(a, cross(b, image))) / volume;
-}
-
-/// Lets a row that turns two bodies also push them at their anchors, so that these do not part. Else the locks would
-/// have to make up for it, which takes them many passes.
-void turnAboutAnchors(SimSoftRow& row, const DynD6JointDesc& joint) {
-    struct End {
-        const SimSolverSide& side;
-        PhVec3 arm;
-
-        PhVec3 turnedBy(const PhVec3& torque) const {
-            const PhQuat& q = SimPoseOf(side.atom).q;
-            return side.isPushed ? q.rotate(multiply(q.inverseRotate(torque), side.body->inverseMass.inertia))
-                                 : PhVec3();
-        }
-        /// The speed that a push and a torque give the anchor.
-        PhVec3 response(const PhVec3& push, const PhVec3& torque) const {
-            const float inverseMass = side.isPushed ? side.body->inverseMass.mass : 0;
-            return push * inverseMass + cross(turnedBy(torque + cross(arm, push)), arm);
-        }
-    };
-    const auto endOf = [](const SimSolverSide& side, const PhVec3& anchor) {
-        return End{side, SimPoseOf(side.atom).q.rotate(anchor)};
-    };
-    const std::array ends{endOf(row.pair.side0, joint.frame0.p), endOf(row.pair.side1, joint.frame1.p)};
-    const auto response = [&](const PhVec3& push, const PhVec3& torque) {
-        return ends[0].response(push, torque) + ends[1].response(push, torque);
-    };
-    const PhVec3 axis = toVec3(row.direction0.angular);
-    const PhVec3 push = solve({response(kAxisX, {}), response(kAxisY, {}), response(kAxisZ, {})}, -response({}, axis));
-    row.setLinear(push, ends[0].arm, push, ends[1].arm);
-    row.direction0.angular += toFloat4(axis);
-    row.direction1.angular += toFloat4(axis);
-}
-
 }  // namespace
 
 SimD6AngularRows::SimD6AngularRows(const SimD6RowWriter& writer, const PhQuat& atomOrientation0,
@@ -98,6 +58,16 @@ SimD6AngularRows::SimD6AngularRows(const SimD6RowWriter& writer, const PhQuat& a
       relative(withoutNoise(orientation0.conjugate() * orientation1)),
       axes0(axesOf(orientation0)),
       axes1(axesOf(orientation1)) {}
+
+SimSoftRow& SimD6AngularRows::addTurn(const PhVec3& axis, float error) const {
+    SimSoftRow& row = rows.addAngular(axis, error);
+    // A row that also pushes at the anchors would hide a part of the load by which the joint may break.
+    if (rows.layout.lockedLinearCount == 3 && !rows.joint.breakable) {
+        row.turnAbout(SimPoseOf(rows.owner.getAtom0()).q.rotate(rows.joint.frame0.p),
+                      SimPoseOf(rows.owner.getAtom1()).q.rotate(rows.joint.frame1.p));
+    }
+    return row;
+}
 
 void SimD6AngularRows::addDrives() const {
     const PhQuat target = nearestTo(orientation1, orientation0 * rows.joint.drivePose.q);
@@ -110,7 +80,7 @@ void SimD6AngularRows::addSlerpDrive(const PhQuat& target) const {
     const DynD6Drive& drive = rows.joint.drives[kSlerpDrive];
     const PhVec3 error = (target.conjugate() * orientation1).vector();
     for (int i = 0; i < 3 && drive.type.has(kPosition); ++i) {
-        SimSoftRow& row = rows.addAngular(mixedAxis(target, orientation1, i), -2 * error[i]);
+        SimSoftRow& row = addTurn(mixedAxis(target, orientation1, i), -2 * error[i]);
         rows.makePositionDrive(row, drive);
         if (drive.type.has(kVelocity)) rows.makeVelocityDrive(row, drive, error[i]);
     }
@@ -125,7 +95,7 @@ void SimD6AngularRows::addTwistDrive(const PhQuat& target) const {
     if (drive.type.has(kPosition)) {
         const PhQuat twist = SwingTwist::of(target.conjugate() * orientation1).twist;
         const PhVec3 axis = twistAxisBetween(target.rotate(kAxisX), axes1[kX]);
-        rows.makePositionDrive(rows.addAngular(axis, -2 * twist.x), drive);
+        rows.makePositionDrive(addTurn(axis, -2 * twist.x), drive);
     }
     if (drive.type.has(kVelocity)) addSpinDrive(axes1[kX], rows.joint.driveAngularVelocity.x, drive);
 }
@@ -136,14 +106,14 @@ void SimD6AngularRows::addSwingDrive(const PhQuat& target) const {
     for (const int axis : {kY, kZ}) {
         if (rows.is(kTwist + axis, kLocked)) continue;
         if (drive.type.has(kPosition)) {
-            rows.makePositionDrive(rows.addAngular(axes1[axis], dot(toTarget, axes1[axis])), drive);
+            rows.makePositionDrive(addTurn(axes1[axis], dot(toTarget, axes1[axis])), drive);
         }
         if (drive.type.has(kVelocity)) addSpinDrive(axes0[axis], rows.joint.driveAngularVelocity[axis], drive);
     }
 }
 
 SimSoftRow& SimD6AngularRows::addSpinDrive(const PhVec3& axis, float velocity, const DynD6Drive& drive) const {
-    SimSoftRow& row = rows.addAngular(velocity >= 0 ? axis : -axis, 0);
+    SimSoftRow& row = addTurn(velocity >= 0 ? axis : -axis, 0);
     rows.makeVelocityDrive(row, drive, std::fabs(velocity));
     return row;
 }
@@ -227,9 +197,7 @@ void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float marg
     constexpr float kMostCorrected = -0.01f;
     const float error = limit.spring != 0 ? room : std::max(room, kMostCorrected);
     if (room >= margin) return;
-    SimSoftRow& row = rows.addAngular(axis, error);
-    rows.makeLimit(row, limit);
-    if (limit.restitution > 0 && rows.layout.lockedLinearCount == 3) turnAboutAnchors(row, rows.joint);
+    rows.makeLimit(addTurn(axis, error), limit);
 }
 
 }  // namespace ph

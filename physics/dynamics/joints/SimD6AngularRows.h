@@ -15,6 +15,9 @@ public:
     void addLimits() const;
 
 private:
+    /// A row that turns the bodies, about their anchors if these are held together.
+    SimSoftRow& addTurn(const PhVec3& axis, float error) const;
+
     void addSlerpDrive(const PhQuat& target) const;
     void addTwistDrive(const PhQuat& target) const;
     void addSwingDrive(const PhQuat& target) const;

@@ -36,7 +36,8 @@ void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAto
     attach(first, second, &SimBodyAtom::constraints);
 }
 
-// The rows that come last are the ones that hold best, so the drives come first and the locked anchors last.
+// The rows that come last are the ones that hold best, so the drives come first and the locked anchors last. A limit
+// under a load would else roll a thin arm over, whose locks resist far less than it pushes.
 void SimD6Joint::buildRows(const SimRowContext& context) {
     if (std::exchange(layoutIsStale, false)) layout = SimD6Layout(properties);
     force = {.breakingImpulse = properties.maxForce};
@@ -50,8 +51,8 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
         const SimD6AngularRows angular(writer, SimPoseOf(getAtom0()).q, SimPoseOf(getAtom1()).q);
         if (layout.angularDriveActive) angular.addDrives();
         if (properties.gearRatio != 0) angular.addGear();
-        if (layout.lockedAngularCount) angular.addLocks();
         if (layout.angularLimited) angular.addLimits();
+        if (layout.lockedAngularCount) angular.addLocks();
     }
 
     if (layout.limitedLinearCount) linear.addLimit();

@@ -18,7 +18,7 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
 
     const PhPose pose0 = massPoseOf(bodies[0]);
     const PhPose pose1 = massPoseOf(bodies[1]);
-    if (desc.kind == DynCustomKind::kLinear) {
+    if (desc.kind != DynCustomKind::kAngular) {
         DynCustomConstraintSetVec(handle, DynCustomVec::kAnchor0, pose0.inverseTransform(desc.points[0]));
         DynCustomConstraintSetVec(handle, DynCustomVec::kAnchor1, pose1.inverseTransform(desc.points[1]));
     }

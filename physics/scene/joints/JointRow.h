@@ -42,7 +42,7 @@ public:
     void release();
 
     bool exists() const { return handle != kDynNoHandle; }
-    bool isAngular() const { return DynCustomConstraintGetKind(handle) == DynCustomKind::kAngular; }
+    bool isAngular() const { return DynCustomConstraintGetKind(handle) != DynCustomKind::kLinear; }
     /// The size of what it applied in the last substep; 0 if it cannot break or does not exist.
     float getLoad() const {
         return exists() ? std::fabs(DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse)) : 0;

@@ -45,6 +45,11 @@ struct SimSoftRow : SimRun {
         isAngular = true;
     }
 
+    /// For a row that turns two bodies which are held together at the ends of these arms: it then also pushes them
+    /// there, so that the ends do not part. Else the rows that hold them would turn the bodies back, and a motor or a
+    /// limit would give way under any load.
+    void turnAbout(const PhVec3& arm0, const PhVec3& arm1);
+
     void setBound(float bound) {
         minImpulse = -bound;
         maxImpulse = bound;

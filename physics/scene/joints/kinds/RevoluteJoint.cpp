@@ -44,26 +44,32 @@ void RevoluteJoint::createHinge() {
     createD6(desc);
 }
 
+JointRowDesc RevoluteJoint::describeDrive() const {
+    const PhVec3 axis = getWorldFrame(0).axis;
+    // A row that also pushes at the anchors would hide a part of the load by which the joint may break.
+    return {.kind = isBreakable() ? DynCustomKind::kAngular : DynCustomKind::kHinge,
+            .points = {getWorldAnchor(0), getWorldAnchor(1)},
+            .directions = {axis, axis}};
+}
+
 void RevoluteJoint::updateMotor() {
     const auto& [velocity, maxForce, freeSpin] = settings.motor;
-    const PhVec3 axis = getWorldFrame(0).axis;
-    setRow(kDriveRow, {.kind = DynCustomKind::kAngular,
-                       .directions = {axis, axis},
-                       .targetVelocity = velocity,
-                       .minImpulse = freeSpin && velocity > 0 ? 0 : -maxForce,
-                       .maxImpulse = freeSpin && velocity < 0 ? 0 : maxForce,
-                       .canBreak = false});
+    JointRowDesc row = describeDrive();
+    row.targetVelocity = velocity;
+    row.minImpulse = freeSpin && velocity > 0 ? 0 : -maxForce;
+    row.maxImpulse = freeSpin && velocity < 0 ? 0 : maxForce;
+    row.canBreak = false;
+    setRow(kDriveRow, row);
 }
 
 void RevoluteJoint::updateSpring() {
-    const PhVec3 axis = getWorldFrame(0).axis;
-    setRow(kDriveRow, {.kind = DynCustomKind::kAngular,
-                       .directions = {axis, axis},
-                       .error = std::remainder(getAngle(PoseView::kStep) - settings.spring.targetValue, 2 * kPi),
-                       .minImpulse = -kMaxFloat,
-                       .maxImpulse = kMaxFloat,
-                       .spring = settings.spring.spring,
-                       .damping = settings.spring.damper});
+    JointRowDesc row = describeDrive();
+    row.error = std::remainder(getAngle(PoseView::kStep) - settings.spring.targetValue, 2 * kPi);
+    row.minImpulse = -kMaxFloat;
+    row.maxImpulse = kMaxFloat;
+    row.spring = settings.spring.spring;
+    row.damping = settings.spring.damper;
+    setRow(kDriveRow, row);
 }
 
 void RevoluteJoint::project(Body& body) const {

@@ -17,6 +17,8 @@ public:
 private:
     void createLowLevel() override;
     void createHinge();
+    /// What the rows of the motor and the spring share.
+    JointRowDesc describeDrive() const;
     void updateMotor();
     void updateSpring();
 };

@@ -117,6 +117,45 @@ TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     EXPECT_NEAR(hinge.getAngle(), -3, 0.01f);
 }
 
+TEST_F(JointTest, ALightArmOnAHingeHoldsAndLiftsAHeavyLoad) {
+    for (const float mass : {1.0f, 10.0f, 50.0f}) {
+        for (const bool hingeIsFirst : {true, false}) {
+            SCOPED_TRACE(testing::Message() << mass << hingeIsFirst);
+            PhActor& arm = addBody(kPivot + kAxisX, PhBoxShapeDesc({1, 0.05f, 0.05f}));
+            PhActor& load = addBody(kPivot + PhVec3(2, -0.5f, 0), PhBoxShapeDesc(PhVec3(0.2f)), {.mass = mass});
+            auto desc = describe<PhRevoluteJointDesc>(&arm, nullptr);
+            desc.limit = {{0}, {1}};
+            desc.flags = PhRevoluteFlag::kLimit;
+            const auto rope = describe<PhRevoluteJointDesc>(&arm, &load, kAxisX * 2);
+            if (!hingeIsFirst) scene->createJoint(rope);
+            auto& hinge = create<PhRevoluteJoint>(desc);
+            if (hingeIsFirst) scene->createJoint(rope);
+            run(100);
+            EXPECT_NEAR(hinge.getAngle(), 0, 0.01f);
+
+            const float torque = (2 * mass + 1) * kGravity;
+            hinge.setMotor({0.5f, 2 * torque * kDt});
+            run(50);
+            EXPECT_NEAR(hinge.getAngle(), 0.5f, 0.02f);
+            scene->releaseActor(load);
+            scene->releaseActor(arm);
+        }
+    }
+}
+
+TEST_F(JointTest, ADriveKeepsADrawbridgeLevelUnderACrate) {
+    PhActor& bridge = addBody(kPivot + kAxisX * 2, PhBoxShapeDesc({2, 0.1f, 1}));
+    const PhActor& crate = addBody(kPivot + PhVec3(3.3f, 0.38f, 0), PhBoxShapeDesc(PhVec3(0.3f)), {.mass = 20});
+    auto desc = describe<PhD6JointDesc>(nullptr, &bridge);
+    desc.xMotion = desc.yMotion = desc.zMotion = PhD6Motion::kLocked;
+    desc.swing1Motion = desc.swing2Motion = PhD6Motion::kLocked;
+    desc.twistDrive = {PhDriveType::kVelocity};
+    scene->createJoint(desc);
+    run(100);
+    EXPECT_THAT(offsetOf(bridge), IsNear(kAxisX * 2, 0.01f));
+    EXPECT_NEAR(offsetOf(crate).y, 0.35f, 0.02f);
+}
+
 TEST_F(HingeTest, FollowsANewAnchorAndAxis) {
     auto& hinge = create<PhRevoluteJoint>(desc);
     door.setAngularDamping(5);
