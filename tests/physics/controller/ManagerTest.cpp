@@ -186,6 +186,7 @@ TEST_F(ControllerTest, ActorsCatchUpWithWhatTheirCharactersDidDuringAStep) {
         user = std::thread([&] {
             manager->releaseController(leaver);
             walker.setPosition({6, 1, 0});
+            manager->updateControllers();
             released.count_down();
         });
         released.wait();

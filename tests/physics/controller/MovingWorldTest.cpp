@@ -160,7 +160,7 @@ TEST_F(MovingWorldTest, WalksAlongAndAwayFromWhatLeansOnIt) {
                 crate.setGlobalPosition({-5, 0.5f, 0});
                 PhController& character = addCharacter(kind, kAxisY);
                 character.move({});
-                crate.setGlobalPosition({-0.85f, 0.5f, 0});
+                crate.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.05f)), {-0.85f, 0.5f, 0}});
                 walk(character, heading.unit() * 0.05f - kAxisY * 0.01f, 40);
                 EXPECT_THAT(positionOf(character), IsNear(heading.unit() * 2 + kAxisY, 0.01f));
                 manager->releaseController(character);
