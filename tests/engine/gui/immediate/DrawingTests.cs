@@ -86,6 +86,13 @@ public class DrawingTests : GUITest
         yield return Frame();
         Rect above = GUIDriver.GetCoveredRect();
         Check.True(above.width == 64 && above.height > 32 + text.y / 2, "one above the other at " + above);
+
+        style = new GUIStyle { m_WordWrap = true };
+        style.normal.textColor = Color.white;
+        content.text = "MM MM MM";
+        yield return Draw(() => GUI.Label(new Rect(0, 0, 70 + text.x, 100), content, style));
+        Rect wrapped = GUIDriver.GetCoveredRect();
+        Check.True(wrapped.height > 32 + text.y / 3, "three lines beside a picture at " + wrapped);
     }
 
     public IEnumerator AStyleShowsTheStateThatMattersMost()
