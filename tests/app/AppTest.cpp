@@ -125,6 +125,15 @@ TEST(Window, PaintsAnOverlayOnlyWhenItHasChanged) {
     EXPECT_EQ(GetMainWindow().Capture().front().g, 2);
 }
 
+TEST(LogCallback, HearsAtOnceWhatGoesWrongAsTheGamePausesOrQuits) {
+    ScriptedApp app;
+    app.AddScript("BlackBox");
+    app.SetFocus(false);
+    EXPECT_EQ(PlayerPrefs::GetString("black box"), "BlackBox: Exception: pause;");
+    app.Restart();
+    EXPECT_EQ(PlayerPrefs::GetString("black box"), "BlackBox: Exception: pause;BlackBox: Exception: quit;");
+}
+
 TEST(FramePacer, RestsForWhatIsLeftOfTheFrame) {
     EXPECT_NEAR(FramePacer::GetRestAfter(0.010), 0.02333, 1e-5);
     EXPECT_EQ(FramePacer::GetRestAfter(0.0338), 0);

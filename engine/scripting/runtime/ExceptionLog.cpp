@@ -8,6 +8,7 @@
 #include "base/threads/CurrentThread.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/scripting/runtime/StackGuard.h"
 
 namespace vexil {
@@ -43,6 +44,8 @@ void KeepMainThreadAlive(MonoObject* exception) {
 }  // namespace
 
 void LogMonoException(MonoObject* exception, InstanceID context) {
+    // A script has just run here, so the log callback may too.
+    const LogDelivery delivery;
     KeepMainThreadAlive(exception);
     if (!IsExceptionWorthLogging()) return;
 

@@ -7,13 +7,13 @@ namespace vexil {
 /// The `LogCallback` that hands each entry to the handler that a script has registered.
 ///
 /// The engine logs in the middle of anything, and a handler may destroy anything. So the main thread's entries wait for
-/// the end of the innermost internal call, or else of the frame.
+/// the end of the innermost internal call, or else of the frame. Only exceptions of scripts are handed over at once.
 void ForwardLogToScripts(const std::string& message, const std::string& stack, LogType type);
 
 /// Hands over what waits, unless a script is being read or the stack is nearly full.
 void DeliverLogToScripts();
 
-/// Stands on the stack for the length of an internal call, and then delivers.
+/// Stands on the stack for the length of an internal call, or while an exception is logged, and then delivers.
 class LogDelivery {
 public:
     LogDelivery() = default;

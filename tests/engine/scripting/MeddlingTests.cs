@@ -56,7 +56,7 @@ public class MeddlingTests : ScriptTest
         CheckNotes("second goes first");
     }
 
-    public void ALogCallbackIsCalledOnceTheEngineIsDone()
+    public void ALogCallbackHearsAScriptFailWhileItsObjectIsStillThere()
     {
         Meddler child = Spawn<Meddler>(transform);
         child.On("OnDisable", m => throw new InvalidOperationException("from a child"));
@@ -64,8 +64,9 @@ public class MeddlingTests : ScriptTest
         {
             Application.RegisterLogCallback((message, trace, type) =>
             {
-                Note(child == null);
+                Note(child != null);
                 Debug.Log("This is not for the callback.");
+                DestroyImmediate(child.gameObject);
             });
             DestroyImmediate(child.gameObject);
         });
@@ -81,12 +82,12 @@ public class MeddlingTests : ScriptTest
             Application.RegisterLogCallback(null);
         };
         var owner = new GameObject();
-        owner.AddComponent<Meddler>().On("Update", m => throw new InvalidOperationException());
-        owner.AddComponent<Meddler>().On("Update", m => Application.RegisterLogCallback(second));
+        owner.AddComponent<Strider>();
+        owner.AddComponent<Meddler>().On("Stride", m => Application.RegisterLogCallback(second));
         Overhear(() =>
         {
             Application.RegisterLogCallback(first);
-            owner.SendMessage("Update");
+            owner.SendMessage("Stride");
             Debug.Log("for the second");
         });
         CheckNotes("first second");
@@ -199,6 +200,8 @@ public class MeddlingTests : ScriptTest
 
         private void Update() => Visit("Update");
 
+        private void Stride() => Visit("Stride");
+
         private void OnDisable() => Visit("OnDisable");
 
         private void OnDestroy() => Visit("OnDestroy");
@@ -209,6 +212,12 @@ public class MeddlingTests : ScriptTest
                 action(this);
         }
     }
+}
+
+/// <summary>The engine logs an error when it is to stride without a length.</summary>
+public class Strider : MonoBehaviour
+{
+    private void Stride(int length) { }
 }
 
 public class Rabbit : MonoBehaviour
