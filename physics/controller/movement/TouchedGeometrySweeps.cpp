@@ -32,9 +32,11 @@ bool TouchedGeometry::overlapsMesh(const PhBox& box, const TouchedMesh& mesh) co
 }
 
 bool TouchedGeometry::overlapsMesh(const UprightCapsule& capsule, const TouchedMesh& mesh) const {
-    const PhSegment axis = capsule.toCapsule().segment;
+    const PhCapsule whole = capsule.toCapsule();
+    const PhBounds3 bounds = whole.bounds();
     return std::ranges::any_of(trianglesOf(mesh), [&](const PhTriangle& triangle) {
-        return SegmentTriangleDistSq(axis, triangle).distanceSquared < square(capsule.radius);
+        return bounds.intersects(triangle.bounds()) &&
+               SegmentTriangleDistSq(whole.segment, triangle).distanceSquared < square(whole.radius);
     });
 }
 
