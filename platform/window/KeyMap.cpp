@@ -56,11 +56,11 @@ bool KeyMap::ReadControl(const std::string& keyword, std::istream& values) {
 }
 
 void KeyMap::SetKey(int key, bool down) {
-    if (down) {
-        m_Held.insert(key);
-        m_Pressed.insert(key);
-    } else {
-        m_Held.erase(key);
+    if (!down) {
+        std::erase(m_Held, key);
+    } else if (std::ranges::count(m_Held, key) == 0) {
+        m_Held.push_back(key);
+        m_Pressed.push_back(key);
     }
 }
 
@@ -85,10 +85,15 @@ void KeyMap::Update(Fingers& fingers) {
 std::optional<Vector2f> KeyMap::FindPlace(const Control& control, Vector2f screen) const {
     bool isWorked = false;
     Vector2f pull;
-    for (const auto& [key, direction] : control.pulls) {
-        if (!m_Held.contains(key) && !m_Pressed.contains(key)) continue;
-        isWorked = true;
-        pull += direction;
+    for (const std::vector<int>* keys : {&m_Held, &m_Pressed}) {
+        for (const int key : *keys) {
+            const auto found = std::ranges::find(control.pulls, key, &Pull::first);
+            if (found == control.pulls.end()) continue;
+            isWorked = true;
+            const Vector2f direction = found->second;
+            // Without the part that an earlier key pulls the other way.
+            pull = {direction.x != 0 ? direction.x : pull.x, direction.y != 0 ? direction.y : pull.y};
+        }
     }
     if (!isWorked) return std::nullopt;
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/window/Fingers.h"
@@ -16,6 +16,8 @@ namespace vexil {
 ///     slide Tab  240 30                 # the same, with a finger that slides in
 ///     stick W A S D  70 60  40          # up, left, down, right: slide a finger to 40 points away from (70, 60)
 ///     follow Mouse_Right  1000 0        # hold a finger that keeps 1000 points to the right of the cursor
+///
+/// Of two opposite keys of a stick the one pressed last counts.
 ///
 /// A finger that slides in comes down beside the screen and arrives a frame later, so it presses no button.
 ///
@@ -38,10 +40,13 @@ public:
     void Update(Fingers& fingers);
 
 private:
+    /// A key, and the direction it drags in.
+    using Pull = std::pair<int, Vector2f>;
+
     /// The keys that work one finger.
     struct Control {
         Vector2f center;
-        std::vector<std::pair<int, Vector2f>> pulls;  ///< Each key, and the direction it drags in.
+        std::vector<Pull> pulls;
         float reach = 0;
         bool slidesIn = false;
         bool followsCursor = false;       ///< Then the center is its place from there.
@@ -55,8 +60,9 @@ private:
 
     Vector2f m_Cursor;
     std::vector<Control> m_Controls;
-    std::set<int> m_Held;
-    std::set<int> m_Pressed;  ///< Since the last update, so that even the briefest press counts.
+    // In the order in which they were pressed.
+    std::vector<int> m_Held;
+    std::vector<int> m_Pressed;  ///< Since the last update, so that even the briefest press counts.
 };
 
 }  // namespace vexil
