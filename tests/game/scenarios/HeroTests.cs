@@ -68,6 +68,8 @@ public class HeroTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPPlayer.inShelter, 2, "the dome stands");
+        yield return Tap(Hud.itemButtonA);
+        Check.Equal(2, TPGameState.itemACount, "domes, of which none is wasted on one that stands");
         TPEnemy mite = Place(mites, Hero.position + Vector3.left * 5);
         yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,
                            "the pull");

@@ -35,7 +35,10 @@ public class StageScreenTests : StageTest
         var panel = Find<TPOptionsMenu>();
         foreach (GUITexture resume in new[] { panel.resumeButton.picture, panel.resumeCorner })
         {
+            fireThumb.Push(Vector3.forward);
+            yield return Frames(3);
             yield return Tap(Hud.pauseButton);
+            fireThumb.Lift();
             Vector3 place = mite.position;
             yield return Frames(26);
             yield return Tap(panel.settings.layout.first);
@@ -49,6 +52,8 @@ public class StageScreenTests : StageTest
                 yield return null;
             }
             Check.Near(13 + 60, Time.frameCount - start, 4, "frames until play goes on");
+            yield return Frames(2);
+            Check.False(TPGameState.padBActive, "he fires on, though the finger was lifted meanwhile");
         }
     }
 
