@@ -81,9 +81,6 @@ void SimLoadBearing::Load::findGain(const SimStepSettings& step) {
 
     const float most = kMostWeights * atom->acceleration.linear.length() * step.dt;
     gain.linear = momentum / mass;
-    // Unless they rise or sink together, they rest on each other along the normal, and would only be shaken.
-    const bool rests = std::fabs(dot(toVec3(body->velocity.linear), normal)) < most;
-    if (rests) gain.linear -= normal * dot(gain.linear, normal);
     const float speed = gain.linear.length();
     if (speed > most) gain.linear *= most / speed;
 
