@@ -49,6 +49,8 @@ struct LowContactMethodContext {
     LowContactCache& threadCache;
     LowPairCache& pairCache;
     float restDepth = 0.05f;  ///< The sum of the two shapes' skin widths.
+    /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
+    PhVec3 settling{};
 };
 
 /// Reports the contacts of two shapes and returns whether there were any. It allocates nothing and touches only its

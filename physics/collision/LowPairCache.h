@@ -32,7 +32,9 @@ struct LowConvexCacheBlock {
     };
 
     std::optional<Faces> faces;
-    PhVec3 separatingAxis;  ///< In the first solid's frame; zero while none is known.
+    // Both in the first solid's frame, and zero while none is known.
+    PhVec3 separatingAxis;
+    PhVec3 carryingAxis;  ///< Out of the face that the two touched with.
 };
 
 /// What the last search found for a convex solid and a triangle mesh.

@@ -9,13 +9,29 @@ namespace ph {
 ///
 /// There are two short ways out then, across each other. On a floor that is laid of pieces the shorter one would be a
 /// snag at every seam: what slides onto the next piece is less far over it than it lies in it.
+///
+/// A board that lies on a narrow ledge looks the same. So what comes to rest there by its weight does touch, and what
+/// carries goes on to do so up to its rim.
 class RimRule {
 public:
-    /// `size` is how far the smaller solid reaches. Small ones can be in each other that little without being at a rim.
-    explicit constexpr RimRule(float restDepth, float size = kMaxFloat)
-        : skinDepth(0.98f * restDepth), rimDepth(std::min(1.3f * restDepth, size / 3)) {}
+    /// `settling` is that of the `LowContactMethodContext`, in the frame of the directions that are asked about.
+    explicit constexpr RimRule(float restDepth, const PhVec3& settling = {})
+        : skinDepth(0.98f * restDepth),
+          rimDepth(1.3f * restDepth),
+          leastBearing(0.2f * restDepth),
+          settling(settling) {}
 
     constexpr bool isAtRim(float depth) const { return depth < rimDepth; }
+
+    /// Whether solids that have no more than their rims in each other, `bearing` deep across `direction`, come to rest
+    /// there all the same.
+    constexpr bool isSettling(const PhVec3& direction, float bearing) const {
+        constexpr float kMaxSlopeCosineSquared = 0.75f;
+        return square(dot(direction, settling)) > kMaxSlopeCosineSquared && bearing > leastBearing;
+    }
+
+    /// Whether the face by which the solids touched in the last step carries still, however near its rim they are.
+    constexpr bool isStillCarrying(float depth) const { return depth >= 0 && depth < rimDepth; }
 
     /// Two ways out that are more alike belong to one slightly bent surface.
     static constexpr bool areAcross(float cosine) { return cosine * cosine < 0.5f; }
@@ -38,6 +54,8 @@ public:
 private:
     float skinDepth;
     float rimDepth;
+    float leastBearing;
+    PhVec3 settling;
 };
 
 }  // namespace ph

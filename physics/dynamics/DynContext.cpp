@@ -62,6 +62,10 @@ DynHandle DynBroadPhaseUpdate(DynHandle handle) {
     return context ? context->updateBroadPhase() : kDynNoHandle;
 }
 
+void DynContextSetGravity(DynHandle handle, const PhVec3& gravity) {
+    if (SimContext* context = DynContextLookup(handle, __func__)) context->narrowPhase.gravity = gravity;
+}
+
 DynHandle DynContextUpdateManagers(DynHandle handle) {
     SimContext* context = DynContextLookup(handle, __func__);
     return context ? context->updateManagers() : kDynNoHandle;

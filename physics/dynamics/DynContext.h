@@ -11,6 +11,7 @@
 #include "physics/foundation/FunctionRef.h"
 #include "physics/foundation/LowMemory.h"
 #include "physics/foundation/LowReport.h"
+#include "physics/foundation/math/Vec3.h"
 
 namespace ph {
 
@@ -81,6 +82,9 @@ enum class DynTaskState : uint32_t { kRunning = 1, kSucceeded = 2, kFailed = 5 }
 /// Finds the pairs of volumes that began or ceased to overlap. Like the other two updates it returns a task, which
 /// the caller must wait for and release.
 DynHandle DynBroadPhaseUpdate(DynHandle context);
+
+/// Tells which way things settle. It pulls nothing: that is up to the atoms' accelerations.
+void DynContextSetGravity(DynHandle context, const PhVec3& gravity);
 
 /// Generates contacts for every active contact manager whose shapes moved or changed.
 DynHandle DynContextUpdateManagers(DynHandle context);

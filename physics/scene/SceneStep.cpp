@@ -128,6 +128,7 @@ void Scene::runSubstep(const SubstepTime& time) {
     wheels.startStep(time.dt);
     nphaseCore->runNarrowPhase();
     sendForces(time);
+    DynContextSetGravity(context, gravity);
     finishTask(DynContextUpdateManagers(context), "Manager");
     nphaseCore->processContacts();
     wheels.updateConstraints(time.dt);

@@ -26,7 +26,8 @@ public:
     uint16_t materialIndex = 0;  ///< By default that of the scene's default material, which has no friction.
     float density = 1;           ///< Weighs the shape against the actor's others when the mass is computed.
     float mass = -1;             ///< When positive, does so in place of the density.
-    /// Two shapes rest in each other by the sum of their skin widths. By default, `PhParameter::kSkinWidth`.
+    /// Two shapes rest in each other by the sum of their skin widths, but a body by no more than three eighths of how
+    /// thick it is. By default, `PhParameter::kSkinWidth`.
     float skinWidth = kDefaultSkinWidth;
     void* userData = nullptr;
     const char* name = nullptr;  ///< Not copied.

@@ -43,7 +43,7 @@ public:
           callback(target),
           size(std::min(a.getSize(), b.getSize())),
           closeness(context.closeness(size)),
-          rim(context.restDepth, size),
+          rim(context.restDepth, poseA.inverseRotate(context.settling)),
           scratch(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexCacheBlock>()) {}
 
@@ -51,13 +51,23 @@ public:
     bool collide();
 
 private:
-    bool search(const PhPose& relativePose);
+    bool search(const PhPose& relativePose, const PhVec3& lastAxis);
+    bool checkRims(const FaceAxes& ofFirst, const FaceAxes& ofSecond, const PhVec3& lastAxis);
     float overlapAlong(const Side& side, const PhVec3& direction) const;
     FaceAxes LowTestFaces(const Side& side) const;
     EdgeAxis LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& faceOfSecond) const;
     bool clip(const LowConvexCacheBlock::Faces& faces) const;
     bool clip(const EdgeAxis& edges) const;
     bool clip(const Side& side, uint32_t reference, uint32_t incident, const PhVec3& direction) const;
+
+    bool leadsPastRim(const PhVec3& direction) const {
+        return !carryingAxis.isZero() && RimRule::areAcross(dot(direction, carryingAxis));
+    }
+
+    /// Turns a direction out of the side's solid into one out of the first.
+    PhVec3 seenFromFirst(const Side& side, const PhVec3& direction) const {
+        return side.isFirst ? direction : -first.fromOther.rotate(direction);
+    }
 
     /// Remembers a direction in the first solid's frame along which the pair is apart.
     bool separate(const PhVec3& axis) {
@@ -73,6 +83,7 @@ private:
     const RimRule rim;
     LowContactCache& scratch;
     LowConvexCacheBlock& memory;
+    PhVec3 carryingAxis;  ///< In the first solid's frame. Unless it is zero, no way out across it counts.
 };
 
 PhVec3 towardOther(const Side& side) {
@@ -111,6 +122,7 @@ FaceAxes ConvexPair::LowTestFaces(const Side& side) const {
         if (dot(plane.normal, offset) < 0) continue;
         const float depth = -plane.d - side.other.project(plane.normal, side.fromOther, scratch.vertexStamps).min;
         const FaceAxis axis{plane.normal, depth, index};
+        if (depth >= 0 && leadsPastRim(seenFromFirst(side, plane.normal))) continue;
         if (depth < best.shallowest.depth) best.shallowest = axis;
         if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
     }
@@ -135,6 +147,7 @@ EdgeAxis ConvexPair::LowTestEdges(const FaceAxis& faceOfFirst, const FaceAxis& f
             if (!opposed || dot(*outward, first.fromOther.rotate(*opposed)) > 0) continue;
 
             const float depth = overlapAlong(first, *outward);
+            if (depth >= 0 && leadsPastRim(*outward)) continue;
             if (depth < best.depth) best = {*outward, depth, ownEdge, otherEdge};
             if (depth < 0) return best;
         }
@@ -163,20 +176,51 @@ bool ConvexPair::clip(const EdgeAxis& edges) const {
                 second.solid.selectPolygonAt(*edges.otherEdge, opposed), edges.direction);
 }
 
-bool ConvexPair::search(const PhPose& relativePose) {
-    const auto [faceOfFirst, rimOfFirst] = LowTestFaces(first);
-    if (faceOfFirst.depth < 0) return separate(faceOfFirst.direction);
-    const auto [faceOfSecond, rimOfSecond] = LowTestFaces(second);
-    if (faceOfSecond.depth < 0) return separate(-first.fromOther.rotate(faceOfSecond.direction));
+/// Returns false if the solids have no more than their rims in each other, unless one lies there on the other. Then
+/// `carryingAxis` is what it lies on.
+bool ConvexPair::checkRims(const FaceAxes& ofFirst, const FaceAxes& ofSecond, const PhVec3& lastAxis) {
+    const auto seen = [&](FaceAxis axis) {
+        axis.direction = seenFromFirst(second, axis.direction);
+        return axis;
+    };
+    const FaceAxis face =
+        ofSecond.shallowest.depth < ofFirst.shallowest.depth ? seen(ofSecond.shallowest) : ofFirst.shallowest;
+    const FaceAxis rims[] = {ofFirst.deepestAtRim, seen(ofSecond.deepestAtRim)};
+    const auto isAcrossFace = [&](const FaceAxis& axis) {
+        return axis.depth > 0 && RimRule::areAcross(dot(axis.direction, face.direction));
+    };
+    const bool areAtRims = std::ranges::any_of(rims, isAcrossFace);
 
+    if (!lastAxis.isZero() && (areAtRims || isAcrossFace({lastAxis})) &&
+        rim.isStillCarrying(overlapAlong(first, lastAxis))) {
+        carryingAxis = lastAxis;
+        return true;
+    }
+    for (const FaceAxis& axis : rims) {
+        if (!isAcrossFace(axis)) continue;
+        if (rim.isSettling(face.direction, axis.depth)) carryingAxis = face.direction;
+        if (rim.isSettling(axis.direction, face.depth)) carryingAxis = axis.direction;
+    }
+    return !areAtRims || !carryingAxis.isZero();
+}
+
+bool ConvexPair::search(const PhPose& relativePose, const PhVec3& lastAxis) {
+    FaceAxes ofFirst = LowTestFaces(first);
+    if (ofFirst.shallowest.depth < 0) return separate(ofFirst.shallowest.direction);
+    FaceAxes ofSecond = LowTestFaces(second);
+    if (ofSecond.shallowest.depth < 0) return separate(seenFromFirst(second, ofSecond.shallowest.direction));
+    if (!checkRims(ofFirst, ofSecond, lastAxis)) return false;
+    if (!carryingAxis.isZero()) {
+        ofFirst = LowTestFaces(first);
+        ofSecond = LowTestFaces(second);
+    }
+
+    const FaceAxis& faceOfFirst = ofFirst.shallowest;
+    const FaceAxis& faceOfSecond = ofSecond.shallowest;
     const Side& side = faceOfSecond.depth < faceOfFirst.depth ? second : first;
     const FaceAxis& face = side.isFirst ? faceOfFirst : faceOfSecond;
+    if (face.depth == kMaxFloat) return false;  // What carried has turned away.
     const PhVec3 inward = side.fromOther.inverseRotate(-face.direction);
-    const FaceAxis& ownRim = side.isFirst ? rimOfFirst : rimOfSecond;
-    const FaceAxis& otherRim = side.isFirst ? rimOfSecond : rimOfFirst;
-    if ((ownRim.depth > 0 && RimRule::areAcross(dot(ownRim.direction, face.direction))) ||
-        (otherRim.depth > 0 && RimRule::areAcross(dot(otherRim.direction, inward))))
-        return false;
 
     // When the deepest vertex has gone in through the polygon there is no need to ask the edges.
     const PhVec3 tip = side.fromOther.transform(side.other.vertices[side.other.findSupportVertex(inward)]);
@@ -189,17 +233,19 @@ bool ConvexPair::search(const PhPose& relativePose) {
                                            static_cast<uint8_t>(side.other.selectPolygon(inward))};
     if (!isClearlyShallower(edges.depth, face.depth, closeness) && clip(faces)) {
         memory.faces = faces;
-        return true;
+    } else if (!edges.ownEdge || !clip(edges)) {
+        return false;
     }
-    return edges.ownEdge && clip(edges);
+    memory.carryingAxis = seenFromFirst(side, face.direction);
+    return true;
 }
 
 bool ConvexPair::collide() {
     const PhPose relativePose = PhPose::fromMatrix(second.fromOther);
     if (memory.faces && isNearlySamePose(memory.faces->relativePose, relativePose, size) && clip(*memory.faces))
         return true;
-    memory = {};
-    return search(relativePose);
+    const PhVec3 lastAxis = std::exchange(memory, {}).carryingAxis;
+    return search(relativePose, lastAxis);
 }
 
 }  // namespace

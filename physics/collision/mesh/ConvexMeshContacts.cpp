@@ -40,7 +40,7 @@ public:
           toMesh(meshPose.inverseTimes(convexPose)),
           size(convex.getSize()),
           closeness(context.closeness(size)),
-          rim(context.restDepth, size),
+          rim(context.restDepth, convexPose.inverseRotate(context.settling)),
           contacts(callback, convexPose),
           thread(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
@@ -55,6 +55,7 @@ private:
     void findFacings();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
     void contactPart(Triangles part);
+    PartAxis findAxis(Triangles part);
     void contactFaces();
     bool needsContactsOnWall(const CutTriangle& triangle, int k) const;
     Entry contact(const CutTriangle& triangle, Entry entry);
@@ -70,6 +71,7 @@ private:
     ContactWriter contacts;
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
+    LowConvexMeshCacheBlock lastStep;
 
     /// The solid's vertices that have a contact with about `reportedNormal`. One on a seam lies under two triangles.
     TrianglePrism::VertexSet reported;
@@ -85,6 +87,7 @@ bool ConvexOnMesh::collide() {
         return contacts.wroteAny();
     }
 
+    lastStep = memory;
     memory.relativePose = relativePose;
     memory.count = 0;
     findCutTriangles();
@@ -186,8 +189,25 @@ std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
     return directions;
 }
 
-void ConvexOnMesh::contactPart(Triangles part) {
+/// What carried the solid in the last step goes on to do so up to its rim.
+PartAxis ConvexOnMesh::findAxis(Triangles part) {
     const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), closeness, rim, thread.vertexStamps);
+    if (axis.kind == PartAxis::Kind::kEachTriangle || rim.isSettling(axis.direction, axis.depth)) return axis;
+    for (const Entry& entry : std::span(lastStep.entries).first(lastStep.count)) {
+        if (mesh.getConvexPart(entry.triangle) != part.front().convexPart) continue;
+        const bool isFlat = entry.polygon == Entry::kNoPolygon;
+        const PhVec3 direction = isFlat ? place(entry.triangle, mesh.getTriangle(entry.triangle)).plane.normal
+                                        : -solid.polygons[entry.polygon].plane.normal;
+        if (!RimRule::areAcross(dot(axis.direction, direction))) continue;
+        const float depth = measurePartDepth(solid, part, direction, thread.vertexStamps);
+        if (!rim.isStillCarrying(depth)) continue;
+        return {isFlat ? PartAxis::Kind::kTriangle : PartAxis::Kind::kPolygon, direction, depth, entry.polygon};
+    }
+    return axis;
+}
+
+void ConvexOnMesh::contactPart(Triangles part) {
+    const PartAxis axis = findAxis(part);
     switch (axis.kind) {
         case PartAxis::Kind::kNone: break;
         case PartAxis::Kind::kEachTriangle:

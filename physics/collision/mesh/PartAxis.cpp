@@ -45,7 +45,7 @@ FlatAxes LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const Cu
     for (size_t index = 0; index < part.size(); ++index) {
         if (index > 0 && part[index].flatPart == part[index - 1].flatPart) continue;
         const PhVec3& normal = part[index].plane.normal;
-        const float depth = LowProjectTrianglesOnAxis(part, normal) - solid.project(normal, stamps).min;
+        const float depth = measurePartDepth(solid, part, normal, stamps);
         const PartAxis axis{PartAxis::Kind::kTriangle, normal, depth};
         if (depth < best.shallowest.depth) best.shallowest = axis;
         if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
@@ -83,6 +83,11 @@ PartAxis LowTestEdgeEdgeAxes(const LowConvexInterface& solid, std::span<const Cu
 
 }  // namespace
 
+float measurePartDepth(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& direction,
+                       VertexStamps& stamps) {
+    return LowProjectTrianglesOnAxis(part, direction) - solid.project(direction, stamps).min;
+}
+
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
                       std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
                       VertexStamps& stamps) {
@@ -93,7 +98,11 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
     const auto isAcrossRim = [&](const PartAxis& axis) {
         return deepestAtRim.depth > 0 && RimRule::areAcross(dot(axis.direction, deepestAtRim.direction));
     };
-    if (isAcrossRim(shallowest)) return {.kind = PartAxis::Kind::kNone};
+    if (isAcrossRim(shallowest)) {
+        if (rim.isSettling(shallowest.direction, deepestAtRim.depth)) return shallowest;
+        if (rim.isSettling(deepestAtRim.direction, shallowest.depth)) return deepestAtRim;
+        return {.kind = PartAxis::Kind::kNone};
+    }
 
     const PartAxis flat = std::ranges::min(testEachTriangle(solid, part, closeness), shallowest, {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);

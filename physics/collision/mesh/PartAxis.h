@@ -30,6 +30,10 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
                       std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
                       VertexStamps& stamps);
 
+/// How far the solid has to move along a direction to leave the part.
+float measurePartDepth(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& direction,
+                       VertexStamps& stamps);
+
 /// Appends a unit vector unless the list has one that is nearly parallel to it.
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction);
 

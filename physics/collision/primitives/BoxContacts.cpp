@@ -16,16 +16,39 @@ constexpr float kEdgeAxisBias = 0.9f;
 /// The squared sine of the angle below which two edges count as parallel; the faces' axes then do their work.
 constexpr float kParallelEdges = 1e-4f;
 
-float widestOf(const std::array<float, BoxPairAxes::kFaceCount>& gaps) {
+using FaceGaps = std::array<float, BoxPairAxes::kFaceCount>;
+
+float widestOf(const FaceGaps& gaps) {
     return std::max(std::max(std::max(gaps[0], gaps[1]), std::max(gaps[2], gaps[3])), std::max(gaps[4], gaps[5]));
 }
 
-/// Whether the boxes have no more than their rims in each other.
-[[gnu::noinline]] bool meetAtRims(const BoxPairAxes& axes, const std::array<float, BoxPairAxes::kFaceCount>& gaps,
-                                  const RimRule& rim) {
-    const int widest = static_cast<int>(std::ranges::max_element(gaps) - gaps.begin());
+/// Leaves only the ways out that are more or less along `carrying`.
+[[gnu::noinline]] void dropAcross(const BoxPairAxes& axes, FaceGaps& gaps, int carrying) {
     for (int axis = 0; axis < BoxPairAxes::kFaceCount; ++axis) {
-        if (rim.isAtRim(-gaps[axis]) && RimRule::areAcross(axes.cosineBetween(axis, widest))) return true;
+        if (RimRule::areAcross(axes.cosineBetween(axis, carrying))) gaps[axis] = -kMaxFloat;
+    }
+}
+
+/// How deep the boxes are in each other across `direction`, as far as they have no more than their rims there; else -1.
+float measureRims(const BoxPairAxes& axes, const FaceGaps& gaps, const RimRule& rim, int direction) {
+    float depth = -1;
+    for (int axis = 0; axis < BoxPairAxes::kFaceCount; ++axis) {
+        if (rim.isAtRim(-gaps[axis]) && RimRule::areAcross(axes.cosineBetween(axis, direction)))
+            depth = std::max(depth, -gaps[axis]);
+    }
+    return depth;
+}
+
+/// Returns false if the boxes have no more than their rims in each other, unless they come to rest there.
+[[gnu::noinline]] bool checkRims(const PhBox& a, const PhBox& b, const BoxPairAxes& axes, FaceGaps& gaps,
+                                 const RimRule& rim) {
+    if (measureRims(axes, gaps, rim, static_cast<int>(std::ranges::max_element(gaps) - gaps.begin())) < 0) return true;
+    for (int axis = 0; axis < BoxPairAxes::kFaceCount; ++axis) {
+        const PhVec3 direction = axis < 3 ? a.rot.column(axis) : b.rot.column(axis - 3);
+        if (rim.isAtRim(-gaps[axis]) && rim.isSettling(direction, measureRims(axes, gaps, rim, axis))) {
+            dropAcross(axes, gaps, axis);
+            return true;
+        }
     }
     return false;
 }
@@ -99,22 +122,29 @@ void reportCrossedEdges(const PhBox& a, const PhBox& b, const EdgePair& edges, L
 }  // namespace
 
 bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
-                      LowPairCache& pairCache) {
-    // The state is 1 + the face axis of the last step, and stays 0 unless a face turns out to be touched.
+                      LowPairCache& pairCache, const PhVec3& settling) {
+    // The state is 1 + the face axis of the last step, and stays 0 if the boxes do not touch.
     const int remembered = static_cast<int>(std::exchange(pairCache.state, 0)) - 1;
 
     const BoxPairAxes axes(a, b);
-    std::array<float, BoxPairAxes::kFaceCount> gaps = axes.faceGaps();
+    FaceGaps gaps = axes.faceGaps();
     const float faceGap = widestOf(gaps);
     if (!(faceGap <= 0)) return false;
 
-    // What carries goes on to do so.
-    const bool isCarrying = remembered >= 0 && gaps[remembered] == faceGap;
-    const RimRule rim(restDepth, std::min(a.extents.length(), b.extents.length()));
-    if (!isCarrying && rim.isAtRim(-faceGap) && meetAtRims(axes, gaps, rim)) return false;
+    if (remembered < 0 || gaps[remembered] != faceGap) {
+        const RimRule rim(restDepth, settling);
+        if (remembered >= 0 && rim.isStillCarrying(-gaps[remembered])) {
+            dropAcross(axes, gaps, remembered);
+        } else if (rim.isAtRim(-faceGap) && !checkRims(a, b, axes, gaps, rim)) {
+            return false;
+        }
+    }
 
-    if (const EdgePair edges = widestEdgeGap(axes, kEdgeAxisBias * faceGap); edges.exists()) {
+    // At a rim only the faces count, unless the edges are apart.
+    const float edgeGapToBeat = widestOf(gaps) == faceGap ? kEdgeAxisBias * faceGap : 0;
+    if (const EdgePair edges = widestEdgeGap(axes, edgeGapToBeat); edges.exists()) {
         if (edges.gap > 0) return false;
+        pairCache.state = 1 + static_cast<uint32_t>(std::ranges::max_element(gaps) - gaps.begin());
         reportCrossedEdges(a, b, edges, callback);
         return true;
     }

@@ -37,6 +37,6 @@ bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, float rest
 /// that face's axis, so that the normal of a resting pair does not flicker between two nearly equal choices.
 /// Boxes that meet edge on edge get a contact where the two edges are closest, and up to three beside it.
 bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
-                      LowPairCache& pairCache);
+                      LowPairCache& pairCache, const PhVec3& settling = {});
 
 }  // namespace ph

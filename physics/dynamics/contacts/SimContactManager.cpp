@@ -33,7 +33,7 @@ void SimContactManager::setContactDistance(float distance) {
     changes.contactsAreStale = true;
 }
 
-bool SimContactManager::update(SimThreadContext& thread) {
+bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) {
     if (!bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
         return false;
@@ -44,18 +44,26 @@ bool SimContactManager::update(SimThreadContext& thread) {
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;
-    const bool wasTouching = std::exchange(touching, generate(thread));
+    const bool wasTouching = std::exchange(touching, generate(thread, gravity));
     return touching != wasTouching;
 }
 
-bool SimContactManager::generate(SimThreadContext& thread) {
+/// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.
+bool SimContactManager::isSettling(const PhVec3& gravity) const {
+    const auto velocityOf = [](const SimBodyAtom* atom) { return atom ? atom->velocity.linear : PhVec3(); };
+    return (velocityOf(getAtom0()) - velocityOf(getAtom1())).lengthSquared() <
+           2 * gravity.length() * settings.contactDistance;
+}
+
+bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
+    const PhVec3 settling = isSettling(gravity) ? gravity.unit() : PhVec3();
     callback->beginContacts();
     const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
                                      thread.transforms.get(first, changes.managerStamp),
                                      thread.transforms.get(second, changes.managerStamp), *callback,
-                                     {thread.contactCache, pairCache, settings.contactDistance});
+                                     {thread.contactCache, pairCache, settings.contactDistance, settling});
     callback->endContacts();
     return found;
 }

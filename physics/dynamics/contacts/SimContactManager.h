@@ -24,7 +24,7 @@ public:
     void setContactDistance(float distance);
 
     /// Regenerates the contacts if either shape moved or changed. Returns whether the touch state changed.
-    bool update(SimThreadContext& thread);
+    bool update(SimThreadContext& thread, const PhVec3& gravity);
 
     void buildRows(const SimRowContext& context) override;
 
@@ -54,7 +54,8 @@ public:
     DynManagerDesc settings;
 
 private:
-    bool generate(SimThreadContext& thread);
+    bool generate(SimThreadContext& thread, const PhVec3& gravity);
+    bool isSettling(const PhVec3& gravity) const;
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;

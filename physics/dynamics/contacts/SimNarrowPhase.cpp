@@ -99,7 +99,7 @@ void SimNarrowPhase::update() {
         const std::span changed = std::span(due).first(dueCount);
         for (const uint32_t index : changed) managers[index].prefetchShapes();
         for (const uint32_t index : changed) {
-            if (managers[index].update(thread)) thread.touchChanges.set(index);
+            if (managers[index].update(thread, gravity)) thread.touchChanges.set(index);
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);

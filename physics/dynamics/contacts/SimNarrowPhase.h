@@ -24,6 +24,8 @@ public:
 
     void update();
 
+    PhVec3 gravity;  ///< Tells which way things settle. What pulls an atom is its own acceleration.
+
     /// Visits the managers whose touch state changed in the last update, in order of their index.
     template <class Visitor>
     void forEachTouchChange(Visitor&& visit) const {

@@ -32,18 +32,18 @@ void contactPlaneMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseConte
 void contactSphereMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     const bool smooth = b.getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions);
     ContactSphereTriangleMesh(static_cast<SphereShape&>(a).getWorldSphere(), meshOf(b), b.getGlobalPose(), smooth,
-                              pair.getSkinWidthSum(), pair, context);
+                              pair.getRestDepth(), pair, context);
 }
 
 void contactBoxMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     ContactBoxHeightFieldMesh(static_cast<BoxShape&>(a).getWorldOBB(), meshOf(b), b.getGlobalPose(),
-                              pair.getSkinWidthSum(), pair, context);
+                              pair.getRestDepth(), pair, context);
 }
 
 void contactCapsuleMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     const auto& capsule = static_cast<CapsuleShape&>(a);
     if ((capsule.getCapsuleFlags() & kPhCapsuleRayMode) == 0) {
-        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair.getSkinWidthSum(),
+        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair.getRestDepth(),
                                    pair, context);
     } else if (const std::optional<RayContact> hit = findRayContact(capsule.getWorldCapsule().segment, b)) {
         pair.addContact({.point = hit->point, .normal = hit->normal, .feature1 = kNoFeature});
@@ -52,7 +52,7 @@ void contactCapsuleMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseCon
 
 void contactConvexMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     ContactConvexHeightFieldMesh(static_cast<ConvexShape&>(a).getConvexMesh(), a.getGlobalPose(), meshOf(b),
-                                 b.getGlobalPose(), pair.getSkinWidthSum(), pair, context);
+                                 b.getGlobalPose(), pair.getRestDepth(), pair, context);
 }
 
 void contactMeshMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {

@@ -10,6 +10,18 @@
 namespace ph {
 namespace {
 
+// A body rests in what carries it by no more than a share of how far it reaches in its thinnest direction. Deeper, its
+// shortest way out might lead through the other side, or back over the seam that it has just crossed. Even what has no
+// thickness at all rests a little deep, or it would never come to rest.
+constexpr float kMaxRestShare = 0.75f;
+constexpr float kMinSkinShare = 0.1f;
+
+float reachOf(const Shape& shape) {
+    if (shape.getBody() == nullptr || shape.getType() == PhShapeType::kTriangleMesh) return kMaxFloat;
+    const PhVec3 extents = shape.computeLocalBounds().extents();
+    return std::min({extents.x, extents.y, extents.z});
+}
+
 void setFriction(DynHandle contact, const CombinedFriction& friction) {
     DynContactConstraintSetFloat(contact, DynContactFloat::kStaticFriction, friction.staticFriction);
     DynContactConstraintSetFloat(contact, DynContactFloat::kStaticFrictionV, friction.staticFrictionV);
@@ -34,8 +46,10 @@ PhPose ShapeInstancePair::getBodyPose(int side) const {
     return body != nullptr ? body->getComPose() : PhPose{};
 }
 
-float ShapeInstancePair::getSkinWidthSum() const {
-    return getShape(0).getSkinWidth() + getShape(1).getSkinWidth();
+float ShapeInstancePair::getRestDepth() const {
+    const float skins = getShape(0).getSkinWidth() + getShape(1).getSkinWidth();
+    const float reach = std::min(reachOf(getShape(0)), reachOf(getShape(1)));
+    return std::clamp(kMaxRestShare * reach, kMinSkinShare * skins, skins);
 }
 
 PhConstraintDominance ShapeInstancePair::getDominance() const {
@@ -180,7 +194,7 @@ bool ShapeInstancePair::modifyContact(DynHandle contact) const {
 void ShapeInstancePair::writeContact(ActorPairReport& report, const SolvedContact& contact) const {
     // Taking the skin off again leaves rounding noise on contacts that just touch.
     constexpr float kSeparationNoise = 2e-6f;
-    const float separation = contact.positionError - getSkinWidthSum();
+    const float separation = contact.positionError - getRestDepth();
     const float inverseTimestep = getScene().getInverseTimestep();
     const float force = contact.normalImpulse * inverseTimestep;
     report.contacts.addContact(contact.normal,

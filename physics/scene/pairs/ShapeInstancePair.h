@@ -70,8 +70,8 @@ protected:
     bool isInSolver() const;
     /// The frame of a side's atom; that of the world without one.
     PhPose getBodyPose(int side) const;
-    /// The depth at which the two shapes rest in each other.
-    float getSkinWidthSum() const;
+    /// The depth at which the two shapes rest in each other: the sum of their skin widths, or less if a body is thin.
+    float getRestDepth() const;
     PhConstraintDominance getDominance() const;
 
     /// Gives a low-level contact the friction and the restitution of the materials that meet in it.

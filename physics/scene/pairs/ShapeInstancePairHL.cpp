@@ -22,7 +22,7 @@ void ShapeInstancePairHL::generateContacts(NPhaseContext& context) {
     CollisionMap::generateContacts(getShape(0), getShape(1), *this, context);
 
     for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
-    const float skin = getSkinWidthSum();
+    const float skin = getRestDepth();
     LowUpdateContactAnchors(getShape(0).getGlobalPose(), getShape(1).getGlobalPose(), anchors, newContacts,
                             kPersistenceShare * skin, skin);
     if (isInSolver() && hasResponse()) createConstraints();

@@ -22,7 +22,7 @@ public:
     void processContacts() override;
     void updateTouch();
 
-    using ShapeInstancePair::getSkinWidthSum;
+    using ShapeInstancePair::getRestDepth;
 
     // For the contact handlers. To them the first shape is the one of the lower type, or side 0 of two alike.
 

@@ -50,7 +50,7 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
     const Material& material1 = getShape(1).resolveMaterial();
     const CombinedFriction friction =
         flags.has(kDisableFriction) ? CombinedFriction{} : combineFriction(material0, material1);
-    const float skin = getSkinWidthSum();
+    const float skin = getRestDepth();
     const PhConstraintDominance dominance = getDominance();
 
     return {.userData = static_cast<ShapeInstancePair*>(this),

@@ -10,6 +10,7 @@ namespace ph {
 void BoxShape::setDimensions(const PhVec3& value) {
     halfExtents = value;
     invalidateBounds();
+    markInteractions();
     DynShapeSetVec(getGeometryHandle(), DynShapeVec::kHalfExtents, halfExtents);
 }
 

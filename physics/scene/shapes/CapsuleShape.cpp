@@ -16,12 +16,14 @@ CapsuleShape::CapsuleShape(RbActor& owner, const CoreShapeDesc& desc, const Caps
 void CapsuleShape::setRadius(float value) {
     radius = value;
     invalidateBounds();
+    markInteractions();
     DynShapeSetFloat(getGeometryHandle(), DynShapeFloat::kRadius, radius);
 }
 
 void CapsuleShape::setHeight(float value) {
     halfHeight = value / 2;
     invalidateBounds();
+    markInteractions();
     DynShapeSetFloat(getGeometryHandle(), DynShapeFloat::kHalfHeight, halfHeight);
 }
 

@@ -101,7 +101,7 @@ struct CoreShapeDesc {
     uint16_t group = 0;
     uint16_t materialIndex = 0;
     PhShapeFlags flags{};
-    float skinWidth = 0.025f;  ///< Two shapes come to rest sunk into each other by the sum of theirs.
+    float skinWidth = 0.025f;  ///< See `ShapeInstancePair::getRestDepth`.
     PhGroupsMask groupsMask{};
     PhCompartmentKinds nonInteractingCompartmentTypes{};
     const SourceCCDSkeleton* ccdSkeleton = nullptr;

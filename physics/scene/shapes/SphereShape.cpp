@@ -14,6 +14,7 @@ void SphereShape::setRadius(float value) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "SphereShape::setRadius: radius should be positive!");
     }
     invalidateBounds();
+    markInteractions();
     DynShapeSetFloat(getGeometryHandle(), DynShapeFloat::kRadius, radius);
 }
 

@@ -103,6 +103,59 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, SmallAndThinThingsSlideOverAFloorOfPiecesToo) {
+    const MeshData cube = boxMesh(PhVec3(0.5f));
+    const PhBoxShapeDesc block(PhVec3(0.5f));
+    const PhConvexShapeDesc rock(makeHull(cube));
+    const PhTriangleMeshShapeDesc model(makeMesh(cube));
+    const PhBoxShapeDesc die(PhVec3(0.05f));
+    const PhBoxShapeDesc plank({0.4f, 0.02f, 0.1f});
+    const PhConvexShapeDesc slate(makeHull(boxMesh({0.2f, 0.01f, 0.2f})));
+    const PhSphereShapeDesc marble(0.02f);
+    for (const PhShapeDesc* piece : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model}) {
+        for (int i = 0; i < 6; ++i) addStatic({1.0f * i, -0.5f, 0}, *piece);
+        std::vector<PhActor*> bodies;
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&die, &plank, &slate, &marble})
+            bodies.push_back(&addBody({0, 0.05f, 0.25f * bodies.size() - 0.4f}, *shape));
+        run(30);
+        for (PhActor* body : bodies) body->setLinearVelocity({2, 0, 0});
+        run(100);
+        for (PhActor* body : bodies) {
+            EXPECT_NEAR(body->getGlobalPosition().x, 4, 0.2f) << static_cast<int>(piece->getType());
+            EXPECT_GT(body->getGlobalPosition().y, 0) << static_cast<int>(piece->getType());
+        }
+        while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
+TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
+    const PhVec3 pier(0.5f, 0.5f, 0.5f);
+    const PhBoxShapeDesc block(pier);
+    const PhConvexShapeDesc rock(makeHull(boxMesh(pier)));
+    const PhTriangleMeshShapeDesc model(makeMesh(boxMesh(pier)));
+    for (const float thickness : {0.04f, 0.2f}) {
+        const PhVec3 size(1, thickness / 2, 0.15f);
+        const PhBoxShapeDesc plank(size);
+        const PhConvexShapeDesc slab(makeHull(boxMesh(size)));
+        for (const PhShapeDesc* ledge : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model}) {
+            for (const PhShapeDesc* board : std::initializer_list<const PhShapeDesc*>{&plank, &slab}) {
+                for (const float bearing : {0.03f, 0.05f}) {
+                    for (const int side : {-1, 1}) addStatic({side * (1.5f - bearing), -0.5f, 0}, *ledge);
+                    PhActor& body = addBody({0, size.y + 0.01f, 0}, *board);
+                    run(50);
+                    // Also when the pair starts anew, and under a load.
+                    body.getShapes()[0]->setFlag(PhShapeFlag::kPointForces, true);
+                    addBody({0, 2 * size.y + 0.1f, 0}, PhBoxShapeDesc(PhVec3(0.1f)));
+                    run(100);
+                    EXPECT_GT(body.getGlobalPosition().y, size.y - 0.06f)
+                        << thickness << " thick, " << bearing << " on " << static_cast<int>(ledge->getType());
+                    while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+                }
+            }
+        }
+    }
+}
+
 TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
     startOn(floor.triangleDesc());
     RandomGeometry random;
@@ -117,7 +170,8 @@ TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
         bodies.emplace_back(&body, radius);
     }
     run(150);
-    for (const auto& [body, radius] : bodies) EXPECT_NEAR(body->getGlobalPosition().y, radius - 0.05f, 0.01f) << radius;
+    for (const auto& [body, radius] : bodies)
+        EXPECT_NEAR(body->getGlobalPosition().y, radius - std::min(0.05f, 0.75f * radius), 0.01f) << radius;
 }
 
 TEST_F(MeshContacts, EachTriangleBringsItsOwnMaterial) {
