@@ -45,10 +45,13 @@ constexpr float closenessOf(float restDepth, float size) {
 
 struct LowContactMethodContext {
     float closeness(float size) const { return closenessOf(restDepth, size); }
+    /// How far the middle of a solid can get behind a surface in one step and still be brought back.
+    float sinkAllowance(float size) const { return 2 * std::max(closeness(size), skinWidths); }
 
     LowContactCache& threadCache;
     LowPairCache& pairCache;
-    float restDepth = 0.05f;  ///< The sum of the two shapes' skin widths.
+    float restDepth = 0.05f;  ///< How deep the two shapes lie in each other at rest.
+    float skinWidths = 0;     ///< The sum of the two, if it is more.
     /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
     PhVec3 settling{};
 };

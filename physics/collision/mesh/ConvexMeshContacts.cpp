@@ -16,8 +16,6 @@ using Triangles = std::span<const CutTriangle>;
 
 // The next two are shares of the closeness.
 
-/// How far behind a surface the centre of a thin solid can get in one step and still be brought back.
-constexpr float kSinkAllowance = 2;
 /// An edge this close to the solid counts as passing through it, so that rounding cannot find a triangle cut at its
 /// very rim and the rim itself clear.
 constexpr float kRimMargin = 0.02f;
@@ -40,6 +38,7 @@ public:
           toMesh(meshPose.inverseTimes(convexPose)),
           size(convex.getSize()),
           closeness(context.closeness(size)),
+          sinkAllowance(context.sinkAllowance(size)),
           rim(context.restDepth, convexPose.inverseRotate(context.settling)),
           contacts(callback, convexPose),
           thread(context.threadCache),
@@ -67,6 +66,7 @@ private:
     const PhMat34 toMesh;
     const float size;
     const float closeness;
+    const float sinkAllowance;
     const RimRule rim;
     ContactWriter contacts;
     LowContactCache& thread;
@@ -144,7 +144,7 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
 void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
-    const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -kSinkAllowance * closeness; };
+    const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -sinkAllowance; };
     if (std::ranges::any_of(triangles, mayHaveSunk, heightOver)) findFacings();
 
     for (CutTriangle& triangle : triangles) {

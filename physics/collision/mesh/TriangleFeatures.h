@@ -32,7 +32,7 @@ constexpr bool isOnActiveEdge(const TriangleDistance& closest, PhFlags<TriangleE
 
 /// How far the middle of a round solid can get behind a triangle in one step and still be brought back.
 inline float sinkAllowance(float radius, const LowContactMethodContext& context) {
-    return 2 * context.closeness(radius);
+    return context.sinkAllowance(radius);
 }
 
 /// A point right behind a surface that can only have come through it.

@@ -63,7 +63,8 @@ bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity
     const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
                                      thread.transforms.get(first, changes.managerStamp),
                                      thread.transforms.get(second, changes.managerStamp), *callback,
-                                     {thread.contactCache, pairCache, settings.contactDistance, settling});
+                                     {thread.contactCache, pairCache, settings.contactDistance, settings.skinWidths,
+                                      settling});
     callback->endContacts();
     return found;
 }

@@ -47,7 +47,7 @@ PhPose ShapeInstancePair::getBodyPose(int side) const {
 }
 
 float ShapeInstancePair::getRestDepth() const {
-    const float skins = getShape(0).getSkinWidth() + getShape(1).getSkinWidth();
+    const float skins = getSkinWidths();
     const float reach = std::min(reachOf(getShape(0)), reachOf(getShape(1)));
     return std::clamp(kMaxRestShare * reach, kMinSkinShare * skins, skins);
 }

@@ -50,7 +50,7 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
     const Material& material1 = getShape(1).resolveMaterial();
     const CombinedFriction friction =
         flags.has(kDisableFriction) ? CombinedFriction{} : combineFriction(material0, material1);
-    const float skin = getRestDepth();
+    const float skins = getSkinWidths();
     const PhConstraintDominance dominance = getDominance();
 
     return {.userData = static_cast<ShapeInstancePair*>(this),
@@ -61,8 +61,9 @@ DynManagerDesc ShapeInstancePairLL::describeManager() {
             .restitution = combineRestitution(material0, material1),
             .accumulateImpulses = flags.has({kSumForces, kReportPointForces}),
             .modifiableContacts = flags.has({kProcessContacts, kPerPointFriction}) || notificationMode,
-            .contactDistance = skin,
-            .persistenceTolerance = kPersistenceShare * skin,
+            .contactDistance = getRestDepth(),
+            .skinWidths = skins,
+            .persistenceTolerance = kPersistenceShare * skins,
             .noResponse = flags.has(kDisableResponse),
             .dominance0 = dominance.dominance0,
             .dominance1 = dominance.dominance1,
@@ -74,6 +75,7 @@ void ShapeInstancePairLL::updateManager(const DynManagerDesc& desc) {
     DynManagerSetFloat(manager, DynManagerFloat::kDynamicFriction, desc.dynamicFriction);
     DynManagerSetFloat(manager, DynManagerFloat::kRestitution, desc.restitution);
     DynManagerSetFloat(manager, DynManagerFloat::kContactDistance, desc.contactDistance);
+    DynManagerSetFloat(manager, DynManagerFloat::kSkinWidths, desc.skinWidths);
     DynManagerSetFloat(manager, DynManagerFloat::kPersistenceTolerance, desc.persistenceTolerance);
     DynManagerSetFloat(manager, DynManagerFloat::kDominance0, desc.dominance0);
     DynManagerSetFloat(manager, DynManagerFloat::kDominance1, desc.dominance1);
