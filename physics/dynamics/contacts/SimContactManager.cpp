@@ -60,11 +60,10 @@ bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
     const PhVec3 settling = isSettling(gravity) ? gravity.unit() : PhVec3();
     callback->beginContacts();
-    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
-                                     thread.transforms.get(first, changes.managerStamp),
-                                     thread.transforms.get(second, changes.managerStamp), *callback,
-                                     {thread.contactCache, pairCache, settings.contactDistance, settings.skinWidths,
-                                      settling});
+    const bool found = method.method(
+        first.getShape().getGeometry(), second.getShape().getGeometry(),
+        thread.transforms.get(first, changes.managerStamp), thread.transforms.get(second, changes.managerStamp),
+        *callback, {thread.contactCache, pairCache, settings.contactDistance, settings.skinWidths, settling});
     callback->endContacts();
     return found;
 }

@@ -43,8 +43,8 @@ void contactBoxMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext
 void contactCapsuleMesh(Shape& a, Shape& b, ShapeInstancePairHL& pair, NPhaseContext& context) {
     const auto& capsule = static_cast<CapsuleShape&>(a);
     if ((capsule.getCapsuleFlags() & kPhCapsuleRayMode) == 0) {
-        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair.getRestDepth(),
-                                   pair, context);
+        ContactCapsuleTriangleMesh(capsule.getWorldCapsule(), meshOf(b), b.getGlobalPose(), pair.getRestDepth(), pair,
+                                   context);
     } else if (const std::optional<RayContact> hit = findRayContact(capsule.getWorldCapsule().segment, b)) {
         pair.addContact({.point = hit->point, .normal = hit->normal, .feature1 = kNoFeature});
     }

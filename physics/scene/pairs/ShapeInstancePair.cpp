@@ -46,6 +46,10 @@ PhPose ShapeInstancePair::getBodyPose(int side) const {
     return body != nullptr ? body->getComPose() : PhPose{};
 }
 
+float ShapeInstancePair::getSkinWidths() const {
+    return getShape(0).getSkinWidth() + getShape(1).getSkinWidth();
+}
+
 float ShapeInstancePair::getRestDepth() const {
     const float skins = getSkinWidths();
     const float reach = std::min(reachOf(getShape(0)), reachOf(getShape(1)));

@@ -72,7 +72,7 @@ protected:
     PhPose getBodyPose(int side) const;
     /// The depth at which the two shapes rest in each other: the sum of their skin widths, or less if a body is thin.
     float getRestDepth() const;
-    float getSkinWidths() const { return getShape(0).getSkinWidth() + getShape(1).getSkinWidth(); }
+    float getSkinWidths() const;
     PhConstraintDominance getDominance() const;
 
     /// Gives a low-level contact the friction and the restitution of the materials that meet in it.
