@@ -142,10 +142,13 @@ TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
                 for (const float bearing : {0.03f, 0.05f}) {
                     for (const int side : {-1, 1}) addStatic({side * (1.5f - bearing), -0.5f, 0}, *ledge);
                     PhActor& body = addBody({0, size.y + 0.01f, 0}, *board);
-                    run(50);
-                    // Also when the pair starts anew, and under a load.
+                    run(15);
+                    // Also while it slides along them, when the pair starts anew, and under a load.
+                    body.setLinearVelocity({0, 0, 2});
+                    run(10);
+                    body.setLinearVelocity({});
                     body.getShapes()[0]->setFlag(PhShapeFlag::kPointForces, true);
-                    addBody({0, 2 * size.y + 0.1f, 0}, PhBoxShapeDesc(PhVec3(0.1f)));
+                    addBody({0, 2 * size.y + 0.1f, 0.4f}, PhBoxShapeDesc(PhVec3(0.1f)));
                     run(100);
                     EXPECT_GT(body.getGlobalPosition().y, size.y - 0.06f)
                         << thickness << " thick, " << bearing << " on " << static_cast<int>(ledge->getType());
