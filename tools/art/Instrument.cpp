@@ -74,8 +74,10 @@ Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key
     return {ends[0], ends[1]};
 }
 
-std::vector<float> Instrument::Play(float semitones, float duration) {
+std::vector<float> Instrument::Play(float semitones, float duration, bool goesRound) {
     std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
+    const float cycles = m_Pitch.from * FrequencyRatio(semitones) * duration;
+    const float fit = goesRound ? std::max(std::round(cycles), 1.0f) / cycles : 1;
     const float detune = FrequencyRatio(m_Detune);
     Chime::StateVariableFilter lowpass, rumble;
     double phase = 0;
@@ -84,8 +86,8 @@ std::vector<float> Instrument::Play(float semitones, float duration) {
         const float time = static_cast<float>(i) * kSecondsPerSample;
         const float progress = std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration));
         const float vibrato = m_VibratoDepth * std::sin(2 * kPi * m_VibratoRate * time);
-        const float step = m_Pitch.At(progress) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
-        const float envelope = Envelope(time, duration);
+        const float step = fit * m_Pitch.At(progress) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
+        const float envelope = Envelope(time, duration, goesRound);
 
         float value = Oscillate(phase, step, envelope);
         if (m_Detune != 0) value = (value + Oscillate(phase * detune + 0.3, step * detune, envelope)) / 2;
@@ -109,7 +111,8 @@ float Instrument::Oscillate(double phase, float step, float envelope) {
     return m_Noise.RangeFloat(-1, 1);
 }
 
-float Instrument::Envelope(float time, float duration) const {
+float Instrument::Envelope(float time, float duration, bool goesRound) const {
+    if (goesRound) return Clamp01(std::min(time, duration + m_Release - time) / m_Release);
     const float rise = std::min(1.0f, time / m_Attack);
     const float decay = m_Decay > 0 ? std::exp(-time / m_Decay) : 1;
     const float release = Sqr(Clamp01(1 - (time - duration) / m_Release));

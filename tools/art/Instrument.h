@@ -13,8 +13,9 @@ class Instrument {
 public:
     explicit Instrument(const SourceNode& voice);
 
-    /// The samples of one note, `semitones` above the instrument's pitch, held for `duration` and then released.
-    std::vector<float> Play(float semitones, float duration);
+    /// The samples of one note, `semitones` above the instrument's pitch, held for `duration` and then released. One
+    /// that `goesRound` has a whole number of cycles, and its end and its beginning add up to a steady tone.
+    std::vector<float> Play(float semitones, float duration, bool goesRound = false);
 
 private:
     enum class Wave { kSine, kTriangle, kSquare, kSaw, kNoise };
@@ -30,7 +31,7 @@ private:
 
     /// `phase` and `step` (its advance per sample) are in cycles.
     float Oscillate(double phase, float step, float envelope);
-    float Envelope(float time, float duration) const;
+    float Envelope(float time, float duration, bool goesRound) const;
 
     Wave m_Wave;
     Sweep m_Pitch;

@@ -36,11 +36,14 @@ public:
         }
     }
 
+    /// Whether something that lasts this long is heard all the time.
+    bool IsFilledBy(float seconds) const { return m_Loops && ToSamples(seconds) == m_Length; }
+
     /// Scales the loudest sample to `peak`, and fades a sound that ends so that it does not click.
     SynthesizedSound Finish(float peak) && {
         float loudest = 1e-6f;
         for (const float sample : m_Samples) loudest = std::max(loudest, std::abs(sample));
-        const auto fade = static_cast<float>(ToSamples(0.02f));
+        const auto fade = static_cast<float>(std::clamp<size_t>(m_Length / 2, 1, ToSamples(0.02f)));
         for (size_t i = 0; i < m_Samples.size(); ++i) {
             const auto toGo = static_cast<float>(m_Length - 1 - i / m_Channels);
             m_Samples[i] *= peak / loudest * (m_Loops ? 1 : std::min(1.0f, toGo / fade));
@@ -120,11 +123,15 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
     const float pan = voice.Number("pan", 0);
     if (std::abs(pan) > 1) voice.Fail("'pan' runs from -1 to 1");
 
+    // A note that is struck, or swells, does so in every turn of a loop.
+    const bool isSteady = !voice.Find("attack") && !voice.Find("decay");
+
     float phraseStart = voice.Number("at", 0);
     for (const std::optional<float>& shift : ReadRepeats(voice)) {
         for (const Note& note : shift ? phrase.notes : std::vector<Note>{}) {
+            const float duration = static_cast<float>(note.steps) * step;
             const std::vector<float> sound =
-                instrument.Play(note.semitones + *shift, static_cast<float>(note.steps) * step);
+                instrument.Play(note.semitones + *shift, duration, isSteady && tape.IsFilledBy(duration));
             float start = phraseStart + static_cast<float>(note.step) * step;
             constexpr float kInaudible = 0.01f;
             for (float gain = 1, side = pan; gain > kInaudible; gain *= echo[1], start += echo[0], side = -side) {

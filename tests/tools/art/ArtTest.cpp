@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/math/Matrix4x4.h"
 #include "tests/base/MathMatchers.h"
@@ -108,6 +109,23 @@ TEST(Sound, NotesHaveTheirPitch) {
         int cycles = 0;
         for (size_t i = 1; i < samples.size(); ++i) cycles += samples[i - 1] <= 0 && samples[i] > 0;
         EXPECT_NEAR(cycles, hertz, 1) << note;
+    }
+}
+
+TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
+    for (const char* voice : {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}"}) {
+        std::vector<float> samples =
+            SynthesizeSound(
+                SourceNode::Parse("{length: 0.5, loop: true, peak: 0.5, voices: [" + std::string(voice) + "]}",
+                                  "sound.yaml"))
+                .samples;
+        constexpr size_t kCycles = 4410;  // A whole number of them.
+        const auto getPower = [&](size_t start) {
+            return std::inner_product(&samples[start], &samples[start] + kCycles, &samples[start], 0.0f);
+        };
+        for (size_t start = 0; start + kCycles <= samples.size(); start += kCycles) {
+            EXPECT_NEAR(getPower(start) / getPower(2 * kCycles), 1, 0.03f) << voice << " from sample " << start;
+        }
     }
 }
 
