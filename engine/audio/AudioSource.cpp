@@ -86,6 +86,11 @@ void AudioSource::Reset() {
     SetConstant(m_SpreadCurve, 0);
 }
 
+void AudioSource::ResetWithContext() {
+    // A script that adds a source plays it when it likes, and has no way to ask for silence.
+    m_Settings.playOnAwake = false;
+}
+
 void AudioSource::CheckConsistency() {
     m_Settings.pitch = std::clamp(m_Settings.pitch, -kMaxPitch, kMaxPitch);
     SetVolume(m_Settings.volume);
@@ -110,8 +115,7 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    // One that a script makes, to be given a clip and played later, has nothing to play as it awakens.
-    if (!m_Settings.playOnAwake || m_AudioClip == PPtr<AudioClip>()) return;
+    if (!m_Settings.playOnAwake) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
 }

@@ -35,6 +35,7 @@ public:
     ~AudioSource() override;
 
     void Reset() override;
+    void ResetWithContext() override;
     void CheckConsistency() override;
     void AwakeAfterLoad(AwakeMode mode) override;
     void Deactivate(DeactivateOperation operation) override;
@@ -72,6 +73,7 @@ public:
     void SetDistances(float minDistance, float maxDistance);
     /// Leaves out the filters of both the source and the listener.
     void SetBypassEffects(bool bypass);
+    /// Whether it plays by itself whenever it becomes active. Its clip may still be chosen in that frame.
     void SetPlayOnAwake(bool playOnAwake) { m_Settings.playOnAwake = playOnAwake; }
 
     RolloffMode GetRolloffMode() const { return m_Settings.rolloffMode; }

@@ -3,7 +3,10 @@ using static System.Runtime.CompilerServices.MethodImplOptions;
 
 namespace VexilEngine
 {
-    /// <summary>Plays clips from the position of its game object.</summary>
+    /// <summary>
+    /// Plays clips from the position of its game object. One of a level also plays by itself whenever it becomes active,
+    /// unless the level says "playOnAwake: false". One that a script adds waits for Play.
+    /// </summary>
     public sealed class AudioSource : Behaviour
     {
         private AudioSource() { }

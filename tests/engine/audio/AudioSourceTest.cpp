@@ -97,11 +97,21 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
 }
 
 TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
-    AudioSource& source = engine.Spawn<AudioSource>();
-    source.SetAudioClip(&CreateClip(steady));
+    AudioClip& clip = CreateClip(steady);
+    GameObject& made = *engine.Spawn<AudioSource>().GetGameObject();
+    made.FindComponent<AudioSource>()->SetAudioClip(&clip);
     EXPECT_THAT(Listen(2), Each(0)) << "a script that makes a source plays it when it likes";
-    source.SetEnabled(false);
-    source.SetEnabled(true);
+    made.DeactivateComponents();
+    made.Activate();
+    EXPECT_THAT(Listen(2), Each(0)) << "also after a rest in a pool";
+
+    // As in a level: the source is there first, and a script may choose its clip as it awakens.
+    GameObject& stored = engine.CreateGameObject();
+    stored.DeactivateComponents();
+    AudioSource& source = CreateObject<AudioSource>();
+    stored.AttachComponent(source);
+    stored.Activate();
+    source.SetAudioClip(&clip);
     EXPECT_FALSE(source.IsPlaying());
     EXPECT_THAT(Listen(), Each(0.25f));
     source.Deactivate(DeactivateOperation::kLevelLoad);
