@@ -6,6 +6,7 @@
 #include "base/text/Strings.h"
 #include "platform/overlay/SystemFont.h"
 #include "platform/services/web/URL.h"
+#include "platform/services/webview/StyleColors.h"
 
 namespace vexil {
 namespace {
@@ -28,6 +29,12 @@ Canvas& AsCanvas(litehtml::uint_ptr handle) {
 
 const PageFont& AsFont(litehtml::uint_ptr handle) {
     return *reinterpret_cast<const PageFont*>(handle);
+}
+
+/// What has no known colour is drawn in black, but leaves its background as it is.
+litehtml::web_color GetInk(litehtml::web_color color) {
+    const bool isUnknown = ColorRGBA32{color.red, color.green, color.blue, color.alpha} == kUnknownColor;
+    return isUnknown ? litehtml::web_color() : color;
 }
 
 Rectf ToRect(const litehtml::position& box) {
@@ -64,6 +71,10 @@ int PagePainter::pt_to_px(int points) const {
     return SaturatingCast<int>(static_cast<double>(points) * kPixelsPerInch / kPointsPerInch);
 }
 
+std::string PagePainter::resolve_color(const std::string& name) const {
+    return ResolveStyleColor(name);
+}
+
 void PagePainter::transform_text(std::string& text, litehtml::text_transform transform) {
     if (transform == litehtml::text_transform_uppercase) text = ToUpperString(text);
     if (transform == litehtml::text_transform_lowercase) text = ToLowerString(text);
@@ -83,7 +94,7 @@ void PagePainter::set_base_url(Text url) {
 void PagePainter::import_css(std::string& text, const std::string& url, std::string& baseURL) {
     baseURL = Resolve(url, baseURL.c_str());
     // Each sheet counts once, or one that imports itself would never end.
-    if (m_ImportedSheets.insert(baseURL).second) text = m_Resources.GetText(baseURL);
+    if (m_ImportedSheets.insert(baseURL).second) text = SimplifyStyleColors(m_Resources.GetText(baseURL));
 }
 
 const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {
@@ -122,6 +133,7 @@ void PagePainter::Fill(Canvas& canvas, const Rectf& area, litehtml::web_color co
 void PagePainter::draw_text(Handle canvas, Text text, Handle fontHandle, litehtml::web_color color,
                             const litehtml::position& box) {
     const PageFont& font = AsFont(fontHandle);
+    color = GetInk(color);
     const Rectf area = ToRect(box);
     const Vector2f pen{area.x, area.y + font.ascent};
     Canvas& target = AsCanvas(canvas);
@@ -132,7 +144,7 @@ void PagePainter::draw_text(Handle canvas, Text text, Handle fontHandle, litehtm
 }
 
 void PagePainter::draw_list_marker(Handle canvas, const litehtml::list_marker& marker) {
-    Fill(AsCanvas(canvas), ToRect(marker.pos), marker.color);
+    Fill(AsCanvas(canvas), ToRect(marker.pos), GetInk(marker.color));
 }
 
 void PagePainter::draw_background(Handle canvas, const litehtml::background_paint& background) {
@@ -170,7 +182,7 @@ void PagePainter::draw_borders(Handle canvas, const litehtml::borders& borders, 
                                bool) {
     const auto draw = [&](const litehtml::border& border, const Rectf& area) {
         if (border.width > 0 && border.style > litehtml::border_style_hidden)
-            Fill(AsCanvas(canvas), area, border.color);
+            Fill(AsCanvas(canvas), area, GetInk(border.color));
     };
     const Rectf box = ToRect(position);
     const float left = borders.left.width, right = borders.right.width;

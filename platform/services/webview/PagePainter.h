@@ -28,6 +28,7 @@ private:
     int pt_to_px(int points) const override;
     int get_default_font_size() const override { return 16; }
     Text get_default_font_name() const override { return "sans-serif"; }
+    std::string resolve_color(const std::string& name) const override;
     void transform_text(std::string& text, litehtml::text_transform transform) override;
 
     void set_base_url(Text url) override;

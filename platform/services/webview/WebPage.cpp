@@ -7,6 +7,7 @@
 #include "base/Clock.h"
 #include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
+#include "platform/services/webview/StyleColors.h"
 #include "platform/services/webview/TrialRun.h"
 
 namespace vexil {
@@ -124,7 +125,8 @@ struct WebPage::Layout {
     float pixelsPerPoint = 1;
 };
 
-WebPage::WebPage(const std::string& html, std::string url) : m_HTML(ToUTF8(html)), m_URL(std::move(url)) {}
+WebPage::WebPage(const std::string& html, std::string url)
+    : m_HTML(SimplifyStyleColors(ToUTF8(html))), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 

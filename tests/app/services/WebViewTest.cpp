@@ -137,6 +137,13 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
+        {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
+        {"<p style='background: linear-gradient(white, blue 90%)'>a", "<p style='background: blue'>a"},
+        {"<p style='background: hsl(120 100% 25% / 20%)'>a", "<p style='background: rgba(0, 128, 0, 0.2)'>a"},
+        {"<p style='background: unset; color: initial; border: 1px solid currentColor'>a",
+         "<p style='border: 1px solid black'>a"},
+        {"<style>p { color: rgb(255 0 0 / 1); background: #ffff0033 }</style><p>#1234",
+         "<p style='color: red; background: rgba(255, 255, 0, 0.2)'>#1234"},
         {MakePage("1 < 2\n<b>c", "text/plain; charset=utf-8", ""), "<pre>1 &lt; 2\n&lt;b&gt;c</pre>"},
         {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")}};

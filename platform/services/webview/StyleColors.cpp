@@ -1,0 +1,74 @@
+#include "platform/services/webview/StyleColors.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <regex>
+
+#include "base/text/Strings.h"
+
+namespace vexil {
+namespace {
+
+std::string WriteColor(ColorRGBA32 color) {
+    return Format("rgba(%d,%d,%d,%.3f)", color.r, color.g, color.b, color.a / 255.0);
+}
+
+/// From four or eight digits.
+ColorRGBA32 ReadHex(const std::string& digits) {
+    const bool isShort = digits.size() == 4;
+    const auto channel = [&](int index) {
+        const std::string text = isShort ? std::string(2, digits[index]) : digits.substr(2 * index, 2);
+        return static_cast<uint8_t>(std::stoi(text, nullptr, 16));
+    };
+    return {channel(0), channel(1), channel(2), channel(3)};
+}
+
+/// `hue` is in degrees, `saturation` and `lightness` are percentages.
+ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
+    const float swing = saturation * std::min(lightness, 100 - lightness) / 100;
+    const auto channel = [=](float offset) {
+        const float place = offset + hue / 30 - 12 * std::floor((offset + hue / 30) / 12);
+        return (lightness - swing * std::clamp(std::min(place - 3, 9 - place), -1.0f, 1.0f)) / 100;
+    };
+    return {channel(0), channel(8), channel(4), alpha};
+}
+
+}  // namespace
+
+std::string SimplifyStyleColors(const std::string& text) {
+    // The opacity after a slash, which a variable may give; or a property with its colour. The counts bound the search.
+    static const std::regex pattern(R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s*(?:([\d.]+)%)?)re"
+                                    R"re(|((?:color|background)\s{0,4}:\s{0,4})#([0-9a-f]{8}|[0-9a-f]{4})\b)re",
+                                    std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
+        const std::ssub_match &function = (*match)[1], &percentage = (*match)[2];
+        const std::ssub_match &property = (*match)[3], &digits = (*match)[4];
+        result.append(rest, (*match)[0].first);
+        if (digits.matched) {
+            result += property.str() + WriteColor(ReadHex(digits));
+        } else {
+            result += function.str() + ' ';
+            if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
+        }
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
+std::string ResolveStyleColor(const std::string& value) {
+    float hue, saturation, lightness, alpha = 1;
+    if (std::sscanf(value.c_str(), "hsl%*[a(]%f%*[^0-9]%f%*[^0-9]%f%*[^0-9.]%f", &hue, &saturation, &lightness,
+                    &alpha) >= 3) {
+        return WriteColor(FromHSL(hue, saturation, lightness, alpha).ToColorRGBA32());
+    }
+    // Text that suits a gradient can be read on any of its colours.
+    static const std::regex gradientColor(R"re(gradient\(.*?(#\w+|(?:rgb|hsl)a?\([^()]*\)|[a-z]+(?=[ \d.%]*\))))re");
+    std::smatch match;
+    return std::regex_search(value, match, gradientColor) ? match.str(1) : WriteColor(kUnknownColor);
+}
+
+}  // namespace vexil
