@@ -83,6 +83,13 @@ Vector3f Roughness(const Vector3f& point) {
     return XorshiftRandom(seed).InsideUnitSphere();
 }
 
+/// Below 0 if the surface looks inward.
+float GetVolume(const std::vector<Triangle>& surface) {
+    float volume = 0;
+    for (const auto& [a, b, c] : surface) volume += Dot(a, Cross(b, c)) / 6;
+    return volume;
+}
+
 /// Adds the triangles of one part to a model.
 class PartBuilder {
 public:
@@ -106,10 +113,13 @@ public:
         const bool mirrors = m_Part.Flag("mirror", MirrorName(bone) != bone);
         const float rough = m_Part.Number("rough", 0);
         const std::vector<Triangle> shape = BuildShape(m_Part);
+        const Vector3f size = m_Part.Vector("size", Vector3f::kOne);
+        const bool isInsideOut = GetVolume(shape) * size.x * size.y * size.z < 0;
 
         for (const Matrix4x4f& placement : ReadPlacements(m_Part, m_Random)) {
             for (Triangle triangle : shape) {
                 for (Vector3f& corner : triangle) corner = placement.MultiplyPoint3(corner + Roughness(corner) * rough);
+                if (isInsideOut) std::swap(triangle[1], triangle[2]);
                 Add(triangle, bone);
                 const auto& [a, b, c] = triangle;
                 if (mirrors) Add({MirrorPoint(a), MirrorPoint(c), MirrorPoint(b)}, MirrorName(bone));

@@ -9,7 +9,6 @@
 #include "engine/scene/TagManager.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/SceneBuilder.h"
-#include "tools/builder/import/ImportAssets.h"
 #include "tools/builder/import/ImportScripts.h"
 #include "tools/builder/import/PrimitiveMeshes.h"
 
@@ -59,13 +58,14 @@ Project::Project(const BuildFolders& folders) {
         ImportScripts(folders.managed, ReadTexts(settings, "assemblies"), *managers[kMonoManagerIndex], m_Assets);
     ImportBuiltinResources(ContentFolder(folders.resources, {}));
     AddQuadMesh(m_Assets);
-    ImportFolder(content, ReadTexts(settings, "mipmaps"));
+    const DescribedAssets described = ImportFolder(content, ReadTexts(settings, "mipmaps"));
     if (const auto mipMapped = settings.Find("mipmaps")) {
         for (const SourceNode& pattern : mipMapped->OneOrMore()) m_Assets.Require(pattern, "Texture2D");
     }
-    if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
 
     SceneBuilder scenes(m_Assets, content);
+    FillDescribedAssets(described, scenes.GetSharedReferences());
+    if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
     for (const SourceNode& level : settings["levels"].Items()) {
         levels.push_back(scenes.BuildLevel(level));
         (*managers[kBuildSettingsIndex])["levels"].Append().Set(level.Text());
@@ -116,7 +116,7 @@ void Project::DeclareContacts(const SourceNode& contacts) {
 
 void Project::ImportBuiltinResources(const ContentFolder& folder) {
     AddPrimitiveMeshes(m_Assets);
-    ImportFolder(folder, {});
+    FillDescribedAssets(ImportFolder(folder, {}), std::bind_front(&AssetLibrary::Require, &m_Assets));
     for (const BuiltinResourceInfo& info : GetBuiltinResourceTable()) {
         for (const AssetLibrary::Entry& asset : m_Assets.GetEntries()) {
             if (IsReservedFor(info, asset)) builtinResources[info.pathID] = asset.draft;
@@ -124,15 +124,15 @@ void Project::ImportBuiltinResources(const ContentFolder& folder) {
     }
 }
 
-void Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
-    const DescribedAssets described = DeclareDescribedAssets(folder, m_Assets);
+DescribedAssets Project::ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped) {
+    DescribedAssets described = DeclareDescribedAssets(folder, m_Assets);
     ImportShaders(folder, m_Assets);
     ImportPictures(folder, mipMapped, m_Assets);
     ImportFonts(folder, m_Assets);
     ImportMaterials(folder, m_Assets);
     ImportModels(folder, m_Assets);
     ImportSounds(folder, m_Assets);
-    FillDescribedAssets(described, m_Assets);
+    return described;
 }
 
 void Project::ApplyAssetSettings(const SourceNode& settings) {

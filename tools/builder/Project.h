@@ -5,10 +5,10 @@
 #include "engine/object/ManagerTable.h"
 #include "tools/builder/AssetLibrary.h"
 #include "tools/builder/DataBuilder.h"
+#include "tools/builder/import/ImportAssets.h"
 
 namespace vexil {
 
-class ContentFolder;
 class SceneBuilder;
 
 /// Everything that the sources of one game describe, as drafts.
@@ -28,7 +28,8 @@ private:
     void DeclareTagsAndLayers(const SourceNode& settings);
     void DeclareContacts(const SourceNode& contacts);
     void ImportBuiltinResources(const ContentFolder& folder);
-    void ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped);
+    /// Answers the described assets, which are still empty.
+    DescribedAssets ImportFolder(const ContentFolder& folder, const std::vector<std::string>& mipMapped);
     void ApplyAssetSettings(const SourceNode& settings);
     void ListShaders();
     void ListResources(const SourceNode& folders);

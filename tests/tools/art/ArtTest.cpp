@@ -35,6 +35,8 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
     const std::pair<std::string, float> cases[] = {
         {"box: [1, 2, 3], turn: [10, 20, 30]", 6},
         {"box: 1, mirror: true, ring: 3, row: [2, 5, 0, 0]", 12},
+        {"box: 1, size: [-1, 1, 1], mirror: true", 2},
+        {"lathe: [[0, 3], [1, 0]], sides: 128", kPi},
         {"ball: 1, sides: 128", 4 * kPi / 3},
         {"lathe: [[1, 0], [0, 3]], sides: 128", kPi},
         {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},

@@ -76,7 +76,8 @@ TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("pictures/all.svg", kPictures);
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
-    content.Write("assets/all.yaml", "Gun: {class: Manual, fields: {pages: 12}}");
+    content.Write("assets/all.yaml", "Gun: {class: Manual, fields: {pages: 12, cover: prefabs/Leather}}");
+    content.Write("prefabs/all.yaml", "Leather: {}");
     Play(R"(
 objects:
   Gun:
@@ -93,7 +94,7 @@ objects:
       manual: Gun
 )");
     for (const char* line : {"numbers 3 True 2.5 '$5' 18 3", "offset 0 4 0, aim 45", "tint 1 0 0.25", "wave True 2",
-                             "wave False 0.5", "paint Paint", "12 pages"}) {
+                             "wave False 0.5", "paint Paint", "12 pages in Leather"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
 }

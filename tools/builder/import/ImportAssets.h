@@ -2,6 +2,7 @@
 
 #include "tools/builder/AssetLibrary.h"
 #include "tools/builder/ContentFolder.h"
+#include "tools/builder/FieldAssignment.h"
 
 // Each function adds one kind of a folder's sources to the library. Faults in a source throw a SourceError.
 
@@ -32,6 +33,6 @@ void ImportMaterials(const ContentFolder& folder, AssetLibrary& assets);
 /// refer to them, and filled in after all that they may refer to.
 using DescribedAssets = std::vector<std::pair<Draft*, SourceNode>>;
 DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary& assets);
-void FillDescribedAssets(const DescribedAssets& described, const AssetLibrary& assets);
+void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find);
 
 }  // namespace vexil

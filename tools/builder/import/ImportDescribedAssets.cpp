@@ -1,4 +1,3 @@
-#include "tools/builder/FieldAssignment.h"
 #include "tools/builder/import/ImportAssets.h"
 
 namespace vexil {
@@ -25,10 +24,8 @@ DescribedAssets DeclareDescribedAssets(const ContentFolder& folder, AssetLibrary
     return described;
 }
 
-void FillDescribedAssets(const DescribedAssets& described, const AssetLibrary& assets) {
-    for (const auto& [asset, fields] : described) {
-        AssignField(asset->GetFields(), fields, std::bind_front(&AssetLibrary::Require, &assets));
-    }
+void FillDescribedAssets(const DescribedAssets& described, const ReferenceFinder& find) {
+    for (const auto& [asset, fields] : described) AssignField(asset->GetFields(), fields, find);
 }
 
 }  // namespace vexil

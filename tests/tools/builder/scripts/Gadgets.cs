@@ -51,13 +51,14 @@ public class Turret : Gadget
         if (paint != null)
             Log($"paint {paint.name}");
         if (manual != null)
-            Log($"{manual.pages} pages");
+            Log($"{manual.pages} pages in {manual.cover.name}");
     }
 }
 
 public class Manual : ScriptableObject
 {
     public int pages;
+    public GameObject cover;
 }
 
 public class Lamp : Gadget
