@@ -39,6 +39,20 @@ void PrepareQuit() {
     StopPreloadManager();
 }
 
+/// Without one of them the game would go on with an empty picture.
+bool HasFilesOfFirstLevel() {
+    PersistentManager& persistent = AccessPersistentManager();
+    const auto lock = persistent.Lock();
+    const SerializedFile* mainData = persistent.GetSerializedFile(kMainDataFileName);
+    if (!mainData) return false;
+    for (const FileIdentifier& external : mainData->GetExternalRefs()) {
+        if (persistent.GetSerializedFile(external.pathName)) continue;
+        LogError("The game cannot start without its data file '" + external.pathName + "', which cannot be read.");
+        return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 bool PlayerInitEngineNoGraphics(const std::string& dataFolder, const std::string& applicationFolder) {
@@ -79,6 +93,7 @@ bool PlayerLoadFirstLevel() {
 
     // They were opened before the scripts were there. Opened again, they are checked against their stored fields too.
     for (const char* file : {kMainDataFileName, kBuiltinResourcesPath}) AccessPersistentManager().CloseFile(file);
+    if (!HasFilesOfFirstLevel()) return false;
     const auto load = LoadLevel({}, 0, LevelLoadMode::kMainData, true);
     GetPreloadManager().WaitForAllAsyncOperationsToComplete();
     GetTimeManager().ResetTime();

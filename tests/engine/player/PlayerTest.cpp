@@ -1,6 +1,7 @@
 #include "engine/player/Player.h"
 
 #include "audio/System.h"
+#include "base/FileSystem.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
@@ -45,6 +46,15 @@ TEST_F(PlayerTest, SaysWhyItCannotStart) {
 
     EXPECT_FALSE(Start([](BundleAuthor& bundle) { bundle.managers[kTagManagerIndex] = &CreateObject<TimeManager>(); }));
     EXPECT_TRUE(m_Log.Contains("PlayerInitEngineGraphics: Could not load global game manager #2\n"));
+    PlayerShutdown();
+
+    Build([](BundleAuthor& bundle) {
+        GameObject& hero = bundle.AddGameObject("mainData", "hero");
+        bundle.AddComponent<Probe>("mainData", hero).target = &bundle.Add<TextAsset>("resources.assets");
+    });
+    ASSERT_TRUE(DeleteFileOrDirectory(m_Bundle->GetDataFolder() + "/resources.assets"));
+    EXPECT_TRUE(StartEngine() && !PlayerLoadFirstLevel());
+    EXPECT_TRUE(m_Log.Contains("cannot start without its data file 'resources.assets'"));
 }
 
 TEST_F(PlayerTest, PausingIsAnnouncedOnceAndItsTimeNeverReachesTheGame) {
