@@ -19,6 +19,13 @@ struct SweptVolume {
 
     bool isBox() const { return kind == PhControllerType::kBox; }
     PhVec3 halfSize() const { return isBox() ? extents : PhVec3(radius) + PhVec3::unitAxis(upAxis) * (height / 2); }
+    /// Seen from the centre, the solid spans these points; a capsule, the balls around them.
+    int countCorners() const { return isBox() ? 8 : 2; }
+    PhVec3 getCorner(int index) const {
+        if (!isBox()) return PhVec3::unitAxis(upAxis) * (index == 0 ? -height / 2 : height / 2);
+        return {index & 1 ? extents.x : -extents.x, index & 2 ? extents.y : -extents.y,
+                index & 4 ? extents.z : -extents.z};
+    }
     /// From the centre to the surface's farthest point along a unit vector.
     float reachAlong(const PhVec3& direction) const {
         const PhVec3 d = absolute(direction);

@@ -102,15 +102,20 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         const Place& former = formerPlaces[next++];
         if (former.pose == record.pose) continue;
 
-        const PhVec3 arm = volume.position - PhVec3d::fromFloat(former.pose.t);
-        const PhVec3 way = record.pose.rotate(former.pose.inverseRotate(arm)) - arm + (record.pose.t - former.pose.t);
-        if (way.isZero()) continue;
-        SweptVolume carried = volume;
-        carried.position = volume.position + way;
-        const SweepPath back = SweepPath::fromMotion(-way);
-        uint32_t firstTriangle = 0;
-        if (const auto contact = sweep({&record, 1}, carried, {back.direction, back.length + skinWidth}, firstTriangle))
-            visit(former, way, *contact);
+        // A shape that turns takes each corner another way, and the character itself does not turn.
+        const bool turns = former.pose.M != record.pose.M;
+        for (int corner = 0; corner < (turns ? volume.countCorners() : 1); ++corner) {
+            const PhVec3 arm = volume.position + volume.getCorner(corner) - PhVec3d::fromFloat(former.pose.t);
+            const PhVec3 way =
+                record.pose.rotate(former.pose.inverseRotate(arm)) - arm + (record.pose.t - former.pose.t);
+            if (way.isZero()) continue;
+            SweptVolume carried = volume;
+            carried.position = volume.position + way;
+            const SweepPath back = SweepPath::fromMotion(-way);
+            const SweepPath path{back.direction, back.length + skinWidth};
+            uint32_t firstTriangle = 0;
+            if (const auto contact = sweep({&record, 1}, carried, path, firstTriangle)) visit(former, way, *contact);
+        }
     }
 }
 

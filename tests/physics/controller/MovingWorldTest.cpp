@@ -228,15 +228,38 @@ TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
 
 TEST_F(MovingWorldTest, ATurningDoorSweepsACharacterAside) {
     addFloor();
-    PhActor& door = addKinematic({0, 1.3f, 0}, PhBoxShapeDesc({3, 1.2f, 0.1f}));
-    PhController& character = addCharacter(kCapsule, {2, 1, -0.7f});
-    character.move({});
-    for (int i = 1; i <= 50; ++i) {
-        door.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 0.02f * i));
-        run(1);
-        character.move({0, -0.05f, 0});
-        const PhVec3 inDoor = door.getGlobalPose().inverseTransform(positionOf(character));
-        ASSERT_LT(inDoor.z, -0.49f) << i;
+    for (const PhControllerType kind : kKinds) {
+        PhActor& door = addKinematic({0, 1.3f, 0}, PhBoxShapeDesc({3, 1.2f, 0.1f}));
+        PhController& character = addCharacter(kind, {2, 1, -0.7f});
+        character.move({});
+        for (int i = 1; i <= 50; ++i) {
+            door.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 0.02f * i));
+            run(1);
+            character.move({0, -0.05f, 0});
+            const PhVec3 inDoor = door.getGlobalPose().inverseTransform(positionOf(character));
+            ASSERT_LT(inDoor.z, -0.49f) << i;
+        }
+        manager->releaseController(character);
+        scene->releaseActor(door);
+    }
+}
+
+TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
+    for (const PhControllerType kind : kKinds) {
+        for (const float seat : {-1.0f, 0.0f, 1.0f}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", at " << seat);
+            PhActor& board = addKinematic({0, -0.25f, 0}, PhBoxShapeDesc({3, 0.25f, 3}));
+            PhController& character = addCharacter(kind, {seat, 1, 0});
+            for (int i = 0; i < 1000; ++i) {
+                board.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, 0.5f * std::sin(0.01f * i)));
+                run(1);
+                character.move({0, -0.05f, 0});
+                const float height = board.getGlobalPose().inverseTransform(positionOf(character)).y;
+                ASSERT_THAT(height, testing::AllOf(testing::Gt(1.08f), testing::Lt(1.35f))) << i;
+            }
+            manager->releaseController(character);
+            scene->releaseActor(board);
+        }
     }
 }
 
