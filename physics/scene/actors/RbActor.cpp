@@ -1,5 +1,7 @@
 #include "physics/scene/actors/RbActor.h"
 
+#include <utility>
+
 #include "physics/foundation/containers/SwapRemove.h"
 #include "physics/foundation/math/BoundingVolumes.h"
 #include "physics/scene/Scene.h"
@@ -35,8 +37,11 @@ const Body* RbActor::getBody() const {
 }
 
 void RbActor::setActorFlags(PhActorFlags flags) {
-    settings.actorFlags = flags;
+    const PhActorFlags former = std::exchange(settings.actorFlags, flags);
     markInteractions(flags.has(PhActorFlag::kFilterActorPairs) ? DirtyBit::kUserFilter : DirtyBit::kSettings);
+    // Overlap queries skip an actor that does not collide, and some of their callers keep the results.
+    if (former.has(PhActorFlag::kDisableCollision) == flags.has(PhActorFlag::kDisableCollision)) return;
+    for (const auto& shape : shapes) scene.getQueries().updateShape(*shape);
 }
 
 void RbActor::setGroup(uint16_t group) {

@@ -90,6 +90,10 @@ TEST_F(ControllerTest, WhatStopsACharacterFollowsTheSceneAndTheFilters) {
     wall->setFlag(PhShapeFlag::kDisableCollision, true);
     EXPECT_FALSE(isBlocked());
     wall->setFlag(PhShapeFlag::kDisableCollision, false);
+    EXPECT_TRUE(isBlocked());
+    wall->getActor().raiseActorFlag(PhActorFlag::kDisableCollision);
+    EXPECT_FALSE(isBlocked());
+    wall->getActor().clearActorFlag(PhActorFlag::kDisableCollision);
     EXPECT_FALSE(isBlocked(2));
     wall->setGroup(1);
     EXPECT_TRUE(isBlocked(2));
