@@ -43,6 +43,7 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (wasPlaced) stepOut();
     PhVec3 wish = displacement;
     const ControllerCollisionFlags pressed = makeWay(wish);
+    if (geometry.hasStaticNews()) riseWithGround();
 
     const PhVec3d start = volume.position;
     if (const auto flags = runPasses(wish)) return *flags | pressed;

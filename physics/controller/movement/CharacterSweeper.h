@@ -62,6 +62,7 @@ private:
     ControllerCollisionFlags makeWay(PhVec3& displacement);
     PhVec3 findPush(const PhVec3& way, const SweptContact& contact) const;
     void stepOut();
+    void riseWithGround();
     PhVec3 findRoom(const SweptVolume& wanted);
     PhVec3 getOutOf(const PhVec3& normal, float depth) const;
     float getGap(const PhVec3& normal) const;

@@ -104,6 +104,14 @@ void CharacterSweeper::stepOut() {
     if (!resizeTo(placed)) volume = placed;
 }
 
+/// Lifts its feet for a terrain that was raised, or a block that has appeared.
+void CharacterSweeper::riseWithGround() {
+    const PhVec3d start = volume.position;
+    sweepPass({.motion = upBy(rules.stepOffset), .slot = Slot::kUp});
+    sweepPass({.motion = start - volume.position, .slot = Slot::kDown});
+    if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
+}
+
 /// The way to where nothing that the volume can feel from here is too near for the wanted size.
 PhVec3 CharacterSweeper::findRoom(const SweptVolume& wanted) {
     const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});

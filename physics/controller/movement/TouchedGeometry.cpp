@@ -44,6 +44,14 @@ bool hangsFromAbove(const PhTriangleMeshShape& shape) {
     return desc.heightFieldVerticalAxis != PhHeightFieldAxis::kNone && desc.heightFieldVerticalExtent > 0;
 }
 
+PhVec3 sizeOf(const PhBox& box) {
+    return box.extents;
+}
+template <class Round>
+PhVec3 sizeOf(const Round& solid) {
+    return PhVec3(solid.radius);
+}
+
 }  // namespace
 
 TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
@@ -52,13 +60,14 @@ TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
 void TouchedGeometry::beginMove() {
     formerPlaces.clear();
     for (const Record& record : records) {
-        if (record.shape) formerPlaces.push_back({record.shape, record.pose});
+        if (record.shape) formerPlaces.push_back({record.shape, record.pose, record.size});
     }
     for (const Place& held : heldPlaces) {
         const auto former = std::ranges::find(formerPlaces, held.shape, &Place::shape);
         if (former != formerPlaces.end()) *former = held;
     }
     heldPlaces.clear();
+    staticNews = false;
     noteWorldMayHaveChanged();
 }
 
@@ -72,7 +81,8 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
     const bool rebuild = !cachedBox.contains(temporalBox) || (refreshDynamic && staticKey != staticKeyOf(world));
     if (rebuild) {
         cachedBox = {temporalBox.center, temporalBox.extents * kBoxGrowth};
-        staticKey = staticKeyOf(world);
+        const StaticKey formerKey = std::exchange(staticKey, staticKeyOf(world));
+        staticNews |= staticKey.sceneStamp != formerKey.sceneStamp;
         keepsEdges = volume.isBox();
         cachedTriangles = {};
         truncate(0, 0);
@@ -102,7 +112,14 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesTyp
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
         const size_t count = records.size();
         if (world.isStoppedBy(*shape)) addShape(*shape);
-        if (records.size() > count) records.back().pose = shape->getGlobalPose();
+        if (records.size() == count) return;
+        Record& record = records.back();
+        record.pose = shape->getGlobalPose();
+        std::visit(
+            [&]<class Solid>(const Solid& solid) {
+                if constexpr (!std::is_same_v<Solid, TouchedMesh>) record.size = sizeOf(solid);
+            },
+            record.solid);
     });
     world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
                                        {shapesType, world.activeGroups, world.groupsMask}, false);

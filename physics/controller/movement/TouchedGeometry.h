@@ -26,6 +26,8 @@ public:
     void undoMove() { std::swap(heldPlaces, formerPlaces); }
     /// Call whenever the user has had the chance to change the world.
     void noteWorldMayHaveChanged() { refreshDynamic = true; }
+    /// Whether any static shape has been added, moved or changed since the move before.
+    bool hasStaticNews() const { return staticNews; }
 
     /// Makes sure that the obstacles in `temporalBox` are known.
     void refreshCache(const Surroundings& world, const SweptVolume& volume, const PhBounds3d& temporalBox);
@@ -46,10 +48,12 @@ public:
     struct Place {
         const PhShape* shape;  ///< Only to compare: it may be gone.
         PhMat34 pose;
+        PhVec3 size;
     };
 
-    /// Visits the known shapes that have moved from their places. `way` is how the volume would have gone along with
-    /// the shape, and `contact` where it meets that shape, or has less than a skin to it, on the way back.
+    /// Visits the known shapes that have moved from their places, or grown there. `way` is how the volume would have
+    /// gone along with the shape, and `contact` where it meets that shape, or has less than a skin to it, on the way
+    /// back.
     using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
@@ -68,6 +72,7 @@ private:
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
         PhMat34 pose{};  ///< Of the shape.
+        PhVec3 size{};   ///< From its centre along its own axes. Not known of triangles.
     };
 
     /// All that the static records depend on, besides the box.
@@ -115,6 +120,7 @@ private:
     PhBounds3d cachedBox;
     StaticKey staticKey{};
     bool refreshDynamic = false;
+    bool staticNews = false;
     bool keepsEdges = false;  ///< Only a box needs to know about them.
 
     // In each list the static entries come first.

@@ -100,14 +100,16 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
             if (next == formerPlaces.size()) continue;
         }
         const Place& former = formerPlaces[next++];
-        if (former.pose == record.pose) continue;
+        if (former.pose == record.pose && former.size == record.size) continue;
 
         // A shape that turns takes each corner another way, and the character itself does not turn.
         const bool turns = former.pose.M != record.pose.M;
         for (int corner = 0; corner < (turns ? volume.countCorners() : 1); ++corner) {
             const PhVec3 arm = volume.position + volume.getCorner(corner) - PhVec3d::fromFloat(former.pose.t);
-            const PhVec3 way =
-                record.pose.rotate(former.pose.inverseRotate(arm)) - arm + (record.pose.t - former.pose.t);
+            PhVec3 inShape = former.pose.inverseRotate(arm);
+            for (int axis = 0; axis < 3; ++axis)
+                inShape[axis] += std::copysign(1.0f, inShape[axis]) * (record.size - former.size)[axis];
+            const PhVec3 way = record.pose.rotate(inShape) - arm + (record.pose.t - former.pose.t);
             if (way.isZero()) continue;
             SweptVolume carried = volume;
             carried.position = volume.position + way;

@@ -1,4 +1,6 @@
+#include "physics/api/heightfield/PhHeightFieldShape.h"
 #include "tests/physics/controller/ControllerTest.h"
+#include "tests/physics/support/HeightSamples.h"
 
 namespace ph::test {
 namespace {
@@ -261,6 +263,36 @@ TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
             scene->releaseActor(board);
         }
     }
+}
+
+TEST_F(MovingWorldTest, StaysOnGroundThatRisesWhereItIsAndLeavesRoomForAGrowingWall) {
+    PhHeightField& terrain = *sdk.createHeightField(HeightSamples(9, 9).describe());
+    PhHeightFieldShapeDesc field(&terrain);
+    field.heightScale = 0.3f;
+    const auto expectLift = [&](PhActor& ground, const std::function<void()>& raise) {
+        PhController* characters[] = {&addCharacter(kBox, {0, 1, -2}), &addCharacter(kCapsule, {0, 1, 2})};
+        for (PhController* character : characters) walk(*character, {0, -0.05f, 0}, 2);
+        raise();
+        for (PhController* character : characters) {
+            walk(*character, {0, -0.05f, 0}, 2);
+            EXPECT_NEAR(positionOf(*character).y, 1.3f, 1e-3f) << "type " << static_cast<int>(character->getType());
+        }
+        manager->releaseAllControllers();
+        scene->releaseActor(ground);
+    };
+    for (const Drive drive : {Drive::kStatic, Drive::kKinematic}) {
+        PhActor& block = addMover(drive, {{-4, -1, -4}, {4, 0, 4}});
+        expectLift(block, [&] { block.getShapes()[0]->is<PhBoxShape>()->setDimensions({4, 0.8f, 4}); });
+    }
+    expectLift(addStatic({-4, 0, -4}, field), [&] { terrain.loadFromDesc(HeightSamples(9, 9, 1).describe()); });
+
+    addFloor();
+    PhActor& wall = addMover(Drive::kKinematic, {{-2, 0.01f, -9}, {-0.45f, 3, 9}});
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    character.move({});
+    wall.getShapes()[0]->is<PhBoxShape>()->setDimensions({1.275f, 1.495f, 9});
+    character.move({});
+    EXPECT_THAT(positionOf(character), IsNear({0.45f, 1, 0}, 1e-3f));
 }
 
 TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
