@@ -78,6 +78,12 @@ public class TPMusicPlayer : MonoBehaviour
     static IEnumerator StageMusicRoutine()
     {
         yield return new WaitForSeconds(ResumeDelay);
+        // Whoever has lost his vehicle meanwhile, or the game, has his music already.
+        for (int i = StageSource; i < sources.Count; i++)
+        {
+            if (sources[i].isPlaying)
+                yield break;
+        }
         Play(TPGameState.counterEngaged ? TPMusicTrack.Vehicle : TPMusicTrack.Stage);
     }
 }

@@ -83,6 +83,25 @@ public class SoundTests : MenuTest
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 
+    public IEnumerator AVehicleLostRightAfterABreakTakesItsMusicAlong()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Walker);
+        TPGameState.counterB = 1;
+        yield return SuspendAndResume();
+        yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
+        Place(TPStageDirector.mites, TPStageDirector.target.position + Ahead(5));
+        yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 0.9f, "the walker is wrecked");
+        yield return Seconds(1);
+        string playing = "";
+        for (int i = 0; i < 6; i++)
+        {
+            AudioSource source = TPScene.Find<AudioSource>(TPObjectNames.MusicObject + i);
+            playing += source.isPlaying ? source.clip.name : "";
+        }
+        Check.Equal("StageMusic", playing);
+    }
+
     Coroutine Hear(params TPSound[] sounds)
     {
         TestHost.Listen();
