@@ -54,6 +54,8 @@ struct LowContactMethodContext {
     float skinWidths = 0;     ///< The sum of the two, if it is more.
     /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
     PhVec3 settling{};
+    /// How far the first shape has come in the last step, as seen from the second. Zero for one that was put there.
+    PhVec3 motion{};
 };
 
 /// Reports the contacts of two shapes and returns whether there were any. It allocates nothing and touches only its

@@ -53,12 +53,20 @@ struct LowConvexMeshCacheBlock {
     std::array<Entry, 8> entries;
 };
 
+/// A point of a solid near a mesh, in the mesh's frame.
+struct LowMeshPassagePoint {
+    PhVec3 front{};  ///< Where it was when last looked for, or the way out if it has come through the mesh.
+    bool known = false;
+    bool behind = false;  ///< It has come through the mesh.
+};
+
 /// What a method remembers about one pair from step to step.
 struct LowPairCache {
     /// Bulk data in the ring of the thread that last saw the pair. Whether it is still there depends on how the pairs
     /// were shared out among the threads, so it may save work but must never change a contact.
     LowCacheHandle block{};
-    uint32_t state = 0;  ///< The method's own; 0 for a new pair.
+    uint32_t state = 0;                             ///< The method's own; 0 for a new pair.
+    std::array<LowMeshPassagePoint, 2> passages{};  ///< Of a solid's middle, or of the two ends of a capsule.
     std::variant<std::monostate, LowConvexCacheBlock, LowConvexMeshCacheBlock> features{};
 
     template <typename Block>

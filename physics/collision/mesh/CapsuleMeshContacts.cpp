@@ -3,6 +3,7 @@
 #include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/CandidateCache.h"
 #include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/mesh/MeshPassage.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/geo/RayTests.h"
 
@@ -42,6 +43,14 @@ PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& 
         }
     }
     return best;
+}
+
+/// Holds both ends up on the triangle's plane.
+void contactCapsuleEnds(const PhCapsule& capsule, const MeshPassage& face, ContactWriter& contacts) {
+    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
+        const float height = face.plane.distance(end);
+        if (height < capsule.radius) contacts.addRound({end, capsule.radius}, face.plane.normal, height, face.triangle);
+    }
 }
 
 class CapsuleOnTriangles {
@@ -148,11 +157,7 @@ bool contactCapsuleSingleTriangle(const PhCapsule& capsule, const InternalTriang
                                   ContactWriter& contacts) {
     const PhSphere around{capsule.segment.center(), capsule.radius + capsule.segment.direction().length() / 2};
     if (!liesWellInside(around, mesh.getTriangle(triangle))) return false;
-    const PhPlane plane = ComputeTrianglePlane(mesh.getTriangle(triangle));
-    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
-        const float height = plane.distance(end);
-        if (height < capsule.radius) contacts.addRound({end, capsule.radius}, plane.normal, height, triangle);
-    }
+    contactCapsuleEnds(capsule, {ComputeTrianglePlane(mesh.getTriangle(triangle)), triangle}, contacts);
     return true;
 }
 
@@ -184,12 +189,17 @@ void contactCapsuleTriangles(const PhCapsule& capsule, const InternalTriangleMes
 bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh& mesh, const PhMat34& pose,
                            LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhCapsule local = capsule.transformed(pose.inverse());
-    const float allowance = sinkAllowance(local.radius, context);
-    const PhCapsule reach{local.segment, std::max(local.radius, allowance)};
     LowContactCache& scratch = context.threadCache;
     ContactWriter contacts(callback, pose);
-    contactCapsuleTriangles(local, mesh, findCandidates(reach, mesh.getModel(), scratch.capsuleCollider, context),
-                            allowance, context.restDepth, contacts, scratch.mesh);
+    const MeshPassageFinder passages(mesh, pose, context);
+    const std::optional<MeshPassage> first = passages.find(local.segment.p0, local.radius, 0);
+    const std::optional<MeshPassage> second = passages.find(local.segment.p1, local.radius, 1);
+    if (first || second) {
+        contactCapsuleEnds(local, first ? *first : *second, contacts);
+        return true;
+    }
+    contactCapsuleTriangles(local, mesh, findCandidates(local, mesh.getModel(), scratch.capsuleCollider, context),
+                            sinkAllowance(local.radius, context), context.restDepth, contacts, scratch.mesh);
     return contacts.wroteAny();
 }
 

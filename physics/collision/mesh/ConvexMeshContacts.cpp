@@ -4,6 +4,7 @@
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/mesh/MeshPassage.h"
 #include "physics/collision/mesh/PartAxis.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/collision/mesh/TrianglePrism.h"
@@ -294,12 +295,33 @@ void ConvexOnMesh::clip(const CutTriangle& triangle, uint32_t polygon, const PhV
         [&](const PhVec3& point, float separation) { contacts.add(point, normal, separation, triangle.index); });
 }
 
+/// Lifts a solid by its middle, so that it does not begin to spin, and lays it on the side that it fell on.
+void liftOut(const LowConvexInterface& solid, const PhMat34& solidPose, const MeshPassage& passage,
+             const PhMat34& meshPose, LowContactCallback& callback) {
+    ContactWriter contacts(callback, meshPose);
+    const PhMat34 toMesh = meshPose.inverseTimes(solidPose);
+    const PhVec3& up = passage.plane.normal;
+    const PhVec3 center = toMesh.transform(solid.center);
+    contacts.addRound({center, solid.getHalfThickness()}, up, passage.plane.distance(center), passage.triangle);
+    for (const uint8_t vertex : solid.polygons[solid.selectPolygon(toMesh.inverseRotate(-up))].vertexRefs) {
+        const PhVec3 corner = toMesh.transform(solid.vertices[vertex]);
+        const float height = passage.plane.distance(corner);
+        if (height < 0) contacts.add(corner, up, height, passage.triangle);
+    }
+}
+
 }  // namespace
 
 bool LowCollideConvexMesh(const LowConvexInterface& solid, const PhMat34& solidPose, const InternalTriangleMesh& mesh,
                           const PhMat34& meshPose, LowContactCallback& callback,
                           const LowContactMethodContext& context) {
-    return mesh.hasParts() && ConvexOnMesh(solid, solidPose, mesh, meshPose, callback, context).collide();
+    if (!mesh.hasParts()) return false;
+    const PhVec3 center = meshPose.inverseTransform(solidPose.transform(solid.center));
+    const float halfThickness = solid.getHalfThickness();
+    const auto passage = MeshPassageFinder(mesh, meshPose, context).find(center, halfThickness);
+    if (!passage) return ConvexOnMesh(solid, solidPose, mesh, meshPose, callback, context).collide();
+    liftOut(solid, solidPose, *passage, meshPose, callback);
+    return true;
 }
 
 }  // namespace ph

@@ -2,6 +2,7 @@
 #include "physics/collision/RimRule.h"
 #include "physics/collision/mesh/CandidateCache.h"
 #include "physics/collision/mesh/MeshContacts.h"
+#include "physics/collision/mesh/MeshPassage.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/geo/RayTests.h"
 
@@ -30,18 +31,20 @@ void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWri
 bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& mesh, const PhMat34& pose,
                           LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhSphere local{pose.inverseTransform(sphere.center), sphere.radius};
-    const float allowance = sinkAllowance(local.radius, context);
-    const float reach = std::max(local.radius, allowance);
-    LowArray<NearTriangle>& triangles = context.threadCache.mesh.nearTriangles;
-    triangles.clear();
-    for (const uint32_t index :
-         findCandidates({local.center, reach}, mesh.getModel(), context.threadCache.sphereCollider, context)) {
-        const PhTriangle triangle = mesh.getTriangle(index);
-        const TriangleDistance closest = PointTriangleDistSq(local.center, triangle);
-        if (closest.distanceSquared < square(reach)) triangles.push_back({index, triangle, closest});
+    ContactWriter contacts(callback, pose);
+    if (const auto passage = MeshPassageFinder(mesh, pose, context).find(local.center, local.radius)) {
+        contacts.addRound(local, passage->plane.normal, passage->plane.distance(local.center), passage->triangle);
+        return true;
     }
 
-    ContactWriter contacts(callback, pose);
+    LowArray<NearTriangle>& triangles = context.threadCache.mesh.nearTriangles;
+    triangles.clear();
+    for (const uint32_t index : findCandidates(local, mesh.getModel(), context.threadCache.sphereCollider, context)) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        const TriangleDistance closest = PointTriangleDistSq(local.center, triangle);
+        if (closest.distanceSquared < square(local.radius)) triangles.push_back({index, triangle, closest});
+    }
+
     if (triangles.size() == 1 && liesWellInside(local, triangles[0].shape)) {
         // With nothing else near, even a sphere that has sunk past its centre can be brought back.
         const PhPlane plane = ComputeTrianglePlane(triangles[0].shape);
@@ -50,10 +53,9 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
         return contacts.wroteAny();
     }
 
-    const std::optional<SunkenPoint> sunken = findSunkenPoint(local.center, allowance, triangles, mesh);
-    std::erase_if(triangles, [&](const NearTriangle& near) {
-        return near.closest.distanceSquared >= square(local.radius) || !facesPoint(near.shape, local.center);
-    });
+    const std::optional<SunkenPoint> sunken =
+        findSunkenPoint(local.center, sinkAllowance(local.radius, context), triangles, mesh);
+    std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, local.center); });
     const auto isRollingOnto = [&](const NearTriangle& near) {
         return RimRule(context.restDepth).isRollingOnto(local.radius, std::sqrt(near.closest.distanceSquared), [&] {
             return heightOver(triangles, local.center);

@@ -30,9 +30,9 @@ constexpr bool isOnActiveEdge(const TriangleDistance& closest, PhFlags<TriangleE
            (closest.u == 0 && isEdgeActive(flags, 2));
 }
 
-/// How far the middle of a round solid can get behind a triangle in one step and still be brought back.
+/// How far the middle of a round solid can be behind a triangle that it still touches, and be brought back.
 inline float sinkAllowance(float radius, const LowContactMethodContext& context) {
-    return context.sinkAllowance(radius);
+    return std::min(radius, context.sinkAllowance(radius));
 }
 
 /// A point right behind a surface that can only have come through it.

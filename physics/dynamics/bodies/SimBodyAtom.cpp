@@ -59,6 +59,7 @@ void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& chan
     // The rounding of each product would add up to a stretch.
     if (orientation != pose.q) orientation = orientation.unit();
     const PhVec3 position = pose.p + motion.linear * dt;
+    lastMotion = position - pose.p;
     // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
 }

@@ -27,7 +27,13 @@ public:
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
-    void setPose(const PhPose& newPose) { moveTo(newPose, changes.changedVolumes); }
+    void setPose(const PhPose& newPose) {
+        lastMotion = {};
+        moveTo(newPose, changes.changedVolumes);
+    }
+
+    /// How far the last step took it. Zero once it has been put elsewhere.
+    const PhVec3& getLastMotion() const { return lastMotion; }
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -66,6 +72,7 @@ private:
 
     PhPose pose;
     PhMat34 frame;
+    PhVec3 lastMotion;
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
 };

@@ -23,18 +23,18 @@ void SimContactManager::deactivate() {
     active = false;
     callback->lostTouch();
     // The pair may wake without having moved, and needs its contacts back then.
-    managerStamp = 0;
+    isStale = true;
 }
 
 void SimContactManager::setContactDistance(float distance) {
     // Contacts that are kept from step to step have the former distance in their position errors.
     if (std::exchange(settings.contactDistance, distance) == distance) return;
-    managerStamp = 0;
+    isStale = true;
     changes.contactsAreStale = true;
 }
 
 bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) {
-    if (!bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
+    if (!std::exchange(isStale, false) && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
         return false;
     }
@@ -58,12 +58,19 @@ bool SimContactManager::isSettling(const PhVec3& gravity) const {
 bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
-    const PhVec3 settling = isSettling(gravity) ? gravity.unit() : PhVec3();
+    const auto motionOf = [](const SimBodyShape& side) {
+        return side.getAtom() ? side.getAtom()->getLastMotion() : PhVec3();
+    };
     callback->beginContacts();
-    const bool found = method.method(
-        first.getShape().getGeometry(), second.getShape().getGeometry(),
-        thread.transforms.get(first, changes.managerStamp), thread.transforms.get(second, changes.managerStamp),
-        *callback, {thread.contactCache, pairCache, settings.contactDistance, settings.skinWidths, settling});
+    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
+                                     thread.transforms.get(first, changes.managerStamp),
+                                     thread.transforms.get(second, changes.managerStamp), *callback,
+                                     {.threadCache = thread.contactCache,
+                                      .pairCache = pairCache,
+                                      .restDepth = settings.contactDistance,
+                                      .skinWidths = settings.skinWidths,
+                                      .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
+                                      .motion = motionOf(first) - motionOf(second)});
     callback->endContacts();
     return found;
 }

@@ -61,8 +61,9 @@ private:
     const SimBodyShape* bodyShape1 = nullptr;
     SimContactCallback* callback = nullptr;
     LowMethodChoice method;
-    SimStamp managerStamp = 0;  ///< Changes up to these two stamps are in the contacts; 0 forces a generation.
+    SimStamp managerStamp = 0;  ///< Changes up to these two stamps are in the contacts.
     SimStamp dynamicsStamp = 0;
+    bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

@@ -42,6 +42,13 @@ Projection Polyhedron::projectVertices(const PhVec3& axis) const {
     return projection;
 }
 
+float Polyhedron::getHalfThickness() const {
+    float thickness = kMaxFloat;
+    for (const HullPolygon& polygon : polygons)
+        thickness = std::min(thickness, polygon.projection.max - polygon.projection.min);
+    return thickness / 2;
+}
+
 bool Polyhedron::contains(const PhVec3& point) const {
     return std::ranges::none_of(polygons,
                                 [&](const HullPolygon& polygon) { return polygon.plane.distance(point) > 0; });

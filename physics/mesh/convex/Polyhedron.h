@@ -50,6 +50,9 @@ struct Polyhedron {
     /// Visits every vertex.
     Projection projectVertices(const PhVec3& axis) const;
 
+    /// Half the distance between the closest two parallel planes that hold the solid, one of them on a polygon.
+    float getHalfThickness() const;
+
     /// The surface counts as inside.
     bool contains(const PhVec3& point) const;
 };

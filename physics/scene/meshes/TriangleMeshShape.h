@@ -40,7 +40,7 @@ public:
     PhSphere computeLocalSphere() const override { return checked(mesh->getBoundingSphere()); }
 
 private:
-    static constexpr float kReachOfSkins = 4;
+    static constexpr float kReachOfSkins = 12;
 
     std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
@@ -49,7 +49,7 @@ private:
     LowGeometry getLowGeometry() const override;
     std::span<const PhVec3> getVertexNormals() const override { return mesh->getVertexNormals(); }
 
-    // At rest, a small body lies by its skin right behind the surface.
+    // What has come through the surface in one step must still be noticed.
     bool needsExplicitBounds() const override { return getBody() == nullptr; }
     PhBounds3 getVolumeBounds() const override { return getWorldBounds().fattened(kReachOfSkins * getSkinWidth()); }
     void onEnterBroadPhase() override;

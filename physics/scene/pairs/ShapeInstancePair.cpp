@@ -4,6 +4,7 @@
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/materials/MaterialCombination.h"
+#include "physics/scene/meshes/ConvexShape.h"
 #include "physics/scene/pairs/ContactModification.h"
 #include "physics/scene/pairs/NPhaseCore.h"
 
@@ -14,10 +15,12 @@ namespace {
 // shortest way out might lead through the other side, or back over the seam that it has just crossed. Even what has no
 // thickness at all rests a little deep, or it would never come to rest.
 constexpr float kMaxRestShare = 0.75f;
-constexpr float kMinSkinShare = 0.1f;
+constexpr float kMinSkinShare = 0.01f;
 
 float reachOf(const Shape& shape) {
     if (shape.getBody() == nullptr || shape.getType() == PhShapeType::kTriangleMesh) return kMaxFloat;
+    if (shape.getType() == PhShapeType::kConvex)
+        return static_cast<const ConvexShape&>(shape).getConvexMesh().getHull().getHalfThickness();
     const PhVec3 extents = shape.computeLocalBounds().extents();
     return std::min({extents.x, extents.y, extents.z});
 }

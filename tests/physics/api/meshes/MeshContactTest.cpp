@@ -143,7 +143,9 @@ TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
                     for (const int side : {-1, 1}) addStatic({side * (1.5f - bearing), -0.5f, 0}, *ledge);
                     PhActor& body = addBody({0, size.y + 0.01f, 0}, *board);
                     run(15);
-                    // Also while it slides along them, when the pair starts anew, and under a load.
+                    // Also when it is woken by a push, when the pair starts anew, and under a load.
+                    body.putToSleep();
+                    run(2);
                     body.setLinearVelocity({0, 0, 2});
                     run(10);
                     body.setLinearVelocity({});
@@ -175,6 +177,56 @@ TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
     run(150);
     for (const auto& [body, radius] : bodies)
         EXPECT_NEAR(body->getGlobalPosition().y, radius - std::min(0.05f, 0.75f * radius), 0.01f) << radius;
+}
+
+TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
+    const MeshData slate =
+        boxMesh({0.15f, 0.008f, 0.1f}).transformed({PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.8f)), {}});
+    const PhBoxShapeDesc card({0.045f, 0.002f, 0.03f});
+    const PhBoxShapeDesc plank({0.5f, 0.025f, 0.1f});
+    const PhConvexShapeDesc leaning(makeHull(slate));
+    const PhCapsuleShapeDesc pole(0.02f, 0.6f);
+    const PhSphereShapeDesc marble(0.02f);
+    for (const float dt : {1 / 30.0f, kDt}) {
+        startOn(floor.triangleDesc());
+        RandomGeometry random;
+        std::vector<PhActor*> bodies;
+        for (const PhShapeDesc* shape :
+             std::initializer_list<const PhShapeDesc*>{&card, &plank, &leaning, &pole, &marble}) {
+            for (const float height : {0.02f, 0.3f, 1.0f, 3.0f}) {
+                for (const bool isFlat : {false, true}) {
+                    const float row = 1.3f + 1.5f * (bodies.size() / 8);
+                    PhActor& body = addBody({1.3f + 1.6f * (bodies.size() % 8), 0.35f + height, row}, *shape);
+                    if (!isFlat) body.setGlobalOrientation(random.rotation());
+                    bodies.push_back(&body);
+                }
+            }
+        }
+        run(static_cast<int>(3 / dt), dt);
+        for (size_t i = 0; i < bodies.size(); ++i)
+            EXPECT_GT(bodies[i]->getGlobalPosition().y, 0) << dt << " body " << i;
+    }
+}
+
+TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
+    MeshData ceiling = floor;
+    for (PhVec3& vertex : ceiling.vertices) vertex.y = 0.12f;
+    startOn(ceiling.triangleDesc());
+    addStatic({8, -1, 8}, PhBoxShapeDesc({8, 1, 8}));
+    const PhSphereShapeDesc marble(0.02f);
+    const PhCapsuleShapeDesc pill(0.01f, 0.04f);
+    const PhBoxShapeDesc card({0.045f, 0.002f, 0.03f});
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&marble, &pill, &card}) {
+        PhActor& body = addBody({5, 0.04f, 5}, *shape);
+        run(30);
+        // It also stays there when it is put there from above.
+        body.setGlobalPosition({8, 0.5f, 8});
+        run(5);
+        body.setGlobalPosition({5, 0.04f, 5});
+        run(30);
+        EXPECT_LT(body.getGlobalPosition().y, 0.04f) << static_cast<int>(shape->getType());
+        scene->releaseActor(body);
+    }
 }
 
 TEST_F(MeshContacts, EachTriangleBringsItsOwnMaterial) {

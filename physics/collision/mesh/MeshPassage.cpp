@@ -1,0 +1,46 @@
+#include "physics/collision/mesh/MeshPassage.h"
+
+#include "physics/collision/LowContactCache.h"
+#include "physics/geo/RayTests.h"
+
+namespace ph {
+namespace {
+
+/// As a share of the rest depth.
+constexpr float kNearness = 0.1f;
+
+}  // namespace
+
+std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
+    LowMeshPassagePoint& memory = context.pairCache.passages[end];
+    const bool wasPutHere = motion.isZero();
+    if (!memory.known || wasPutHere) memory = {point - motion, true};
+    if (!memory.behind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
+    const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
+    memory.front = passage ? pointInFront(passage->plane, point) : point;
+    memory.behind = passage.has_value();
+    return passage;
+}
+
+std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, const PhVec3& to) const {
+    PhRay ray{from, to - from};
+    float nearest = ray.dir.unitize();
+    std::optional<MeshPassage> passage;
+    // So that no way leads through a seam.
+    const float tolerance = kNearness * context.restDepth;
+    const PhBox passed = PhBox::fromBounds(PhSegment{from, to}.bounds().fattened(tolerance));
+    for (const uint32_t index : context.threadCache.boxCollider.Collide(passed, mesh.getModel())) {
+        const PhTriangle triangle = mesh.getTriangle(index);
+        const auto hit = PhIntersectRayWithTriangle(ray, triangle, TriangleSides::kFrontOnly, tolerance);
+        if (!hit || hit->distance > nearest) continue;
+        nearest = hit->distance;
+        passage = MeshPassage{ComputeTrianglePlane(triangle), index};
+    }
+    return passage;
+}
+
+PhVec3 MeshPassageFinder::pointInFront(const PhPlane& plane, const PhVec3& point) const {
+    return point + plane.normal * (kNearness * context.restDepth - plane.distance(point));
+}
+
+}  // namespace ph
