@@ -35,6 +35,9 @@ public:
     /// Its place among the named assemblies, 0 for the scripting API; -1 for any other image.
     int GetAssemblyIndexOfImage(MonoImage* image) const;
 
+    /// One for each named assembly; null where nothing was loaded.
+    const std::vector<MonoImage*>& GetImages() const { return m_Images; }
+
     /// A class of the scripting API, or null. `GetEngineClass` also logs that it is missing.
     MonoClass* FindEngineClass(const char* name) const;
     MonoClass* GetEngineClass(const char* name) const;
@@ -67,7 +70,7 @@ private:
     std::unordered_map<MonoClass*, PPtr<MonoScript>> m_ScriptsByClass;  ///< Earlier finds; each is checked before use.
     /// The scripting API, then a place that the player never loads, then the game's assemblies.
     std::vector<std::string> m_AssemblyNames;
-    std::vector<MonoImage*> m_Images;  ///< One for each name; null where nothing was loaded.
+    std::vector<MonoImage*> m_Images;
 };
 
 inline MonoManager& GetMonoManager() {

@@ -100,6 +100,17 @@ MonoObject* GetOrCreate(MonoObject*& slot, MonoClass* klass) {
     return slot;
 }
 
+/// What is not stored stays as the original has it. What is read into is left out.
+MonoObject* CopyNested(MonoObject* original, MonoClass* klass) {
+    MonoObject* copy = mono_object_clone(original);
+    for (; klass; klass = GetStoredFields(klass).base) {
+        for (const StoredField& field : GetStoredFields(klass).fields) {
+            if (field.isReadInto) FieldAt<MonoObject*>(copy, field.offset) = nullptr;
+        }
+    }
+    return copy;
+}
+
 /// The elements of an array field or of a list.
 struct Sequence {
     size_t GetSize() const { return listSize ? *listSize : GetArrayElements<char>(items).size(); }
@@ -140,7 +151,7 @@ public:
         for (const StoredField& field : stored.fields) {
             if (NestsTooDeeply(field, depth)) return;
             if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
-            if (Pass::kIsReading && !field.sharedDefaults.empty()) LeaveSharedDefault(instance, field);
+            if (field.isReadInto) LeaveSharedDefault(FieldAt<MonoObject*>(instance, field.offset), field);
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
             } else {
@@ -151,9 +162,13 @@ public:
     }
 
 private:
-    static void LeaveSharedDefault(MonoObject* instance, const StoredField& field) {
-        MonoObject*& slot = FieldAt<MonoObject*>(instance, field.offset);
-        if (IsSharedDefault(field, slot)) slot = nullptr;
+    /// A field or element gets an object of its own to read into, if a static field holds its default.
+    static void LeaveSharedDefault(MonoObject*& slot, const StoredField& field) {
+        if (!Pass::kIsReading || !IsSharedDefault(field, slot)) return;
+        // The engine's own classes are bound to native records, and cannot be copied like this.
+        const bool isOfGame = mono_class_get_image(field.klass) != mono_class_get_image(GetCommonClasses().guiStyle);
+        const bool isNested = field.kind == kNested && mono_object_get_class(slot) == field.klass;
+        StoreReference(slot, isOfGame && isNested ? CopyNested(slot, field.klass) : nullptr);
     }
 
     void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {
@@ -192,6 +207,7 @@ private:
         } else if (field.kind == kNested) {
             const size_t leastBytes = Pass::kIsReading ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
             const auto element = [&](MonoObject*& slot) {
+                LeaveSharedDefault(slot, field);
                 TransferNested(slot, field.klass, "data", "Generic Mono", kMetaNone, depth);
             };
             TransferElements<MonoObject*>(sequence, field, mono_class_get_name(field.klass), leastBytes, element);

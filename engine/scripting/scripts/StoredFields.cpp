@@ -1,5 +1,9 @@
 #include "engine/scripting/scripts/StoredFields.h"
 
+#include <mono/metadata/blob.h>
+#include <mono/metadata/image.h>
+#include <mono/metadata/tokentype.h>
+
 #include <algorithm>
 #include <mutex>
 #include <unordered_map>
@@ -14,6 +18,7 @@ using enum FieldKind;
 
 std::mutex gMutex;
 std::unordered_map<MonoClass*, StoredClass> gClasses;
+std::unordered_map<MonoClass*, std::vector<MonoClassField*>> gStaticFields;  ///< Of all scripts, by type.
 
 bool IsStored(MonoClass* klass, MonoClassField* field, bool storesPrivateFields) {
     constexpr uint32_t kNeverStored =
@@ -73,11 +78,25 @@ FieldKind ClassifySingle(MonoClass* klass, MonoClass* owner) {
     return klass == owner && kind != kReference ? kNothing : kind;
 }
 
-void AddStaticFields(MonoClass* holder, MonoClass* type, std::vector<MonoClassField*>& found) {
-    void* iterator = nullptr;
-    while (MonoClassField* field = mono_class_get_fields(holder, &iterator)) {
-        const bool isStatic = mono_field_get_flags(field) & MONO_FIELD_ATTR_STATIC;
-        if (isStatic && mono_class_from_mono_type(mono_field_get_type(field)) == type) found.push_back(field);
+void ListStaticFields() {
+    for (MonoImage* image : GetMonoManager().GetImages()) {
+        const int count = image ? mono_image_get_table_rows(image, MONO_TABLE_TYPEDEF) : 0;
+        for (int row = 1; row <= count; ++row) {
+            MonoClass* holder = mono_class_get(image, MONO_TOKEN_TYPE_DEF | static_cast<uint32_t>(row));
+            void* iterator = nullptr;
+            while (MonoClassField* field = holder ? mono_class_get_fields(holder, &iterator) : nullptr) {
+                if (!(mono_field_get_flags(field) & MONO_FIELD_ATTR_STATIC)) continue;
+                gStaticFields[mono_class_from_mono_type(mono_field_get_type(field))].push_back(field);
+            }
+        }
+    }
+}
+
+/// Adds the static fields of that type in any class of the scripts.
+void AddStaticFields(MonoClass* type, std::vector<MonoClassField*>& found) {
+    if (gStaticFields.empty()) ListStaticFields();
+    for (MonoClassField* field : gStaticFields[type]) {
+        if (!IsGenericClass(mono_field_get_parent(field))) found.push_back(field);
     }
 }
 
@@ -98,12 +117,10 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
         stored.klass = klass;
     }
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
-    // Of these, the object itself is read into. Others are replaced.
-    if (stored.form == StoredField::Form::kList || stored.kind == kNested || stored.kind == kCurve) {
-        if (klass != owner) AddStaticFields(klass, klass, stored.sharedDefaults);
-        for (MonoClass* holder = owner; holder; holder = mono_class_get_parent(holder)) {
-            AddStaticFields(holder, klass, stored.sharedDefaults);
-        }
+    stored.isReadInto = stored.form == StoredField::Form::kList || stored.kind == kNested || stored.kind == kCurve;
+    if (stored.isReadInto) {
+        AddStaticFields(klass, stored.sharedDefaults);
+        if (klass != stored.klass) AddStaticFields(stored.klass, stored.sharedDefaults);
     }
     return stored;
 }
@@ -144,6 +161,7 @@ bool IsSharedDefault(const StoredField& field, MonoObject* value) {
 void ForgetStoredFields() {
     const std::lock_guard lock(gMutex);
     gClasses.clear();
+    gStaticFields.clear();
 }
 
 }  // namespace vexil

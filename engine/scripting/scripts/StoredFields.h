@@ -46,7 +46,8 @@ struct StoredField {
     uint32_t listItemsOffset = 0;
     uint32_t listSizeOffset = 0;
 
-    /// The static fields near it that may hold its default, as `public GUIStyle style = GUIStyle.none` has it.
+    bool isReadInto = false;  ///< Whether reading changes the object that it holds. Other values are replaced.
+    /// The static fields that may hold that object or an element of it, such as `GUIStyle.none`.
     std::vector<MonoClassField*> sharedDefaults;
 };
 
@@ -58,7 +59,7 @@ struct StoredClass {
 /// For any thread. The result lasts until `ForgetStoredFields`.
 const StoredClass& GetStoredFields(MonoClass* klass);
 
-/// Whether a field's object is one of its shared defaults, which must not be read into.
+/// Whether the object of a field, or of an element, is one of its shared defaults, which must not be read into.
 bool IsSharedDefault(const StoredField& field, MonoObject* value);
 
 /// For when the assemblies change, and no pass is running.

@@ -8,7 +8,7 @@ namespace VexilEngine
     {
         private Camera() { }
 
-        /// <summary>The first enabled camera that is tagged as the main one, or null.</summary>
+        /// <summary>The first enabled camera with the tag "MainCamera", or null.</summary>
         public static extern Camera main
         {
             [MethodImpl(InternalCall)] get;

@@ -61,12 +61,16 @@ public class ObjectTests : ScriptTest
     {
         Signboard original = Spawn<Signboard>();
         original.style = new GUIStyle { name = "gilt" };
+        original.style.padding.left = 3;
         original.prices = new List<int> { 5 };
         original.sway = AnimationCurve.Linear(0, 0, 1, 1);
         original.letters = new[] { new Letter { size = 9 } };
+        original.card = new Letter { size = 8, pages = { 1, 2 } };
+        original.stack = new[] { new Letter { size = 7 } };
         var copy = (Signboard)Instantiate(original);
-        Check.Equal("gilt 1 2 9", copy.Describe());
-        Check.Equal(" 0 0 1", Spawn<Signboard>().Describe());
+        Check.Equal("gilt 1 2 9 8red2 7red", copy.Describe());
+        Check.Equal(" 0 0 1 4red0 4red", Spawn<Signboard>().Describe());
+        Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
     }
 
     public void CopiesAwakenInTheOrderOfTheirOriginals()
@@ -187,6 +191,13 @@ public class Announcer : MonoBehaviour
 public class Letter
 {
     public int size = 1;
+    public List<int> pages = new List<int>();
+    [NonSerialized] public string seal;
+}
+
+public static class Stationery
+{
+    public static readonly Letter Card = new Letter { size = 4, seal = "red" };
 }
 
 public class Board : MonoBehaviour
@@ -203,8 +214,11 @@ public class Signboard : Board
     public List<int> prices = Free;
     public AnimationCurve sway = Still;
     public Letter[] letters = Plain;
+    public Letter card = Stationery.Card;
+    public Letter[] stack = { Stationery.Card };
 
-    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0].size}";
+    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0].size} " +
+        $"{card.size}{card.seal}{card.pages.Count} {stack[0].size}{stack[0].seal}";
 }
 
 public class Riser : MonoBehaviour
