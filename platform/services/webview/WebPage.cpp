@@ -7,7 +7,7 @@
 #include "base/Clock.h"
 #include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
-#include "platform/services/webview/StyleColors.h"
+#include "platform/services/webview/PageStyles.h"
 #include "platform/services/webview/TrialRun.h"
 
 namespace vexil {
@@ -126,7 +126,7 @@ struct WebPage::Layout {
 };
 
 WebPage::WebPage(const std::string& html, std::string url)
-    : m_HTML(SimplifyStyleColors(ToUTF8(html))), m_URL(std::move(url)) {}
+    : m_HTML(SimplifyStyles(ToUTF8(html))), m_URL(std::move(url)) {}
 
 WebPage::~WebPage() = default;
 

@@ -1,4 +1,4 @@
-#include "platform/services/webview/StyleColors.h"
+#include "platform/services/webview/PageStyles.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,6 +10,8 @@
 
 namespace vexil {
 namespace {
+
+constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of an @media rule.
 
 std::string WriteColor(ColorRGBA32 color) {
     return Format("rgba(%d,%d,%d,%.3f)", color.r, color.g, color.b, color.a / 255.0);
@@ -37,11 +39,14 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
 
 }  // namespace
 
-std::string SimplifyStyleColors(const std::string& text) {
-    // The opacity after a slash, which a variable may give; or a property with its colour. The counts bound the search.
-    static const std::regex pattern(R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s*(?:([\d.]+)%)?)re"
-                                    R"re(|((?:color|background)\s{0,4}:\s{0,4})#([0-9a-f]{8}|[0-9a-f]{4})\b)re",
-                                    std::regex::icase | std::regex::optimize);
+std::string SimplifyStyles(const std::string& text) {
+    // The opacity after a slash, which a variable may give; a property with its colour; or a dark display. The counts
+    // bound the search.
+    static const std::regex pattern(
+        R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s*(?:([\d.]+)%)?)re"
+        R"re(|((?:color|background)\s{0,4}:\s{0,4})#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
+        R"re(|\((?:prefers-color-scheme\s*:\s*dark|prefers-contrast|forced-colors)[^()]{0,40}\))re",
+        std::regex::icase | std::regex::optimize);
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
@@ -50,9 +55,11 @@ std::string SimplifyStyleColors(const std::string& text) {
         result.append(rest, (*match)[0].first);
         if (digits.matched) {
             result += property.str() + WriteColor(ReadHex(digits));
-        } else {
+        } else if (function.matched) {
             result += function.str() + ' ';
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
+        } else {
+            result += kNeverTrue;
         }
         rest = (*match)[0].second;
     }
