@@ -217,6 +217,16 @@ bool PersistentManager::ReloadFromDisk(Object& object) {
     return true;
 }
 
+bool PersistentManager::ReadIntoCopy(const Object& original, Object& copy) {
+    const auto lock = Lock();
+    const std::optional<Location> location = Locate(original.GetInstanceID());
+    if (!location || location->file.GetClassID(location->pathID) != copy.GetClassID()) return false;
+    Object* target = &copy;
+    Read(*location, copy.GetInstanceID(), CreationMode::kDefault, target);
+    copy.SetPersistent(false);
+    return true;
+}
+
 Object* PersistentManager::LoadObjectOnLoadingThread(InstanceID id) {
     const auto lock = Lock();
     // In this order, because the main thread moves objects from the list to the map without the manager's lock.

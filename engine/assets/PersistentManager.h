@@ -85,6 +85,8 @@ public:
 
     /// Reads an object's stored fields into it again and awakens it.
     bool ReloadFromDisk(Object& object);
+    /// Reads an object's stored fields into a copy of it, which is not awakened. False if they are not to be had.
+    bool ReadIntoCopy(const Object& original, Object& copy);
 
     // Loading on the loading thread. Objects that are loaded already are skipped.
 

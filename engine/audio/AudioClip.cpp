@@ -211,8 +211,7 @@ bool AudioClip::EnsureLoaded() {
 }
 
 void AudioClip::ReloadForReinit() {
-    const bool hasSource = HasCustomSource() || !m_AudioData.empty() || !m_Resource.path.empty();
-    if (!hasSource && IsPersistent()) AccessPersistentManager().ReloadFromDisk(*this);
+    if (!HasSource() && IsPersistent()) AccessPersistentManager().ReloadFromDisk(*this);
     Reload();
 }
 

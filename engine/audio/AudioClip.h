@@ -53,6 +53,8 @@ public:
     /// Adds mono samples at 22,050 Hz to a user stream. Any thread may call it.
     void QueuePCM(std::span<const int16_t> samples);
 
+    /// Whether the bytes or the source of its sound are still there, to make another.
+    bool HasSource() const { return HasCustomSource() || !m_AudioData.empty() || !m_Resource.path.empty(); }
     /// Makes the sound anew. False if there is none.
     bool Reload();
     /// Gives a download or a user stream another chance to make its sound. False only if that fails.

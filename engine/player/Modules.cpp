@@ -7,6 +7,7 @@
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/loading/PreloadHooks.h"
 #include "engine/audio/AudioClasses.h"
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioManager.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/shader/Shader.h"
@@ -29,6 +30,7 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/GarbageCollectSharedAssets.h"
 #include "engine/scripting/ScriptingClasses.h"
 #include "engine/scripting/runtime/ScriptLogCallback.h"
@@ -72,6 +74,12 @@ void ConnectHooks() {
     preload.finishMainDataLoad = FinishMainDataLoad;
     preload.finishAdditiveLevelLoad = FinishAdditiveLevelLoad;
     preload.collectUnusedAssets = [] { GarbageCollectSharedAssets(); };
+
+    SetCloningHook([](Object& source) {
+        auto* texture = ObjectCast<Texture2D>(&source);
+        const auto* clip = ObjectCast<AudioClip>(&source);
+        return (texture && texture->GetImageData().empty()) || (clip && !clip->HasSource());
+    });
 }
 
 void DeleteAllObjects() {

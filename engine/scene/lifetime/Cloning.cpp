@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "base/Log.h"
 #include "base/memory/TemporaryAllocator.h"
+#include "engine/assets/PersistentManager.h"
 #include "engine/assets/loading/LoadedObjectAwakeQueue.h"
 #include "engine/scene/Transform.h"
 #include "engine/transfer/BinaryReadTransfer.h"
@@ -13,6 +15,8 @@ namespace vexil {
 namespace {
 
 using ObjectList = std::vector<Object*, ContainerAllocator<Object*>>;
+
+bool (*gLacksStoredData)(Object&) = nullptr;
 
 /// The object itself, or the game object of a component; otherwise null.
 GameObject* GetOwningGameObject(Object& object) {
@@ -46,7 +50,18 @@ ClonePairs CreateBlankCopies(const ObjectList& sources) {
     return pairs;
 }
 
+/// For a source that no longer holds all its fields itself.
+bool CopyStoredFields(Object& source, Object& copy) {
+    if (!source.IsPersistent() || !AccessPersistentManager().ReadIntoCopy(source, copy)) return false;
+    copy.SetName(source.GetName());
+    return true;
+}
+
 void CopyFields(Object& source, Object& copy, BlockMemoryCacher& buffer) {
+    if (gLacksStoredData && gLacksStoredData(source)) {
+        if (CopyStoredFields(source, copy)) return;
+        LogError("The copy of '" + source.GetName() + "' is empty, because its data is in no file and no memory.");
+    }
     BinaryWriteTransfer write(buffer);
     source.VirtualTransferWrite(write);
     write.CompleteWriting();
@@ -66,6 +81,10 @@ Object* AwakeAndFindSurvivor(const ClonePairs& pairs, PPtr<Object> copy) {
 }
 
 }  // namespace
+
+void SetCloningHook(bool (*lacksStoredData)(Object&)) {
+    gLacksStoredData = lacksStoredData;
+}
 
 Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
     TemporaryAllocator frameMemory;

@@ -11,6 +11,10 @@ namespace vexil {
 /// The instance IDs of the sources and of their copies, sorted by source.
 using ClonePairs = std::vector<RemapPair>;
 
+/// Tells which objects no longer hold all that is stored of them, as a texture whose pixels are in the device alone.
+/// The copies of these are read from the file.
+void SetCloningHook(bool (*lacksStoredData)(Object&));
+
 /// Copies without renaming or awakening. Returns the copy of `source` itself.
 Object* CloneObjectImpl(Object& source, ClonePairs& pairs);
 

@@ -5,6 +5,7 @@
 #include "engine/render/culling/Scene.h"
 #include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/scene/ComponentRules.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/GraphicsFixture.h"
 #include "tests/support/TestScenery.h"
@@ -120,6 +121,10 @@ TEST_F(PlayerGraphics, ANewMasterLimitReadsAnUnreadableTextureAgainAndKeepsItsSe
         EXPECT_EQ(texture->GetSettings().m_FilterMode, FilterMode::kPoint);
         EXPECT_TRUE(texture->GetImageData().empty());
     }
+
+    material.SetTexture(picture, static_cast<Texture2D*>(CloneObjectNamed(*texture)));
+    Named("hero/sword").FindComponent<Transform>()->SetLocalTRS({1, 0, 30}, {}, {4, 4, 1});
+    EXPECT_THAT(RenderCentre(), IsColor(kRed)) << "a copy";
 }
 
 }  // namespace

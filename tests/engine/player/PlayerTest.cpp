@@ -7,6 +7,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
 #include "engine/scene/PlayerState.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/time/TimeManager.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/TestSounds.h"
@@ -152,6 +153,9 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
     RunFrame();
     EXPECT_EQ(FindOnset(heard.left), 882u);
     EXPECT_EQ(heard.left.back(), 0.25f);
+
+    AudioClip& clip = *GameObject::Find("radio")->FindComponent<AudioSource>()->GetAudioClip();
+    EXPECT_EQ(static_cast<AudioClip*>(CloneObjectNamed(clip))->GetLength(), clip.GetLength());
 }
 
 TEST_F(PlayerTest, FiftyLevelChangesLeaveTheObjectCountFlat) {
