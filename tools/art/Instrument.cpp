@@ -45,7 +45,8 @@ Instrument::Instrument(const SourceNode& voice)
       m_Attack(voice.Number("attack", 0.002f)),
       m_Decay(voice.Number("decay", 0)),
       m_Release(voice.Number("release", 0.02f)),
-      m_Volume(voice.Number("volume", 1)) {
+      m_Volume(voice.Number("volume", 1)),
+      m_Noise(voice.Number("pan", 0) > 0 ? 2 : 1) {
     if (const auto vibrato = voice.Find("vibrato")) {
         m_VibratoRate = vibrato->Numbers(2)[0];
         m_VibratoDepth = vibrato->Numbers(2)[1];

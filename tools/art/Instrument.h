@@ -48,7 +48,7 @@ private:
     float m_Decay;  ///< The time to fall to about a third; 0 to sustain.
     float m_Release;
     float m_Volume;
-    XorshiftRandom m_Noise{1};
+    XorshiftRandom m_Noise;  ///< Another on the right than on the left, so that rain on both sides is wide.
 };
 
 }  // namespace vexil

@@ -144,6 +144,21 @@ TEST(Sound, APannedVoiceEchoesFromTheOtherSide) {
                 testing::Pointwise(testing::FloatNear(0.01f), {1.0f, 0.0f, 0.0f, 0.5f}));
 }
 
+TEST(Sound, NoiseOnBothSidesIsWide) {
+    const std::vector<float> samples =
+        SynthesizeSound(
+            SourceNode::Parse("{length: 1, peak: 1, voices: [{wave: noise, pan: -1}, {wave: noise, pan: 1}]}",
+                              "sound.yaml"))
+            .samples;
+    float power = 0;
+    float shared = 0;
+    for (size_t i = 0; i < samples.size(); i += 2) {
+        power += samples[i] * samples[i];
+        shared += samples[i] * samples[i + 1];
+    }
+    EXPECT_NEAR(shared / power, 0, 0.05f);
+}
+
 TEST(Sound, TheGamesSoundsLeaveHeadroomAndEndOrLoopWithoutAClick) {
     for (const char* file : {CONTENT_FOLDER "/sounds/effects.yaml", CONTENT_FOLDER "/sounds/music.yaml"}) {
         for (const auto& [name, recipe] : SourceNode::Load(file).Entries()) {
