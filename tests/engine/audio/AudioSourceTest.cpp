@@ -455,13 +455,20 @@ TEST_F(AudioTest, ASourceThatMovedInSilenceStartsAtItsPitch) {
     }
 }
 
-TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdate) {
+TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) {
     AudioSource& source = AddSource(CreateClip(steady, {.is3D = true}), {100, 0, 0});
     source.GetPanLevelCurve().Assign({{{0, 0, 0, 0}}});
     source.PlayOneShot(*source.GetAudioClip());
     heard.Start(GetAudioManager().GetSystem());
     GetAudioManager().GetSystem().getNoSoundOutput()->advance(10);
     EXPECT_THAT(heard.left, Each(0.25f));
+
+    source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}}});
+    for (const float side : {1.0f, -1.0f}) {
+        source.FindComponent<Transform>()->SetPosition({side, 0, 0});
+        Listen();
+        EXPECT_NEAR(heard.right.back() - heard.left.back(), side * 0.25f, 1e-6f);
+    }
 }
 
 TEST_F(AudioTest, WhatFollowsASoundStillDoesAfterAPause) {
