@@ -1,5 +1,6 @@
 #pragma once
 
+#include "physics/collision/LowContactMethod.h"
 #include "physics/collision/LowGenericCache.h"
 #include "physics/collision/convex/PolygonClipper.h"
 #include "physics/collision/mesh/MeshScratch.h"
@@ -20,6 +21,7 @@ struct LowContactCache {
     LowArray<const HullEdge*> nearEdges[2];  ///< Of the two solids of a separating-axis test.
     PolygonClipper clipper;
     MeshScratch mesh;
+    LowArray<LowContact> entryContacts;
     LowGenericCache ring{kRingSize};
 };
 

@@ -65,7 +65,9 @@ struct LowPairCache {
     /// Bulk data in the ring of the thread that last saw the pair. Whether it is still there depends on how the pairs
     /// were shared out among the threads, so it may save work but must never change a contact.
     LowCacheHandle block{};
-    uint32_t state = 0;                             ///< The method's own; 0 for a new pair.
+    uint32_t state = 0;  ///< The method's own; 0 for a new pair.
+    /// How far the first solid has got, in the world, from where it ran into the second and is to leave it. Else zero.
+    PhVec3 overshoot{};
     std::array<LowMeshPassagePoint, 2> passages{};  ///< Of a solid's middle, or of the two ends of a capsule.
     std::variant<std::monostate, LowConvexCacheBlock, LowConvexMeshCacheBlock> features{};
 

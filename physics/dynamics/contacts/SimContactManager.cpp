@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "physics/collision/SolidEntry.h"
 #include "physics/dynamics/context/SimThreadContext.h"
 
 namespace ph {
@@ -61,16 +62,21 @@ bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity
     const auto motionOf = [](const SimBodyShape& side) {
         return side.getAtom() ? side.getAtom()->getLastMotion() : PhVec3();
     };
+    const LowGeometry& geometry0 = first.getShape().getGeometry();
+    const LowGeometry& geometry1 = second.getShape().getGeometry();
+    const LowCachedTransform transform0 = thread.transforms.get(first, changes.managerStamp);
+    const LowCachedTransform transform1 = thread.transforms.get(second, changes.managerStamp);
+    const LowContactMethodContext context{.threadCache = thread.contactCache,
+                                          .pairCache = pairCache,
+                                          .restDepth = settings.contactDistance,
+                                          .skinWidths = settings.skinWidths,
+                                          .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
+                                          .motion = motionOf(first) - motionOf(second)};
     callback->beginContacts();
-    const bool found = method.method(first.getShape().getGeometry(), second.getShape().getGeometry(),
-                                     thread.transforms.get(first, changes.managerStamp),
-                                     thread.transforms.get(second, changes.managerStamp), *callback,
-                                     {.threadCache = thread.contactCache,
-                                      .pairCache = pairCache,
-                                      .restDepth = settings.contactDistance,
-                                      .skinWidths = settings.skinWidths,
-                                      .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
-                                      .motion = motionOf(first) - motionOf(second)});
+    const bool found =
+        LowAreFastSolids(geometry0, geometry1, context)
+            ? LowCollideFastSolids(method.method, geometry0, geometry1, transform0, transform1, *callback, context)
+            : method.method(geometry0, geometry1, transform0, transform1, *callback, context);
     callback->endContacts();
     return found;
 }

@@ -128,6 +128,38 @@ TEST_F(MeshContacts, SmallAndThinThingsSlideOverAFloorOfPiecesToo) {
     }
 }
 
+TEST_F(MeshContacts, WhatFallsFastLeavesAFloorOnTheSideThatItCameFrom) {
+    const PhVec3 thin(2, 0.05f, 2);
+    const PhVec3 cube(0.5f, 0.5f, 0.5f);
+    const PhBoxShapeDesc slab(thin);
+    const PhConvexShapeDesc flag(makeHull(boxMesh(thin)));
+    const PhBoxShapeDesc tile(cube);
+    const PhBoxShapeDesc crate(PhVec3(0.1f));
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.12f)));
+    const PhSphereShapeDesc ball(0.1f);
+    const PhCapsuleShapeDesc pill(0.1f, 0.2f);
+    for (const PhShapeDesc* piece : std::initializer_list<const PhShapeDesc*>{&slab, &flag, &tile}) {
+        const PhVec3 size = piece == &tile ? cube : thin;
+        for (float x = -2 + size.x; x < 2; x += 2 * size.x) {
+            for (float z = -2 + size.z; z < 2; z += 2 * size.z) addStatic({x, -size.y, z}, *piece);
+        }
+        RandomGeometry random;
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &rock, &ball, &pill}) {
+            for (int i = 0; i < 12; ++i) {
+                const PhVec3 place(-1.05f + 0.7f * (i % 4), 0, 0.7f * (i / 4) - 0.7f);
+                PhActor& body = addBody(place + kAxisY * random.between(0.5f, 1), *shape,
+                                        {.linearVelocity = {0, -random.between(6, 9), 0}, .angularDamping = 5});
+                body.setGlobalOrientation(random.rotation());
+                run(15);
+                EXPECT_GT(body.getGlobalPosition().y, 0)
+                    << static_cast<int>(shape->getType()) << " on " << static_cast<int>(piece->getType()) << " " << i;
+                scene->releaseActor(body);
+            }
+        }
+        while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
 TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
     const PhVec3 pier(0.5f, 0.5f, 0.5f);
     const PhBoxShapeDesc block(pier);
