@@ -60,7 +60,7 @@ public:
     virtual bool setParameter(PhParameter parameter, float value) = 0;
     virtual float getParameter(PhParameter parameter) const = 0;
 
-    // Scenes come and go on one thread at a time.
+    // Scenes come and go on one thread at a time, and only while none of them steps. Otherwise the call is skipped.
 
     virtual PhScene* createScene(const SceneDescriptor& desc) = 0;
 
