@@ -123,7 +123,8 @@ TEST_F(MovingWorldTest, ADoorPushesACharacterAsideAndABallDoesNot) {
             for (const float speed : {0.5f, 5.0f}) {
                 SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", drive "
                                                 << static_cast<int>(driven) << ", speed " << speed);
-                PhActor& door = addMover(driven, {{-1.2f, 0.01f, -2}, {-1, 2.5f, 2}});
+                // As low as a step that it would climb.
+                PhActor& door = addMover(driven, {{-1.2f, 0.01f, -2}, {-1, 0.55f, 2}});
                 PhController& character = addCharacter(kind, kAxisY);
                 character.move({});
                 while (door.getGlobalPosition().x < 1) {
@@ -228,36 +229,40 @@ TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
     EXPECT_NEAR(positionOf(character).y, 1.2f, 0.002f);
 }
 
-TEST_F(MovingWorldTest, ATurningDoorSweepsACharacterAside) {
+TEST_F(MovingWorldTest, ATurningDoorAndATopplingWallSweepACharacterAside) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
-        PhActor& door = addKinematic({0, 1.3f, 0}, PhBoxShapeDesc({3, 1.2f, 0.1f}));
-        PhController& character = addCharacter(kind, {2, 1, -0.7f});
-        character.move({});
-        for (int i = 1; i <= 50; ++i) {
-            door.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisY, 0.02f * i));
-            run(1);
-            character.move({0, -0.05f, 0});
-            const PhVec3 inDoor = door.getGlobalPose().inverseTransform(positionOf(character));
-            ASSERT_LT(inDoor.z, -0.49f) << i;
+        for (const PhVec3& hinge : {kAxisY, -kAxisX}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", about " << hinge);
+            PhActor& door = addKinematic({}, PhBoxShapeDesc({3, 2.5f, 0.1f}));
+            PhController& character = addCharacter(kind, {2, 1, -0.7f});
+            character.move({});
+            for (int i = 1; i <= 25; ++i) {
+                door.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(hinge, 0.02f * i));
+                run(1);
+                character.move({0, -0.05f, 0});
+                const PhVec3 inDoor = door.getGlobalPose().inverseTransform(positionOf(character));
+                ASSERT_THAT(inDoor.z, testing::AllOf(testing::Gt(-0.9f), testing::Lt(-0.49f))) << i;
+            }
+            manager->releaseController(character);
+            scene->releaseActor(door);
         }
-        manager->releaseController(character);
-        scene->releaseActor(door);
     }
 }
 
 TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
+    const PhVec3 axis = (kAxisX + kAxisZ).unit();
     for (const PhControllerType kind : kKinds) {
         for (const float seat : {-1.0f, 0.0f, 1.0f}) {
             SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", at " << seat);
             PhActor& board = addKinematic({0, -0.25f, 0}, PhBoxShapeDesc({3, 0.25f, 3}));
             PhController& character = addCharacter(kind, {seat, 1, 0});
             for (int i = 0; i < 1000; ++i) {
-                board.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(kAxisZ, 0.5f * std::sin(0.01f * i)));
+                board.moveGlobalOrientationQuat(PhQuat::fromAxisAngle(axis, 0.5f * std::sin(0.01f * i)));
                 run(1);
-                character.move({0, -0.05f, 0});
+                character.move({0, -0.01f, 0});
                 const float height = board.getGlobalPose().inverseTransform(positionOf(character)).y;
-                ASSERT_THAT(height, testing::AllOf(testing::Gt(1.08f), testing::Lt(1.35f))) << i;
+                ASSERT_THAT(height, testing::AllOf(testing::Gt(1.08f), testing::Lt(1.42f))) << i;
             }
             manager->releaseController(character);
             scene->releaseActor(board);
@@ -333,10 +338,11 @@ TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
 }
 
 TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleep) {
-    addFloor();
-    PhController& character = addCharacter(kBox, kAxisY);
+    addBlock({{-20, -1, -20}, {20, 0.137f, 20}});
+    PhController& character = addCharacter(kBox, {0, 1.2f, 0});
     const PhActor& hat = addBody({0, 2.3f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
     for (int i = 0; i < 200; ++i) {
+        scene->releaseActor(addStatic({99, 0, 0}, kUnitBox));  // It looks whether the ground has risen.
         character.move({0, -0.01f, 0});
         run(1);
     }
