@@ -111,6 +111,28 @@ MonoObject* CopyNested(MonoObject* original, MonoClass* klass) {
     return copy;
 }
 
+MonoArray* CopyElements(MonoArray* originals, MonoClass* klass) {
+    MonoArray* copies = mono_array_clone(originals);
+    for (MonoObject*& element : GetArrayElements<MonoObject*>(copies)) {
+        if (element) StoreReference(element, CopyNested(element, klass));
+    }
+    return copies;
+}
+
+/// Copies what a field of nested objects holds by default, or an element of that.
+MonoObject* CopyDefault(MonoObject* original, const StoredField& field) {
+    MonoClass* klass = mono_object_get_class(original);
+    if (mono_class_get_rank(klass) > 0) {
+        return reinterpret_cast<MonoObject*>(CopyElements(reinterpret_cast<MonoArray*>(original), field.klass));
+    }
+    if (klass != field.listClass) return CopyNested(original, field.klass);
+
+    MonoObject* list = mono_object_clone(original);
+    MonoArray*& items = FieldAt<MonoArray*>(list, field.listItemsOffset);
+    StoreReference(items, CopyElements(items, field.klass));
+    return list;
+}
+
 /// The elements of an array field or of a list.
 struct Sequence {
     size_t GetSize() const { return listSize ? *listSize : GetArrayElements<char>(items).size(); }
@@ -167,8 +189,7 @@ private:
         if (!Pass::kIsReading || !IsSharedDefault(field, slot)) return;
         // The engine's own classes are bound to native records, and cannot be copied like this.
         const bool isOfGame = mono_class_get_image(field.klass) != mono_class_get_image(GetCommonClasses().guiStyle);
-        const bool isNested = field.kind == kNested && mono_object_get_class(slot) == field.klass;
-        StoreReference(slot, isOfGame && isNested ? CopyNested(slot, field.klass) : nullptr);
+        StoreReference(slot, isOfGame && field.kind == kNested ? CopyDefault(slot, field) : nullptr);
     }
 
     void WalkSingle(MonoObject* instance, const StoredField& field, int depth) {

@@ -67,9 +67,10 @@ public class ObjectTests : ScriptTest
         original.letters = new[] { new Letter { size = 9 } };
         original.card = new Letter { size = 8, pages = { 1, 2 } };
         original.stack = new[] { new Letter { size = 7 } };
+        original.drawer = new List<Letter> { new Letter { size = 6 } };
         var copy = (Signboard)Instantiate(original);
-        Check.Equal("gilt 1 2 9 8red2 7red", copy.Describe());
-        Check.Equal(" 0 0 1 4red0 4red", Spawn<Signboard>().Describe());
+        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue", copy.Describe());
+        Check.Equal(" 0 0 1tin 4red0 4red 1blue", Spawn<Signboard>().Describe());
         Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
     }
 
@@ -193,11 +194,14 @@ public class Letter
     public int size = 1;
     public List<int> pages = new List<int>();
     [NonSerialized] public string seal;
+
+    public override string ToString() => size + seal;
 }
 
 public static class Stationery
 {
     public static readonly Letter Card = new Letter { size = 4, seal = "red" };
+    public static readonly List<Letter> Drawer = new List<Letter> { new Letter { seal = "blue" } };
 }
 
 public class Board : MonoBehaviour
@@ -208,7 +212,7 @@ public class Board : MonoBehaviour
 public class Signboard : Board
 {
     private static readonly AnimationCurve Still = new AnimationCurve();
-    private static readonly Letter[] Plain = { new Letter() };
+    private static readonly Letter[] Plain = { new Letter { seal = "tin" } };
 
     public GUIStyle style = GUIStyle.none;
     public List<int> prices = Free;
@@ -216,9 +220,10 @@ public class Signboard : Board
     public Letter[] letters = Plain;
     public Letter card = Stationery.Card;
     public Letter[] stack = { Stationery.Card };
+    public List<Letter> drawer = Stationery.Drawer;
 
-    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0].size} " +
-        $"{card.size}{card.seal}{card.pages.Count} {stack[0].size}{stack[0].seal}";
+    public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0]} {card}{card.pages.Count} " +
+        $"{stack[0]} {drawer[0]}";
 }
 
 public class Riser : MonoBehaviour
