@@ -137,7 +137,8 @@ public:
 
     // Receiving.
 
-    /// The next packet, or null. Plug-ins and remote calls run from here, so call it often.
+    /// The next packet, or null. Plug-ins and remote calls run from here, so call it often. Once the calls have taken
+    /// 100 ms it also answers null, and the rest waits for the next time.
     virtual PacketPtr Receive() = 0;
     /// The same, but a remote call comes as a packet, for HandleRPCMessage.
     virtual PacketPtr ReceiveWithoutRPC() = 0;

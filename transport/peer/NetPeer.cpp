@@ -6,6 +6,8 @@ namespace vexil::net {
 namespace {
 
 constexpr TimeMS kGoodbyePollInterval = 15;
+/// Whoever calls faster than the calls run must not keep the application for ever.
+constexpr TimeMS kMaxTimeInCalls = 100;
 
 SocketPtr OpenSocket(const SocketBinding& binding, size_t userIndex) {
     if (binding.lobbyPort != 0) return nullptr;
@@ -175,10 +177,12 @@ void NetPeer::SetSplitProgressInterval(uint32_t parts) {
 }
 
 PacketPtr NetPeer::Receive() {
-    while (PacketPtr packet = ReceiveWithoutRPC()) {
-        if (packet->isUnconnected || GetMessageID(packet->data) != ID_RPC_CALL) return packet;
+    const TimeMS start = GetTimeMS();
+    do {
+        PacketPtr packet = ReceiveWithoutRPC();
+        if (!packet || packet->isUnconnected || GetMessageID(packet->data) != ID_RPC_CALL) return packet;
         HandleRPCMessage(packet->data, packet->systemAddress);
-    }
+    } while (!HasElapsed(kMaxTimeInCalls, start, GetTimeMS()));
     return nullptr;
 }
 

@@ -168,13 +168,12 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 }
 
 // Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
+// Until it comes there are further pings, since on a slow link a single one is not resent often enough.
 void UpdateCycle::KeepAlive(RemoteSystemRecord& remote, TimeMS now) {
     const TimeMS timeout = std::min(m_State.settings.defaultTimeout, remote.Layer().GetTimeoutTime());
     const bool isQuiet =
         HasElapsed(timeout / 4, remote.lastReliableSend, now) || remote.doubtTime > remote.lastReliableSend;
-    if (remote.IsConnected() && isQuiet && !remote.Layer().IsAwaitingAck()) {
-        m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
-    }
+    if (remote.IsConnected() && isQuiet) m_Sender.SendInternalPing(remote, ReliabilityKind::Reliable);
 }
 
 void UpdateCycle::PingIfDue(RemoteSystemRecord& remote, TimeMS now) {

@@ -81,6 +81,12 @@ TEST_F(Connection, AQuietOneSurvivesSixSecondsWithoutALink) {
     EXPECT_TRUE(client->IsConnected(server.Address()) && server->IsConnected(client.Address()));
 }
 
+TEST_F(Connection, AQuietOneLivesOnOverASlowLinkThatLosesMuch) {
+    network.link.faults = {.loss = 0.3, .delay = 500, .jitter = 100};
+    network.clock.Run(400'000);
+    EXPECT_TRUE(client->IsConnected(server.Address()) && server->IsConnected(client.Address()));
+}
+
 TEST_F(Connection, AQuietOneLivesOnUnderAShortTimeoutOfItsOwn) {
     network.link.faults.delay = 20;
     client->SetTimeout(500, server.Address());

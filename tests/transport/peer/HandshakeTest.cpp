@@ -208,6 +208,29 @@ TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisP
     expectToBeLetIn(*restarted);
 }
 
+TEST_F(Handshake, APlaceThatIsBeingLeftIsGivenToWhoeverIsNext) {
+    network.link.faults.delay = 50;
+    TestPeer& player = network.AddPeer(1);
+    TestPeer& other = network.AddPeer(1);
+    const auto expectToJoin = [&](TestPeer& client, TestPeer& host, TimeMS patience) {
+        ASSERT_TRUE(client->Connect("127.0.0.1", host.Address().port));
+        network.clock.Run(patience);
+        EXPECT_TRUE(client->IsConnected(host.Address()));
+    };
+    // The player leaves one game for another.
+    ASSERT_TRUE(network.Connect(player, server));
+    player->CloseConnection(server.Address(), /*sendNotice=*/true);
+    expectToJoin(player, other, 1500);
+    // The host throws him out, and takes the next.
+    other->CloseConnection(player.Address(), /*sendNotice=*/true);
+    expectToJoin(network.AddPeer(), other, 1500);
+    // He gives up a host who no longer answers.
+    ASSERT_TRUE(network.Connect(player, server));
+    server->Stop();
+    player->CloseConnection(server.Address(), /*sendNotice=*/true);
+    expectToJoin(player, network.AddPeer(), 5000);
+}
+
 TEST_F(Handshake, AnUnfinishedOneEndsAfterTenSecondsAndOnlyTheRequesterHearsOfIt) {
     TestPeer& client = network.AddPeer();
     network.link.tap = [](Datagram& datagram) { return datagram.bytes[0] < 0x80; };

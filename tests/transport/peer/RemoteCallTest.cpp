@@ -79,6 +79,19 @@ TEST_F(RemoteCall, TheFunctionLearnsWhoCalledAndWhenAndMayUnregisterItself) {
     EXPECT_THAT(server.received, IsEmpty());
 }
 
+TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunDoNotKeepTheApplication) {
+    int count = 0;
+    server.isReceiving = false;
+    server->RegisterRPC("Work", [&](const RpcCallContext&) {
+        if (++count < 1000) client->CallRPC("Work", {}, server.Address());
+        network.clock.Run(5);
+    });
+    client->CallRPC("Work", {}, server.Address());
+    network.clock.Run(5);
+    EXPECT_EQ(server->Receive(), nullptr);
+    EXPECT_THAT(count, testing::AllOf(testing::Gt(10), testing::Lt(50)));
+}
+
 TEST_F(RemoteCall, ABroadcastGivesEachSystemOneCallInItsOwnTerms) {
     TestPeer& second = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, second));

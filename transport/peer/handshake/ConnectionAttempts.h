@@ -26,6 +26,8 @@ public:
     bool Contains(const SystemAddress& target) const;
     /// Ends the attempt for that address, if there is one.
     std::optional<PendingConnection> Take(const SystemAddress& target);
+    /// Goes on with one that was taken.
+    void Resume(const PendingConnection& attempt) { m_Pending.emplace(attempt.target, attempt); }
     void ClearConnectionRequests() { m_Pending.clear(); }
 
     /// Sends the requests that are due, and reports the attempts that have run out of them.

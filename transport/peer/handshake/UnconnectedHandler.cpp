@@ -58,6 +58,7 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     const bool wasRefused = byAddress && byAddress == byGuid && byAddress->IsClosing();
     if (wasRefused || (byGuid && MayBeOver(*byGuid)) || (byAddress && MayBeOver(*byAddress))) return;
     const std::optional<MessageID> refusal = Admit(request.guid);
+    if (refusal == ID_SERVER_FULL && m_State.HasIncomingCapacity() && table.WillHaveRoom()) return;
     if (refusal) return Answer(MakeRejection(*refusal, request.guid));
     m_State.SendProbe(*m_Socket, MakeOpenReply(ownGuid, m_Sender, m_Datagram.size()), m_Sender);
 }
@@ -108,6 +109,8 @@ void UnconnectedHandler::HandleOpenReply(const UnconnectedMessage& reply) {
         if (m_State.HasConnectedRecently(m_Sender)) return Report(ID_RECONNECT_TOO_SOON, reply.guid);
         m_State.remoteSystems.MakeRoomFor(m_Sender);
         remote = m_State.AssignRemoteSlot(m_Sender, reply.guid, attempt->socket, GetMTU());
+        // The reply to the next request may find room.
+        if (!remote && m_State.remoteSystems.WillHaveRoom()) return m_Attempts.Resume(*attempt);
         if (!remote) return Report(ID_CONNECT_FAILED, reply.guid);
     }
     m_Handshake.RequestConnection(*remote, attempt->options);

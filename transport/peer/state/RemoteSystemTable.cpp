@@ -6,6 +6,7 @@ namespace {
 constexpr size_t kBucketsPerRecord = 8;
 /// So many players behind one address may be joining a full server at once.
 constexpr int kHalfOpenFromOneIp = 4;
+constexpr TimeMS kPatienceWithClosing = 3000;
 
 }  // namespace
 
@@ -85,6 +86,15 @@ void RemoteSystemTable::MakeRoomFor(const SystemAddress& newcomer) {
         ++countFromIp;
     }
     if (oldest) Release(countFromIp >= kHalfOpenFromOneIp ? *oldestFromIp : *oldest);
+}
+
+bool RemoteSystemTable::WillHaveRoom() {
+    const auto isStalled = [now = GetTimeMS()](const RemoteSystemRecord& remote) {
+        return remote.IsClosing() && HasElapsed(kPatienceWithClosing, remote.Layer().GetLastProgress(), now);
+    };
+    const auto stalled = std::ranges::find_if(m_Records, isStalled);
+    if (stalled != m_Records.end()) stalled->Layer().GiveUp();
+    return std::ranges::any_of(m_Records, &RemoteSystemRecord::IsClosing);
 }
 
 }  // namespace vexil::net

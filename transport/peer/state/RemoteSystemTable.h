@@ -37,6 +37,9 @@ public:
     /// Drops a half-open record if the table is full: the oldest from the newcomer's ip, if that has several, and
     /// otherwise the oldest of all.
     void MakeRoomFor(const SystemAddress& newcomer);
+    /// Whether a connection that is closing will soon leave its place to a newcomer. One that no longer answers need
+    /// not be waited for.
+    bool WillHaveRoom();
 
 private:
     using Index = std::unordered_map<SystemAddress, SystemIndex, SystemAddressHash, std::equal_to<>,
