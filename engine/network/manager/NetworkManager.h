@@ -199,7 +199,7 @@ private:
         bool receivePackets = true;
         uint32_t sendGroupMask = 0;
         uint32_t levelPrefix = 0;
-        float lastStateSendTime = -1;
+        double lastStateSendTime = -1;
 
         // A server's.
         int lastIssuedPlayerID = kServerPlayerID;

@@ -15,6 +15,9 @@ MasterServerInterface* FindMasterServerAt(const SystemAddress& address) {
     return master && master->GetAddress() == address ? master : nullptr;
 }
 
+/// Whoever sends faster than this peer can follow must not hold up the frame for ever.
+constexpr net::TimeMS kMaxReceiveTime = 100;
+
 const char* DescribeRejection(uint8_t id, bool isFromProxy) {
     switch (id) {
         case net::ID_SERVER_FULL: return "The system we attempted to connect to is not accepting new connections.";
@@ -44,7 +47,11 @@ void NetworkManager::ProcessNetwork() {
     m_PingQueue.StartNext();
 
     if (MayReceive()) CatchUpLoadedViews();
-    while (const net::PacketPtr packet = MayReceive() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
+    const net::TimeMS start = net::GetTimeMS();
+    const auto mayReceiveMore = [&] {
+        return MayReceive() && !net::HasElapsed(kMaxReceiveTime, start, net::GetTimeMS());
+    };
+    while (const net::PacketPtr packet = mayReceiveMore() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
         IncomingMessage message(packet->data);
         if (!HandlePacket(*packet, message)) {
             NetLogError("Unhandled message %d from %s", message.id, packet->systemAddress);

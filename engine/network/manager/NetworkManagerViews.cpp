@@ -95,7 +95,7 @@ size_t NetworkManager::AllocateScopeIndex() {
 }
 
 void NetworkManager::SendStateIfDue() {
-    const auto now = static_cast<float>(GetTimeManager().GetRealtimeSinceStartup());
+    const double now = GetTimeManager().GetRealtimeSinceStartup();
     const bool isDue = m_Session.lastStateSendTime + 1 / m_Sendrate < now;
     if (!isDue || m_Session.players.empty()) return;
     m_Session.lastStateSendTime = now;

@@ -10,12 +10,15 @@ namespace {
 constexpr size_t kNumberBytes = 4;
 constexpr size_t kPlaybackBytes = 1 + 2 * kNumberBytes;  ///< A flag, the weight and the time.
 constexpr size_t kLeastPlaybackBits = 3;
+/// Far more than any view has. A number that has not changed takes a single bit, so a message could fill the memory.
+constexpr size_t kMaxStateBytes = 16 << 10;
 
 /// The next base. The zeros that fill up the last byte of a message make it a little too long, which does no harm.
 std::vector<uint8_t> Follow(const std::vector<uint8_t>& base, BitStream state, bool isAnimation) {
     std::vector<uint8_t> record;
     StateSerializer reader(state, &record, base, StateSerializer::kReading);
-    while (reader.IsOk() && state.GetUnreadBits() >= (isAnimation ? kLeastPlaybackBits : 1)) {
+    while (reader.IsOk() && record.size() < kMaxStateBytes &&
+           state.GetUnreadBits() >= (isAnimation ? kLeastPlaybackBits : 1)) {
         bool isEnabled = false;
         int32_t number = 0;
         if (isAnimation) {

@@ -299,6 +299,20 @@ TEST_F(Session, WhoeverRejoinsAtOnceIsLetInThoughHeLeftWithoutAWord) {
     }
 }
 
+TEST_F(Session, WhoeverCallsFasterThanTheCallsRunDoesNotHoldUpTheFrame) {
+    Host();
+    Remote& client = AddClient();
+    int calls = 0;
+    manager.RegisterRPCName("Work", [&](const net::RpcCallContext&) {
+        if (++calls < 1000) client.CallRPC("Work", {});
+        network.clock.Run(5);
+    });
+    client.CallRPC("Work", {});
+    network.clock.Run(50);
+    manager.ProcessNetwork();
+    EXPECT_THAT(calls, testing::AllOf(testing::Gt(10), testing::Lt(50)));
+}
+
 TEST_F(Session, NobodyCanFillTheLog) {
     Host();
     Remote& client = AddClient();

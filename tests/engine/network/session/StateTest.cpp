@@ -74,7 +74,8 @@ TEST_F(State, EachPlayerGetsTheFullStateAndThenOnlyChanges) {
     EXPECT_EQ(MoveTo(kServers, 3).ToText().size(), 8u + 16 + 42);
 }
 
-TEST_F(State, AMovingViewIsSentAtMostFifteenTimesASecond) {
+TEST_F(State, AMovingViewIsSentFifteenTimesASecondAlsoAfterTwoWeeks) {
+    engine.RunFrames(1, 14 * 86'400);
     Host();
     NetworkView& view = AddView(kServers);
     Remote& client = AddClient();
@@ -299,6 +300,16 @@ TEST_F(State, AnAnimationOfALevelThatIsEnteredLateGoesOnFromItsLastState) {
     EXPECT_TRUE(walk.GetEnabled());
     EXPECT_EQ(walk.GetWeight(), 0.75f);
     EXPECT_EQ(walk.GetTime(), 0.5);
+}
+
+TEST_F(State, WhatAServerTellsOfUnknownViewsDoesNotFillTheMemory) {
+    LevelStates states;
+    BitStream unchanged;
+    unchanged.WriteBytes(net::Bytes(1 << 20));
+    states.Receive(kServers, ID_VIEW_FULL_STATE, unchanged, /*hasView=*/false);
+    for (const bool isAnimation : {false, true}) {
+        EXPECT_LT(states.Take(kServers, isAnimation)->Bytes().size(), 1u << 17);
+    }
 }
 
 TEST_F(State, AStateThatIsCutShortOrNotFiniteMovesNothing) {
