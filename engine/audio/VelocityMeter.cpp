@@ -7,6 +7,10 @@ namespace {
 
 /// Between squared speeds that count as the same. The latest of these knows best where a curve leads.
 constexpr float kSteadiness = 0.95f;
+/// Less is but rounding.
+constexpr float kLeastUnevenness = 0.01f;
+/// Half the speed of sound. What seems to be faster at first has more likely been put elsewhere.
+constexpr float kFastestLaunch = 170;
 
 }  // namespace
 
@@ -14,9 +18,15 @@ void VelocityMeter::Start(const Vector3f& position) {
     m_Position = position;
     m_FixedTime = GetTimeManager().GetFixedTime();
     m_ByFrames = m_BySteps = {};
+    m_IsInPlace = false;
 }
 
 void VelocityMeter::Update(const Vector3f& position) {
+    if (!m_IsInPlace) {
+        Start(position);
+        m_IsInPlace = true;
+        return;
+    }
     const TimeManager& time = GetTimeManager();
     const Vector3f way = position - std::exchange(m_Position, position);
     const auto stepSeconds = static_cast<float>(time.GetFixedTime() - std::exchange(m_FixedTime, time.GetFixedTime()));
@@ -36,6 +46,12 @@ void VelocityMeter::Update(const Vector3f& position) {
     if (isStepReading) m_BySteps.Add(bySteps);
 }
 
+void VelocityMeter::Readings::Add(const Vector3f& velocity) {
+    const bool isLaunch = std::exchange(isEmpty, false) && Magnitude(velocity) < kFastestLaunch;
+    if (isLaunch) latest = earlier[0] = velocity;
+    earlier = {std::exchange(latest, velocity), earlier[0]};
+}
+
 Vector3f VelocityMeter::Readings::GetConfirmed() const {
     Vector3f slowest = latest;
     for (const Vector3f& velocity : earlier) {
@@ -46,7 +62,7 @@ Vector3f VelocityMeter::Readings::GetConfirmed() const {
 }
 
 Vector3f VelocityMeter::GetVelocity() const {
-    return (m_Unevenness > 0 ? m_BySteps : m_ByFrames).GetConfirmed();
+    return (m_Unevenness > kLeastUnevenness ? m_BySteps : m_ByFrames).GetConfirmed();
 }
 
 }  // namespace vexil

@@ -12,11 +12,11 @@ namespace vexil {
 /// What moves in fixed steps stands still in some frames and takes two steps in others, and a pitch must not follow
 /// that. So the way is also measured by the fixed clock, and whichever clock gives the steadier speed is believed.
 ///
-/// A camera that cuts to another place has not moved there, and one that shakes goes nowhere: a speed counts once
-/// further readings confirm it.
+/// A camera that cuts to another place has not moved there, and one that shakes goes nowhere: a change of speed counts
+/// once further readings confirm it. The first speed counts at once, since what is launched was never at rest.
 class VelocityMeter {
 public:
-    /// Nothing is known of its motion until now.
+    /// Nothing is known of its motion until now, and it may yet be put in its place before the next update.
     void Start(const Vector3f& position);
     /// Once a frame.
     void Update(const Vector3f& position);
@@ -27,15 +27,17 @@ public:
 
 private:
     struct Readings {
-        void Add(const Vector3f& velocity) { earlier = {std::exchange(latest, velocity), earlier[0]}; }
+        void Add(const Vector3f& velocity);
         /// The slowest, or nothing if they do not go the same way.
         Vector3f GetConfirmed() const;
 
         Vector3f latest;
         std::array<Vector3f, 2> earlier;
+        bool isEmpty = true;
     };
 
     Vector3f m_Position;
+    bool m_IsInPlace = false;
     double m_FixedTime = 0;
     Readings m_ByFrames;
     Readings m_BySteps;

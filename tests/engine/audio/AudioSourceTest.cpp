@@ -223,8 +223,10 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         };
         if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
         source.Play();
-        Listen(2);
+        transform.SetPosition({0, 0, 400});
+        EXPECT_NEAR(GetFrequency(Listen()), 441, 20) << "it has not flown to where it was put";
         EXPECT_NEAR(GetFrequency(Listen(8)), 441 / 0.9f, 1.5f) << hasBody;
+        Listen();
         playsAgain = true;
         EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "from the first frame on";
         source.Stop();
@@ -239,6 +241,9 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
         engine.RunFrames(1, 1.0 / 30);
         EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
     }
+    listener.SetEnabled(false);
+    listener.SetEnabled(true);
+    engine.RunFrames();
     for (int frame = 0; frame < 10; ++frame) {
         listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
         engine.RunFrames();
