@@ -38,8 +38,10 @@ public:
     }
 
 private:
-    static void Note(const std::string& message, const std::string&, LogType type) {
-        if (type != LogType::kLog) s_Complaints += "\n" + message;
+    static void Note(const std::string& message, const std::string& stack, LogType type) {
+        if (type == LogType::kLog) return;
+        s_Complaints += "\n" + message;
+        if (!stack.empty()) s_Complaints += "\n" + stack;  // Names the script, file and line.
     }
 
     static inline std::string s_Complaints;

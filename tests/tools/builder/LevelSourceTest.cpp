@@ -102,8 +102,10 @@ objects:
 TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
     content.Write("levels/Main.yaml", "objects: {Box: {Greedy: }}");
     EXPECT_THAT([&] { Build(bundle); },
-                testing::ThrowsMessage<std::exception>(HasSubstr("GameObject.CreateGameObject cannot be used in the "
-                                                                 "constructor or a field initializer of a script")));
+                testing::ThrowsMessage<std::exception>(
+                    AllOf(HasSubstr("GameObject.CreateGameObject cannot be used in the constructor or a field "
+                                    "initializer of a script"),
+                          HasSubstr("Gadgets.cs:"))));
 
     SetProject("resources: {Art: {Material: Paint}}");
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
