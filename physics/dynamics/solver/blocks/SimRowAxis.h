@@ -94,7 +94,9 @@ struct SimFrictionLimit {
     /// only trembles. So it does not slide yet, and holds as much as it can.
     SimFrictionLimit(Float4 squaredDemand, Float4 staticLimit, Float4 slidingLimit) {
         constexpr float kExcess = 1.5f;
-        const Float4 most = maximum(staticLimit * kExcess, slidingLimit);
+        // The square of a smaller impulse could be nothing, and leave no direction to slide in.
+        constexpr float kLeast = 1e-12f;
+        const Float4 most = maximum(maximum(staticLimit * kExcess, slidingLimit), splat(kLeast));
         slides = squaredDemand > most * most;
         impulse = slides ? slidingLimit : maximum(staticLimit, Float4{});
     }

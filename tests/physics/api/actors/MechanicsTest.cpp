@@ -290,6 +290,20 @@ TEST_F(Mechanics, FrictionIsTheLoadTimesItsCoefficient) {
     }
 }
 
+TEST_F(Mechanics, FrictionWithoutALoadLetsNothingVanishHoweverSlowItIs) {
+    scene->setGravity({});
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    for (const bool perPoint : {false, true}) {
+        for (float speed = 1e-15f; speed > 1e-30f; speed *= 0.1f) {
+            PhActor& ball = addBody({0, 0.48f, 0}, kUnitBall, {.linearVelocity = {speed, 0, 0}});
+            if (perPoint) ball.raiseActorFlag(PhActorFlag::kPerPointFriction);
+            run(3);
+            ASSERT_THAT(ball.getGlobalPosition(), IsNear({0, 0.48f, 0}, 0.01f)) << speed << " " << perPoint;
+            scene->releaseActor(ball);
+        }
+    }
+}
+
 TEST_F(Mechanics, FrictionOpposesTheMotionOfEachPointSquarely) {
     for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
         scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
