@@ -73,7 +73,7 @@ public:
     void SetDistances(float minDistance, float maxDistance);
     /// Leaves out the filters of both the source and the listener.
     void SetBypassEffects(bool bypass);
-    /// Whether it plays by itself whenever it becomes active. Its clip may still be chosen in that frame.
+    /// Whether it plays by itself whenever it becomes active. A script may choose its clip as it awakens.
     void SetPlayOnAwake(bool playOnAwake) { m_Settings.playOnAwake = playOnAwake; }
 
     RolloffMode GetRolloffMode() const { return m_Settings.rolloffMode; }
