@@ -44,6 +44,10 @@ struct JoinAccept {
 // The client's side.
 
 int NetworkManager::ConnectToServer(const std::string& host, uint16_t port, const std::string& password) {
+    if (m_Session.role != NetworkRole::kNone) {
+        NetLogError("Cannot connect to a server during a session. Close that first.");
+        return kConnectRefused;
+    }
     SetNatEnabled(false);
     if (m_Settings.proxyEnabled) {
         ResolveProxyAddress();

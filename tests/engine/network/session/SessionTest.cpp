@@ -186,6 +186,19 @@ TEST_F(Session, ScriptsLearnWhyAConnectionWasNotMade) {
     }
 }
 
+TEST_F(Session, WhoeverIsInOneCannotJoinAnother) {
+    Remote& other = AddRemote();
+    const std::function<void()> beginnings[] = {[this] { Host(); }, [this] { JoinServer(); }};
+    for (const auto& begin : beginnings) {
+        begin();
+        EXPECT_EQ(manager.ConnectToServer("127.0.0.1", other.address.port), -3);
+        Run();
+        EXPECT_EQ(other->CountConnections(), 0);
+        manager.CloseSession(100, true);
+        TakeJournal();
+    }
+}
+
 TEST_F(Session, NobodyCanMakeAServersScriptsBelieveThatItFailedToConnect) {
     Host();
     for (Remote* forger : {&AddClient(), &AddStranger(address)}) {

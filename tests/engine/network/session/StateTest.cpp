@@ -242,7 +242,13 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     server.Send(Fields().Byte(127).View(kServers).Changes({kSame, kSame, 7}).Bits("0000000"));
     Run();
     EXPECT_EQ(view->FindComponent<Transform>()->GetPosition(), Vector3f(2, 0, 7));
-    EXPECT_EQ(enterLevel(), 2);
+    const auto loadTrack = [] {
+        PreloadLevelOperation::LoadLevel("track", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
+    };
+    loadTrack();
+    Run();
+    GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+    EXPECT_EQ(enterLevel(), 2) << "he has been elsewhere meanwhile";
     manager.FindPlayerByID(0)->receivingGroups = 0;
     EXPECT_EQ(enterLevel(), 0);
     manager.FindPlayerByID(0)->receivingGroups = kAllGroups;
@@ -252,9 +258,7 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
 
     // If the server orders the change, the new level has nothing to do with the old one. But a state for which this
     // player had no view was of the new level already.
-    manager.RegisterRPCName("Race", [](const net::RpcCallContext&) {
-        PreloadLevelOperation::LoadLevel("track", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
-    });
+    manager.RegisterRPCName("Race", [=](const net::RpcCallContext&) { loadTrack(); });
     const auto race = [&] {
         server.CallRPC("Race", {});
         Run();
