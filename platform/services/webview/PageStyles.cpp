@@ -12,6 +12,7 @@ namespace vexil {
 namespace {
 
 constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of an @media rule.
+constexpr const char* kInPlace = "position: relative";
 
 std::string WriteColor(ColorRGBA32 color) {
     return Format("rgba(%d,%d,%d,%.3f)", color.r, color.g, color.b, color.a / 255.0);
@@ -40,12 +41,13 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
 }  // namespace
 
 std::string SimplifyStyles(const std::string& text) {
-    // The opacity after a slash, which a variable may give; a property with its colour; or a dark display. The counts
-    // bound the search.
+    // The opacity after a slash, which a variable may give; a property with its colour; a dark display; or what stays
+    // in view. The counts bound the search, which is recursive.
     static const std::regex pattern(
-        R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s*(?:([\d.]+)%)?)re"
+        R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
         R"re(|((?:color|background)\s{0,4}:\s{0,4})#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
-        R"re(|\((?:prefers-color-scheme\s*:\s*dark|prefers-contrast|forced-colors)[^()]{0,40}\))re",
+        R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
+        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky\b)re",
         std::regex::icase | std::regex::optimize);
     std::string result;
     auto rest = text.begin();
@@ -59,7 +61,7 @@ std::string SimplifyStyles(const std::string& text) {
             result += function.str() + ' ';
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
         } else {
-            result += kNeverTrue;
+            result += *(*match)[0].first == '(' ? kNeverTrue : kInPlace;
         }
         rest = (*match)[0].second;
     }
@@ -73,7 +75,8 @@ std::string ResolveStyleColor(const std::string& value) {
         return WriteColor(FromHSL(hue, saturation, lightness, alpha).ToColorRGBA32());
     }
     // Text that suits a gradient can be read on any of its colours.
-    static const std::regex gradientColor(R"re(gradient\(.*?(#\w+|(?:rgb|hsl)a?\([^()]*\)|[a-z]+(?=[ \d.%]*\))))re");
+    static const std::regex gradientColor(
+        R"re(gradient\([^]{0,80}?(#\w{3,8}|(?:rgb|hsl)a?\([^()]{0,40}\)|[a-z]{3,20}(?=[ \d.%]{0,9}\))))re");
     std::smatch match;
     return std::regex_search(value, match, gradientColor) ? match.str(1) : WriteColor(kUnknownColor);
 }

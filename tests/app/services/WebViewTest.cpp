@@ -145,6 +145,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { color: rgb(255 0 0 / 1); background: #ffff0033 }</style><p>#1234",
          "<p style='color: red; background: rgba(255, 255, 0, 0.2)'>#1234"},
         {"<style>@media (prefers-color-scheme: dark) { body { background: black } }</style>a", "a"},
+        {"<div style='position: sticky; top: 0'>a</div>b", "<div>a</div>b"},
         {MakePage("1 < 2\n<b>c", "text/plain; charset=utf-8", ""), "<pre>1 &lt; 2\n&lt;b&gt;c</pre>"},
         {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")}};
