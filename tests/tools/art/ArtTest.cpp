@@ -64,6 +64,17 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     EXPECT_EQ(model.clips[1].tracks[1].positions, (std::vector<Vector3f>{{-2, -2, 0}, {-2, -2, 0}}));
 }
 
+TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
+    const Model model = ParseModel(R"(
+        bones: {Wheel: {at: [0, 0, 0]}}
+        parts: [{color: red, box: 1, glow: true}]
+        clips: {Spin: {length: 1, loop: true, bones: {Wheel: {turn: [[0, 0, 0], [0, 0, 120], [0, 0, 240]]}}}})");
+    const std::vector<Quaternionf>& turns = model.clips[0].tracks[0].rotations;
+    ASSERT_EQ(turns.size(), 4u);
+    for (size_t i = 1; i < turns.size(); ++i) EXPECT_GT(Dot(turns[i - 1], turns[i]), 0) << "the short way to " << i;
+    for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.normal, Vector3f::kYAxis);
+}
+
 TEST(Model, AMistakeIsReportedWithItsLine) {
     for (const auto& [part, message] : {std::pair{"box: 1, color: blue", "model.yaml:2: the palette has no colour"},
                                         {"box: 1, color: red, colour: red", "model.yaml:2: unknown key 'colour'"},

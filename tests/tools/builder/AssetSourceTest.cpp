@@ -1,5 +1,6 @@
 #include "base/Clock.h"
 #include "engine/animation/Animation.h"
+#include "engine/animation/AnimationClip.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/ResourceManager.h"
 #include "engine/audio/AudioManager.h"
@@ -72,10 +73,11 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
 
     Material& paint = LoadResource<Material>("Paint");
     EXPECT_EQ(paint.GetColor(FastPropertyName("_Color")).ToColorRGBA32(), (ColorRGBA32{255, 0, 0, 128}));
-    const auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
+    auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->GetDataWidth(), 16);
     EXPECT_TRUE(glow->HasMipMap());
+    EXPECT_EQ(glow->GetSettings().m_WrapMode, TextureWrapMode::kClamp);
     EXPECT_EQ(LoadResource<TextAsset>("Note").GetScriptText(), "Hello");
     EXPECT_EQ(log.Text(), "");
 }
@@ -124,12 +126,13 @@ TEST_F(AssetSources, AModelsClipsPlayOnItsBones) {
 bones: {Foot: {at: [0, 1, 0]}, Head: {parent: Foot, at: [0, 5, 0]}}
 parts: [{bone: Head, color: red, box: 2, at: [0, 5, 0]}]
 clips:
-  Bob: {length: 1, loop: true, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
+  Bob: {length: 1, loop: true, events: {Ring: 0.5}, bones: {Head: {move: [[0, 0, 0], [0, 2, 0]]}}}
   Topple: {length: 1, bones: {Foot: {turn: [[0, 0, 0], [90, 0, 0]]}}}
 )");
     Play("objects: {Lamp: {model: Lamp, Animation: {animation: Lamp/Bob}}}");
     Animation& animation = *GameObject::Find("Lamp")->FindComponent<Animation>();
     const Transform& head = *GameObject::Find("Lamp/Foot/Head");
+    EXPECT_EQ(animation.FindStateByName("Bob")->GetClip()->m_Events.at(0).time, 0.5f);
 
     animation.UpdateAnimation(2.5);
     EXPECT_LT(Magnitude(head.GetPosition() - Vector3f{0, 7, 0}), 1e-4) << "the default clip loops";

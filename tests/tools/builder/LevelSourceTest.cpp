@@ -1,6 +1,7 @@
 #include "engine/assets/ResourceManager.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/physics/PhysicsManager.h"
 #include "engine/scene/TagManager.h"
 #include "tests/tools/builder/BuilderFixture.h"
 #include "tools/yaml/SourceNode.h"
@@ -16,7 +17,7 @@ constexpr const char* kPictures = R"(<svg xmlns="http://www.w3.org/2000/svg">
     <symbol id="Unused" viewBox="0 0 8 8"/></svg>)";
 
 TEST_F(LevelSources, TemplatesRepeatsAndIncludesBuildTheHierarchy) {
-    SetProject("tags: [Hero, Mite]\nlayers: {14: Charging}\nconstants: {ground: -3}");
+    SetProject("tags: [Hero, Mite]\nlayers: {14: Charging}\nconstants: {ground: -3}\ncontacts: {Charging: Default}");
     content.Write("templates/all.yaml", R"(
 Walker:
   with: {height: 1, limb: Leg}
@@ -55,6 +56,8 @@ objects:
     EXPECT_NEAR(GameObject::Find("Hero")->GetLocalEulerAngles().y, 90, 1e-3);
     EXPECT_EQ(FindGameObjectsWithTag(StringToTag("Mite")).size(), 4u);
     EXPECT_EQ(GameObject::Find("Mite02")->GetGameObject()->GetLayer(), 14);
+    const PhysicsManager& physics = GetPhysicsManager();
+    EXPECT_TRUE(physics.GetLayersCollide(14, 0) && physics.GetLayersCollide(0, 14) && !physics.GetLayersCollide(0, 0));
     EXPECT_EQ(log.Text(), "");
 }
 
