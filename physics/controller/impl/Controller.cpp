@@ -132,7 +132,13 @@ bool Controller::setPosition(const PhVec3d& position) {
 void Controller::moveActor() {
     if (!actor) return;
     const PhVec3 goal = volume.position.toFloat();
-    if (scene.isWritable()) actorGoal = goal;
+    if (scene.isWritable()) {
+        actorGoal = goal;
+        // Sent to a new place, it would strike what leans on it with the speed of the whole way.
+        const PhVec3 size = volume.halfSize() * 2;
+        if (wasPlaced && !PhBounds3{-size, size}.contains(goal - actor->getGlobalPosition()))
+            actor->setGlobalPosition(goal);
+    }
     actor->moveGlobalPosition(goal);
 }
 

@@ -15,7 +15,7 @@ class Shape;
 struct ActorMirror;
 
 /// What may have changed about an actor since its copies in other scenes were last compared with it.
-enum class MirrorChange : uint8_t { kActor = 0x1, kShapes = 0x2, kPairFiltering = 0x4 };
+enum class MirrorChange : uint8_t { kActor = 0x1, kShapes = 0x2, kPairFiltering = 0x4, kPlace = 0x8 };
 using MirrorChanges = PhFlags<MirrorChange>;
 
 /// What static actors and bodies are both made from.

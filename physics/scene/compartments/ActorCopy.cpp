@@ -42,6 +42,11 @@ PhPose extrapolate(const Body& body, float seconds) {
     return pose;
 }
 
+bool touchesItselfAt(const RbActor& actor, const PhVec3& shift) {
+    const PhBounds3 bounds = actor.getWorldBounds();
+    return bounds.intersects({bounds.min + shift, bounds.max + shift});
+}
+
 bool resize(Shape& shape, const CoreGeometry& geometry) {
     if (const auto* sphere = std::get_if<SphereGeometry>(&geometry)) {
         static_cast<SphereShape&>(shape).setRadius(sphere->radius);
@@ -130,7 +135,7 @@ bool ActorCopy::updateShape(Shape& copy, const CoreGeometry& geometry) {
     return true;
 }
 
-void ActorCopy::followSource(float lookAhead) {
+void ActorCopy::followSource(float lookAhead, bool wasPlaced) {
     const Body* from = source.getBody();
     if (actor == nullptr || from == nullptr) return;
     Body& body = *actor->getBody();
@@ -141,7 +146,13 @@ void ActorCopy::followSource(float lookAhead) {
     // A kinematic move pushes what is in the way, and a body that is not moved falls asleep by itself. The other
     // scenes run no substeps that could do either.
     if (isRigid) {
-        if (moved) body.moveGlobalPose(targetPose);
+        // But it must not push through all that lies on the way to a new place.
+        const bool jumps = wasPlaced && !touchesItselfAt(*actor, targetPose.p - body.getGlobalPose().p);
+        if (jumps) {
+            body.setGlobalPose(targetPose);
+        } else if (moved) {
+            body.moveGlobalPose(targetPose);
+        }
     } else {
         if (moved) body.setGlobalPose(targetPose);
         body.setWakeCounter(from->getWakeCounter() > 0 ? from->getWakeCounter() : -1);

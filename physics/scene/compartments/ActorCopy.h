@@ -29,8 +29,9 @@ public:
     static bool updateShape(Shape& copy, const CoreGeometry& geometry);
     static void updateSkeleton(Shape& copy);
 
-    /// Sends the body after its source or, outside a scene of rigid bodies, `lookAhead` seconds ahead of it.
-    void followSource(float lookAhead);
+    /// Sends the body after its source or, outside a scene of rigid bodies, `lookAhead` seconds ahead of it. With
+    /// `wasPlaced` the source may have been put far away.
+    void followSource(float lookAhead, bool wasPlaced);
     /// Moves a share of the velocity that the client gave the body over to its source.
     void handBackVelocity(float fraction);
 

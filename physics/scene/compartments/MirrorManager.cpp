@@ -130,7 +130,7 @@ void MirrorManager::beginStep(bool clientsLookAhead) {
     flushReports();
     for (size_t i = actorMirrors.size(); i-- > 0;) syncActorMirror(*actorMirrors[i], clientsLookAhead);
     for (ShapeMirror& mirror : shapeMirrors)
-        mirror.actor.followSource(clientsLookAhead ? mirror.client.getLookAheadTime() : 0);
+        mirror.actor.followSource(clientsLookAhead ? mirror.client.getLookAheadTime() : 0, false);
 }
 
 void MirrorManager::flushReports() {
@@ -187,7 +187,7 @@ void MirrorManager::syncActorMirror(ActorMirror& mirror, bool looksAhead) {
         if (changes.has(MirrorChange::kShapes)) entry->updateShapes();
         if (changes.has(MirrorChange::kPairFiltering) && copy.getActor())
             copy.getActor()->resetUserActorPairFiltering();
-        copy.followSource(looksAhead ? entry->getClient().getLookAheadTime() : 0);
+        copy.followSource(looksAhead ? entry->getClient().getLookAheadTime() : 0, changes.has(MirrorChange::kPlace));
     }
 }
 

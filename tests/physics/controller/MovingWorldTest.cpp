@@ -350,6 +350,18 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleep) {
     EXPECT_GT(hat.getGlobalPosition().y, 1.9f);
 }
 
+TEST_F(MovingWorldTest, WhatLeansOnACharacterIsNotStruckWhenItIsPutElsewhere) {
+    addFloor();
+    PhController& character = addCharacter(kCapsule, kAxisY);
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhActor& crate = addBody({0.5f, 0.3f, 0}, PhBoxShapeDesc(PhVec3(0.3f)));
+    run(50);
+    character.setPosition({15, 1, 0});
+    run(5);
+    EXPECT_LT(crate.getLinearVelocity().length(), 1);
+    EXPECT_THAT(character.getActor()->getGlobalPosition(), IsNear({15, 1, 0}));
+}
+
 TEST_F(MovingWorldTest, ACharacterOutlivesTheActorsOfItsLevel) {
     PhController& character = addCharacter(kCapsule, kAxisY);
     while (scene->getNbActors() != 0) scene->releaseActor(*scene->getActors().front());

@@ -108,7 +108,12 @@ std::span<PhShape* const> ApiActor::getShapes() const {
 
 template <class Place>
 void ApiActor::teleport(Operation operation, const PhMat34& staticPose, Place place) {
-    if (isDynamic()) return disturbBody(operation, Needs::kBody, place);
+    if (isDynamic()) {
+        return disturbBody(operation, Needs::kBody, [&](Body& body) {
+            place(body);
+            body.recordChangeBits(MirrorChange::kPlace);
+        });
+    }
     if (const auto guard = lockForWriting(operation)) {
         PhFoundationReport({PhErrorCode::kWarning, operation.where}, "Static actor moved");
         actor.moveStaticShapes(staticPose);

@@ -156,6 +156,10 @@ TEST_F(Compartments, FollowEveryChangeToTheGroundTheyStandOn) {
              s.getActor().moveGlobalPosition({0, -0.7f, 0});
          },
          -0.2f},
+        {[](PhShape& s) {
+             s.getActor().setGlobalPosition({50, 0, 0});
+         },
+         kFalls},
         {[](PhShape& s) { s.setFlag(PhShapeFlag::kDisableCollision, true); }, kFalls},
         {[](PhShape& s) { s.setGroup(5); }, kFalls},
         {[](PhShape& s) { s.setNonInteractingCompartmentTypes(PhCompartmentKind::kRigidBody); }, kFalls},
