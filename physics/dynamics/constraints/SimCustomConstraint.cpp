@@ -10,11 +10,12 @@ namespace ph {
 void SimCustomConstraint::init(const DynCustomConstraintDesc& desc, SimBodyAtom* first, SimBodyAtom* second) {
     properties = desc;
     accumulator = {};
+    lastAxis = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
 void SimCustomConstraint::buildRows(const SimRowContext& context) {
-    const float lastImpulse = std::exchange(accumulator, {}).applied;
+    const SimSolverImpulseAccumulator last = std::exchange(accumulator, {});
     if (properties.kind == DynCustomKind::kNone) return;
 
     auto& row = beginRun<SimSoftRow>(context, properties.dominance0, properties.dominance1);
@@ -22,16 +23,22 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     if (!row.isAngular) {
         const PhVec3 arm0 = SimFrameOf(getAtom0()).rotate(properties.anchor0);
         const PhVec3 arm1 = SimFrameOf(getAtom1()).rotate(properties.anchor1);
-        SimSteadyLink(row.pair, arm0, arm1, toVec3(row.direction0.linear) * lastImpulse, context.step);
+        SimSteadyLink(row.pair, arm0, arm1, toVec3(row.direction0.linear) * last.applied, context.step);
     }
+    const PhVec3 axis = SimFrameOf(getAtom0()).rotate(properties.axis0);
+    const bool isRigid = properties.spring == FLT_MAX && properties.damping <= 0;
+    if (properties.carriesLoad && isRigid) {
+        row.carriesLoad = true;
+        context.hasArm |= row.isAngular;
+        if (!axis.isZero()) row.startImpulse = last.borne * dot(lastAxis, axis) / axis.lengthSquared();
+    }
+    lastAxis = axis;
     row.targetVelocity = properties.targetVelocity;
     row.error = properties.positionError;
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
-    row.result = properties.accumulateImpulse ? &accumulator : nullptr;
-    if (properties.spring != FLT_MAX || properties.damping > 0) {
-        row.soften(properties.spring, properties.damping, context.step);
-    }
+    row.result = properties.accumulateImpulse || properties.carriesLoad ? &accumulator : nullptr;
+    if (!isRigid) row.soften(properties.spring, properties.damping, context.step);
 }
 
 void SimCustomConstraint::setAxis(SimSoftRow& row) const {
@@ -47,6 +54,7 @@ void SimCustomConstraint::setAxis(SimSoftRow& row) const {
 }
 
 float SimCustomConstraint::getImpulse() const {
+    if (!properties.accumulateImpulse) return 0;
     const bool velocityOnly = properties.impulseSelect == DynImpulseSelect::kVelocityOnly;
     return SimLimitImpulse(velocityOnly ? accumulator.velocityOnly : accumulator.applied, properties.minImpulse,
                            properties.maxImpulse);

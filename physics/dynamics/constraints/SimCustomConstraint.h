@@ -25,6 +25,7 @@ private:
     void setAxis(SimSoftRow& row) const;
 
     SimSolverImpulseAccumulator accumulator;
+    PhVec3 lastAxis;  ///< Of side 0, in the world, as its owner may choose another at every step.
 };
 
 }  // namespace ph

@@ -86,7 +86,8 @@ void SimD6AngularRows::addSlerpDrive(const PhQuat& target) const {
     }
     // This drive only pushes on: it does not brake what spins faster.
     for (int i = 0; i < 3 && drive.type.has(kVelocity); ++i) {
-        addSpinDrive(axes0[i], rows.joint.driveAngularVelocity[i], drive).minImpulse = 0;
+        SimSoftRow& row = addSpinDrive(axes0, i, drive);
+        (row.targetVelocity >= 0 ? row.minImpulse : row.maxImpulse) = 0;
     }
 }
 
@@ -97,7 +98,7 @@ void SimD6AngularRows::addTwistDrive(const PhQuat& target) const {
         const PhVec3 axis = twistAxisBetween(target.rotate(kAxisX), axes1[kX]);
         rows.makePositionDrive(addTurn(axis, -2 * twist.x), drive);
     }
-    if (drive.type.has(kVelocity)) addSpinDrive(axes1[kX], rows.joint.driveAngularVelocity.x, drive);
+    if (drive.type.has(kVelocity)) addSpinDrive(axes1, kX, drive);
 }
 
 void SimD6AngularRows::addSwingDrive(const PhQuat& target) const {
@@ -108,13 +109,14 @@ void SimD6AngularRows::addSwingDrive(const PhQuat& target) const {
         if (drive.type.has(kPosition)) {
             rows.makePositionDrive(addTurn(axes1[axis], dot(toTarget, axes1[axis])), drive);
         }
-        if (drive.type.has(kVelocity)) addSpinDrive(axes0[axis], rows.joint.driveAngularVelocity[axis], drive);
+        if (drive.type.has(kVelocity)) addSpinDrive(axes0, axis, drive);
     }
 }
 
-SimSoftRow& SimD6AngularRows::addSpinDrive(const PhVec3& axis, float velocity, const DynD6Drive& drive) const {
-    SimSoftRow& row = addTurn(velocity >= 0 ? axis : -axis, 0);
-    rows.makeVelocityDrive(row, drive, std::fabs(velocity));
+SimSoftRow& SimD6AngularRows::addSpinDrive(const std::array<PhVec3, 3>& axes, int axis, const DynD6Drive& drive) const {
+    SimSoftRow& row = addTurn(axes[axis], 0);
+    rows.makeVelocityDrive(row, drive, rows.joint.driveAngularVelocity[axis]);
+    rows.startFromLast(row, SimD6SoftImpulses::kAngularDrives + axis);
     return row;
 }
 
@@ -153,16 +155,16 @@ void SimD6AngularRows::addLimits() const {
     const float bound = std::tan(halfRange / 4);
     const PhVec3 axis = twistAxisBetween(axes0[kX], axes1[kX]);
     const auto& limits = rows.joint.limits;
-    addLimitIfNear(-axis, bound + tangent, kQuarterTangentMargin, limits[kTwistLowerLimit]);
-    addLimitIfNear(axis, bound - tangent, kQuarterTangentMargin, limits[kTwistUpperLimit]);
+    addLimitIfNear(2 * kX, -axis, bound + tangent, kQuarterTangentMargin, limits[kTwistLowerLimit]);
+    addLimitIfNear(2 * kX + 1, axis, bound - tangent, kQuarterTangentMargin, limits[kTwistUpperLimit]);
 }
 
 void SimD6AngularRows::addSwingLimit(int axis, const PhQuat& swing) const {
     const int limit = axis == kY ? kSwing1Limit : kSwing2Limit;
     const int otherAxis = axis == kY ? kZ : kY;
     const auto addBothWays = [&](const PhVec3& about, float tangent, float bound, float margin) {
-        addLimitIfNear(-about, bound + tangent, margin, rows.joint.limits[limit]);
-        addLimitIfNear(about, bound - tangent, margin, rows.joint.limits[limit]);
+        addLimitIfNear(2 * axis, -about, bound + tangent, margin, rows.joint.limits[limit]);
+        addLimitIfNear(2 * axis + 1, about, bound - tangent, margin, rows.joint.limits[limit]);
     };
     if (rows.is(kTwist + otherAxis, kLocked)) {
         return addBothWays(axes0[axis], quarterTangents(swing)[axis], rows.layout.quarterTangents[limit],
@@ -186,18 +188,21 @@ void SimD6AngularRows::addConeLimit(const PhQuat& swing) const {
     };
     const auto& bounds = rows.layout.quarterTangents;
     const float bound = blendAroundCone(swingAxis, bounds[kSwing1Limit], bounds[kSwing2Limit]);
-    addLimitIfNear(orientation0.rotate(swingAxis), bound - tangent, kQuarterTangentMargin,
+    addLimitIfNear(2 * kY, orientation0.rotate(swingAxis), bound - tangent, kQuarterTangentMargin,
                    {.restitution = blend(&DynD6Limit::restitution),
                     .spring = blend(&DynD6Limit::spring),
                     .damping = blend(&DynD6Limit::damping)});
 }
 
-void SimD6AngularRows::addLimitIfNear(const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const {
+void SimD6AngularRows::addLimitIfNear(int end, const PhVec3& axis, float room, float margin,
+                                      const DynD6Limit& limit) const {
     // What is far out of a hard limit comes back slowly, as the swing may turn the twist over in one step.
     constexpr float kMostCorrected = -0.01f;
     const float error = limit.spring != 0 ? room : std::max(room, kMostCorrected);
     if (room >= margin) return;
-    rows.makeLimit(addTurn(axis, error), limit);
+    SimSoftRow& row = addTurn(axis, error);
+    rows.makeLimit(row, limit);
+    rows.startFromLast(row, SimD6SoftImpulses::kAngularLimits + end);
 }
 
 }  // namespace ph

@@ -21,12 +21,14 @@ private:
     void addSlerpDrive(const PhQuat& target) const;
     void addTwistDrive(const PhQuat& target) const;
     void addSwingDrive(const PhQuat& target) const;
-    SimSoftRow& addSpinDrive(const PhVec3& axis, float velocity, const DynD6Drive& drive) const;
+    /// The axis is one of a frame, by its number.
+    SimSoftRow& addSpinDrive(const std::array<PhVec3, 3>& axes, int axis, const DynD6Drive& drive) const;
 
     void addSwingLimit(int axis, const PhQuat& swing) const;
     void addConeLimit(const PhQuat& swing) const;
     /// Adds a row if the tangent of an angle is within `margin` of its limit. Side 1 nears it by turning about `axis`.
-    void addLimitIfNear(const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const;
+    /// `end` counts both ends of the twist and of the two swings.
+    void addLimitIfNear(int end, const PhVec3& axis, float room, float margin, const DynD6Limit& limit) const;
 
     const SimD6RowWriter& rows;
     PhQuat orientation0;  ///< Of the joint's frames, in the world.

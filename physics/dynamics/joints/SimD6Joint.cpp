@@ -33,6 +33,7 @@ void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAto
     edit() = desc;
     force = torque = {};
     lockImpulses = {};
+    softImpulses = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -43,7 +44,12 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     force = {.breakingImpulse = properties.maxForce};
     torque = {.breakingImpulse = properties.maxTorque};
 
-    const SimD6RowWriter writer{context, *this, properties, layout, force, torque, lockImpulses};
+    const bool hasSoftRows =
+        layout.linearDriveActive || layout.angularDriveActive || layout.limitedLinearCount > 0 || layout.angularLimited;
+    const SimD6SoftImpulses lastImpulses = hasSoftRows ? std::exchange(softImpulses, {}) : SimD6SoftImpulses();
+    const SimD6RowWriter writer{context, *this,        properties,   layout,      force,
+                                torque,  lockImpulses, lastImpulses, softImpulses};
+    context.hasArm |= layout.lockedAngularCount == 3;  // A weld holds up what is welded on.
     const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 

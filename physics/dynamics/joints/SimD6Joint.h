@@ -2,7 +2,7 @@
 
 #include "physics/dynamics/DynD6Joint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
-#include "physics/dynamics/solver/rows/SimJointLoad.h"
+#include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
 
@@ -26,6 +26,15 @@ struct SimD6Layout {
 struct SimLockImpulses {
     PhVec3 linear;
     PhVec3 angular;
+};
+
+/// What a joint's limits and drives applied in the last step: first the drives along and about x, y and z, then the
+/// linear limit, and then both ends of the angular ones.
+struct SimD6SoftImpulses : std::array<SimSolverImpulseAccumulator, 13> {
+    static constexpr int kLinearDrives = 0;
+    static constexpr int kAngularDrives = 3;
+    static constexpr int kLinearLimit = 6;
+    static constexpr int kAngularLimits = 7;
 };
 
 /// The six-degree-of-freedom joint: at every step it chooses its rows from the poses of its atoms.
@@ -54,6 +63,7 @@ private:
     SimJointLoad force;
     SimJointLoad torque;
     SimLockImpulses lockImpulses;
+    SimD6SoftImpulses softImpulses{};
     DynD6JointDesc properties;
 };
 

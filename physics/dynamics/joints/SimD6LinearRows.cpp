@@ -16,19 +16,20 @@ void SimD6LinearRows::addDrives() const {
         if (rows.is(i, kLocked) || !drive.type.any()) continue;
 
         const float velocity = joint.driveLinearVelocity[i];
-        const float sign = velocity >= 0 ? 1.0f : -1.0f;
         const float position = dot(offset, axis(i));
-        const bool pushesPastLimit = velocity != 0 && sign * position > joint.limits[joint.kLinearLimit].value;
+        const float limit = joint.limits[joint.kLinearLimit].value;
+        const bool pushesPastLimit = velocity > 0 ? position > limit : velocity < 0 && position < -limit;
         if (rows.is(i, kLimited) && pushesPastLimit) continue;
 
         const bool drivesPosition = drive.type.has(DynD6DriveBit::kPosition);
-        const float error = drivesPosition ? sign * (position - joint.drivePose.p[i]) : 0;
+        const float error = drivesPosition ? position - joint.drivePose.p[i] : 0;
         // Both sides are pushed at one point. Else the two pushes would make a torque.
         const bool actsAtAnchor0 = drivesPosition && !rows.context.step.drivesAtOwnAnchors;
         const PhVec3 pushedArm0 = drivesPosition ? arm0 : arm0ToAnchor1();
-        SimSoftRow& row = rows.addLinear(axis(i) * -sign, pushedArm0, actsAtAnchor0 ? arm1ToAnchor0() : arm1, error);
+        SimSoftRow& row = rows.addLinear(-axis(i), pushedArm0, actsAtAnchor0 ? arm1ToAnchor0() : arm1, error);
         if (drivesPosition) rows.makePositionDrive(row, drive);
-        if (drive.type.has(DynD6DriveBit::kVelocity)) rows.makeVelocityDrive(row, drive, std::fabs(velocity));
+        if (drive.type.has(DynD6DriveBit::kVelocity)) rows.makeVelocityDrive(row, drive, velocity);
+        rows.startFromLast(row, SimD6SoftImpulses::kLinearDrives + i);
     }
 }
 
@@ -43,7 +44,9 @@ void SimD6LinearRows::addLimit() const {
     }
     const float radius = outward.unitize();
     if (radius == 0 || radius <= (1 - kMargin) * limit.value) return;
-    rows.makeLimit(rows.addLinear(outward, arm0ToAnchor1(), arm1, limit.value - radius), limit);
+    SimSoftRow& row = rows.addLinear(outward, arm0ToAnchor1(), arm1, limit.value - radius);
+    rows.makeLimit(row, limit);
+    rows.startFromLast(row, SimD6SoftImpulses::kLinearLimit);
 
     if (rows.layout.limitedLinearCount < 3 || !rows.joint.sphericalLinearLimit) return;
     const auto [first, second] = PhBuildPerpendicularAxes(outward);

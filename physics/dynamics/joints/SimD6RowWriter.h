@@ -16,6 +16,8 @@ struct SimD6RowWriter {
     SimJointLoad& force;
     SimJointLoad& torque;
     SimLockImpulses& lockImpulses;
+    const SimD6SoftImpulses& lastImpulses;
+    SimD6SoftImpulses& softImpulses;
 
     bool is(int freedom, DynD6Motion motion) const { return joint.motions[freedom] == motion; }
 
@@ -27,6 +29,14 @@ struct SimD6RowWriter {
     /// The caller adds their axes.
     SimLock& lockAnchors(const PhVec3& arm0, const PhVec3& arm1) const;
     SimLock& lockRotations() const;
+
+    /// Lets a row begin with what it applied in the last step, if that is known. `index` is one of `SimD6SoftImpulses`.
+    void startFromLast(SimSoftRow& row, int index) const {
+        row.carriesLoad = true;
+        row.startImpulse = lastImpulses[index].borne;
+        row.result = &softImpulses[index];
+        context.hasArm |= row.softness == 0 && row.isAngular;
+    }
 
     /// Lets a row act only to keep its error from going below zero.
     void makeLimit(SimSoftRow& row, const DynD6Limit& limit) const;

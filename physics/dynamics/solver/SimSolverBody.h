@@ -15,9 +15,11 @@ struct SimSolverVelocity {
 /// What the solver changes of an atom, for the duration of one batch of islands. The default is the static world.
 struct SimSolverBody {
     SimSolverVelocity velocity{};
-    /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors.
+    /// What moves the atom in this step. Unlike `velocity`, it includes the corrections of position errors. Until the
+    /// last velocity pass is done, it is only what the corrections of the joints have made of `velocity`.
     SimSolverVelocity integrationVelocity{};
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
+    bool isOfArm = false;        ///< Whether its island has an arm.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;  ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.

@@ -16,6 +16,12 @@ namespace {
 /// How many more passes it takes until half a dozen bodies in a row have lost the speed at which they are parted.
 constexpr int kSettlingPasses = 19;
 
+/// The least numbers of passes in which joints work out what they bear, without and with an arm; and of those in which
+/// they also correct their errors.
+constexpr uint32_t kBearingPasses = 8;
+constexpr uint32_t kArmPasses = 20;
+constexpr uint32_t kCorrectingPasses = 4;
+
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -32,7 +38,9 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     islandStart = 0;
     schedule.clear();
     mostIterations = 0;
-    hasDeepContact = hasDeepIsland = false;
+    firstBody = 0;
+    bearingPasses = 0;
+    hasDeepContact = hasDeepIsland = hasArm = false;
     blocks.clear();
 }
 
@@ -54,10 +62,16 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
             iterationCount = 1;
             hasDeepContact = false;
         }
-        schedule.add(run, islandStart, iterationCount, hasDeepContact);
+        const bool isOfJoint = run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
+        if (isOfJoint) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
+        schedule.add(run, islandStart, iterationCount, hasDeepContact, hasArm);
         islandStart += run.size;
     }
     hasDeepIsland |= std::exchange(hasDeepContact, false);
+    if (std::exchange(hasArm, false)) {
+        for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
+    }
+    firstBody = bodies.size();
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 
@@ -77,6 +91,7 @@ void SimSolverCore::buildBlock(std::span<const SimSchedule::Entry> entries) {
     block.runCount = static_cast<int>(entries.size());
     block.iterationCount = entries.front().iterationCount;
     block.isDeep = entries.front().isDeep;
+    block.isArm = entries.front().isArm;
     block.runs = members;
     block.side0.bind(sides0, context.bodies0.inverseMass, discarded);
     block.side1.bind(sides1, context.bodies1.inverseMass, discarded);
@@ -112,13 +127,31 @@ void SimSolverCore::forEachBlock(Visitor visit) {
 void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     buildBlocks();
     forEachBlock([](auto& block) { block.start(); });
+    for (uint32_t pass = 0; pass < bearingPasses; ++pass) {
+        forEachBlock([pass]<class Block>(Block& block) {
+            if constexpr (Block::kIsOfJoints) {
+                const uint32_t least = block.isArm ? kArmPasses : kBearingPasses;
+                if (pass + block.iterationCount < least) block.solve(SimSolverPass::kBrace);
+            }
+        });
+    }
     for (uint32_t iteration = 1; iteration < mostIterations; ++iteration) {
-        forEachBlock([iteration](auto& block) {
-            if (iteration < block.iterationCount) block.solve(SimSolverPass::kEarly);
+        forEachBlock([iteration]<class Block>(Block& block) {
+            if (iteration >= block.iterationCount) return;
+            const uint32_t correcting = std::max(kCorrectingPasses, block.iterationCount / 2);
+            const bool onlyBears = Block::kIsOfJoints && iteration + correcting <= block.iterationCount;
+            block.solve(onlyBears ? SimSolverPass::kBear : SimSolverPass::kEarly);
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
-    for (SimSolverBody& body : bodies) body.integrationVelocity = body.velocity;
+    for (SimSolverBody& body : bodies) {
+        const SimSolverVelocity corrections = std::exchange(body.integrationVelocity, body.velocity);
+        // The limits of an arm and the contacts on it often correct the other way. Without the one's share, the other's
+        // would go on turning the bodies.
+        if (body.isOfArm) continue;
+        body.velocity.linear -= corrections.linear;
+        body.velocity.angular -= corrections.angular;
+    }
     for (int pass = 0; hasDeepIsland && pass < kSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {
             if (block.isDeep) block.solve(pass == 0 ? SimSolverPass::kConclude : SimSolverPass::kSettle);

@@ -19,15 +19,15 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hasDeepContact}; }
+    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hasDeepContact, hasArm}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
 
     /// Runs each island's velocity passes, and keeps the bodies' velocities as their integration velocities. One more
     /// pass then runs without the position corrections, so that pushing bodies apart adds no energy. Islands with deep
-    /// contacts take several. The impulses go to the constraints, and the pairs that passed their report threshold are
-    /// appended to `reportedPairs`.
+    /// contacts take several. Before all that, joints have some to themselves. The impulses go to the constraints, and
+    /// the pairs that passed their report threshold are appended to `reportedPairs`.
     void solve(LowArray<DynAtomPair>& reportedPairs);
 
 private:
@@ -41,13 +41,17 @@ private:
     SimStepSettings step;
     LowArray<SimSolverBody> bodies;
     SimSolverBody world;
-    SimSolverVelocity discarded{};
+    SimSolverBody discarded;
     SimRowStream runs;
     SimLoadBearing loadBearing;
     size_t islandStart = 0;  ///< In `runs`.
     SimSchedule schedule;
     uint32_t mostIterations = 0;
-    bool hasDeepContact = false;  ///< Of the island that is being added.
+    uint32_t bearingPasses = 0;  ///< The least number for the joints of any island.
+    // These are of the island that is being added.
+    size_t firstBody = 0;
+    bool hasDeepContact = false;
+    bool hasArm = false;
     bool hasDeepIsland = false;
     SimRowStream blocks;
     SimPairAccumulator accumulator;

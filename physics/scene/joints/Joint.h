@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "physics/scene/joints/JointInteraction.h"
 #include "physics/scene/joints/JointSettings.h"
@@ -160,13 +161,15 @@ public:
     const Settings& getSettings() const { return settings; }
 
     void setSettings(const Settings& value) {
-        settings = value;
+        const Settings former = std::exchange(settings, value);
         if constexpr (requires { value.projectionMode; }) setProjectionMode(value.projectionMode);
-        releaseLowLevel();
+        releaseChanged(former);
     }
 
 protected:
     virtual void onLoaded() {}
+    /// Drops the low-level constraints that new settings have made stale.
+    virtual void releaseChanged(const Settings& /*former*/) { releaseLowLevel(); }
 
     Settings settings{};
 };

@@ -9,6 +9,7 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
         DynCustomConstraintDesc created{.kind = desc.kind,
                                         .spring = desc.spring,
                                         .damping = desc.damping,
+                                        .carriesLoad = desc.carriesLoad,
                                         .accumulateImpulse = desc.canBreak,
                                         .impulseSelect = DynImpulseSelect::kApplied};
         describeSides(scene, bodies, created);

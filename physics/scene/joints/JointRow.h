@@ -26,6 +26,7 @@ struct JointRowDesc {
     float spring = kMaxFloat;
     float damping = 0;
     bool canBreak = true;
+    bool carriesLoad = true;  ///< Whether it may count on last step's load.
 };
 
 /// One custom constraint of a joint or a wheel, which exists only while it is needed.

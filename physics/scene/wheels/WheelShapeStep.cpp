@@ -270,6 +270,7 @@ void WheelShape::updateSuspension() {
 void WheelShape::setRow(JointRow& row, const PhVec3& direction, JointRowDesc desc) {
     desc.points = {contact.contactPoint, contact.contactPoint};
     desc.directions = {direction, direction};
+    desc.carriesLoad = false;
     row.set(getScene(), {getBody(), groundBody}, desc);
 }
 

@@ -14,33 +14,43 @@ inline constexpr float kSimJointErrorReduction = 0.7f;
 
 /// The passes over the blocks, in order.
 enum class SimSolverPass : uint8_t {
-    kEarly,     ///< All velocity passes but the last.
+    kBrace,     ///< Additional ones, in which only what carries a load takes part.
+    kBear,      ///< Velocity passes in which a joint only works out what it bears, and does not yet correct its errors.
+    kEarly,     ///< All other velocity passes but the last.
     kFinal,     ///< The last one, whose result moves the bodies.
     kConclude,  ///< Takes the position corrections out of the velocities again.
     kSettle,    ///< Goes on with that, where one pass is not enough.
 };
 
+/// Whether joints correct their position errors in a pass.
+inline bool SimCorrects(SimSolverPass pass) {
+    return pass == SimSolverPass::kEarly || pass == SimSolverPass::kFinal;
+}
+
+/// One of the two velocities of a body.
+using SimVelocityOfBody = SimSolverVelocity SimSolverBody::*;
+
 /// Where a block finds the velocities of one side of its runs, and where it leaves them.
 struct SimBlockSide {
-    Lanes<SimSolverVelocity> sources;
+    Lanes<SimSolverBody> sources;
     /// What is not pushed is written to `discarded`, so that blocks need not wait for each other to read the world.
-    std::array<SimSolverVelocity*, kLaneCount> targets;
+    std::array<SimSolverBody*, kLaneCount> targets;
     Float4 inverseMass;
 
-    void bind(const Lanes<SimSolverSide>& sides, Float4 inverseMasses, SimSolverVelocity& discarded) {
+    void bind(const Lanes<SimSolverSide>& sides, Float4 inverseMasses, SimSolverBody& discarded) {
         for (int lane = 0; lane < kLaneCount; ++lane) {
-            SimSolverVelocity* velocity = &sides[lane].body->velocity;
-            sources.objects[lane] = velocity;
-            targets[lane] = sides[lane].isPushed ? velocity : &discarded;
+            SimSolverBody* body = sides[lane].body;
+            sources.objects[lane] = body;
+            targets[lane] = sides[lane].isPushed ? body : &discarded;
         }
         inverseMass = inverseMasses;
     }
 
-    void store(const SimLaneVelocity& v) const {
+    void store(const SimLaneVelocity& v, SimVelocityOfBody which) const {
         const auto linear = transposed(v.linear.x, v.linear.y, v.linear.z, Float4{});
         const auto angular = transposed(v.angular.x, v.angular.y, v.angular.z, Float4{});
 #pragma GCC unroll 4
-        for (int lane = 0; lane < kLaneCount; ++lane) *targets[lane] = {linear[lane], angular[lane]};
+        for (int lane = 0; lane < kLaneCount; ++lane) targets[lane]->*which = {linear[lane], angular[lane]};
     }
 };
 
@@ -71,6 +81,8 @@ Float4 SimPushedSpeed(const Lanes<Run>& runs, const Vec3x4& direction, const Sim
 /// which counts towards the pair's report threshold, and only contacts have one. The first two are flattened, so that
 /// their values stay in registers.
 struct SimBlock : SimRowHeader {
+    static constexpr bool kIsOfJoints = false;
+
     /// How many bytes follow a block of these runs.
     static size_t rowBytes(const Lanes<SimRun>&, uint32_t /*rowCount*/) { return 0; }
 
@@ -80,6 +92,7 @@ struct SimBlock : SimRowHeader {
     int runCount;  ///< The remaining lanes repeat the last run.
     uint32_t iterationCount;
     bool isDeep;  ///< Whether its islands have deep contacts.
+    bool isArm;   ///< Whether they have arms.
     Lanes<SimRun> runs;
     SimBlockSide side0;
     SimBlockSide side1;
@@ -90,14 +103,14 @@ protected:
         return runs.follow([](const SimRun& run) -> auto& { return static_cast<const Run&>(run); });
     }
 
-    SimLaneMotion load() const {
-        return {SimGatherVelocities(side0.sources), SimGatherVelocities(side1.sources), side0.inverseMass,
-                side1.inverseMass};
+    SimLaneMotion load(SimVelocityOfBody which = &SimSolverBody::velocity) const {
+        return {SimGatherVelocities(side0.sources.follow(which)), SimGatherVelocities(side1.sources.follow(which)),
+                side0.inverseMass, side1.inverseMass};
     }
 
-    void store(const SimLaneMotion& motion) const {
-        side0.store(motion.v0);
-        side1.store(motion.v1);
+    void store(const SimLaneMotion& motion, SimVelocityOfBody which = &SimSolverBody::velocity) const {
+        side0.store(motion.v0, which);
+        side1.store(motion.v1, which);
     }
 };
 

@@ -1,12 +1,6 @@
 #include "physics/dynamics/solver/blocks/SimLockBlock.h"
 
 namespace ph {
-namespace {
-
-/// How much of their last impulses the rows start with. More would add up with the corrections, and shake what hangs.
-constexpr float kLockStartShare = 0.3f;
-
-}  // namespace
 
 [[gnu::flatten]] void SimLockBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
@@ -18,7 +12,7 @@ constexpr float kLockStartShare = 0.3f;
     const Vec3x4 arm1 = locks.gather(&SimLock::arm1);
 
     const Vec3x4 startImpulse =
-        locks.gather([](const SimLock& lock) { return *lock.impulse; }) * splat(step.impulseScale * kLockStartShare);
+        locks.gather([](const SimLock& lock) { return *lock.impulse; }) * splat(step.impulseScale);
 
     for (size_t i = 0; i < axes.size(); ++i) {
         Axis& axis = axes[i];
@@ -38,54 +32,83 @@ constexpr float kLockStartShare = 0.3f;
             axis.coupling[earlier] = responseTo(axes[earlier]) * axis.effectiveMass;
         }
         axis.goal = -error * (kSimJointErrorReduction * step.inverseDt) * axis.effectiveMass;
-        axis.impulse = minimum(maximum(dot(startImpulse, direction), -bound), bound);
+        axis.impulses = {minimum(maximum(dot(startImpulse, direction), -bound), bound), Float4{}};
     }
 }
 
 [[gnu::flatten]] void SimLockBlock::start() {
-    SimLaneMotion motion = load();
-    apply({axes[0].impulse, axes[1].impulse, axes[2].impulse}, motion);
-    store(motion);
+    std::array motions{load()};
+    apply<1>({{{axes[0].impulses[0], axes[1].impulses[0], axes[2].impulses[0]}}}, motions);
+    store(motions[0]);
+}
+
+template <size_t kVelocities>
+inline void SimLockBlock::solveAxes() {
+    constexpr std::array<SimVelocityOfBody, 2> velocities{&SimSolverBody::velocity,
+                                                          &SimSolverBody::integrationVelocity};
+    std::array<SimLaneMotion, kVelocities> motions;
+    for (size_t k = 0; k < kVelocities; ++k) motions[k] = load(velocities[k]);
+
+    std::array<Impulses, kVelocities> changes;
+#pragma GCC unroll 3
+    for (size_t i = 0; i < SimLock::kMaxAxes; ++i) {
+        Axis& axis = axes[i];
+#pragma GCC unroll 2
+        for (size_t k = 0; k < kVelocities; ++k) {
+            const SimLaneMotion& motion = motions[k];
+            const Float4 speed =
+                dot(axis.linear, motion.v0.linear - motion.v1.linear) + axis.arms.relativeVelocity(motion);
+            Float4 wanted = (kVelocities == 2 ? axis.goal : Float4{}) - speed * axis.effectiveMass;
+            for (size_t earlier = 0; earlier < i; ++earlier) wanted -= axis.coupling[earlier] * changes[k][earlier];
+            const Float4 limited = minimum(maximum(axis.impulses[k] + wanted * relaxation, -bound), bound);
+            changes[k][i] = limited - axis.impulses[k];
+            axis.impulses[k] = limited;
+        }
+    }
+
+    apply(changes, motions);
+    for (size_t k = 0; k < kVelocities; ++k) store(motions[k], velocities[k]);
 }
 
 [[gnu::flatten]] void SimLockBlock::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kConclude) {
         relaxation = splat(1);
-        for (Axis& axis : axes) axis.goal = Float4{};
+        for (Axis& axis : axes) {
+            axis.borne = axis.impulses[0] - axis.impulses[1];
+            if (!isArm) axis.impulses[0] = axis.borne;
+        }
     }
-
-    SimLaneMotion motion = load();
-    const Vec3x4 linearVelocity = motion.v0.linear - motion.v1.linear;
-    std::array<Float4, SimLock::kMaxAxes> changes;
-#pragma GCC unroll 3
-    for (size_t i = 0; i < SimLock::kMaxAxes; ++i) {
-        Axis& axis = axes[i];
-        const Float4 speed = dot(axis.linear, linearVelocity) + axis.arms.relativeVelocity(motion);
-        Float4 wanted = axis.goal - speed * axis.effectiveMass;
-        for (size_t earlier = 0; earlier < i; ++earlier) wanted -= axis.coupling[earlier] * changes[earlier];
-        const Float4 limited = minimum(maximum(axis.impulse + wanted * relaxation, -bound), bound);
-        changes[i] = limited - axis.impulse;
-        axis.impulse = limited;
+    if (SimCorrects(pass)) {
+        solveAxes<2>();
+    } else {
+        solveAxes<1>();
     }
-
-    apply(changes, motion);
-    store(motion);
 }
 
-inline void SimLockBlock::apply(const std::array<Float4, SimLock::kMaxAxes>& impulses, SimLaneMotion& motion) const {
+template <size_t kVelocities>
+inline void SimLockBlock::apply(const std::array<Impulses, kVelocities>& impulses,
+                                std::array<SimLaneMotion, kVelocities>& motions) const {
+    std::array<Vec3x4, kVelocities> pushes{};
 #pragma GCC unroll 3
-    for (size_t i = 0; i < SimLock::kMaxAxes; ++i) axes[i].arms.applyImpulse(impulses[i], motion);
-    const Vec3x4 push = axes[0].linear * impulses[0] + axes[1].linear * impulses[1] + axes[2].linear * impulses[2];
-    motion.v0.linear += push * motion.inverseMass0;
-    motion.v1.linear -= push * motion.inverseMass1;
+    for (size_t i = 0; i < axes.size(); ++i) {
+#pragma GCC unroll 2
+        for (size_t k = 0; k < kVelocities; ++k) {
+            axes[i].arms.applyImpulse(impulses[k][i], motions[k]);
+            pushes[k] += axes[i].linear * impulses[k][i];
+        }
+    }
+    for (size_t k = 0; k < kVelocities; ++k) {
+        motions[k].v0.linear += pushes[k] * motions[k].inverseMass0;
+        motions[k].v1.linear -= pushes[k] * motions[k].inverseMass1;
+    }
 }
 
 float SimLockBlock::handOut(int lane) {
     const auto& lock = static_cast<const SimLock&>(runs[lane]);
     *lock.impulse = {};
     for (int i = 0; i < lock.count; ++i) {
-        lock.load->add(toFloat4(lock.axes[i].direction), axes[i].impulse[lane], true);
-        *lock.impulse += lock.axes[i].direction * axes[i].impulse[lane];
+        lock.load->add(toFloat4(lock.axes[i].direction), axes[i].impulses[0][lane], true);
+        *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
     return 0;
 }

@@ -32,6 +32,7 @@ struct SimRowContext {
     const SimStepSettings& step;
     SimLoadBearing& loadBearing;
     bool& hasDeepContact;  ///< Whether bodies of the island lie so deep in each other that they must be parted.
+    bool& hasArm;          ///< Whether a limit or a motor of the island may have to hold up whatever hangs on it.
 };
 
 }  // namespace ph

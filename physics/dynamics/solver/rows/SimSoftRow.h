@@ -5,10 +5,11 @@
 
 namespace ph {
 
-/// The two sums of a soft row, in N·s.
+/// The sums of a soft row, in N·s.
 struct SimSolverImpulseAccumulator {
     float velocityOnly = 0;  ///< Leaves out the position correction and the limits.
     float applied = 0;
+    float borne = 0;  ///< That without the position correction, to start from in the next step.
 };
 
 /// Drives the relative velocity along one axis to a target: rigidly, or through a spring and a damper.
@@ -21,6 +22,8 @@ struct SimSoftRow : SimRun {
     float targetVelocity = 0;
     float minImpulse = 0;
     float maxImpulse = 0;
+    bool carriesLoad = false;  ///< A rigid row that starts from what it applied in the last step.
+    float startImpulse = 0;
     float restitution = 0;  ///< A bounce takes the place of `targetVelocity`.
     float relaxation = 1;   ///< Scales every correction but the last.
     float springShare = 1;  ///< These three are set by `soften`.

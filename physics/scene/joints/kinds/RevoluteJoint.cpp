@@ -7,6 +7,15 @@ namespace {
 
 constexpr size_t kDriveRow = 0;
 
+bool hasMotor(const RevoluteSettings& settings) {
+    return settings.flags.has(PhRevoluteFlag::kMotor) && settings.motor.maxForce != 0;
+}
+
+PhJointLimitPairDesc limitOf(const RevoluteSettings& settings) {
+    return settings.flags.has(PhRevoluteFlag::kLimit) ? settings.limit
+                                                      : PhJointLimitPairDesc{{-kMaxFloat}, {kMaxFloat}};
+}
+
 }  // namespace
 
 float RevoluteJoint::getAngle(PoseView view) const {
@@ -15,9 +24,15 @@ float RevoluteJoint::getAngle(PoseView view) const {
     return std::atan2(dot(normal1, frame0.binormal), dot(normal1, frame0.normal));
 }
 
+// A motor may be steered at every step. If that made the hinge anew, it would each time forget what it bears.
+void RevoluteJoint::releaseChanged(const RevoluteSettings& former) {
+    if (limitOf(former) != limitOf(settings)) return releaseLowLevel();
+    if (!hasMotor(former) || !hasMotor(settings)) releaseRow(kDriveRow);
+}
+
 void RevoluteJoint::createLowLevel() {
     if (!getD6()) createHinge();
-    if (settings.flags.has(PhRevoluteFlag::kMotor) && settings.motor.maxForce != 0) {
+    if (hasMotor(settings)) {
         updateMotor();
     } else if (settings.flags.has(PhRevoluteFlag::kSpring) &&
                (settings.spring.spring != 0 || settings.spring.damper != 0)) {

@@ -15,6 +15,7 @@ public:
     void project(Body& body) const override;
 
 private:
+    void releaseChanged(const RevoluteSettings& former) override;
     void createLowLevel() override;
     void createHinge();
     /// What the rows of the motor and the spring share.

@@ -133,12 +133,110 @@ TEST_F(JointTest, ALightArmOnAHingeHoldsAndLiftsAHeavyLoad) {
             run(100);
             EXPECT_NEAR(hinge.getAngle(), 0, 0.01f);
 
+            // A load that weighs half as much as the motor lifts takes 0.1 s to get up to its speed.
             const float torque = (2 * mass + 1) * kGravity;
             hinge.setMotor({0.5f, 2 * torque * kDt});
             run(50);
-            EXPECT_NEAR(hinge.getAngle(), 0.5f, 0.02f);
+            EXPECT_NEAR(hinge.getAngle(), 0.475f, 0.03f);
             scene->releaseActor(load);
             scene->releaseActor(arm);
+        }
+    }
+}
+
+TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
+    constexpr int kLinks = 3;
+    for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
+        for (const bool hasMotors : {false, true}) {
+            for (const float breakingImpulse : {kMaxFloat, 1000.0f}) {
+                SCOPED_TRACE(testing::Message() << rate << ' ' << mass << ' ' << hasMotors << ' ' << breakingImpulse);
+                std::vector<PhActor*> links{nullptr};
+                std::vector<std::pair<PhRevoluteJoint*, PhMotorDesc>> hinges;
+                for (int i = 0; i < kLinks; ++i) {
+                    const float start = 2.0f * i;
+                    links.push_back(&addBody(kPivot + kAxisX * (start + 1), PhBoxShapeDesc({1, 0.05f, 0.05f})));
+                    auto desc = describe<PhRevoluteJointDesc>(links[i + 1], links[i], kAxisX * start);
+                    const float reach = 2.0f * kLinks - start;
+                    const float torque = reach * (mass + reach / 4) * kGravity;
+                    desc.limit = {{0}, {1}};
+                    desc.flags = hasMotors ? PhRevoluteFlag::kMotor : PhRevoluteFlag::kLimit;
+                    desc.maxForce = desc.maxTorque = breakingImpulse;
+                    hinges.emplace_back(&create<PhRevoluteJoint>(desc), PhMotorDesc{0, 1.5f * torque / rate});
+                }
+                PhActor& load = addBody(kPivot + PhVec3(2 * kLinks, -0.5f, 0), kUnitBall, {.mass = mass});
+                scene->createJoint(describe<PhRevoluteJointDesc>(links.back(), &load, kAxisX * (2.0f * kLinks)));
+
+                // A motor is steered at every step, as a player would.
+                const auto runForASecond = [&] {
+                    for (int step = 0; step < static_cast<int>(rate); ++step) {
+                        for (const auto& [hinge, motor] : hinges) {
+                            if (hasMotors) hinge->setMotor(motor);
+                        }
+                        run(1, 1 / rate);
+                    }
+                };
+                runForASecond();
+                std::array<float, kLinks> angles;
+                for (int i = 0; i < kLinks; ++i) angles[i] = hinges[i].first->getAngle();
+                runForASecond();
+                for (int i = 0; i < kLinks; ++i) EXPECT_NEAR(hinges[i].first->getAngle(), angles[i], 0.02f) << i;
+                EXPECT_GT(offsetOf(load).y, -1);
+
+                scene->releaseActor(load);
+                for (PhActor* link : links) {
+                    if (link) scene->releaseActor(*link);
+                }
+            }
+        }
+    }
+}
+
+TEST_F(JointTest, ABeamThatIsBuiltOfPiecesStaysLevel) {
+    const auto build = [this](auto joint) {
+        std::vector<PhActor*> pieces{nullptr};
+        for (int i = 0; i < 3; ++i) {
+            const PhVec3 start = kAxisX * static_cast<float>(i);
+            pieces.push_back(&addBody(kPivot + start + kAxisX * 0.5f, PhBoxShapeDesc({0.5f, 0.1f, 0.1f})));
+            joint.actor = {pieces[i + 1], pieces[i]};
+            DynJointDescAnchorFromWorld(joint, kPivot + start);
+            scene->createJoint(joint);
+        }
+        run(100);
+        EXPECT_NEAR(offsetOf(*pieces.back()).y, 0, 0.02f) << static_cast<int>(joint.getType());
+        pieces.erase(pieces.begin());
+        for (PhActor* piece : pieces) scene->releaseActor(*piece);
+    };
+    build(PhFixedJointDesc());
+    build(PhPrismaticJointDesc());
+    PhD6JointDesc weld;
+    weld.xMotion = weld.yMotion = weld.zMotion = PhD6Motion::kLocked;
+    weld.swing1Motion = weld.swing2Motion = weld.twistMotion = PhD6Motion::kLocked;
+    build(weld);
+}
+
+TEST_F(JointTest, ABridgeThrowsNothingHigherThanItFell) {
+    for (const int planks : {10, 14}) {
+        for (const float mass : {0.7f, 2.0f, 10.0f}) {
+            PhRevoluteJointDesc joint;
+            std::vector<PhActor*> bodies;
+            for (int i = 0; i <= planks; ++i) {
+                const PhVec3 start = kAxisX * static_cast<float>(i);
+                PhActor* plank = nullptr;
+                if (i < planks) plank = &addBody(kPivot + start + kAxisX * 0.5f, PhBoxShapeDesc({0.45f, 0.05f, 1}));
+                joint = describe<PhRevoluteJointDesc>(joint.actor[1], plank, start);
+                scene->createJoint(joint);
+                if (plank) bodies.push_back(plank);
+            }
+            PhActor& crate = addBody(kPivot + PhVec3(planks * 0.5f, 1, 0), kUnitBox, {.mass = mass});
+            float highest = 0;
+            for (int step = 0; step < 400; ++step) {
+                run(1);
+                highest = std::max(highest, offsetOf(crate).y);
+            }
+            EXPECT_LT(highest, 1) << planks << ' ' << mass;
+            EXPECT_GT(offsetOf(crate).y, -3) << planks << ' ' << mass;
+            for (PhActor* plank : bodies) scene->releaseActor(*plank);
+            scene->releaseActor(crate);
         }
     }
 }
@@ -294,10 +392,12 @@ TEST_F(JointTest, ASwingCarriesWhatSitsOnItsSeat) {
         for (const float load : {1.0f, 10.0f}) {
             PhActor& seat = addBody(kPivot - kAxisY * arm, PhBoxShapeDesc({0.5f, 0.05f, 0.3f}));
             scene->createJoint(describe<PhRevoluteJointDesc>(&seat, nullptr));
-            const PhActor& rider = addBody(seat.getGlobalPosition() + PhVec3(0.02f, 0.33f, 0.01f),
-                                           PhBoxShapeDesc({0.25f, 0.3f, 0.25f}), {.mass = load});
+            PhActor& rider = addBody(seat.getGlobalPosition() + PhVec3(0.02f, 0.33f, 0.01f),
+                                     PhBoxShapeDesc({0.25f, 0.3f, 0.25f}), {.mass = load});
             run(400);
             EXPECT_THAT(rider.getGlobalPosition(), IsNear(kPivot + PhVec3(0, 0.3f - arm, 0), 0.1f)) << arm << load;
+            scene->releaseActor(rider);
+            scene->releaseActor(seat);
         }
     }
 }
