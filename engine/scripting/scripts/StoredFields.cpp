@@ -92,7 +92,7 @@ void ListStaticFields() {
     }
 }
 
-/// Adds the static fields of that type in any class of the scripts.
+/// Adds the static fields of that type in any class of the scripts. A generic class itself has no values in them.
 void AddStaticFields(MonoClass* type, std::vector<MonoClassField*>& found) {
     if (gStaticFields.empty()) ListStaticFields();
     for (MonoClassField* field : gStaticFields[type]) {
