@@ -20,12 +20,6 @@ private:
     LowArray<LowContact>& contacts;
 };
 
-float halfThicknessOf(const LowGeometry& solid) {
-    if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->getHull().getHalfThickness();
-    if (solid.type != LowGeometryType::kBox) return solid.radius;
-    return std::min({solid.halfExtents.x, solid.halfExtents.y, solid.halfExtents.z});
-}
-
 float reachOf(const LowGeometry& solid) {
     if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->getBounds().extents().length();
     return solid.radius + solid.halfHeight + solid.halfExtents.length();
@@ -52,8 +46,7 @@ public:
             if (depth > 0 && touchesBefore(overshoot)) return;
             forgetEntry();
         }
-        const bool touches = touchesBefore({});
-        if (touches ? !couldHaveComeIn() : couldHavePassed()) followBack();
+        if (touchesBefore({}) && !couldHaveComeIn()) followBack();
     }
 
     bool giveContacts(LowContactCallback& callback) const {
@@ -89,11 +82,6 @@ private:
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
         return -contact.separation <= kSlack * context.restDepth - dot(context.motion, contact.normal);
-    }
-
-    /// Whether the first may have been on one side of the second before the last step, and be on the other now.
-    bool couldHavePassed() const {
-        return context.motion.lengthSquared() > square(halfThicknessOf(g0) + halfThicknessOf(g1));
     }
 
     void followBack() {

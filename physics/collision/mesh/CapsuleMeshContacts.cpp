@@ -199,7 +199,8 @@ bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh&
         return true;
     }
     contactCapsuleTriangles(local, mesh, findCandidates(local, mesh.getModel(), scratch.capsuleCollider, context),
-                            sinkAllowance(local.radius, context), context.restDepth, contacts, scratch.mesh);
+                            std::min(local.radius, context.sinkAllowance(local.radius)), context.restDepth, contacts,
+                            scratch.mesh);
     return contacts.wroteAny();
 }
 

@@ -54,7 +54,7 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
     }
 
     const std::optional<SunkenPoint> sunken =
-        findSunkenPoint(local.center, sinkAllowance(local.radius, context), triangles, mesh);
+        findSunkenPoint(local.center, context.sinkAllowance(local.radius), triangles, mesh);
     std::erase_if(triangles, [&](const NearTriangle& near) { return !facesPoint(near.shape, local.center); });
     const auto isRollingOnto = [&](const NearTriangle& near) {
         return RimRule(context.restDepth).isRollingOnto(local.radius, std::sqrt(near.closest.distanceSquared), [&] {

@@ -30,11 +30,6 @@ constexpr bool isOnActiveEdge(const TriangleDistance& closest, PhFlags<TriangleE
            (closest.u == 0 && isEdgeActive(flags, 2));
 }
 
-/// How far the middle of a round solid can be behind a triangle that it still touches, and be brought back.
-inline float sinkAllowance(float radius, const LowContactMethodContext& context) {
-    return std::min(radius, context.sinkAllowance(radius));
-}
-
 /// A point right behind a surface that can only have come through it.
 struct SunkenPoint {
     PhVec3 wayOut;  ///< The direction of the shortest one.

@@ -215,6 +215,7 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     const MeshData slate =
         boxMesh({0.15f, 0.008f, 0.1f}).transformed({PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.8f)), {}});
     const PhBoxShapeDesc card({0.045f, 0.002f, 0.03f});
+    const PhBoxShapeDesc domino({0.024f, 0.048f, 0.0075f});
     const PhBoxShapeDesc plank({0.5f, 0.025f, 0.1f});
     const PhConvexShapeDesc leaning(makeHull(slate));
     const PhCapsuleShapeDesc pole(0.02f, 0.6f);
@@ -224,7 +225,7 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
         RandomGeometry random;
         std::vector<PhActor*> bodies;
         for (const PhShapeDesc* shape :
-             std::initializer_list<const PhShapeDesc*>{&card, &plank, &leaning, &pole, &marble}) {
+             std::initializer_list<const PhShapeDesc*>{&card, &domino, &plank, &leaning, &pole, &marble}) {
             for (const float height : {0.02f, 0.3f, 1.0f, 3.0f}) {
                 for (const bool isFlat : {false, true}) {
                     const float row = 1.3f + 1.5f * (bodies.size() / 8);
@@ -252,7 +253,7 @@ TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
         PhActor& body = addBody({5, 0.04f, 5}, *shape);
         run(30);
         // It also stays there when it is put there from above.
-        body.setGlobalPosition({8, 0.5f, 8});
+        body.setGlobalPosition({8, 0.3f, 8});
         run(5);
         body.setGlobalPosition({5, 0.04f, 5});
         run(30);
