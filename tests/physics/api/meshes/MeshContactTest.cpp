@@ -229,7 +229,8 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
             for (const float height : {0.02f, 0.3f, 1.0f, 3.0f}) {
                 for (const bool isFlat : {false, true}) {
                     const float row = 1.3f + 1.5f * (bodies.size() / 8);
-                    PhActor& body = addBody({1.3f + 1.6f * (bodies.size() % 8), 0.35f + height, row}, *shape);
+                    PhActor& body = addBody({1.3f + 1.6f * (bodies.size() % 8), 0.35f + height, row}, *shape,
+                                            {.maxAngularVelocity = 100});
                     if (!isFlat) body.setGlobalOrientation(random.rotation());
                     bodies.push_back(&body);
                 }
