@@ -103,7 +103,6 @@ void NetworkManager::OnJoinAccept(const SystemAddress& sender, BitStream& fields
     m_Session.players.push_back({.playerID = answer->serverPlayerID, .address = sender});
     m_Session.sendGroupMask = kAllGroups;
     m_Session.serverAddress = sender;
-    m_Session.askedToJoin = net::UNASSIGNED_SYSTEM_ADDRESS;
 
     BroadcastNetworkMessage(messages::kOnConnectedToServer);
     NetLogInfo("Set player ID to %d\n", answer->ownPlayerID);

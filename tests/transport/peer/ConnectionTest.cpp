@@ -391,6 +391,7 @@ TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     server->CloseConnection(client.Address(), /*sendNotice=*/false);
     network.clock.Run(1);
     EXPECT_EQ(pushed(server->GetStatistics(client.Address())), first);
+    EXPECT_FALSE(server->GetAddressFromIndex(0).IsAssigned());
     RawPeer raw(network, server);
     raw.Connect();
     EXPECT_EQ(server->GetIndexFromAddress(raw.address), 0);

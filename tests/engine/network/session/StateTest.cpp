@@ -189,25 +189,35 @@ TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
 TEST_F(State, AClientThatJoinsAgainStartsOver) {
     constexpr NetworkViewID kOwn = NetworkViewID::Allocated(100);
     constexpr NetworkViewID kLeftBehind = NetworkViewID::Allocated(101);
-    Remote& server = JoinServer();
-    NetworkView& own = AddView(kOwn);
-    NetworkView& leftBehind = AddView(kLeftBehind);
-    Run();
-    server->CloseConnection(address, true);
-    Run(2000);
-    server.TakeMessages();
+    Remote* server = nullptr;
+    const std::function<void()> endings[] = {[&] { (*server)->CloseConnection(address, true); },
+                                             [&] { manager.CloseSession(100, true), address = StartPeer(); }};
+    for (const auto& end : endings) {
+        server = &JoinServer();
+        NetworkView& own = AddView(kOwn);
+        NetworkView& leftBehind = AddView(kLeftBehind);
+        Run();
+        end();
+        Run(2000);
+        server->TakeMessages();
 
-    // This time it gets the IDs 200 to 249, so its old ones are the server's.
-    manager.ConnectToServer("127.0.0.1", server.address.port);
-    Run();
-    server.TakeMessages();
-    server.Send(Fields().Byte(129).Int(1).Int(0).Int(4).Int(50).Int(1).Int(4));
-    server.Send(FullState(kLeftBehind, 5));
-    Run();
-    own.SetViewID(NetworkViewID::Allocated(200));
-    Run();
-    EXPECT_EQ(GetX(leftBehind), 5);
-    EXPECT_EQ(server.TakeMessages(), Lines{FullState(NetworkViewID::Allocated(200), 0).ToText()});
+        // This time it gets the IDs 200 to 249, so its old ones are the server's.
+        manager.ConnectToServer("127.0.0.1", server->address.port);
+        Run();
+        server->TakeMessages();
+        server->partner = address;
+        server->Send(Fields().Byte(129).Int(1).Int(0).Int(4).Int(50).Int(1).Int(4));
+        server->Send(FullState(kLeftBehind, 5));
+        Run();
+        own.SetViewID(NetworkViewID::Allocated(200));
+        Run();
+        EXPECT_EQ(GetX(leftBehind), 5);
+        EXPECT_EQ(server->TakeMessages(), Lines{FullState(NetworkViewID::Allocated(200), 0).ToText()});
+
+        manager.CloseSession(100, true);
+        for (NetworkView* view : {&own, &leftBehind}) DestroyObjectWithChecks(view->GetGameObject());
+        TakeJournal();
+    }
 }
 
 TEST_F(State, APlayerAtTheAddressOfOneWhoLeftGetsTheStateOfItsViews) {
@@ -265,6 +275,9 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
         GetPreloadManager().WaitForAllAsyncOperationsToComplete();
         return enterLevel();
     };
+    EXPECT_EQ(race(), 0);
+    server.Send(FullState(kServers, 9));
+    Run();
     EXPECT_EQ(race(), 0);
     DestroyObjectWithChecks(std::exchange(view, nullptr)->GetGameObject());
     server.Send(FullState(kServers, 3));
