@@ -108,7 +108,7 @@ void SceneBuilder::DescribeChildren(SceneObject& parent, const SourceNode& child
     for (const auto& [key, description] : children.Entries()) {
         std::set<std::string> names;
         for (const Variables& copy : ListCopies(description)) {
-            const std::string name = (copy.empty() ? children : children.With(copy)).Expand(key);
+            const std::string name = (copy.empty() ? children : children.With(copy)).At(description).Expand(key);
             if (!names.insert(name).second) description.Fail("all copies are named '" + name + "'; put $i in the name");
             Describe(parent.GetOrAddChild(name), description, copy);
         }

@@ -39,6 +39,9 @@ public:
     /// A plain text that stands in the same place, such as this value's key.
     SourceNode MakeScalar(const std::string& text) const { return {YAML::Node(text), m_File, m_Line}; }
 
+    /// The same value, whose faults are reported where `place` stands.
+    SourceNode At(const SourceNode& place) const { return {m_Node, place.m_File, place.m_Line, m_Scope}; }
+
     /// The same value, in and below which `variables` hide earlier ones of the same names.
     SourceNode With(Variables variables) const;
     /// Fills this value's variables into a text, such as a key.

@@ -171,6 +171,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {at: [1, 2]}", "Main.yaml:4: expected a value for each of x, y, z"},
         {"A: {with: {hight: 1}, at: $height}", "Main.yaml:4: nothing uses the variable 'hight'"},
         {"A: {at: $nowhere}", "Main.yaml:4: there is no variable 'nowhere'"},
+        {"A:\n  B$j: {repet: 2}", "Main.yaml:5: there is no variable 'j'"},
         {"A: {scale: $(1 / 0)}", "Main.yaml:4: cannot work out '1 / 0'"},
         {"A: {repeat: 2}", "Main.yaml:4: all copies are named 'A'"},
         {"A: {edit: {Bone: }}", "there is no object named 'Bone' yet"},
