@@ -56,8 +56,10 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
 
 void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     ++changes.dynamicsStamp;
-    // Not more than before: a longer step adds to the push of a weight, but not to that of a blow.
-    settings.impulseScale = settings.dt != 0 ? std::min(dt / settings.dt, 1.0f) : 0;
+    // A longer step adds to the push of a weight, but not to that of a blow.
+    constexpr float kMostGrowth = 2.5f;
+    settings.forceScale = settings.dt != 0 ? std::min(dt / settings.dt, kMostGrowth) : 0;
+    settings.impulseScale = std::min(settings.forceScale, 1.0f);
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {

@@ -34,6 +34,7 @@ void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAto
     force = torque = {};
     lockImpulses = {};
     softImpulses = {};
+    isNew = true;
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -49,7 +50,8 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     const SimD6SoftImpulses lastImpulses = hasSoftRows ? std::exchange(softImpulses, {}) : SimD6SoftImpulses();
     const SimD6RowWriter writer{context, *this,        properties,   layout,      force,
                                 torque,  lockImpulses, lastImpulses, softImpulses};
-    context.hasArm |= layout.lockedAngularCount == 3;  // A weld holds up what is welded on.
+    // A weld holds up what is welded on. A new joint may have to take up as much at once.
+    context.hasArm |= layout.lockedAngularCount == 3 || std::exchange(isNew, false);
     const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 

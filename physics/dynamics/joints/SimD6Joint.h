@@ -59,6 +59,7 @@ public:
 
 private:
     bool layoutIsStale = false;
+    bool isNew = false;  ///< Whether it has yet to learn what it bears.
     SimD6Layout layout;
     SimJointLoad force;
     SimJointLoad torque;

@@ -12,7 +12,7 @@ namespace ph {
     const Vec3x4 arm1 = locks.gather(&SimLock::arm1);
 
     const Vec3x4 startImpulse =
-        locks.gather([](const SimLock& lock) { return *lock.impulse; }) * splat(step.impulseScale);
+        locks.gather([](const SimLock& lock) { return *lock.impulse; }) * splat(step.forceScale);
 
     for (size_t i = 0; i < axes.size(); ++i) {
         Axis& axis = axes[i];

@@ -30,7 +30,7 @@ namespace ph {
     // The room that is left must not slow a bounce down.
     biasImpulse = bounce.happens ? Float4{} : isRigid ? room : bias;
     goal = isRigid & ~bounce.happens ? room - bias : Float4{};
-    const Float4 startImpulse = rows.gather(&SimSoftRow::startImpulse) * step.impulseScale;
+    const Float4 startImpulse = rows.gather(&SimSoftRow::startImpulse) * step.forceScale;
     applied = carriesLoad ? SimLimitImpulse(startImpulse, minImpulse, maxImpulse) : Float4{};
     velocityOnly = applied;
     correction = Float4{};

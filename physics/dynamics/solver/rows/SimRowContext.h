@@ -11,7 +11,8 @@ class SimLoadBearing;
 struct SimStepSettings {
     float dt = 0;
     float inverseDt = 0;     ///< 0 for a step of no length.
-    float impulseScale = 0;  ///< Turns the impulses of the last step into those that its forces would give now.
+    float forceScale = 0;    ///< Turns the impulses of the last step into those that its forces would give now.
+    float impulseScale = 0;  ///< The same for contacts, which may have struck: at most 1.
     float bounceThreshold = -2;
     bool compliantSprings = false;
     bool drivesAtOwnAnchors = false;

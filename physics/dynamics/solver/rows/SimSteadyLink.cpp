@@ -15,7 +15,7 @@ void raiseInertia(SimSolverBody& body, float least) {
 void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
                    const SimStepSettings& step) {
     constexpr float kAnchorsOfALink = 2;
-    const PhVec3 pull = lastImpulse * (kAnchorsOfALink * step.impulseScale * step.dt);
+    const PhVec3 pull = lastImpulse * (kAnchorsOfALink * step.forceScale * step.dt);
     raiseInertia(*pair.side0.body, dot(arm0, pull));
     raiseInertia(*pair.side1.body, -dot(arm1, pull));
 }

@@ -520,6 +520,29 @@ TEST_F(JointTest, AChainThatCracksLikeAWhipHoldsTogetherAndGainsNoEnergy) {
     }
 }
 
+TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
+    constexpr float kLongStep = 0.02f;
+    for (const auto& [shortStep, changes] : {std::pair{0.008f, false}, {kLongStep, true}}) {
+        std::vector<PhActor*> links{nullptr};
+        std::vector<PhRevoluteJoint*> joints;
+        for (int i = 0; i < 10; ++i) {
+            const PhVec3 start = kAxisX * static_cast<float>(i);
+            links.push_back(
+                &addBody(kPivot + start + kAxisX * 0.5f, PhSphereShapeDesc(0.2f), {.mass = i < 9 ? 1.0f : 3.0f}));
+            joints.push_back(&create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(links[i], links[i + 1], start)));
+        }
+        for (int step = 0; step < 800; ++step) {
+            if (changes) {
+                for (PhRevoluteJoint* joint : joints) joint->setBreakable(kMaxFloat, kMaxFloat);
+            }
+            run(1, step % 2 ? shortStep : kLongStep);
+            ASSERT_LT(offsetOf(*links.back()).length(), 10.5f) << shortStep << ' ' << step;
+        }
+        links.erase(links.begin());
+        for (PhActor* link : links) scene->releaseActor(*link);
+    }
+}
+
 TEST_F(JointTest, AChainStretchesByLittleOverAPercentUnderTenTimesTheWeightOfALink) {
     PhSphericalJointDesc link;
     for (int i = 0; i < 10; ++i) {
