@@ -48,13 +48,18 @@ struct LowContactMethodContext {
     /// How far the middle of a solid can get behind a surface in one step and still be brought back.
     float sinkAllowance(float size) const { return 2 * std::max(closeness(size), skinWidths); }
 
+    /// What is being lifted out of something sinks no farther in one step than this, unless it is let through on
+    /// purpose.
+    float mostSinking() const { return 2 * std::max(restDepth, skinWidths); }
+
     LowContactCache& threadCache;
     LowPairCache& pairCache;
     float restDepth = 0.05f;  ///< How deep the two shapes lie in each other at rest.
     float skinWidths = 0;     ///< The sum of the two, if it is more.
     /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
     PhVec3 settling{};
-    /// How far the first shape has come in the last step, as seen from the second. Zero for one that was put there.
+    /// How far the first shape has come in the last step, as seen from the second. Zero for one that was put there, and
+    /// for two that pass through each other.
     PhVec3 motion{};
 };
 

@@ -41,9 +41,10 @@ public:
     void findContacts() {
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
-            const float depth = overshoot.length() + dot(context.motion, inward);
+            const float sinking = dot(context.motion, inward);
+            const float depth = overshoot.length() + sinking;
             overshoot = inward * depth;
-            if (depth > 0 && touchesBefore(overshoot)) return;
+            if (depth > 0 && sinking <= context.mostSinking() && touchesBefore(overshoot)) return;
             forgetEntry();
         }
         if (touchesBefore({}) && !couldHaveComeIn()) followBack();

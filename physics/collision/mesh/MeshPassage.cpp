@@ -15,10 +15,13 @@ std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float ha
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     const bool wasPutHere = motion.isZero();
     if (!memory.known || wasPutHere) memory = {point - motion, true};
-    if (!memory.behind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
-    const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
+    const float formerDepth = memory.depth;
+    if (formerDepth == 0 && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
+    std::optional<MeshPassage> passage = findOnWay(memory.front, point);
+    const float depth = passage ? std::max(-passage->plane.distance(point), 0.0f) : 0;
+    if (formerDepth > 0 && depth > formerDepth + context.mostSinking()) passage.reset();
     memory.front = passage ? pointInFront(passage->plane, point) : point;
-    memory.behind = passage.has_value();
+    memory.depth = passage ? depth : 0;
     return passage;
 }
 

@@ -66,12 +66,13 @@ bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity
     const LowGeometry& geometry1 = second.getShape().getGeometry();
     const LowCachedTransform transform0 = thread.transforms.get(first, changes.managerStamp);
     const LowCachedTransform transform1 = thread.transforms.get(second, changes.managerStamp);
-    const LowContactMethodContext context{.threadCache = thread.contactCache,
-                                          .pairCache = pairCache,
-                                          .restDepth = settings.contactDistance,
-                                          .skinWidths = settings.skinWidths,
-                                          .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
-                                          .motion = motionOf(first) - motionOf(second)};
+    const LowContactMethodContext context{
+        .threadCache = thread.contactCache,
+        .pairCache = pairCache,
+        .restDepth = settings.contactDistance,
+        .skinWidths = settings.skinWidths,
+        .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
+        .motion = settings.noResponse ? PhVec3() : motionOf(first) - motionOf(second)};
     callback->beginContacts();
     const bool found =
         LowAreFastSolids(geometry0, geometry1, context)

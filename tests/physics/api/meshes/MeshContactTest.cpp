@@ -242,6 +242,36 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     }
 }
 
+TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
+    MeshData storeys = floor;
+    for (PhVec3& vertex : storeys.vertices) vertex.y = 3;
+    storeys.append(floor);
+    startOn(storeys.triangleDesc());
+    PhSphereShapeDesc ghost(0.1f);
+    ghost.shapeFlags |= PhShapeFlag::kDisableResponse;
+    PhActor& ball = addBody({5.3f, 4, 5}, ghost);
+    ball.setContactReportFlags({PhContactPairFlag::kStartTouch, PhContactPairFlag::kEndTouch});
+    std::vector<float> heights;
+    listener.onContact = [&](auto&&...) { heights.push_back(ball.getGlobalPosition().y); };
+    run(40);
+    // It touches the upper floor and lets go of it.
+    EXPECT_THAT(heights, testing::ElementsAre(testing::FloatNear(3, 0.2f), testing::FloatNear(3, 0.3f)));
+
+    struct : PhUserContactModify {
+        bool modifyContact(PhContactChanges&, const PhShape*, const PhShape*, uint32_t, uint32_t,
+                           PhModifiableContact&) override {
+            return false;
+        }
+    } trapdoor;
+    scene->setUserContactModify(&trapdoor);
+    PhActor& guest = addBody({5.3f, 4, 8}, PhSphereShapeDesc(0.1f));
+    guest.raiseActorFlag(PhActorFlag::kContactModification);
+    run(35);
+    scene->setUserContactModify(nullptr);
+    run(50);
+    EXPECT_NEAR(guest.getGlobalPosition().y, 0.05f, 0.05f);
+}
+
 TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
     MeshData ceiling = floor;
     for (PhVec3& vertex : ceiling.vertices) vertex.y = 0.12f;
