@@ -57,6 +57,9 @@ public:
     /// Forgets everything.
     virtual void lostTouch() = 0;
 
+    /// Called when the pair falls asleep. What the contacts bore is needed again when it wakes.
+    virtual void rest() { lostTouch(); }
+
     virtual void buildRows(const SimRowContext& context) = 0;
 
     /// Starts loading what the next generation or `buildRows` will read.

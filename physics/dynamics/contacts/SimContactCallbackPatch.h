@@ -18,6 +18,7 @@ public:
     void addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) override;
     void endContacts() override;
     void lostTouch() override;
+    void rest() override { dropDescriptions(); }
     void buildRows(const SimRowContext& context) override;
     void prefetch() const override;
     uint32_t getConstraintCount() const override;
@@ -77,6 +78,7 @@ private:
     PersistentPatch& patchFor(const PhVec3& normal);
     void addRegion(uint32_t firstGroup, uint32_t endGroup);
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
+    LowContactPoint centerOf(const PersistentPatch& patch) const;
     void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 
     LowArray<ContactGroup> groups;

@@ -16,13 +16,14 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
     method = LowSelectContactMethod(first.getShape().getGeometry().type, second.getShape().getGeometry().type);
     pairCache = {};
     touching = desc.touching;
+    callback->lostTouch();
     deactivate();
     attach(first.getAtom(), second.getAtom(), &SimBodyAtom::managers);
 }
 
 void SimContactManager::deactivate() {
     active = false;
-    callback->lostTouch();
+    callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
     isStale = true;
 }

@@ -17,7 +17,8 @@ namespace {
 constexpr int kSettlingPasses = 19;
 
 /// The least numbers of passes in which joints work out what they bear, without and with an arm; and of those in which
-/// they also correct their errors.
+/// they also correct their errors, and contacts add friction. Each of these hands friction on by one body, so it takes a
+/// few until a pallet that is pushed takes along its crate.
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
@@ -136,10 +137,10 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     for (uint32_t iteration = 1; iteration < mostIterations; ++iteration) {
-        forEachBlock([iteration]<class Block>(Block& block) {
+        forEachBlock([iteration](auto& block) {
             if (iteration >= block.iterationCount) return;
             const uint32_t correcting = std::max(kCorrectingPasses, block.iterationCount / 2);
-            const bool onlyBears = Block::kIsOfJoints && iteration + correcting <= block.iterationCount;
+            const bool onlyBears = iteration + correcting <= block.iterationCount;
             block.solve(onlyBears ? SimSolverPass::kBear : SimSolverPass::kEarly);
         });
     }

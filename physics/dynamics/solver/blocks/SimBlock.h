@@ -15,7 +15,7 @@ inline constexpr float kSimJointErrorReduction = 0.7f;
 /// The passes over the blocks, in order.
 enum class SimSolverPass : uint8_t {
     kBrace,     ///< Additional ones, in which only what carries a load takes part.
-    kBear,      ///< Velocity passes in which a joint only works out what it bears, and does not yet correct its errors.
+    kBear,      ///< Velocity passes in which joints only work out what they bear, and contacts leave friction out.
     kEarly,     ///< All other velocity passes but the last.
     kFinal,     ///< The last one, whose result moves the bodies.
     kConclude,  ///< Takes the position corrections out of the velocities again.

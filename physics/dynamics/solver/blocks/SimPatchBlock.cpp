@@ -5,8 +5,13 @@
 namespace ph {
 namespace {
 
-uint32_t mostAnchors(const Lanes<SimRun>& runs) {
-    return runs.largest([](const SimRun& run) { return static_cast<const SimPatch&>(run).anchorCount; });
+/// How far the surfaces of a patch can be apart from where they held, for each unit of the depth at which bodies rest.
+constexpr float kHeldDrift = 0.7f;
+
+uint32_t countFrictionRows(const Lanes<SimRun>& runs) {
+    const uint32_t anchorCount =
+        runs.largest([](const SimRun& run) { return static_cast<const SimPatch&>(run).anchorCount; });
+    return anchorCount == 0 ? 0 : 1 + anchorCount;
 }
 
 Lanes<SimPatchGroup> groupsAt(const Lanes<SimPatch>& patches, uint32_t index) {
@@ -34,7 +39,7 @@ std::array<Vec3x4, 2> frictionTangents(const Vec3x4& normal, const Vec3x4& veloc
 }  // namespace
 
 size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
-    return rowCount * sizeof(Row) + mostAnchors(runs) * sizeof(FrictionAnchor);
+    return rowCount * sizeof(Row) + countFrictionRows(runs) * sizeof(FrictionRow);
 }
 
 [[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
@@ -47,32 +52,54 @@ size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
 inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const SimLaneMotion& motion) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
+    slipped = Int4{};
+    frictionRowCount = countFrictionRows(runs);
+    if (frictionRowCount == 0) return;
+
     dynamicFriction = patches.gather(&SimPatch::dynamicFriction);
     staticFriction = maximum(patches.gather(&SimPatch::staticFriction), dynamicFriction);
-    anchorShare = patches.gather([](const SimPatch& patch) { return 1.0f / std::max(patch.anchorCount, 1u); });
-    slipped = Int4{};
-    anchorCount = mostAnchors(runs);
+    const Int4 exists = patches.gather([](const SimPatch& patch) { return patch.anchorCount != 0; });
+    const Vec3x4 normal = select(exists, patches.gather(&SimPatch::normal), Vec3x4{});
+    const Vec3x4 center = patches.gather(&SimPatch::center);
+    const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
 
-    const auto [first, second] =
-        frictionTangents(patches.gather(&SimPatch::normal), motion.v0.linear - motion.v1.linear,
-                         patches.gather(&SimPatch::contactDistance));
-    for (uint32_t i = 0; i < anchorCount; ++i) {
-        const Int4 exists = patches.gather([i](const SimPatch& patch) { return i < patch.anchorCount; });
-        const auto anchors = patches.follow([i](const SimPatch& patch) -> auto& { return patch.anchors[i]; });
-        const Vec3x4 anchor1 = bodies1.transform(anchors.gather(&SimPatch::Anchor::in1));
-        const Vec3x4 drift = anchor1 - bodies0.transform(anchors.gather(&SimPatch::Anchor::in0));
-        // Both sides are pushed in the plane of anchor 1, so that friction makes no torque out of the overlap.
-        const Vec3x4 arm0 = anchor1 - first * dot(drift, first) - second * dot(drift, second) - bodies0.position;
-        const Vec3x4 arm1 = anchor1 - bodies1.position;
-        FrictionAnchor& friction = frictionAnchors()[i];
-        friction.strength = Float4{};
-        auto row = friction.rows.begin();
-        for (const Vec3x4* tangent : {&first, &second}) {
-            row->axis.setLinear(select(exists, *tangent, Vec3x4{}), bodies0, arm0, bodies1, arm1);
-            row->biasVelocity = -dot(drift, *tangent) * step.inverseDt;
-            row->impulse = Float4{};
-            ++row;
-        }
+    std::array<Vec3x4, 2> anchors;
+    std::array<Vec3x4, 2> drifts;
+    const std::span<FrictionRow> rows = frictionRows();
+    for (size_t i = 0; i + 1 < rows.size(); ++i) {
+        const auto places = patches.follow([i](const SimPatch& patch) -> auto& { return patch.anchors[i]; });
+        anchors[i] = bodies1.transform(places.gather(&SimPatch::Anchor::in1));
+        drifts[i] = anchors[i] - bodies0.transform(places.gather(&SimPatch::Anchor::in0));
+    }
+    Vec3x4 drift = drifts[0];
+    if (rows.size() == 3) {
+        const Vec3x4 span = anchors[1] - anchors[0];
+        const Float4 length = squareRoot(dot(span, span));
+        const Float4 turn = length > 0 ? dot(cross(normal, span), drifts[1] - drifts[0]) / (length * length) : Float4{};
+        drift += cross(normal, center - anchors[0]) * turn;
+
+        const Vec3x4 axis = normal * (length * 0.5f);
+        rows[2].tangent = Vec3x4{};
+        rows[2].arms.set(bodies0, axis, bodies1, axis);
+        rows[2].effectiveMass = SimEffectiveMass(rows[2].arms.responseTo(rows[2].arms));
+        rows[2].biasVelocity = turn * length * (-0.5f * step.inverseDt);
+        rows[2].impulse = Float4{};
+    }
+    // What has come this far has slid, however gently. It must not be drawn back once it is let go.
+    const Float4 mostDrift = contactDistance * kHeldDrift;
+    slipped = exists & (dot(drift, drift) > mostDrift * mostDrift);
+
+    const Vec3x4 arm0 = center - bodies0.position;
+    const Vec3x4 arm1 = center - bodies1.position;
+    const auto tangents = frictionTangents(normal, motion.v0.linear - motion.v1.linear, contactDistance);
+    for (size_t i = 0; i < tangents.size(); ++i) {
+        const Vec3x4 tangent = select(exists, tangents[i], Vec3x4{});
+        rows[i].tangent = tangent;
+        rows[i].arms.set(bodies0, cross(arm0, tangent), bodies1, cross(arm1, tangent));
+        rows[i].effectiveMass = SimEffectiveMass(dot(tangent, tangent) * (bodies0.inverseMass + bodies1.inverseMass) +
+                                                 rows[i].arms.responseTo(rows[i].arms));
+        rows[i].biasVelocity = -dot(drift, tangent) * step.inverseDt;
+        rows[i].impulse = Float4{};
     }
 }
 
@@ -87,40 +114,60 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     for (const SimNormalRows& rows : SimRowsOf(*this)) {
         for (const auto& point : std::span(rows.points).first(rows.count)) normalImpulse += point.impulse;
     }
-    const Float4 staticLimit = staticFriction * normalImpulse;
-    const Float4 slidingLimit = dynamicFriction * normalImpulse * anchorShare;
-    const std::span<FrictionAnchor> anchors = frictionAnchors();
-    for (size_t i = 0; i < anchors.size(); ++i) {
-        auto& [rows, strength] = anchors[i];
-        std::array<Float4, 2> holding;  // What would stop the anchor.
-        std::array<Float4, 2> wanted;   // What would also undo its drift.
-        for (size_t k = 0; k < rows.size(); ++k) {
-            const auto& [axis, biasVelocity, impulse] = rows[k];
-            holding[k] = impulse - axis.relativeVelocity(motion) * axis.effectiveMass;
-            wanted[k] = pass >= SimSolverPass::kConclude ? holding[k] : holding[k] - biasVelocity * axis.effectiveMass;
-        }
-        // The anchors have one load. While they hold, either may bear what the other leaves; then each bears its share.
-        const Float4 left = anchorCount == 2 ? staticLimit - anchors[i ^ 1].strength : staticLimit;
-        const SimFrictionLimit limit(SimSquaredLength(holding), left, slidingLimit);
-        // What slides is pushed right against its motion, however much harder it is to move one way than the other.
-        const std::array pushes{limit.slides ? holding[0] * rows[1].axis.effectiveMass : wanted[0],
-                                limit.slides ? holding[1] * rows[0].axis.effectiveMass : wanted[1]};
-        const Float4 length = squareRoot(SimSquaredLength(pushes));
-        const Float4 scale = limit.slides | (length > limit.impulse) ? limit.impulse / length : splat(1);
-        slipped |= limit.slides & (normalImpulse > 0);
-        strength = length * scale;
-        for (size_t k = 0; k < rows.size(); ++k) {
-            const Float4 limited = pushes[k] * scale;
-            rows[k].axis.applyImpulse(limited - rows[k].impulse, motion);
-            rows[k].impulse = limited;
-        }
+    const std::span<FrictionRow> rows = frictionRows();
+    if (rows.empty()) return;
+
+    const Vec3x4 linearVelocity = motion.v0.linear - motion.v1.linear;
+    std::array<Float4, 3> holding{};  // What would stop the surfaces.
+    std::array<Float4, 3> pushes{};   // What would also undo their drift.
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const FrictionRow& row = rows[i];
+        const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion);
+        holding[i] = row.impulse - speed * row.effectiveMass;
+        pushes[i] = pass >= SimSolverPass::kConclude ? holding[i] : holding[i] - row.biasVelocity * row.effectiveMass;
     }
+    const Float4 staticLimit = staticFriction * normalImpulse;
+    const Float4 slidingLimit = dynamicFriction * normalImpulse;
+    const SimFrictionLimit limit(SimSquaredLength({holding[0], holding[1]}), staticLimit, slidingLimit);
+    const SimFrictionLimit twistLimit(holding[2] * holding[2], staticLimit, slidingLimit);
+
+    const Float4 length = squareRoot(SimSquaredLength({pushes[0], pushes[1]}));
+    const Float4 scale = length > limit.impulse ? limit.impulse / length : splat(1);
+    for (size_t i = 0; i < 2; ++i) pushes[i] *= scale;
+    pushes[2] = SimLimitImpulse(pushes[2], -twistLimit.impulse, twistLimit.impulse);
+    if (any(limit.slides)) slide(limit, holding, pushes);
+    if (pass >= SimSolverPass::kFinal) slipped |= (limit.slides | twistLimit.slides) & (normalImpulse > 0);
+
+    std::array<Float4, 3> changes{};
+    for (size_t i = 0; i < rows.size(); ++i) {
+        changes[i] = pushes[i] - rows[i].impulse;
+        rows[i].impulse = pushes[i];
+        rows[i].arms.applyImpulse(changes[i], motion);
+    }
+    const Vec3x4 push = rows[0].tangent * changes[0] + rows[1].tangent * changes[1];
+    motion.v0.linear += push * motion.inverseMass0;
+    motion.v1.linear -= push * motion.inverseMass1;
+}
+
+/// What slides is pushed right against its motion, however much harder it is to move one way than the other. What also
+/// turns spends a part of its friction on that.
+inline void SimPatchBlock::slide(const SimFrictionLimit& limit, const std::array<Float4, 3>& holding,
+                                 std::array<Float4, 3>& pushes) {
+    std::array<Float4, 3> speeds{};
+    for (size_t i = 0; i < frictionRowCount; ++i) {
+        const Float4 mass = frictionRows()[i].effectiveMass;
+        speeds[i] = mass != 0 ? holding[i] / mass : Float4{};
+    }
+    const Float4 scale = limit.impulse / squareRoot(SimSquaredLength({speeds[0], speeds[1]}) + speeds[2] * speeds[2]);
+    for (size_t i = 0; i < 2; ++i) pushes[i] = limit.slides ? speeds[i] * scale : pushes[i];
+    const Float4 twist = SimLimitImpulse(speeds[2] * scale, -absolute(holding[2]), absolute(holding[2]));
+    pushes[2] = limit.slides ? twist : pushes[2];
 }
 
 [[gnu::flatten]] void SimPatchBlock::solve(SimSolverPass pass) {
     SimLaneMotion motion = load();
     for (SimNormalRows& rows : SimRowsOf(*this)) rows.solve(pass, motion);
-    if (pass != SimSolverPass::kEarly) solveFriction(pass, motion);
+    if (pass != SimSolverPass::kBear) solveFriction(pass, motion);
     store(motion);
 }
 
@@ -134,9 +181,7 @@ float SimPatchBlock::handOut(int lane) {
     }
     if (patch.friction) {
         *patch.friction = {};
-        for (const FrictionAnchor& anchor : frictionAnchors()) {
-            for (const auto& row : anchor.rows) *patch.friction += row.axis.linear0.get(lane) * row.impulse[lane];
-        }
+        for (const FrictionRow& row : frictionRows()) *patch.friction += row.tangent.get(lane) * row.impulse[lane];
     }
     return normalImpulse[lane];
 }

@@ -19,8 +19,8 @@ struct SimPatchGroup {
 
 /// Groups of contact points of nearly equal normal.
 ///
-/// Friction acts at no more than two anchors rather than at every point, is solved in the last two passes only, and
-/// is limited at each anchor by the normal impulse of the whole patch.
+/// Friction acts on the patch as a whole, at the centre of its points: it holds the surfaces against sliding, and
+/// against turning on each other.
 struct SimPatch : SimRun {
     using Row = SimPatchGroup;
     static constexpr SimRowKind kKind = SimRowKind::kPatch;
@@ -32,9 +32,10 @@ struct SimPatch : SimRun {
     };
 
     Float4 normal;
-    std::array<Anchor, 2> anchors;
-    uint32_t anchorCount;   ///< 0 without friction.
-    float contactDistance;  ///< The depth at which the bodies rest.
+    Float4 center;
+    std::array<Anchor, 2> anchors;  ///< Both are the same if there is only one.
+    uint32_t anchorCount;           ///< 0 without friction.
+    float contactDistance;          ///< The depth at which the bodies rest.
     float staticFriction;
     float dynamicFriction;
     float restitution;

@@ -207,6 +207,54 @@ TEST_F(Mechanics, AHeavyCrateStaysOnALightPalletOnARamp) {
     }
 }
 
+TEST_F(Mechanics, APalletThatIsPushedTakesItsLoadAlong) {
+    constexpr float kFriction = 0.5f;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = kFriction, .staticFriction = kFriction});
+    for (const int stepsPerSecond : {50, 60, 120}) {
+        for (const std::vector<float>& loads : {std::vector{1.0f, 1.0f}, {5}, {2, 5}, {20}, {50}}) {
+            SCOPED_TRACE(testing::Message() << loads.back() << " kg, " << stepsPerSecond << " steps a second");
+            PhActor& pallet = addBody({0, 0.2f, 0}, PhBoxShapeDesc({0.5f, 0.25f, 0.5f}));
+            float mass = 1;
+            std::vector<PhActor*> crates;
+            for (const float load : loads) {
+                const PhVec3 place(0, 0.6f + 0.35f * crates.size(), 0);
+                crates.push_back(&addBody(place, PhBoxShapeDesc({0.3f, 0.2f, 0.3f}), {.mass = load}));
+                mass += load;
+            }
+            // It first stands until it falls asleep, and is then pushed with 0.9 times, and with 1.3 times what holds
+            // it.
+            for (const auto& [share, speed] :
+                 {std::pair{0.0f, 0.0f}, {0.9f, 0.0f}, {1.3f, 0.3f * kFriction * kGravity}}) {
+                for (int step = 0; step < stepsPerSecond; ++step) {
+                    if (share > 0) pallet.addForce({share * kFriction * mass * kGravity, 0, 0});
+                    run(1, 1.0f / stepsPerSecond);
+                }
+                for (const PhActor* body : crates) {
+                    EXPECT_NEAR(body->getLinearVelocity().x, speed, 0.07f) << share;
+                    EXPECT_NEAR(body->getGlobalPosition().x, pallet.getGlobalPosition().x, 0.02f) << share;
+                }
+            }
+            for (PhActor* crate : crates) scene->releaseActor(*crate);
+            scene->releaseActor(pallet);
+        }
+    }
+}
+
+TEST_F(Mechanics, WhatWasPushedGentlyStaysWhereItIsLetGo) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& pallet = addBody({0, 0.2f, 0}, PhBoxShapeDesc({0.5f, 0.25f, 0.5f}));
+    addBody({0, 0.55f, 0}, PhBoxShapeDesc({0.3f, 0.2f, 0.3f}), {.mass = 10});
+    run(50);
+    for (int step = 0; step < 50; ++step) {
+        pallet.addForce({1.02f * 0.5f * 11 * kGravity, 0, 0});
+        run(1);
+    }
+    const float way = pallet.getGlobalPosition().x;
+    EXPECT_GT(way, 0.08f);
+    run(100);
+    EXPECT_GT(pallet.getGlobalPosition().x, way - 0.04f);
+}
+
 TEST_F(Mechanics, AHeavyLoadAddsNothingToTheSpinOrTheTorqueOfWhatItStandsOn) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     PhBoxShapeDesc ice({5, 0.5f, 5});
