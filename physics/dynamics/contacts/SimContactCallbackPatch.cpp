@@ -247,7 +247,8 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    context.hasDeepContact |= least[3] < -kSimDeepContact * settings.contactDistance;
+    const bool isDeep = least[3] < -kSimDeepContact * settings.contactDistance;
+    context.settlingPasses = std::max(context.settlingPasses, SimSettlingPasses(isDeep));
 }
 
 void SimContactCallbackPatch::prefetch() const {

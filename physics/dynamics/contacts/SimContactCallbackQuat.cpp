@@ -37,7 +37,8 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         contact.targetVelocity = {};
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.contactDistance = manager->settings.contactDistance;
-        context.hasDeepContact |= row.error < (1 - kSimDeepContact) * row.contactDistance;
+        const bool isDeep = row.error < (1 - kSimDeepContact) * row.contactDistance;
+        context.settlingPasses = std::max(context.settlingPasses, SimSettlingPasses(isDeep));
     }
 }
 

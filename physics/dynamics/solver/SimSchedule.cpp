@@ -5,13 +5,13 @@
 
 namespace ph {
 
-void SimSchedule::add(const SimRun& run, size_t offset, uint32_t iterationCount, bool isDeep, bool isArm) {
+void SimSchedule::add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm) {
     SimSolverBody& body0 = *run.pair.side0.body;
     SimSolverBody& body1 = *run.pair.side1.body;
     const uint32_t level = 1 + std::max(body0.level, body1.level);
     if (body0.isMovable) body0.level = level;
     if (body1.isMovable) body1.level = level;
-    entries.emplace_back() = {offset, level, iterationCount, run.rowCount, run.kind, isDeep, isArm};
+    entries.emplace_back() = {offset, level, iterationCount, run.rowCount, run.kind, settlingPasses, isArm};
 }
 
 /// A counting sort, which keeps the order of equal keys.
@@ -34,7 +34,7 @@ void SimSchedule::sortBy(Key keyOf) {
 void SimSchedule::sort() {
     static constexpr uint32_t kLargestKey = 255;
     sortBy([](const Entry& entry) { return std::min(entry.rowCount, kLargestKey); });
-    sortBy([](const Entry& entry) { return uint32_t{entry.isDeep} + 2 * uint32_t{entry.isArm}; });
+    sortBy([](const Entry& entry) { return 2 * entry.settlingPasses + uint32_t{entry.isArm}; });
     sortBy([](const Entry& entry) { return std::min(entry.iterationCount, kLargestKey); });
     sortBy([](const Entry& entry) { return static_cast<uint32_t>(entry.kind); });
     sortBy([](const Entry& entry) { return entry.level; });

@@ -20,12 +20,12 @@ public:
         uint32_t iterationCount;
         uint32_t rowCount;
         SimRowKind kind;
-        bool isDeep;  ///< Whether its island has a deep contact.
-        bool isArm;   ///< Whether its island has an arm.
+        uint32_t settlingPasses;  ///< Those of its island.
+        bool isArm;               ///< Whether its island has an arm.
     };
 
     void clear() { entries.clear(); }
-    void add(const SimRun& run, size_t offset, uint32_t iterationCount, bool isDeep, bool isArm);
+    void add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm);
 
     /// Calls `visit` with the runs of each block, in the order in which the blocks are to be solved.
     template <class Visitor>
@@ -41,8 +41,8 @@ public:
 
 private:
     static bool fitTogether(const Entry& a, const Entry& b) {
-        return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount && a.isDeep == b.isDeep &&
-               a.isArm == b.isArm;
+        return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount &&
+               a.settlingPasses == b.settlingPasses && a.isArm == b.isArm;
     }
 
     void sort();

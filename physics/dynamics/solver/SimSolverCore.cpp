@@ -13,15 +13,16 @@
 namespace ph {
 namespace {
 
-/// How many more passes it takes until half a dozen bodies in a row have lost the speed at which they are parted.
-constexpr int kSettlingPasses = 19;
-
 /// The least numbers of passes in which joints work out what they bear, without and with an arm; and of those in which
-/// they also correct their errors, and contacts add friction. Each of these hands friction on by one body, so it takes a
-/// few until a pallet that is pushed takes along its crate.
+/// they also correct their errors, and contacts add friction. Each of these hands friction on by one body, so it takes
+/// a few until a pallet that is pushed takes along its crate.
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
+
+bool isOfJoint(const SimRun& run) {
+    return run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
+}
 
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
@@ -41,7 +42,8 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     mostIterations = 0;
     firstBody = 0;
     bearingPasses = 0;
-    hasDeepContact = hasDeepIsland = hasArm = false;
+    settlingPasses = mostSettlingPasses = 0;
+    hasArm = false;
     blocks.clear();
 }
 
@@ -56,19 +58,29 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
 
 void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
+    // Joints have got rid of their corrections already.
+    bool hasJoint = false;
+    for (size_t offset = islandStart; offset < runs.size() && !hasJoint; offset += runs.at<SimRun>(offset).size) {
+        hasJoint = isOfJoint(runs.at<SimRun>(offset));
+    }
+    if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
+    // Who asks for more passes than usual wants calm piles, and these do as much for them.
+    if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
+        iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
+    }
+
     while (islandStart < runs.size()) {
         const auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
         if (run.size == islandSize && isSinglePoint(run)) {
             iterationCount = 1;
-            hasDeepContact = false;
+            settlingPasses = 0;
         }
-        const bool isOfJoint = run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
-        if (isOfJoint) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
-        schedule.add(run, islandStart, iterationCount, hasDeepContact, hasArm);
+        if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
+        schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm);
         islandStart += run.size;
     }
-    hasDeepIsland |= std::exchange(hasDeepContact, false);
+    mostSettlingPasses = std::max(mostSettlingPasses, std::exchange(settlingPasses, 0));
     if (std::exchange(hasArm, false)) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
@@ -91,7 +103,7 @@ void SimSolverCore::buildBlock(std::span<const SimSchedule::Entry> entries) {
     Block& block = blocks.appendHeader<Block>(rowCount, Block::rowBytes(members, rowCount));
     block.runCount = static_cast<int>(entries.size());
     block.iterationCount = entries.front().iterationCount;
-    block.isDeep = entries.front().isDeep;
+    block.settlingPasses = entries.front().settlingPasses;
     block.isArm = entries.front().isArm;
     block.runs = members;
     block.side0.bind(sides0, context.bodies0.inverseMass, discarded);
@@ -153,13 +165,13 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         body.velocity.linear -= corrections.linear;
         body.velocity.angular -= corrections.angular;
     }
-    for (int pass = 0; hasDeepIsland && pass < kSettlingPasses; ++pass) {
+    for (uint32_t pass = 0; pass < mostSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {
-            if (block.isDeep) block.solve(pass == 0 ? SimSolverPass::kConclude : SimSolverPass::kSettle);
+            if (pass < block.settlingPasses) block.solve(pass == 0 ? SimSolverPass::kConclude : SimSolverPass::kSettle);
         });
     }
     forEachBlock([this](auto& block) {
-        block.solve(block.isDeep ? SimSolverPass::kSettle : SimSolverPass::kConclude);
+        block.solve(block.settlingPasses > 0 ? SimSolverPass::kSettle : SimSolverPass::kConclude);
         for (int lane = 0; lane < block.runCount; ++lane) {
             const float impulse = block.handOut(lane);
             if (block.runs[lane].pair.reportThreshold < FLT_MAX) accumulator.add(block.runs[lane].pair, impulse);

@@ -19,7 +19,7 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hasDeepContact, hasArm}; }
+    SimRowContext getRowContext() { return {runs, world, step, loadBearing, settlingPasses, hasArm}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
@@ -50,9 +50,9 @@ private:
     uint32_t bearingPasses = 0;  ///< The least number for the joints of any island.
     // These are of the island that is being added.
     size_t firstBody = 0;
-    bool hasDeepContact = false;
+    uint32_t settlingPasses = 0;
     bool hasArm = false;
-    bool hasDeepIsland = false;
+    uint32_t mostSettlingPasses = 0;
     SimRowStream blocks;
     SimPairAccumulator accumulator;
 };

@@ -91,8 +91,8 @@ struct SimBlock : SimRowHeader {
 
     int runCount;  ///< The remaining lanes repeat the last run.
     uint32_t iterationCount;
-    bool isDeep;  ///< Whether its islands have deep contacts.
-    bool isArm;   ///< Whether they have arms.
+    uint32_t settlingPasses;  ///< Those of its islands.
+    bool isArm;               ///< Whether they have arms.
     Lanes<SimRun> runs;
     SimBlockSide side0;
     SimBlockSide side1;

@@ -131,9 +131,12 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     const SimFrictionLimit limit(SimSquaredLength({holding[0], holding[1]}), staticLimit, slidingLimit);
     const SimFrictionLimit twistLimit(holding[2] * holding[2], staticLimit, slidingLimit);
 
-    const Float4 length = squareRoot(SimSquaredLength({pushes[0], pushes[1]}));
-    const Float4 scale = length > limit.impulse ? limit.impulse / length : splat(1);
-    for (size_t i = 0; i < 2; ++i) pushes[i] *= scale;
+    const Float4 squaredPush = SimSquaredLength({pushes[0], pushes[1]});
+    const Int4 isTooMuch = squaredPush > limit.impulse * limit.impulse;
+    if (any(isTooMuch)) {
+        const Float4 scale = isTooMuch ? limit.impulse / squareRoot(squaredPush) : splat(1);
+        for (size_t i = 0; i < 2; ++i) pushes[i] *= scale;
+    }
     pushes[2] = SimLimitImpulse(pushes[2], -twistLimit.impulse, twistLimit.impulse);
     if (any(limit.slides)) slide(limit, holding, pushes);
     if (pass >= SimSolverPass::kFinal) slipped |= (limit.slides | twistLimit.slides) & (normalImpulse > 0);

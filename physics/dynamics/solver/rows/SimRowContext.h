@@ -23,8 +23,18 @@ struct SimRun : SimRowHeader {
     SimSolverPair pair;
 };
 
+/// How many more passes it takes until what touches has lost the speed that the corrections gave it. With fewer, towers
+/// tremble and never fall asleep.
+inline constexpr uint32_t kSimSettlingPasses = 2;
+/// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
+inline constexpr uint32_t kSimPartingPasses = 19;
+
 /// The least depth of a deep contact, for each unit of the depth at which bodies rest.
 inline constexpr float kSimDeepContact = 1.3f;
+
+inline uint32_t SimSettlingPasses(bool isDeep) {
+    return isDeep ? kSimPartingPasses : kSimSettlingPasses;
+}
 
 /// What a constraint is given to describe its rows with. All their vectors are in world space, unless they say not.
 struct SimRowContext {
@@ -32,8 +42,8 @@ struct SimRowContext {
     SimSolverBody& world;
     const SimStepSettings& step;
     SimLoadBearing& loadBearing;
-    bool& hasDeepContact;  ///< Whether bodies of the island lie so deep in each other that they must be parted.
-    bool& hasArm;          ///< Whether a limit or a motor of the island may have to hold up whatever hangs on it.
+    uint32_t& settlingPasses;  ///< The largest number that any contact of the island needs.
+    bool& hasArm;              ///< Whether a limit or a motor of the island may have to hold up whatever hangs on it.
 };
 
 }  // namespace ph

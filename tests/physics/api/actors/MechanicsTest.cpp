@@ -146,6 +146,20 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
+TEST_F(Mechanics, BlocksThatAreStackedCarelesslyFallAsleep) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const float height : {0.15f, 0.3f}) {
+        for (int count = 5; count <= 8; ++count) {
+            const PhBoxShapeDesc block({0.3f, height, 0.3f});
+            const PhVec3 place(5.0f * count, height, 10 * height);
+            const PhActor* top = nullptr;
+            for (int i = 0; i < count; ++i) top = &addBody(place + PhVec3(0.02f * (i % 3), 2 * height * i, 0), block);
+            run(600, 1.0f / 60);
+            EXPECT_TRUE(top->isSleeping()) << count << " of " << height;
+        }
+    }
+}
+
 TEST_F(Mechanics, LightBoxesCarryAHeavyOneAndAddNothingToItsMass) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     PhBoxShapeDesc ice({9, 0.5f, 2});
