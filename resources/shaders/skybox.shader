@@ -1,4 +1,5 @@
-// A sky of six pictures. The passes are in the order in which the faces are drawn.
+// A sky of six pictures, as seen from within by one who faces +z. The engine draws the passes on the faces in the order
+// +z, -z, +x, -x, +y, -y.
 Shader "RenderFX/Skybox" {
     Properties {
         _FrontTex ("Front", 2D) = "white" {}
@@ -15,8 +16,8 @@ Shader "RenderFX/Skybox" {
         Fog { Mode Off }
         Pass { SetTexture [_FrontTex] { combine texture } }
         Pass { SetTexture [_BackTex] { combine texture } }
-        Pass { SetTexture [_LeftTex] { combine texture } }
         Pass { SetTexture [_RightTex] { combine texture } }
+        Pass { SetTexture [_LeftTex] { combine texture } }
         Pass { SetTexture [_UpTex] { combine texture } }
         Pass { SetTexture [_DownTex] { combine texture } }
     }

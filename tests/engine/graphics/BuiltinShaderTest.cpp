@@ -104,7 +104,7 @@ TEST_F(BuiltinShaders, ThoseOfTheScreenIgnoreDepthFogAndWinding) {
 TEST_F(BuiltinShaders, EachPassOfTheSkyShowsItsOwnFaceThroughAnyFog) {
     FillWithGreenFog();
     int pass = 0;
-    for (const char* face : {"_FrontTex", "_BackTex", "_LeftTex", "_RightTex", "_UpTex", "_DownTex"}) {
+    for (const char* face : {"_FrontTex", "_BackTex", "_RightTex", "_LeftTex", "_UpTex", "_DownTex"}) {
         EXPECT_THAT(Draw("skybox.shader", 1, pass++, face), LooksLike(kTexture)) << face;
     }
 }

@@ -139,18 +139,20 @@ TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
 }
 
 TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
-    std::string faces;
-    for (int face = 1; face <= 6; ++face) faces += "Pass { Color (0." + std::to_string(face) + ", 0, 0) }";
-    Material& cube = Material::CreateMaterial(CreateShader("Shader \"Sky\" { SubShader { ZWrite Off " + faces + "} }"));
-    GetRenderSettings().SetSettings({.skyboxMaterial = &cube});
+    Material& sky = Material::CreateMaterial(LoadBuiltinShader("skybox.shader"));
+    GetRenderSettings().SetSettings({.skyboxMaterial = &sky});
     AddQuad(CreatePlainMaterial({0, 1, 0, 1}), {-400, 0, 900}, Vector3f::kOne * 100);
     engine.RunFrames();
     EXPECT_EQ(Pixel(18, 32), kGreen);
 
-    const Vector3f views[] = {{0, 0, 0}, {0, 180, 0}, {0, 90, 0}, {0, -90, 0}, {-90, 0, 0}, {90, 0, 0}};
-    for (int face = 0; face < 6; ++face) {
-        camera.FindComponent<Transform>()->SetLocalEulerAngles(views[face]);
-        EXPECT_THAT(RenderCentre(), IsColor(ColorRGBAf{0.1f * static_cast<float>(face + 1), 0, 0, 1})) << face;
+    const std::pair<const char*, Vector3f> views[] = {{"_FrontTex", {0, 0, 0}},  {"_BackTex", {0, 180, 0}},
+                                                      {"_RightTex", {0, 90, 0}}, {"_LeftTex", {0, -90, 0}},
+                                                      {"_UpTex", {-90, 0, 0}},   {"_DownTex", {90, 0, 0}}};
+    for (const auto& [picture, angles] : views) {
+        sky.SetTexture(FastPropertyName(picture), &CreateTexture(1, 1, {kRed}));
+        camera.FindComponent<Transform>()->SetLocalEulerAngles(angles);
+        EXPECT_EQ(RenderCentre(), kRed) << picture;
+        sky.SetTexture(FastPropertyName(picture), &CreateTexture(1, 1, {kWhite}));
     }
     AddComponent<Skybox>(*camera.GetGameObject())->SetMaterial(&CreateMaterial("Cull Off Color (0, 0, 1, 1)"));
     EXPECT_EQ(RenderCentre(), kBlue);
