@@ -26,27 +26,14 @@ public:
     Quad Billboard(const Particle& particle) const {
         const Vector3f centre = m_ToCamera.MultiplyPoint3(particle.position);
         const float half = GetHalfSize(particle, centre.z);
-        if (particle.rotation == 0) return Square(centre, {half, 0, 0}, {0, half, 0});
-
-        const float cosine = half * std::cos(particle.rotation);
-        const float sine = half * std::sin(particle.rotation);
-        return Square(centre, {cosine, -sine, 0}, {sine, cosine, 0});
+        return Square(centre, {half, 0, 0}, {0, half, 0}, particle.rotation);
     }
 
     /// `right` and `up` are in camera space.
     Quad OnAxes(const Particle& particle, const Vector3f& right, const Vector3f& up) const {
         const Vector3f centre = m_ToCamera.MultiplyPoint3(particle.position);
-        if (particle.rotation == 0) {
-            const float half = GetHalfSize(particle, centre.z - kHalfQuadDiagonal * particle.size);
-            return Square(centre, right * half, up * half);
-        }
-        // A turned particle has its corners on the turned axes.
-        const float half = GetHalfSize(particle, centre.z);
-        const float cosine = half * std::cos(particle.rotation);
-        const float sine = half * std::sin(particle.rotation);
-        const Vector3f first = right * cosine + up * sine;
-        const Vector3f second = up * cosine - right * sine;
-        return {centre + first, centre + second, centre - first, centre - second};
+        const float half = GetHalfSize(particle, centre.z - kHalfQuadDiagonal * particle.size);
+        return Square(centre, right * half, up * half, particle.rotation);
     }
 
     Quad StreakForward(const Particle& particle) const {
@@ -66,8 +53,18 @@ public:
     }
 
 private:
-    static Quad Square(const Vector3f& centre, const Vector3f& right, const Vector3f& up) {
-        return {centre - right + up, centre + right + up, centre + right - up, centre - right - up};
+    /// Turned clockwise.
+    static Quad Square(const Vector3f& centre, const Vector3f& right, const Vector3f& up, float rotation) {
+        Vector3f toTopRight = right + up;
+        Vector3f toBottomRight = right - up;
+        if (rotation != 0) {
+            const float cosine = std::cos(rotation);
+            const float sine = std::sin(rotation);
+            const Vector3f turned = toTopRight * cosine + toBottomRight * sine;
+            toBottomRight = toBottomRight * cosine - toTopRight * sine;
+            toTopRight = turned;
+        }
+        return {centre - toBottomRight, centre + toTopRight, centre + toBottomRight, centre - toTopRight};
     }
 
     static Quad Ribbon(const Vector3f& start, const Vector3f& end, const Vector3f& side) {
