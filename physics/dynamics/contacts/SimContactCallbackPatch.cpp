@@ -232,7 +232,8 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
     if (patch.olderLoad > 0 && SimLoadBearing::concerns(run.pair)) {
-        context.loadBearing.add(run.pair, patch.worldNormal, patch.load, context.step);
+        context.loadBearing.add(run.pair, patch.worldNormal, patch.load, patch.slipped, context.step);
+        if (!hasFriction) patch.slipped = true;  // And no row will tell.
     }
 
     LowContactPoint least{};

@@ -20,7 +20,8 @@ float inertiaAbout(const PhVec3& axis, const SimBodyAtom& atom, const DynInverse
 
 }  // namespace
 
-void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float load, const SimStepSettings& step) {
+void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float load, const bool& slides,
+                         const SimStepSettings& step) {
     constexpr float kBearableWeights = 4;
     load *= step.impulseScale;
     if (load == 0) return;
@@ -44,7 +45,7 @@ void SimLoadBearing::add(const SimSolverPair& pair, const PhVec3& normal, float 
     const auto isBearing = [](const SimSolverSide* side) {
         return countsAsHeavier(*side) || side->atom->solvedInverseMass < side->atom->inverseMass.mass;
     };
-    if (std::ranges::any_of(sides, isBearing)) contacts.push_back({pair, normal});
+    if (std::ranges::any_of(sides, isBearing)) contacts.push_back({pair, normal, &slides});
 }
 
 void SimLoadBearing::giveBack(const SimStepSettings& step) {
@@ -53,9 +54,9 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
     // Where light bodies stand on each other, what the lower ones took came from the heavy one on top.
     for (bool hasFound = !contacts.empty(); hasFound;) {
         hasFound = false;
-        for (const auto& [pair, normal] : contacts) {
-            hasFound |=
-                findLoad(pair.side0, pair.side1, normal, step) || findLoad(pair.side1, pair.side0, normal, step);
+        for (const Contact& contact : contacts) {
+            const auto& [side0, side1, threshold] = contact.pair;
+            hasFound |= findLoad(side0, side1, contact, step) || findLoad(side1, side0, contact, step);
         }
     }
     // All of them get the same speed. Else they would begin to slide on each other.
@@ -89,16 +90,16 @@ void SimLoadBearing::Load::findGain(const SimStepSettings& step) {
     gain.angular = normal * std::clamp(spin / inertia, -mostTurn, mostTurn);
 }
 
-bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const PhVec3& normal,
+bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const Contact& contact,
                               const SimStepSettings& step) {
     SimSolverBody& body = *bearer.body;
     if (body.load != 0 || !countsAsHeavier(bearer)) return false;
     if (!countsAsHeavier(other) && other.body->load == 0 && other.body->inverseMass.mass <= body.inverseMass.mass) {
         loads.push_back({.body = other.body,
                          .atom = other.atom,
-                         .normal = normal,
+                         .normal = contact.normal,
                          .mass = 1 / other.body->inverseMass.mass,
-                         .inertia = inertiaAbout(normal, *other.atom, other.atom->inverseMass)});
+                         .inertia = inertiaAbout(contact.normal, *other.atom, other.atom->inverseMass)});
         other.body->load = static_cast<uint32_t>(loads.size());
     }
     if (other.body->load == 0) return false;
@@ -109,7 +110,9 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     const SimBodyAtom& atom = *bearer.atom;
     const float mass = 1 / atom.inverseMass.mass;
     const float inertia = inertiaAbout(load.normal, atom, atom.inverseMass);
-    const PhVec3 gain = toVec3(body.velocity.linear) - (atom.velocity.linear - atom.acceleration.linear * step.dt);
+    PhVec3 gain = toVec3(body.velocity.linear) - (atom.velocity.linear - atom.acceleration.linear * step.dt);
+    // A tray that slips out from below its load, or is stopped under it, takes only what friction gives.
+    if (*contact.slides) gain = contact.normal * dot(gain, contact.normal);
     load.momentum += gain * (1 / body.inverseMass.mass - mass);
     load.mass += mass;
 

@@ -24,8 +24,10 @@ public:
     }
 
     /// `load` is the impulse with which a contact pressed on both in the last step. That of a blow does not count, or
-    /// what is struck would strike on as a heavier body. To be called before the solver reads any mass.
-    void add(const SimSolverPair& pair, const PhVec3& normal, float load, const SimStepSettings& step);
+    /// what is struck would strike on as a heavier body. `slides` tells in the end whether the two slid on each other.
+    /// To be called before the solver reads any mass.
+    void add(const SimSolverPair& pair, const PhVec3& normal, float load, const bool& slides,
+             const SimStepSettings& step);
 
     /// To be called once the velocities are final.
     void giveBack(const SimStepSettings& step);
@@ -35,6 +37,7 @@ private:
     struct Contact {
         SimSolverPair pair;
         PhVec3 normal;
+        const bool* slides;
     };
 
     /// A heavy body, with what those below it have taken.
@@ -52,7 +55,7 @@ private:
     };
 
     /// Returns whether it has just been learned what `bearer` carries.
-    bool findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const PhVec3& normal,
+    bool findLoad(const SimSolverSide& bearer, const SimSolverSide& other, const Contact& contact,
                   const SimStepSettings& step);
 
     LowArray<Contact> contacts;

@@ -269,6 +269,21 @@ TEST_F(Mechanics, WhatWasPushedGentlyStaysWhereItIsLetGo) {
     EXPECT_GT(pallet.getGlobalPosition().x, way - 0.04f);
 }
 
+TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
+    PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
+    tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
+    for (const float load : {1.0f, 10.0f, 100.0f}) {
+        addStatic({1.5f, 0.1f, load}, PhBoxShapeDesc({0.2f, 0.1f, 0.4f}));
+        PhActor& light = addBody({0, 0.05f, load}, tray);
+        PhActor& heavy = addBody({-0.3f, 0.35f, load}, PhBoxShapeDesc(PhVec3(0.2f)), {.mass = load});
+        run(50);
+        for (PhActor* body : {&light, &heavy}) body->setLinearVelocity({2, 0, 0});
+        run(22);
+        EXPECT_LT(light.getLinearVelocity().x, 0.1f) << load;
+        EXPECT_NEAR(heavy.getLinearVelocity().x, 2, 0.1f) << load;
+    }
+}
+
 TEST_F(Mechanics, AHeavyLoadAddsNothingToTheSpinOrTheTorqueOfWhatItStandsOn) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     PhBoxShapeDesc ice({5, 0.5f, 5});
