@@ -93,6 +93,7 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
         geometry.undoMove();
     } else {
         wasPlaced = false;
+        yielded += sweeper.getYielded();
         if (sweeper.resizeTo(wantedSize)) volume.setSize(wantedSize);
     }
     arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));
@@ -183,7 +184,8 @@ bool Controller::isStoppedBy(const Controller& other) const {
 
 void Controller::visitControllers(const PhBounds3d& box, ControllerVisitor visit) const {
     for (Controller* other : manager.getControllers()) {
-        if (box.intersects(other->volume.getWorldBox()) && isStoppedBy(*other)) visit(*other, other->volume);
+        if (box.intersects(other->volume.getWorldBox()) && isStoppedBy(*other))
+            visit(*other, other->volume, other->yielded);
     }
 }
 

@@ -42,10 +42,12 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     prefetch(PhSegment{displacement - side, side + upBy(side.isZero() ? 0 : rules.stepOffset)}.bounds());
     if (wasPlaced) stepOut();
     PhVec3 wish = displacement;
+    const PhVec3d unmoved = volume.position;
     const ControllerCollisionFlags pressed = makeWay(wish);
     if (geometry.hasStaticNews()) riseWithGround();
 
     const PhVec3d start = volume.position;
+    yielded = start - unmoved;
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
     secondTry = true;
@@ -156,7 +158,8 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
 
         result.swept = true;
         prefetch(PhSegment{{}, motion}.bounds());
-        const auto contact = geometry.sweepAll(volume, {path.direction, path.length + rules.skinWidth}, pass.slot);
+        const auto contact =
+            geometry.sweepAll(volume, {path.direction, path.length + rules.skinWidth}, pass.slot, pass.obstacles);
         if (!contact) {
             volume.position = volume.position + motion;
             break;

@@ -37,9 +37,12 @@ public:
     /// After the move: takes on another size, and steps back from what is too near for it. False without room.
     bool resizeTo(const SweptVolume& wanted);
     const PhVec3d& getPosition() const { return volume.position; }
+    /// The part of the move that made way for what had moved or risen.
+    const PhVec3& getYielded() const { return yielded; }
 
 private:
     using Slot = TouchedGeometry::Slot;
+    using Obstacles = TouchedGeometry::Obstacles;
 
     /// One stretch of a move: along a vector, and from each contact on along the surface that was met.
     struct Pass {
@@ -48,6 +51,7 @@ private:
         uint32_t maxIterations = 1;
         bool notifyHits = false;
         bool slidesOffControllers = false;
+        Obstacles obstacles = Obstacles::kAll;
         bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
     };
 
@@ -86,6 +90,7 @@ private:
     TouchedGeometry& geometry;
     const WalkingRules rules;
     SweptVolume volume;
+    PhVec3 yielded;
     const float minDistance;
     bool secondTry = false;
 };

@@ -18,8 +18,9 @@ constexpr int kHeadings = 8;
 constexpr float kHeadingSlack = 1.1f;
 
 /// Such a body is stopped by the controller's actor, and so never pushes the character.
-bool isStoppedByCharacters(const PhShape& shape) {
-    const PhActor& actor = shape.getActor();
+bool isStoppedByCharacters(const PhShape* shape) {
+    if (!shape) return false;
+    const PhActor& actor = shape->getActor();
     return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
 }
 
@@ -40,7 +41,7 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
 
 PhVec3 CharacterSweeper::findPush(const PhVec3& way, const SweptContact& contact) const {
     const bool isLifted = isGround(contact.normal);
-    if (!isLifted && isStoppedByCharacters(*contact.shape)) return {};
+    if (!isLifted && isStoppedByCharacters(contact.shape)) return {};
     const float free = std::max(contact.distance - (isLifted ? rules.skinWidth : 0), 0.0f);
     const float depth = (1 - free / way.length()) * dot(way, contact.normal);
     // What would have to throw it farther than its own size has jumped over it.
@@ -57,7 +58,9 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     if (sum.isZero()) return {};
 
     const PhVec3d start = volume.position;
-    const bool isBlocked = sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3}, 0).collided;
+    // Other characters make way in turn, in their next moves.
+    const bool isBlocked =
+        sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3, .obstacles = Obstacles::kShapes}, 0).collided;
     // Whoever goes along with a lift anyway is not carried twice.
     const PhVec3 carried = volume.position - start;
     const PhVec3 along = carried.unit();
@@ -107,8 +110,8 @@ void CharacterSweeper::stepOut() {
 /// Lifts its feet for a terrain that was raised, or a block that has appeared.
 void CharacterSweeper::riseWithGround() {
     const PhVec3d start = volume.position;
-    sweepPass({.motion = upBy(rules.stepOffset), .slot = Slot::kUp});
-    sweepPass({.motion = start - volume.position, .slot = Slot::kDown});
+    sweepPass({.motion = upBy(rules.stepOffset), .slot = Slot::kUp, .obstacles = Obstacles::kStatic});
+    sweepPass({.motion = start - volume.position, .slot = Slot::kDown, .obstacles = Obstacles::kStatic});
     if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
 }
 

@@ -22,12 +22,13 @@ struct SweptContact {
 /// The world as one move sees it. The answers may change with each reported hit.
 class Surroundings {
 public:
-    using ControllerVisitor = FunctionRef<void(PhController&, const SweptVolume&)>;
+    using ControllerVisitor = FunctionRef<void(PhController&, const SweptVolume&, const PhVec3& yielded)>;
 
     virtual PhScene& getScene() const = 0;
     /// Whether a shape that the filter passes is an obstacle.
     virtual bool isStoppedBy(const PhShape& shape) const = 0;
-    /// Visits the other controllers that are obstacles and touch the box.
+    /// Visits the other controllers that are obstacles and touch the box. `yielded` is how far one has made way for
+    /// others in all its moves.
     virtual void visitControllers(const PhBounds3d& box, ControllerVisitor visit) const = 0;
     /// Null unless the user wants drawings.
     virtual DebugGeometryBuffer* getDebugBuffer() const = 0;

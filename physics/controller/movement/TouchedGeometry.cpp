@@ -44,12 +44,16 @@ bool hangsFromAbove(const PhTriangleMeshShape& shape) {
     return desc.heightFieldVerticalAxis != PhHeightFieldAxis::kNone && desc.heightFieldVerticalExtent > 0;
 }
 
-PhVec3 sizeOf(const PhBox& box) {
-    return box.extents;
-}
-template <class Round>
-PhVec3 sizeOf(const Round& solid) {
-    return PhVec3(solid.radius);
+PhVec3 sizeOf(const PhShape& shape) {
+    switch (shape.getType()) {
+        case PhShapeType::kBox: return shape.is<PhBoxShape>()->getDimensions();
+        case PhShapeType::kSphere: return PhVec3(shape.is<PhSphereShape>()->getRadius());
+        case PhShapeType::kCapsule: {
+            const auto& capsule = *shape.is<PhCapsuleShape>();
+            return PhVec3(capsule.getRadius()) + kAxisY * (capsule.getHeight() / 2);
+        }
+        default: return {};
+    }
 }
 
 }  // namespace
@@ -59,11 +63,9 @@ TouchedGeometry::TouchedGeometry(std::pmr::memory_resource& memory)
 
 void TouchedGeometry::beginMove() {
     formerPlaces.clear();
-    for (const Record& record : records) {
-        if (record.shape) formerPlaces.push_back({record.shape, record.pose, record.size});
-    }
+    for (const Record& record : records) formerPlaces.push_back(record.place);
     for (const Place& held : heldPlaces) {
-        const auto former = std::ranges::find(formerPlaces, held.shape, &Place::shape);
+        const auto former = std::ranges::find(formerPlaces, held.obstacle, &Place::obstacle);
         if (former != formerPlaces.end()) *former = held;
     }
     heldPlaces.clear();
@@ -93,6 +95,7 @@ void TouchedGeometry::refreshCache(const Surroundings& world, const SweptVolume&
     if (rebuild || refreshDynamic) {
         truncate(staticRecords, staticTriangles);
         gatherSceneGeometry(world, PhShapesType::kDynamic);
+        shapeRecords = records.size();
         gatherOtherControllers(world);
         refreshDynamic = false;
     }
@@ -112,26 +115,22 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesTyp
     auto report = reportEach<PhShape*>([&](PhShape* shape) {
         const size_t count = records.size();
         if (world.isStoppedBy(*shape)) addShape(*shape);
-        if (records.size() == count) return;
-        Record& record = records.back();
-        record.pose = shape->getGlobalPose();
-        std::visit(
-            [&]<class Solid>(const Solid& solid) {
-                if constexpr (!std::is_same_v<Solid, TouchedMesh>) record.size = sizeOf(solid);
-            },
-            record.solid);
+        if (records.size() != count) records.back().place = {shape, shape->getGlobalPose(), sizeOf(*shape)};
     });
     world.getScene().overlapAABBShapes(cachedBox.toFloat(), {.report = &report},
                                        {shapesType, world.activeGroups, world.groupsMask}, false);
 }
 
 void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
-    world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume) {
+    world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3& yielded) {
+        Record& record = records.emplace_back();
         if (volume.isBox()) {
-            records.push_back({.solid = volume.asBox(cachedBox.center), .controller = &other});
+            record.solid = volume.asBox(cachedBox.center);
         } else {
-            records.push_back({.solid = volume.asCapsule(cachedBox.center).toCapsule(), .controller = &other});
+            record.solid = volume.asCapsule(cachedBox.center).toCapsule();
         }
+        record.controller = &other;
+        record.place = {&other, {.t = yielded}};
     });
 }
 

@@ -39,21 +39,29 @@ public:
     /// stands on exactly. So the volume that is swept is smaller by this, and the difference is taken off the distance.
     static float getInset(const SweptVolume& volume);
 
+    enum class Obstacles { kStatic, kShapes, kAll };  ///< The last with other controllers.
+
     /// The first contact with a known obstacle.
-    std::optional<SweptContact> sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot) {
-        return sweep(records, volume, path, cachedTriangles[static_cast<size_t>(slot)]);
+    std::optional<SweptContact> sweepAll(const SweptVolume& volume, const SweepPath& path, Slot slot,
+                                         Obstacles obstacles = Obstacles::kAll) {
+        const size_t count = obstacles == Obstacles::kStatic   ? staticRecords
+                             : obstacles == Obstacles::kShapes ? shapeRecords
+                                                               : records.size();
+        return sweep(std::span(records).first(count), volume, path, cachedTriangles[static_cast<size_t>(slot)]);
     }
 
-    /// Where a shape was when the character was last clear of it.
+    /// Where an obstacle was when the character was last clear of it, or is now.
     struct Place {
-        const PhShape* shape;  ///< Only to compare: it may be gone.
-        PhMat34 pose;
-        PhVec3 size;
+        const void* obstacle = nullptr;  ///< Only to compare: it may be gone.
+        PhMat34 pose{};                  ///< Of a controller, only how far it has made way for others.
+        PhVec3 size{};                   ///< From a shape's centre along its own axes. Not known of triangles.
+
+        /// The way of a point that goes along with the obstacle to another place of it.
+        PhVec3 carry(const PhVec3d& point, const Place& to) const;
     };
 
-    /// Visits the known shapes that have moved from their places, or grown there. `way` is how the volume would have
-    /// gone along with the shape, and `contact` where it meets that shape, or has less than a skin to it, on the way
-    /// back.
+    /// Visits the known obstacles that have moved from their places, or grown there. `way` is how the volume would have
+    /// gone along with the obstacle, and `contact` where it meets that, or has less than a skin to it, on the way back.
     using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
@@ -71,8 +79,7 @@ private:
         std::variant<PhBox, PhSphere, PhCapsule, TouchedMesh> solid;
         PhShape* shape = nullptr;
         PhController* controller = nullptr;
-        PhMat34 pose{};  ///< Of the shape.
-        PhVec3 size{};   ///< From its centre along its own axes. Not known of triangles.
+        Place place{};
     };
 
     /// All that the static records depend on, besides the box.
@@ -128,6 +135,7 @@ private:
     std::pmr::vector<PhTriangle> triangles;
     std::pmr::vector<PhTriangle> edgeNormals;  ///< Parallel to `triangles` or empty.
     size_t staticRecords = 0;
+    size_t shapeRecords = 0;  ///< The controllers come last.
     size_t staticTriangles = 0;
 
     std::array<uint32_t, 3> cachedTriangles{};

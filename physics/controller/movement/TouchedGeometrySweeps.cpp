@@ -89,34 +89,53 @@ std::optional<SweptContact> TouchedGeometry::sweep(std::span<const Record> obsta
     return contact;
 }
 
+PhVec3 TouchedGeometry::Place::carry(const PhVec3d& point, const Place& to) const {
+    const PhVec3 arm = point - PhVec3d::fromFloat(pose.t);
+    PhVec3 inShape = pose.inverseRotate(arm);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (size[axis] > 0 && to.size[axis] > 0) inShape[axis] *= to.size[axis] / size[axis];
+    }
+    return to.pose.rotate(inShape) - arm + (to.pose.t - pose.t);
+}
+
 void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
-    // Mostly the shapes are found in the same order again.
+    // Mostly the obstacles are found in the same order again.
     size_t next = 0;
     for (const Record& record : records) {
-        if (!record.shape) continue;
-        if (next >= formerPlaces.size() || formerPlaces[next].shape != record.shape) {
-            next = static_cast<size_t>(std::ranges::find(formerPlaces, record.shape, &Place::shape) -
+        const Place& now = record.place;
+        if (next >= formerPlaces.size() || formerPlaces[next].obstacle != now.obstacle) {
+            next = static_cast<size_t>(std::ranges::find(formerPlaces, now.obstacle, &Place::obstacle) -
                                        formerPlaces.begin());
             if (next == formerPlaces.size()) continue;
         }
         const Place& former = formerPlaces[next++];
-        if (former.pose == record.pose && former.size == record.size) continue;
+        if (former.pose == now.pose && former.size == now.size) continue;
 
-        // A shape that turns takes each corner another way, and the character itself does not turn.
-        const bool turns = former.pose.M != record.pose.M;
-        for (int corner = 0; corner < (turns ? volume.countCorners() : 1); ++corner) {
-            const PhVec3 arm = volume.position + volume.getCorner(corner) - PhVec3d::fromFloat(former.pose.t);
-            PhVec3 inShape = former.pose.inverseRotate(arm);
-            for (int axis = 0; axis < 3; ++axis)
-                inShape[axis] += std::copysign(1.0f, inShape[axis]) * (record.size - former.size)[axis];
-            const PhVec3 way = record.pose.rotate(inShape) - arm + (record.pose.t - former.pose.t);
-            if (way.isZero()) continue;
+        const auto meetOnWayBack = [&](const PhVec3& way) -> std::optional<SweptContact> {
+            if (way.isZero()) return std::nullopt;
             SweptVolume carried = volume;
             carried.position = volume.position + way;
             const SweepPath back = SweepPath::fromMotion(-way);
-            const SweepPath path{back.direction, back.length + skinWidth};
             uint32_t firstTriangle = 0;
-            if (const auto contact = sweep({&record, 1}, carried, path, firstTriangle)) visit(former, way, *contact);
+            return sweep({&record, 1}, carried, {back.direction, back.length + skinWidth}, firstTriangle);
+        };
+        // What has gone farther than it is long was put elsewhere, and did not pass by.
+        const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
+        const float farthest = 2 * std::max({reach.x, reach.y, reach.z});
+
+        // A shape that turns or grows takes each corner another way, and the character itself does neither.
+        const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;
+        for (int corner = 0; corner < (isOneWay ? 1 : volume.countCorners()); ++corner) {
+            PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
+            auto contact = meetOnWayBack(way);
+            if (contact && !isOneWay) {
+                // It pushes only as far as it has moved itself where they meet, which may be far from that corner.
+                const PhVec3& normal = contact->normal;
+                const PhVec3 formerNormal = former.pose.rotate(now.pose.inverseRotate(normal));
+                way = normal * (volume.radius * (1 - dot(normal, formerNormal))) - now.carry(contact->point, former);
+                contact = meetOnWayBack(way);
+            }
+            if (contact && way.length() <= farthest) visit(former, way, *contact);
         }
     }
 }

@@ -300,6 +300,49 @@ TEST_F(MovingWorldTest, StaysOnGroundThatRisesWhereItIsAndLeavesRoomForAGrowingW
     EXPECT_THAT(positionOf(character), IsNear({0.45f, 1, 0}, 1e-3f));
 }
 
+TEST_F(MovingWorldTest, ALiftRaisesAPileOfCharactersAndAWallPushesARow) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const PhVec3& onward : {kAxisX, kAxisY}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", toward " << onward);
+            const float size = onward == kAxisX ? 0.8f : 1.8f;
+            PhActor& pusher = addMover(Drive::kKinematic, onward == kAxisX ? PhBounds3{{-2, 0.01f, -3}, {-0.5f, 3, 3}}
+                                                                           : PhBounds3{{-3, -2, -3}, {3, 0, 3}});
+            std::vector<PhController*> row;
+            for (int i = 0; i < 3; ++i) row.push_back(&addCharacter(kind, kAxisY + onward * ((size + 0.1f) * i)));
+            for (int i = 0; i < 100; ++i) {
+                drive(pusher, Drive::kKinematic, onward * 0.04f);
+                for (PhController* character : row) character->move({0, -0.05f, 0});
+            }
+            const float face =
+                dot(pusher.getGlobalPose().t + pusher.getShapes()[0]->getWorldBounds().extents(), onward);
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(dot(positionOf(*row[i]), onward) - face, size * (i + 0.5f), 0.1f * (i + 1.01f)) << i;
+            manager->releaseAllControllers();
+            scene->releaseActor(pusher);
+        }
+    }
+}
+
+TEST_F(MovingWorldTest, IsNotThrownByWhatTumblesOrIsPutElsewhereAroundIt) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        character.move({});
+        PhActor& stone = addKinematic({}, PhBoxShapeDesc(PhVec3(0.1f)));
+        for (int i = 0; i < 400; ++i) {
+            const float angle = 0.4f * i;
+            const float height = i % 100 < 50 ? 0.2f : 0.05f * (i % 40);
+            stone.setGlobalPose({PhMat33(PhQuat::fromAxisAngle((kAxisX + kAxisZ).unit(), angle)),
+                                 {0.75f * std::cos(angle / 40), height, 0.75f * std::sin(angle / 40)}});
+            character.move({0, -0.05f, 0});
+            ASSERT_THAT(positionOf(character), IsNear(kAxisY, 0.01f)) << "type " << static_cast<int>(kind) << ", " << i;
+        }
+        scene->releaseActor(stone);
+        manager->releaseController(character);
+    }
+}
+
 TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     addFloor();
     addBlock({{0.5f, 0, -9}, {1, 9, 9}});
@@ -337,10 +380,11 @@ TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
     }
 }
 
-TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleep) {
+TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItStaysBesideIt) {
     addBlock({{-20, -1, -20}, {20, 0.137f, 20}});
     PhController& character = addCharacter(kBox, {0, 1.2f, 0});
     const PhActor& hat = addBody({0, 2.3f, 0}, PhBoxShapeDesc({0.3f, 0.3f, 0.3f}));
+    addBody({0.68f, 0.337f, 0}, PhBoxShapeDesc({0.3f, 0.2f, 0.3f}));
     for (int i = 0; i < 200; ++i) {
         scene->releaseActor(addStatic({99, 0, 0}, kUnitBox));  // It looks whether the ground has risen.
         character.move({0, -0.01f, 0});
@@ -348,6 +392,7 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleep) {
     }
     EXPECT_TRUE(hat.isSleeping());
     EXPECT_GT(hat.getGlobalPosition().y, 1.9f);
+    EXPECT_NEAR(positionOf(character).y, 1.137f, 1e-3f) << "it has climbed on the crate beside it";
 }
 
 TEST_F(MovingWorldTest, WhatLeansOnACharacterIsNotStruckWhenItIsPutElsewhere) {
