@@ -400,6 +400,12 @@ TEST_F(Mechanics, FrictionOpposesTheMotionOfEachPointSquarely) {
             // Four corners, all at one distance from the axis.
             const float arm = std::hypot(size.x, size.z);
             EXPECT_NEAR(brick.getAngularVelocity().y, 6 - 0.1f * 0.5f * kGravity * 3 / arm, 0.1f);
+
+            // What slides fast spends its friction on that, and goes on spinning.
+            brick.setLinearVelocity({10, 0, 0});
+            brick.setAngularVelocity({0, 4, 0});
+            run(10);
+            EXPECT_GT(brick.getAngularVelocity().y, 2.5f);
             scene->releaseActor(brick);
         }
     }
