@@ -56,7 +56,12 @@ void Joint::CheckConsistency() {
 void Joint::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     m_IsAwake = IsActive();
-    Recreate();
+    // An edit in place, such as a clip makes in each frame, must not take the present angle for the position of rest.
+    if (mode == AwakeMode::kDefault && m_Joint && m_Hold == GetHold()) {
+        QueueRefresh();
+    } else {
+        Recreate();
+    }
 }
 
 void Joint::Deactivate(DeactivateOperation) {
@@ -94,7 +99,10 @@ void Joint::QueueRefresh() {
 
 void Joint::Refresh(float stepSeconds) {
     m_RefreshNode.RemoveFromList();
-    if (!m_Joint && FindBodies()) m_Joint = CreatePhysicsJoint();
+    if (!m_Joint && FindBodies()) {
+        m_Joint = CreatePhysicsJoint();
+        m_Hold = GetHold();
+    }
     if (!m_Joint) return;
     m_Joint->setBreakable(ToImpulse(m_BreakForce, stepSeconds), ToImpulse(m_BreakTorque, stepSeconds));
     ApplySettings(stepSeconds);

@@ -75,11 +75,20 @@ private:
     friend class PhysicsManager;
     friend class Rigidbody;
 
+    /// The settings that a joint of the scene cannot change.
+    struct Hold {
+        PPtr<Rigidbody> connectedBody{};
+        Vector3f anchor{}, axis{};
+
+        bool operator==(const Hold&) const = default;
+    };
+
     /// Makes a joint from `Describe`; null if physics refuses.
     virtual ph::PhJoint* CreatePhysicsJoint() const = 0;
     /// Gives the joint of the scene the settings of the kind.
     virtual void ApplySettings(float stepSeconds) = 0;
 
+    Hold GetHold() const { return {m_ConnectedBody, m_Anchor, m_Axis}; }
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.
     void Refresh(float stepSeconds);
@@ -97,6 +106,7 @@ private:
     float m_BreakTorque = kUnbreakable;
 
     ph::PhJoint* m_Joint = nullptr;
+    Hold m_Hold;  ///< With which it was made.
     bool m_IsAwake = false;
     bool m_IsBroken = false;
     ListNode<Joint> m_RefreshNode{this};

@@ -52,6 +52,18 @@ TEST_F(HingeJointTest, TurnsItsTransformAsItsLimitsMotorAndSpringSay) {
     EXPECT_NEAR(hinge.GetAngle(), 60, 2);
 }
 
+TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetLimits({-30, 90});
+    hinge.SetUseLimits(true);
+    for (int frame = 0; frame < 60; ++frame) {
+        Step();
+        hinge.AwakeAfterLoad(AwakeMode::kDefault);
+    }
+    EXPECT_NEAR(hinge.GetAngle(), -30, 0.5f);
+    EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(0.866f, -0.5f, 0)), 0.02f);
+}
+
 TEST_F(HingeJointTest, ComesAndGoesWithEitherBody) {
     Thing frame = Add("Frame", {-1, 0, 0}, Motion::kKinematic);
     AddHinge(door).SetConnectedBody(frame.body);
