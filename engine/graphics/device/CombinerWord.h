@@ -43,6 +43,8 @@ public:
         return static_cast<CombinerOperation>(HasMiddleOperand() ? Byte(1) & ~kMiddleOperandMask : Byte(1));
     }
     constexpr bool HasMiddleOperand() const { return Byte(1) >= static_cast<uint32_t>(CombinerOperation::kLerp); }
+    /// Of the forms with a middle operand, OpenGL ES 1.1 has only the interpolation.
+    constexpr bool IsSupported() const { return !HasMiddleOperand() || GetOperation() == CombinerOperation::kLerp; }
     constexpr uint32_t GetFirstOperand() const { return Byte(2); }
     constexpr uint32_t GetMiddleOperand() const { return Byte(1) & kMiddleOperandMask; }
     constexpr uint32_t GetLastOperand() const { return Byte(0); }

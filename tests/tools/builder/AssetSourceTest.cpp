@@ -196,6 +196,9 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
          "SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
          "SetTexture [white] {} SetTexture [white] {} } } }",
          "a.shader:2: a pass has at most 8 SetTexture commands"},
+        {"shaders/a.shader",
+         "Shader \"A\" {\nSubShader { Pass { SetTexture [white] { combine texture * primary + constant } } } }",
+         "a.shader:2: no device can multiply and add"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},
         {"materials/a.yaml", "\nArial: {shader: Diffuse}", "a.yaml:2: there is a Material named 'Arial' already"},

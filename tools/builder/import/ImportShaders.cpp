@@ -44,6 +44,16 @@ bool SamplesTexture(const TextureStage& stage) {
     });
 }
 
+bool HasSupportedCombiners(const ParserSubShader& subShader) {
+    const auto isSupported = [](const TextureStage& stage) {
+        return stage.colorCombiner.IsSupported() && stage.alphaCombiner.IsSupported();
+    };
+    return std::ranges::all_of(subShader.passes, [&](const auto& kind) {
+        const auto* pass = std::get_if<ParserPass>(&kind);
+        return !pass || std::ranges::all_of(pass->stages, isSupported);
+    });
+}
+
 /// Refuses what the language allows, but what the game would draw in magenta, in a wrong colour or at a wrong time.
 class ShaderCheck {
 public:
@@ -63,6 +73,9 @@ public:
             for (const auto& pass : subShader.passes) {
                 std::visit([this](const auto& kind) { CheckPass(kind); }, pass);
             }
+        }
+        if (m_Shader.fallback.empty() && std::ranges::none_of(m_Shader.subShaders, HasSupportedCombiners)) {
+            Fail(m_Shader.subShaders.front().line, "no device can multiply and add in one SetTexture command");
         }
         if (!m_Shader.fallback.empty() && !FindShader(m_Shader.fallback)) {
             throw SourceError(m_File + ": there is no shader '" + m_Shader.fallback + "' to fall back on");

@@ -10,10 +10,7 @@ namespace vexil::ShaderLang {
 namespace {
 
 bool IsStageSupported(const TextureStage& stage, const PropertySheet& defaults) {
-    // Of the three-operand forms, OpenGL ES 1.1 has only the interpolation.
-    for (const CombinerWord word : {stage.colorCombiner, stage.alphaCombiner}) {
-        if (word.HasMiddleOperand() && word.GetOperation() != CombinerOperation::kLerp) return false;
-    }
+    if (!stage.colorCombiner.IsSupported() || !stage.alphaCombiner.IsSupported()) return false;
     const TexEnv* slot = FindTexEnv(&defaults, stage.texture);
     return !slot || gGraphicsCaps.Supports(slot->GetDimension());
 }
