@@ -42,7 +42,7 @@ struct DynContextDesc {
     /// Makes the impulse that a soft row has already applied count against it, so that a spring's stiffness does not
     /// depend on the number of solver iterations.
     bool compliantSprings = false;
-    /// Makes the position drives of D6 joints push each side at its own anchor, rather than both at anchor 0.
+    /// Makes the position drives of D6 joints push each side at its own anchor, rather than both at anchor 1.
     bool drivesAtOwnAnchors = false;
 };
 

@@ -658,6 +658,21 @@ TEST_F(JointTest, TheDrivesOfAD6JointFollowTheirTargets) {
     EXPECT_THAT(box.getGlobalOrientation(), IsNear(PhMat33(turn), 0.02f));
 }
 
+TEST_F(JointTest, ALiftOnDrivesStaysLevelAndSagsNoMoreFurtherOut) {
+    for (const PhD6Motion turns : {PhD6Motion::kFree, PhD6Motion::kLocked}) {
+        PhActor& lift = addBody(kPivot, PhBoxShapeDesc({0.4f, 0.05f, 0.2f}));
+        auto desc = describe<PhD6JointDesc>(nullptr, &lift, {}, kAxisX);
+        desc.localNormal = {kAxisY, kAxisY};
+        desc.twistMotion = desc.swing1Motion = desc.swing2Motion = turns;
+        desc.xDrive = desc.yDrive = desc.zDrive = {PhDriveType::kPosition, 2000, 100};
+        create<PhD6Joint>(desc).setDrivePosition({3, 1, 0});
+        run(150);
+        EXPECT_THAT(offsetOf(lift), IsNear({3, 1 - kGravity / (0.7f * 2000), 0}, 2e-3f));
+        EXPECT_THAT(lift.getGlobalOrientation(), IsNear(PhMat33(), 1e-3f));
+        scene->releaseActor(lift);
+    }
+}
+
 TEST_F(JointTest, AD6GearPassesTheSpinOfAVelocityDriveOn) {
     scene->setGravity({});
     BodyDescriptor undamped = kRestless;
