@@ -36,12 +36,13 @@ public:
           t0(transform0),
           t1(transform1),
           context(methodContext),
+          motion(*methodContext.motion),
           contacts(methodContext.threadCache.entryContacts) {}
 
     void findContacts() {
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
-            const float sinking = dot(context.motion, inward);
+            const float sinking = dot(motion, inward);
             const float depth = overshoot.length() + sinking;
             overshoot = inward * depth;
             if (depth > 0 && sinking <= context.mostSinking() && touchesBefore(overshoot)) return;
@@ -82,15 +83,14 @@ private:
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
-        return -contact.separation <= kSlack * context.restDepth - dot(context.motion, contact.normal);
+        return -contact.separation <= kSlack * context.restDepth - dot(motion, contact.normal);
     }
 
     void followBack() {
         constexpr int kMaxStretches = 16;
-        const int count =
-            std::clamp(static_cast<int>(context.motion.length() / context.restDepth) + 1, 2, kMaxStretches);
+        const int count = std::clamp(static_cast<int>(motion.length() / context.restDepth) + 1, 2, kMaxStretches);
         for (int i = 0; i <= count; ++i) {
-            const PhVec3 stretch = context.motion * (1 - static_cast<float>(i) / count);
+            const PhVec3 stretch = motion * (1 - static_cast<float>(i) / count);
             forgetEntry();
             if (!touchesBefore(stretch)) continue;
             const PhVec3 normal = deepest().normal;
@@ -111,6 +111,7 @@ private:
     const LowCachedTransform& t0;
     const LowCachedTransform& t1;
     const LowContactMethodContext& context;
+    const PhVec3 motion;
     LowArray<LowContact>& contacts;
 };
 

@@ -15,8 +15,9 @@ bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const 
 
 /// Whether two solids need that.
 inline bool LowAreFastSolids(const LowGeometry& g0, const LowGeometry& g1, const LowContactMethodContext& context) {
+    if (!context.motion) return false;
     if (!context.pairCache.overshoot.isZero()) return true;
-    if (context.motion.lengthSquared() <= square(context.restDepth)) return false;
+    if (context.motion->lengthSquared() <= square(context.restDepth)) return false;
     const auto isThick = [](LowGeometryType type) {
         return type == LowGeometryType::kPlane || type >= LowGeometryType::kTriangleMesh;
     };

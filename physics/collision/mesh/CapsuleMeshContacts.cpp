@@ -45,12 +45,14 @@ PhVec3 LowCapsuleTriangleSeparation(const PhCapsule& capsule, const PhTriangle& 
     return best;
 }
 
-/// Holds both ends up on the triangle's plane.
+/// Holds one end up on the triangle's plane.
+void contactCapsuleEnd(const PhCapsule& capsule, const PhVec3& end, const MeshPassage& face, ContactWriter& contacts) {
+    const float height = face.plane.distance(end);
+    if (height < capsule.radius) contacts.addRound({end, capsule.radius}, face.plane.normal, height, face.triangle);
+}
+
 void contactCapsuleEnds(const PhCapsule& capsule, const MeshPassage& face, ContactWriter& contacts) {
-    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) {
-        const float height = face.plane.distance(end);
-        if (height < capsule.radius) contacts.addRound({end, capsule.radius}, face.plane.normal, height, face.triangle);
-    }
+    for (const PhVec3& end : {capsule.segment.p0, capsule.segment.p1}) contactCapsuleEnd(capsule, end, face, contacts);
 }
 
 class CapsuleOnTriangles {
@@ -194,6 +196,11 @@ bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh&
     const MeshPassageFinder passages(mesh, pose, context);
     const std::optional<MeshPassage> first = passages.find(local.segment.p0, local.radius, 0);
     const std::optional<MeshPassage> second = passages.find(local.segment.p1, local.radius, 1);
+    if (first && second) {
+        contactCapsuleEnd(local, local.segment.p0, *first, contacts);
+        contactCapsuleEnd(local, local.segment.p1, *second, contacts);
+        return true;
+    }
     if (first || second) {
         contactCapsuleEnds(local, first ? *first : *second, contacts);
         return true;

@@ -13,14 +13,13 @@ constexpr float kNearness = 0.1f;
 
 std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
-    const bool wasPutHere = motion.isZero();
-    if (!memory.known || wasPutHere) memory = {point - motion, true};
+    if (!memory.known || !context.motion) memory = {point - motion, true};
     const float formerDepth = memory.depth;
     if (formerDepth == 0 && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
     std::optional<MeshPassage> passage = findOnWay(memory.front, point);
     const float depth = passage ? std::max(-passage->plane.distance(point), 0.0f) : 0;
     if (formerDepth > 0 && depth > formerDepth + context.mostSinking()) passage.reset();
-    memory.front = passage ? pointInFront(passage->plane, point) : point;
+    memory.front = passage ? slideInFront(memory.front, pointInFront(passage->plane, point)) : point;
     memory.depth = passage ? depth : 0;
     return passage;
 }
@@ -40,6 +39,16 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
         passage = MeshPassage{ComputeTrianglePlane(triangle), index};
     }
     return passage;
+}
+
+PhVec3 MeshPassageFinder::slideInFront(const PhVec3& front, PhVec3 target) const {
+    constexpr int kMostWalls = 3;
+    for (int walls = 0; walls < kMostWalls; ++walls) {
+        const std::optional<MeshPassage> wall = findOnWay(front, target);
+        if (!wall) return target;
+        target = pointInFront(wall->plane, target);
+    }
+    return front;
 }
 
 PhVec3 MeshPassageFinder::pointInFront(const PhPlane& plane, const PhVec3& point) const {

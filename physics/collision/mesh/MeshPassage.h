@@ -20,13 +20,18 @@ class MeshPassageFinder {
 public:
     MeshPassageFinder(const InternalTriangleMesh& triangleMesh, const PhMat34& meshPose,
                       const LowContactMethodContext& methodContext)
-        : mesh(triangleMesh), context(methodContext), motion(meshPose.inverseRotate(methodContext.motion)) {}
+        : mesh(triangleMesh),
+          context(methodContext),
+          motion(meshPose.inverseRotate(methodContext.motion.value_or(PhVec3()))) {}
 
     /// For the middle of a solid, or for one of the two ends of a capsule.
     std::optional<MeshPassage> find(const PhVec3& point, float halfThickness, int end = 0) const;
 
 private:
     std::optional<MeshPassage> findOnWay(const PhVec3& from, const PhVec3& to) const;
+    /// Follows a point behind the mesh from in front of it. In a hollow, what is right above one triangle may be behind
+    /// the next.
+    PhVec3 slideInFront(const PhVec3& front, PhVec3 target) const;
     /// Right above a point that is behind the plane.
     PhVec3 pointInFront(const PhPlane& plane, const PhVec3& point) const;
 

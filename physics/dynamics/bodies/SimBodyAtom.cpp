@@ -49,6 +49,14 @@ void SimBodyAtom::setMaxVelocity(const DynSpeedLimits& limits) {
     maxAngularSpeedSquared = squareOfLimit(limits.angular);
 }
 
+void SimBodyAtom::setPose(const PhPose& newPose) {
+    const PhVec3 shift = newPose.p - pose.p;
+    const PhVec3 motion = getLastMotion();
+    wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
+    lastMotion = wasPut ? PhVec3() : motion + shift;
+    moveTo(newPose, changes.changedVolumes);
+}
+
 void SimBodyAtom::updateVelocity(float dt) {
     velocity = {advanceVelocity(velocity.linear, acceleration.linear, damping.linear, maxLinearSpeedSquared, dt),
                 advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
@@ -60,6 +68,7 @@ void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& chan
     if (orientation != pose.q) orientation = orientation.unit();
     const PhVec3 position = pose.p + motion.linear * dt;
     lastMotion = position - pose.p;
+    wasPut = false;
     // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);
 }

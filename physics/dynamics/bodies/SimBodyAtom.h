@@ -27,13 +27,14 @@ public:
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
-    void setPose(const PhPose& newPose) {
-        lastMotion = {};
-        moveTo(newPose, changes.changedVolumes);
-    }
+    void setPose(const PhPose& newPose);
 
-    /// How far the last step took it. Zero once it has been put elsewhere.
-    const PhVec3& getLastMotion() const { return lastMotion; }
+    /// How far the last step took it, less what has been corrected since. Zero for what rests or was put elsewhere.
+    PhVec3 getLastMotion() const { return hasJustMoved() ? lastMotion : PhVec3(); }
+
+    /// Whether it has been put elsewhere since the last step. A shift that is shorter than the step corrects that: an
+    /// axis is frozen, say, or a script keeps the body within bounds.
+    bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -67,12 +68,14 @@ public:
     DynVelocity velocity;  ///< Next to the pose, as the two are read together.
 
 private:
+    bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
 
     PhPose pose;
     PhMat34 frame;
     PhVec3 lastMotion;
+    bool wasPut = false;
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
 };

@@ -57,23 +57,31 @@ bool SimContactManager::isSettling(const PhVec3& gravity) const {
            2 * gravity.length() * settings.contactDistance;
 }
 
+/// Nothing where the way that the first has come is not to hold it back.
+std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const {
+    // What has no mass may travel by being put a little farther in every step.
+    const auto wasPut = [](const SimBodyAtom* atom) {
+        return atom && atom->inverseMass.mass != 0 && atom->wasPutElsewhere();
+    };
+    if (settings.noResponse || wasPut(first) || wasPut(second)) return std::nullopt;
+    const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : PhVec3(); };
+    return motionOf(first) - motionOf(second);
+}
+
 bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
-    const auto motionOf = [](const SimBodyShape& side) {
-        return side.getAtom() ? side.getAtom()->getLastMotion() : PhVec3();
-    };
     const LowGeometry& geometry0 = first.getShape().getGeometry();
     const LowGeometry& geometry1 = second.getShape().getGeometry();
     const LowCachedTransform transform0 = thread.transforms.get(first, changes.managerStamp);
     const LowCachedTransform transform1 = thread.transforms.get(second, changes.managerStamp);
-    const LowContactMethodContext context{
-        .threadCache = thread.contactCache,
-        .pairCache = pairCache,
-        .restDepth = settings.contactDistance,
-        .skinWidths = settings.skinWidths,
-        .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
-        .motion = settings.noResponse ? PhVec3() : motionOf(first) - motionOf(second)};
+    const LowContactMethodContext context{.threadCache = thread.contactCache,
+                                          .pairCache = pairCache,
+                                          .restDepth = settings.contactDistance,
+                                          .skinWidths = settings.skinWidths,
+                                          .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
+                                          .motion = findMotion(first.getAtom(), second.getAtom())};
+    if (!context.motion) pairCache.overshoot = {};
     callback->beginContacts();
     const bool found =
         LowAreFastSolids(geometry0, geometry1, context)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "physics/dynamics/DynManager.h"
 #include "physics/dynamics/bodies/SimBodyShape.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
@@ -56,6 +58,7 @@ public:
 private:
     bool generate(SimThreadContext& thread, const PhVec3& gravity);
     bool isSettling(const PhVec3& gravity) const;
+    std::optional<PhVec3> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;

@@ -50,7 +50,7 @@ private:
     std::span<const PhVec3> getVertexNormals() const override { return mesh->getVertexNormals(); }
 
     // What has come through the surface in one step must still be noticed.
-    bool needsExplicitBounds() const override { return getBody() == nullptr; }
+    bool needsExplicitBounds() const override { return true; }
     PhBounds3 getVolumeBounds() const override { return getWorldBounds().fattened(kReachOfSkins * getSkinWidth()); }
     void onEnterBroadPhase() override;
     void onLeaveBroadPhase() override { pages.releasePageInstances(); }

@@ -220,26 +220,74 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     const PhConvexShapeDesc leaning(makeHull(slate));
     const PhCapsuleShapeDesc pole(0.02f, 0.6f);
     const PhSphereShapeDesc marble(0.02f);
-    for (const float dt : {1 / 30.0f, kDt}) {
-        startOn(floor.triangleDesc());
+    const auto wave = [](float x, float z) { return 0.4f * std::sin(2 * x) * std::cos(2 * z); };
+    const MeshData hills = gridMesh(32, 0.5f, wave);
+    for (const auto& [ground, dt] : {std::pair(&floor, 1 / 30.0f), {&floor, kDt}, {&hills, 1 / 30.0f}}) {
+        startOn(ground->triangleDesc());
         RandomGeometry random;
         std::vector<PhActor*> bodies;
         for (const PhShapeDesc* shape :
              std::initializer_list<const PhShapeDesc*>{&card, &domino, &plank, &leaning, &pole, &marble}) {
             for (const float height : {0.02f, 0.3f, 1.0f, 3.0f}) {
                 for (const bool isFlat : {false, true}) {
-                    const float row = 1.3f + 1.5f * (bodies.size() / 8);
-                    PhActor& body = addBody({1.3f + 1.6f * (bodies.size() % 8), 0.35f + height, row}, *shape,
-                                            {.maxAngularVelocity = 100});
-                    if (!isFlat) body.setGlobalOrientation(random.rotation());
+                    const PhVec3 place(1.3f + 1.6f * (bodies.size() % 8), 0, 1.3f + 1.5f * (bodies.size() / 8));
+                    const float rise = ground == &hills ? wave(place.x, place.z) : 0;
+                    PhActor& body =
+                        addBody(place + kAxisY * (rise + 0.35f + height), *shape, {.maxAngularVelocity = 100});
+                    if (isFlat) {
+                        body.raiseBodyFlag(PhBodyFlag::kFrozenPositionZ);
+                    } else {
+                        body.setGlobalOrientation(random.rotation());
+                    }
                     bodies.push_back(&body);
                 }
             }
         }
         run(static_cast<int>(3 / dt), dt);
         for (size_t i = 0; i < bodies.size(); ++i)
-            EXPECT_GT(bodies[i]->getGlobalPosition().y, 0) << dt << " body " << i;
+            EXPECT_GT(bodies[i]->getGlobalPosition().y, ground == &hills ? -0.5f : 0) << dt << " body " << i;
     }
+}
+
+TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
+    const PhBoxShapeDesc bed({3, 0.05f, 1.2f});
+    PhBoxShapeDesc tailboard({0.04f, 0.4f, 1.2f});
+    tailboard.localPose.t = {-3, 0.4f, 0};
+    PhBoxShapeDesc left({3, 0.4f, 0.04f});
+    PhBoxShapeDesc right = left;
+    left.localPose.t = {0, 0.4f, 1.2f};
+    right.localPose.t = {0, 0.4f, -1.2f};
+    PhTriangleMeshShapeDesc deck(makeMesh(floor));
+    deck.localPose.t = {-8, 0, -8};
+    const PhSphereShapeDesc marble(0.03f);
+    const PhBoxShapeDesc card({0.045f, 0.002f, 0.03f});
+    const PhBoxShapeDesc crate(PhVec3(0.15f));
+    struct Journey {
+        std::vector<const PhShapeDesc*> vehicle;
+        PhVec3 acceleration;
+    };
+    for (const auto& [vehicle, acceleration] :
+         {Journey{{&bed, &tailboard, &left, &right}, {6, 0, 0}}, {{&deck}, {0, 0.5f, 0}}}) {
+        const BodyDescriptor driven{.massSpaceInertia = PhVec3(1), .mass = 1, .flags = PhBodyFlag::kKinematic};
+        PhActor& carrier = *scene->createActor({.body = &driven, .shapes = vehicle});
+        std::vector<PhActor*> load;
+        for (int i = 0; i < 24; ++i) {
+            const PhShapeDesc* shapes[] = {&marble, &crate, &card};
+            load.push_back(&addBody({-2.5f + 0.6f * (i / 3), 0.2f, -0.7f + 0.7f * (i % 3)},
+                                    *shapes[vehicle[0] == &bed ? i % 2 : i % 3]));
+        }
+        for (int step = 1; step <= 250; ++step) {
+            const PhVec3 bump = kAxisY * (0.03f * std::sin(0.18f * step));
+            carrier.moveGlobalPosition(acceleration * (square(kDt * step) / 2) + bump);
+            run(1);
+        }
+        for (size_t i = 0; i < load.size(); ++i) {
+            const PhVec3 place = load[i]->getGlobalPosition() - carrier.getGlobalPosition();
+            EXPECT_TRUE(place.y > 0 && place.x > -3) << static_cast<int>(vehicle[0]->getType()) << " body " << i;
+        }
+        while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+    }
+    expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
 }
 
 TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
@@ -270,6 +318,19 @@ TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
     scene->setUserContactModify(nullptr);
     run(50);
     EXPECT_NEAR(guest.getGlobalPosition().y, 0.05f, 0.05f);
+
+    // Nor is what a script puts a deck lower in a boat under way.
+    PhActor& boat = addBody({0, 10, 0}, PhTriangleMeshShapeDesc(makeMesh(storeys)),
+                            {.massSpaceInertia = PhVec3(1e6f),
+                             .mass = 1e6f,
+                             .linearVelocity = {3, 0, 0},
+                             .flags = PhBodyFlag::kDisableGravity});
+    expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
+    PhActor& sailor = addBody({5, 13.2f, 5}, kUnitBall, {.linearVelocity = {3, 0, 0}});
+    run(10);
+    sailor.setGlobalPosition(boat.getGlobalPosition() + PhVec3(5, 1.5f, 5));
+    run(50);
+    EXPECT_NEAR(sailor.getGlobalPosition().y, 10 + kRestHeight, 0.05f);
 }
 
 TEST_F(MeshContacts, ASheetDoesNotPullUpWhatLiesBelowIt) {
