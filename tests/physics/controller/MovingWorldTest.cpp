@@ -107,6 +107,7 @@ TEST_F(MovingWorldTest, WhereThereIsNoRoomALiftPassesWithoutLosingItsCharacter) 
                 }
             };
             ride(0.02f, static_cast<int>(far / 0.02f));
+            EXPECT_NEAR(positionOf(character).y, std::min(1 + far, 1.5f), 1e-3f);
             EXPECT_TRUE(flags.has(kBelow));
             ride(-0.02f, static_cast<int>(far / 0.02f));
             EXPECT_NEAR(positionOf(character).y, 1, 0.002f);
@@ -275,12 +276,15 @@ TEST_F(MovingWorldTest, StaysOnGroundThatRisesWhereItIsAndLeavesRoomForAGrowingW
     PhHeightFieldShapeDesc field(&terrain);
     field.heightScale = 0.3f;
     const auto expectLift = [&](PhActor& ground, const std::function<void()>& raise) {
-        PhController* characters[] = {&addCharacter(kBox, {0, 1, -2}), &addCharacter(kCapsule, {0, 1, 2})};
+        // The last one stands on another's head.
+        PhController* characters[] = {&addCharacter(kBox, {0, 1, -2}), &addCharacter(kCapsule, {0, 1, 2}),
+                                      &addCharacter(kBox, {0, 2.9f, -2})};
         for (PhController* character : characters) walk(*character, {0, -0.05f, 0}, 2);
         raise();
         for (PhController* character : characters) {
             walk(*character, {0, -0.05f, 0}, 2);
-            EXPECT_NEAR(positionOf(*character).y, 1.3f, 1e-3f) << "type " << static_cast<int>(character->getType());
+            const float height = character == characters[2] ? 3.2f : 1.3f;
+            EXPECT_NEAR(positionOf(*character).y, height, 1e-3f) << "type " << static_cast<int>(character->getType());
         }
         manager->releaseAllControllers();
         scene->releaseActor(ground);
@@ -290,6 +294,15 @@ TEST_F(MovingWorldTest, StaysOnGroundThatRisesWhereItIsAndLeavesRoomForAGrowingW
         expectLift(block, [&] { block.getShapes()[0]->is<PhBoxShape>()->setDimensions({4, 0.8f, 4}); });
     }
     expectLift(addStatic({-4, 0, -4}, field), [&] { terrain.loadFromDesc(HeightSamples(9, 9, 1).describe()); });
+
+    PhActor& dome = addKinematic({0, -3.5f, 0}, PhCapsuleShapeDesc(3, 1));
+    PhController& climber = addCharacter(kCapsule, kAxisY);
+    climber.move({});
+    dome.getShapes()[0]->is<PhCapsuleShape>()->setHeight(1.6f);
+    climber.move({});
+    EXPECT_NEAR(positionOf(climber).y, 1.3f, 1e-3f);
+    manager->releaseController(climber);
+    scene->releaseActor(dome);
 
     addFloor();
     PhActor& wall = addMover(Drive::kKinematic, {{-2, 0.01f, -9}, {-0.45f, 3, 9}});
@@ -330,13 +343,15 @@ TEST_F(MovingWorldTest, IsNotThrownByWhatTumblesOrIsPutElsewhereAroundIt) {
         PhController& character = addCharacter(kind, kAxisY);
         character.move({});
         PhActor& stone = addKinematic({}, PhBoxShapeDesc(PhVec3(0.1f)));
-        for (int i = 0; i < 400; ++i) {
-            const float angle = 0.4f * i;
-            const float height = i % 100 < 50 ? 0.2f : 0.05f * (i % 40);
-            stone.setGlobalPose({PhMat33(PhQuat::fromAxisAngle((kAxisX + kAxisZ).unit(), angle)),
-                                 {0.75f * std::cos(angle / 40), height, 0.75f * std::sin(angle / 40)}});
+        for (int i = 0; i < 2000; ++i) {
+            const int place = i / 10;
+            const float heading = 2.4f * place;
+            const PhVec3 outward{std::cos(heading), 0, std::sin(heading)};
+            const PhVec3 axis = (outward + kAxisX * (place % 3) + kAxisY * (place % 2)).unit();
+            stone.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(axis, 0.3f * i)),
+                                 outward * 0.75f + kAxisY * (0.18f + 0.3f * (place % 8))});
             character.move({0, -0.05f, 0});
-            ASSERT_THAT(positionOf(character), IsNear(kAxisY, 0.01f)) << "type " << static_cast<int>(kind) << ", " << i;
+            ASSERT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f)) << "type " << static_cast<int>(kind) << ", " << i;
         }
         scene->releaseActor(stone);
         manager->releaseController(character);
