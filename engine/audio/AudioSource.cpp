@@ -115,14 +115,15 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    if (!m_Settings.playOnAwake) return;
+    m_AwaitsStart = m_Settings.playOnAwake;
+    if (!m_AwaitsStart) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
 }
 
 void AudioSource::PlayOnAwakeCallback(Object* object, void*) {
     auto& source = static_cast<AudioSource&>(*object);
-    if (!source.IsPlaying() && source.IsActive() && source.m_Settings.playOnAwake) source.Play();
+    if (source.m_AwaitsStart && !source.IsPlaying() && source.m_Settings.playOnAwake) source.Play();
 }
 
 // Playing.
@@ -233,6 +234,7 @@ void AudioSource::ResumeWithPlayer() {
 }
 
 void AudioSource::Stop() {
+    m_AwaitsStart = false;
     ForEachChannel([](const Channel& channel) { channel.stop(); });
     m_Channel = {};
     m_OneShots.clear();

@@ -156,6 +156,7 @@ private:
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
     uint64_t m_ScheduledDelay = 0;  ///< In output frames.
     uint64_t m_StartClock = 0;      ///< When that is over.
+    bool m_AwaitsStart = false;     ///< Has become active and will play by itself, unless it is stopped before.
     bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};

@@ -5,7 +5,8 @@ namespace VexilEngine
 {
     /// <summary>
     /// Plays clips from the position of its game object. One of a level also plays by itself whenever it becomes active,
-    /// unless the level says "playOnAwake: false". One that a script adds waits for Play.
+    /// unless the level says "playOnAwake: false" or a script stops it as it awakens. One that a script adds waits for
+    /// Play.
     /// </summary>
     public sealed class AudioSource : Behaviour
     {
@@ -48,7 +49,10 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public extern void Play(ulong delay = 0);
 
-        /// <summary>Plays a clip once, mixed with whatever the source is playing.</summary>
+        /// <summary>
+        /// Plays a clip once, mixed with whatever the source is playing. Like all that it plays, the clip ends early when
+        /// the game object is switched off or destroyed.
+        /// </summary>
         [MethodImpl(InternalCall)]
         public extern void PlayOneShot(AudioClip clip, float volumeScale = 1f);
 

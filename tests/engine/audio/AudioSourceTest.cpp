@@ -116,8 +116,17 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     EXPECT_THAT(Listen(), Each(0.25f));
     source.Deactivate(DeactivateOperation::kLevelLoad);
     EXPECT_THAT(Listen(), Each(0.25f));
-    source.GetGameObject()->DeactivateComponents();
+    stored.DeactivateComponents();
     EXPECT_LT(FindEnd(Listen()), kFade);
+
+    // With the music switched off in the options.
+    stored.Activate();
+    source.Stop();
+    EXPECT_THAT(Listen(2), Each(0));
+    stored.DeactivateComponents();
+    stored.Activate();
+    source.SetEnabled(false);
+    EXPECT_THAT(Listen(2), Each(0));
 
     AudioSource& scheduled = engine.Spawn<AudioSource>();
     scheduled.SetAudioClip(source.GetAudioClip());
