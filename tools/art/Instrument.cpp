@@ -77,21 +77,37 @@ Instrument::Sweep Instrument::ReadSweep(const SourceNode& voice, const char* key
 
 std::vector<float> Instrument::Play(float semitones, float duration, bool goesRound) {
     std::vector<float> samples(SaturatingCast<uint32_t>((duration + m_Release) * kSoundSampleRate));
-    const float cycles = m_Pitch.from * FrequencyRatio(semitones) * duration;
-    const float fit = goesRound ? std::max(std::round(cycles), 1.0f) / cycles : 1;
-    const float detune = FrequencyRatio(m_Detune);
+    const auto getProgress = [&](float time) { return std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration)); };
+    const auto getStep = [&](size_t sample) {
+        const float time = static_cast<float>(sample) * kSecondsPerSample;
+        const float vibrato = m_VibratoDepth * std::sin(2 * kPi * m_VibratoRate * time);
+        return m_Pitch.At(getProgress(time)) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
+    };
+    float fit = 1;
+    double detune = FrequencyRatio(m_Detune);
+    double bellRatio = m_BellRatio;
+    if (goesRound) {
+        // Each oscillator has to end where it began.
+        double cycles = 0;
+        for (size_t i = 0; i < SaturatingCast<uint32_t>(duration * kSoundSampleRate + 0.5f); ++i) cycles += getStep(i);
+        const double wholeCycles = std::max(std::round(cycles), 1.0);
+        fit = static_cast<float>(wholeCycles / cycles);
+        for (double* ratio : {&detune, &bellRatio}) *ratio = std::round(wholeCycles * *ratio) / wholeCycles;
+    }
     Chime::StateVariableFilter lowpass, rumble;
     double phase = 0;
 
     for (size_t i = 0; i < samples.size(); ++i) {
         const float time = static_cast<float>(i) * kSecondsPerSample;
-        const float progress = std::min(1.0f, time / (m_Glide > 0 ? m_Glide : duration));
-        const float vibrato = m_VibratoDepth * std::sin(2 * kPi * m_VibratoRate * time);
-        const float step = fit * m_Pitch.At(progress) * FrequencyRatio(semitones + vibrato) * kSecondsPerSample;
+        const float progress = getProgress(time);
+        const float step = fit * getStep(i);
         const float envelope = Envelope(time, duration, goesRound);
 
-        float value = Oscillate(phase, step, envelope);
-        if (m_Detune != 0) value = (value + Oscillate(phase * detune + 0.3, step * detune, envelope)) / 2;
+        float value = Oscillate(phase, step, bellRatio, envelope);
+        if (m_Detune != 0) {
+            value += Oscillate(phase * detune + 0.3, step * static_cast<float>(detune), bellRatio, envelope);
+            value /= 2;
+        }
         value = static_cast<float>(lowpass.process(value, Tune(m_Cutoff.At(progress), m_Resonance)).low);
         if (m_Highpass > 0) value -= static_cast<float>(rumble.process(value, Tune(m_Highpass, 0.5f)).low);
         samples[i] = value * envelope * m_Volume;
@@ -100,8 +116,8 @@ std::vector<float> Instrument::Play(float semitones, float duration, bool goesRo
     return samples;
 }
 
-float Instrument::Oscillate(double phase, float step, float envelope) {
-    if (m_BellDepth != 0) phase += m_BellDepth * envelope * std::sin(2 * kPi * Fraction(phase * m_BellRatio));
+float Instrument::Oscillate(double phase, float step, double bellRatio, float envelope) {
+    if (m_BellDepth != 0) phase += m_BellDepth * envelope * std::sin(2 * kPi * Fraction(phase * bellRatio));
     switch (m_Wave) {
         case Wave::kSine: return std::sin(2 * kPi * Fraction(phase));
         case Wave::kTriangle: return 4 * std::abs(Fraction(phase + 0.75) - 0.5f) - 1;
@@ -113,7 +129,11 @@ float Instrument::Oscillate(double phase, float step, float envelope) {
 }
 
 float Instrument::Envelope(float time, float duration, bool goesRound) const {
-    if (goesRound) return Clamp01(std::min(time, duration + m_Release - time) / m_Release);
+    if (goesRound) {
+        const float share = Clamp01(std::min(time, duration + m_Release - time) / m_Release);
+        // Noise has nothing in common with its own beginning, so their powers add up.
+        return m_Wave == Wave::kNoise ? std::sqrt(share) : share;
+    }
     const float rise = std::min(1.0f, time / m_Attack);
     const float decay = m_Decay > 0 ? std::exp(-time / m_Decay) : 1;
     const float release = Sqr(Clamp01(1 - (time - duration) / m_Release));
