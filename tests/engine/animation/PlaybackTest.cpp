@@ -33,6 +33,17 @@ TEST_F(Playback, AClipThatPlaysOnceLeavesItsLastPoseBehind) {
     EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
 }
 
+TEST_F(Playback, AClipThatIsChangedWhileItPlaysShowsItsNewCurves) {
+    animation.Play("Stand");
+    Run(0.1);
+    AnimationClip& clip = *GetState("Stand").GetClip();
+    const auto stay = [](float x) { return MakeLine<AnimationCurveVec3>(Vector3f{x, 0, 0}, Vector3f{x, 0, 0}); };
+    clip.m_PositionCurves = {{"Nobody", stay(0)}, {"", stay(50)}};
+    clip.AwakeAfterLoad(AwakeMode::kDefault);
+    Run(0.1);
+    EXPECT_EQ(GetX(), 50);
+}
+
 TEST_F(Playback, PlayingStopsItsOwnLayerOrAll) {
     GetState("Stand").SetLayer(1);
     animation.Play("Stand");

@@ -82,6 +82,13 @@ TEST_F(ParticleDrawing, NoParticleCoversMoreThanItsShareOfTheViewport) {
     }
 }
 
+TEST_F(ParticleDrawing, ParticlesAreInPlaceBeforeTheirEmittersFirstFrame) {
+    emitter.FindComponent<Transform>()->SetPosition({3, 0, 0});
+    emitter.WriteParticles(std::array{MakeParticle({0, 0, 5}, 1, kRed)});
+    RenderFrame();
+    EXPECT_EQ(CentrePixel(), kRed);
+}
+
 TEST_F(ParticleDrawing, SortingPutsTheNearestOnTop) {
     emitter.WriteParticles(std::array{MakeParticle({0, 0, 3}, 1, kRed), MakeParticle({0, 0, 6}, 1, kBlue)});
     EXPECT_THAT(RenderCentre(), IsColor(kBlue));
