@@ -133,6 +133,8 @@ void CopyAssemblies(const std::vector<std::string>& files, const BuildFolders& f
 
 void BuildData(const BuildFolders& folders) {
     const EngineSession engine;
+    // A fault in the engine's own classes would else be blamed on the content.
+    engine.ThrowOnComplaints();
     Project project(folders);
     const Layout layout(project);
     engine.ThrowOnComplaints();

@@ -1,6 +1,7 @@
 #include "engine/assets/ResourceManager.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/object/UseClass.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/TagManager.h"
 #include "tests/tools/builder/BuilderFixture.h"
@@ -191,6 +192,16 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(HasSubstr(message)));
     }
     EXPECT_FALSE(IsDirectoryCreated(bundle / kDataFolderName));
+}
+
+class Impostor : public NamedObject {
+    VEXIL_CLASS_WITH_ID(Impostor, NamedObject, ClassID::kShader, false)
+};
+
+TEST_F(LevelSources, AreNotBlamedForAFaultInTheEnginesClasses) {
+    UseClass<Impostor>();
+    EXPECT_THAT([&] { Build(bundle); },
+                ThrowsMessage<std::runtime_error>(HasSubstr("ClassID: 48 is already registered")));
 }
 
 TEST_F(LevelSources, TheSameSourcesGiveTheSameBytesAndUnusedAssetsAreLeftOut) {
