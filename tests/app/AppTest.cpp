@@ -396,7 +396,7 @@ TEST_F(AppTest, AScriptMayEndTheProcessWithAStatus) {
     EXPECT_TRUE(m_App.log.Contains("The game ends, because a script called Environment.Exit(3)."));
 
     // The thread that the script has left behind would hold up an ordinary end.
-    const TemporaryFolder folder;
+    TemporaryFolder folder;
     folder.TakeThoseOfChildren();
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(EndProcess(), testing::ExitedWithCode(3), "");

@@ -18,7 +18,10 @@ public:
         m_Path = std::string(parent ? parent : "/tmp") + "/vexil-XXXXXX";
         if (!mkdtemp(m_Path.data())) throw std::runtime_error("cannot create " + m_Path);
     }
-    ~TemporaryFolder() { DeleteFileOrDirectory(m_Path); }
+    ~TemporaryFolder() {
+        DeleteFileOrDirectory(m_Path);
+        if (m_TakesThoseOfChildren) setenv("TMPDIR", m_Path.substr(0, m_Path.rfind('/')).c_str(), true);
+    }
     TemporaryFolder(const TemporaryFolder&) = delete;
     TemporaryFolder& operator=(const TemporaryFolder&) = delete;
 
@@ -34,10 +37,14 @@ public:
     }
 
     /// Makes the folders of later child processes a part of this one, as a child that is ended leaves its own behind.
-    void TakeThoseOfChildren() const { setenv("TMPDIR", m_Path.c_str(), true); }
+    void TakeThoseOfChildren() {
+        m_TakesThoseOfChildren = true;
+        setenv("TMPDIR", m_Path.c_str(), true);
+    }
 
 private:
     std::string m_Path;
+    bool m_TakesThoseOfChildren = false;
 };
 
 }  // namespace vexil
