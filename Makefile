@@ -4,13 +4,13 @@ JOBS ?= $(shell nproc)
 # A build that has the tests keeps them.
 GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
 
-.PHONY: run build test bench sanitize sanitize-threads format check-format clean help packages configure
+.PHONY: run build test bench sanitize sanitize-threads format check-format clean help packages configure forget-moved
 
 run: build ## Build the game and start it in a window.
 	@echo "Starting build/bundle/halvane."
 	@build/bundle/halvane
 
-build: ## Leave the game in build/bundle.
+build: forget-moved ## Leave the game in build/bundle.
 	@test -e build/bundle/halvane || echo "The first build takes two and a half minutes on 8 cores, packages included; later ones take seconds."
 	@tools/install-packages.sh --game
 	@cmake --preset release -DVEXIL_GAME_ONLY=$(GAME_ONLY) >/dev/null
@@ -47,8 +47,15 @@ clean: ## Remove all that was built.
 help: ## List these commands.
 	@awk -F ':.*## ' '/^[a-z-]+:.*## / { printf "make %-18s %s\n", $$1, $$2 }' $(MAKEFILE_LIST)
 
-packages:
+packages: forget-moved
 	@tools/install-packages.sh
+
+# CMake refuses a folder that has been moved since, or that another generator has set up.
+forget-moved:
+	@for cache in $(wildcard build/CMakeCache.txt build/*/CMakeCache.txt); do \
+		home=$$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $$cache); \
+		[ "$$home" -ef . ] && grep -qx CMAKE_GENERATOR:INTERNAL=Ninja $$cache || rm -r $$cache $${cache%Cache.txt}Files; \
+	done
 
 configure: packages
 	cmake --preset release

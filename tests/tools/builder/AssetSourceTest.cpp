@@ -213,6 +213,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"assets/a.yaml", "\nNote: {class: Texture, fields: {}}", "a.yaml:2: there is no MonoScript named"},
         {"assets/a.yaml", "\nNote: {class: TextAsset, fields: {script: \"Z\xFCrich\"}}",
          "a.yaml:2: the text is not UTF-8"},
+        {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
     };
