@@ -52,9 +52,10 @@ packages: forget-moved
 
 # CMake refuses a folder that has been moved since, or that another generator has set up.
 forget-moved:
-	@for cache in $(wildcard build/CMakeCache.txt build/*/CMakeCache.txt); do \
-		home=$$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' $$cache); \
-		[ "$$home" -ef . ] && grep -qx CMAKE_GENERATOR:INTERNAL=Ninja $$cache || rm -r $$cache $${cache%Cache.txt}Files; \
+	@for cache in $(wildcard build/CMakeCache.txt build/*/CMakeCache.txt build/tests/*/CMakeCache.txt); do \
+		place=$$(sed -n 's/^CMAKE_CACHEFILE_DIR:INTERNAL=//p' $$cache); \
+		[ "$$place" -ef $${cache%/*} ] && grep -qx CMAKE_GENERATOR:INTERNAL=Ninja $$cache || \
+			rm -rf $$cache $${cache%Cache.txt}Files; \
 	done
 
 configure: packages
