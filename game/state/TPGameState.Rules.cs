@@ -8,6 +8,7 @@ public partial class TPGameState
     /// The full length of a vehicle's hull, boost and beam gauges.
     public const int VehicleGaugeMax = 108;
 
+    // `levels/Hud.yaml` has a heart for each life, and a picture for each number of domes, flares and cogs.
     public const int MostLives = 3;
     /// Of domes, and of flares.
     public const int MostItems = 3;
