@@ -102,10 +102,13 @@ public partial class TPHud
     void UseItemA()
     {
         TPScoreReporter.itemFreeRun = false;
-        TPGameState.itemACount--;
         itemButtonA.texture = domeActivePicture;
         StartCoroutine(ItemATimer());
-        StartCoroutine(Throw(1, 0.3f, TPStageObjects.ShowStageProp));
+        StartCoroutine(Throw(1, 0.3f, () =>
+        {
+            TPGameState.itemACount--;
+            TPStageObjects.ShowStageProp();
+        }));
     }
 
     /// The flare's button has been tapped.
@@ -118,10 +121,13 @@ public partial class TPHud
     void ThrowFlare()
     {
         TPPlayer.BeginProtection(TPProtection.Flare);
-        TPGameState.itemBCount--;
         itemSlotB.texture = flareActivePicture;
         StartCoroutine(ItemBTimer());
-        StartCoroutine(Throw(1.5f, 0.2f, TPStageObjects.ShowActorC));
+        StartCoroutine(Throw(1.5f, 0.2f, () =>
+        {
+            TPGameState.itemBCount--;
+            TPStageObjects.ShowActorC();
+        }));
     }
 
     IEnumerator ItemATimer()
@@ -140,7 +146,8 @@ public partial class TPHud
         ShowItemB();
     }
 
-    /// The hero winds up for `windUp` seconds and lets the item go.
+    /// The hero winds up for `windUp` seconds and lets the item go. Until then it is part of his stock, so that a game
+    /// that is suspended meanwhile does not lose it.
     IEnumerator Throw(float clipSpeed, float windUp, Action release)
     {
         itemAnimating = true;

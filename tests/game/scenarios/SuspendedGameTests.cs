@@ -101,6 +101,15 @@ public class SuspendedGameTests : StageTest
         Check.False(TPStageProp.sheltering);
     }
 
+    public IEnumerator WhatHeIsAboutToThrowIsStillHis()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Tap(Hud.itemButtonA);
+        yield return Tap(Hud.itemSlotB);
+        yield return SuspendAndResume();
+        Check.Equal("3 3", $"{TPGameState.itemACount} {TPGameState.itemBCount}", "domes and flares");
+    }
+
     public IEnumerator ASpireKeepsItsPlaceAndDefeatsAreCountedOnce()
     {
         yield return QuietGame(TPGameMode.Normal);
