@@ -3,11 +3,11 @@ using System.Collections.Generic;
 using VexilEngine;
 
 /// The pause panel: the settings, a button to play on and one to save the game and leave. The HUD enables it; it
-/// disables itself. It moves by frames, because game time stands still.
+/// disables itself. It fades by the clock, because game time stands still.
 public class TPOptionsMenu : MonoBehaviour
 {
-    const int FadeInFrames = 25;
-    const int FadeOutFrames = 13;
+    const float FadeInTime = 0.83f;
+    const float FadeOutTime = 0.43f;
     const int PressedFrames = 3;
 
     /// Holds the panel's pictures; it waits one screen height up.
@@ -70,16 +70,18 @@ public class TPOptionsMenu : MonoBehaviour
 
     IEnumerator FadeIn()
     {
-        yield return StartCoroutine(Fade(FadeInFrames, 0, 1));
+        yield return StartCoroutine(Fade(FadeInTime, 0, 1));
         panelActive = true;
     }
 
     /// From one share of the panel to another; the HUD has the rest.
-    IEnumerator Fade(int frames, float from, float to)
+    IEnumerator Fade(float seconds, float from, float to)
     {
-        for (int frame = 1; frame <= frames; frame++)
+        float start = Time.realtimeSinceStartup;
+        for (float share = 0; share < 1;)
         {
-            float alpha = TPPictures.Plain.a * Mathf.Lerp(from, to, (float)frame / frames);
+            share = (Time.realtimeSinceStartup - start) / seconds;
+            float alpha = TPPictures.Plain.a * Mathf.Lerp(from, to, share);
             foreach (GUITexture picture in pictures)
                 picture.color = TPPictures.Opacity(alpha);
             foreach (GUITexture picture in hudElements)
@@ -100,7 +102,7 @@ public class TPOptionsMenu : MonoBehaviour
     {
         yield return StartCoroutine(Press(resumeButton));
         settings.slider.Reset();
-        yield return StartCoroutine(Fade(FadeOutFrames, 1, 0));
+        yield return StartCoroutine(Fade(FadeOutTime, 1, 0));
         TPGameState.SaveSettings();
         panelRoot.position = Vector3.up;
         enabled = false;
