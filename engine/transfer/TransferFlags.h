@@ -44,6 +44,7 @@ enum TransferFlags : uint32_t {
     kTransferLoadingThread = 0x800000,
     kTransferBuiltinResources = 0x1000000,
     kTransferAssetCollection = 0x2002000,  ///< The marking pass of the unused-asset collection.
+    kTransferCloning = 0x4000000,          ///< From one object to another in memory, where null can stay null.
 };
 
 constexpr TransferFlags operator|(TransferFlags a, TransferFlags b) {

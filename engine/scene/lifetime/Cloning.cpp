@@ -62,11 +62,11 @@ void CopyFields(Object& source, Object& copy, BlockMemoryCacher& buffer) {
         if (CopyStoredFields(source, copy)) return;
         LogError("The copy of '" + source.GetName() + "' is empty, because its data is in no file and no memory.");
     }
-    BinaryWriteTransfer write(buffer);
+    BinaryWriteTransfer write(buffer, kTransferCloning);
     source.VirtualTransferWrite(write);
     write.CompleteWriting();
 
-    BinaryReadTransfer read(buffer, 0, buffer.GetFileLength());
+    BinaryReadTransfer read(buffer, 0, buffer.GetFileLength(), kTransferCloning);
     copy.VirtualTransferRead(read);
     read.End();
 }

@@ -48,6 +48,16 @@ void VisitValueType(FieldKind kind, Visitor visit) {
     }
 }
 
+bool IsStored(FieldKind kind) {
+    return kind != kNothing && kind != kUnsupportedEnum && kind != kOtherClass;
+}
+
+/// Whether the field is stored and may be null. A reference to an engine object has an ID for that.
+bool IsNullable(const StoredField& field) {
+    if (field.form != StoredField::Form::kSingle) return IsStored(field.kind);
+    return field.kind == kString || field.kind == kCurve || field.kind == kNested;
+}
+
 /// Such a field ends the walk of its class.
 bool NestsTooDeeply(const StoredField& field, int depth) {
     return depth >= kMaxDepth && (field.kind == kNested || field.kind == kOtherClass);
@@ -59,7 +69,7 @@ size_t GetMinimumStoredBytes(MonoClass* klass, int depth) {
     size_t bytes = stored.base ? GetMinimumStoredBytes(stored.base, depth) : 0;
     for (const StoredField& field : stored.fields) {
         if (NestsTooDeeply(field, depth)) break;
-        if (field.kind == kNothing || field.kind == kUnsupportedEnum || field.kind == kOtherClass) continue;
+        if (!IsStored(field.kind)) continue;
 
         size_t least = sizeof(int32_t);  // A count, or a byte with its padding.
         if (field.form == StoredField::Form::kSingle) {
@@ -84,7 +94,7 @@ void ListStoredFields(MonoClass* owner, std::vector<MonoClass*>& classes, std::s
     const StoredClass& stored = GetStoredFields(owner);
     if (stored.base) ListStoredFields(stored.base, classes, text);
     for (const StoredField& field : stored.fields) {
-        if (field.kind == kNothing || field.kind == kUnsupportedEnum || field.kind == kOtherClass) continue;
+        if (!IsStored(field.kind)) continue;
         std::string type = GetStoredTypeName(field.kind);
         if (field.kind == kNested) {
             const auto known = std::ranges::find(classes, field.klass);
@@ -173,10 +183,11 @@ public:
         for (const StoredField& field : stored.fields) {
             if (NestsTooDeeply(field, depth)) return;
             if (field.kind == kUnsupportedEnum) LogError(Format("Unsupported enum type: %s", field.name));
+            if (IsNullable(field) && !TransferPresence(FieldAt<MonoObject*>(instance, field.offset))) continue;
             if (field.isReadInto) LeaveSharedDefault(FieldAt<MonoObject*>(instance, field.offset), field);
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
-            } else {
+            } else if (IsStored(field.kind) || Pass::kIsReading) {
                 WalkSequence(OpenSequence(instance, field), field, depth);
             }
         }
@@ -184,6 +195,17 @@ public:
     }
 
 private:
+    /// Whether there is an object to visit. Files have no null: they hold an object with default values in its place.
+    template <class Reference>
+    bool TransferPresence(Reference& slot) {
+        if (Pass::kIsRemapping) return slot;
+        if (!m_Transfer.HasFlag(kTransferCloning)) return true;
+        int32_t isPresent = slot != nullptr;
+        m_Transfer.TransferBasicData(isPresent);
+        if (!isPresent) slot = nullptr;
+        return isPresent;
+    }
+
     /// A field or element gets an object of its own to read into, if a static field holds its default.
     static void LeaveSharedDefault(MonoObject*& slot, const StoredField& field) {
         if (!Pass::kIsReading || !IsSharedDefault(field, slot)) return;
@@ -219,15 +241,19 @@ private:
 
     void WalkSequence(const Sequence& sequence, const StoredField& field, int depth) {
         if (field.kind == kString) {
-            TransferElements<MonoString*>(sequence, field, "vector", sizeof(int32_t),
-                                          [&](MonoString*& slot) { TransferString(slot, "data", kMetaNone); });
+            TransferElements<MonoString*>(sequence, field, "vector", sizeof(int32_t), [&](MonoString*& slot) {
+                if (TransferPresence(slot)) TransferString(slot, "data", kMetaNone);
+            });
         } else if (field.kind == kReference) {
             TransferElements<MonoObject*>(sequence, field, "vector", sizeof(LocalIdentifier), [&](MonoObject*& slot) {
                 TransferReference(slot, field.klass, "data", kMetaNone);
             });
         } else if (field.kind == kNested) {
-            const size_t leastBytes = Pass::kIsReading ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
+            const bool mayBeNull = m_Transfer.HasFlag(kTransferCloning);
+            const size_t leastBytes =
+                Pass::kIsReading && !mayBeNull ? GetMinimumStoredBytes(field.klass, depth + 1) : 0;
             const auto element = [&](MonoObject*& slot) {
+                if (!TransferPresence(slot)) return;
                 LeaveSharedDefault(slot, field);
                 TransferNested(slot, field.klass, "data", "Generic Mono", kMetaNone, depth);
             };

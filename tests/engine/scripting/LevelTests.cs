@@ -1,5 +1,6 @@
 using System;
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// <summary>Runs on the player, with the levels that LevelTest.cpp writes.</summary>
@@ -66,6 +67,20 @@ public class LevelTests : ScriptTest
             Resources.Load("settings/shared");
         });
         Check.True(TakeNotes().Contains("settings"));
+    }
+
+    public IEnumerator WhatIsNullStaysNullInCopiesAndInWhatALevelChangeLeaves()
+    {
+        Satchel original = Spawn<Satchel>();
+        original.pockets[1] = new Letter { size = 5 };
+        DontDestroyOnLoad(original.gameObject);
+        Application.LoadLevel(0);
+        yield return null;
+        foreach (Satchel satchel in new[] { (Satchel)Instantiate(original), original })
+        {
+            Check.True(satchel.pockets[0] == null && satchel.pockets[1].size == 5 && satchel.labels[0] == null);
+            Check.True(satchel.spare == null && satchel.prices == null && satchel.owner == null && satchel.sway == null);
+        }
     }
 
     public IEnumerator AssetsStayWhileAScriptHoldsThem()
@@ -188,4 +203,14 @@ public class SelfAware : MonoBehaviour
     private readonly string label;
 
     public SelfAware() => label = name;
+}
+
+public class Satchel : MonoBehaviour
+{
+    public Letter[] pockets = new Letter[2];
+    public string[] labels = new string[1];
+    public Letter spare;
+    public List<int> prices;
+    public string owner;
+    public AnimationCurve sway;
 }

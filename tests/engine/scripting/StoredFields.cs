@@ -171,6 +171,7 @@ public class StoredFieldTests : ScriptTest
         source.names = new[] { "π", null };
         source.peers = new List<Hold> { child, null, source };
         source.cargo = new List<Cargo> { new Cargo { label = "ore", anchor = child.transform }, null };
+        source.single = new Cargo();
         source.outside = gameObject;
 
         var clone = (Hold)Instantiate(source);
