@@ -32,6 +32,17 @@ public class ObjectTests : ScriptTest
         CheckNotes("OnDisable OnDisable");
     }
 
+    public IEnumerator AChildThatLeavesADoomedObjectGoesOn()
+    {
+        Recorder doomed = Spawn<Recorder>(), saved = Spawn<Recorder>(doomed.transform);
+        Dog resting = saved.gameObject.AddComponent<Dog>();
+        resting.enabled = false;
+        Destroy(doomed.gameObject);
+        saved.transform.parent = null;
+        yield return Frames(2);
+        Check.True(!doomed && saved.enabled && !resting.enabled);
+    }
+
     public void WhatIsDestroyedCanStillBeRemovedFromACollection()
     {
         Dog dog = Spawn<Dog>();

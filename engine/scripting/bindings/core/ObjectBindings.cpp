@@ -1,3 +1,6 @@
+#include <memory>
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/lifetime/Cloning.h"
@@ -33,7 +36,9 @@ Object* InstantiateAt(Object& source, const Vector3f& position, const Quaternion
     return CloneObjectAt(source, position, rotation);
 }
 
-void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
+using BehaviourList = std::vector<PPtr<Behaviour>>;
+
+void CollectBehaviours(const GameObject& gameObject, BehaviourList& behaviours) {
     for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
         if (auto* behaviour = ObjectCast<Behaviour>(gameObject.GetComponentAtIndex(i))) {
             behaviours.emplace_back(behaviour);
@@ -42,10 +47,10 @@ void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>
 }
 
 /// The object itself, or the behaviours of a game object and of its direct children.
-std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
+BehaviourList ListDoomedBehaviours(Object& object) {
     if (auto* behaviour = ObjectCast<Behaviour>(&object)) return {behaviour};
 
-    std::vector<PPtr<Behaviour>> behaviours;
+    BehaviourList behaviours;
     if (const auto* gameObject = ObjectCast<GameObject>(&object)) {
         CollectBehaviours(*gameObject, behaviours);
         for (const PPtr<GameObject> child : ListChildObjects(*gameObject)) {
@@ -55,26 +60,32 @@ std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
     return behaviours;
 }
 
-/// One that others depend on has to stay, and goes on.
-void DestroyOrSwitchOn(Object* behaviour, void*) {
-    const PPtr<Behaviour> survivor = static_cast<Behaviour*>(behaviour);
-    if (DestroyObjectWithChecks(behaviour)) return;
-    if (Behaviour* refused = survivor.GetIfLoaded()) refused->SetEnabled(true);
+/// `userData` is the list of what was switched off. Whatever is still there goes on: a component that others depend on,
+/// or a child that has got another parent in time, such as the camera of a player who dies.
+void DestroyAllButSurvivors(Object* object, void* userData) {
+    DestroyObjectWithChecks(object);
+    for (const PPtr<Behaviour> reference : *static_cast<BehaviourList*>(userData)) {
+        Behaviour* survivor = reference.GetIfLoaded();
+        const GameObject* owner = survivor ? survivor->GetGameObject() : nullptr;
+        if (owner && !owner->IsBeingDestroyed()) survivor->SetEnabled(true);
+    }
 }
 
 void DestroyFromScript(Object* object, float delay) {
     if (!object) return;
     if (delay > 0) return DestroyObjectDelayed(object, delay);
-    const auto* behaviour = ObjectCast<Behaviour>(object);
-    const bool wasEnabled = behaviour && behaviour->GetEnabled();
 
-    const PPtr<Object> survivor = object;
+    const PPtr<Object> doomed = object;
+    auto switchedOff = std::make_unique<BehaviourList>();
     for (const PPtr<Behaviour> reference : ListDoomedBehaviours(*object)) {
-        if (Behaviour* behaviour = reference.GetIfLoaded()) behaviour->SetEnabled(false);
+        Behaviour* behaviour = reference.GetIfLoaded();
+        if (!behaviour || !behaviour->GetEnabled()) continue;
+        switchedOff->push_back(reference);
+        behaviour->SetEnabled(false);
     }
-    if (!survivor.GetIfLoaded()) return;
-    if (!wasEnabled) return DestroyObjectDelayed(object, delay);
-    GetDelayedCallManager().ScheduleCall(DestroyOrSwitchOn, object, delay, nullptr, 0, nullptr,
+    if (!doomed.GetIfLoaded()) return;
+    const auto deleteList = [](void* list) { delete static_cast<BehaviourList*>(list); };
+    GetDelayedCallManager().ScheduleCall(DestroyAllButSurvivors, doomed, delay, switchedOff.release(), 0, deleteList,
                                          kCallInFixedStep | kCallAfterUpdate);
 }
 
