@@ -16,9 +16,10 @@ struct PrimitiveRecipe {
     std::string_view mesh;
 };
 
+// There are no round colliders but spheres.
 constexpr PrimitiveRecipe kRecipes[] = {{"Sphere", "SphereCollider", "New-Sphere.fbx"},
-                                        {"Capsule", "CapsuleCollider", "New-Capsule.fbx"},
-                                        {"Cylinder", "CapsuleCollider", "New-Cylinder.fbx"},
+                                        {"Capsule", "BoxCollider", "New-Capsule.fbx"},
+                                        {"Cylinder", "BoxCollider", "New-Cylinder.fbx"},
                                         {"Cube", "BoxCollider", "Cube.fbx"},
                                         {"Plane", "MeshCollider", "New-Plane.fbx"}};
 

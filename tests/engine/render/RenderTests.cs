@@ -11,6 +11,8 @@ public class RenderTests : ScriptTest
         Check.True(cube.renderer.enabled);
         Check.True(cube.collider is BoxCollider);
         Check.Equal(0.5f, cube.AddComponent<SphereCollider>().radius);
+        foreach (PrimitiveType type in Enum.GetValues(typeof(PrimitiveType)))
+            Check.True(GameObject.CreatePrimitive(type).collider, type.ToString());
     }
 
     public void TheMainCameraProjectsWithItsFieldOfView()
