@@ -47,7 +47,7 @@ namespace VexilEngine
             Rect position, int id, GUIContent content, bool multiline, int maxLength, GUIStyle style, char? mask)
         {
             GUIUtility.CheckOnGUI();
-            content.text = Truncate(content.text, maxLength);
+            content.text = Truncate(content.text ?? "", maxLength);
 
             TextEditor editor = GUIUtility.GetState<TextEditor>(id);
             editor.content.text = content.text;

@@ -249,6 +249,19 @@ public class ControlTests : GUITest
         Check.Equal("NAMEX NEW", string.Join(" ", texts));
     }
 
+    public IEnumerator AFieldTakesAVariableThatHoldsNoTextYet()
+    {
+        string name = null, password = null;
+        yield return Draw(() =>
+        {
+            name = GUI.TextField(Area, name);
+            password = GUI.PasswordField(new Rect(0, 0, 100, 20), password, '*');
+        });
+        yield return Tap(150, 150);
+        yield return Show(() => GUIDriver.Type("a"));
+        Check.Equal("a", name);
+    }
+
     public IEnumerator AFieldOfAChangingNumberCanBeEdited()
     {
         string text = null;
