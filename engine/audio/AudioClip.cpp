@@ -220,14 +220,16 @@ void AudioClip::ReleaseSounds() {
 }
 
 Chime::Channel AudioClip::CreateChannel() {
+    if (!EnsureLoaded()) return {};
     Chime::Sound* sound = m_Instances.empty() ? nullptr : m_Instances.front().sound.get();
-    const Chime::Channel channel = IsStreamed() ? AcquireStreamChannel() : GetAudioManager().PlaySound(sound);
+    const Chime::Channel channel =
+        IsStreamed() || m_Download ? AcquireStreamChannel() : GetAudioManager().PlaySound(sound);
     channel.setMode(GetSpaceMode());
     return channel;
 }
 
 Chime::Channel AudioClip::AcquireStreamChannel() {
-    if (m_Settings.useHardware) ReleaseSounds();
+    if (IsStreamed() && m_Settings.useHardware) ReleaseSounds();
 
     auto idle =
         std::ranges::find_if(m_Instances, [](const Instance& instance) { return !instance.channel.isPlaying(); });

@@ -121,6 +121,8 @@ TEST_F(AudioClipTest, ADownloadPlaysOnceItIsComplete) {
     clip.SetDownload({.type = SoundType::kWav}, download);
     EXPECT_FALSE(clip.EnsureLoaded());
     download->progress = 1;
+    for (int i = 0; i < 2; ++i) AddSource(clip).PlayOneShot(clip);
+    EXPECT_EQ(Listen(4)[2000], 2 * ramp[2000]) << "several times at once, like any other clip";
     ExpectPlaysRamp(clip);
 }
 
