@@ -30,6 +30,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     damping = desc.damping;
     inverseMass = desc.inverseMass;
     solvedInverseMass = inverseMass.mass;
+    givenBack = {};
     solverIterationCount = desc.solverIterationCount;
     contactReportThreshold = desc.contactReportThreshold;
     sleepRequested = false;

@@ -55,6 +55,7 @@ public:
     DynDamping damping;
     DynInverseMass inverseMass;
     float solvedInverseMass = 0;  ///< What the last solve took for it; see `SimLoadBearing`.
+    PhVec3 givenBack;             ///< The speed that it got from there.
     uint32_t solverIterationCount = 0;
     float contactReportThreshold = 0;
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.

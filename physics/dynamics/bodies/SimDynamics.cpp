@@ -48,6 +48,7 @@ void integrateIsland(SimBodyAtom& root, float dt, LowBitMap& changedVolumes) {
         const SimSolverBody& body = *atom->island.solverBody;
         atom->velocity = toDynVelocity(body.velocity);
         atom->solvedInverseMass = body.inverseMass.mass;
+        atom->givenBack = body.givenBack;
         atom->integrate(toDynVelocity(body.integrationVelocity), dt, changedVolumes);
     }
 }

@@ -65,6 +65,7 @@ void SimLoadBearing::giveBack(const SimStepSettings& step) {
             velocity->linear += toFloat4(gain.linear);
             velocity->angular += toFloat4(gain.angular);
         }
+        body.givenBack = gain.linear;
     };
     for (Load& load : loads) {
         load.findGain(step);
@@ -111,6 +112,9 @@ bool SimLoadBearing::findLoad(const SimSolverSide& bearer, const SimSolverSide& 
     const float mass = 1 / atom.inverseMass.mass;
     const float inertia = inertiaAbout(load.normal, atom, atom.inverseMass);
     PhVec3 gain = toVec3(body.velocity.linear) - (atom.velocity.linear - atom.acceleration.linear * step.dt);
+    // What is tied to something that moves steadily has lost what it was given last. Its load would shake for ever.
+    const float lost = -dot(gain, atom.givenBack);
+    if (lost > 0) gain += atom.givenBack * std::min(lost / atom.givenBack.lengthSquared(), 1.0f);
     // A tray that slips out from below its load, or is stopped under it, takes only what friction gives.
     if (*contact.slides) gain = contact.normal * dot(gain, contact.normal);
     load.momentum += gain * (1 / body.inverseMass.mass - mass);
