@@ -22,7 +22,7 @@ struct SimSolverBody {
     bool isOfArm = false;        ///< Whether its island has an arm.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
-    uint32_t load = 0;  ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
+    uint32_t load = 0;   ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};  ///< The speed that it got from there.
 };
 
