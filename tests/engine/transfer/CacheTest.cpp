@@ -43,6 +43,9 @@ void ExpectReadsMatch(CacheBase& cache, const std::string& data) {
             EXPECT_EQ(log.Count("is corrupted!"), 1);
         }
     }
+    std::string straddling(block + 2, '?');
+    cache.DirectRead(straddling.data(), block - 1, straddling.size());
+    EXPECT_EQ(straddling, data.substr(block - 1, straddling.size()));
 }
 
 TEST(BlockCaches, EveryKindReadsTheSameAcrossBlockEdges) {
