@@ -49,10 +49,6 @@ struct LowContactMethodContext {
     /// How far the middle of a solid can get behind a surface in one step and still be brought back.
     float sinkAllowance(float size) const { return 2 * std::max(closeness(size), skinWidths); }
 
-    /// What is being lifted out of something sinks no farther in one step than this, unless it is let through on
-    /// purpose.
-    float mostSinking() const { return 2 * std::max(restDepth, skinWidths); }
-
     LowContactCache& threadCache;
     LowPairCache& pairCache;
     float restDepth = 0.05f;  ///< How deep the two shapes lie in each other at rest.

@@ -57,7 +57,7 @@ struct LowConvexMeshCacheBlock {
 struct LowMeshPassagePoint {
     PhVec3 front{};  ///< Where it was when last looked for, or the way out if it has come through the mesh.
     bool known = false;
-    float depth = 0;  ///< If it has come through the mesh, how far it is behind that.
+    bool isBehind = false;  ///< It has come through the mesh.
 };
 
 /// What a method remembers about one pair from step to step.

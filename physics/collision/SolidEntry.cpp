@@ -42,10 +42,9 @@ public:
     void findContacts() {
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
-            const float sinking = dot(motion, inward);
-            const float depth = overshoot.length() + sinking;
+            const float depth = overshoot.length() + dot(motion, inward);
             overshoot = inward * depth;
-            if (depth > 0 && sinking <= context.mostSinking() && touchesBefore(overshoot)) return;
+            if (depth > 0 && touchesBefore(overshoot)) return;
             forgetEntry();
         }
         if (touchesBefore({}) && !couldHaveComeIn()) followBack();

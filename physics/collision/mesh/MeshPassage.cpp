@@ -14,13 +14,10 @@ constexpr float kNearness = 0.1f;
 std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     if (!memory.known || !context.motion) memory = {point - motion, true};
-    const float formerDepth = memory.depth;
-    if (formerDepth == 0 && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
-    std::optional<MeshPassage> passage = findOnWay(memory.front, point);
-    const float depth = passage ? std::max(-passage->plane.distance(point), 0.0f) : 0;
-    if (formerDepth > 0 && depth > formerDepth + context.mostSinking()) passage.reset();
+    if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
+    const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
     memory.front = passage ? slideInFront(memory.front, pointInFront(passage->plane, point)) : point;
-    memory.depth = passage ? depth : 0;
+    memory.isBehind = passage.has_value();
     return passage;
 }
 
@@ -34,7 +31,7 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
     for (const uint32_t index : context.threadCache.boxCollider.Collide(passed, mesh.getModel())) {
         const PhTriangle triangle = mesh.getTriangle(index);
         const auto hit = PhIntersectRayWithTriangle(ray, triangle, TriangleSides::kFrontOnly, tolerance);
-        if (!hit || hit->distance > nearest) continue;
+        if (!hit || hit->distance < 0 || hit->distance > nearest) continue;
         nearest = hit->distance;
         passage = MeshPassage{ComputeTrianglePlane(triangle), index};
     }

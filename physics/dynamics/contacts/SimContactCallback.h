@@ -62,6 +62,9 @@ public:
 
     virtual void buildRows(const SimRowContext& context) = 0;
 
+    /// Whether the last solve had each contact removed or left without a force, to let the two pass through each other.
+    virtual bool letsPass() const { return false; }
+
     /// Starts loading what the next generation or `buildRows` will read.
     virtual void prefetch() const {}
 

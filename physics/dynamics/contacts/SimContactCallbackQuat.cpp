@@ -24,9 +24,11 @@ void SimContactCallbackQuat::endContacts() {
 void SimContactCallbackQuat::lostTouch() {
     anchors.clear();
     externalContacts.clear();
+    isPassing = false;
 }
 
 void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
+    isPassing = !anchors.empty();
     for (uint32_t i = 0; i < anchors.size(); ++i) {
         impulses[i] = {};
         const SimExternalContact* external = findExternalContact(i);
@@ -35,6 +37,7 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
             external && external->modified ? external->getProperties() : describe(anchors[i]);
         // A target velocity can be stored in a manager's contact, but only contact constraints act on one.
         contact.targetVelocity = {};
+        if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.contactDistance = manager->settings.contactDistance;
         const bool isDeep = row.error < (1 - kSimDeepContact) * row.contactDistance;

@@ -16,6 +16,7 @@ public:
     void endContacts() override;
     void lostTouch() override;
     void buildRows(const SimRowContext& context) override;
+    bool letsPass() const override { return isPassing; }
     uint32_t getConstraintCount() const override { return static_cast<uint32_t>(anchors.size()); }
     PhVec3 getImpulse(uint32_t contactId) const override { return impulses[contactId]; }
 
@@ -26,6 +27,7 @@ private:
     LowArray<LowContact> rawContacts;
     LowArray<LowContactAnchor> anchors;
     LowArray<PhVec3> impulses;  ///< One for each anchor.
+    bool isPassing = false;
 };
 
 }  // namespace ph

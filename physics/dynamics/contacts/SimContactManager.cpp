@@ -63,7 +63,7 @@ std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, co
     const auto wasPut = [](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass != 0 && atom->wasPutElsewhere();
     };
-    if (settings.noResponse || wasPut(first) || wasPut(second)) return std::nullopt;
+    if (settings.noResponse || callback->letsPass() || wasPut(first) || wasPut(second)) return std::nullopt;
     const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : PhVec3(); };
     return motionOf(first) - motionOf(second);
 }

@@ -290,6 +290,29 @@ TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
     expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
 }
 
+TEST_F(MeshContacts, ABowlHoldsWhatIsInItAlsoWhenBothSidesAreModelled) {
+    MeshData bowl = sphereMesh(0.7f, 10, 14);
+    for (TriangleIndices& triangle : bowl.triangles) std::swap(triangle[1], triangle[2]);
+    MeshData bothSides = sphereMesh(0.7f, 10, 14);
+    bothSides.append(bowl);
+    const PhSphereShapeDesc ball(0.05f);
+    const PhBoxShapeDesc die(PhVec3(0.025f));
+    const PhBoxShapeDesc card({0.045f, 0.002f, 0.03f});
+    const PhCapsuleShapeDesc pen(0.006f, 0.24f);
+    for (const MeshData* sides : {&bowl, &bothSides}) {
+        startOn(sides->triangleDesc());
+        RandomGeometry random(0.25f);
+        std::vector<PhActor*> bodies;
+        for (int i = 0; i < 32; ++i) {
+            const PhShapeDesc* shapes[] = {&ball, &die, &card, &pen};
+            bodies.push_back(&addBody(random.point(), *shapes[i % 4], {.mass = 0.1f, .maxAngularVelocity = 50}));
+        }
+        run(200);
+        for (size_t i = 0; i < bodies.size(); ++i)
+            EXPECT_LT(bodies[i]->getGlobalPosition().length(), 0.71f) << sides->triangles.size() << " body " << i;
+    }
+}
+
 TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
     MeshData storeys = floor;
     for (PhVec3& vertex : storeys.vertices) vertex.y = 3;
