@@ -92,11 +92,16 @@ void ListStaticFields() {
     }
 }
 
-/// Adds the static fields of that type in any class of the scripts. A generic class itself has no values in them.
+/// Adds the static fields of that type, or of one derived from it, in any class of the scripts. A generic class itself
+/// has no values in them. What a static collection holds does not count: it may be a register that objects enter when
+/// they are made.
 void AddStaticFields(MonoClass* type, std::vector<MonoClassField*>& found) {
     if (gStaticFields.empty()) ListStaticFields();
-    for (MonoClassField* field : gStaticFields[type]) {
-        if (!IsGenericClass(mono_field_get_parent(field))) found.push_back(field);
+    for (const auto& [held, fields] : gStaticFields) {
+        if (!IsSubclassOf(held, type)) continue;
+        for (MonoClassField* field : fields) {
+            if (!IsGenericClass(mono_field_get_parent(field))) found.push_back(field);
+        }
     }
 }
 

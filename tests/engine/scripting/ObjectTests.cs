@@ -79,9 +79,10 @@ public class ObjectTests : ScriptTest
         original.card = new Letter { size = 8, pages = { 1, 2 } };
         original.stack = new[] { new Letter { size = 7 } };
         original.drawer = new List<Letter> { new Letter { size = 6 } };
+        original.notice = new Letter { size = 5 };
         var copy = (Signboard)Instantiate(original);
-        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue", copy.Describe());
-        Check.Equal(" 0 0 1tin 4red0 4red 1blue", Spawn<Signboard>().Describe());
+        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue 5wax", copy.Describe());
+        Check.Equal(" 0 0 1tin 4red0 4red 1blue 1wax", Spawn<Signboard>().Describe());
         Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
     }
 
@@ -209,8 +210,14 @@ public class Letter
     public override string ToString() => size + seal;
 }
 
+[Serializable]
+public class SealedLetter : Letter
+{
+}
+
 public static class Stationery
 {
+    public static readonly SealedLetter Notice = new SealedLetter { seal = "wax" };
     public static readonly Letter Card = new Letter { size = 4, seal = "red" };
     public static readonly List<Letter> Drawer = new List<Letter> { new Letter { seal = "blue" } };
 }
@@ -232,9 +239,10 @@ public class Signboard : Board
     public Letter card = Stationery.Card;
     public Letter[] stack = { Stationery.Card };
     public List<Letter> drawer = Stationery.Drawer;
+    public Letter notice = Stationery.Notice;
 
     public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0]} {card}{card.pages.Count} " +
-        $"{stack[0]} {drawer[0]}";
+        $"{stack[0]} {drawer[0]} {notice}";
 }
 
 public class Riser : MonoBehaviour
