@@ -73,6 +73,7 @@ public class LevelTests : ScriptTest
     {
         Satchel original = Spawn<Satchel>();
         original.pockets[1] = new Letter { size = 5 };
+        original.prices = null;
         DontDestroyOnLoad(original.gameObject);
         Application.LoadLevel(0);
         yield return null;
@@ -207,10 +208,10 @@ public class SelfAware : MonoBehaviour
 
 public class Satchel : MonoBehaviour
 {
-    public Letter[] pockets = new Letter[2];
     public string[] labels = new string[1];
     public Letter spare;
-    public List<int> prices;
+    public List<int> prices = new List<int>();
     public string owner;
     public AnimationCurve sway;
+    public Letter[] pockets = new Letter[30];
 }

@@ -65,9 +65,7 @@ BehaviourList ListDoomedBehaviours(Object& object) {
 void DestroyAllButSurvivors(Object* object, void* userData) {
     DestroyObjectWithChecks(object);
     for (const PPtr<Behaviour> reference : *static_cast<BehaviourList*>(userData)) {
-        Behaviour* survivor = reference.GetIfLoaded();
-        const GameObject* owner = survivor ? survivor->GetGameObject() : nullptr;
-        if (owner && !owner->IsBeingDestroyed()) survivor->SetEnabled(true);
+        if (Behaviour* survivor = reference.GetIfLoaded()) survivor->SetEnabled(true);
     }
 }
 
