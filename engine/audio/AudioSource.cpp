@@ -373,7 +373,6 @@ float AudioSource::GetRolloffGain(float distance, float rolloffScale) const {
 
 void AudioSource::UpdateChannels() {
     std::erase_if(m_OneShots, [](const OneShot& oneShot) { return !oneShot.channel.isPlaying(); });
-    if (!m_Channel.isPlaying()) m_Channel = {};
     if (!m_OneShots.empty() || IsPlaying()) ForEachChannel([&](const Channel& channel) { Place(channel); });
 }
 

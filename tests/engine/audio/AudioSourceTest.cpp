@@ -161,6 +161,7 @@ TEST_F(AudioSourceTest, EachRolloffModeGivesItsGainOnTheSourcesSide) {
         Listen();
     }
     EXPECT_FLOAT_EQ(AddSource(clip).GetRolloffGain(4, 2), 1.0f / 7);
+    EXPECT_GE(AddSource(clip).GetRolloffGain(0, 2), 1) << "full volume within the minimum distance";
 }
 
 TEST_F(AudioSourceTest, WhatWasSetBeforehandHoldsForWhateverItStarts) {

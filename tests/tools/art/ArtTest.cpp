@@ -126,8 +126,9 @@ TEST(Sound, NotesHaveTheirPitch) {
 }
 
 TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
-    for (const char* voice : {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
-                              "{wave: sine, pitch: 1010, vibrato: [4, 1]}"}) {
+    for (const char* voice :
+         {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
+          "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}"}) {
         std::vector<float> samples =
             SynthesizeSound(
                 SourceNode::Parse("{length: 0.5, loop: true, peak: 0.5, voices: [" + std::string(voice) + "]}",
