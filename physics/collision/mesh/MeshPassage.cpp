@@ -8,12 +8,16 @@ namespace {
 
 /// As a share of the rest depth.
 constexpr float kNearness = 0.1f;
+/// In skin widths. A mesh that a script moves farther at once was put elsewhere, and lifts nothing.
+constexpr float kLongestJump = 12;
 
 }  // namespace
 
 std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
-    if (!memory.known || !context.motion) memory = {point - motion, true};
+    const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
+    const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
+    if (!memory.known || wasPutHere) memory = {point - motion, true};
     if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
     const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
     memory.front = passage ? slideInFront(memory.front, pointInFront(passage->plane, point)) : point;

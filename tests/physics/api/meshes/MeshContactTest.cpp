@@ -342,6 +342,15 @@ TEST_F(MeshContacts, WhatIsLetThroughOnPurposeIsNotHeldOnTo) {
     run(50);
     EXPECT_NEAR(guest.getGlobalPosition().y, 0.05f, 0.05f);
 
+    // Nor is what a building leaves behind that a script puts a storey higher.
+    PhActor& house = addKinematic({0, 20, 0}, PhTriangleMeshShapeDesc(makeMesh(storeys)));
+    expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
+    PhActor& lodger = addBody({5, 23.6f, 5}, kUnitBall);
+    run(5);
+    house.setGlobalPosition({0, 23, 0});
+    run(50);
+    EXPECT_NEAR(lodger.getGlobalPosition().y, 23 + kRestHeight, 0.05f);
+
     // Nor is what a script puts a deck lower in a boat under way.
     PhActor& boat = addBody({0, 10, 0}, PhTriangleMeshShapeDesc(makeMesh(storeys)),
                             {.massSpaceInertia = PhVec3(1e6f),
