@@ -25,7 +25,8 @@ namespace ph {
     maxImpulse = rows.gather(&SimSoftRow::maxImpulse);
 
     isRigid = softness == 0;
-    carriesLoad = isRigid & ~bounce.happens & rows.gather(&SimSoftRow::carriesLoad);
+    // Without compliance, a spring would add to what it has in every step.
+    carriesLoad = (isRigid | (compliance != 0)) & ~bounce.happens & rows.gather(&SimSoftRow::carriesLoad);
     const Float4 room = rows.gather(&SimSoftRow::isOneSided) ? maximum(bias, Float4{}) : Float4{};
     // The room that is left must not slow a bounce down.
     biasImpulse = bounce.happens ? Float4{} : isRigid ? room : bias;

@@ -22,7 +22,7 @@ struct SimSoftRow : SimRun {
     float targetVelocity = 0;
     float minImpulse = 0;
     float maxImpulse = 0;
-    bool carriesLoad = false;  ///< A rigid row that starts from what it applied in the last step.
+    bool carriesLoad = false;  ///< Starts from what it applied in the last step.
     float startImpulse = 0;
     float restitution = 0;  ///< A bounce takes the place of `targetVelocity`.
     float relaxation = 1;   ///< Scales every correction but the last.

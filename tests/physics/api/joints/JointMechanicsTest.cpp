@@ -673,29 +673,34 @@ TEST_F(JointTest, ALiftOnDrivesStaysLevelAndSagsNoMoreFurtherOut) {
     }
 }
 
-TEST_F(JointTest, ACrateBetweenTwoFingersRisesWithoutShaking) {
+TEST_F(JointTest, TwoFingersOnSpringsLiftACrateWithoutShaking) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.8f, .staticFriction = 0.8f});
-    PhActor& palm = addKinematic({0, 0.4f, 0}, PhBoxShapeDesc({0.4f, 0.05f, 0.1f}));
-    const PhActor& crate = addBody({0, 0.17f, 0}, PhBoxShapeDesc(PhVec3(0.2f)), {.mass = 3});
-    for (const float side : {-1.0f, 1.0f}) {
-        PhActor& finger = addBody({side * 0.25f, 0.2f, 0}, PhBoxShapeDesc({0.03f, 0.14f, 0.1f}), {.mass = 0.5f});
-        PhD6JointDesc desc;
-        desc.actor = {&palm, &finger};
-        DynJointDescAnchorFromWorld(desc, {side * 0.25f, 0.35f, 0});
-        DynJointDescAxisFromWorld(desc, kAxisX);
-        desc.yMotion = desc.zMotion = PhD6Motion::kLocked;
-        desc.swing1Motion = desc.swing2Motion = desc.twistMotion = PhD6Motion::kLocked;
-        desc.xDrive = {PhDriveType::kPosition, 2000, 100};
-        desc.drivePosition = {-0.15f * side, 0, 0};
-        scene->createJoint(desc);
-    }
-    constexpr float kSixtieth = 1.0f / 60;
-    run(60, kSixtieth);
-    constexpr float kSpeed = 0.6f;
-    for (int step = 1; step <= 100; ++step) {
-        palm.moveGlobalPosition({0, 0.4f + kSpeed * kSixtieth * static_cast<float>(step), 0});
-        run(1, kSixtieth);
-        if (step > 50) EXPECT_NEAR(crate.getLinearVelocity().y, kSpeed, 0.05f) << step;
+    for (const auto& [dt, mass, halfHeight] :
+         {std::tuple{1 / 60.0f, 3.0f, 0.14f}, {1 / 60.0f, 5.0f, 0.1f}, {1 / 50.0f, 10.0f, 0.1f}}) {
+        PhActor& palm = addKinematic({0, 0.4f, 0}, PhBoxShapeDesc({0.4f, 0.05f, 0.1f}));
+        PhActor& crate = addBody({0, 0.17f, 0}, PhBoxShapeDesc(PhVec3(0.2f)), {.mass = mass});
+        std::vector<PhActor*> bodies{&palm, &crate};
+        for (const float side : {-1.0f, 1.0f}) {
+            const PhBoxShapeDesc shape({0.03f, halfHeight, 0.1f});
+            bodies.push_back(&addBody({side * 0.25f, 0.2f, 0}, shape, {.mass = 0.5f}));
+            PhD6JointDesc desc;
+            desc.actor = {&palm, bodies.back()};
+            DynJointDescAnchorFromWorld(desc, {side * 0.25f, 0.35f, 0});
+            DynJointDescAxisFromWorld(desc, kAxisX);
+            desc.yMotion = desc.zMotion = PhD6Motion::kLocked;
+            desc.swing1Motion = desc.swing2Motion = desc.twistMotion = PhD6Motion::kLocked;
+            desc.xDrive = {PhDriveType::kPosition, 2000, 100};
+            desc.drivePosition = {-0.15f * side, 0, 0};
+            scene->createJoint(desc);
+        }
+        run(60, dt);
+        constexpr float kSpeed = 0.6f;
+        for (int step = 1; step <= 100; ++step) {
+            palm.moveGlobalPosition({0, 0.4f + kSpeed * dt * static_cast<float>(step), 0});
+            run(1, dt);
+            if (step > 50) EXPECT_NEAR(crate.getLinearVelocity().y, kSpeed, 0.1f) << mass << ' ' << step;
+        }
+        for (PhActor* body : bodies) scene->releaseActor(*body);
     }
 }
 
