@@ -6,6 +6,8 @@ using VexilEngine;
 public abstract class TPShot : MonoBehaviour
 {
     const float BurstTime = 0.15f;
+    /// The part of a step that the size of the smallest creature covers.
+    const float CoveredStep = 6;
     /// The streak behind it, which is stretched only once it has left the muzzle.
     static readonly Vector3 ShortTrail = new Vector3(9, 1, 9);
 
@@ -18,6 +20,9 @@ public abstract class TPShot : MonoBehaviour
     /// In seconds.
     protected float lifeTime;
 
+    /// Null if the level's author gave it a collider of another shape.
+    SphereCollider trigger;
+    float radius;
     bool flying;
     bool deflectable;
 
@@ -49,6 +54,13 @@ public abstract class TPShot : MonoBehaviour
 
     protected virtual void OnBurnedOut() => Retire();
 
+    void Awake()
+    {
+        trigger = GetComponent<SphereCollider>();
+        if (trigger != null)
+            radius = trigger.radius;
+    }
+
     void OnEnable()
     {
         flying = deflectable = bodyRenderer.enabled = true;
@@ -67,8 +79,20 @@ public abstract class TPShot : MonoBehaviour
 
     void Update()
     {
-        if (flying)
-            Fly();
+        if (!flying)
+            return;
+        Vector3 start = transform.position;
+        Fly();
+        if (trigger != null)
+            FillStep((transform.position - start).magnitude);
+    }
+
+    /// On a slow machine it swells with its steps, or it would leap over creatures.
+    void FillStep(float step)
+    {
+        float reach = Mathf.Max(radius, (step - CoveredStep) / 2);
+        if (trigger.radius != reach)
+            trigger.radius = reach;
     }
 
     void OnTriggerEnter(Collider other)

@@ -8,6 +8,24 @@ public class CreatureTests : StageTest
     public IEnumerator OnNormalEachKindFallsToItsHitPoints() => DefeatEachKind(TPGameMode.Normal, 1, 7, 9, 6, 4, 30);
     public IEnumerator OnHardEachKindFallsToItsHitPoints() => DefeatEachKind(TPGameMode.Hard, 2, 8, 10, 7, 6, 40);
 
+    public IEnumerator BulletsFindAMiteAtAnyDistanceOnASlowMachine()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Time.timeScale = 3;
+        for (int distance = 60; distance <= 140; distance += 10)
+        {
+            TPEnemy mite = Place(mites, Ahead(distance));
+            fireThumb.Push(Vector3.forward);
+            for (float end = Time.time + 2; mite.HitPoints > 0 && Time.time < end;)
+            {
+                mite.transform.position = Ahead(distance);
+                yield return null;
+            }
+            Check.Equal(0, mite.HitPoints, $"hit points of a mite {distance} units away");
+            mite.Retire();
+        }
+    }
+
     public IEnumerator AHopperLeapsOverTheHeroWhoShotIt()
     {
         yield return QuietGame(TPGameMode.Normal);
