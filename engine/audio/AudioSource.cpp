@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "audio/System.h"
 #include "base/Log.h"
@@ -48,7 +49,7 @@ AudioSource::AudioSource() {
 }
 
 AudioSource::~AudioSource() {
-    Stop();
+    ReleaseChannels();
 }
 
 template <class TransferFunction>
@@ -115,7 +116,7 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    m_AwaitsStart = m_Settings.playOnAwake;
+    m_AwaitsStart = m_Settings.playOnAwake && !std::exchange(m_IsStoppedBeforehand, false);
     if (!m_AwaitsStart) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
@@ -234,6 +235,12 @@ void AudioSource::ResumeWithPlayer() {
 }
 
 void AudioSource::Stop() {
+    // A script that stands above it on the game object awakens first.
+    m_IsStoppedBeforehand = IsActive() && GetEnabled() && !IsAddedToManager();
+    ReleaseChannels();
+}
+
+void AudioSource::ReleaseChannels() {
     m_AwaitsStart = false;
     ForEachChannel([](const Channel& channel) { channel.stop(); });
     m_Channel = {};

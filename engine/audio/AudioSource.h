@@ -134,6 +134,7 @@ private:
     void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
     void ResumeOneShots();
     void HoldChannels();
+    void ReleaseChannels();
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
@@ -154,10 +155,11 @@ private:
     std::vector<OneShot> m_OneShots;
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;
-    uint64_t m_ScheduledDelay = 0;  ///< In output frames.
-    uint64_t m_StartClock = 0;      ///< When that is over.
-    bool m_AwaitsStart = false;     ///< Has become active and will play by itself, unless it is stopped before.
-    bool m_Paused = true;           ///< False while the channel is held only for its scheduled start.
+    uint64_t m_ScheduledDelay = 0;       ///< In output frames.
+    uint64_t m_StartClock = 0;           ///< When that is over.
+    bool m_AwaitsStart = false;          ///< Has become active and will play by itself, unless it is stopped before.
+    bool m_IsStoppedBeforehand = false;  ///< That has happened while the game object was becoming active.
+    bool m_Paused = true;                ///< False while the channel is held only for its scheduled start.
     ListNode<AudioSource> m_PlayingNode{this};
     ListNode<AudioSource> m_ScheduledNode{this};
 };

@@ -127,6 +127,21 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     stored.Activate();
     source.SetEnabled(false);
     EXPECT_THAT(Listen(2), Each(0));
+    Probe& script = engine.Spawn<Probe>();
+    GameObject& pooled = *script.GetGameObject();
+    AudioSource& below = *AddComponent<AudioSource>(pooled);
+    below.SetAudioClip(&clip);
+    below.SetPlayOnAwake(true);
+    pooled.DeactivateComponents();
+    script.on["Enable"] = [&] { below.Stop(); };
+    pooled.Activate();
+    EXPECT_THAT(Listen(2), Each(0)) << "by a script that awakens before the source";
+    script.on.clear();
+    pooled.DeactivateComponents();
+    pooled.Activate();
+    EXPECT_THAT(Listen(), Each(0.25f));
+    below.Stop();
+    Listen();
 
     AudioSource& scheduled = engine.Spawn<AudioSource>();
     scheduled.SetAudioClip(source.GetAudioClip());

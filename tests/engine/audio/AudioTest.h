@@ -11,6 +11,7 @@
 #include "engine/audio/AudioReverbZone.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/physics/PhysicsClasses.h"
+#include "tests/support/Probe.h"
 #include "tests/support/TestEngine.h"
 #include "tests/support/TestSounds.h"
 
@@ -59,7 +60,7 @@ protected:
     TestEngine engine{[] {
         UseAudioClasses();
         UsePhysicsClasses();
-        UseClass<AudioLowPassFilter, AudioReverbZone>();
+        UseClass<AudioLowPassFilter, AudioReverbZone, Probe>();
     }};
     AudioListener& listener = engine.Spawn<AudioListener>();
     const std::string steady = MakeWav(Signal(kTestSampleRate, 0.25f));
