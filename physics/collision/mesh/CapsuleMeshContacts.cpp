@@ -196,13 +196,14 @@ bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh&
     const MeshPassageFinder passages(mesh, pose, context);
     const std::optional<MeshPassage> first = passages.find(local.segment.p0, local.radius, 0);
     const std::optional<MeshPassage> second = passages.find(local.segment.p1, local.radius, 1);
-    if (first && second) {
-        contactCapsuleEnd(local, local.segment.p0, *first, contacts);
-        contactCapsuleEnd(local, local.segment.p1, *second, contacts);
-        return true;
-    }
     if (first || second) {
-        contactCapsuleEnds(local, first ? *first : *second, contacts);
+        const auto holdEnd = [&](const PhVec3& end, const auto& own, const auto& other) {
+            // The other end's triangle does not reach as far as this one if that is well behind its plane.
+            if (own || other->plane.distance(end) > -local.radius)
+                contactCapsuleEnd(local, end, own ? *own : *other, contacts);
+        };
+        holdEnd(local.segment.p0, first, second);
+        holdEnd(local.segment.p1, second, first);
         return true;
     }
     contactCapsuleTriangles(local, mesh, findCandidates(local, mesh.getModel(), scratch.capsuleCollider, context),

@@ -249,6 +249,22 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     }
 }
 
+TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
+    const MeshData ridges = gridMesh(30, 0.5f, [](float x, float) { return 0.5f * std::fabs(std::fmod(x, 2.0f) - 1); });
+    startOn(ridges.triangleDesc());
+    const PhCapsuleShapeDesc pole(0.02f, 1.5f);
+    RandomGeometry random;
+    for (int i = 0; i < 100; ++i) {
+        PhActor& body = addBody({random.between(6, 8), 2, random.between(6, 8)}, pole, {.maxAngularVelocity = 50});
+        body.setGlobalOrientation(random.rotation());
+        for (int step = 0; step < 60; ++step) {
+            run(1);
+            ASSERT_LT(body.computeKineticEnergy() + kGravity * (body.getGlobalPosition().y - 2), 3) << i;
+        }
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
     const PhBoxShapeDesc bed({3, 0.05f, 1.2f});
     PhBoxShapeDesc tailboard({0.04f, 0.4f, 1.2f});
