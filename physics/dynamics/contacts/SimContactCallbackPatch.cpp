@@ -133,8 +133,13 @@ int SimContactCallbackPatch::nearestPoint(const ContactGroup& group, const PhVec
     // Often the points come in the same order as before.
     if (guess < group.count && distanceTo(guess) < square(manager->settings.contactDistance)) return guess;
     int nearest = 0;
+    float least = distanceTo(0);
     for (int i = 1; i < group.count; ++i) {
-        if (distanceTo(i) < distanceTo(nearest)) nearest = i;
+        const float distance = distanceTo(i);
+        if (distance < least) {
+            least = distance;
+            nearest = i;
+        }
     }
     return nearest;
 }
