@@ -211,6 +211,7 @@ private:
         SystemAddress askedToJoin;    ///< The one system whose answer it waits for.
         std::string connectPassword;
         LevelStates levelStates;
+        std::optional<int> levelToLeave;  ///< While a packet's order to load another one is being carried out.
         std::vector<SystemAddress> natPongTargets;  ///< Empty unless a pong is awaited.
         int64_t natPongStart = 0;
     };

@@ -5,6 +5,7 @@
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/servers/MasterServerInterface.h"
+#include "engine/scene/lifetime/Levels.h"
 
 namespace vexil {
 namespace {
@@ -46,7 +47,12 @@ void NetworkManager::ProcessNetwork() {
     if (m_ConnectionTester) m_ConnectionTesterStatus = m_ConnectionTester->Update();
     m_PingQueue.StartNext();
 
-    if (MayReceive()) CatchUpLoadedViews();
+    if (MayReceive()) {
+        if (const std::optional<int> left = std::exchange(m_Session.levelToLeave, {})) {
+            m_Session.levelStates.ChangeLevel(*left, GetLoadedLevel());
+        }
+        CatchUpLoadedViews();
+    }
     const net::TimeMS start = net::GetTimeMS();
     const auto mayReceiveMore = [&] {
         return MayReceive() && !net::HasElapsed(kMaxReceiveTime, start, net::GetTimeMS());
@@ -56,7 +62,7 @@ void NetworkManager::ProcessNetwork() {
         if (!HandlePacket(*packet, message)) {
             NetLogError("Unhandled message %d from %s", message.id, packet->systemAddress);
         }
-        if (GetPreloadManager().WillReplaceScene()) m_Session.levelStates.ForgetTaken();
+        if (GetPreloadManager().WillReplaceScene()) m_Session.levelToLeave = GetLoadedLevel();
     }
 
     if (!m_Peer->IsRunning()) return;

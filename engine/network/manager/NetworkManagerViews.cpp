@@ -3,6 +3,7 @@
 #include "engine/network/NetworkLog.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
@@ -133,6 +134,12 @@ void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage
     NetworkView* view = FindAnyView(id);
     if (IsClient() && id.IsSceneID() && sender == m_Session.serverAddress) {
         m_Session.levelStates.Receive(id, message.id, message.fields, view != nullptr);
+        if (view && message.id == ID_VIEW_DELTA && view->LacksBase()) {
+            for (const NetworkViewID& restored : m_Session.levelStates.Restore(id, GetLoadedLevel())) {
+                if (NetworkView* waiting = FindAnyView(restored)) m_Views.loaded.emplace_back(waiting);
+            }
+            CatchUpLoadedViews();
+        }
     }
     if (!view) return NetLogError("Received state update for view id' %s' but the NetworkView doesn't exist", id);
     const bool isHeard = IsReceivingEnabled(sender, view->GetGroup());

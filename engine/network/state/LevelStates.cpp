@@ -56,21 +56,36 @@ void LevelStates::Receive(const NetworkViewID& viewID, uint8_t id, const BitStre
     const auto found = m_States.find(viewID);
     if (found == m_States.end()) return;
 
-    auto& [numbers, playbacks, isTaken] = found->second;
-    numbers = Follow(numbers, state, /*isAnimation=*/false);
-    playbacks = Follow(playbacks, state, /*isAnimation=*/true);
-    isTaken = hasView;
+    State& known = found->second;
+    known.numbers = Follow(known.numbers, state, /*isAnimation=*/false);
+    known.playbacks = Follow(known.playbacks, state, /*isAnimation=*/true);
+    known.isTaken = hasView;
 }
 
 std::optional<BitStream> LevelStates::Take(const NetworkViewID& viewID, bool isAnimation) {
     const auto found = m_States.find(viewID);
-    if (found == m_States.end()) return std::nullopt;
+    if (found == m_States.end() || found->second.levelLeft) return std::nullopt;
     found->second.isTaken = true;
     return PackInFull(isAnimation ? found->second.playbacks : found->second.numbers, isAnimation);
 }
 
-void LevelStates::ForgetTaken() {
-    std::erase_if(m_States, [](const auto& entry) { return entry.second.isTaken; });
+void LevelStates::ChangeLevel(int from, int to) {
+    for (auto& [id, state] : m_States) {
+        if (state.isTaken && !state.levelLeft) state.levelLeft = from;
+    }
+    if (from == to) std::erase_if(m_States, [=](const auto& entry) { return entry.second.levelLeft == to; });
+}
+
+std::vector<NetworkViewID> LevelStates::Restore(const NetworkViewID& viewID, int level) {
+    std::vector<NetworkViewID> restored;
+    const auto found = m_States.find(viewID);
+    if (found == m_States.end() || found->second.levelLeft != level) return restored;
+    for (auto& [id, state] : m_States) {
+        if (state.levelLeft != level) continue;
+        state.levelLeft.reset();
+        restored.push_back(id);
+    }
+    return restored;
 }
 
 }  // namespace vexil

@@ -16,8 +16,12 @@ public:
     void Receive(const NetworkViewID& viewID, uint8_t id, const BitStream& state, bool hasView);
     /// The full state, packed, for a view that has just been loaded. Nothing if the server has not told it.
     std::optional<BitStream> Take(const NetworkViewID& viewID, bool isAnimation);
-    /// The server has ordered another level, whose views may have the same IDs as those that this client has now.
-    void ForgetTaken();
+    /// The server has ordered this client from one level to another, whose views may have the same IDs. What the views
+    /// of the old one have taken is put aside, or forgotten if that level has begun anew.
+    void ChangeLevel(int from, int to);
+    /// A change has come for a view of `level` that lacks the state before. So the server never left that level, and
+    /// all that was put aside there still holds. Answers the views that may now take it.
+    std::vector<NetworkViewID> Restore(const NetworkViewID& viewID, int level);
 
 private:
     /// How a state is packed depends on what the view observes, which nobody knows before the view is there. So each is
@@ -26,6 +30,7 @@ private:
         std::vector<uint8_t> numbers;    ///< As of a transform or a rigidbody.
         std::vector<uint8_t> playbacks;  ///< As of an animation.
         bool isTaken = false;            ///< By a view of this client's.
+        std::optional<int> levelLeft;    ///< Put aside when this client left that level.
     };
 
     std::map<NetworkViewID, State> m_States;

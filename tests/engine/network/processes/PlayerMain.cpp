@@ -102,6 +102,8 @@ void Obey(const std::string& line) {
         CallOthers("Say", Fields().View(kBuoy).Mode(static_cast<uint8_t>(number)).Text(word));
     } else if (command == "whisper") {
         CallOthers("Say", Fields().View(kBuoy).Mode(3).Bits("1").Int(number).Text(word));
+    } else if (command == "order") {
+        CallOthers("Enter", Fields().View(kBuoy).Mode(3).Bits("1").Int(number).Int(std::stoi(word)));
     } else if (command == "launch") {
         LaunchShip();
     } else if (command == "enter") {

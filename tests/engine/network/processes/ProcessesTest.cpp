@@ -77,6 +77,16 @@ TEST_F(Processes, AServerAndTwoClientsPlayTogether) {
     first.Tell("sink 0 Sail");
     for (PlayerProcess* player : {&server, &first, &late}) Await(*player, "Sail is gone");
 
+    // A call sends one alone to another level and back.
+    late.Tell("order 1 0");
+    Await(first, "OnLevelWasLoaded 0");
+    server.Tell("move 3 Buoy");
+    Await(late, "Buoy at 3");
+    late.Tell("order 1 1");
+    Await(first, "OnLevelWasLoaded 1");
+    server.Tell("move 4 Buoy");
+    Await(first, "Buoy at 4");
+
     // The others play on without one that dies. The call gives the server something to miss an answer to.
     first.Kill();
     server.Tell("stop-waiting-for 1");

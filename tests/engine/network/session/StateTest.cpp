@@ -4,6 +4,7 @@
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "tests/engine/animation/AnimationFixture.h"
 #include "tests/engine/network/session/NetworkFixture.h"
@@ -297,6 +298,55 @@ TEST_F(State, WhoeverEntersALevelByHimselfFindsItAsItIsForTheServer) {
     Run();
     EXPECT_TRUE(manager.IsClient());
     EXPECT_EQ(enterLevel(), 0);
+}
+
+TEST_F(State, WhoeverWasOrderedElsewhereAloneFindsTheLevelAsItIsForTheServer) {
+    PersistentManager persistent;
+    Remote& server = JoinServer();
+    const NetworkViewID ids[] = {kServers, NetworkViewID::Scene(3)};
+    std::vector<NetworkView*> views;
+    manager.RegisterRPCName("Go", [](const net::RpcCallContext&) {
+        PreloadLevelOperation::LoadLevel("level", "", 1, LevelLoadMode::kSingle, /*mustCompleteNextFrame=*/false);
+    });
+    // The file does not exist, so the test changes the level.
+    const auto go = [&](int level) {
+        server.CallRPC("Go", {});
+        network.clock.Run(100);
+        manager.ProcessNetwork();
+        GetPreloadManager().WaitForAllAsyncOperationsToComplete();
+        for (NetworkView* view : std::exchange(views, {})) DestroyObjectWithChecks(view->GetGameObject());
+        GetLevelState().loadedLevel = level;
+        for (const NetworkViewID& id : ids) views.push_back(&LoadView(id.number));
+        Run(10);
+    };
+    const auto tell = [&](const Fields& state) {
+        server.Send(state);
+        Run();
+        return std::pair(GetX(*views[0]), GetX(*views[1]));
+    };
+    go(1);
+    for (const NetworkViewID& id : ids) tell(FullState(id, 1));
+
+    // While he is away one thing moves. Once it does so again, he also sees where the other is.
+    go(2);
+    EXPECT_EQ(tell(MoveTo(ids[0], 2)), std::pair(0.f, 0.f));
+    go(1);
+    EXPECT_EQ(tell(Fields().Byte(127).View(ids[0]).Changes({kSame, kSame, 7}).Bits("0000000")), std::pair(2.f, 1.f));
+    EXPECT_EQ(tell(MoveTo(ids[1], 5)), std::pair(2.f, 5.f));
+
+    // The last changes before all begin the level anew are not for the new one.
+    go(1);
+    EXPECT_EQ(tell(MoveTo(ids[0], 3)), std::pair(0.f, 0.f));
+
+    // All go elsewhere and come back.
+    for (const NetworkViewID& id : ids) tell(FullState(id, 4));
+    go(2);
+    tell(FullState(ids[0], 6));
+    go(1);
+    EXPECT_EQ(tell(MoveTo(ids[0], 7)), std::pair(0.f, 0.f));
+    EXPECT_EQ(tell(FullState(ids[0], 8)), std::pair(8.f, 0.f));
+    EXPECT_EQ(tell(MoveTo(ids[0], 9)), std::pair(9.f, 0.f));
+    DeletePreloadManager();
 }
 
 TEST_F(State, AnAnimationOfALevelThatIsEnteredLateGoesOnFromItsLastState) {

@@ -30,6 +30,9 @@ public class Witness : MonoBehaviour
     void OnMasterServerEvent(int what) => Journal.Note("OnMasterServerEvent " + what);
 
     [RPC]
+    void Enter(int level) => Application.LoadLevel(level);
+
+    [RPC]
     void Say(string text, NetworkMessageInfo info) => Journal.Note(info.sender.id + " says " + text);
 }
 
