@@ -56,6 +56,9 @@ public class CreatureTests : StageTest
         Check.Equal(0, mites.ActiveCount, "mites");
 
         gulper.Grow(10);
+        Place(mites, gulper.transform.position);
+        yield return Seconds(0.3f);
+        Check.Equal(11, gulper.Size, "a large one's size after a meal");
         yield return Shoot(gulper);
         Check.Equal(10, gulper.Size, "size after the hit");
         Vector3 start = gulper.transform.position;

@@ -195,6 +195,7 @@ public class ShopTests : StageTest
 
         Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode);
         Check.Equal(0f, Hero.position.y, "the hero's height");
+        Check.True(TPPlayer.hitLock, "he is safe while the wreck burns");
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
 
