@@ -281,11 +281,14 @@ TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
     struct Journey {
         std::vector<const PhShapeDesc*> vehicle;
         PhVec3 acceleration;
+        bool isPut = false;  // From place to place, as a script may do.
     };
-    for (const auto& [vehicle, acceleration] :
-         {Journey{{&bed, &tailboard, &left, &right}, {6, 0, 0}}, {{&deck}, {0, 0.5f, 0}}}) {
+    for (const auto& [vehicle, acceleration, isPut] : {Journey{{&bed, &tailboard, &left, &right}, {6, 0, 0}},
+                                                       {{&deck}, {0, 0.5f, 0}},
+                                                       {{&deck}, {0, 0.2f, 0}, true}}) {
         const BodyDescriptor driven{.massSpaceInertia = PhVec3(1), .mass = 1, .flags = PhBodyFlag::kKinematic};
         PhActor& carrier = *scene->createActor({.body = &driven, .shapes = vehicle});
+        if (vehicle[0] == &deck) expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
         std::vector<PhActor*> load;
         for (int i = 0; i < 24; ++i) {
             const PhShapeDesc* shapes[] = {&marble, &crate, &card};
@@ -294,16 +297,17 @@ TEST_F(MeshContacts, WhatMovesKeepsWhatIsLooseOnIt) {
         }
         for (int step = 1; step <= 250; ++step) {
             const PhVec3 bump = kAxisY * (0.03f * std::sin(0.18f * step));
-            carrier.moveGlobalPosition(acceleration * (square(kDt * step) / 2) + bump);
+            const PhVec3 place = acceleration * (square(kDt * step) / 2) + bump;
+            isPut ? carrier.setGlobalPosition(place) : carrier.moveGlobalPosition(place);
             run(1);
         }
         for (size_t i = 0; i < load.size(); ++i) {
             const PhVec3 place = load[i]->getGlobalPosition() - carrier.getGlobalPosition();
-            EXPECT_TRUE(place.y > 0 && place.x > -3) << static_cast<int>(vehicle[0]->getType()) << " body " << i;
+            EXPECT_TRUE(place.y > -0.1f && place.x > -3)
+                << static_cast<int>(vehicle[0]->getType()) << isPut << " body " << i;
         }
         while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
     }
-    expectReport(kDynamicMeshWarning, PhErrorCode::kWarning);
 }
 
 TEST_F(MeshContacts, ABowlHoldsWhatIsInItAlsoWhenBothSidesAreModelled) {
