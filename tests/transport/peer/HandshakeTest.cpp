@@ -208,6 +208,22 @@ TEST_F(Handshake, WhoeverLeftWithoutAWordIsLetInAgainWhileALivingPlayerKeepsHisP
     expectToBeLetIn(*restarted);
 }
 
+TEST_F(Handshake, WhoeverLeavesInTheMiddleMayBeginAnew) {
+    // If he has not left, a late copy of his first request changes nothing.
+    for (const bool hasLeft : {false, true}) {
+        RawPeer requester(network, server, hasLeft ? 2 : 1);
+        requester.Open();
+        requester.Send(requester.MakeRequest());
+        if (hasLeft) network.clock.Run(3000);
+        requester.TakeMessages();
+        requester.SendDatagram(requester.MakeOpenRequest());
+        EXPECT_THAT(requester.TakeDatagrams(), testing::SizeIs(hasLeft)) << "a reply";
+        if (hasLeft) requester.Send(requester.MakeRequest());
+        requester.Send(requester.MakeConfirmation());
+        EXPECT_THAT(server.TakeIds(), ElementsAre(ID_INCOMING_LINK));
+    }
+}
+
 TEST_F(Handshake, APlaceThatIsBeingLeftIsGivenToWhoeverIsNext) {
     network.link.faults.delay = 50;
     TestPeer& player = network.AddPeer(1);

@@ -57,6 +57,11 @@ void UnconnectedHandler::HandleOpenRequest(const UnconnectedMessage& request) {
     RemoteSystemRecord* const byAddress = table.FindRemoteByAddress(m_Sender);
     const bool wasRefused = byAddress && byAddress == byGuid && byAddress->IsClosing();
     if (wasRefused || (byGuid && MayBeOver(*byGuid)) || (byAddress && MayBeOver(*byAddress))) return;
+    if (byAddress && byAddress == byGuid && byAddress->IsHalfOpen() && byAddress->mode != ConnectMode::Unverified) {
+        // A late copy of a request, or one who has left in the middle of the handshake and begins anew.
+        if (!HasElapsed(kDoubtPatience, byAddress->connectionTime, GetTimeMS())) return;
+        table.Release(*byAddress);
+    }
     const std::optional<MessageID> refusal = Admit(request.guid);
     if (refusal == ID_SERVER_FULL && m_State.HasIncomingCapacity() && table.WillHaveRoom()) return;
     if (refusal) return Answer(MakeRejection(*refusal, request.guid));
