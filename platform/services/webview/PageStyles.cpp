@@ -12,7 +12,9 @@ namespace vexil {
 namespace {
 
 constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of an @media rule.
-constexpr const char* kInPlace = "position: relative";
+/// Its distance from the edge of the view would move it.
+constexpr const char* kInPlace =
+    "top: auto !important; right: auto !important; bottom: auto !important; left: auto !important; position: relative";
 
 std::string WriteColor(ColorRGBA32 color) {
     return Format("rgba(%d,%d,%d,%.3f)", color.r, color.g, color.b, color.a / 255.0);
@@ -45,9 +47,10 @@ std::string SimplifyStyles(const std::string& text) {
     // in view. The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
-        R"re(|((?:color|background)\s{0,4}:\s{0,4})#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
+        R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
+        R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
-        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky\b)re",
+        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     std::string result;
     auto rest = text.begin();

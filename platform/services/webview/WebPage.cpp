@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <regex>
 #include <utility>
 
 #include "base/Clock.h"
@@ -78,6 +79,23 @@ std::string EscapeHTML(std::string_view text) {
         escaped += isMarkup ? "&#" + std::to_string(c) + ";" : std::string(1, c);
     }
     return escaped;
+}
+
+/// The colours that old pages give in the tag of their body. Any style sheet may choose others.
+std::string MakeBodyStyles(const std::string& html) {
+    static const std::regex body(R"(<body\s[^>]{0,400})", std::regex::icase);
+    static const std::regex attribute(
+        R"re(\s(?:(bgcolor)|(text)|link)\s{0,4}=\s{0,4}["']?(?:#?([0-9a-f]{6})\b|([a-z]{3,20})))re", std::regex::icase);
+    std::smatch tag;
+    if (!std::regex_search(html, tag, body)) return {};
+    std::string styles;
+    for (std::sregex_iterator match(tag[0].first, tag[0].second, attribute), end; match != end; ++match) {
+        const bool isBackground = (*match)[1].matched, isText = (*match)[2].matched;
+        styles += isBackground ? "body { background-color: " : isText ? "body { color: " : "a[href] { color: ";
+        styles += (*match)[3].matched ? '#' + match->str(3) : match->str(4);
+        styles += " }\n";
+    }
+    return styles;
 }
 
 /// A break after text and before a block only ends its line. The renderer would add an empty one.
@@ -159,7 +177,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     size.width = std::max(RoundToInt(viewSize.x), 1);
     size.height = std::max(RoundToInt(viewSize.y), 1);
 
-    layout.context.load_master_stylesheet(kDefaultStyles);
+    layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML)).c_str());
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) DropIdleBreaks(*layout.document->root());
     layout.document->render(size.width);

@@ -145,7 +145,11 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { color: rgb(255 0 0 / 1); background: #ffff0033 }</style><p>#1234",
          "<p style='color: red; background: rgba(255, 255, 0, 0.2)'>#1234"},
         {"<style>@media (prefers-color-scheme: dark) { body { background: black } }</style>a", "a"},
-        {"<div style='position: sticky; top: 0'>a</div>b", "<div>a</div>b"},
+        {"<div style='position: sticky; top: 20px'>a</div>b", "<div>a</div>b"},
+        {"<style>:root { --paper: #ffff0033 } p { background: var(--paper); border: 1px solid #0000 }</style><p>a",
+         "<p style='background: rgba(255, 255, 0, 0.2); border: 1px solid transparent'>a"},
+        {"<BODY BGCOLOR=black text='FFFFFF' link=\"lime\"><p>a <a href=x>b</a>",
+         "<body style='background: black; color: white'><p>a <a href=x style='color: lime'>b</a>"},
         {MakePage("1 < 2\n<b>c", "text/plain; charset=utf-8", ""), "<pre>1 &lt; 2\n&lt;b&gt;c</pre>"},
         {MakePage(std::string_view("\xFF\xD8\0\x10JFIF", 8), "", ""),
          MakeErrorPage("This kind of file cannot be shown.")}};
