@@ -181,7 +181,8 @@ std::unique_ptr<Chime::Sound> AudioClip::CreateSound() {
     if (!sound) return nullptr;
     m_HasMadeStream = sound->getMode() & Chime::kModeStream;
     m_StreamFrames = sound->getLength(Chime::kTimeFrames);
-    if (!m_HasMadeStream) m_AudioData = std::vector<uint8_t>();
+    // A copy keeps them, because no file has it.
+    if (!m_HasMadeStream && IsPersistent()) m_AudioData = std::vector<uint8_t>();
     return sound;
 }
 

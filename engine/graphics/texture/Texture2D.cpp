@@ -282,9 +282,11 @@ void Texture2D::ReloadToGfxDevice() {
         UploadTexture();
         return;
     }
+    PersistentManager& files = AccessPersistentManager();
+    if (files.GetPathNameOfObject(GetInstanceID()).empty()) return;  // A copy stays as it is.
     // The pixels come from the file again, but the settings may have been changed since.
     const GLTextureSettings settings = m_TextureSettings;
-    AccessPersistentManager().ReloadFromDisk(*this);
+    files.ReloadFromDisk(*this);
     m_TextureSettings = settings;
     ApplySettings();
 }

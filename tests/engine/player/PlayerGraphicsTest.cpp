@@ -125,6 +125,10 @@ TEST_F(PlayerGraphics, ANewMasterLimitReadsAnUnreadableTextureAgainAndKeepsItsSe
     material.SetTexture(picture, static_cast<Texture2D*>(CloneObjectNamed(*texture)));
     Named("hero/sword").FindComponent<Transform>()->SetLocalTRS({1, 0, 30}, {}, {4, 4, 1});
     EXPECT_THAT(RenderCentre(), IsColor(kRed)) << "a copy";
+    Texture::SetMasterTextureLimit(1);
+    EXPECT_THAT(RenderCentre(), IsColor(kRed));
+    Texture::SetMasterTextureLimit(0);
+    EXPECT_EQ(m_Log.Text(), "");
 }
 
 }  // namespace

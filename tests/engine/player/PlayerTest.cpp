@@ -155,7 +155,10 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
     EXPECT_EQ(heard.left.back(), 0.25f);
 
     AudioClip& clip = *GameObject::Find("radio")->FindComponent<AudioSource>()->GetAudioClip();
-    EXPECT_EQ(static_cast<AudioClip*>(CloneObjectNamed(clip))->GetLength(), clip.GetLength());
+    auto& copy = static_cast<AudioClip&>(*CloneObjectNamed(*CloneObjectNamed(clip)));
+    EXPECT_EQ(copy.GetLength(), clip.GetLength());
+    GetAudioManager().ReinitChime();
+    EXPECT_EQ(copy.GetLength(), clip.GetLength());
 }
 
 TEST_F(PlayerTest, FiftyLevelChangesLeaveTheObjectCountFlat) {
