@@ -274,6 +274,13 @@ TEST_F(Connection, ABanOrADemandForSecrecyCanBeTakenBack) {
     EXPECT_THAT(wire, testing::HasSubstr("plain"));
 }
 
+TEST_F(Connection, WhoeverIsThrownOutAndBannedIsGoneAtOnce) {
+    server->CloseConnection(client.Address(), /*sendNotice=*/true);
+    server->BanAddress("127.*");
+    network.clock.Run(100);
+    for (TestPeer* peer : {&server, &client}) EXPECT_THAT(peer->TakeIds(), ElementsAre(ID_DISCONNECT_NOTICE));
+}
+
 TEST_F(Connection, WhatCannotBeSentIsRefused) {
     EXPECT_EQ(client->Send(Bytes{}, {}, server.Address()), 0u);
     EXPECT_EQ(client->Send(Bytes{200}, {}, PeerTarget()), 0u);

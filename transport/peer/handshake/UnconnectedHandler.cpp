@@ -13,7 +13,10 @@ constexpr TimeMS kDoubtDelay = 150;
 
 bool UnconnectedHandler::HandleUnconnectedDatagram() {
     const bool isBanned = !m_State.bans.IsEmpty() && m_State.bans.IsBanned(m_Sender.ToString(false));
-    if (!isBanned && !IsUnconnectedDatagram(m_Datagram)) return false;
+    // Whoever is thrown out and banned must still acknowledge the notice, or he would keep his place until the
+    // time-out.
+    const RemoteSystemRecord* banned = isBanned ? m_State.remoteSystems.FindRemoteByAddress(m_Sender) : nullptr;
+    if ((!isBanned || (banned && banned->IsClosing())) && !IsUnconnectedDatagram(m_Datagram)) return false;
     TellPlugins();
 
     if (isBanned) {
