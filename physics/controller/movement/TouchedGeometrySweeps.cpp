@@ -11,6 +11,12 @@ constexpr float kInsetShare = 0.0025f;
 /// The cosine of the most grazing contact for which the whole difference is taken off.
 constexpr float kMinApproach = 0.1f;
 
+/// The upward part of the normal of what certainly carries a character.
+constexpr float kFootingNormal = 0.9f;
+
+/// So many of its lengths a lift may rise in one long frame without losing who stands on it.
+constexpr float kMaxRideJump = 2;
+
 }  // namespace
 
 std::optional<TriangleSweepHit> TouchedGeometry::sweepMesh(const PhBox& box, const TouchedMesh& mesh,
@@ -121,7 +127,7 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         };
         // What has gone farther than it is long was put elsewhere, and did not pass by.
         const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
-        const float farthest = 2 * std::max({reach.x, reach.y, reach.z});
+        const float jump = (now.pose.t - former.pose.t).length() / (2 * std::max({reach.x, reach.y, reach.z}));
 
         // A shape that turns or grows takes each corner another way, and the character itself does neither.
         const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;
@@ -135,7 +141,10 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
                 way = normal * (volume.radius * (1 - dot(normal, formerNormal))) - now.carry(contact->point, former);
                 contact = meetOnWayBack(way);
             }
-            if (contact && way.length() <= farthest) visit(former, way, *contact);
+            if (!contact) continue;
+            const bool stoodOnIt =
+                contact->distance <= 2 * skinWidth && contact->normal[volume.upAxis] > kFootingNormal;
+            if (jump <= (stoodOnIt ? kMaxRideJump : 1)) visit(former, way, *contact);
         }
     }
 }

@@ -354,7 +354,38 @@ TEST_F(MovingWorldTest, IsNotThrownByWhatTumblesOrIsPutElsewhereAroundIt) {
             ASSERT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f)) << "type " << static_cast<int>(kind) << ", " << i;
         }
         scene->releaseActor(stone);
+        PhActor& crate = addKinematic({0.65f, 0.5f, 0}, PhBoxShapeDesc(PhVec3(0.2f)));
+        character.move({0, -0.05f, 0});
+        crate.setGlobalPosition({0.05f, 0.5f, 0});
+        character.move({0, -0.05f, 0});
+        EXPECT_THAT(positionOf(character), IsNear(kAxisY, 1e-3f));
+        scene->releaseActor(crate);
         manager->releaseController(character);
+    }
+}
+
+TEST_F(MovingWorldTest, IsLiftedByWhatGrowsFromNothingAndByASmallLiftAtALowFrameRate) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const float side : {0.0f, 0.3f}) {
+            SCOPED_TRACE(testing::Message() << "kind " << static_cast<int>(kind) << ", to the side " << side);
+            PhController& character = addCharacter(kind, kAxisY);
+            PhActor& crate = addKinematic({side, 0.01f, 0}, PhBoxShapeDesc(PhVec3(0.01f)));
+            character.move({});
+            for (int i = 1; i <= 5; ++i) {
+                crate.getShapes()[0]->is<PhBoxShape>()->setDimensions(PhVec3(0.1f * i));
+                crate.setGlobalPosition({side, 0.1f * i, 0});
+                character.move({0, -0.05f, 0});
+            }
+            EXPECT_THAT(positionOf(character), IsNear({0, 2, 0}, 0.03f));
+            for (int i = 0; i < 3; ++i) {
+                crate.setGlobalPosition(crate.getGlobalPosition() + kAxisY * 1.75f);
+                character.move({0, -0.05f, 0});
+            }
+            EXPECT_THAT(positionOf(character), IsNear({0, 7.25f, 0}, 0.03f));
+            manager->releaseController(character);
+            scene->releaseActor(crate);
+        }
     }
 }
 
