@@ -83,7 +83,7 @@ Vector3f Roughness(const Vector3f& point) {
     return XorshiftRandom(seed).InsideUnitSphere();
 }
 
-/// Below 0 if the surface looks inward.
+/// Below 0 if the surface looks inward, and 0 for a sheet, which looks up.
 float GetVolume(const std::vector<Triangle>& surface) {
     float volume = 0;
     for (const auto& [a, b, c] : surface) volume += Dot(a, Cross(b, c)) / 6;
@@ -114,7 +114,8 @@ public:
         const float rough = m_Part.Number("rough", 0);
         const std::vector<Triangle> shape = BuildShape(m_Part);
         const Vector3f size = m_Part.Vector("size", Vector3f::kOne);
-        const bool isInsideOut = GetVolume(shape) * size.x * size.y * size.z < 0;
+        const float volume = GetVolume(shape);
+        const bool isInsideOut = (volume == 0 ? 1 : volume * size.y) * size.x * size.z < 0;
 
         for (const Matrix4x4f& placement : ReadPlacements(m_Part, m_Random)) {
             for (Triangle triangle : shape) {

@@ -42,6 +42,8 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},
         {"plate: [[0, 0], [2, 0], [0, 2]], thickness: 1", 2},
         {"plate: [[0, 0], [0, 2], [2, 0]], thickness: 1", 2},
+        {"facets: [3, 2]", 12},  // A sheet counts as the pyramid between it and the origin.
+        {"facets: [3, 2], size: [-1, 1, 1]", 12},
     };
     for (const auto& [shape, volume] : cases) {
         EXPECT_NEAR(Volume(ParseModel("parts: [{color: red, at: [3, 4, 5], " + shape + "}]")), volume, 0.02f) << shape;
