@@ -15,6 +15,8 @@ constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of
 /// Its distance from the edge of the view would move it.
 constexpr const char* kInPlace =
     "top: auto !important; right: auto !important; bottom: auto !important; left: auto !important; position: relative";
+/// For text that a background shines through.
+constexpr const char* kPlainText = "background: none !important; color: inherit !important";
 
 std::string WriteColor(ColorRGBA32 color) {
     return Format("rgba(%d,%d,%d,%.3f)", color.r, color.g, color.b, color.a / 255.0);
@@ -43,13 +45,18 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
 }  // namespace
 
 std::string SimplifyStyles(const std::string& text) {
-    // The opacity after a slash, which a variable may give; a property with its colour; a dark display; or what stays
-    // in view. The counts bound the search, which is recursive.
+    // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that
+    // hides the colour below it; text cut out of its background; or what stays in view. The counts bound the search,
+    // which is recursive.
     static const std::regex pattern(
         R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
-        R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
+        R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
+        R"re(|border(?:-\w{3,6})?\s{0,4}:(?:\s{0,4}[\w.]{1,9}){0,2})\s{0,4}))re"
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
+        R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
+        R"re((?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b)))re"
+        R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     std::string result;
@@ -64,7 +71,11 @@ std::string SimplifyStyles(const std::string& text) {
             result += function.str() + ' ';
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
         } else {
-            result += *(*match)[0].first == '(' ? kNeverTrue : kInPlace;
+            const std::string found = ToLowerString((*match)[0].str());
+            result += found.starts_with('(')          ? kNeverTrue
+                      : found.starts_with("position") ? kInPlace
+                      : found == "background-image"   ? "background"
+                                                      : kPlainText;
         }
         rest = (*match)[0].second;
     }
