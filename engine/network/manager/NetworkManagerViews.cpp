@@ -134,7 +134,7 @@ void NetworkManager::OnStateMessage(const SystemAddress& sender, IncomingMessage
     NetworkView* view = FindAnyView(id);
     if (IsClient() && id.IsSceneID() && sender == m_Session.serverAddress) {
         m_Session.levelStates.Receive(id, message.id, message.fields, view != nullptr);
-        if (view && message.id == ID_VIEW_DELTA && view->LacksBase()) {
+        if (message.id == ID_VIEW_DELTA) {
             for (const NetworkViewID& restored : m_Session.levelStates.Restore(id, GetLoadedLevel())) {
                 if (NetworkView* waiting = FindAnyView(restored)) m_Views.loaded.emplace_back(waiting);
             }

@@ -19,8 +19,8 @@ public:
     /// The server has ordered this client from one level to another, whose views may have the same IDs. What the views
     /// of the old one have taken is put aside, or forgotten if that level has begun anew.
     void ChangeLevel(int from, int to);
-    /// A change has come for a view of `level` that lacks the state before. So the server never left that level, and
-    /// all that was put aside there still holds. Answers the views that may now take it.
+    /// A change has come for a view while this client is in `level`. If the state before it was put aside there, the
+    /// server never left that level, and all that was put aside still holds. Answers the views that may now take it.
     std::vector<NetworkViewID> Restore(const NetworkViewID& viewID, int level);
 
 private:

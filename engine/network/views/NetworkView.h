@@ -65,8 +65,6 @@ public:
     /// `stream` stands at the packed state of the message `id`. A state that is cut short changes nothing. One that is
     /// not to be applied is still remembered, since later ones tell only what has changed.
     void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
-    /// Whether a delta would be of no use, since there has been no full state.
-    bool LacksBase() const { return UsesDeltas() && !m_InitialStateReceived; }
     /// Receives what the server told before the level with this view was loaded.
     void CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply);
 

@@ -100,7 +100,7 @@ bool NetworkView::PackAndSend(uint8_t id, const Recipients& recipients, bool bro
 
 void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply) {
     const bool isDelta = id == ID_VIEW_DELTA;
-    if (isDelta && LacksBase()) {
+    if (isDelta && UsesDeltas() && !m_InitialStateReceived) {
         return NetLogError(
             GetInstanceID(),
             "Received state update for view ID %s but no initial state has ever been sent. Ignoring message.\n",
