@@ -93,7 +93,7 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
         geometry.undoMove();
     } else {
         wasPlaced = false;
-        yielded += sweeper.getYielded();
+        yielded = yielded + sweeper.getYielded();
         if (sweeper.resizeTo(wantedSize)) volume.setSize(wantedSize);
     }
     arriveAt(sharpness < 0 ? volume.position : sweeper.getPosition(), std::fabs(sharpness));

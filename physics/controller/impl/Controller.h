@@ -81,7 +81,7 @@ private:
 
     SweptVolume volume;
     SweptVolume wantedSize;
-    PhVec3 yielded;            ///< The sum of the ways on which it made way for others.
+    PhVec3d yielded;           ///< The sum of the ways on which it made way for others.
     PhVec3d filteredPosition;  ///< With the height smoothed.
     PhVec3d publishedPosition;
     bool isMoving = false;

@@ -22,7 +22,7 @@ struct SweptContact {
 /// The world as one move sees it. The answers may change with each reported hit.
 class Surroundings {
 public:
-    using ControllerVisitor = FunctionRef<void(PhController&, const SweptVolume&, const PhVec3& yielded)>;
+    using ControllerVisitor = FunctionRef<void(PhController&, const SweptVolume&, const PhVec3d& yielded)>;
 
     virtual PhScene& getScene() const = 0;
     /// Whether a shape that the filter passes is an obstacle.

@@ -122,7 +122,7 @@ void TouchedGeometry::gatherSceneGeometry(const Surroundings& world, PhShapesTyp
 }
 
 void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
-    world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3& yielded) {
+    world.visitControllers(cachedBox, [&](PhController& other, const SweptVolume& volume, const PhVec3d& yielded) {
         Record& record = records.emplace_back();
         if (volume.isBox()) {
             record.solid = volume.asBox(cachedBox.center);
@@ -130,7 +130,7 @@ void TouchedGeometry::gatherOtherControllers(const Surroundings& world) {
             record.solid = volume.asCapsule(cachedBox.center).toCapsule();
         }
         record.controller = &other;
-        record.place = {&other, {.t = yielded}};
+        record.place = {.obstacle = &other, .yielded = yielded};
     });
 }
 

@@ -101,7 +101,7 @@ PhVec3 TouchedGeometry::Place::carry(const PhVec3d& point, const Place& to) cons
     for (int axis = 0; axis < 3; ++axis) {
         if (size[axis] > 0 && to.size[axis] > 0) inShape[axis] *= to.size[axis] / size[axis];
     }
-    return to.pose.rotate(inShape) - arm + (to.pose.t - pose.t);
+    return to.pose.rotate(inShape) - arm + (to.pose.t - pose.t) + (to.yielded - yielded);
 }
 
 void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
@@ -115,7 +115,7 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
             if (next == formerPlaces.size()) continue;
         }
         const Place& former = formerPlaces[next++];
-        if (former.pose == now.pose && former.size == now.size) continue;
+        if (former.pose == now.pose && former.size == now.size && former.yielded == now.yielded) continue;
 
         const auto meetOnWayBack = [&](const PhVec3& way) -> std::optional<SweptContact> {
             if (way.isZero()) return std::nullopt;

@@ -337,6 +337,20 @@ TEST_F(MovingWorldTest, ALiftRaisesAPileOfCharactersAndAWallPushesARow) {
     }
 }
 
+TEST_F(MovingWorldTest, APileOfCharactersHoldsOnALiftThatHasGoneUpAndDownForDays) {
+    PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
+    PhController& lower = addCharacter(kCapsule, kAxisY);
+    PhController& upper = addCharacter(kCapsule, kAxisY * 2.9f);
+    const auto ride = [&](float way) {
+        lift.setGlobalPosition(lift.getGlobalPosition() + kAxisY * way);
+        lower.move({0, std::min(way, 0.0f) - 0.05f, 0});
+        upper.move({0, std::min(way, 0.0f) - 0.05f, 0});
+    };
+    for (int i = 0; i < 100'000; ++i) ride(i % 2 == 0 ? 1.5f : -1.5f);
+    for (int i = 0; i < 100; ++i) ride(0.05f);
+    EXPECT_NEAR(positionOf(upper).y - positionOf(lower).y, 1.9f, 0.11f);
+}
+
 TEST_F(MovingWorldTest, IsNotThrownByWhatTumblesOrIsPutElsewhereAroundIt) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
