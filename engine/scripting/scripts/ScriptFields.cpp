@@ -48,13 +48,9 @@ void VisitValueType(FieldKind kind, Visitor visit) {
     }
 }
 
-bool IsStored(FieldKind kind) {
-    return kind != kNothing && kind != kUnsupportedEnum && kind != kOtherClass;
-}
-
 /// Whether the field is stored and may be null. A reference to an engine object has an ID for that.
 bool IsNullable(const StoredField& field) {
-    if (field.form != StoredField::Form::kSingle) return IsStored(field.kind);
+    if (field.form != StoredField::Form::kSingle) return IsStoredKind(field.kind);
     return field.kind == kString || field.kind == kCurve || field.kind == kNested;
 }
 
@@ -69,7 +65,7 @@ size_t GetMinimumStoredBytes(MonoClass* klass, int depth) {
     size_t bytes = stored.base ? GetMinimumStoredBytes(stored.base, depth) : 0;
     for (const StoredField& field : stored.fields) {
         if (NestsTooDeeply(field, depth)) break;
-        if (!IsStored(field.kind)) continue;
+        if (!IsStoredKind(field.kind)) continue;
 
         size_t least = sizeof(int32_t);  // A count, or a byte with its padding.
         if (field.form == StoredField::Form::kSingle) {
@@ -94,7 +90,7 @@ void ListStoredFields(MonoClass* owner, std::vector<MonoClass*>& classes, std::s
     const StoredClass& stored = GetStoredFields(owner);
     if (stored.base) ListStoredFields(stored.base, classes, text);
     for (const StoredField& field : stored.fields) {
-        if (!IsStored(field.kind)) continue;
+        if (!IsStoredKind(field.kind)) continue;
         std::string type = GetStoredTypeName(field.kind);
         if (field.kind == kNested) {
             const auto known = std::ranges::find(classes, field.klass);
@@ -135,7 +131,7 @@ MonoObject* CopyDefault(MonoObject* original, const StoredField& field) {
     if (mono_class_get_rank(klass) > 0) {
         return reinterpret_cast<MonoObject*>(CopyElements(reinterpret_cast<MonoArray*>(original), field.klass));
     }
-    if (klass != field.listClass) return CopyNested(original, field.klass);
+    if (!field.listClass || !IsSubclassOf(klass, field.listClass)) return CopyNested(original, field.klass);
 
     MonoObject* list = mono_object_clone(original);
     MonoArray*& items = FieldAt<MonoArray*>(list, field.listItemsOffset);
@@ -187,7 +183,7 @@ public:
             if (field.isReadInto) LeaveSharedDefault(FieldAt<MonoObject*>(instance, field.offset), field);
             if (field.form == StoredField::Form::kSingle) {
                 WalkSingle(instance, field, depth);
-            } else if (IsStored(field.kind) || Pass::kIsReading) {
+            } else if (IsStoredKind(field.kind) || (Pass::kIsReading && !m_Transfer.HasFlag(kTransferCloning))) {
                 WalkSequence(OpenSequence(instance, field), field, depth);
             }
         }

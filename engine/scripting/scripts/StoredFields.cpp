@@ -122,7 +122,8 @@ StoredField DescribeField(MonoClass* owner, MonoClassField* field) {
         stored.klass = klass;
     }
     stored.kind = stored.form == StoredField::Form::kSingle ? ClassifySingle(klass, owner) : Classify(stored.klass);
-    stored.isReadInto = stored.form == StoredField::Form::kList || stored.kind == kNested || stored.kind == kCurve;
+    const bool isList = stored.form == StoredField::Form::kList && IsStoredKind(stored.kind);
+    stored.isReadInto = isList || stored.kind == kNested || stored.kind == kCurve;
     if (stored.isReadInto) {
         AddStaticFields(klass, stored.sharedDefaults);
         if (klass != stored.klass) AddStaticFields(stored.klass, stored.sharedDefaults);

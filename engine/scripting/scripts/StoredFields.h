@@ -33,6 +33,10 @@ enum class FieldKind {
     kOtherClass,  ///< Is not stored, but counts as nesting.
 };
 
+constexpr bool IsStoredKind(FieldKind kind) {
+    return kind != FieldKind::kNothing && kind != FieldKind::kUnsupportedEnum && kind != FieldKind::kOtherClass;
+}
+
 struct StoredField {
     enum class Form { kSingle, kArray, kList };
 

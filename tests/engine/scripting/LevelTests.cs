@@ -81,6 +81,7 @@ public class LevelTests : ScriptTest
         {
             Check.True(satchel.pockets[0] == null && satchel.pockets[1].size == 5 && satchel.labels[0] == null);
             Check.True(satchel.spare == null && satchel.prices == null && satchel.owner == null && satchel.sway == null);
+            Check.True(satchel.errands == null, "a list that is not stored");
         }
     }
 
@@ -211,6 +212,7 @@ public class Satchel : MonoBehaviour
     public string[] labels = new string[1];
     public Letter spare;
     public List<int> prices = new List<int>();
+    public List<Action> errands;
     public string owner;
     public AnimationCurve sway;
     public Letter[] pockets = new Letter[30];
