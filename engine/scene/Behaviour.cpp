@@ -2,13 +2,18 @@
 
 #include "engine/object/DefineTransfer.h"
 #include "engine/scene/BehaviourManager.h"
+#include "engine/scene/lifetime/DoomedBehaviours.h"
 
 namespace vexil {
 
 template <class TransferFunction>
 void Behaviour::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    transfer.Transfer(m_Enabled, "m_Enabled", kMetaHidden | kMetaBoolean);
+    uint8_t enabled = m_Enabled;
+    // A copy does not share the fate of its original.
+    if (TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning) && IsOffAsDoomed(*this)) enabled = 1;
+    transfer.Transfer(enabled, "m_Enabled", kMetaHidden | kMetaBoolean);
+    if (transfer.ChangesData()) m_Enabled = enabled;
     transfer.Align();
 }
 VEXIL_DEFINE_TRANSFER(Behaviour)

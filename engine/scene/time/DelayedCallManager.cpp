@@ -122,4 +122,11 @@ void DelayedCallManager::CancelCalls(PPtr<Object> object, Callback callback, Pre
     });
 }
 
+bool DelayedCallManager::HasCall(PPtr<Object> object, Callback callback) {
+    bool found = false;
+    m_Schedule.ForEachCallOf(object,
+                             [&](CallSchedule::Position position) { found |= position->call.callback == callback; });
+    return found;
+}
+
 }  // namespace vexil

@@ -46,6 +46,7 @@ public:
     void CancelCalls(PPtr<Object> object, Callback callback, Predicate predicate = nullptr,
                      const void* predicateData = nullptr);
 
+    bool HasCall(PPtr<Object> object, Callback callback);
     size_t GetCallCount() const { return m_Schedule.GetCount(); }
 
 private:

@@ -23,24 +23,31 @@ public class ObjectTests : ScriptTest
         DontDestroyOnLoad(doomed);
     }
 
-    public void DestroySilencesTheScriptsOfAnObjectAndItsChildrenAtOnce()
+    public IEnumerator DestroySilencesTheScriptsOfAnObjectAndItsChildrenAtOnce()
     {
-        Recorder doomed = Spawn<Recorder>();
-        Spawn<Recorder>(doomed.transform);
+        Recorder doomed = Spawn<Recorder>(), child = Spawn<Recorder>(doomed.transform);
         TakeNotes();
         Destroy(doomed.gameObject);
         CheckNotes("OnDisable OnDisable");
+        child.transform.parent = null;
+        Destroy(child.gameObject);
+        yield return Frames(2);
+        CheckNotes("OnDestroy OnDestroy");
     }
 
-    public IEnumerator AChildThatLeavesADoomedObjectGoesOn()
+    public IEnumerator WhatLeavesADoomedObjectGoesOnAndSoDoCopies()
     {
-        Recorder doomed = Spawn<Recorder>(), saved = Spawn<Recorder>(doomed.transform);
-        Dog resting = saved.gameObject.AddComponent<Dog>();
+        Dog fleet = Spawn<Dog>(), ship = Spawn<Dog>(fleet.transform), saved = Spawn<Dog>(ship.transform);
+        Dog resting = saved.gameObject.AddComponent<Dog>(), dismissed = saved.gameObject.AddComponent<Dog>();
         resting.enabled = false;
-        Destroy(doomed.gameObject);
+        Destroy(fleet.gameObject);
+        Destroy(ship.gameObject);
         saved.transform.parent = null;
+        dismissed.enabled = false;
+        var copy = (Dog)Instantiate(ship);
         yield return Frames(2);
-        Check.True(!doomed && saved.enabled && !resting.enabled);
+        Check.True(!fleet && !ship && saved.enabled && copy.enabled);
+        Check.False(resting.enabled || dismissed.enabled, "as the script left them");
     }
 
     public void WhatIsDestroyedCanStillBeRemovedFromACollection()
@@ -80,9 +87,11 @@ public class ObjectTests : ScriptTest
         original.stack = new[] { new Letter { size = 7 } };
         original.drawer = new List<Letter> { new Letter { size = 6 } };
         original.notice = new Letter { size = 5 };
+        original.crates = new List<Cargo> { new Cargo { label = "ink" } };
         var copy = (Signboard)Instantiate(original);
-        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue 5wax", copy.Describe());
-        Check.Equal(" 0 0 1tin 4red0 4red 1blue 1wax", Spawn<Signboard>().Describe());
+        Check.Equal("gilt 1 2 9tin 8red2 7red 6blue 5wax ink", copy.Describe());
+        Check.Equal(" 0 0 1tin 4red0 4red 1blue 1wax pens", Spawn<Signboard>().Describe());
+        Check.True(copy.visitors == Stationery.Visitors, "a list that is not stored stays shared");
         Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
     }
 
@@ -215,8 +224,14 @@ public class SealedLetter : Letter
 {
 }
 
+public class Crates : List<Cargo>
+{
+}
+
 public static class Stationery
 {
+    public static readonly Crates Crates = new Crates { new Cargo { label = "pens" } };
+    public static readonly List<INoisy> Visitors = new List<INoisy>();
     public static readonly SealedLetter Notice = new SealedLetter { seal = "wax" };
     public static readonly Letter Card = new Letter { size = 4, seal = "red" };
     public static readonly List<Letter> Drawer = new List<Letter> { new Letter { seal = "blue" } };
@@ -240,9 +255,11 @@ public class Signboard : Board
     public Letter[] stack = { Stationery.Card };
     public List<Letter> drawer = Stationery.Drawer;
     public Letter notice = Stationery.Notice;
+    public List<Cargo> crates = Stationery.Crates;
+    public List<INoisy> visitors = Stationery.Visitors;
 
     public string Describe() => $"{style.name} {prices.Count} {sway.length} {letters[0]} {card}{card.pages.Count} " +
-        $"{stack[0]} {drawer[0]} {notice}";
+        $"{stack[0]} {drawer[0]} {notice} {crates[0].label}";
 }
 
 public class Riser : MonoBehaviour

@@ -1,12 +1,11 @@
-#include <memory>
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/lifetime/DoomedBehaviours.h"
 #include "engine/scene/lifetime/Levels.h"
-#include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
 #include "engine/scripting/runtime/DestructionHold.h"
@@ -36,9 +35,7 @@ Object* InstantiateAt(Object& source, const Vector3f& position, const Quaternion
     return CloneObjectAt(source, position, rotation);
 }
 
-using BehaviourList = std::vector<PPtr<Behaviour>>;
-
-void CollectBehaviours(const GameObject& gameObject, BehaviourList& behaviours) {
+void CollectBehaviours(const GameObject& gameObject, std::vector<PPtr<Behaviour>>& behaviours) {
     for (size_t i = 0; i < gameObject.GetComponentCount(); ++i) {
         if (auto* behaviour = ObjectCast<Behaviour>(gameObject.GetComponentAtIndex(i))) {
             behaviours.emplace_back(behaviour);
@@ -47,10 +44,10 @@ void CollectBehaviours(const GameObject& gameObject, BehaviourList& behaviours) 
 }
 
 /// The object itself, or the behaviours of a game object and of its direct children.
-BehaviourList ListDoomedBehaviours(Object& object) {
+std::vector<PPtr<Behaviour>> ListDoomedBehaviours(Object& object) {
     if (auto* behaviour = ObjectCast<Behaviour>(&object)) return {behaviour};
 
-    BehaviourList behaviours;
+    std::vector<PPtr<Behaviour>> behaviours;
     if (const auto* gameObject = ObjectCast<GameObject>(&object)) {
         CollectBehaviours(*gameObject, behaviours);
         for (const PPtr<GameObject> child : ListChildObjects(*gameObject)) {
@@ -60,31 +57,17 @@ BehaviourList ListDoomedBehaviours(Object& object) {
     return behaviours;
 }
 
-/// `userData` is the list of what was switched off. Whatever is still there goes on: a component that others depend on,
-/// or a child that has got another parent in time, such as the camera of a player who dies.
-void DestroyAllButSurvivors(Object* object, void* userData) {
-    DestroyObjectWithChecks(object);
-    for (const PPtr<Behaviour> reference : *static_cast<BehaviourList*>(userData)) {
-        if (Behaviour* survivor = reference.GetIfLoaded()) survivor->SetEnabled(true);
-    }
-}
-
 void DestroyFromScript(Object* object, float delay) {
     if (!object) return;
     if (delay > 0) return DestroyObjectDelayed(object, delay);
 
     const PPtr<Object> doomed = object;
-    auto switchedOff = std::make_unique<BehaviourList>();
     for (const PPtr<Behaviour> reference : ListDoomedBehaviours(*object)) {
         Behaviour* behaviour = reference.GetIfLoaded();
-        if (!behaviour || !behaviour->GetEnabled()) continue;
-        switchedOff->push_back(reference);
-        behaviour->SetEnabled(false);
+        // The sound of a source that is saved would start again.
+        if (behaviour && behaviour->GetClassID() != ClassID::kAudioSource) SwitchOffDoomed(*behaviour);
     }
-    if (!doomed.GetIfLoaded()) return;
-    const auto deleteList = [](void* list) { delete static_cast<BehaviourList*>(list); };
-    GetDelayedCallManager().ScheduleCall(DestroyAllButSurvivors, doomed, delay, switchedOff.release(), 0, deleteList,
-                                         kCallInFixedStep | kCallAfterUpdate);
+    if (doomed.GetIfLoaded()) DestroyObjectDelayed(object);
 }
 
 void DestroyImmediateFromScript(Object* object, bool /*allowDestroyingAssets*/) {

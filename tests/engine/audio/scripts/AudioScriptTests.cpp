@@ -6,7 +6,8 @@
 namespace vexil {
 namespace {
 
-/// Has a game object "Speaker" whose source holds a clip of a tenth of a second, and one "Band" with a module.
+/// Has a game object "Speaker" whose source holds a clip of a tenth of a second, one "Band" with a module, and
+/// "Greeter", which plays whenever it is switched on.
 struct AudioScriptEngine : ScriptTestEngine {
     AudioScriptEngine() : ScriptTestEngine(UseAudioClasses) {
         AddAudioSteps(*this);
@@ -17,6 +18,10 @@ struct AudioScriptEngine : ScriptTestEngine {
         AudioSource& band = Spawn<AudioSource>("Band");
         band.SetPlayOnAwake(false);
         band.SetAudioClip(&CreateClip(TestModule{.patterns = {{"C-4 01"}}}.ToBytes(), {.type = Chime::SoundType::kXM}));
+
+        AudioSource& greeter = Spawn<AudioSource>("Greeter");
+        greeter.SetPlayOnAwake(true);
+        greeter.SetAudioClip(source.GetAudioClip());
     }
 };
 

@@ -24,6 +24,19 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(true, band.isPlaying);
     }
 
+    public IEnumerator DoesNotPlayAgainWhenItLeavesADoomedObject()
+    {
+        AudioSource greeter = GameObject.Find("Greeter").audio;
+        var ship = new GameObject("Ship");
+        greeter.transform.parent = ship.transform;
+        yield return Frames(2);
+        greeter.Stop();
+        Destroy(ship);
+        greeter.transform.parent = null;
+        yield return Frames(3);
+        Check.True(!ship && !greeter.isPlaying);
+    }
+
     public IEnumerator LoopsUntilItsClipIsTakenAway()
     {
         Speaker.loop = true;
