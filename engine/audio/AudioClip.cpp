@@ -212,7 +212,8 @@ bool AudioClip::EnsureLoaded() {
 }
 
 void AudioClip::ReloadForReinit() {
-    if (!HasSource() && IsPersistent()) AccessPersistentManager().ReloadFromDisk(*this);
+    const bool hasSource = HasCustomSource() || HasAudioData() || !m_Resource.path.empty();
+    if (!hasSource && IsPersistent()) AccessPersistentManager().ReloadFromDisk(*this);
     Reload();
 }
 

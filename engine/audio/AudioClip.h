@@ -53,8 +53,8 @@ public:
     /// Adds mono samples at 22,050 Hz to a user stream. Any thread may call it.
     void QueuePCM(std::span<const int16_t> samples);
 
-    /// Whether the bytes or the source of its sound are still there, to make another.
-    bool HasSource() const { return HasCustomSource() || !m_AudioData.empty() || !m_Resource.path.empty(); }
+    /// Whether the bytes of its sound are in memory. Otherwise they are in a file, or come from a download or a script.
+    bool HasAudioData() const { return !m_AudioData.empty(); }
     /// Makes the sound anew. False if there is none.
     bool Reload();
     /// Gives a download or a user stream another chance to make its sound. False only if that fails.
@@ -104,7 +104,7 @@ private:
     bool PopQueuedPCM(std::span<int16_t> destination);
 
     Settings m_Settings;
-    std::vector<uint8_t> m_AudioData;  ///< Freed once the sound is made, unless that streams from it.
+    std::vector<uint8_t> m_AudioData;  ///< Freed once the sound is made, if a file has it and that does not stream.
     StreamingInfo m_Resource;          ///< With a path, the clip streams from there.
     std::shared_ptr<ClipDownload> m_Download;
     bool m_IsUserStream = false;

@@ -78,7 +78,7 @@ void ConnectHooks() {
     SetCloningHook([](Object& source) {
         auto* texture = ObjectCast<Texture2D>(&source);
         const auto* clip = ObjectCast<AudioClip>(&source);
-        return (texture && texture->GetImageData().empty()) || (clip && !clip->HasSource());
+        return (texture && texture->GetImageData().empty()) || (clip && !clip->HasAudioData());
     });
 }
 

@@ -1,5 +1,7 @@
 #include "engine/player/Player.h"
 
+#include <fstream>
+
 #include "audio/System.h"
 #include "base/FileSystem.h"
 #include "engine/audio/AudioClip.h"
@@ -159,6 +161,22 @@ TEST_F(PlayerTest, AStoredSourceIsHeardAndItsClipOutlastsARestartOfTheSoundEngin
     EXPECT_EQ(copy.GetLength(), clip.GetLength());
     GetAudioManager().ReinitChime();
     EXPECT_EQ(copy.GetLength(), clip.GetLength());
+}
+
+TEST_F(PlayerTest, ACopyOfAStreamedClipStreamsToo) {
+    const std::string file = MakeWav(Signal(5000, 0.25f));
+    Build([&](BundleAuthor& bundle) {
+        // In place of the bytes, whose number comes first, stands where they begin in the image.
+        AudioClip& clip = bundle.Add<AudioClip>("sharedassets0.assets");
+        clip.SetAudioData({.loadKind = AudioClip::LoadKind::kStreamFromFile}, std::vector<uint8_t>(file.size()));
+        bundle.AddComponent<AudioSource>("mainData", bundle.AddGameObject("mainData", "radio")).SetAudioClip(&clip);
+    });
+    std::ofstream(m_Bundle->GetDataFolder() + "/sharedassets0.assets.streamingResourceImage") << file;
+    ASSERT_TRUE(StartEngine() && PlayerLoadFirstLevel());
+    AudioClip& clip = *GameObject::Find("radio")->FindComponent<AudioSource>()->GetAudioClip();
+    EXPECT_TRUE(clip.GetMode() & Chime::kModeStream);
+    EXPECT_GT(clip.GetLength(), 0);
+    EXPECT_EQ(static_cast<AudioClip&>(*CloneObjectNamed(clip)).GetLength(), clip.GetLength());
 }
 
 TEST_F(PlayerTest, FiftyLevelChangesLeaveTheObjectCountFlat) {
