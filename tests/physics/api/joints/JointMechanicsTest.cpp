@@ -698,7 +698,9 @@ TEST_F(JointTest, TwoFingersOnSpringsLiftACrateWithoutShaking) {
         for (int step = 1; step <= 100; ++step) {
             palm.moveGlobalPosition({0, 0.4f + kSpeed * dt * static_cast<float>(step), 0});
             run(1, dt);
-            if (step > 50) EXPECT_NEAR(crate.getLinearVelocity().y, kSpeed, 0.1f) << mass << ' ' << step;
+            if (step > 50) {
+                EXPECT_NEAR(crate.getLinearVelocity().y, kSpeed, 0.1f) << mass << ' ' << step;
+            }
         }
         for (PhActor* body : bodies) scene->releaseActor(*body);
     }
