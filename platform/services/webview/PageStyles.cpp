@@ -46,8 +46,8 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
 
 std::string SimplifyStyles(const std::string& text) {
     // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that
-    // hides the colour below it; text cut out of its background; or what stays in view. The counts bound the search,
-    // which is recursive.
+    // hides the colour below it; text in the colour around it; text cut out of its background; or what stays in view.
+    // The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
         R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
@@ -56,6 +56,7 @@ std::string SimplifyStyles(const std::string& text) {
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
         R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
         R"re((?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b)))re"
+        R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset|currentcolor)\b)re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
@@ -70,6 +71,8 @@ std::string SimplifyStyles(const std::string& text) {
         } else if (function.matched) {
             result += function.str() + ' ';
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
+        } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
+            result += ownColor.str() + "inherit";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
             result += found.starts_with('(')          ? kNeverTrue
