@@ -139,7 +139,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
         {"<p style='background: linear-gradient(white, blue 90%)'>a", "<p style='background: blue'>a"},
-        {"<div style='color: red'><p style='color: unset'>a", "<p style='color: red'>a"},
+        {"<div style='color: red'><p style='color: unset'>a", "<div style='color: red'><p>a"},
         {"<p style='background-image: linear-gradient(#eee, #fff)'>a", "<p style='background: #eee'>a"},
         {"<p style='background-color: red; background-image: linear-gradient(#fff3, transparent)'>a",
          "<p style='background: red'>a"},
