@@ -1,3 +1,4 @@
+#include "physics/api/shapes/PhShape.h"
 #include "physics/collision/sweeps/SweepTable.h"
 #include "physics/controller/movement/TouchedGeometry.h"
 #include "physics/geo/Distance.h"

@@ -1,6 +1,7 @@
 #include "engine/assets/ResourceManager.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
+#include "engine/object/NamedObject.h"
 #include "engine/object/UseClass.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/TagManager.h"
