@@ -9,11 +9,10 @@ namespace vexil {
 template <class TransferFunction>
 void Behaviour::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    uint8_t enabled = m_Enabled;
     // A copy does not share the fate of its original.
-    if (TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning) && IsOffAsDoomed(*this)) enabled = 1;
-    transfer.Transfer(enabled, "m_Enabled", kMetaHidden | kMetaBoolean);
-    if (transfer.ChangesData()) m_Enabled = enabled;
+    const bool isSaved = TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning) && IsOffAsDoomed(*this);
+    uint8_t on = 1;
+    transfer.Transfer(isSaved ? on : m_Enabled, "m_Enabled", kMetaHidden | kMetaBoolean);
     transfer.Align();
 }
 VEXIL_DEFINE_TRANSFER(Behaviour)
