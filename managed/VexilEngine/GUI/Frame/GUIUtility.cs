@@ -185,11 +185,10 @@ namespace VexilEngine
 
         private static void TransformAroundPivot(Quaternion rotation, Vector3 scale, Vector2 pivot)
         {
-            Matrix4x4 previous = GUI.matrix;
-            GUI.matrix = Matrix4x4.identity;
+            // On the screen, so that the pivot stays where a matrix that was set before has put it.
             Vector3 point = GUIClip.Unclip(pivot);
             GUI.matrix = Matrix4x4.TRS(point, rotation, scale) * Matrix4x4.TRS(-point, Quaternion.identity, Vector3.one)
-                * previous;
+                * GUI.matrix;
         }
 
         [MethodImpl(InternalCall)]

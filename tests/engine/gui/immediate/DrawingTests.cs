@@ -128,12 +128,18 @@ public class DrawingTests : GUITest
 
     public IEnumerator TurningAboutAPivotCarriesWhatIsDrawnAfterIt()
     {
+        float scale = 1;
         yield return Draw(() =>
         {
-            GUIUtility.RotateAroundPivot(90, new Vector2(100, 100));
-            GUI.DrawTexture(new Rect(110, 100, 40, 20), Wide);
+            GUI.matrix = Matrix4x4.TRS(Vector3.zero, Quaternion.identity, new Vector3(scale, scale, 1));
+            GUI.BeginGroup(new Rect(50, 50, 200, 200));
+            GUIUtility.RotateAroundPivot(90, new Vector2(50, 50));
+            GUI.DrawTexture(new Rect(60, 50, 40, 20), Wide);
+            GUI.EndGroup();
         });
         CheckCovered(80, 110, 20, 40);
+        yield return Show(() => scale = 1.5f);
+        CheckCovered(120, 165, 30, 60);
     }
 
     public IEnumerator ADisabledControlIsDrawnAtHalfAlpha()
