@@ -208,16 +208,6 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
     }
 }
 
-LowContactPoint SimContactCallbackPatch::centerOf(const PersistentPatch& patch) const {
-    LowContactPoint sum{};
-    int count = 0;
-    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
-        for (const LowContactPoint& point : groups[index].points) sum += point;  // Those beyond its count are zero.
-        count += groups[index].count;
-    }
-    return sum * (1 / static_cast<float>(count));
-}
-
 void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
     const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
@@ -228,7 +218,6 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         run.anchors[i] = {toFloat4(anchor.in0), toFloat4(anchor.in1)};
     }
     run.anchorCount = hasFriction ? patch.anchorCount : 0;
-    run.center = centerOf(patch);
     run.contactDistance = settings.contactDistance;
     run.staticFriction = settings.staticFriction;
     run.dynamicFriction = settings.dynamicFriction;

@@ -5,11 +5,15 @@ namespace {
 
 /// How much of its last impulse a point starts with. All of it would make tall stacks swing.
 constexpr float kStartShare = 0.5f;
+/// What each point bears at least, for each unit of the depth at which bodies rest. That counts only while all points
+/// are new, and then puts the load into their middle.
+constexpr float kLeastLoad = 1e-10f;
 
 }  // namespace
 
 [[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
-                                           const SimBlockContext& context, const SimLaneMotion& motion) {
+                                           const SimBlockContext& context, const SimLaneMotion& motion,
+                                           SimLoadCenter& loadCenter) {
     const auto& [bodies0, bodies1, step] = context;
     const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
     const Float4 restitution = patches.gather(&SimPatch::restitution);
@@ -23,6 +27,7 @@ constexpr float kStartShare = 0.5f;
     const Float4 linearSpeed = dot(normal, motion.v0.linear - motion.v1.linear);
     const Float4 pushedSpeed = SimPushedSpeed(patches, normal, step);
 
+    const Float4 leastLoad = contactDistance * kLeastLoad;
     for (int i = 0; i < count; ++i) {
         Point& point = points[i];
         const auto [x, y, z, separation] =
@@ -41,6 +46,7 @@ constexpr float kStartShare = 0.5f;
         }
 
         point.impulse = i < counts ? startImpulses[i] * (step.impulseScale * kStartShare) : Float4{};
+        loadCenter.add(position, i < counts ? startImpulses[i] + leastLoad : Float4{});
         const Float4 bias =
             maximum((separation + contactDistance) * (kSimContactErrorReduction * step.inverseDt), -maxPartingSpeed);
         const SimBounce bounce(linearSpeed - pushedSpeed + point.arms.relativeVelocity(motion), restitution,

@@ -7,6 +7,20 @@
 
 namespace ph {
 
+/// Where patches bear their load: the mean of their points, each weighted with what it bore in the last step.
+struct SimLoadCenter {
+    Vec3x4 origin;  ///< Near the points, which are measured from here.
+    Float4 load{};
+    Vec3x4 moment{};
+
+    void add(const Vec3x4& point, Float4 weight) {
+        load += weight;
+        moment += (point - origin) * weight;
+    }
+
+    Vec3x4 get() const { return origin + moment * (load > 0 ? 1 / load : Float4{}); }
+};
+
 /// The normal rows of four `SimPatchGroup`s.
 ///
 /// The points are solved one after the other, each seeing the impulses before it. That would make a long chain of
@@ -30,7 +44,7 @@ struct SimNormalRows {
     std::array<Point, kMaxPoints> points;
 
     void build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups, const SimBlockContext& context,
-               const SimLaneMotion& motion);
+               const SimLaneMotion& motion, SimLoadCenter& loadCenter);
 
     void start(SimLaneMotion& motion) const {
         std::array<Float4, kMaxPoints> impulses{};

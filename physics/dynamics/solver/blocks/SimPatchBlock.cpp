@@ -45,11 +45,16 @@ size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
 [[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
     const SimLaneMotion motion = load();
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
-    for (uint32_t i = 0; i < rowCount; ++i) SimRowsOf(*this)[i].build(patches, groupsAt(patches, i), context, motion);
-    buildFriction(context, motion);
+    const auto firstPoint = [](const SimPatchGroup& group) { return group.points[0]; };
+    SimLoadCenter loadCenter{.origin = groupsAt(patches, 0).gather(firstPoint)};
+    for (uint32_t i = 0; i < rowCount; ++i) {
+        SimRowsOf(*this)[i].build(patches, groupsAt(patches, i), context, motion, loadCenter);
+    }
+    buildFriction(context, motion, loadCenter);
 }
 
-inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const SimLaneMotion& motion) {
+inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const SimLaneMotion& motion,
+                                         const SimLoadCenter& loadCenter) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
     slipped = Int4{};
@@ -60,7 +65,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     staticFriction = maximum(patches.gather(&SimPatch::staticFriction), dynamicFriction);
     const Int4 exists = patches.gather([](const SimPatch& patch) { return patch.anchorCount != 0; });
     const Vec3x4 normal = select(exists, patches.gather(&SimPatch::normal), Vec3x4{});
-    const Vec3x4 center = patches.gather(&SimPatch::center);
+    const Vec3x4 center = loadCenter.get();
     const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
 
     std::array<Vec3x4, 2> anchors;

@@ -39,7 +39,7 @@ private:
         return {reinterpret_cast<FrictionRow*>(SimRowsOf(*this).data() + rowCount), frictionRowCount};
     }
 
-    void buildFriction(const SimBlockContext& context, const SimLaneMotion& motion);
+    void buildFriction(const SimBlockContext& context, const SimLaneMotion& motion, const SimLoadCenter& loadCenter);
     void solveFriction(SimSolverPass pass, SimLaneMotion& motion);
     void slide(const SimFrictionLimit& limit, const std::array<Float4, 3>& holding, std::array<Float4, 3>& pushes);
 };

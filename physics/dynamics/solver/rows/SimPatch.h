@@ -19,7 +19,7 @@ struct SimPatchGroup {
 
 /// Groups of contact points of nearly equal normal.
 ///
-/// Friction acts on the patch as a whole, at the centre of its points: it holds the surfaces against sliding, and
+/// Friction acts on the patch as a whole, in the middle of its load: it holds the surfaces against sliding, and
 /// against turning on each other.
 struct SimPatch : SimRun {
     using Row = SimPatchGroup;
@@ -32,7 +32,6 @@ struct SimPatch : SimRun {
     };
 
     Float4 normal;
-    Float4 center;
     std::array<Anchor, 2> anchors;  ///< Both are the same if there is only one.
     uint32_t anchorCount;           ///< 0 without friction.
     float contactDistance;          ///< The depth at which the bodies rest.

@@ -411,6 +411,28 @@ TEST_F(Mechanics, FrictionOpposesTheMotionOfEachPointSquarely) {
     }
 }
 
+TEST_F(Mechanics, FrictionActsWhereTheLoadIs) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    // A sledge that is loaded on one side slides straight on.
+    PhActor& sledge = addBody({0, 0.15f, 0}, PhBoxShapeDesc({0.5f, 0.2f, 0.5f}),
+                              {.massLocalPose = {.t = {0, 0, 0.3f}}, .massSpaceInertia = {0.1f, 0.15f, 0.1f}});
+    run(5);
+    sledge.setLinearVelocity({4, 0, 0});
+    run(100);
+    EXPECT_THAT(sledge.getGlobalOrientation().column(0), IsNear(kAxisX, 0.02f));
+
+    // And a plank that is pushed at one end turns about the other, where a crate stands on it.
+    PhActor& plank = addBody({0, 0.05f, 5}, PhBoxShapeDesc({1, 0.05f, 0.1f}), {.mass = 2});
+    const PhActor& crate = addBody({-0.9f, 0.2f, 5}, PhBoxShapeDesc(PhVec3(0.1f)), {.mass = 20});
+    run(50);
+    for (int step = 0; step < 25; ++step) {
+        plank.addForceAtLocalPos({0, 0, 0.8f * 0.5f * 20 * kGravity}, {1, 0, 0});
+        run(1);
+    }
+    EXPECT_GT(plank.getGlobalPosition().z, 5.3f);
+    EXPECT_THAT(crate.getGlobalPosition(), IsNear({-0.9f, 0.15f, 5}, 0.15f));
+}
+
 TEST_F(Mechanics, WhatHoldsOnASlopeHoldsHoweverSlipperyASlideWouldBe) {
     for (const bool perPoint : {false, true}) {
         for (const PhMaterialFlags flags : {PhMaterialFlags(), PhMaterialFlags(PhMaterialFlag::kAnisotropic)}) {
