@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "audio/System.h"
 #include "base/Log.h"
@@ -104,6 +103,7 @@ void AudioSource::CheckConsistency() {
 
 void AudioSource::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
+    m_IsStoppedBeforehand = false;
     ApplyParameters();
     if (IsActive() && mode != AwakeMode::kDefault) BeginFollowing();
 }
@@ -116,7 +116,7 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
 }
 
 void AudioSource::AddToManager() {
-    m_AwaitsStart = m_Settings.playOnAwake && !std::exchange(m_IsStoppedBeforehand, false);
+    m_AwaitsStart = m_Settings.playOnAwake && !m_IsStoppedBeforehand;
     if (!m_AwaitsStart) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);

@@ -136,8 +136,15 @@ TEST_F(AudioSourceTest, PlaysOnAwakeThroughALevelLoadAndStopsWhenDeactivated) {
     script.on["Enable"] = [&] { below.Stop(); };
     pooled.Activate();
     EXPECT_THAT(Listen(2), Each(0)) << "by a script that awakens before the source";
+    pooled.DeactivateComponents();
+    script.on["Enable"] = [&] { below.Stop(), below.SetEnabled(false); };
+    pooled.Activate();
+    EXPECT_THAT(Listen(), Each(0));
+    below.SetEnabled(true);
+    EXPECT_THAT(Listen(), Each(0.25f)) << "switched off until later";
     script.on.clear();
     pooled.DeactivateComponents();
+    Listen();
     pooled.Activate();
     EXPECT_THAT(Listen(), Each(0.25f));
     below.Stop();
