@@ -11,7 +11,9 @@ void AudioListener::InitializeClass() {
 }
 
 void AudioListener::AddToManager() {
-    BeginFollowing();
+    // Cameras that ride along take turns, and the sounds must not hear it.
+    const AudioListener* former = GetAudioManager().GetEars();
+    BeginFollowing(former ? former->GetVelocity() : Vector3f::kZero);
     GetAudioManager().AddListener(m_Node);
     ApplyFilters();
 }

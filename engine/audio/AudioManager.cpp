@@ -178,6 +178,10 @@ Chime::Channel AudioManager::PlaySound(Chime::Sound* sound) {
     return channel;
 }
 
+AudioListener* AudioManager::GetEars() const {
+    return m_Ears.GetIfLoaded();
+}
+
 void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up,
                                          const Vector3f& forward) {
     m_System->set3DListenerAttributes({position, velocity, forward, up});
@@ -193,6 +197,7 @@ void AudioManager::StartScheduledSources() {
 void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();
+    if (!m_Listeners.empty()) m_Ears = &m_Listeners.back();
     for (AudioSource& source : m_PlayingSources) source.Update();
     for (AudioReverbZone& zone : m_ReverbZones) zone.Update();
     m_System->update();

@@ -8,6 +8,7 @@
 #include "audio/core/mixing/Channel.h"
 #include "base/containers/List.h"
 #include "engine/object/ManagerTable.h"
+#include "engine/object/PPtr.h"
 #include "engine/scene/PlayerState.h"
 
 namespace Chime {
@@ -84,6 +85,8 @@ public:
     void AddReverbZone(ListNode<AudioReverbZone>& node) { m_ReverbZones.push_back(node); }
     /// Null without an enabled listener.
     AudioListener* GetFirstListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.front(); }
+    /// The one that the sound engine heard of last, enabled or not. Null if it is gone.
+    AudioListener* GetEars() const;
 
 private:
     static CHIME_RESULT SystemCallback(Chime::System& system, Chime::SystemEvent event);
@@ -115,10 +118,11 @@ private:
     std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
 
     bool m_IsPaused = false;             ///< By the player.
-    List<AudioSource> m_PlayingSources;  ///< From their start until `Stop`, even if their sound has ended.
+    List<AudioSource> m_PlayingSources;  ///< From their first start on, for as long as they are active.
     List<AudioSource> m_PausedSources;   ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;
     List<AudioListener> m_Listeners;
+    PPtr<AudioListener> m_Ears;
     List<AudioReverbZone> m_ReverbZones;
 };
 

@@ -112,7 +112,7 @@ void AudioSource::Deactivate(DeactivateOperation operation) {
     // What survives a level load plays on through it.
     if (operation == DeactivateOperation::kLevelLoad) return;
     Super::Deactivate(operation);
-    Stop();
+    RemoveFromManager();
 }
 
 void AudioSource::AddToManager() {
@@ -120,6 +120,11 @@ void AudioSource::AddToManager() {
     if (!m_AwaitsStart) return;
     GetDelayedCallManager().ScheduleCall(PlayOnAwakeCallback, this, kPlayOnAwakeDelay, nullptr, 0, nullptr,
                                          kCallAfterUpdate | kCallAtFrameStart);
+}
+
+void AudioSource::RemoveFromManager() {
+    Stop();
+    m_PlayingNode.RemoveFromList();
 }
 
 void AudioSource::PlayOnAwakeCallback(Object* object, void*) {
@@ -248,7 +253,6 @@ void AudioSource::ReleaseChannels() {
     m_WetGroup.reset();
     m_DryGroup.reset();
     m_ScheduledNode.RemoveFromList();
-    m_PlayingNode.RemoveFromList();
 }
 
 void AudioSource::Cleanup() {

@@ -125,7 +125,7 @@ private:
     static void PlayOnAwakeCallback(Object* object, void* userData);
 
     void AddToManager() override;
-    void RemoveFromManager() override { Stop(); }
+    void RemoveFromManager() override;
     void UpdateInSpace() override { UpdateChannels(); }
 
     template <class Action>

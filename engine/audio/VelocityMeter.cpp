@@ -1,5 +1,7 @@
 #include "engine/audio/VelocityMeter.h"
 
+#include <algorithm>
+
 #include "engine/scene/time/TimeManager.h"
 
 namespace vexil {
@@ -7,6 +9,8 @@ namespace {
 
 /// Between squared speeds that count as the same. The latest of these knows best where a curve leads.
 constexpr float kSteadiness = 0.95f;
+/// The square of the part by which speeds may differ that still agree.
+constexpr float kAgreement = 0.0025f;
 /// Less is but rounding.
 constexpr float kLeastUnevenness = 0.01f;
 /// Half the speed of sound. What seems to be faster at first has more likely been put elsewhere.
@@ -14,16 +18,16 @@ constexpr float kFastestLaunch = 170;
 
 }  // namespace
 
-void VelocityMeter::Start(const Vector3f& position) {
+void VelocityMeter::Start(const Vector3f& position, const Vector3f& velocity) {
     m_Position = position;
     m_FixedTime = GetTimeManager().GetFixedTime();
-    m_ByFrames = m_BySteps = {};
+    m_ByFrames = m_BySteps = Readings(velocity);
     m_IsInPlace = false;
 }
 
 void VelocityMeter::Update(const Vector3f& position) {
     if (!m_IsInPlace) {
-        Start(position);
+        Start(position, m_ByFrames.latest);
         m_IsInPlace = true;
         return;
     }
@@ -48,13 +52,20 @@ void VelocityMeter::Update(const Vector3f& position) {
 
 void VelocityMeter::Readings::Add(const Vector3f& velocity) {
     const bool isLaunch = std::exchange(isEmpty, false) && Magnitude(velocity) < kFastestLaunch;
-    if (isLaunch) latest = earlier[0] = velocity;
-    earlier = {std::exchange(latest, velocity), earlier[0]};
+    if (isLaunch) latest = earlier[0] = earlier[1] = velocity;
+    earlier = {std::exchange(latest, velocity), earlier[0], earlier[1]};
 }
 
 Vector3f VelocityMeter::Readings::GetConfirmed() const {
+    // A jump is outvoted by the readings around it.
+    for (const Vector3f& velocity : {latest, earlier[0]}) {
+        const auto agrees = [&](const Vector3f& other) {
+            return SqrMagnitude(other - velocity) <= kAgreement * SqrMagnitude(velocity);
+        };
+        if (agrees(latest) + std::ranges::count_if(earlier, agrees) >= 3) return velocity;
+    }
     Vector3f slowest = latest;
-    for (const Vector3f& velocity : earlier) {
+    for (const Vector3f& velocity : {earlier[0], earlier[1]}) {
         if (Dot(velocity, latest) < 0) return Vector3f::kZero;
         if (SqrMagnitude(velocity) < kSteadiness * SqrMagnitude(slowest)) slowest = velocity;
     }

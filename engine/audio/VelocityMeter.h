@@ -16,8 +16,8 @@ namespace vexil {
 /// once further readings confirm it. The first speed counts at once, since what is launched was never at rest.
 class VelocityMeter {
 public:
-    /// Nothing is known of its motion until now, and it may yet be put in its place before the next update.
-    void Start(const Vector3f& position);
+    /// It may yet be put in its place before the next update. Until it has moved from there, `velocity` is believed.
+    void Start(const Vector3f& position, const Vector3f& velocity);
     /// Once a frame.
     void Update(const Vector3f& position);
     Vector3f GetVelocity() const;
@@ -27,12 +27,15 @@ public:
 
 private:
     struct Readings {
+        explicit Readings(const Vector3f& velocity = {}) : latest(velocity) { earlier.fill(velocity); }
+
         void Add(const Vector3f& velocity);
-        /// The slowest, or nothing if they do not go the same way.
+        /// What three of them agree on. Otherwise the slowest of the last three, or nothing if they do not go the same
+        /// way.
         Vector3f GetConfirmed() const;
 
         Vector3f latest;
-        std::array<Vector3f, 2> earlier;
+        std::array<Vector3f, 3> earlier;  ///< From the last one on.
         bool isEmpty = true;
     };
 

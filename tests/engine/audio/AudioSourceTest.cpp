@@ -1,3 +1,4 @@
+#include <array>
 #include <cmath>
 
 #include "engine/assets/TransferUtility.h"
@@ -251,6 +252,7 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         bool playsAgain = false;
         engine.steps.afterUpdate = [&] {
             if (!hasBody) transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f});
+            if (playsAgain && hasBody) source.Stop();
             if (playsAgain) source.Play();
         };
         if (hasBody) AddComponent<Rigidbody>(*source.GetGameObject())->SetVelocity({0, 0, -34});
@@ -267,15 +269,16 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     const auto getVelocity = [] { return GetAudioManager().GetSystem().get3DListenerAttributes().velocity.x; };
-    for (int frame = 0; frame < 20; ++frame) {
-        // Cuts to another place are no motion.
-        listener.FindComponent<Transform>()->SetPosition({100.0f * (1 + frame / 10) + frame, 0, 0});
+    for (int frame = 0; frame < 40; ++frame) {
+        // Cuts to another place are no motion, whichever way they go.
+        const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f}[frame / 10];
+        listener.FindComponent<Transform>()->SetPosition({cut + frame, 0, 0});
         engine.RunFrames(1, 1.0 / 30);
         EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
     }
     listener.SetEnabled(false);
     listener.SetEnabled(true);
-    engine.RunFrames();
+    engine.RunFrames(2);
     for (int frame = 0; frame < 10; ++frame) {
         listener.FindComponent<Transform>()->SetPosition({0.3f * (frame % 2), 0, 0});
         engine.RunFrames();
@@ -339,6 +342,14 @@ TEST_F(AudioSourceTest, WhoMovesWithASoundHearsItInTuneAndInTheMiddle) {
         Listen(5);
         EXPECT_NEAR(GetFrequency(Listen(5)), 441, 1) << isKinematic;
         EXPECT_EQ(heard.left, heard.right) << isKinematic;
+
+        AudioListener& behind = engine.Spawn<AudioListener>("behind", &transform);
+        behind.FindComponent<Transform>()->SetLocalPosition({-2, 0, 0});
+        for (const bool isBehind : {true, false, true, false}) {
+            behind.SetEnabled(isBehind);
+            listener.SetEnabled(!isBehind);
+            EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << "by a camera that takes its turn";
+        }
     }
 }
 
