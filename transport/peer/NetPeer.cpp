@@ -148,7 +148,7 @@ void NetPeer::CloseConnection(const PeerTarget& target, bool sendNotice, uint8_t
     if (sendNotice) return m_Sender.SendDisconnectNotice(target, channel, priority);
 
     m_Sender.DropConnection(target);
-    if (remote->IsConnected()) state->receiveQueue.Push(remote->MakeNotice(ID_LINK_LOST));
+    if (remote->IsConnected()) state->receiveQueue.PushLast(remote->MakeNotice(ID_LINK_LOST));
 }
 
 void NetPeer::SetTimeout(TimeMS timeout, const SystemAddress& address) {

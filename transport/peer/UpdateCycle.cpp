@@ -1,5 +1,6 @@
 #include "transport/peer/UpdateCycle.h"
 
+#include "base/Log.h"
 #include "transport/peer/handshake/UnconnectedHandler.h"
 #include "transport/rpc/RpcHeader.h"
 
@@ -164,7 +165,16 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
             HandleMessage(remote, m_State.inputLayer.Decode(std::move(message->data)));
         }
     }
+    HoldExcessBack(remote);
     if (HasEnded(remote, nowMS)) EndConnection(remote);
+}
+
+void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
+    const bool isTooMuch = m_State.receiveQueue.IsFullOf(remote.address);
+    remote.Layer().SetAcceptingMessages(!isTooMuch);
+    if (!isTooMuch || std::exchange(remote.isKnownForExcess, true)) return;
+    LogWarning(remote.address.ToString(true) +
+               " sends more than this application takes. What exceeds 32 MB now waits with the sender.");
 }
 
 // Only an acknowledgement that fails to come shows that the other side is gone, so there must now and then be one due.
@@ -192,6 +202,8 @@ void UpdateCycle::EndConnection(RemoteSystemRecord& remote) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_LINK_LOST));
     } else if (hasFailed) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_CONNECT_FAILED));
+    } else if (remote.closing == Closing::WhenSent && !remote.IsHalfOpen()) {
+        m_State.receiveQueue.PushLast(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing() && !remote.IsHalfOpen()) {
         m_State.receiveQueue.Push(remote.MakeNotice(ID_DISCONNECT_NOTICE));
     } else if (remote.IsClosing()) {

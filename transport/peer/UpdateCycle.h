@@ -29,6 +29,7 @@ private:
     void UpdateConnection(RemoteSystemRecord& remote, TimeUS now);
     void KeepAlive(RemoteSystemRecord& remote, TimeMS now);
     void PingIfDue(RemoteSystemRecord& remote, TimeMS now);
+    void HoldExcessBack(RemoteSystemRecord& remote);
     void EndConnection(RemoteSystemRecord& remote);
 
     void HandleMessage(RemoteSystemRecord& remote, Payload message);

@@ -49,6 +49,8 @@ public:
     void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
     /// The connection is also dead when the other side has made us keep more than this in incomplete or early messages.
     void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
+    /// While this is off, messages stay with the other side, as if the link had lost them.
+    void SetAcceptingMessages(bool isOn) { m_IsAcceptingMessages = isOn; }
     void SetEncryptionKey(const std::optional<ConnectionKey>& key);
     bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
 
@@ -116,6 +118,7 @@ private:
     TimeMS m_Timeout = kDefaultTimeout;
     TimeUS m_UnreliableTimeout = 0;
     size_t m_MaxHeldBytes = kDefaultMaxHeldBytes;
+    bool m_IsAcceptingMessages = true;
     bool m_IsDead = false;
     TimeUS m_LastUpdate;
     TimeMS m_LastArrival;

@@ -41,6 +41,8 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
             return false;
         }
         ++m_DatagramsProcessed;
+    } else if (isWhole && !m_IsAcceptingMessages) {
+        // It comes again, since it is not acknowledged.
     } else if (isWhole) {
         ProcessData(header, body, now);
     } else {

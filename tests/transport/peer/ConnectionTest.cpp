@@ -231,6 +231,35 @@ TEST_F(Connection, AReceiptNumberCanBeTakenBeforeItsMessageIsSent) {
     EXPECT_THAT(client.TakeMessages(), ElementsAre(Receipt(reserved)));
 }
 
+TEST_F(Connection, WhatWaitsForTheApplicationStaysInOrderOfArrival) {
+    TestPeer& other = network.AddPeer();
+    ASSERT_TRUE(network.Connect(other, server));
+    server.isReceiving = false;
+    std::vector<Bytes> sent;
+    for (uint8_t i = 0; i < 250; ++i, network.clock.Run(20)) {
+        sent.push_back({200, i});
+        (i % 5 == 0 ? other : client)->Send(sent.back(), {}, server.Address());
+    }
+    server.isReceiving = true;
+    network.clock.Run(1);
+    EXPECT_EQ(server.TakeMessages(), sent);
+}
+
+TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
+    constexpr size_t kMegabyte = 1 << 20, kCount = 100;
+    server.isReceiving = false;
+    for (uint8_t i = 0; i < kCount; ++i) client->Send(Bytes(kMegabyte, 150 + i), {}, server.Address());
+    network.clock.Run(8000);
+    EXPECT_THAT(server->CountWaitingPackets(), testing::AllOf(testing::Gt(20u), testing::Lt(50u)));
+
+    // The connection outlasts an application that is slow for longer than the time-out.
+    for (size_t i = 0; i < kCount; ++i, network.clock.Run(400)) {
+        const PacketPtr packet = server->Receive();
+        ASSERT_TRUE(packet);
+        EXPECT_EQ(packet->data[0], 150 + i);
+    }
+}
+
 TEST_F(Connection, ABandwidthLimitHoldsMessagesBackUntilItIsLifted) {
     client->SetPerConnectionBandwidthLimit(80'000);
     for (int i = 0; i < 200; ++i) client->Send(Bytes(500, 200), {}, server.Address());

@@ -92,6 +92,30 @@ TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunDoNotKeepTheApplication) {
     EXPECT_THAT(count, testing::AllOf(testing::Gt(10), testing::Lt(50)));
 }
 
+TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunKeepNobodyElseWaitingAndEndWithTheirCaller) {
+    server.isReceiving = false;
+    server->RegisterRPC("Work", [this](const RpcCallContext&) { network.clock.Run(1); });
+    const auto hear = [&](uint8_t id) {
+        const TimeMS start = GetTimeMS();
+        for (bool isHeard = false; !isHeard && !HasElapsed(6000, start, GetTimeMS()); network.clock.Run(5)) {
+            while (const PacketPtr packet = server->Receive()) isHeard |= packet->data[0] == id;
+        }
+        return GetTimeMS() - start;
+    };
+    for (const auto& [sendNotice, notice] : {std::pair{true, ID_DISCONNECT_NOTICE}, {false, ID_LINK_LOST}}) {
+        TestPeer& flooder = network.AddPeer();
+        ASSERT_TRUE(network.Connect(flooder, server));
+        network.clock.AddTask(&flooder, [&] {
+            for (int i = 0; i < 3; ++i) flooder->CallRPC("Work", {}, server.Address());
+        });
+        EXPECT_GE(hear(200), 6000);
+        client->Send(Bytes{200}, {}, server.Address());
+        EXPECT_LT(hear(200), 1000);
+        server->CloseConnection(flooder.Address(), sendNotice);
+        EXPECT_LT(hear(notice), 1000);
+    }
+}
+
 TEST_F(RemoteCall, ABroadcastGivesEachSystemOneCallInItsOwnTerms) {
     TestPeer& second = network.AddPeer();
     ASSERT_TRUE(network.Connect(client, second));

@@ -1,30 +1,53 @@
 #pragma once
 
 #include <atomic>
+#include <unordered_map>
 
 #include "transport/Packet.h"
+#include "transport/address/SuperFastHash.h"
 #include "transport/system/Containers.h"
 #include "transport/system/NetThread.h"
 
 namespace vexil::net {
 
 /// Packets that wait for the application. Any thread may use it. Null and empty packets are never queued.
+///
+/// They leave in order of arrival, as long as no sender has more than its share waiting. Whatever exceeds that joins
+/// the line later, a share at a time, so that one who says too much keeps nobody else waiting.
 class PacketQueue {
 public:
     void Push(PacketPtr packet, bool atHead = false);
     /// For what a stranger can make us queue: an application that does not receive must not run out of memory.
     void PushUnlessFlooded(PacketPtr packet);
+    /// For the end of a connection that the application has closed. It drops what exceeds the sender's share.
+    void PushLast(PacketPtr notice);
     /// Null when none waits.
     PacketPtr Pop();
     size_t Count() const { return m_Count; }
+    /// So much of this sender's waits that more of it should stay where it is.
+    bool IsFullOf(const SystemAddress& sender);
     void Clear();
 
 private:
     static constexpr size_t kFloodLevel = 16384;
+    static constexpr size_t kShare = 64 << 10;
+    static constexpr size_t kMaxExcess = 32 << 20;
+
+    /// What one sender has waiting, beside what is in the head.
+    struct Sender {
+        size_t bytesInTail = 0;
+        size_t excessBytes = 0;
+        Deque<PacketPtr> excess;
+    };
+    using Senders = std::unordered_map<SystemAddress, Sender, SystemAddressHash, std::equal_to<>,
+                                       HookAllocator<std::pair<const SystemAddress, Sender>>>;
+
+    void BeginNextRound();
 
     // The two ends have a lock each and meet only when the head runs dry, so the threads seldom wait for each other.
     LazyMutex m_HeadMutex, m_TailMutex;
     Deque<PacketPtr> m_Head, m_Tail;
+    Senders m_Senders;                ///< Under the tail's lock.
     std::atomic<size_t> m_Count = 0;  ///< So that polling an empty queue takes no lock.
 };
 

@@ -90,7 +90,8 @@ struct RemoteSystemRecord {
     ConnectMode mode = ConnectMode::Unverified;
     Closing closing = Closing::No;
     bool weInitiated = false;
-    KeyExchange::Cookie cookie{};  ///< Of the challenge that we sent it.
+    bool isKnownForExcess = false;  ///< It has once sent more than the application took, which was logged.
+    KeyExchange::Cookie cookie{};   ///< Of the challenge that we sent it.
     std::optional<ConnectionKey> key;
     std::optional<uint32_t> firstSourceTime;  ///< Of the first datagram that had a message of the handshake.
     Vector<Payload> earlyMessages;            ///< For the application, once the handshake is over.
