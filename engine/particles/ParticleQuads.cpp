@@ -8,8 +8,8 @@ namespace {
 
 /// Below this squared length a vector has no direction.
 constexpr float kTinySquared = 0.00001f;
-/// Keeps a particle's birth within the first frame, although it starts with a little spare energy.
-constexpr float kFrameMargin = 1.001f;
+/// Keeps a particle's death within the last frame.
+constexpr float kFrameMargin = 0.999f;
 
 using Quad = std::array<Vector3f, 4>;
 
@@ -89,10 +89,10 @@ private:
 
 /// The tile that a particle shows at its age.
 Rectf GetTile(const UVAnimation& animation, uint32_t frameCount, const Particle& particle) {
-    const float framesInLife = static_cast<float>(frameCount) * animation.cycles;
-    const auto framesLeft =
-        SaturatingCast<uint32_t>(framesInLife / kFrameMargin * particle.energy / particle.startEnergy);
-    return animation.GetFrameRect((SaturatingCast<uint32_t>(framesInLife) - framesLeft - 1) % frameCount);
+    // It starts with a little spare energy.
+    const float lifeLeft = std::min(particle.energy / particle.startEnergy, 1.0f);
+    const float framesInLife = static_cast<float>(frameCount) * animation.cycles * kFrameMargin;
+    return animation.GetFrameRect(SaturatingCast<uint32_t>(framesInLife * (1 - lifeLeft)) % frameCount);
 }
 
 template <class Shape>

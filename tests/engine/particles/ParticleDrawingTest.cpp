@@ -46,14 +46,23 @@ TEST(ParticleQuads, EachModeHasItsShape) {
 }
 
 TEST(ParticleQuads, TilesArePlayedOverTheLifetime) {
-    const ParticleLook look = {.uvAnimation = {4, 2, 2}};
-    for (const auto& [energy, frame] : {std::pair{16.001f, 0}, {10.5f, 5}, {7.5f, 0}, {0.01f, 7}}) {
-        const auto quad = BuildQuad({.position = {}, .velocity = {}, .energy = energy, .startEnergy = 16}, look);
+    struct Case {
+        float cycles, startEnergy, energy;
+        int frame;
+    };
+    // A particle starts with a thousandth of a second to spare.
+    const Case cases[] = {{2, 16, 16.001f, 0}, {2, 16, 10.5f, 5},    {2, 16, 7.5f, 0},
+                          {2, 16, 0.01f, 7},   {1, 0.2f, 0.201f, 0}, {1, 0.2f, 1e-9f, 7},
+                          {1.3f, 1, 1, 0},     {1.3f, 1, 0.01f, 2},  {0, 1, 1, 0}};
+    for (const auto& [cycles, startEnergy, energy, frame] : cases) {
+        const ParticleLook look = {.uvAnimation = {4, 2, cycles}};
+        const auto quad =
+            BuildQuad({.position = {}, .velocity = {}, .energy = energy, .startEnergy = startEnergy}, look);
         const Rectf tile = look.uvAnimation.GetFrameRect(frame);
-        EXPECT_EQ(quad[3].uv, (Vector2f{tile.x, tile.y})) << energy;
-        EXPECT_EQ(quad[1].uv, (Vector2f{tile.GetXMax(), tile.GetYMax()})) << energy;
+        EXPECT_EQ(quad[3].uv, (Vector2f{tile.x, tile.y})) << energy << " of " << startEnergy;
+        EXPECT_EQ(quad[1].uv, (Vector2f{tile.GetXMax(), tile.GetYMax()})) << energy << " of " << startEnergy;
     }
-    EXPECT_EQ(look.uvAnimation.GetFrameRect(5), (Rectf{0.25f, 0, 0.25f, 0.5f}));
+    EXPECT_EQ((UVAnimation{4, 2}.GetFrameRect(5)), (Rectf{0.25f, 0, 0.25f, 0.5f}));
 }
 
 class ParticleDrawing : public RenderFixture {
