@@ -32,7 +32,7 @@ void LineRenderer::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void LineRenderer::SetVertexCount(int count) {
-    // Each point becomes two vertices, which 16-bit indices must reach.
+    // Each point becomes at least two vertices, which 16-bit indices must reach.
     constexpr int kMostPoints = 32500;
     if (count > kMostPoints)
         return LogError("LineRenderer.SetVertexCount is too large. A line may not have more than 32500 points.",
@@ -80,7 +80,8 @@ AABB LineRenderer::GetBounds(const Matrix4x4f& fromPoints, const Matrix4x4f& fro
     if (box.IsEmpty()) return {};
 
     // The ribbon turns with the camera, so its edge may lie anywhere on a sphere around each point.
-    const float radius = std::max(std::abs(m_Parameters.startWidth), std::abs(m_Parameters.endWidth)) / 2;
+    float radius = std::max(std::abs(m_Parameters.startWidth), std::abs(m_Parameters.endWidth)) / 2;
+    if (m_Positions.size() > 2) radius *= kLongestMitre;
     AABB bounds = AABB::FromMinMaxBox(box);
     for (int axis = 0; axis < 3; ++axis) {
         bounds.m_Extent[axis] +=

@@ -14,6 +14,10 @@ ColorRGBA32 GetColor(const LineParameters& line, float t) {
         .ToColorRGBA32();
 }
 
+/// The cosine of the sharpest turn at which the edges of two segments meet; beyond, that would be too far out, and each
+/// segment ends on its own.
+constexpr float kSharpestMitre = 2 / (kLongestMitre * kLongestMitre) - 1;
+
 /// The unit vector across the line as the camera sees it; zero where the line has no direction on the screen.
 Vector3f GetSideways(const Vector3f& sight, const Vector3f& direction) {
     Vector3f side = Cross(sight, direction);
@@ -31,37 +35,52 @@ ColorRGBA32 Gradient::Evaluate(float t) const {
     return ColorRGBA32::Lerp(m_Color[key >> 16], m_Color[(key >> 16) + 1], static_cast<int>(key >> 8 & 0xFF));
 }
 
-void BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
-                    ColoredVertex* vertices, bool orthographic) {
+int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
+                   ColoredVertex* vertices, bool orthographic) {
+    ColoredVertex* const first = vertices;
     Vector3f next = toCamera.MultiplyPoint3(points.front());
+    Vector3f previous = next;
     Vector3f sideways = Vector3f::kZero;
     for (size_t i = 0; i < points.size(); ++i) {
         const Vector3f point = next;
-        if (i + 1 < points.size()) {
-            next = toCamera.MultiplyPoint3(points[i + 1]);
-            // The last point, and one that the next one repeats, are as wide as the segment before them.
-            const Vector3f side = GetSideways(orthographic ? -Vector3f::kZAxis : point, point - next);
-            if (side != Vector3f::kZero) sideways = side;
-        }
+        if (i + 1 < points.size()) next = toCamera.MultiplyPoint3(points[i + 1]);
+        const Vector3f sight = orthographic ? -Vector3f::kZAxis : point;
+        Vector3f before = GetSideways(sight, previous - point);
+        Vector3f after = GetSideways(sight, point - next);
+        previous = point;
+        // An end, and a point that its neighbour repeats, are as wide as the segment beside them.
+        if (before == Vector3f::kZero) before = after == Vector3f::kZero ? sideways : after;
+        if (after == Vector3f::kZero) after = before;
+        sideways = after;
+
         const float t = static_cast<float>(i) / static_cast<float>(points.size() - 1);
-        const Vector3f offset = sideways * (Lerp(line.startWidth, line.endWidth, t) / 2);
+        const float halfWidth = Lerp(line.startWidth, line.endWidth, t) / 2;
         const ColorRGBA32 color = GetColor(line, t);
-        *vertices++ = {point - offset, color, {t, 1}};
-        *vertices++ = {point + offset, color, {t, 0}};
+        const auto write = [&](const Vector3f& side) {
+            *vertices++ = {point - side * halfWidth, color, {t, 1}};
+            *vertices++ = {point + side * halfWidth, color, {t, 0}};
+        };
+        if (const float cosine = Dot(before, after); cosine > kSharpestMitre) {
+            write((before + after) / (1 + cosine));
+        } else {
+            write(before);
+            write(after);
+        }
     }
+    return static_cast<int>(vertices - first);
 }
 
 void DrawLineStrip(const LineParameters& line, const Matrix4x4f& toWorld, std::span<const Vector3f> points,
                    const ChannelAssigns& bindings) {
     if (points.size() < 2) return;
 
-    const int vertexCount = 2 * static_cast<int>(points.size());
+    const int maxVertices = kMaxVerticesPerLinePoint * static_cast<int>(points.size());
     DynamicVBO& buffer = GetGfxDevice().GetDynamicVBO();
     const DynamicVBO::Chunk chunk =
-        buffer.GetChunk(ColoredVertex::kChannels, vertexCount, 0, ChunkMode::kTriangleStrip);
+        buffer.GetChunk(ColoredVertex::kChannels, maxVertices, 0, ChunkMode::kTriangleStrip);
     const Camera& camera = *GetRenderManager().GetCurrentCamera();
-    BuildLineStrip(line, camera.GetWorldToCameraMatrix() * toWorld, points, chunk.GetVertices<ColoredVertex>(),
-                   camera.GetSettings().orthographic);
+    const int vertexCount = BuildLineStrip(line, camera.GetWorldToCameraMatrix() * toWorld, points,
+                                           chunk.GetVertices<ColoredVertex>(), camera.GetSettings().orthographic);
     buffer.ReleaseChunk(vertexCount);
 
     const CameraSpaceScope cameraSpace;

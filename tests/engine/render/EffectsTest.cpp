@@ -58,6 +58,30 @@ TEST(LineStrip, IsAsWideAsAskedAtRepeatedPointsAndInAnOrthographicView) {
     EXPECT_EQ(std::abs(across(0).y), 1);
 }
 
+TEST(LineStrip, KeepsItsWidthRoundEveryCorner) {
+    // Turns by 20, 90, 101, 150 and 180 degrees, to either side.
+    std::vector<Vector3f> points = {{0, 0, -10}};
+    float heading = 0;
+    for (const float turn : {0.0f, 20.0f, -90.0f, 101.0f, 90.0f, -150.0f, 180.0f, 0.0f}) {
+        heading += Deg2Rad(turn);
+        points.push_back(points.back() + Vector3f{std::cos(heading), std::sin(heading), 0} * 4);
+    }
+    std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+    strip.resize(BuildLineStrip({}, {}, points, strip.data(), true));
+
+    size_t segment = 0;
+    for (size_t i = 0; i + 3 < strip.size(); i += 2) {
+        if (strip[i].uv.x == strip[i + 2].uv.x) continue;  // Both pairs are at one point.
+        const Vector3f along = Normalize(points[segment + 1] - points[segment]);
+        for (int corner = 0; corner < 4; ++corner) {
+            const Vector3f offset = strip[i + corner].position - points[segment];
+            EXPECT_NEAR(Cross(along, offset).z, corner % 2 == 0 ? -0.5f : 0.5f, 1e-4f) << "segment " << segment;
+        }
+        ++segment;
+    }
+    EXPECT_EQ(segment, points.size() - 1);
+}
+
 TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
     line.SetParameters({1, 1, kRed, kBlue});
