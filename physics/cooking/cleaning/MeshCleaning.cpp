@@ -1,6 +1,9 @@
 #include "physics/cooking/cleaning/MeshCleaning.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
+#include <numeric>
 
 #include "physics/cooking/cleaning/GeoMeshBuilder2.h"
 #include "physics/mesh/topology/EdgeList.h"
@@ -19,6 +22,96 @@ PhVec3 nudged(PhVec3 point, uint32_t copy) {
     return point;
 }
 
+/// Moves surfaces that meet in an edge with more than two triangles to vertices of their own, without tearing any of
+/// them. They are the two sides of a sheet, say, or the tops and the sides of blocks that stand side by side.
+class SurfaceSeparator {
+public:
+    explicit SurfaceSeparator(IndexedMesh& crowdedMesh) : mesh(crowdedMesh), parents(3 * mesh.triangles.size()) {
+        std::iota(parents.begin(), parents.end(), 0);
+    }
+
+    void separate(const EdgeList& edges) {
+        GeoScratch<uint8_t> isCrowded(mesh.vertices.size());
+        GeoScratch<uint32_t> faces;
+        for (uint32_t index = 0; index < edges.getEdges().size(); ++index) {
+            const EdgeList::Edge& edge = edges.getEdges()[index];
+            const std::span<const uint32_t> found = edges.getFacesOfEdge(index);
+            faces.assign(found.begin(), found.end());
+            if (faces.size() > 2) isCrowded[edge.ref0] = isCrowded[edge.ref1] = true;
+            for (std::span<uint32_t> rest = faces; rest.size() > 1; rest = rest.subspan(2)) joinTwo(rest, edge);
+        }
+        giveVertices(isCrowded);
+    }
+
+private:
+    static constexpr float kUnlike = -2;  ///< For two that face different sides.
+
+    /// Puts those first that go on straightest across the edge, so that nothing catches there.
+    void joinTwo(std::span<uint32_t> faces, const EdgeList::Edge& edge) {
+        constexpr size_t kMostCompared = 16;
+        const size_t count = std::min(faces.size(), kMostCompared);
+        std::pair<size_t, size_t> best{0, 1};
+        float straightest = kUnlike;
+        for (size_t i = 0; i < count; ++i) {
+            for (size_t j = i + 1; j < count; ++j) {
+                const float found = straightnessOf(faces[i], faces[j], edge);
+                if (found <= straightest) continue;
+                straightest = found;
+                best = {i, j};
+            }
+        }
+        std::swap(faces[0], faces[best.first]);
+        std::swap(faces[1], faces[best.second]);
+        // Two that lie back to back are no surface that goes on.
+        constexpr float kFold = 0.01f;
+        if (std::fabs(straightest + 1) < kFold) return;
+        for (const uint32_t vertex : {edge.ref0, edge.ref1})
+            parents[findGroup(cornerAt(faces[0], vertex))] = findGroup(cornerAt(faces[1], vertex));
+    }
+
+    /// The cosine of the bend between two triangles that face the same side.
+    float straightnessOf(uint32_t a, uint32_t b, const EdgeList::Edge& edge) const {
+        const auto runsForward = [&](uint32_t face) {
+            return mesh.triangles[face][(cornerAt(face, edge.ref0) + 1) % 3] == edge.ref1;
+        };
+        if (runsForward(a) == runsForward(b)) return kUnlike;
+        return dot(mesh.getTriangle(a).unitNormal(), mesh.getTriangle(b).unitNormal());
+    }
+
+    /// The last group at each vertex keeps it.
+    void giveVertices(std::span<const uint8_t> isCrowded) {
+        constexpr uint32_t kNone = UINT32_MAX;
+        GeoScratch<uint32_t> keepers(isCrowded.size(), kNone);
+        GeoScratch<uint32_t> copyCounts(isCrowded.size());
+        GeoScratch<uint32_t> copies(parents.size(), kNone);
+        for (auto corner = static_cast<uint32_t>(parents.size()); corner-- > 0;) {
+            uint32_t& vertex = mesh.triangles[corner / 3][corner % 3];
+            if (!isCrowded[vertex]) continue;
+            const uint32_t group = findGroup(corner);
+            if (keepers[vertex] == kNone) keepers[vertex] = group;
+            if (keepers[vertex] == group) continue;
+            if (copies[group] == kNone) {
+                copies[group] = static_cast<uint32_t>(mesh.vertices.size());
+                mesh.vertices.push_back(nudged(mesh.vertices[vertex], copyCounts[vertex]++));
+            }
+            vertex = copies[group];
+        }
+    }
+
+    uint32_t cornerAt(uint32_t face, uint32_t vertex) const {
+        const TriangleIndices& corners = mesh.triangles[face];
+        return static_cast<uint32_t>(3 * face + (std::ranges::find(corners, vertex) - corners.begin()));
+    }
+
+    uint32_t findGroup(uint32_t corner) {
+        while (parents[corner] != corner) corner = parents[corner] = parents[parents[corner]];
+        return corner;
+    }
+
+    IndexedMesh& mesh;
+    GeoScratch<uint32_t> parents;  ///< Of each corner, in the tree of those that are to share a vertex.
+};
+
 }  // namespace
 
 std::optional<CleanMesh> consolidate(const IndexedMesh& source) {
@@ -34,8 +127,12 @@ std::optional<CleanMesh> consolidate(const IndexedMesh& source) {
 }
 
 void splitNonManifoldEdges(IndexedMesh& mesh) {
-    const std::optional<EdgeList> list = EdgeList::Build(mesh.triangles);
-    if (!list) return;
+    std::optional<EdgeList> list = EdgeList::Build(mesh.triangles);
+    if (!list || list->isManifold()) return;
+    SurfaceSeparator(mesh).separate(*list);
+
+    // A surface may also meet itself.
+    list = EdgeList::Build(mesh.triangles);
     for (uint32_t index = 0; index < list->getEdges().size(); ++index) {
         const EdgeList::Edge& edge = list->getEdges()[index];
         const std::span<const uint32_t> faces = list->getFacesOfEdge(index);

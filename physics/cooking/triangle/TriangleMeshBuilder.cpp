@@ -3,6 +3,7 @@
 #include <cstring>
 #include <numeric>
 
+#include "physics/cooking/cleaning/BuriedSurfaces.h"
 #include "physics/cooking/cleaning/MeshCleaning.h"
 #include "physics/cooking/triangle/ConvexDecomposer.h"
 #include "physics/mesh/stream/CookedChunk.h"
@@ -78,6 +79,7 @@ bool TriangleMeshBuilder::importCleaned(const TriangleMeshCookDesc& desc) {
         PhFoundationReport(PhErrorCode::kInvalidParameter, "Cooking failed: no triangle of the mesh has an area.");
         return false;
     }
+    dropBuriedSurfaces(*clean);
     splitNonManifoldEdges(clean->mesh);
     vertices.assign(clean->mesh.vertices.begin(), clean->mesh.vertices.end());
     triangles.assign(clean->mesh.triangles.begin(), clean->mesh.triangles.end());

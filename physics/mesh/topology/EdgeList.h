@@ -59,6 +59,14 @@ public:
         return std::span(facesByEdges).subspan(firstFace[edge], firstFace[edge + 1] - firstFace[edge]);
     }
 
+    /// Whether no edge has more than two triangles.
+    bool isManifold() const {
+        for (size_t edge = 0; edge < edges.size(); ++edge) {
+            if (firstFace[edge + 1] - firstFace[edge] > 2) return false;
+        }
+        return true;
+    }
+
     /// The edge must have two triangles or more; the arrays are those that the list was built from.
     Fold getFold(uint32_t edge, std::span<const TriangleIndices> triangles, std::span<const PhVec3> vertices) const;
 

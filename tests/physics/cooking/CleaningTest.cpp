@@ -1,10 +1,14 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
+#include "physics/cooking/cleaning/BuriedSurfaces.h"
 #include "physics/cooking/cleaning/GeoMeshBuilder2.h"
 #include "physics/cooking/cleaning/MeshCleaning.h"
 #include "physics/cooking/cleaning/VertexReducer.h"
 #include "physics/mesh/topology/Adjacencies.h"
 #include "tests/physics/support/CookedMeshes.h"
+#include "tests/physics/support/RandomGeometry.h"
 
 namespace ph::test {
 namespace {
@@ -43,6 +47,72 @@ TEST(SplitNonManifoldEdges, MovesSurplusTrianglesInPairsToVerticesThatStayApart)
         EXPECT_LT(distance(fan.getTriangle(0).verts[0], PhVec3(1)), 1e-6f);
         EXPECT_EQ(fan.triangles.back()[0], 0u);
     }
+}
+
+IndexedMesh indexed(const MeshData& data) {
+    return {{data.vertices.begin(), data.vertices.end()}, {data.triangles.begin(), data.triangles.end()}};
+}
+
+TEST(DropBuriedSurfaces, LeavesWhatCanBeTouchedOfAHeapOfBlocks) {
+    RandomGeometry random;
+    for (int heap = 0; heap < 200; ++heap) {
+        const float fullness = random.between(0.2f, 1);
+        std::set<std::array<int, 3>> blocks{{0, 0, 0}};
+        for (int cell = 0; cell < 36; ++cell) {
+            if (random.between(0, 1) < fullness) blocks.insert({cell % 4, cell / 4 % 3, cell / 12});
+        }
+        MeshData model;
+        std::set<uint32_t> outside;
+        for (const auto& [x, y, z] : blocks) {
+            const PhVec3 center(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
+            const size_t first = model.triangles.size();
+            model.append(boxMesh(PhVec3(0.5f)).transformed({PhMat33(), center}));
+            for (size_t triangle = first; triangle < model.triangles.size(); ++triangle) {
+                const PhVec3 beyond = center + model.triangle(triangle).unitNormal();
+                if (!blocks.contains({static_cast<int>(std::lround(beyond.x)), static_cast<int>(std::lround(beyond.y)),
+                                      static_cast<int>(std::lround(beyond.z))}))
+                    outside.insert(static_cast<uint32_t>(triangle));
+            }
+        }
+        const PhMat33 turn = random.rotation();
+        for (PhVec3& vertex : model.vertices) vertex = turn * vertex;
+
+        CleanMesh clean = consolidate(indexed(model)).value();
+        dropBuriedSurfaces(clean);
+        std::set<uint32_t> left;
+        for (uint32_t triangle = 0; triangle < clean.mesh.triangles.size(); ++triangle)
+            left.insert(clean.faceRemap.empty() ? triangle : clean.faceRemap[triangle]);
+        ASSERT_EQ(left, outside) << heap;
+    }
+}
+
+TEST(DropBuriedSurfaces, LeavesTheWallsOfTheRoomBelowAFloor) {
+    // Each wall has two sides, and ends at the upper floor. Below it stands on another floor, or on nothing.
+    MeshData upper = gridMesh(2);
+    MeshData walls{{{1, 0, 0}, {1, 0, 1}, {1, 0, 2}, {1, -1, 0}, {1, -1, 1}, {1, -1, 2}},
+                   {{0, 1, 4}, {0, 4, 3}, {1, 2, 5}, {1, 5, 4}, {0, 4, 1}, {0, 3, 4}, {1, 5, 2}, {1, 4, 5}}};
+    upper.append(walls);
+    MeshData house = upper;
+    house.append(gridMesh(2).transformed({PhMat33(), {0, -1, 0}}));
+    for (const MeshData* model : {&upper, &house}) {
+        CleanMesh clean = consolidate(indexed(*model)).value();
+        dropBuriedSurfaces(clean);
+        EXPECT_EQ(clean.mesh.triangles.size(), model->triangles.size());
+    }
+}
+
+TEST(SplitNonManifoldEdges, TearsNeitherSideOfASheet) {
+    MeshData sheet = gridMesh(4);
+    for (size_t triangle = 0; triangle < 32; ++triangle) {
+        const auto [a, b, c] = sheet.triangles[2 * triangle];
+        sheet.triangles.insert(sheet.triangles.begin() + 2 * triangle + 1, {a, c, b});
+    }
+    IndexedMesh mesh = indexed(sheet);
+    splitNonManifoldEdges(mesh);
+    const EdgeList edges = *EdgeList::Build(mesh.triangles);
+    EXPECT_TRUE(edges.isManifold());
+    // Each side has 56 edges, of which 16 are at its rim.
+    EXPECT_EQ(edges.getEdges().size(), 112u);
 }
 
 TEST(MeshBuilder, SmoothsNormalsWithinSmoothingGroups) {

@@ -64,6 +64,36 @@ TEST_F(MeshContacts, TheSeamsOfAFlatMeshAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
+    MeshData blocks;
+    for (int i = 0; i < 36; ++i)
+        blocks.append(boxMesh(PhVec3(0.5f)).transformed({PhMat33(), PhVec3(0.5f + i % 12, -0.5f, 0.5f + i / 12)}));
+    MeshData bothSides = gridMesh(48, 0.25f);
+    for (size_t i = 0, count = bothSides.triangles.size(); i < count; ++i) {
+        const auto [a, b, c] = bothSides.triangles[i];
+        bothSides.triangles.push_back({a, c, b});
+    }
+    const PhBoxShapeDesc crate(PhVec3(0.3f));
+    const PhConvexShapeDesc sled(makeHull(boxMesh({0.5f, 0.1f, 0.3f})));
+    const PhSphereShapeDesc marble(0.05f);
+    const PhSphereShapeDesc ball(0.3f);
+    for (const MeshData* model : {&blocks, &bothSides}) {
+        startOn(model->triangleDesc());
+        scene->getMaterialFromIndex(0)->loadFromDesc({});
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &sled, &marble, &ball}) {
+            for (const float speed : {0.9f, 4.1f}) {
+                PhActor& body = addBody({1.1f, 0.31f, 1.3f}, *shape);
+                run(40);
+                body.setLinearVelocity({speed, 0, 0});
+                run(110);
+                EXPECT_NEAR(body.getLinearVelocity().x, speed, 0.01f * speed)
+                    << model->triangles.size() << " under " << static_cast<int>(shape->getType());
+                scene->releaseActor(body);
+            }
+        }
+    }
+}
+
 TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     const MeshData cube = boxMesh(PhVec3(1));
     const MeshData sheet{{{-1, 1, -1}, {-1, 1, 1}, {1, 1, 1}, {1, 1, -1}}, {{0, 1, 2}, {0, 2, 3}}};

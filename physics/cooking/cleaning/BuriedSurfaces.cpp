@@ -1,0 +1,156 @@
+#include "physics/cooking/cleaning/BuriedSurfaces.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "physics/mesh/topology/EdgeList.h"
+
+namespace ph {
+namespace {
+
+/// In radians. Triangles of an edge that are closer lie on each other.
+constexpr float kSameAngle = 1e-3f;
+
+/// A triangle of an edge, seen along it.
+struct Blade {
+    uint32_t face;
+    float angle;
+    bool facesForward;      ///< Toward greater angles.
+    bool isBacked = false;  ///< Another lies on it, back to back.
+    int depth = 0;          ///< How many solids one is in right before it, more than at the smallest angle.
+};
+
+/// Tells how solid the space around an edge is. The triangles must go all the way around it.
+class EdgeSurroundings {
+public:
+    EdgeSurroundings(const IndexedMesh& mesh, const EdgeList::Edge& edge, std::span<const uint32_t> faces,
+                     GeoScratch<Blade>& scratch)
+        : blades(scratch) {
+        const PhVec3 start = mesh.vertices[edge.ref0];
+        const PhVec3 along = (mesh.vertices[edge.ref1] - start).unit();
+        PhVec3 axis;
+        blades.clear();
+        for (const uint32_t face : faces) {
+            const TriangleIndices& corners = mesh.triangles[face];
+            const PhVec3 arm = mesh.vertices[oppositeVertex(corners, edge)] - start;
+            if (blades.empty()) axis = (arm - along * dot(arm, along)).unit();
+            const float angle = std::atan2(dot(cross(along, axis), arm), dot(axis, arm));
+            const auto first = std::ranges::find(corners, edge.ref0) - corners.begin();
+            blades.push_back({.face = face,
+                              .angle = angle > kPi - kSameAngle ? angle - 2 * kPi : angle,
+                              .facesForward = corners[(first + 1) % 3] == edge.ref1});
+        }
+        std::ranges::sort(blades, {}, &Blade::angle);
+        for (size_t first = 0; first < blades.size(); ++angleCount) first = passBladesFrom(first);
+    }
+
+    std::span<const Blade> getBlades() const { return blades; }
+
+    bool isRim() const { return depth != 0 || angleCount == 1; }
+    /// Whether there is as much on any side of the edge.
+    bool isUniform() const { return leastDepth == greatestDepth; }
+    /// Whether nothing can touch the triangle here.
+    bool isBuried(const Blade& blade) const { return blade.isBacked && blade.depth > leastDepth; }
+
+private:
+    /// Passes those of one angle, and returns the first of the next.
+    size_t passBladesFrom(size_t first) {
+        const int depthBefore = depth;
+        int count[2] = {0, 0};
+        size_t end = first;
+        for (; end < blades.size() && blades[end].angle <= blades[first].angle + kSameAngle; ++end)
+            ++count[blades[end].facesForward];
+        // Passing a triangle from behind leads out of a solid.
+        depth += count[false] - count[true];
+        leastDepth = std::min(leastDepth, depth);
+        greatestDepth = std::max(greatestDepth, depth);
+        for (size_t i = first; i < end; ++i) {
+            blades[i].depth = blades[i].facesForward ? depth : depthBefore;
+            blades[i].isBacked = count[!blades[i].facesForward] > 0;
+        }
+        return end;
+    }
+
+    GeoScratch<Blade>& blades;
+    int angleCount = 0;
+    int depth = 0;
+    int leastDepth = 0;
+    int greatestDepth = 0;
+};
+
+/// Finds the surfaces that are buried along all of their outline.
+class BuriedSurfaceFinder {
+public:
+    explicit BuriedSurfaceFinder(const IndexedMesh& model)
+        : mesh(model), parents(mesh.triangles.size()), isCovered(parents.size()), isOpen(parents.size()) {
+        std::iota(parents.begin(), parents.end(), 0);
+    }
+
+    void look(const EdgeList::Edge& edge, std::span<const uint32_t> faces) {
+        const EdgeSurroundings surroundings(mesh, edge, faces, scratch);
+        const bool goesOn = !surroundings.isRim() && (faces.size() == 2 || surroundings.isUniform());
+        for (const Blade& blade : surroundings.getBlades()) {
+            if (goesOn) {
+                parents[findSurface(blade.face)] = findSurface(faces[0]);
+            } else {
+                const bool isBuried = !surroundings.isRim() && surroundings.isBuried(blade);
+                (isBuried ? isCovered : isOpen)[blade.face] = true;
+            }
+        }
+    }
+
+    /// For each triangle, whether it is part of one.
+    GeoScratch<uint8_t> find() {
+        for (uint32_t face = 0; face < parents.size(); ++face) {
+            const uint32_t surface = findSurface(face);
+            isCovered[surface] |= isCovered[face];
+            isOpen[surface] |= isOpen[face];
+        }
+        GeoScratch<uint8_t> isBuried(parents.size());
+        for (uint32_t face = 0; face < parents.size(); ++face) {
+            const uint32_t surface = findSurface(face);
+            isBuried[face] = isCovered[surface] && !isOpen[surface];
+        }
+        return isBuried;
+    }
+
+private:
+    uint32_t findSurface(uint32_t face) {
+        while (parents[face] != face) face = parents[face] = parents[parents[face]];
+        return face;
+    }
+
+    const IndexedMesh& mesh;
+    GeoScratch<uint32_t> parents;  ///< Of each triangle, in the tree of its surface.
+    GeoScratch<uint8_t> isCovered;
+    GeoScratch<uint8_t> isOpen;
+    GeoScratch<Blade> scratch;
+};
+
+}  // namespace
+
+void dropBuriedSurfaces(CleanMesh& clean) {
+    IndexedMesh& mesh = clean.mesh;
+    const std::optional<EdgeList> list = EdgeList::Build(mesh.triangles);
+    if (!list || list->isManifold()) return;
+
+    BuriedSurfaceFinder finder(mesh);
+    for (uint32_t index = 0; index < list->getEdges().size(); ++index)
+        finder.look(list->getEdges()[index], list->getFacesOfEdge(index));
+    const GeoScratch<uint8_t> isBuried = finder.find();
+    if (std::ranges::find(isBuried, true) == isBuried.end()) return;
+
+    GeoScratch<TriangleIndices> triangles;
+    GeoScratch<uint32_t> faceRemap;
+    for (uint32_t face = 0; face < isBuried.size(); ++face) {
+        if (isBuried[face]) continue;
+        triangles.push_back(mesh.triangles[face]);
+        faceRemap.push_back(clean.faceRemap.empty() ? face : clean.faceRemap[face]);
+    }
+    mesh.triangles = std::move(triangles);
+    clean.faceRemap = std::move(faceRemap);
+    mesh.dropUnusedVertices();
+}
+
+}  // namespace ph

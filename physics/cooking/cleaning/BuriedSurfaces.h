@@ -1,0 +1,11 @@
+#pragma once
+
+#include "physics/cooking/cleaning/MeshCleaning.h"
+
+namespace ph {
+
+/// Drops the surfaces by which the blocks of a model stand against each other, face to face. Nothing can touch them,
+/// but what slides over the seam between two blocks would catch on them.
+void dropBuriedSurfaces(CleanMesh& clean);
+
+}  // namespace ph
