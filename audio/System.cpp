@@ -233,6 +233,12 @@ uint64_t System::getDSPClock() const {
     return m_Mixer ? m_Mixer->getClock() : 0;
 }
 
+uint64_t System::getSteadyClock() {
+    const bool hasDevice = m_Mixer && !m_NoSound;
+    const uint32_t framesAhead = hasDevice ? DeviceOutput::getBufferFrames(m_Format, m_BufferCount) : 0;
+    return m_SteadyClock.read(vexil::TimeSinceLaunch(), getDSPClock(), framesAhead);
+}
+
 std::unique_lock<Mixer> System::lockDSP() {
     return m_Mixer ? std::unique_lock(*m_Mixer) : std::unique_lock<Mixer>();
 }

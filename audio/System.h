@@ -14,6 +14,7 @@
 #include "audio/core/sounds/SoundFactory.h"
 #include "audio/output/DeviceOutput.h"
 #include "audio/output/NoSoundOutput.h"
+#include "audio/output/SteadyClock.h"
 
 namespace Chime {
 
@@ -108,6 +109,9 @@ public:
     int getChannelsPlaying() const;
     /// Frames mixed since `init`.
     uint64_t getDSPClock() const;
+    /// What `setDelay` should count from, so that sounds keep the intervals at which they are started. A device asks
+    /// for whole blocks, and this clock runs on evenly within the next one; otherwise it is the same as the other.
+    uint64_t getSteadyClock();
     Listener get3DListenerAttributes() const;
 
     /// Holds the mixer still for as long as the result lives, so that several changes are heard together.
@@ -141,6 +145,7 @@ private:
     std::unique_ptr<DSP> m_ReverbEffect;  ///< Made with the first reverb.
     std::optional<NoSoundOutput> m_NoSound;
     std::optional<DeviceOutput> m_Device;  ///< The host's sound system is left alone until it is asked for.
+    SteadyClock m_SteadyClock{m_Format.rate};
     int m_KnownDriverCount = 0;
     double m_LastDeviceCheck = 0;  ///< In seconds.
 };

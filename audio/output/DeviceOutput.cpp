@@ -45,7 +45,7 @@ CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer, int bufferCount) {
     format.freq = mixer.getFormat().rate;
     format.format = AUDIO_F32SYS;
     format.channels = static_cast<Uint8>(mixer.getFormat().channels);
-    format.samples = static_cast<Uint16>(mixer.getFormat().blockFrames * bufferCount / kFewestBuffers);
+    format.samples = static_cast<Uint16>(getBufferFrames(mixer.getFormat(), bufferCount));
     format.callback = pullBlock;
     format.userdata = &mixer;
 
@@ -57,6 +57,10 @@ CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer, int bufferCount) {
     m_Device = device;
     SDL_PauseAudioDevice(m_Device, SDL_FALSE);
     return kOk;
+}
+
+uint32_t DeviceOutput::getBufferFrames(const MixFormat& format, int bufferCount) {
+    return format.blockFrames * bufferCount / kFewestBuffers;
 }
 
 void DeviceOutput::close() {

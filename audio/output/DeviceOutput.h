@@ -8,6 +8,7 @@
 namespace Chime {
 
 class Mixer;
+struct MixFormat;
 
 /// The host's sound devices, through SDL. The device's thread pulls blocks from the mixer.
 class DeviceOutput {
@@ -28,6 +29,8 @@ public:
     /// host's two buffers share `bufferCount` blocks.
     CHIME_RESULT open(int driver, Mixer& mixer, int bufferCount);
     void close();
+    /// What the host asks for at a time.
+    static uint32_t getBufferFrames(const MixFormat& format, int bufferCount);
 
 private:
     bool m_IsAvailable;

@@ -189,7 +189,7 @@ void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3
 
 void AudioManager::StartScheduledSources() {
     const std::unique_lock lock = m_System->lockDSP();
-    const uint64_t clock = m_System->getDSPClock();
+    const uint64_t clock = m_System->getSteadyClock();
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
 }

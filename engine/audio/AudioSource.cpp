@@ -198,6 +198,7 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     if (!IsFollowed()) BeginFollowing();
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
+    channel.setDelay(GetAudioManager().GetSystem().getSteadyClock());
     // What a script plays as the player pauses is heard when it goes on.
     if (!GetAudioManager().IsPaused()) channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <fstream>
 #include <thread>
 
@@ -146,6 +148,26 @@ TEST_F(DeviceTest, MusicAndEchoesAreSteeredWhileTheyPlay) {
         ASSERT_EQ(music->setMusicSpeed(1 + round % 3), kOk);
         ASSERT_EQ(round % 20 == 0 ? channel.setPosition(0, kTimeOrder) : kOk, kOk);
         std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+}
+
+TEST(SteadyClockTest, KeepsTimeThoughADeviceAsksForWholeBlocksAndSomewhatLate) {
+    constexpr int kBlockFrames = 1024;
+    for (const double speed : {0.9995, 1.0, 1.0005}) {
+        SteadyClock clock(vexil::kTestSampleRate);
+        double earliest = HUGE_VAL;
+        double latest = -HUGE_VAL;
+        for (int frame = 0; frame < 60 * 60; ++frame) {
+            const double seconds = frame / 60.0;
+            const double played = speed * vexil::kTestSampleRate * (seconds - 0.001 * (frame % 2));
+            const uint64_t mixed = kBlockFrames * static_cast<uint64_t>(1 + played / kBlockFrames);
+            const uint64_t now = clock.read(seconds, mixed, kBlockFrames);
+            ASSERT_TRUE(mixed <= now && now <= mixed + kBlockFrames);
+            const double lead = now - speed * vexil::kTestSampleRate * seconds;
+            earliest = std::min(earliest, lead);
+            latest = std::max(latest, lead);
+        }
+        EXPECT_LT(latest - earliest, 0.003 * vexil::kTestSampleRate) << speed;
     }
 }
 
