@@ -95,7 +95,10 @@ namespace VexilEngine
             value = Slider(track, value, size, leftValue, rightValue, slider, thumb, horiz, id);
 
             bool wasMouseUp = Event.current.rawType == EventType.MouseUp;
-            float step = leftValue < rightValue ? scrollStepSize : -scrollStepSize;
+            // The usual step is in pixels; a bar over a short range must not leap to its end.
+            float step = Mathf.Min(scrollStepSize, Mathf.Max(size, Mathf.Abs(rightValue - leftValue) * 0.1f));
+            if (rightValue < leftValue)
+                step = -step;
             if (ScrollerRepeatButton(id, decrease, leftButton))
                 value -= step;
             if (ScrollerRepeatButton(id, increase, rightButton))

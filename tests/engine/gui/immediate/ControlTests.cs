@@ -146,6 +146,20 @@ public class ControlTests : GUITest
         Check.Near(0.03f + frame / 2, steps[2] - steps[1], frame / 2 + 0.001f);
     }
 
+    public IEnumerator AnArrowStepsByPixelsInAPageAndByATenthOfAShortRange()
+    {
+        float value = 0, size = 0, end = 0;
+        yield return Draw(() => value = GUI.HorizontalScrollbar(new Rect(0, 0, 200, 15), value, size, 0, end));
+        foreach (float[] bar in new[] { new[] { 80f, 500, 10 }, new[] { 0.1f, 1, 0.1f }, new[] { 0, 5, 0.5f } })
+        {
+            size = bar[0];
+            end = bar[1];
+            value = 0;
+            yield return Tap(195, 7);
+            Check.Near(bar[2], value);
+        }
+    }
+
     public IEnumerator ScrollingToARectangleBringsItJustIntoView()
     {
         var scroll = new Vector2(0, 20);
