@@ -16,6 +16,10 @@ bool PlaysOnce(WrapMode mode) {
     return mode == WrapMode::kDefault || mode == WrapMode::kOnce;
 }
 
+bool HasTwoEnds(WrapMode mode) {
+    return PlaysOnce(mode) || mode == WrapMode::kClampForever;
+}
+
 /// A speed of zero counts as backward here.
 bool HaveSameDirection(float speed, float otherSpeed) {
     return (speed > 0) == (otherSpeed > 0);
@@ -72,9 +76,21 @@ void AnimationState::SetTime(float time) {
 }
 
 void AnimationState::SetSpeed(float speed) {
+    const bool turnsRound = (speed < 0) != (m_Speed < 0);
     if (!HaveSameDirection(speed, m_Speed)) m_EventIndex = kSearchEvent;
     m_Speed = speed;
     UpdateStopTime();
+    if (!turnsRound || !m_IsEnabled || !HasTwoEnds(m_WrapMode)) return;
+
+    // The time for which it has held its last pose is no way to go back.
+    if (m_SampleTime == (speed < 0 ? m_ClipRange.end : m_ClipRange.start)) SetTime(m_SampleTime);
+    RewindIfSpent();
+}
+
+void AnimationState::RewindIfSpent() {
+    if (!HasTwoEnds(m_WrapMode)) return;
+    if (m_Speed < 0 && m_Time <= m_ClipRange.start) SetTime(m_ClipRange.end);
+    if (m_Speed > 0 && m_Time >= m_ClipRange.end) SetTime(m_ClipRange.start);
 }
 
 void AnimationState::SetWrapMode(WrapMode mode) {

@@ -73,7 +73,11 @@ public:
     void SetTime(float time);
 
     float GetSpeed() const { return m_Speed; }
+    /// Negative plays backwards.
     void SetSpeed(float speed);
+
+    /// A state that has nothing left to play in its direction goes to the other end of its clip, unless it loops.
+    void RewindIfSpent();
 
     WrapMode GetWrapMode() const { return m_WrapMode; }
     void SetWrapMode(WrapMode mode);

@@ -33,6 +33,27 @@ TEST_F(Playback, AClipThatPlaysOnceLeavesItsLastPoseBehind) {
     EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
 }
 
+TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
+    AnimationState& door = GetState("Jump");
+    for (const WrapMode mode : {WrapMode::kDefault, WrapMode::kOnce, WrapMode::kClampForever}) {
+        door.SetWrapMode(mode);
+        for (const float speed : {1.0f, -1.0f, -1.0f, 1.0f, -1.0f}) {
+            // What holds its last pose is still playing.
+            if (mode == WrapMode::kClampForever && door.GetSpeed() == speed) animation.Stop();
+            const bool isSetFirst = speed < 0;
+            if (isSetFirst) door.SetSpeed(speed);
+            animation.Play("Jump");
+            if (!isSetFirst) door.SetSpeed(speed);
+            Run(0.5);
+            EXPECT_NEAR(GetX(), speed > 0 ? 10.5f : 11.5f, 0.03f) << static_cast<int>(mode) << " at " << speed;
+            Run(3);
+            EXPECT_EQ(GetX(), speed > 0 ? 12 : 10) << static_cast<int>(mode) << " at " << speed;
+        }
+        animation.Stop();
+        door.SetSpeed(1);
+    }
+}
+
 TEST_F(Playback, AClipThatIsChangedWhileItPlaysShowsItsNewCurves) {
     animation.Play("Stand");
     Run(0.1);
