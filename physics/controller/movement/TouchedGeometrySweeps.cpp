@@ -135,16 +135,17 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         for (int corner = 0; corner < (isOneWay ? 1 : volume.countCorners()); ++corner) {
             PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
             auto contact = meetOnWayBack(way);
-            if (contact && !isOneWay) {
-                // It pushes only as far as it has moved itself where they meet, which may be far from that corner.
-                const PhVec3& normal = contact->normal;
-                const PhVec3 formerNormal = former.pose.rotate(now.pose.inverseRotate(normal));
-                way = normal * (volume.radius * (1 - dot(normal, formerNormal))) - now.carry(contact->point, former);
-                contact = meetOnWayBack(way);
-            }
             if (!contact) continue;
             const bool stoodOnIt =
                 contact->distance <= 2 * skinWidth && contact->normal[volume.upAxis] > kFootingNormal;
+            if (!isOneWay) {
+                // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
+                // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
+                const PhVec3& normal = contact->normal;
+                way = normal * (std::max(-dot(now.carry(contact->point, former), normal), 0.0f) + skinWidth);
+                contact = meetOnWayBack(way);
+                if (!contact) continue;
+            }
             if (jump <= (stoodOnIt ? kMaxRideJump : 1)) visit(former, way, *contact);
         }
     }

@@ -251,6 +251,27 @@ TEST_F(MovingWorldTest, ATurningDoorAndATopplingWallSweepACharacterAside) {
     }
 }
 
+TEST_F(MovingWorldTest, StaysInACabinThatTurnsWhileItWalksAgainstTheWalls) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        std::vector<PhActor*> walls;
+        for (int side = 0; side < 4; ++side) walls.push_back(&addKinematic({}, PhBoxShapeDesc({0.1f, 1.4f, 3})));
+        PhController& character = addCharacter(kind, kAxisY);
+        for (int i = 0; i < 1000; ++i) {
+            for (int side = 0; side < 4; ++side) {
+                const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, 0.02f * i + side * kPi / 2));
+                walls[side]->setGlobalPose({turn, turn * PhVec3(3, 1.5f, 0)});
+            }
+            character.move({0.1f, -0.05f, 0});
+            const PhVec3 place = walls[0]->getGlobalPose().inverseRotate(positionOf(character));
+            ASSERT_LT(std::max(std::abs(place.x), std::abs(place.z)), 2.6f)
+                << "kind " << static_cast<int>(kind) << ", " << i;
+        }
+        manager->releaseController(character);
+        for (PhActor* wall : walls) scene->releaseActor(*wall);
+    }
+}
+
 TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
     const PhVec3 axis = (kAxisX + kAxisZ).unit();
     for (const PhControllerType kind : kKinds) {
