@@ -11,6 +11,7 @@
 #include "engine/render/loop/RenderLoop.h"
 #include "engine/render/renderers/BaseRenderer.h"
 #include "engine/scene/Transform.h"
+#include "engine/scene/lifetime/DoomedBehaviours.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
 
@@ -252,11 +253,15 @@ float Camera::GetFarPlaneWidth() const {
 }
 
 Camera* FindMainCamera() {
+    Camera* doomed = nullptr;
     for (const GameObject& gameObject : GetActiveTaggedGameObjects()) {
         Camera* camera = gameObject.GetTag() == kMainCameraTag ? gameObject.FindComponent<Camera>() : nullptr;
-        if (camera && camera->GetEnabled()) return camera;
+        if (!camera) continue;
+        if (camera->GetEnabled()) return camera;
+        // A script that finds it may still save it.
+        if (!doomed && IsOffAsDoomed(*camera)) doomed = camera;
     }
-    return nullptr;
+    return doomed;
 }
 
 }  // namespace vexil

@@ -194,7 +194,8 @@ private:
     std::unique_ptr<RenderLoop> m_RenderLoop;
 };
 
-/// The first enabled camera whose game object is active and tagged "MainCamera", or null.
+/// The first enabled camera whose game object is active and tagged "MainCamera"; else one that is off only because a
+/// script is destroying it, or null.
 Camera* FindMainCamera();
 
 }  // namespace vexil

@@ -24,6 +24,22 @@ public class RenderTests : ScriptTest
         Check.True(Camera.main == null);
     }
 
+    public IEnumerator TheMainCameraOfADoomedPlayerCanBeFoundAndSaved()
+    {
+        Camera camera = Camera.main;
+        var player = new GameObject("Player");
+        camera.transform.parent = player.transform;
+        Destroy(player);
+        Camera.main.transform.parent = null;
+        yield return Frames(2);
+        Check.True(!player && Camera.main == camera);
+
+        Destroy(camera.gameObject);
+        Camera next = Spawn<Camera>();
+        next.gameObject.tag = "MainCamera";
+        Check.True(Camera.main == next, "the one that stays comes first");
+    }
+
     public void ARendererCopiesItsMaterialOnce()
     {
         Renderer first = Spawn<MeshRenderer>(), second = Spawn<MeshRenderer>();
