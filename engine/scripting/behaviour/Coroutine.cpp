@@ -41,11 +41,25 @@ Coroutine* Coroutine::StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner
 }
 
 void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
-    const auto startedByName = [](void* scheduled, const void* name) {
-        MonoMethod* method = static_cast<Coroutine*>(scheduled)->m_StartingMethod;
+    const auto startedByName = [](void* coroutine, const void* name) {
+        MonoMethod* method = static_cast<Coroutine*>(coroutine)->m_StartingMethod;
         return method && *static_cast<const std::string_view*>(name) == mono_method_get_name(method);
     };
     GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
+    GetDelayedCallManager().CancelCalls(&owner, PollCallback, startedByName, &methodName);
+
+    const auto waitsOtherwise = [&](Coroutine& coroutine) {
+        return (coroutine.m_WaitingFor || coroutine.m_Operation) && startedByName(&coroutine, &methodName);
+    };
+    List<Coroutine>& coroutines = owner.GetCoroutines();
+    for (auto next = coroutines.begin(); next != coroutines.end();) {
+        if (waitsOtherwise(*next)) {
+            next->Stop();
+            next = coroutines.begin();  // Those that waited for it ended with it.
+        } else {
+            ++next;
+        }
+    }
 }
 
 void Coroutine::StopAll(MonoBehaviour& owner) {

@@ -22,8 +22,8 @@ public:
     /// Starts the `result` of a method, if that is declared to return an enumerator.
     static Coroutine* StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner, MonoObject* result);
 
-    /// Stops those that the named method started and whose next step is scheduled. One that is in the middle of a step,
-    /// or waits for another coroutine, a load, a download or the keyboard, goes on.
+    /// Stops those that the named method started, except one that is in the middle of a step. What they wait for
+    /// goes on.
     static void StopByName(MonoBehaviour& owner, std::string_view methodName);
     static void StopAll(MonoBehaviour& owner);
 

@@ -35,8 +35,8 @@ namespace VexilEngine
         public extern Coroutine StartCoroutine_Auto(IEnumerator routine);
 
         /// <summary>
-        /// Stops the coroutines started by that name while they wait for a time or a frame. The caller itself goes on,
-        /// and so does one that waits for another coroutine or for a load.
+        /// Stops the coroutines started by that name, but not the caller itself, nor another coroutine that one of them
+        /// waits for.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void StopCoroutine(string methodName);

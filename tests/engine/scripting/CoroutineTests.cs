@@ -60,14 +60,14 @@ public class CoroutineTests : ScriptTest
         CheckNotes("plain");
     }
 
-    public IEnumerator StoppingByNameReachesOnlyThoseWhoseStepIsScheduled()
+    public IEnumerator StoppingByNameReachesAllButTheCaller()
     {
         StartCoroutine(Wait(StartCoroutine("StopItself"), "waiter"));
         StartCoroutine("WaitFor", Frames(3));
         StartCoroutine(Wait(StartCoroutine("WaitFor", new WaitForSeconds(0f)), "orphan"));
         StopCoroutine("WaitFor");
         yield return Frames(4);
-        CheckNotes("itself waiter waited");
+        CheckNotes("itself waiter");
     }
 
     public IEnumerator StoppingAllIncludesTheCaller()
@@ -224,9 +224,11 @@ public class CoroutineTests : ScriptTest
 
 public class Typist : MonoBehaviour
 {
-    private void Ask() => StartCoroutine(AwaitKeyboard());
+    private void Ask() => StartCoroutine("AwaitKeyboard");
 
-    private static IEnumerator AwaitKeyboard()
+    private void GiveUp() => StopCoroutine("AwaitKeyboard");
+
+    private IEnumerator AwaitKeyboard()
     {
         yield return iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false);
         ScriptTest.Note("shown");

@@ -115,6 +115,8 @@ public class LevelTests : ScriptTest
         AsyncOperation load = Application.LoadLevelAdditiveAsync("Recorded");
         dog.StartCoroutine(NoteLevelAfter(load));
         dog.StopAllCoroutines();
+        StartCoroutine("NoteLevelAfter", load);
+        StopCoroutine("NoteLevelAfter");
         yield return load;
         Check.False(TakeNotes().Contains("Empty"), "the end of the coroutine");
     }
@@ -137,7 +139,7 @@ public class LevelTests : ScriptTest
         Check.True(trace.Contains("LevelTests"), "the caller in " + trace);
     }
 
-    private static IEnumerator NoteLevelAfter(AsyncOperation load)
+    private IEnumerator NoteLevelAfter(AsyncOperation load)
     {
         yield return load;
         Note(Application.loadedLevelName);

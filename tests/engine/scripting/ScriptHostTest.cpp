@@ -85,6 +85,12 @@ TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilOneShows) {
     engine.RunFrames(1);
     HideKeyboard();
     EXPECT_EQ(TakeNotes(), "shown");
+
+    CallScript(typist, "Ask");
+    CallScript(typist, "GiveUp");
+    engine.RunFrames(2);
+    HideKeyboard();
+    EXPECT_EQ(TakeNotes(), "");
 }
 
 TEST(ScriptHost, AStartedScriptIsNotUpdatedOnAnInactiveObject) {
