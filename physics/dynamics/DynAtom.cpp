@@ -24,6 +24,13 @@ void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose);
 }
 
+void DynAtomLetGo(DynHandle handle) {
+    const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
+    if (!atom) return;
+    atom->managers.forEach(
+        [](SimConstraintBase& manager) { static_cast<SimContactManager&>(manager).getCallback().letGo(); });
+}
+
 void DynAtomSetVec(DynHandle handle, const DynInverseMass& value) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->inverseMass = value;
 }

@@ -63,6 +63,10 @@ void DynAtomDestroy(DynHandle atom);
 
 void DynAtomSetPose(DynHandle atom, const PhPose& pose);
 
+/// For an atom that is put elsewhere on purpose, and not just corrected: friction will hold it there, and not draw it
+/// back to where it held it before.
+void DynAtomLetGo(DynHandle atom);
+
 /// The type of the value selects the property.
 void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);
 void DynAtomSetVec(DynHandle atom, const DynVelocity& value);

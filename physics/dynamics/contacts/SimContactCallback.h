@@ -60,6 +60,9 @@ public:
     /// Called when the pair falls asleep. What the contacts bore is needed again when it wakes.
     virtual void rest() { lostTouch(); }
 
+    /// Forgets from where to where friction holds the two.
+    virtual void letGo() = 0;
+
     virtual void buildRows(const SimRowContext& context) = 0;
 
     /// Whether the last solve had each contact removed or left without a force, to let the two pass through each other.

@@ -201,6 +201,10 @@ void SimContactCallbackPatch::lostTouch() {
     patches.clear();
 }
 
+void SimContactCallbackPatch::letGo() {
+    for (PersistentPatch& patch : patches) patch.slipped = true;
+}
+
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
     for (PersistentPatch& patch : patches) {
         patch.idle = patch.groupCount == 0;

@@ -1,5 +1,7 @@
 #include "physics/dynamics/contacts/SimContactCallbackQuat.h"
 
+#include <utility>
+
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 
@@ -8,6 +10,7 @@ namespace ph {
 void SimContactCallbackQuat::beginContacts() {
     rawContacts.clear();
     externalContacts.clear();
+    if (!std::exchange(isHeld, true)) anchors.clear();
     for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
 }
 

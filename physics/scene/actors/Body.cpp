@@ -53,6 +53,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
         return PhPose{orientation.value_or(pose.q), position.value_or(pose.p)};
     };
     arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
+    if (changed(step.actorPose) != step.actorPose) DynAtomLetGo(atom);
     placeActor(changed(step.actorPose));
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
@@ -164,6 +165,7 @@ void Body::setInverseInertia(const PhVec3& value) {
 void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
     ++massPoseStamp;
+    DynAtomLetGo(atom);
     placeActor(step.actorPose);
     if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();

@@ -269,6 +269,38 @@ TEST_F(Mechanics, WhatWasPushedGentlyStaysWhereItIsLetGo) {
     EXPECT_GT(pallet.getGlobalPosition().x, way - 0.04f);
 }
 
+TEST_F(Mechanics, WhatIsPutElsewhereIsNotDrawnBack) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
+        const auto add = [&](const PhVec3& position) -> PhActor& {
+            PhActor& crate = addBody(position, kUnitBox);
+            if (flags.any()) crate.raiseActorFlag(PhActorFlag::kPerPointFriction);
+            return crate;
+        };
+        PhActor& crate = add({0, kRestHeight, 0});
+        // A belt is set back in each step, and moves on again.
+        PhActor& belt = addKinematic({10, 0.5f, 5}, PhBoxShapeDesc({10, 0.5f, 1}));
+        const PhActor& parcel = add({2, 1 + kRestHeight, 5});
+        PhActor& loaded = add({0, kRestHeight, -5});
+        run(50);
+        loaded.setCMassOffsetLocalPosition({0.02f, 0, 0});
+        loaded.wakeUp();
+        const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, 0.01f));
+        for (int step = 0; step < 100; ++step) {
+            crate.setGlobalPosition(crate.getGlobalPosition() + kAxisX * 0.002f);
+            crate.setGlobalOrientation(turn * crate.getGlobalOrientation());
+            belt.setGlobalPosition({10, 0.5f, 5});
+            belt.moveGlobalPosition({10.01f, 0.5f, 5});
+            run(1);
+        }
+        EXPECT_THAT(crate.getGlobalPosition(), IsNear({0.2f, kRestHeight, 0}, 0.01f));
+        EXPECT_THAT(crate.getGlobalOrientation().column(0), IsNear({std::cos(1.0f), 0, -std::sin(1.0f)}, 0.02f));
+        EXPECT_NEAR(parcel.getGlobalPosition().x, 3, 0.05f);
+        EXPECT_NEAR(loaded.getGlobalPosition().x, 0, 0.001f);
+        while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
     PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
     tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();

@@ -82,7 +82,7 @@ TEST(Material, OnlyFrictionAnchorsPullAContactBackToWhereItStuck) {
         Body& puck = world.addBody({0, 0.45f, 0}, {kUnitBall}).body();
         puck.setInverseInertia({});
         world.run(3);
-        puck.setGlobalPosition(puck.getGlobalPosition() + kAxisX * 0.002f);
+        puck.setLinearVelocity(kAxisX * (0.1f + kGravity * kDt));  // Friction stops it after one step.
         world.run(5);
         EXPECT_NEAR(puck.getGlobalPosition().x, anchored ? 0 : 0.002f, 1e-4f);
     }
