@@ -42,6 +42,8 @@ AnimationState::AnimationState(std::string name, AnimationClip* clip, double glo
 
 std::shared_ptr<AnimationState> AnimationState::MakeQueuedClone(double globalTime) const {
     auto clone = std::make_shared<AnimationState>(m_Name + " - Queued Clone", m_Clip, globalTime, m_WrapMode);
+    clone->SetSpeed(m_Speed);
+    clone->m_BlendMode = m_BlendMode;
     clone->m_Layer = m_Layer;
     clone->m_Curves = m_Curves;
     clone->m_PendingDirty = kResort;

@@ -49,7 +49,7 @@ public:
     /// Disabled, at time 0, with speed 1 and weight 0.
     AnimationState(std::string name, AnimationClip* clip, double globalTime, WrapMode wrapMode);
 
-    /// A state that plays the same clip in the same layer once, and is then removed.
+    /// A state that plays the same clip in the same way once, and is then removed.
     std::shared_ptr<AnimationState> MakeQueuedClone(double globalTime) const;
 
     const std::string& GetName() const { return m_Name; }

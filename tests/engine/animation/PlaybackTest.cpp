@@ -125,6 +125,8 @@ TEST_F(Playback, QueuedClipsTakeTurnsAndTheirClonesGo) {
 
 TEST_F(Playback, AQueuedClipWaitsForItsOwnLayerOrForAll) {
     GetState("Walk").SetLayer(1);
+    GetState("Walk").SetSpeed(3);
+    GetState("Walk").SetBlendMode(AnimationBlendMode::kAdditive);
     animation.Play("Jump");
     const AnimationState* last = animation.QueueByName("Walk", 0, QueueStart::kAfterOthers, PlayMode::kStopAll);
     Run(0.1);
@@ -132,6 +134,8 @@ TEST_F(Playback, AQueuedClipWaitsForItsOwnLayerOrForAll) {
     const AnimationState* next = animation.QueueByName("Walk", 0);
     Run(0.1);
     EXPECT_TRUE(next->GetEnabled());
+    EXPECT_NEAR(next->GetTime(), 0.3, 0.07) << "at the pace of its original";
+    EXPECT_EQ(next->GetBlendMode(), AnimationBlendMode::kAdditive);
 }
 
 TEST_F(Playback, FadesAndQueuesGoByNameAndACloneMayStartAtOnce) {
