@@ -100,13 +100,17 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
         m_ActiveLink.RemoveFromList();
         return;
     }
+    // Else the particles that it was put away with would go on where that was.
+    if (m_RestingPlace && *m_RestingPlace != GetSimulationPosition()) ClearParticles();
+    m_RestingPlace.reset();
     ResetEmitterPosition();
     // A script may emit, and the renderer ask for bounds, before the first frame has run.
     m_Info.useWorldSpace = m_Settings.useWorldSpace;
     if (!m_ActiveLink.IsInList()) gActiveEmitters.push_back(m_ActiveLink);
 }
 
-void ParticleEmitter::Deactivate(DeactivateOperation) {
+void ParticleEmitter::Deactivate(DeactivateOperation operation) {
+    if (operation == DeactivateOperation::kNormal) m_RestingPlace = GetSimulationPosition();
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();
 }

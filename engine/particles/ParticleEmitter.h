@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "base/math/Matrix3x3.h"
@@ -101,6 +102,7 @@ private:
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;
+    std::optional<Vector3f> m_RestingPlace;  ///< In the simulation space, while its game object is inactive.
     bool m_IsFirstEmission = true;
     ListNode<ParticleEmitter> m_ActiveLink{this};
 };

@@ -43,6 +43,15 @@ void TrailRenderer::Reset() {
     m_HasMoved = true;
 }
 
+void TrailRenderer::Deactivate(DeactivateOperation operation) {
+    if (operation != DeactivateOperation::kLevelLoad) {
+        m_Points.clear();
+        m_HasMoved = true;
+        m_HasBeenLong = false;
+    }
+    Super::Deactivate(operation);
+}
+
 void TrailRenderer::UpdateSceneState() {
     if (ShouldBeInScene()) Super::UpdateSceneState();
     UpdatePoints();

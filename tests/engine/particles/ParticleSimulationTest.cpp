@@ -140,6 +140,22 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
     EXPECT_EQ(gameObject.GetIfLoaded(), nullptr);
 }
 
+TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWas) {
+    AddAnimator();
+    const auto returnTo = [&](const Vector3f& place) {
+        emitter.Emit(10);
+        emitter.GetGameObject()->DeactivateComponents();
+        transform.SetPosition(place);
+        emitter.GetGameObject()->Activate();
+        return particles.size();
+    };
+    emitter.SetEmit(false);
+    EXPECT_EQ(returnTo({}), 10u) << "in the same place";
+    EXPECT_EQ(returnTo({5, 0, 0}), 0u);
+    settings.useWorldSpace = false;
+    EXPECT_EQ(returnTo({9, 0, 0}), 10u) << "they move along";
+}
+
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     settings = {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};

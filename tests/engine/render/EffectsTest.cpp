@@ -162,6 +162,27 @@ TEST_F(Effects, ATrailFollowsItsObjectAgesAndTakesTheObjectAlong) {
     EXPECT_EQ(owner.Dereference(), nullptr);
 }
 
+TEST_F(Effects, ABulletThatComesBackFromAPoolBeginsANewTrail) {
+    TrailRenderer& trail = SpawnRenderer<TrailRenderer>();
+    trail.SetAutodestruct(true);
+    const auto fly = [&](float y) {
+        for (int frame = 0; frame < 5; ++frame) {
+            trail.FindComponent<Transform>()->SetPosition({-2 + 0.5f * static_cast<float>(frame), y, 4});
+            engine.RunFrames();
+        }
+    };
+    fly(2);
+    EXPECT_EQ(trail.GetPointCount(), 5u);
+    trail.GetGameObject()->DeactivateComponents();
+    trail.FindComponent<Transform>()->SetPosition({-2, -2, 4});
+    trail.GetGameObject()->Activate();
+    engine.RunFrames();
+    EXPECT_EQ(trail.GetPointCount(), 1u);
+    fly(-2);
+    EXPECT_EQ(trail.GetPointCount(), 5u);
+    EXPECT_EQ(Pixel(24, 32), kBlack) << "between the two";
+}
+
 TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
     Material& sky = Material::CreateMaterial(LoadBuiltinShader("skybox.shader"));
     GetRenderSettings().SetSettings({.skyboxMaterial = &sky});
