@@ -1,6 +1,7 @@
 #include "physics/dynamics/bodies/SimBodyAtom.h"
 
 #include <cmath>
+#include <utility>
 
 #include "physics/foundation/math/Repeatable.h"
 
@@ -38,6 +39,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
+    pose = desc.pose;
     setPose(desc.pose);
 }
 
@@ -55,6 +57,7 @@ void SimBodyAtom::setPose(const PhPose& newPose) {
     const PhVec3 motion = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     lastMotion = wasPut ? PhVec3() : motion + shift;
+    if (std::exchange(putStamp, changes.dynamicsStamp) != changes.dynamicsStamp) formerPose = pose;
     moveTo(newPose, changes.changedVolumes);
 }
 

@@ -36,6 +36,9 @@ public:
     /// axis is frozen, say, or a script keeps the body within bounds.
     bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }
 
+    /// Where it was before it was put where it is, if that was since the last step; else null.
+    const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
+
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
 
@@ -77,8 +80,10 @@ private:
     PhMat34 frame;
     PhVec3 lastMotion;
     bool wasPut = false;
+    SimStamp putStamp = 0;  ///< Of the step after which `setPose` was called last.
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
+    PhPose formerPose;
 };
 
 inline constexpr PhPose kSimWorldPose;

@@ -1,10 +1,13 @@
 #include "physics/dynamics/bodies/SimBodyShape.h"
 
+#include <utility>
+
 namespace ph {
 
 void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const PhPose& pose) {
     atom = owningAtom;
     shape = &placedShape;
+    localPose = pose;
     setLocalPose(pose);
 }
 
@@ -22,11 +25,19 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
 }
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
+    if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
     localPose = pose;
     atAtom = atom && pose == PhPose();
-    stamp = changes.managerStamp;
     changes.contactsAreStale = true;
     volumes.markChanged(changes.changedVolumes);
+}
+
+PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) const {
+    if (!wasPut(managerStamp)) return {};
+    const PhPose& pose = SimPoseOf(atom);
+    const PhPose* formerAtomPose = atom ? atom->getFormerPose() : nullptr;
+    const PhPose before = (formerAtomPose ? *formerAtomPose : pose) * (stamp > managerStamp ? formerPose : localPose);
+    return point - before.transform((pose * localPose).inverseTransform(point));
 }
 
 void SimBodyShape::addVolume(uint16_t volume) {

@@ -35,6 +35,12 @@ public:
                shape->getStamp() > managerStamp;
     }
 
+    /// Whether it, or its atom, was put where it is since the last step. The stamp is that of the manager which asks.
+    bool wasPut(SimStamp managerStamp) const { return stamp > managerStamp || (atom && atom->getFormerPose()); }
+
+    /// How far that has taken what is now at a point of the world.
+    PhVec3 getShiftAt(const PhVec3& point, SimStamp managerStamp) const;
+
     /// Makes a broad-phase volume follow this body shape.
     void addVolume(uint16_t volume);
     void removeVolume(uint16_t volume);
@@ -46,6 +52,7 @@ private:
     bool atAtom = false;
     SimStamp stamp = 0;
     SimVolumeSet volumes;
+    PhPose formerPose;  ///< The local pose before `stamp` last changed.
 };
 
 }  // namespace ph

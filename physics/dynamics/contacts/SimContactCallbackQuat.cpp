@@ -42,8 +42,8 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         contact.targetVelocity = {};
         if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
-        row.contactDistance = manager->settings.contactDistance;
-        const bool isDeep = row.error < (1 - kSimDeepContact) * row.contactDistance;
+        row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), bounceThreshold, context.step.inverseDt);
+        const bool isDeep = row.error < (1 - kSimDeepContact) * manager->settings.contactDistance;
         context.settlingPasses = std::max(context.settlingPasses, SimSettlingPasses(isDeep));
     }
 }

@@ -38,16 +38,34 @@ void SimContactManager::setContactDistance(float distance) {
 bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) {
     if (!std::exchange(isStale, false) && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
+        shift = {};
         return false;
     }
     // The features that touched may be others now, although nothing has moved.
     if (std::max(bodyShape0->getShape().getStamp(), bodyShape1->getShape().getStamp()) > managerStamp) pairCache = {};
+
+    shift = bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp) ? findShift() : PhVec3();
 
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;
     const bool wasTouching = std::exchange(touching, generate(thread, gravity));
     return touching != wasTouching;
+}
+
+PhVec3 SimContactManager::findShift() const {
+    constexpr float kMostSkins = 12;
+    const bool canPushFirst = getAtom0() && getAtom0()->inverseMass.mass != 0;
+    const PhVec3 place = SimPoseOf(canPushFirst ? getAtom0() : getAtom1()).p;
+    const PhVec3 found = bodyShape0->getShiftAt(place, managerStamp) - bodyShape1->getShiftAt(place, managerStamp);
+    // What goes farther at once is not on its way.
+    return found.lengthSquared() < square(kMostSkins * settings.skinWidths) ? found : PhVec3();
+}
+
+/// A script may move a lift or a hero by putting it a little farther in every step. What is in the way must keep up.
+float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const {
+    return SimMaxPartingSpeed(bounceThreshold, settings.contactDistance) +
+           std::max(-dot(shift, normal), 0.0f) * inverseDt;
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.

@@ -35,6 +35,9 @@ public:
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 
+    /// How fast the two may be parted along a normal to correct how deep they are in each other.
+    float getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const;
+
     /// Whether the contact method sees the two shapes in the other order.
     bool isSwapped() const { return method.swapped; }
 
@@ -59,6 +62,7 @@ private:
     bool generate(SimThreadContext& thread, const PhVec3& gravity);
     bool isSettling(const PhVec3& gravity) const;
     std::optional<PhVec3> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
+    PhVec3 findShift() const;
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;
@@ -69,6 +73,7 @@ private:
     bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
+    PhVec3 shift;            ///< How far the first was put elsewhere since the last step, as seen from the second.
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
 };
 

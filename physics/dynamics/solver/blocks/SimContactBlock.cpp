@@ -14,7 +14,7 @@ namespace ph {
     const SimBounce bounce(normal.relativeVelocity(load()) - pushedSpeed, contacts.gather(&SimContactRow::restitution),
                            bounceThreshold);
     const Float4 bias = maximum(contacts.gather(&SimContactRow::error) * (kSimContactErrorReduction * step.inverseDt),
-                                -SimMaxPartingSpeed(bounceThreshold, contacts.gather(&SimContactRow::contactDistance)));
+                                -contacts.gather(&SimContactRow::maxPartingSpeed));
     targetVelocity = bounce.happens ? bounce.speed : contacts.gather(&SimContactRow::targetVelocity);
     biasImpulse = bounce.happens ? Float4{} : bias * normal.effectiveMass;
     minImpulse = contacts.gather(&SimContactRow::minImpulse);

@@ -105,14 +105,6 @@ struct SimFrictionLimit {
     Float4 impulse;
 };
 
-/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
-/// speed at which bodies bounce and the depth at which they rest.
-inline Float4 SimMaxPartingSpeed(Float4 bounceThreshold, Float4 contactDistance) {
-    constexpr float kBouncingShare = 0.5f;
-    constexpr float kDepthsPerSecond = 20;
-    return maximum(bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond);
-}
-
 /// Where rows bounce, and the speed at which their bodies are then to part.
 struct SimBounce {
     /// `approach` is the relative velocity, negative while the bodies close in.

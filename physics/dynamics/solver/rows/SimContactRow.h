@@ -24,7 +24,7 @@ struct SimContactRow : SimRun {
     std::array<Tangent, 2> tangents;
     bool isAnisotropic;               ///< Else the friction is a cone, with the coefficients of the first tangent.
     float error;                      ///< Distance from the resting depth; negative when too deep.
-    float contactDistance = FLT_MAX;  ///< That depth. Without it, nothing limits how fast the error is corrected.
+    float maxPartingSpeed = FLT_MAX;  ///< With which the error is corrected.
     float targetVelocity;
     float minImpulse;
     float maxImpulse;

@@ -35,6 +35,7 @@ struct SimPatch : SimRun {
     std::array<Anchor, 2> anchors;  ///< Both are the same if there is only one.
     uint32_t anchorCount;           ///< 0 without friction.
     float contactDistance;          ///< The depth at which the bodies rest.
+    float maxPartingSpeed;          ///< With which position errors are corrected.
     float staticFriction;
     float dynamicFriction;
     float restitution;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "physics/dynamics/solver/SimRowStream.h"
 #include "physics/dynamics/solver/SimSolverBody.h"
 
@@ -31,6 +33,14 @@ inline constexpr uint32_t kSimPartingPasses = 19;
 
 /// The least depth of a deep contact, for each unit of the depth at which bodies rest.
 inline constexpr float kSimDeepContact = 1.3f;
+
+/// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
+/// speed at which bodies bounce and the depth at which they rest.
+inline float SimMaxPartingSpeed(float bounceThreshold, float contactDistance) {
+    constexpr float kBouncingShare = 0.5f;
+    constexpr float kDepthsPerSecond = 20;
+    return std::max(bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond);
+}
 
 inline uint32_t SimSettlingPasses(bool isDeep) {
     return isDeep ? kSimPartingPasses : kSimSettlingPasses;

@@ -534,6 +534,49 @@ TEST_F(Mechanics, AForceGivesAMomentumThatTheFrameRateDoesNotChange) {
     }
 }
 
+TEST_F(Mechanics, WhatAScriptPutsALittleFartherInEveryStepPushesAndIsStopped) {
+    PhBoxShapeDesc leaf({1, 1, 0.05f});
+    leaf.localPose.t = {1, 1, 0};
+    const PhSphereShapeDesc marble(0.05f);
+    for (const float speed : {0.9f, 1.5f, 4.0f}) {
+        for (const bool isKinematic : {false, true}) {
+            SCOPED_TRACE(testing::Message() << speed << isKinematic);
+            const auto add = [&](const PhVec3& position, const PhShapeDesc& shape) -> PhActor& {
+                return isKinematic ? addKinematic(position, shape) : addStatic(position, shape);
+            };
+            PhActor& lift = add({0, 2, 0}, PhBoxShapeDesc({2, 0.5f, 2}));
+            PhActor& wall = add({10, 1, 0}, PhBoxShapeDesc({0.2f, 1, 2}));
+            PhActor& door = add({20, 0, 0}, leaf);
+            PhActor* const riders[] = {&addBody({-1, 3, 0}, kUnitBox), &addBody({1, 2.6f, 0}, marble)};
+            PhActor& crate = addBody({11, kRestHeight, 0}, kUnitBox);
+            PhActor& guest = addBody({21, kRestHeight, -0.7f}, kUnitBox);
+            PhActor& hero = addBody({0, kRestHeight, 8}, kUnitBox);
+            addStatic({3, 1, 8}, PhBoxShapeDesc({0.2f, 1, 2}));
+            run(20);
+            // A static actor that moves wakes nothing.
+            for (PhActor* body : {riders[0], riders[1], &crate, &guest}) body->wakeUp(100);
+            for (int step = 1; step <= 1.5f / (speed * kDt); ++step) {
+                const float way = speed * kDt * step;
+                lift.setGlobalPosition({0, 2 + way, 0});
+                wall.setGlobalPosition({10 + way, 1, 0});
+                door.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, way)));
+                run(1);
+            }
+            for (int step = 0; step < 6 / (speed * kDt); ++step) {
+                hero.setGlobalPosition(hero.getGlobalPosition() + kAxisX * (speed * kDt));
+                run(1);
+            }
+            for (const PhActor* rider : riders)
+                EXPECT_GT(rider->getGlobalPosition().y, lift.getGlobalPosition().y + 0.4f);
+            EXPECT_GT(crate.getGlobalPosition().x, wall.getGlobalPosition().x + 0.5f);
+            EXPECT_LT(door.getGlobalPose().inverseTransform(guest.getGlobalPosition()).z, -0.3f);
+            EXPECT_NEAR(hero.getGlobalPosition().x, 2.3f, 0.1f);
+            log.take();  // Static actors that move are warned of.
+            while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
+        }
+    }
+}
+
 TEST_F(Mechanics, AKinematicPusherMovesWhatIsInItsWay) {
     PhActor& pusher = addKinematic({0, 0.5f, 0}, kUnitBox);
     const PhActor& crate = addBody({2, kRestHeight, 0}, kUnitBox, {.linearDamping = 5});
