@@ -117,8 +117,8 @@ void SimSweepAndPrune::applyMoves() {
         } else {
             displaceBatch(axis);
             restoreOrder(axes[axis]);
+            updatePositions(axes[axis]);
         }
-        updatePositions(axes[axis]);
     }
     for (const SimBoxIndex box : batch) settledBounds[box] = bounds[box];
     batch.clear();
@@ -128,17 +128,64 @@ SimSweepAndPrune::Endpoint SimSweepAndPrune::endpointOf(SimBoxIndex box, int axi
     return {(upper ? bounds[box].max : bounds[box].min)[axis], upper, box};
 }
 
-void SimSweepAndPrune::sortWholeAxis(int axis) {
-    const std::span<Endpoint> endpoints = axes[axis].endpoints;
-    for (uint32_t position = 0; position < endpoints.size(); ++position) {
-        Endpoint& endpoint = endpoints[position];
-        endpoint = endpointOf(endpoint.box(), axis, endpoint.isUpper());
-        if (position > 0 && endpoint.precedes(endpoints[position - 1])) slideDown(endpoints.data(), position);
+/// What rests side by side or in a row has nearly the same coordinates, and trembles. So most changes are among
+/// neighbours of one kind. They mean nothing, and are left to `tidy`.
+void SimSweepAndPrune::sortWholeAxis(int axisIndex) {
+    Axis& axis = axes[axisIndex];
+    const std::span<Endpoint> endpoints = axis.endpoints;
+    Endpoint highest(INT32_MIN, false, kNoBox);
+    runs.clear();
+    for (uint32_t end = 0; end < endpoints.size();) {
+        const uint32_t first = end;
+        const bool upper = endpoints[first].isUpper();
+        const Endpoint highestBefore = highest;
+        bool reachesBack = false;
+        for (; end < endpoints.size() && endpoints[end].isUpper() == upper; ++end) {
+            const Endpoint endpoint = endpoints[end] = endpointOf(endpoints[end].box(), axisIndex, upper);
+            reachesBack |= endpoint.precedes(highestBefore);
+            highest = highest.precedes(endpoint) ? endpoint : highest;
+        }
+        runs.push_back({reachesBack ? mergeRuns(endpoints.first(end), first) : first, highest});
     }
+    shuffled.clear();
+    axis.isTidy = false;
+}
+
+/// Sorts the last run and those that it reaches back into. Returns where they begin.
+uint32_t SimSweepAndPrune::mergeRuns(std::span<Endpoint> endpoints, uint32_t first) {
+    const Endpoint lowest = std::ranges::min(endpoints.subspan(first));
+    sortRun(endpoints.subspan(first));
+    for (; !runs.empty() && lowest.precedes(runs.back().highest); runs.pop_back()) {
+        sortRun(endpoints.first(first).subspan(runs.back().first));
+        first = runs.back().first;
+    }
+    for (uint32_t position = first + 1; position < endpoints.size(); ++position) {
+        if (endpoints[position].precedes(endpoints[position - 1])) slideDown(endpoints.data(), position);
+    }
+    return first;
+}
+
+void SimSweepAndPrune::sortRun(std::span<Endpoint> run) {
+    // Less disorder than this is put right sooner by those that slide down.
+    constexpr size_t kLengthPerDescent = 8;
+    size_t descents = 0;
+    for (size_t i = 1; i < run.size(); ++i) descents += run[i].precedes(run[i - 1]);
+    if (descents * kLengthPerDescent > run.size()) std::ranges::sort(run);
+}
+
+void SimSweepAndPrune::tidy(Axis& axis) {
+    if (std::exchange(axis.isTidy, true)) return;
+    const std::span<Endpoint> endpoints = axis.endpoints;
+    for (size_t first = 0, end = 0; first < endpoints.size(); first = end) {
+        while (end < endpoints.size() && endpoints[end].isUpper() == endpoints[first].isUpper()) ++end;
+        std::ranges::sort(endpoints.subspan(first, end - first));
+    }
+    for (uint32_t position = 0; position < endpoints.size(); ++position) axis.put(position, endpoints[position]);
 }
 
 void SimSweepAndPrune::displaceBatch(int axisIndex) {
     Axis& axis = axes[axisIndex];
+    tidy(axis);
     for (const SimBoxIndex box : batch) {
         for (const Endpoint endpoint : {endpointOf(box, axisIndex, false), endpointOf(box, axisIndex, true)}) {
             const uint32_t position = axis.positions[endpoint.id()];
@@ -249,6 +296,7 @@ void SimSweepAndPrune::mergeBatch(int axisIndex) {
 
     // Merging from the top down moves every old endpoint at most once.
     Axis& axis = axes[axisIndex];
+    tidy(axis);
     auto unmerged = static_cast<uint32_t>(axis.endpoints.size());
     auto top = static_cast<uint32_t>(unmerged + newEndpoints.size());
     axis.endpoints.resize(top);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <limits>
+#include <span>
 
 #include "physics/dynamics/broadphase/SimBroadPhasePairMap.h"
 #include "physics/foundation/math/Float4.h"
@@ -89,12 +90,19 @@ private:
     struct Axis {
         LowArray<Endpoint> endpoints;
         LowArray<uint32_t> positions;  ///< By endpoint id: its place in `endpoints`.
+        bool isTidy = true;            ///< Else `positions` is out of date, and so is the order of like neighbours.
         LowBitMap displaced;           ///< The places whose value changed since the axis was last sorted.
 
         void put(uint32_t position, Endpoint endpoint) {
             endpoints[position] = endpoint;
             positions[endpoint.id()] = position;
         }
+    };
+
+    /// A stretch of endpoints that are all of one kind, or else in order. It ends where the next one begins.
+    struct Run {
+        uint32_t first;
+        Endpoint highest;
     };
 
     struct OverlapChange {
@@ -122,7 +130,11 @@ private:
     void mergeBatch(int axisIndex);
     /// As `bounds` has it.
     Endpoint endpointOf(SimBoxIndex box, int axis, bool upper) const;
-    void sortWholeAxis(int axis);
+    void sortWholeAxis(int axisIndex);
+    uint32_t mergeRuns(std::span<Endpoint> endpoints, uint32_t first);
+    static void sortRun(std::span<Endpoint> run);
+    /// Puts an axis in full order, as all but `sortWholeAxis` need it.
+    static void tidy(Axis& axis);
     void displaceBatch(int axisIndex);
     void restoreOrder(Axis& axis);
     /// Leaves `Axis::positions` to `updatePositions`.
@@ -145,6 +157,7 @@ private:
     LowArray<SimBoxIndex> batch;  ///< The queued boxes.
     LowBitMap marked;             ///< The same as a set.
     LowArray<Endpoint> newEndpoints;
+    LowArray<Run> runs;
     LowArray<Stretch> shuffled;
     LowArray<OverlapChange> overlapChanges;  ///< That the pair map does not know of yet.
     OpenBoxes openMarked;
