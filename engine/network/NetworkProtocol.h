@@ -92,6 +92,15 @@ struct IncomingMessage {
     BitStream fields;
 };
 
+/// How long a frame may take packets in. Whoever sends faster than this player can follow must not hold it up for ever.
+class ReceiveTime {
+public:
+    bool IsLeft() const { return !net::HasElapsed(100, m_Start, net::GetTimeMS()); }
+
+private:
+    net::TimeMS m_Start = net::GetTimeMS();
+};
+
 /// The clock of this layer's time-outs, which count whole seconds.
 inline int64_t GetNetworkSeconds() {
     return static_cast<int64_t>(net::GetTimeMS() / 1000);

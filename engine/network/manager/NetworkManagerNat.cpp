@@ -72,10 +72,13 @@ bool NetworkManager::OnNatRefusal(IncomingMessage& message, const SystemAddress&
     net::NetGUID target;
     if (sender != m_Settings.facilitator.address || !message.fields.ReadGUID(target)) return false;
 
-    if (message.id == net::ID_NAT_TARGET_NOT_CONNECTED) {
-        NetLogError("NAT target %s not connected to NAT facilitator %s\n", target, sender);
-    } else {
-        NetLogError("Connection to target %s lost\n", target);
+    switch (message.id) {
+        case net::ID_NAT_TARGET_NOT_CONNECTED:
+            NetLogError("NAT target %s not connected to NAT facilitator %s\n", target, sender);
+            break;
+        case net::ID_NAT_TARGET_UNRESPONSIVE: NetLogError("NAT target %s does not respond\n", target); break;
+        case net::ID_NAT_CONNECTION_TO_TARGET_LOST: NetLogError("Connection to target %s lost\n", target); break;
+        default: NetLogError("NAT target %s is already being contacted\n", target);
     }
     BroadcastNetworkMessage(messages::kOnFailedToConnect, message.id);
     return true;

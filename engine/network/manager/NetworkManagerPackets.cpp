@@ -16,9 +16,6 @@ MasterServerInterface* FindMasterServerAt(const SystemAddress& address) {
     return master && master->GetAddress() == address ? master : nullptr;
 }
 
-/// Whoever sends faster than this peer can follow must not hold up the frame for ever.
-constexpr net::TimeMS kMaxReceiveTime = 100;
-
 const char* DescribeRejection(uint8_t id, bool isFromProxy) {
     switch (id) {
         case net::ID_SERVER_FULL: return "The system we attempted to connect to is not accepting new connections.";
@@ -53,11 +50,8 @@ void NetworkManager::ProcessNetwork() {
         }
         CatchUpLoadedViews();
     }
-    const net::TimeMS start = net::GetTimeMS();
-    const auto mayReceiveMore = [&] {
-        return MayReceive() && !net::HasElapsed(kMaxReceiveTime, start, net::GetTimeMS());
-    };
-    while (const net::PacketPtr packet = mayReceiveMore() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
+    const ReceiveTime time;
+    while (const net::PacketPtr packet = MayReceive() && time.IsLeft() ? m_Peer->ReceiveWithoutRPC() : nullptr) {
         IncomingMessage message(packet->data);
         if (!HandlePacket(*packet, message)) {
             NetLogError("Unhandled message %d from %s", message.id, packet->systemAddress);
@@ -144,7 +138,9 @@ bool NetworkManager::HandleNotice(const net::Packet& packet, IncomingMessage& me
         case net::ID_LINK_LOST: OnConnectionEnded(message.id, sender); return true;
         case net::ID_TAMPERED_MESSAGE: NetLogError("A packet has been tampered with in transit."); return true;
         case net::ID_NAT_TARGET_NOT_CONNECTED:
-        case net::ID_NAT_CONNECTION_TO_TARGET_LOST: return OnNatRefusal(message, sender);
+        case net::ID_NAT_TARGET_UNRESPONSIVE:
+        case net::ID_NAT_CONNECTION_TO_TARGET_LOST:
+        case net::ID_NAT_ALREADY_IN_PROGRESS: return OnNatRefusal(message, sender);
         case net::ID_NAT_PUNCHTHROUGH_FAILURE:
         case net::ID_NAT_PUNCHTHROUGH_SUCCESS: OnPunchthroughEnded(packet, message); return true;
         default: return false;

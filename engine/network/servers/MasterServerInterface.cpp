@@ -50,7 +50,8 @@ void MasterServerInterface::ProcessNetwork() {
     if (!m_QueryPeer->IsRunning()) return;
     const bool isHosting = m_Registration.isSent || m_Registration.isPending;
     if (!isHosting && GetNetworkSeconds() - m_LastQueryTime > kQueryPeerIdleSeconds) StopQueryPeer(kGoodbyeWhenIdle);
-    while (const net::PacketPtr packet = m_QueryPeer->Receive()) HandleQueryPacket(*packet);
+    const ReceiveTime time;
+    while (const net::PacketPtr packet = time.IsLeft() ? m_QueryPeer->Receive() : nullptr) HandleQueryPacket(*packet);
 }
 
 void MasterServerInterface::OnQuit() {

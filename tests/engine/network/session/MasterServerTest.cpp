@@ -211,6 +211,23 @@ TEST_F(MasterServer, OnlyItIsListenedTo) {
     EXPECT_EQ(TakeJournal(), Lines{});
 }
 
+TEST_F(MasterServer, OneThatNeverStopsTalkingDoesNotHoldUpTheFrame) {
+    Query();
+    first.remote.partner = first.remote->GetAddressFromIndex(0);
+    static int notices;
+    static std::function<void()> talk;
+    notices = 0;
+    talk = [&] {
+        first.remote.Send(Fields().Byte(202).Int(2).Raw(net::BytesOf("Hi")));
+        network.clock.Run(40);
+    };
+    talk();
+    SetLogCallback([](const std::string&, const std::string&, LogType) { ++notices, talk(); }, false);
+    master.ProcessNetwork();
+    SetLogCallback(nullptr, false);
+    EXPECT_EQ(notices, 3);
+}
+
 TEST_F(MasterServer, AHostListIsReadWithSuspicion) {
     Host();
     Register();

@@ -184,6 +184,9 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
     manager.SetNatTarget({12345}, "");
     ConnectToFacilitator();
     EXPECT_TRUE(engine.log.Contains("NAT target 12345 not connected"));
+    facilitator.partner = address;
+    for (const int refusal : {70, 71, 72}) facilitator.Send(Fields().Byte(refusal).Int(0).Int(12345).Short(0));
+    Run();
 
     manager.GetPeer().CloseConnection(facilitator.address, true);
     Run();
@@ -193,7 +196,8 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
     manager.SetNatTarget(other.peer.Guid(), "");
     ConnectToFacilitator();
     Run(3000);
-    EXPECT_EQ(TakeJournal(), (Lines{"OnFailedToConnect 69", "OnFailedToConnect 73"}));
+    EXPECT_EQ(TakeJournal(), (Lines{"OnFailedToConnect 69", "OnFailedToConnect 70", "OnFailedToConnect 71",
+                                    "OnFailedToConnect 72", "OnFailedToConnect 73"}));
 }
 
 TEST_F(Nat, AServerCanBePunchedToAndKeepsItsFacilitator) {
