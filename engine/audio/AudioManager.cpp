@@ -187,11 +187,17 @@ void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3
     m_System->set3DListenerAttributes({position, velocity, forward, up});
 }
 
+uint64_t AudioManager::GetStartClock() const {
+    const uint64_t clock = m_System->getSteadyClock();
+    return m_HasCutLoop ? m_System->getDSPClock() : clock;
+}
+
 void AudioManager::StartScheduledSources() {
     const std::unique_lock lock = m_System->lockDSP();
-    const uint64_t clock = m_System->getSteadyClock();
+    const uint64_t clock = GetStartClock();
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
+    m_HasCutLoop = false;
 }
 
 void AudioManager::Update() {

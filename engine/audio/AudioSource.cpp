@@ -173,7 +173,7 @@ void AudioSource::Play(uint64_t delay) {
         ApplyParameters();
     } else {
         if (!IsFollowed()) BeginFollowing();
-        m_Channel.stop();
+        StopChannel();
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
         Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
@@ -198,7 +198,7 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     if (!IsFollowed()) BeginFollowing();
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
-    channel.setDelay(GetAudioManager().GetSystem().getSteadyClock());
+    channel.setDelay(GetAudioManager().GetStartClock());
     // What a script plays as the player pauses is heard when it goes on.
     if (!GetAudioManager().IsPaused()) channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
@@ -246,10 +246,16 @@ void AudioSource::Stop() {
     ReleaseChannels();
 }
 
+void AudioSource::StopChannel() {
+    if (m_Settings.loop && IsPlaying()) GetAudioManager().DidCutLoop();
+    m_Channel.stop();
+    m_Channel = {};
+}
+
 void AudioSource::ReleaseChannels() {
     m_AwaitsStart = false;
-    ForEachChannel([](const Channel& channel) { channel.stop(); });
-    m_Channel = {};
+    StopChannel();
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.stop();
     m_OneShots.clear();
     m_WetGroup.reset();
     m_DryGroup.reset();
@@ -286,8 +292,7 @@ AudioClip* AudioSource::GetAudioClip() const {
 
 void AudioSource::SetAudioClip(AudioClip* clip) {
     if (m_AudioClip == PPtr<AudioClip>(clip)) return;
-    m_Channel.stop();
-    m_Channel = {};
+    StopChannel();
     m_AudioClip = clip;
 }
 

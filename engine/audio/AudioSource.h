@@ -134,6 +134,7 @@ private:
     void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
     void ResumeOneShots();
     void HoldChannels();
+    void StopChannel();
     void ReleaseChannels();
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.

@@ -65,5 +65,19 @@ TEST_F(AudioDeviceTest, AChangeOfTheListMovesTheSoundToTheDefaultDeviceIfThereIs
     EXPECT_EQ(manager.GetLastResult(), Chime::kOk);
 }
 
+TEST_F(AudioDeviceTest, SoundsStartInTimeButWithTheNextBlockWhereALoopEnds) {
+    Awaken(kStereo);
+    ManualClock clock;
+    const std::unique_lock lock = manager.GetSystem().lockDSP();
+    const uint64_t mixed = manager.GetSystem().getDSPClock();
+    manager.Update();
+    clock.Advance(0.01);
+    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
+    manager.DidCutLoop();
+    EXPECT_EQ(manager.GetStartClock(), mixed);
+    manager.Update();
+    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
+}
+
 }  // namespace
 }  // namespace vexil
