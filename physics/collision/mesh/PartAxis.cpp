@@ -95,21 +95,22 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
     if (edgeDirections.empty()) return {};
 
     const auto [shallowest, deepestAtRim] = LowTestFlatPartAxes(solid, part, rim, stamps);
-    const auto isAcrossRim = [&](const PartAxis& axis) {
-        return deepestAtRim.depth > 0 && RimRule::areAcross(dot(axis.direction, deepestAtRim.direction));
-    };
-    if (isAcrossRim(shallowest)) {
+    if (deepestAtRim.depth > 0 && RimRule::areAcross(dot(shallowest.direction, deepestAtRim.direction))) {
         if (rim.isSettling(shallowest.direction, deepestAtRim.depth)) return shallowest;
         if (rim.isSettling(deepestAtRim.direction, shallowest.depth)) return deepestAtRim;
         return {.kind = PartAxis::Kind::kNone};
     }
 
-    const PartAxis flat = std::ranges::min(testEachTriangle(solid, part, closeness), shallowest, {}, &PartAxis::depth);
+    const PartAxis each = testEachTriangle(solid, part, closeness);
+    const PartAxis flat = std::ranges::min(each, shallowest, {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
     const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth, closeness) ? edges : polygon;
-    const bool prefersFlat = isAcrossRim(ofSolid) ||  // Which is the open rim of a single sheet.
-                             !isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness);
+    // The solid has come over the open rim of a sheet. Beyond that, it may be any deeper behind the plane.
+    const bool isOverRim = rim.isAtRim(each.depth) && std::ranges::all_of(part, [&](const CutTriangle& triangle) {
+                               return RimRule::areAcross(dot(ofSolid.direction, triangle.plane.normal));
+                           });
+    const bool prefersFlat = isOverRim || !isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness);
     return prefersFlat ? flat : ofSolid;
 }
 

@@ -133,6 +133,33 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
+    const auto heightAt = [](float x, float z) { return 0.1f * (std::sin(0.9f * x + z) + std::cos(1.7f * z - x)); };
+    const MeshData hills = gridMesh(16, 1, heightAt);
+    MeshData beyond = gridMesh(16, 1, [&](float x, float z) { return heightAt(x + 16, z); });
+    for (PhVec3& vertex : beyond.vertices) vertex.x += 16;
+    const PhBoxShapeDesc crate(PhVec3(0.4f));
+    const PhConvexShapeDesc sled(makeHull(boxMesh({0.8f, 0.15f, 0.4f})));
+    const PhShapeDesc* shapes[] = {&crate, &sled};
+    startOn(hills.triangleDesc());
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    addStatic({}, PhTriangleMeshShapeDesc(makeMesh(beyond)));
+    RandomGeometry random;
+    for (int i = 0; i < 80; ++i) {
+        const float z = random.between(3, 13);
+        const float speed = random.between(2, 8);
+        PhActor& body =
+            addBody({14.5f, heightAt(14.5f, z) + 0.5f, z}, *shapes[i % 2], {.linearVelocity = {speed, 0, 0}});
+        body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, random.between(0, 2 * kPi))));
+        while (body.getGlobalPosition().x < 17 && body.getLinearVelocity().x > 0) {
+            const float former = body.getLinearVelocity().x;
+            run(1);
+            ASSERT_GT(body.getLinearVelocity().x, 0.5f * former - 0.2f) << i;
+        }
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, SmallAndThinThingsSlideOverAFloorOfPiecesToo) {
     const MeshData cube = boxMesh(PhVec3(0.5f));
     const PhBoxShapeDesc block(PhVec3(0.5f));
