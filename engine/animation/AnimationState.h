@@ -123,6 +123,8 @@ public:
     /// The `DirtyFlags` raised since the last call.
     uint32_t TakeDirtyFlags() { return std::exchange(m_PendingDirty, 0); }
 
+    /// Made for a clip that is queued, and gone once it has stopped.
+    bool IsQueuedClone() const { return m_IsQueuedClone; }
     bool IsMarkedForRemoval() const { return m_IsMarkedForRemoval; }
     void MarkForRemoval() { m_IsMarkedForRemoval = true; }
 

@@ -33,6 +33,14 @@ struct Playback {
     float time;
 };
 
+/// The clones of queued clips exist only where they were queued. For the others, the clip's own state plays instead.
+const AnimationState& FindPlaying(const AnimationState& state, const AnimationStates& all) {
+    const auto clone = std::ranges::find_if(all, [&state](const auto& other) {
+        return other->IsQueuedClone() && other->GetEnabled() && other->GetClip() == state.GetClip();
+    });
+    return clone != all.end() ? **clone : state;
+}
+
 StateSerializer*& SerializerOf(MonoObject* bitStream) {
     return FieldNamed<StateSerializer*>(bitStream, "m_NativePtr");
 }
@@ -72,11 +80,15 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
 }
 
 bool PackAnimation(Animation& animation, StateSerializer& serializer) {
-    const AnimationStates states = animation.GetSortedStates();
+    const AnimationStates all = animation.GetSortedStates();
+    AnimationStates states;
+    std::ranges::copy_if(all, std::back_inserter(states), [](const auto& state) { return !state->IsQueuedClone(); });
+
     std::vector<Playback> playbacks;
     playbacks.reserve(states.size());
     for (const auto& state : states) {
-        playbacks.push_back({state->GetEnabled(), state->GetWeight(), static_cast<float>(state->GetTime())});
+        const AnimationState& playing = FindPlaying(*state, all);
+        playbacks.push_back({playing.GetEnabled(), playing.GetWeight(), static_cast<float>(playing.GetTime())});
         serializer.SerializeBool(playbacks.back().isEnabled);
         serializer.SerializeFloat(playbacks.back().weight, kAnimationEpsilon);
         serializer.SerializeFloat(playbacks.back().time, kAnimationEpsilon);

@@ -502,6 +502,25 @@ TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
     EXPECT_FALSE(copy.FindStateByName("idle")->GetEnabled());
 }
 
+TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Animation>();
+    const std::vector<PPtr<AnimationClip>> clips = {&MakeSlide("attack", 0, 1), &MakeSlide("idle", 0, 0)};
+    for (Animation* animation : {&source, &copy}) animation->SetClips(clips);
+    source.Play("attack");
+    source.Play("idle", PlayMode::kQueue);
+    for (const char* playing : {"attack", "idle"}) {
+        Run();
+        SendState();
+        Mirror(client);
+        for (const auto& state : copy.GetStates()) EXPECT_EQ(state->GetEnabled(), state->GetName() == playing);
+        EXPECT_NEAR(copy.FindStateByName(playing)->GetTime(), 0.2, 0.02);
+        source.FindStateByName("attack")->SetEnabled(false);
+    }
+}
+
 TEST_F(State, AScriptPacksItsOwnState) {
     Host();
     Remote& client = AddClient();
