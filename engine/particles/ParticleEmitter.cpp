@@ -101,8 +101,8 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
         return;
     }
     // Else the particles that it was put away with would go on where that was.
-    if (m_RestingPlace && *m_RestingPlace != GetSimulationPosition()) ClearParticles();
-    m_RestingPlace.reset();
+    const std::optional<Vector3f> restingPlace = std::exchange(m_RestingPlace, std::nullopt);
+    if (restingPlace && *restingPlace != GetSimulationPosition()) ClearParticles();
     ResetEmitterPosition();
     // A script may emit, and the renderer ask for bounds, before the first frame has run.
     m_Info.useWorldSpace = m_Settings.useWorldSpace;

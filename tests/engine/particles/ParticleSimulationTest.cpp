@@ -196,6 +196,15 @@ TEST_F(ParticleSimulation, OnlyWorldSpaceParticlesInheritTheEmittersPoseAndMotio
     EXPECT_TRUE(IsNear(particles.back().velocity, {1, 0, 5}, 1e-3f)) << "the way it moved while it was off";
 }
 
+TEST_F(ParticleSimulation, ParticlesFillTheWholeEllipsoidEvenly) {
+    emitter.SetEllipsoid({2, 4, 1});
+    emitter.Emit(8000);
+    const auto inner = std::ranges::count_if(particles, [](const Particle& particle) {
+        return SqrMagnitude(Scale(particle.position, {0.5f, 0.25f, 1})) < Sqr(0.5f);
+    });
+    EXPECT_NEAR(inner, 1000, 100) << "half the size is an eighth of the volume";
+}
+
 TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterAndAwayFromIt) {
     settings = {.tangentVelocity = {2, 0, 3}};
     emitter.SetEllipsoid({1, 0, 1}, 1);

@@ -47,10 +47,12 @@ TEST(LineStrip, FacesTheCameraAndSurvivesPointsThatCoincide) {
 }
 
 TEST(LineStrip, IsAsWideAsAskedAtRepeatedPointsAndInAnOrthographicView) {
-    std::array<ColoredVertex, 8> strip;
+    std::array<ColoredVertex, 10> strip;
     const auto across = [&](int point) { return strip[2 * point].position - strip[2 * point + 1].position; };
-    BuildLineStrip({}, {}, std::array<Vector3f, 4>{{{-1, 0, -5}, {0, 0, -5}, {0, 0, -5}, {1, 0, -5}}}, strip.data());
-    for (int point = 0; point < 4; ++point) EXPECT_EQ(across(point), across(0)) << point;
+    constexpr Vector3f kMiddle = {0, 0, -5};
+    BuildLineStrip({}, {}, std::array{Vector3f{-1, 0, -5}, kMiddle, kMiddle, kMiddle, Vector3f{1, 0, -5}},
+                   strip.data());
+    for (int point = 0; point < 5; ++point) EXPECT_EQ(across(point), across(0)) << point;
     EXPECT_EQ(Magnitude(across(0)), 1);
 
     // Seen from the side, a line that climbs towards the camera is as wide as any other.
@@ -115,6 +117,12 @@ TEST_F(Effects, AWideLineShowsUntilAllOfItIsOutOfSight) {
     EXPECT_EQ(Pixel(62, 40), kWhite);
     EXPECT_EQ(line.GetLocalAABB().m_Extent, (Vector3f{4, 2.5f, 2})) << "the width does not scale";
 
+    // The two edges of a corner meet farther out than half the width.
+    line.SetVertexCount(3);
+    line.SetPosition(2, {11.5f, -3, 4});
+    const AABB corner = line.GetWorldAABB();
+    EXPECT_GT(corner.m_Center.y + corner.m_Extent.y, 3 + 2 * std::sqrt(2.0f));
+    line.SetVertexCount(2);
     line.SetParameters({1, 1});
     EXPECT_EQ(RenderCentre(), kBlack);
     for (const int end : {0, 1}) line.SetPosition(end, {0, -3.0f + 6 * end, 4});
@@ -172,7 +180,9 @@ TEST_F(Effects, ABulletThatComesBackFromAPoolBeginsANewTrail) {
         }
     };
     fly(2);
-    EXPECT_EQ(trail.GetPointCount(), 5u);
+    trail.GetGameObject()->DeactivateComponents(DeactivateOperation::kLevelLoad);
+    trail.GetGameObject()->Activate();
+    EXPECT_EQ(trail.GetPointCount(), 5u) << "it is kept into the next level";
     trail.GetGameObject()->DeactivateComponents();
     trail.FindComponent<Transform>()->SetPosition({-2, -2, 4});
     trail.GetGameObject()->Activate();
