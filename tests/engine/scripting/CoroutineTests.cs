@@ -154,12 +154,13 @@ public class CoroutineTests : ScriptTest
         InvokeRepeating("Missing", 0f, 0f);
         CoroutineTests inactive = Spawn<CoroutineTests>();
         inactive.InvokeRepeating("Slowly", 0f, 0f);
+        inactive.InvokeRepeating("Once", 0f, 0f);
         inactive.gameObject.active = false;
         InvokeRepeating("CancelItself", 0f, 0.01f);
         yield return new WaitForSeconds(0.35f);
         CancelInvoke("Often");
         yield return new WaitForSeconds(0.3f);
-        CheckNotes("cancelled once slowly often often often");
+        CheckNotes("once cancelled once slowly often often often");
     }
 
     public IEnumerator ARepetitionThatBeginsAtOnceKeepsItsRate()
