@@ -4,16 +4,9 @@
 #include <utility>
 
 namespace Chime {
-namespace {
-
-/// It loses a little, and the mixer's clock pushes it on. Otherwise it would run away from a slow device, and stay
-/// there.
-constexpr double kSlowness = 0.999;
-
-}  // namespace
 
 uint64_t SteadyClock::read(double seconds, uint64_t mixed, uint32_t framesAhead) {
-    m_Frames += (seconds - std::exchange(m_Seconds, seconds)) * m_Rate * kSlowness;
+    m_Frames += (seconds - std::exchange(m_Seconds, seconds)) * m_Rate;
     m_Frames = std::clamp(m_Frames, static_cast<double>(mixed), static_cast<double>(mixed + framesAhead));
     return static_cast<uint64_t>(m_Frames);
 }

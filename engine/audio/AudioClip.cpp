@@ -224,10 +224,7 @@ void AudioClip::ReleaseSounds() {
 Chime::Channel AudioClip::CreateChannel() {
     if (!EnsureLoaded()) return {};
     Chime::Sound* sound = m_Instances.empty() ? nullptr : m_Instances.front().sound.get();
-    const Chime::Channel channel =
-        IsStreamed() || m_Download ? AcquireStreamChannel() : GetAudioManager().PlaySound(sound);
-    channel.setMode(GetSpaceMode());
-    return channel;
+    return IsStreamed() || m_Download ? AcquireStreamChannel() : GetAudioManager().PlaySound(sound);
 }
 
 Chime::Channel AudioClip::AcquireStreamChannel() {
