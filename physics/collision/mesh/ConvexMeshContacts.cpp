@@ -54,6 +54,7 @@ private:
     void dropBackFaces();
     void findFacings();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
+    bool endsBelowFloor(Triangles part) const;
     void contactPart(Triangles part);
     PartAxis findAxis(Triangles part);
     void contactFaces();
@@ -207,7 +208,22 @@ PartAxis ConvexOnMesh::findAxis(Triangles part) {
     return axis;
 }
 
+/// Whether it is a wall below a floor that goes on over it. What lies on the floor is a little deep in both, and would
+/// catch on the wall.
+bool ConvexOnMesh::endsBelowFloor(Triangles part) const {
+    const auto isFloor = [&](const CutTriangle& other) {
+        const PhVec3& up = other.plane.normal;
+        const auto isOver = [&](const CutTriangle& triangle) {
+            return RimRule::areAcross(dot(triangle.plane.normal, up)) &&
+                   !rim.isAtRim(measurePartDepth(solid, {&other, 1}, triangle.plane.normal, thread.vertexStamps));
+        };
+        return std::ranges::all_of(part, isOver) && rim.isAtRim(measurePartDepth(solid, part, up, thread.vertexStamps));
+    };
+    return std::ranges::any_of(thread.mesh.cutTriangles, isFloor);
+}
+
 void ConvexOnMesh::contactPart(Triangles part) {
+    if (endsBelowFloor(part)) return;
     const PartAxis axis = findAxis(part);
     switch (axis.kind) {
         case PartAxis::Kind::kNone: break;

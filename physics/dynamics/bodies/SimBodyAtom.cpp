@@ -1,7 +1,6 @@
 #include "physics/dynamics/bodies/SimBodyAtom.h"
 
 #include <cmath>
-#include <utility>
 
 #include "physics/foundation/math/Repeatable.h"
 
@@ -57,7 +56,8 @@ void SimBodyAtom::setPose(const PhPose& newPose) {
     const PhVec3 motion = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     lastMotion = wasPut ? PhVec3() : motion + shift;
-    if (std::exchange(putStamp, changes.dynamicsStamp) != changes.dynamicsStamp) formerPose = pose;
+    formerPose = pose;
+    putStamp = changes.dynamicsStamp;
     moveTo(newPose, changes.changedVolumes);
 }
 

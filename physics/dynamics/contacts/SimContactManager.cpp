@@ -36,7 +36,8 @@ void SimContactManager::setContactDistance(float distance) {
 }
 
 bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) {
-    if (!std::exchange(isStale, false) && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
+    const bool isFresh = std::exchange(isStale, false);
+    if (!isFresh && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
         shift = {};
         return false;
@@ -44,7 +45,9 @@ bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) 
     // The features that touched may be others now, although nothing has moved.
     if (std::max(bodyShape0->getShape().getStamp(), bodyShape1->getShape().getStamp()) > managerStamp) pairCache = {};
 
-    shift = bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp) ? findShift() : PhVec3();
+    // Who has just come may have been put in place only after that.
+    const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
+    shift = wasPut ? findShift() : PhVec3();
 
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;

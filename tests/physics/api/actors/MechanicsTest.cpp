@@ -506,10 +506,16 @@ TEST_F(Mechanics, BodiesThatStartInsideEachOtherPartGently) {
             box.setGlobalOrientation(random.rotation());
             addBody({0.7f * i, 90, 0}, kUnitBox);
         }
+        std::vector<PhVec3> places;
         for (int step = 0; step < 100; ++step) {
+            places.clear();
+            for (const PhActor* actor : scene->getActors()) places.push_back(actor->getGlobalPosition());
             run(1);
-            for (const PhActor* actor : scene->getActors())
-                ASSERT_TRUE(!actor->isDynamic() || actor->getLinearVelocity().length() < 0.5f);
+            for (size_t i = 0; i < places.size(); ++i) {
+                const PhActor& actor = *scene->getActors()[i];
+                ASSERT_TRUE(!actor.isDynamic() || actor.getLinearVelocity().length() < 0.5f);
+                ASSERT_LT(distance(actor.getGlobalPosition(), places[i]), 2.5f * kDt);
+            }
         }
         const auto& actors = scene->getActors();
         EXPECT_GT(
@@ -571,6 +577,12 @@ TEST_F(Mechanics, WhatAScriptPutsALittleFartherInEveryStepPushesAndIsStopped) {
             EXPECT_GT(crate.getGlobalPosition().x, wall.getGlobalPosition().x + 0.5f);
             EXPECT_LT(door.getGlobalPose().inverseTransform(guest.getGlobalPosition()).z, -0.3f);
             EXPECT_NEAR(hero.getGlobalPosition().x, 2.3f, 0.1f);
+
+            // What is put somewhere else parts gently from whom it finds there.
+            wall.setGlobalPosition(hero.getGlobalPosition() + PhVec3(-0.4f, 0, 0));
+            const PhVec3 place = hero.getGlobalPosition();
+            run(1);
+            EXPECT_LT(distance(hero.getGlobalPosition(), place), 1.5f * kDt);
             log.take();  // Static actors that move are warned of.
             while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
         }

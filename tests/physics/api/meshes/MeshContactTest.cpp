@@ -77,7 +77,13 @@ TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
     const PhConvexShapeDesc sled(makeHull(boxMesh({0.5f, 0.1f, 0.3f})));
     const PhSphereShapeDesc marble(0.05f);
     const PhSphereShapeDesc ball(0.3f);
-    for (const MeshData* model : {&blocks, &bothSides}) {
+    MeshData deepBlocks;
+    for (int i = 0; i < 36; ++i) {
+        const float depth = 0.5f + 0.25f * (i * 7 % 5);
+        deepBlocks.append(
+            boxMesh({0.5f, depth, 0.5f}).transformed({PhMat33(), PhVec3(0.5f + i % 12, -depth, 0.5f + i / 12)}));
+    }
+    for (const MeshData* model : {&blocks, &bothSides, &deepBlocks}) {
         startOn(model->triangleDesc());
         scene->getMaterialFromIndex(0)->loadFromDesc({});
         for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &sled, &marble, &ball}) {
