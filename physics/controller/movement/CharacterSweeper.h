@@ -64,7 +64,7 @@ private:
     // CharacterSweeperRoom.cpp has these.
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
-    PhVec3 findPush(const PhVec3& way, const SweptContact& contact) const;
+    PhVec3 findPush(const SweptContact& contact, float approach) const;
     void stepOut();
     void riseWithGround();
     PhVec3 findRoom(const SweptVolume& wanted);

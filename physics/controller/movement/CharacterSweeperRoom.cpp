@@ -39,28 +39,39 @@ PhVec3 CharacterSweeper::getOutOf(const PhVec3& normal, float depth) const {
     return isGround(normal) ? upBy(depth / normal[volume.upAxis]) : normal * depth;
 }
 
-PhVec3 CharacterSweeper::findPush(const PhVec3& way, const SweptContact& contact) const {
+PhVec3 CharacterSweeper::findPush(const SweptContact& contact, float approach) const {
     const bool isLifted = isGround(contact.normal);
     if (!isLifted && isStoppedByCharacters(contact.shape)) return {};
-    const float free = std::max(contact.distance - (isLifted ? rules.skinWidth : 0), 0.0f);
-    const float depth = (1 - free / way.length()) * dot(way, contact.normal);
+    // Without some room to it, rounding would soon have a turning wall overlap the character, and let it through.
+    const float way = isLifted ? std::min(getGap(contact.normal) - contact.distance, approach)
+                               : getLeastSkin(volume) - contact.distance;
     // What would have to throw it farther than its own size has jumped over it.
-    return depth > 0 && depth < 2 * volume.reachAlong(contact.normal) ? getOutOf(contact.normal, depth) : PhVec3();
+    return way > 0 && way < 2 * volume.reachAlong(contact.normal) ? getOutOf(contact.normal, way) : PhVec3();
 }
 
 ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
-    PhVec3 sum;
-    geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const PhVec3& way, const SweptContact& contact) {
-        PhVec3 direction = findPush(way, contact);
-        const float distance = direction.unitize();
-        sum += direction * std::max(distance - dot(sum, direction), 0.0f);
-    });
-    if (sum.isZero()) return {};
-
     const PhVec3d start = volume.position;
-    // Other characters make way in turn, in their next moves.
-    const bool isBlocked =
-        sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3, .obstacles = Obstacles::kShapes}, 0).collided;
+    const auto findRest = [&](const SweptContact& contact, float approach) {
+        return findPush(contact, approach - dot(volume.position - start, contact.normal));
+    };
+    bool isBlocked = false;
+    // In a corner of one mesh, the second wall is met only once there is room to the first.
+    for (int round = 0; round < 2; ++round) {
+        PhVec3 sum;
+        geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const SweptContact& contact, float approach) {
+            PhVec3 direction = findRest(contact, approach);
+            const float distance = direction.unitize();
+            sum += direction * std::max(distance - dot(sum, direction), 0.0f);
+        });
+        isBlocked = false;
+        if (sum.length() < minDistance) break;
+        // Other characters make way in turn, in their next moves.
+        isBlocked =
+            sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3, .obstacles = Obstacles::kShapes}, 0)
+                .collided;
+    }
+    if (volume.position == start && !isBlocked) return {};
+
     // Whoever goes along with a lift anyway is not carried twice.
     const PhVec3 carried = volume.position - start;
     const PhVec3 along = carried.unit();
@@ -68,8 +79,8 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
 
     ControllerCollisionFlags pressed;
     if (!isBlocked) return pressed;
-    geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const PhVec3& way, const auto& contact) {
-        const PhVec3 direction = findPush(way, contact).unit();
+    geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const auto& contact, float approach) {
+        const PhVec3 direction = findRest(contact, approach).unit();
         if (direction.isZero()) return;
         geometry.holdPlace(former);
         const float against = -dot(displacement, direction);

@@ -61,9 +61,9 @@ public:
         PhVec3 carry(const PhVec3d& point, const Place& to) const;
     };
 
-    /// Visits the known obstacles that have moved from their places, or grown there. `way` is how the volume would have
-    /// gone along with the obstacle, and `contact` where it meets that, or has less than a skin to it, on the way back.
-    using PushVisitor = FunctionRef<void(const Place& former, const PhVec3& way, const SweptContact& contact)>;
+    /// Visits the known obstacles that have moved from their places, or grown there, and met the volume. The distance
+    /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer.
+    using PushVisitor = FunctionRef<void(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.

@@ -133,20 +133,19 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         // A shape that turns or grows takes each corner another way, and the character itself does neither.
         const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;
         for (int corner = 0; corner < (isOneWay ? 1 : volume.countCorners()); ++corner) {
-            PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
-            auto contact = meetOnWayBack(way);
+            const auto contact = meetOnWayBack(former.carry(volume.position + volume.getCorner(corner), now));
             if (!contact) continue;
-            const bool stoodOnIt =
-                contact->distance <= 2 * skinWidth && contact->normal[volume.upAxis] > kFootingNormal;
-            if (!isOneWay) {
-                // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
-                // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
-                const PhVec3& normal = contact->normal;
-                way = normal * (std::max(-dot(now.carry(contact->point, former), normal), 0.0f) + skinWidth);
-                contact = meetOnWayBack(way);
-                if (!contact) continue;
-            }
-            if (jump <= (stoodOnIt ? kMaxRideJump : 1)) visit(former, way, *contact);
+            const PhVec3& normal = contact->normal;
+            const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
+            if (jump > (stoodOnIt ? kMaxRideJump : 1)) continue;
+
+            // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
+            // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
+            const float approach = std::max(-dot(now.carry(contact->point, former), normal), 0.0f);
+            auto push = meetOnWayBack(normal * (approach + skinWidth));
+            if (!push) continue;
+            push->distance -= approach + skinWidth;
+            visit(former, *push, approach);
         }
     }
 }
