@@ -3,7 +3,10 @@ using static System.Runtime.CompilerServices.MethodImplOptions;
 
 namespace VexilEngine
 {
-    /// <summary>Vertices and triangles. The arrays that are assigned are copied.</summary>
+    /// <summary>
+    /// Vertices and triangles. The arrays that are assigned are copied. Scripts cannot set normals, so give a mesh that
+    /// is built from nothing a material that needs no light.
+    /// </summary>
     public sealed class Mesh : Object
     {
         private Mesh() { }
