@@ -99,11 +99,7 @@ public partial class TPSpriteManager
     void UploadChannels()
     {
         if (HasChanged(Changes.Vertices))
-        {
             mesh.vertices = vertices;
-            // Sprites that have moved would otherwise be culled by where they were.
-            mesh.RecalculateBounds();
-        }
         if (HasChanged(Changes.Colors))
             mesh.colors = colors;
         if (HasChanged(Changes.UVs))

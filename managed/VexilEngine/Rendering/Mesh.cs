@@ -11,6 +11,7 @@ namespace VexilEngine
     {
         private Mesh() { }
 
+        /// <summary>The bounds follow, so <see cref="RecalculateBounds"/> is not needed after it.</summary>
         public extern Vector3[] vertices
         {
             [MethodImpl(InternalCall)] set;

@@ -12,12 +12,13 @@ public class AssetEditor : MonoBehaviour
     {
         Mesh mesh = GetComponent<MeshFilter>().mesh;
         Check.Throws<NullReferenceException>(() => mesh.vertices = null);
+        mesh.vertices = new[] { Vector3.zero, Vector3.up, Vector3.right };
+        mesh.RecalculateBounds();
         mesh.vertices = new[] { Vector3.zero, Vector3.up, Vector3.right * 4 };
         mesh.colors = new[] { Color.red, Color.white, Color.black };
         mesh.uv = null;
         mesh.subMeshCount = 3;
         mesh.triangles = new[] { 2, 1, 0 };
-        mesh.RecalculateBounds();
     }
 
     private string ReadNote() => note.text;

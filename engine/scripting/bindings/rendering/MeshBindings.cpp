@@ -7,7 +7,8 @@ namespace {
 
 void SetVertices(Mesh& self, std::span<const Vector3f> positions) {
     if (!positions.data()) RaiseNullException();
-    self.SetVertices(positions);
+    // Else what grows or moves would be culled by where it was.
+    if (self.SetVertices(positions)) self.RecalculateBoundsAndNotify();
 }
 
 /// A negative index or sub-mesh reads as a huge one, which the mesh refuses.
