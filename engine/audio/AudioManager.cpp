@@ -1,5 +1,7 @@
 #include "engine/audio/AudioManager.h"
 
+#include <utility>
+
 #include "audio/System.h"
 #include "base/Clock.h"
 #include "base/Log.h"
@@ -197,7 +199,8 @@ void AudioManager::StartScheduledSources() {
     const uint64_t clock = GetStartClock();
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
-    m_HasCutLoop = false;
+    if (!std::exchange(m_HasCutLoop, false)) return;
+    for (AudioSource& source : m_PlayingSources) source.HurryOneShots();
 }
 
 void AudioManager::Update() {

@@ -204,6 +204,10 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
+void AudioSource::HurryOneShots() {
+    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setDelay(0);
+}
+
 void AudioSource::ResumeOneShots() {
     if (GetAudioManager().IsPaused()) return;
     for (const OneShot& oneShot : m_OneShots) oneShot.channel.setPaused(false);

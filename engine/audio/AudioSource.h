@@ -92,6 +92,8 @@ public:
 
     /// Lets a channel that `Play` has prepared run, counting its delay from `clock`.
     void StartScheduled(uint64_t clock);
+    /// Those that have not begun yet wait no longer.
+    void HurryOneShots();
     /// False if nothing sounds that would need resuming.
     bool PauseWithPlayer();
     void ResumeWithPlayer();
