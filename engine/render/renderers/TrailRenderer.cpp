@@ -44,11 +44,9 @@ void TrailRenderer::Reset() {
 }
 
 void TrailRenderer::Deactivate(DeactivateOperation operation) {
-    if (operation != DeactivateOperation::kLevelLoad) {
-        m_Points.clear();
-        m_HasMoved = true;
-        m_HasBeenLong = false;
-    }
+    m_Points.clear();
+    m_HasMoved = true;
+    m_HasBeenLong = false;
     Super::Deactivate(operation);
 }
 

@@ -15,7 +15,7 @@ public:
 
     static void InitializeClass();
     void Reset() override;
-    /// Drops the trail, except across a level load: the object may come back anywhere.
+    /// Drops the trail, for the object may come back anywhere.
     void Deactivate(DeactivateOperation operation) override;
 
     /// Destroys the game object once a trail has been there and has faded.

@@ -180,9 +180,7 @@ TEST_F(Effects, ABulletThatComesBackFromAPoolBeginsANewTrail) {
         }
     };
     fly(2);
-    trail.GetGameObject()->DeactivateComponents(DeactivateOperation::kLevelLoad);
-    trail.GetGameObject()->Activate();
-    EXPECT_EQ(trail.GetPointCount(), 5u) << "it is kept into the next level";
+    EXPECT_EQ(trail.GetPointCount(), 5u);
     trail.GetGameObject()->DeactivateComponents();
     trail.FindComponent<Transform>()->SetPosition({-2, -2, 4});
     trail.GetGameObject()->Activate();
