@@ -96,6 +96,8 @@ void AnimationState::RewindIfSpent() {
 }
 
 void AnimationState::SetWrapMode(WrapMode mode) {
+    // The rounds that are over must not end a clip that is now to play once.
+    if (m_IsEnabled && mode != m_WrapMode) SetTime(m_SampleTime);
     m_WrapMode = mode;
     m_SampleTime = WrapAnimationTime(static_cast<float>(m_Time), m_ClipRange, mode);
     UpdateStopTime();

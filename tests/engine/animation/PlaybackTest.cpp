@@ -54,6 +54,21 @@ TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
     }
 }
 
+TEST_F(Playback, ANewWrapModeGoesOnFromThePoseThatIsShown) {
+    for (const auto& [from, to] : {std::pair{WrapMode::kLoop, WrapMode::kOnce},
+                                   {WrapMode::kPingPong, WrapMode::kClampForever},
+                                   {WrapMode::kLoop, WrapMode::kPingPong}}) {
+        animation.SetWrapMode(from);
+        animation.Play("Walk");
+        Run(2.3);
+        EXPECT_NEAR(GetX(), 0.3f, 0.03f);
+        animation.SetWrapMode(to);
+        Run(0.4);
+        EXPECT_NEAR(GetX(), 0.7f, 0.03f) << static_cast<int>(to);
+        animation.Stop();
+    }
+}
+
 TEST_F(Playback, AClipThatIsChangedWhileItPlaysShowsItsNewCurves) {
     animation.Play("Stand");
     Run(0.1);
