@@ -150,6 +150,7 @@ void CharacterSweeper::prefetch(const PhBounds3& offsets) {
 CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float shortestMotion) {
     PassResult result;
     PhVec3 motion = pass.motion;
+    const float skin = pass.squeezes ? getLeastSkin(volume) : rules.skinWidth;
     uint32_t maxIterations = pass.maxIterations;
     for (uint32_t iteration = 0; iteration < maxIterations; ++iteration) {
         // A slide that turns against the wish would make the character tremble in a corner.
@@ -158,8 +159,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
 
         result.swept = true;
         prefetch(PhSegment{{}, motion}.bounds());
-        const auto contact =
-            geometry.sweepAll(volume, {path.direction, path.length + rules.skinWidth}, pass.slot, pass.obstacles);
+        const auto contact = geometry.sweepAll(volume, {path.direction, path.length + skin}, pass.slot, pass.obstacles);
         if (!contact) {
             volume.position = volume.position + motion;
             break;
@@ -170,7 +170,7 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         result.collided = true;
         if (pass.notifyHits && world.reportHit(*contact, path)) geometry.noteWorldMayHaveChanged();
 
-        const float advance = std::max(contact->distance - rules.skinWidth, 0.0f);
+        const float advance = std::max(contact->distance - skin, 0.0f);
         volume.position = volume.position + path.direction * advance;
 
         const PhVec3 normal = secondTry && !pass.fullSlide ? level(contact->normal).unit() : contact->normal;

@@ -52,6 +52,7 @@ private:
         bool notifyHits = false;
         bool slidesOffControllers = false;
         Obstacles obstacles = Obstacles::kAll;
+        bool squeezes = false;   ///< Goes nearer to a contact than its skin.
         bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
     };
 

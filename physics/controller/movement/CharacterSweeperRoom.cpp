@@ -66,9 +66,13 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         isBlocked = false;
         if (sum.length() < minDistance) break;
         // Other characters make way in turn, in their next moves.
-        isBlocked =
-            sweepPass({.motion = sum, .slot = Slot::kUp, .maxIterations = 3, .obstacles = Obstacles::kShapes}, 0)
-                .collided;
+        isBlocked = sweepPass({.motion = sum,
+                               .slot = Slot::kUp,
+                               .maxIterations = 3,
+                               .obstacles = Obstacles::kShapes,
+                               .squeezes = sum[volume.upAxis] == 0},
+                              0)
+                        .collided;
     }
     if (volume.position == start && !isBlocked) return {};
 

@@ -290,6 +290,24 @@ TEST_F(MovingWorldTest, StaysInACabinThatDrivesAndTurnsWhileItWalksAgainstTheWal
     }
 }
 
+TEST_F(MovingWorldTest, GoesAlongBetweenWallsThatLeaveLessThanItsSkin) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        PhActor& behind = addMover(Drive::kKinematic, {{-1, 0.01f, -2}, {-0.45f, 3, 2}});
+        PhActor& ahead = addMover(Drive::kKinematic, {{0.45f, 0.01f, -2}, {1, 3, 2}});
+        PhController& character = addCharacter(kind, kAxisY);
+        for (int i = 0; i < 100; ++i) {
+            drive(ahead, Drive::kKinematic, kAxisX * 0.05f);
+            drive(behind, Drive::kKinematic, kAxisX * 0.05f);
+            character.move({0, -0.05f, 0});
+        }
+        EXPECT_THAT(positionOf(character), IsNear({5, 1, 0}, 0.051f));
+        manager->releaseController(character);
+        scene->releaseActor(behind);
+        scene->releaseActor(ahead);
+    }
+}
+
 TEST_F(MovingWorldTest, KeepsItsFootingOnASeesaw) {
     const PhVec3 axis = (kAxisX + kAxisZ).unit();
     for (const PhControllerType kind : kKinds) {
