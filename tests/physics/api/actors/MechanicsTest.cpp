@@ -578,11 +578,11 @@ TEST_F(Mechanics, WhatAScriptPutsALittleFartherInEveryStepPushesAndIsStopped) {
             EXPECT_LT(door.getGlobalPose().inverseTransform(guest.getGlobalPosition()).z, -0.3f);
             EXPECT_NEAR(hero.getGlobalPosition().x, 2.3f, 0.1f);
 
-            // What is put somewhere else parts gently from whom it finds there.
-            wall.setGlobalPosition(hero.getGlobalPosition() + PhVec3(-0.4f, 0, 0));
-            const PhVec3 place = hero.getGlobalPosition();
+            // What is put elsewhere at once parts gently from whom it finds there.
+            const PhVec3 place = riders[0]->getGlobalPosition();
+            lift.setGlobalPosition(lift.getGlobalPosition() + kAxisY * 0.7f);
             run(1);
-            EXPECT_LT(distance(hero.getGlobalPosition(), place), 1.5f * kDt);
+            EXPECT_LT(distance(riders[0]->getGlobalPosition(), place), 1.5f * kDt);
             log.take();  // Static actors that move are warned of.
             while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
         }

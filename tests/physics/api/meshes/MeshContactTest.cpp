@@ -228,11 +228,19 @@ TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
     const PhBoxShapeDesc block(pier);
     const PhConvexShapeDesc rock(makeHull(boxMesh(pier)));
     const PhTriangleMeshShapeDesc model(makeMesh(boxMesh(pier)));
+    // Walls with two sides below a roof that ends flush with them.
+    MeshData sheets{{{-0.5f, 0.5f, -0.5f}, {-0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, -0.5f}},
+                    {{0, 1, 2}, {0, 2, 3}}};
+    for (const float x : {-0.5f, 0.5f}) {
+        sheets.append({{{x, 0.5f, -0.6f}, {x, 0.5f, 0.6f}, {x, -0.5f, 0.6f}, {x, -0.5f, -0.6f}},
+                       {{0, 1, 2}, {0, 2, 3}, {0, 2, 1}, {0, 3, 2}}});
+    }
+    const PhTriangleMeshShapeDesc shed(makeMesh(sheets));
     for (const float thickness : {0.04f, 0.2f}) {
         const PhVec3 size(1, thickness / 2, 0.15f);
         const PhBoxShapeDesc plank(size);
         const PhConvexShapeDesc slab(makeHull(boxMesh(size)));
-        for (const PhShapeDesc* ledge : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model}) {
+        for (const PhShapeDesc* ledge : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model, &shed}) {
             for (const PhShapeDesc* board : std::initializer_list<const PhShapeDesc*>{&plank, &slab}) {
                 for (const float bearing : {0.03f, 0.05f}) {
                     for (const int side : {-1, 1}) addStatic({side * (1.5f - bearing), -0.5f, 0}, *ledge);
