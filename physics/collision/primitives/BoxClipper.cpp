@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "physics/collision/primitives/BoxCorners.h"
+#include "physics/foundation/VectorCode.h"
 
 namespace ph {
 namespace {
@@ -185,8 +186,8 @@ private:
 
 }  // namespace
 
-[[gnu::flatten]] std::span<const LowContactPoint> LowBoxBoxClip(const BoxSide& reference, const RelativeBox& incident,
-                                                                BoxClipBuffer& buffer) {
+PH_VECTOR_CODE std::span<const LowContactPoint> LowBoxBoxClip(const BoxSide& reference, const RelativeBox& incident,
+                                                              BoxClipBuffer& buffer) {
     return BoxClipper(reference, incident, buffer).clip();
 }
 

@@ -3,6 +3,7 @@
 #include "physics/collision/RimRule.h"
 #include "physics/collision/primitives/BoxClipper.h"
 #include "physics/collision/primitives/ContactGenerators.h"
+#include "physics/foundation/VectorCode.h"
 #include "physics/geo/BoxPairAxes.h"
 #include "physics/geo/Distance.h"
 
@@ -121,8 +122,8 @@ void reportCrossedEdges(const PhBox& a, const PhBox& b, const EdgePair& edges, L
 
 }  // namespace
 
-bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
-                      LowPairCache& pairCache, const PhVec3& settling) {
+PH_VECTOR_CODE bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
+                                     LowPairCache& pairCache, const PhVec3& settling) {
     // The state is 1 + the face axis of the last step, and stays 0 if the boxes do not touch.
     const int remembered = static_cast<int>(std::exchange(pairCache.state, 0)) - 1;
 

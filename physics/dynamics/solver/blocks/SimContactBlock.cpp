@@ -1,8 +1,10 @@
 #include "physics/dynamics/solver/blocks/SimContactBlock.h"
 
+#include "physics/foundation/VectorCode.h"
+
 namespace ph {
 
-[[gnu::flatten]] void SimContactBlock::build(const SimBlockContext& context) {
+PH_VECTOR_CODE void SimContactBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimContactRow> contacts = runsAs<SimContactRow>();
     const Vec3x4 arm0 = contacts.gather(&SimContactRow::arm0);
@@ -63,7 +65,7 @@ inline void SimContactBlock::solveFriction(SimLaneMotion& motion) {
     }
 }
 
-[[gnu::flatten]] void SimContactBlock::solve(SimSolverPass pass) {
+PH_VECTOR_CODE void SimContactBlock::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kConclude) {
         // A positive bias stays: it lets the bodies close a gap and pushes nothing.
         biasImpulse = maximum(biasImpulse, Float4{});

@@ -1,8 +1,10 @@
 #include "physics/dynamics/solver/blocks/SimLockBlock.h"
 
+#include "physics/foundation/VectorCode.h"
+
 namespace ph {
 
-[[gnu::flatten]] void SimLockBlock::build(const SimBlockContext& context) {
+PH_VECTOR_CODE void SimLockBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimLock> locks = runsAs<SimLock>();
     relaxation = locks.gather(&SimLock::relaxation);
@@ -36,7 +38,7 @@ namespace ph {
     }
 }
 
-[[gnu::flatten]] void SimLockBlock::start() {
+PH_VECTOR_CODE void SimLockBlock::start() {
     std::array motions{load()};
     apply<1>({{{axes[0].impulses[0], axes[1].impulses[0], axes[2].impulses[0]}}}, motions);
     store(motions[0]);
@@ -70,7 +72,7 @@ inline void SimLockBlock::solveAxes() {
     for (size_t k = 0; k < kVelocities; ++k) store(motions[k], velocities[k]);
 }
 
-[[gnu::flatten]] void SimLockBlock::solve(SimSolverPass pass) {
+PH_VECTOR_CODE void SimLockBlock::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kConclude) {
         relaxation = splat(1);
         for (Axis& axis : axes) {

@@ -1,5 +1,7 @@
 #include "physics/dynamics/solver/blocks/SimNormalRows.h"
 
+#include "physics/foundation/VectorCode.h"
+
 namespace ph {
 namespace {
 
@@ -11,9 +13,9 @@ constexpr float kLeastLoad = 1e-10f;
 
 }  // namespace
 
-[[gnu::flatten]] void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
-                                           const SimBlockContext& context, const SimLaneMotion& motion,
-                                           SimLoadCenter& loadCenter) {
+PH_VECTOR_CODE void SimNormalRows::build(const Lanes<SimPatch>& patches, const Lanes<SimPatchGroup>& groups,
+                                         const SimBlockContext& context, const SimLaneMotion& motion,
+                                         SimLoadCenter& loadCenter) {
     const auto& [bodies0, bodies1, step] = context;
     const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
     const Float4 restitution = patches.gather(&SimPatch::restitution);

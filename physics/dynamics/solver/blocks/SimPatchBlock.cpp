@@ -1,5 +1,7 @@
 #include "physics/dynamics/solver/blocks/SimPatchBlock.h"
 
+#include "physics/foundation/VectorCode.h"
+
 #include <algorithm>
 
 namespace ph {
@@ -42,7 +44,7 @@ size_t SimPatchBlock::rowBytes(const Lanes<SimRun>& runs, uint32_t rowCount) {
     return rowCount * sizeof(Row) + countFrictionRows(runs) * sizeof(FrictionRow);
 }
 
-[[gnu::flatten]] void SimPatchBlock::build(const SimBlockContext& context) {
+PH_VECTOR_CODE void SimPatchBlock::build(const SimBlockContext& context) {
     const SimLaneMotion motion = load();
     const Lanes<SimPatch> patches = runsAs<SimPatch>();
     const auto firstPoint = [](const SimPatchGroup& group) { return group.points[0]; };
@@ -108,7 +110,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     }
 }
 
-[[gnu::flatten]] void SimPatchBlock::start() {
+PH_VECTOR_CODE void SimPatchBlock::start() {
     SimLaneMotion motion = load();
     for (const SimNormalRows& rows : SimRowsOf(*this)) rows.start(motion);
     store(motion);
@@ -172,7 +174,7 @@ inline void SimPatchBlock::slide(const SimFrictionLimit& limit, const std::array
     pushes[2] = limit.slides ? twist : pushes[2];
 }
 
-[[gnu::flatten]] void SimPatchBlock::solve(SimSolverPass pass) {
+PH_VECTOR_CODE void SimPatchBlock::solve(SimSolverPass pass) {
     SimLaneMotion motion = load();
     for (SimNormalRows& rows : SimRowsOf(*this)) rows.solve(pass, motion);
     if (pass != SimSolverPass::kBear) solveFriction(pass, motion);

@@ -1,8 +1,10 @@
 #include "physics/dynamics/solver/blocks/SimSoftBlock.h"
 
+#include "physics/foundation/VectorCode.h"
+
 namespace ph {
 
-[[gnu::flatten]] void SimSoftBlock::build(const SimBlockContext& context) {
+PH_VECTOR_CODE void SimSoftBlock::build(const SimBlockContext& context) {
     const auto& [bodies0, bodies1, step] = context;
     const Lanes<SimSoftRow> rows = runsAs<SimSoftRow>();
     axis.set(bodies0, SimGatherVelocities(rows.follow(&SimSoftRow::direction0)), bodies1,
@@ -37,7 +39,7 @@ namespace ph {
     correction = Float4{};
 }
 
-[[gnu::flatten]] void SimSoftBlock::start() {
+PH_VECTOR_CODE void SimSoftBlock::start() {
     SimLaneMotion motion = load();
     axis.applyImpulse(applied, motion);
     store(motion);
@@ -66,7 +68,7 @@ inline void SimSoftBlock::followCorrection() {
     store(motion, &SimSolverBody::integrationVelocity);
 }
 
-[[gnu::flatten]] void SimSoftBlock::solve(SimSolverPass pass) {
+PH_VECTOR_CODE void SimSoftBlock::solve(SimSolverPass pass) {
     if (pass == SimSolverPass::kBrace && !any(carriesLoad)) return;
     if (pass == SimSolverPass::kConclude) dropCorrection();
     const Float4 bias = SimCorrects(pass) ? biasImpulse - goal : biasImpulse;
