@@ -26,6 +26,18 @@ void addUnderCenter(const PhSphere& sphere, const NearTriangle& near, ContactWri
     if (hit && hit->distance < sphere.radius) contacts.addRound(sphere, -down.dir, hit->distance, near.index);
 }
 
+/// Whether a point is in the plane of a triangle that the centre is right above. Such is the rim of a wall that ends
+/// below a floor, and the sphere meets the floor first.
+bool isLevelWithFloor(const PhVec3& point, const PhSphere& sphere, std::span<const NearTriangle> triangles) {
+    constexpr float kTolerance = 1e-3f;
+    return std::ranges::any_of(triangles, [&](const NearTriangle& floor) {
+        const PhPlane plane = ComputeTrianglePlane(floor.shape);
+        const float height = plane.distance(sphere.center);
+        return std::fabs(plane.distance(point)) < kTolerance * sphere.radius &&
+               floor.closest.distanceSquared < square(height + kTolerance * sphere.radius);
+    });
+}
+
 }  // namespace
 
 bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& mesh, const PhMat34& pose,
@@ -64,7 +76,8 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
     for (const NearTriangle& near : triangles) {
         if (!isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
             addUnderCenter(local, near, contacts);
-        } else if (!isRollingOnto(near)) {
+        } else if (!isRollingOnto(near) &&
+                   !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), local, triangles)) {
             addAtClosestPoint(local, near, contacts);
         }
     }

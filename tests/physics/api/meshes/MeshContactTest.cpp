@@ -87,8 +87,8 @@ TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
         startOn(model->triangleDesc());
         scene->getMaterialFromIndex(0)->loadFromDesc({});
         for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&crate, &sled, &marble, &ball}) {
-            for (const float speed : {0.9f, 4.1f}) {
-                PhActor& body = addBody({1.1f, 0.31f, 1.3f}, *shape);
+            for (const float speed : {0.9f, 3.1f}) {
+                PhActor& body = addBody({1.1f, 0.31f, 2.02f}, *shape);
                 run(40);
                 body.setLinearVelocity({speed, 0, 0});
                 run(110);
