@@ -143,12 +143,16 @@ void NetPeer::CloseConnection(const PeerTarget& target, bool sendNotice, uint8_t
     m_State.plugins.Notify(&PluginInterface2::OnClosedConnection, address, guid, ClosedReason::ClosedByUser);
 
     const LockedState state = Locked();
-    const RemoteSystemRecord* remote = state->remoteSystems.FindRemote(target);
+    RemoteSystemRecord* remote = state->remoteSystems.FindRemote(target);
     if (!remote) return;
     if (sendNotice) return m_Sender.SendDisconnectNotice(target, channel, priority);
 
     m_Sender.DropConnection(target);
-    if (remote->IsConnected()) state->receiveQueue.PushLast(remote->MakeNotice(ID_LINK_LOST));
+    // Also for one that was being closed with notice, of whose end the application has yet to hear.
+    const Closing before = std::exchange(remote->closing, Closing::Refused);
+    if (remote->WasConnected() && before != Closing::Refused) {
+        state->receiveQueue.PushLast(remote->MakeNotice(ID_LINK_LOST));
+    }
 }
 
 void NetPeer::SetTimeout(TimeMS timeout, const SystemAddress& address) {

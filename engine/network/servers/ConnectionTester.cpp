@@ -30,8 +30,7 @@ ConnectionTesterStatus ConnectionTester::Update() {
         Finish(kError);
     }
     // Finishing stops the peer, which then has no more packets.
-    const ReceiveTime time;
-    while (const net::PacketPtr packet = m_Phase != Phase::kFinished && time.IsLeft() ? m_Peer->Receive() : nullptr) {
+    while (const net::PacketPtr packet = m_Phase != Phase::kFinished ? m_Peer->Receive() : nullptr) {
         HandlePacket(*packet);
     }
     return m_Status;

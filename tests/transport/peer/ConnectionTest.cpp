@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "tests/base/CapturedLog.h"
 #include "tests/transport/support/MemoryMeter.h"
 #include "tests/transport/support/RawPeer.h"
 
@@ -177,6 +178,20 @@ TEST_F(Connection, ClosingWithoutNoticeSendsNothing) {
     EXPECT_EQ(datagrams, 0);
 }
 
+TEST_F(Connection, WhoeverIsClosedTwiceIsReportedGoneOnce) {
+    for (const auto& [first, second] : {std::pair{false, false}, {true, false}, {false, true}}) {
+        TestPeer& other = network.AddPeer();
+        ASSERT_TRUE(network.Connect(other, server));
+        network.link.faults.loss = 1;
+        server->CloseConnection(other.Address(), first);
+        if (first) network.clock.Run(50);
+        server->CloseConnection(other.Address(), second);
+        network.clock.Run(50);
+        EXPECT_THAT(server.TakeIds(), ElementsAre(ID_LINK_LOST));
+        network.link.faults.loss = 0;
+    }
+}
+
 TEST_F(Connection, StopWaitsForItsNoticeNoLongerThanItIsTold) {
     for (const auto& [loss, least, most] : {std::tuple{0.0, 1u, 30u}, {1.0, 500u, 520u}}) {
         TestPeer& leaver = network.AddPeer();
@@ -247,6 +262,7 @@ TEST_F(Connection, WhatWaitsForTheApplicationStaysInOrderOfArrival) {
 
 TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
     constexpr size_t kMegabyte = 1 << 20, kCount = 100;
+    const CapturedLog log;
     server.isReceiving = false;
     for (uint8_t i = 0; i < kCount; ++i) client->Send(Bytes(kMegabyte, 150 + i), {}, server.Address());
     network.clock.Run(8000);
@@ -258,6 +274,7 @@ TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
         ASSERT_TRUE(packet);
         EXPECT_EQ(packet->data[0], 150 + i);
     }
+    EXPECT_EQ(log.Count("sends more than this application takes"), 1);
 }
 
 TEST_F(Connection, ABandwidthLimitHoldsMessagesBackUntilItIsLifted) {

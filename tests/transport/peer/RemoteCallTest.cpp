@@ -94,7 +94,12 @@ TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunDoNotKeepTheApplication) {
 
 TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunKeepNobodyElseWaitingAndEndWithTheirCaller) {
     server.isReceiving = false;
-    server->RegisterRPC("Work", [this](const RpcCallContext&) { network.clock.Run(1); });
+    uint32_t called = 0, ran = 0;
+    server->RegisterRPC("Work", [&](const RpcCallContext& call) {
+        EXPECT_EQ(ToBytes(call.arguments.Bytes()), ToBytes(BytesOf(ran)));
+        ++ran;
+        network.clock.Run(1);
+    });
     const auto hear = [&](uint8_t id) {
         const TimeMS start = GetTimeMS();
         for (bool isHeard = false; !isHeard && !HasElapsed(6000, start, GetTimeMS()); network.clock.Run(5)) {
@@ -105,14 +110,17 @@ TEST_F(RemoteCall, OnesThatComeFasterThanTheyRunKeepNobodyElseWaitingAndEndWithT
     for (const auto& [sendNotice, notice] : {std::pair{true, ID_DISCONNECT_NOTICE}, {false, ID_LINK_LOST}}) {
         TestPeer& flooder = network.AddPeer();
         ASSERT_TRUE(network.Connect(flooder, server));
+        called = ran = 0;
         network.clock.AddTask(&flooder, [&] {
-            for (int i = 0; i < 3; ++i) flooder->CallRPC("Work", {}, server.Address());
+            for (int i = 0; i < 3; ++i, ++called) flooder->CallRPC("Work", BytesOf(called), server.Address());
         });
         EXPECT_GE(hear(200), 6000);
         client->Send(Bytes{200}, {}, server.Address());
         EXPECT_LT(hear(200), 1000);
         server->CloseConnection(flooder.Address(), sendNotice);
         EXPECT_LT(hear(notice), 1000);
+        EXPECT_EQ(server->CountWaitingPackets(), 0u);
+        network.clock.RemoveTask(&flooder);
     }
 }
 

@@ -9,8 +9,6 @@ void PacketQueue::Push(PacketPtr packet, bool atHead) {
     const std::lock_guard lock(atHead ? m_HeadMutex : m_TailMutex);
     if (atHead) {
         m_Head.push_front(std::move(packet));
-    } else if (packet->isUnconnected) {
-        m_Tail.push_back(std::move(packet));
     } else {
         Sender& sender = m_Senders[packet->systemAddress];
         const bool exceedsShare = sender.bytesInTail >= kShare;

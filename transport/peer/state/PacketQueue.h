@@ -30,7 +30,7 @@ public:
 
 private:
     static constexpr size_t kFloodLevel = 16384;
-    static constexpr size_t kShare = 64 << 10;
+    static constexpr size_t kShare = 32 << 10;
     static constexpr size_t kMaxExcess = 32 << 20;
 
     /// What one sender has waiting, beside what is in the head.

@@ -510,14 +510,14 @@ TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
     const std::vector<PPtr<AnimationClip>> clips = {&MakeSlide("attack", 0, 1), &MakeSlide("idle", 0, 0)};
     for (Animation* animation : {&source, &copy}) animation->SetClips(clips);
     source.Play("attack");
-    source.Play("idle", PlayMode::kQueue);
-    for (const char* playing : {"attack", "idle"}) {
-        Run();
+    for (const char* next : {"attack", "idle"}) source.Play(next, PlayMode::kQueue);
+    for (const auto& [playing, milliseconds] : {std::pair{"attack", 200}, {"attack", 400}, {"idle", 300}}) {
+        Run(milliseconds);
         SendState();
         Mirror(client);
         for (const auto& state : copy.GetStates()) EXPECT_EQ(state->GetEnabled(), state->GetName() == playing);
-        EXPECT_NEAR(copy.FindStateByName(playing)->GetTime(), 0.2, 0.02);
-        source.FindStateByName("attack")->SetEnabled(false);
+        EXPECT_NEAR(copy.FindStateByName(playing)->GetTime(), milliseconds * 0.001, 0.02);
+        for (const auto& state : AnimationStates(source.GetStates())) state->Stop();
     }
 }
 
