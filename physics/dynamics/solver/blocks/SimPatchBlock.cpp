@@ -9,6 +9,10 @@ namespace {
 
 /// How far the surfaces of a patch can be apart from where they held, for each unit of the depth at which bodies rest.
 constexpr float kHeldDrift = 0.7f;
+/// The same for what bears a load: as far as friction can undo in so many steps.
+constexpr float kUndoingSteps = 2;
+/// The least load that counts, for each unit of the depth at which bodies rest.
+constexpr float kBearingLoad = 1e-6f;
 
 uint32_t countFrictionRows(const Lanes<SimRun>& runs) {
     const uint32_t anchorCount =
@@ -79,23 +83,21 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         drifts[i] = anchors[i] - bodies0.transform(places.gather(&SimPatch::Anchor::in0));
     }
     Vec3x4 drift = drifts[0];
+    Float4 twist{};  // At the distance of the anchors from their middle.
     if (rows.size() == 3) {
         const Vec3x4 span = anchors[1] - anchors[0];
         const Float4 length = squareRoot(dot(span, span));
         const Float4 turn = length > 0 ? dot(cross(normal, span), drifts[1] - drifts[0]) / (length * length) : Float4{};
         drift += cross(normal, center - anchors[0]) * turn;
 
+        twist = turn * length * 0.5f;
         const Vec3x4 axis = normal * (length * 0.5f);
         rows[2].tangent = Vec3x4{};
         rows[2].arms.set(bodies0, axis, bodies1, axis);
         rows[2].effectiveMass = SimEffectiveMass(rows[2].arms.responseTo(rows[2].arms));
-        rows[2].biasVelocity = turn * length * (-0.5f * step.inverseDt);
+        rows[2].biasVelocity = -twist * step.inverseDt;
         rows[2].impulse = Float4{};
     }
-    // What has come this far has slid, however gently. It must not be drawn back once it is let go.
-    const Float4 mostDrift = contactDistance * kHeldDrift;
-    slipped = exists & (dot(drift, drift) > mostDrift * mostDrift);
-
     const Vec3x4 arm0 = center - bodies0.position;
     const Vec3x4 arm1 = center - bodies1.position;
     const auto tangents = frictionTangents(normal, motion.v0.linear - motion.v1.linear, contactDistance);
@@ -108,6 +110,15 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].biasVelocity = -dot(drift, tangent) * step.inverseDt;
         rows[i].impulse = Float4{};
     }
+
+    // What has come farther than friction can undo at once has slid, however gently. It must not be drawn back when it
+    // is let go. But what trembles may lose its load for a step, and is still held where it was.
+    const Float4 mobility = rows[0].effectiveMass != 0 ? 1 / rows[0].effectiveMass : Float4{};
+    const Float4 undoneDrift = staticFriction * loadCenter.load * mobility * (kUndoingSteps * step.dt);
+    const Float4 heldDrift = contactDistance * kHeldDrift;
+    const Int4 isLoaded = loadCenter.load > contactDistance * kBearingLoad;
+    const Float4 mostDrift = isLoaded ? minimum(heldDrift, undoneDrift) : heldDrift;
+    slipped = exists & (dot(drift, drift) + twist * twist > mostDrift * mostDrift);
 }
 
 PH_VECTOR_CODE void SimPatchBlock::start() {
@@ -135,18 +146,16 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     }
     const Float4 staticLimit = staticFriction * normalImpulse;
     const Float4 slidingLimit = dynamicFriction * normalImpulse;
-    const SimFrictionLimit limit(SimSquaredLength({holding[0], holding[1]}), staticLimit, slidingLimit);
-    const SimFrictionLimit twistLimit(holding[2] * holding[2], staticLimit, slidingLimit);
-
-    const Float4 squaredPush = SimSquaredLength({pushes[0], pushes[1]});
+    // What holds against sliding and what holds against turning are parts of one friction.
+    const SimFrictionLimit limit(SimSquaredLength(holding), staticLimit, slidingLimit);
+    const Float4 squaredPush = SimSquaredLength(pushes);
     const Int4 isTooMuch = squaredPush > limit.impulse * limit.impulse;
     if (any(isTooMuch)) {
         const Float4 scale = isTooMuch ? limit.impulse / squareRoot(squaredPush) : splat(1);
-        for (size_t i = 0; i < 2; ++i) pushes[i] *= scale;
+        for (Float4& push : pushes) push *= scale;
     }
-    pushes[2] = SimLimitImpulse(pushes[2], -twistLimit.impulse, twistLimit.impulse);
     if (any(limit.slides)) slide(limit, holding, pushes);
-    if (pass >= SimSolverPass::kFinal) slipped |= (limit.slides | twistLimit.slides) & (normalImpulse > 0);
+    if (pass >= SimSolverPass::kFinal) slipped |= limit.slides & (normalImpulse > 0);
 
     std::array<Float4, 3> changes{};
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -159,19 +168,23 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     motion.v1.linear -= push * motion.inverseMass1;
 }
 
-/// What slides is pushed right against its motion, however much harder it is to move one way than the other. What also
-/// turns spends a part of its friction on that.
+/// What slides is pushed right against the motion that is left to it, however much harder it is to move one way than
+/// the other, or to turn.
 inline void SimPatchBlock::slide(const SimFrictionLimit& limit, const std::array<Float4, 3>& holding,
                                  std::array<Float4, 3>& pushes) {
-    std::array<Float4, 3> speeds{};
-    for (size_t i = 0; i < frictionRowCount; ++i) {
-        const Float4 mass = frictionRows()[i].effectiveMass;
-        speeds[i] = mass != 0 ? holding[i] / mass : Float4{};
+    const std::span<const FrictionRow> rows = frictionRows();
+    Float4 largestMass{};
+    for (const FrictionRow& row : rows) largestMass = maximum(largestMass, row.effectiveMass);
+    // The harder it is pushed beyond what holds it, the less does it matter what that push was.
+    const Float4 excess = squareRoot(SimSquaredLength(holding)) - limit.impulse;
+    const Float4 common = largestMass * limit.impulse / excess;
+    std::array<Float4, 3> shares{};
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const Float4 mass = rows[i].effectiveMass;
+        shares[i] = mass != 0 ? holding[i] / (mass + common) : Float4{};
     }
-    const Float4 scale = limit.impulse / squareRoot(SimSquaredLength({speeds[0], speeds[1]}) + speeds[2] * speeds[2]);
-    for (size_t i = 0; i < 2; ++i) pushes[i] = limit.slides ? speeds[i] * scale : pushes[i];
-    const Float4 twist = SimLimitImpulse(speeds[2] * scale, -absolute(holding[2]), absolute(holding[2]));
-    pushes[2] = limit.slides ? twist : pushes[2];
+    const Float4 scale = limit.impulse / squareRoot(SimSquaredLength(shares));
+    for (size_t i = 0; i < rows.size(); ++i) pushes[i] = limit.slides ? shares[i] * scale : pushes[i];
 }
 
 PH_VECTOR_CODE void SimPatchBlock::solve(SimSolverPass pass) {

@@ -88,6 +88,10 @@ inline Float4 SimSquaredLength(const std::array<Float4, 2>& v) {
     return v[0] * v[0] + v[1] * v[1];
 }
 
+inline Float4 SimSquaredLength(const std::array<Float4, 3>& v) {
+    return v[0] * v[0] + v[1] * v[1] + v[2] * v[2];
+}
+
 /// How far friction can go.
 struct SimFrictionLimit {
     /// `squaredDemand` is that of the impulse which would stop the contact. One that wants little more than it can hold

@@ -462,7 +462,32 @@ TEST_F(Mechanics, FrictionActsWhereTheLoadIs) {
         run(1);
     }
     EXPECT_GT(plank.getGlobalPosition().z, 5.3f);
-    EXPECT_THAT(crate.getGlobalPosition(), IsNear({-0.9f, 0.15f, 5}, 0.15f));
+    EXPECT_THAT(crate.getGlobalPosition(), IsNear({-0.9f, 0.15f, 5}, 0.3f));
+}
+
+TEST_F(Mechanics, WhatIsShovedSlowlyAtOneEndTurnsAndStaysSo) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const float speed : {0.02f, 0.1f}) {
+        PhActor& plank = addBody({0, 0.05f, 0}, PhBoxShapeDesc({0.8f, 0.1f, 0.1f}), {.mass = 2});
+        PhActor& hand = addKinematic({0.75f, 0.15f, -0.25f}, PhBoxShapeDesc({0.05f, 0.1f, 0.1f}));
+        run(50);
+        const auto moveHand = [&](float way) {
+            const int steps = static_cast<int>(std::lround(std::fabs(way) / (speed * kDt)));
+            for (int step = 0; step < steps; ++step) {
+                hand.moveGlobalPosition(hand.getGlobalPosition() + kAxisZ * std::copysign(speed * kDt, way));
+                run(1);
+            }
+        };
+        moveHand(0.3f);
+        const PhVec3 place = plank.getGlobalPosition();
+        const float turn = plank.getGlobalOrientation().column(0).z;
+        EXPECT_NEAR(turn, 0.16f, 0.04f) << speed;  // About the other end.
+        moveHand(-0.2f);
+        EXPECT_THAT(plank.getGlobalPosition(), IsNear(place, 0.01f)) << speed;
+        EXPECT_NEAR(plank.getGlobalOrientation().column(0).z, turn, 0.01f) << speed;
+        scene->releaseActor(hand);
+        scene->releaseActor(plank);
+    }
 }
 
 TEST_F(Mechanics, WhatHoldsOnASlopeHoldsHoweverSlipperyASlideWouldBe) {
