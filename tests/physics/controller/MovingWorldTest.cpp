@@ -279,7 +279,8 @@ TEST_F(MovingWorldTest, StaysInACabinThatDrivesAndTurnsWhileItWalksAgainstTheWal
                         walls[side]->setGlobalPose(isOneMesh ? cabin
                                                              : cabin * PhMat34{turn, turn * PhVec3(3, 1.5f, 0)});
                     }
-                    character.move({0.1f, -0.05f, 0});
+                    const float heading = 2.4f * static_cast<float>(i / 50);
+                    character.move({0.15f * std::cos(heading), -0.05f, 0.15f * std::sin(heading)});
                     const PhVec3 place = cabin.inverseTransform(positionOf(character));
                     ASSERT_LT(std::max(std::abs(place.x), std::abs(place.z)), 2.6f) << i;
                 }
@@ -510,6 +511,28 @@ TEST_F(MovingWorldTest, WhatLiesOnAStandingCharacterFallsAsleepAndWhatLeansOnItS
     EXPECT_TRUE(hat.isSleeping());
     EXPECT_GT(hat.getGlobalPosition().y, 1.9f);
     EXPECT_NEAR(positionOf(character).y, 1.137f, 1e-3f) << "it has climbed on the crate beside it";
+}
+
+TEST_F(MovingWorldTest, DebrisThatFallsAtItsFeetDoesNotMakeItHop) {
+    addFloor();
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const PhControllerType kind : kKinds) {
+        PhController& character = addCharacter(kind, kAxisY);
+        float highestHop = 0;
+        for (int i = 0; i < 600; ++i) {
+            if (i % 12 == 0) {
+                const PhVec3 place{std::cos(2.4f * i), 3, std::sin(2.4f * i)};
+                addBody(place * 0.8f, PhBoxShapeDesc({0.1f + 0.005f * (i % 50), 0.2f, 0.1f}));
+            }
+            run(1);
+            const float height = positionOf(character).y;
+            character.move({0, -0.05f, 0});
+            highestHop = std::max(highestHop, positionOf(character).y - height);
+        }
+        EXPECT_LT(highestHop, 0.05f) << "kind " << static_cast<int>(kind);
+        manager->releaseController(character);
+        while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
+    }
 }
 
 TEST_F(MovingWorldTest, WhatLeansOnACharacterIsNotStruckWhenItIsPutElsewhere) {
