@@ -40,7 +40,7 @@ bool onBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransfor
 
 bool boxBox(const LowGeometry& g0, const LowGeometry& g1, const LowCachedTransform& t0, const LowCachedTransform& t1,
             LowContactCallback& callback, const LowContactMethodContext& context) {
-    return LowContactBoxBox(placeBox(g0, t0), placeBox(g1, t1), context.restDepth, callback, context.pairCache,
+    return LowContactBoxBox(g0.halfExtents, t0, g1.halfExtents, t1, context.restDepth, callback, context.pairCache,
                             context.settling);
 }
 

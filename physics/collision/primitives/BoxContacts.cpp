@@ -122,8 +122,11 @@ void reportCrossedEdges(const PhBox& a, const PhBox& b, const EdgePair& edges, L
 
 }  // namespace
 
-PH_VECTOR_CODE bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
+PH_VECTOR_CODE bool LowContactBoxBox(const PhVec3& extentsA, const PhMat34& poseA, const PhVec3& extentsB,
+                                     const PhMat34& poseB, float restDepth, LowContactCallback& callback,
                                      LowPairCache& pairCache, const PhVec3& settling) {
+    const PhBox a{poseA.t, extentsA, poseA.M};
+    const PhBox b{poseB.t, extentsB, poseB.M};
     // The state is 1 + the face axis of the last step, and stays 0 if the boxes do not touch.
     const int remembered = static_cast<int>(std::exchange(pairCache.state, 0)) - 1;
 

@@ -36,7 +36,10 @@ bool LowContactCapsuleBox(const PhCapsule& capsule, const PhBox& box, float rest
 /// Up to sixteen contacts of one box against the face of the other that it has sunk into least. `pairCache` remembers
 /// that face's axis, so that the normal of a resting pair does not flicker between two nearly equal choices.
 /// Boxes that meet edge on edge get a contact where the two edges are closest, and up to three beside it.
-bool LowContactBoxBox(const PhBox& a, const PhBox& b, float restDepth, LowContactCallback& callback,
-                      LowPairCache& pairCache, const PhVec3& settling = {});
+///
+/// It takes the boxes in parts: the processor would have to wait for one that was put together just for the call.
+bool LowContactBoxBox(const PhVec3& extentsA, const PhMat34& poseA, const PhVec3& extentsB, const PhMat34& poseB,
+                      float restDepth, LowContactCallback& callback, LowPairCache& pairCache,
+                      const PhVec3& settling = {});
 
 }  // namespace ph

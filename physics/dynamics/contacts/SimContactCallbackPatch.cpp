@@ -42,16 +42,18 @@ void SimContactCallbackPatch::beginContacts() {
     externalContacts.clear();
 }
 
-void SimContactCallbackPatch::addContact(const LowContact& reported) {
-    const LowContact contact = manager->isSwapped() ? reported.swapped() : reported;
+void SimContactCallbackPatch::addContact(const LowContact& contact) {
+    const bool isSwapped = manager->isSwapped();
+    const PhVec3 normal = isSwapped ? -contact.normal : contact.normal;
     const bool fitsLastGroup =
-        !groups.empty() && groups.back().count < kGroupSize && dot(groups.back().normal, contact.normal) > kSameNormal;
-    if (!fitsLastGroup) groups.emplace_back(contact.normal);
+        !groups.empty() && groups.back().count < kGroupSize && dot(groups.back().normal, normal) > kSameNormal;
+    if (!fitsLastGroup) groups.emplace_back(normal);
 
     ContactGroup& group = groups.back();
     const int place = group.count++;
     group.points[place] = LowContactPoint{contact.point.x, contact.point.y, contact.point.z, contact.separation};
     group.features[place] = {contact.feature0, contact.feature1};
+    if (isSwapped) std::swap(group.features[place][0], group.features[place][1]);
 }
 
 void SimContactCallbackPatch::addContacts(const PhVec3& normal, std::span<const LowContactPoint> points) {

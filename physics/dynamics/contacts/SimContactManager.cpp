@@ -1,5 +1,6 @@
 #include "physics/dynamics/contacts/SimContactManager.h"
 
+#include <array>
 #include <utility>
 
 #include "physics/collision/SolidEntry.h"
@@ -35,7 +36,7 @@ void SimContactManager::setContactDistance(float distance) {
     changes.contactsAreStale = true;
 }
 
-bool SimContactManager::update(SimThreadContext& thread, const PhVec3& gravity) {
+bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravity) {
     const bool isFresh = std::exchange(isStale, false);
     if (!isFresh && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
@@ -72,10 +73,10 @@ float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, float bounceTh
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.
-bool SimContactManager::isSettling(const PhVec3& gravity) const {
+bool SimContactManager::isSettling(const SimGravity& gravity) const {
     const auto velocityOf = [](const SimBodyAtom* atom) { return atom ? atom->velocity.linear : PhVec3(); };
     return (velocityOf(getAtom0()) - velocityOf(getAtom1())).lengthSquared() <
-           2 * gravity.length() * settings.contactDistance;
+           2 * gravity.strength * settings.contactDistance;
 }
 
 /// Nothing where the way that the first has come is not to hold it back.
@@ -89,18 +90,19 @@ std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, co
     return motionOf(first) - motionOf(second);
 }
 
-bool SimContactManager::generate(SimThreadContext& thread, const PhVec3& gravity) {
+bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gravity) {
     const SimBodyShape& first = method.swapped ? *bodyShape1 : *bodyShape0;
     const SimBodyShape& second = method.swapped ? *bodyShape0 : *bodyShape1;
     const LowGeometry& geometry0 = first.getShape().getGeometry();
     const LowGeometry& geometry1 = second.getShape().getGeometry();
-    const LowCachedTransform transform0 = thread.transforms.get(first, changes.managerStamp);
-    const LowCachedTransform transform1 = thread.transforms.get(second, changes.managerStamp);
+    std::array<LowCachedTransform, 2> copies;
+    const LowCachedTransform& transform0 = thread.transforms.get(first, changes.managerStamp, copies[0]);
+    const LowCachedTransform& transform1 = thread.transforms.get(second, changes.managerStamp, copies[1]);
     const LowContactMethodContext context{.threadCache = thread.contactCache,
                                           .pairCache = pairCache,
                                           .restDepth = settings.contactDistance,
                                           .skinWidths = settings.skinWidths,
-                                          .settling = isSettling(gravity) ? gravity.unit() : PhVec3(),
+                                          .settling = isSettling(gravity) ? gravity.direction : PhVec3(),
                                           .motion = findMotion(first.getAtom(), second.getAtom())};
     if (!context.motion) pairCache.overshoot = {};
     callback->beginContacts();

@@ -12,6 +12,14 @@ namespace ph {
 
 struct SimThreadContext;
 
+/// What pulls things down to where they settle.
+struct SimGravity {
+    explicit SimGravity(const PhVec3& gravity) : strength(gravity.length()), direction(gravity.unit()) {}
+
+    float strength;
+    PhVec3 direction;
+};
+
 /// A pair of body shapes that may touch: it runs their contact method and lets a callback solve the result.
 class SimContactManager final : public SimObject<DynObjectType::kManager>, public SimConstraintBase {
 public:
@@ -26,7 +34,7 @@ public:
     void setContactDistance(float distance);
 
     /// Regenerates the contacts if either shape moved or changed. Returns whether the touch state changed.
-    bool update(SimThreadContext& thread, const PhVec3& gravity);
+    bool update(SimThreadContext& thread, const SimGravity& gravity);
 
     void buildRows(const SimRowContext& context) override;
 
@@ -59,8 +67,8 @@ public:
     DynManagerDesc settings;
 
 private:
-    bool generate(SimThreadContext& thread, const PhVec3& gravity);
-    bool isSettling(const PhVec3& gravity) const;
+    bool generate(SimThreadContext& thread, const SimGravity& gravity);
+    bool isSettling(const SimGravity& gravity) const;
     std::optional<PhVec3> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
     PhVec3 findShift() const;
 

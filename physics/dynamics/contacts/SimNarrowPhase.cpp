@@ -89,6 +89,7 @@ void SimNarrowPhase::update() {
 
     if (std::exchange(updateOrderIsStale, false)) orderManagers();
     const bool updatesAll = std::exchange(changes.contactsAreStale, false);
+    const SimGravity pull(gravity);
     constexpr uint32_t kManagersPerBatch = 128;
     const auto updateRange = [&](uint32_t first, uint32_t end, SimThreadContext& thread) {
         std::array<uint32_t, kManagersPerBatch> due;
@@ -99,7 +100,7 @@ void SimNarrowPhase::update() {
         const std::span changed = std::span(due).first(dueCount);
         for (const uint32_t index : changed) managers[index].prefetchShapes();
         for (const uint32_t index : changed) {
-            if (managers[index].update(thread, gravity)) thread.touchChanges.set(index);
+            if (managers[index].update(thread, pull)) thread.touchChanges.set(index);
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);

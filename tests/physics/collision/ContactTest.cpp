@@ -131,7 +131,9 @@ TEST(BoxBox, TouchesInAnyAttitudeExactlyWhenTheyOverlap) {
         const PhBox b = random.box();
         Recorder found;
         LowPairCache cache;
-        ASSERT_EQ(LowContactBoxBox(a, b, 0, found, cache), PhBoxBoxOverlapTest(a, b)) << i;
+        ASSERT_EQ(LowContactBoxBox(a.extents, a.pose(), b.extents, b.pose(), 0, found, cache),
+                  PhBoxBoxOverlapTest(a, b))
+            << i;
         if (found.contacts.empty()) continue;
 
         ASSERT_LE(found.contacts.size(), 16u);
@@ -156,7 +158,7 @@ TEST(BoxBox, AFaceOnAFaceGivesTheCornersOfTheirCommonArea) {
     const auto pointsOf = [](const PhBox& a, const PhBox& b) {
         Recorder found;
         LowPairCache cache{.state = 2};  // Prefer the y face of the first box.
-        LowContactBoxBox(a, b, 0, found, cache);
+        LowContactBoxBox(a.extents, a.pose(), b.extents, b.pose(), 0, found, cache);
         return found.points();
     };
     const auto rectangle = [](float left, float right, float y, float half) {
@@ -177,7 +179,7 @@ TEST(BoxBox, CrossedEdgesTouchWhereTheyAreClosest) {
     const PhBox beam{{2, 0.2f * std::sqrt(2.0f) - 0.02f, 1}, {0.1f, 0.1f, 3}, turn(kAxisZ, 45)};
     Recorder found;
     LowPairCache cache{.state = 2};
-    ASSERT_TRUE(LowContactBoxBox(beam, rail, 0, found, cache));
+    ASSERT_TRUE(LowContactBoxBox(beam.extents, beam.pose(), rail.extents, rail.pose(), 0, found, cache));
     EXPECT_THAT(found.points(), testing::ElementsAre(IsNear({2, beam.center.y / 2, 0}, 1e-4f)));
     EXPECT_THAT(found.contacts[0].normal, IsNear(kAxisY));
     EXPECT_NEAR(found.deepest(), -0.02f, 1e-4f);
@@ -187,7 +189,7 @@ TEST(BoxBox, KeepsItsAxisAgainstANearlyEqualOneAndForgetsItWhenApart) {
     LowPairCache cache;
     const auto normalAt = [&](float x, float y) {
         Recorder found;
-        LowContactBoxBox({{x, y, 0}, PhVec3(1)}, {{}, PhVec3(1)}, 0, found, cache);
+        LowContactBoxBox(PhVec3(1), {.t = {x, y, 0}}, PhVec3(1), {}, 0, found, cache);
         return found.contacts.empty() ? PhVec3() : found.contacts[0].normal;
     };
     EXPECT_EQ(normalAt(1.4f, 1.5f), kAxisY);

@@ -196,7 +196,7 @@ PH_VECTOR_CODE void SimPatchBlock::solve(SimSolverPass pass) {
 
 float SimPatchBlock::handOut(int lane) {
     const auto& patch = static_cast<const SimPatch&>(runs[lane]);
-    *patch.slipped |= slipped[lane] != 0;
+    if (slipped[lane] != 0) *patch.slipped = true;
     for (uint32_t index = 0; index < patch.rowCount; ++index) {
         const SimPatchGroup& group = SimRowsOf(patch)[index];
         const SimNormalRows& rows = SimRowsOf(*this)[index];
