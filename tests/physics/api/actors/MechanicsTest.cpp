@@ -465,27 +465,37 @@ TEST_F(Mechanics, FrictionActsWhereTheLoadIs) {
     EXPECT_THAT(crate.getGlobalPosition(), IsNear({-0.9f, 0.15f, 5}, 0.3f));
 }
 
-TEST_F(Mechanics, WhatIsShovedSlowlyAtOneEndTurnsAndStaysSo) {
+TEST_F(Mechanics, WhatIsShovedSlowlyAtItsEndsTurnsAndStaysSo) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    for (const float speed : {0.02f, 0.1f}) {
+    // One hand turns a plank about its other end, and two turn it about its middle.
+    for (const auto& [speed, handCount, expectedTurn] :
+         {std::tuple{0.02f, 1, 0.16f}, {0.1f, 1, 0.16f}, {0.02f, 2, 0.33f}, {0.1f, 2, 0.33f}}) {
+        SCOPED_TRACE(testing::Message() << handCount << " at " << speed);
         PhActor& plank = addBody({0, 0.05f, 0}, PhBoxShapeDesc({0.8f, 0.1f, 0.1f}), {.mass = 2});
-        PhActor& hand = addKinematic({0.75f, 0.15f, -0.25f}, PhBoxShapeDesc({0.05f, 0.1f, 0.1f}));
+        std::vector<PhActor*> hands;
+        for (const float side : {1.0f, -1.0f}) {
+            if (std::ssize(hands) == handCount) break;
+            hands.push_back(
+                &addKinematic(PhVec3(0.75f, 0, -0.25f) * side + kAxisY * 0.15f, PhBoxShapeDesc({0.05f, 0.1f, 0.1f})));
+        }
         run(50);
-        const auto moveHand = [&](float way) {
+        const auto moveHands = [&](float way) {
             const int steps = static_cast<int>(std::lround(std::fabs(way) / (speed * kDt)));
             for (int step = 0; step < steps; ++step) {
-                hand.moveGlobalPosition(hand.getGlobalPosition() + kAxisZ * std::copysign(speed * kDt, way));
+                for (PhActor* hand : hands) {
+                    const PhVec3 place = hand->getGlobalPosition();
+                    hand->moveGlobalPosition(place + kAxisZ * std::copysign(speed * kDt, way * place.x));
+                }
                 run(1);
             }
         };
-        moveHand(0.3f);
-        const PhVec3 place = plank.getGlobalPosition();
-        const float turn = plank.getGlobalOrientation().column(0).z;
-        EXPECT_NEAR(turn, 0.16f, 0.04f) << speed;  // About the other end.
-        moveHand(-0.2f);
-        EXPECT_THAT(plank.getGlobalPosition(), IsNear(place, 0.01f)) << speed;
-        EXPECT_NEAR(plank.getGlobalOrientation().column(0).z, turn, 0.01f) << speed;
-        scene->releaseActor(hand);
+        moveHands(0.3f);
+        const PhMat34 pose = plank.getGlobalPose();
+        EXPECT_NEAR(pose.M.column(0).z, expectedTurn, 0.04f);
+        moveHands(-0.2f);
+        EXPECT_THAT(plank.getGlobalPosition(), IsNear(pose.t, 0.01f));
+        EXPECT_THAT(plank.getGlobalOrientation().column(0), IsNear(pose.M.column(0), 0.01f));
+        for (PhActor* hand : hands) scene->releaseActor(*hand);
         scene->releaseActor(plank);
     }
 }
