@@ -73,14 +73,14 @@ float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, float bounceTh
 }
 
 /// Whether the two meet no faster than they would by falling as deep as they lie in each other at rest.
-bool SimContactManager::isSettling(const SimGravity& gravity) const {
+inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
     const auto velocityOf = [](const SimBodyAtom* atom) { return atom ? atom->velocity.linear : PhVec3(); };
     return (velocityOf(getAtom0()) - velocityOf(getAtom1())).lengthSquared() <
            2 * gravity.strength * settings.contactDistance;
 }
 
 /// Nothing where the way that the first has come is not to hold it back.
-std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const {
+inline std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const {
     // What has no mass may travel by being put a little farther in every step.
     const auto wasPut = [](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass != 0 && atom->wasPutElsewhere();
