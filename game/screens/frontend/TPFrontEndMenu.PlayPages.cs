@@ -12,6 +12,9 @@ public partial class TPFrontEndMenu
 
     public TPButton newGameButton;
     public TPButton continueButton;
+    /// The two above while a game is suspended: whoever hurries through the menu with Enter goes on with it.
+    public TPButton continueFirstButton;
+    public TPButton newGameSecondButton;
     public TPButton playBackButton;
     public TPButton tutorialButton;
     public GUITexture hint;
@@ -23,12 +26,24 @@ public partial class TPFrontEndMenu
     /// Switched off when a game starts.
     public Renderer menuRenderer;
 
-    TPButton[] PlayButtons => new[] { newGameButton, continueButton, playBackButton, tutorialButton };
+    /// In the order in which they slide to `PlayPlaces`.
+    TPButton[] playButtons;
 
     void SetUpPlayPages()
     {
+        playButtons = new[] { newGameButton, continueButton, playBackButton, tutorialButton };
         bool canContinue = TPGameState.HasSuspendedGame;
-        continueButton.picture.color = canContinue ? TPPictures.Plain : TPPictures.Opacity(DimmedAlpha);
+        if (canContinue)
+        {
+            playButtons[0] = continueButton = continueFirstButton;
+            playButtons[1] = newGameButton = newGameSecondButton;
+            continueButton.ShowPressed(false);
+            newGameButton.ShowPressed(false);
+        }
+        else
+        {
+            continueButton.picture.color = TPPictures.Opacity(DimmedAlpha);
+        }
 
         AddButton(Page.Play, newGameButton, ClickPause + PagePause, ShowModePage);
         AddButton(Page.Play, continueButton, ClickPause + PagePause, () => StartGame(true), () => canContinue);
@@ -46,7 +61,7 @@ public partial class TPFrontEndMenu
     IEnumerator ShowPlayPage()
     {
         LeaveMainPage();
-        yield return StartCoroutine(SlideButtons(PlayButtons, PlayPlaces, ButtonStep));
+        yield return StartCoroutine(SlideButtons(playButtons, PlayPlaces, ButtonStep));
         livePage = Page.Play;
 
         bool isNewcomer = PlayerPrefs.GetInt(TPSaveKeys.GamesStarted) <= MostGamesWithHint;
@@ -61,7 +76,7 @@ public partial class TPFrontEndMenu
     Coroutine HidePlayPage()
     {
         StartCoroutine(HideHint());
-        return StartCoroutine(SlideButtons(PlayButtons, null, ButtonStep));
+        return StartCoroutine(SlideButtons(playButtons, null, ButtonStep));
     }
 
     IEnumerator HideHint()

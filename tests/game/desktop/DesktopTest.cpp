@@ -122,7 +122,7 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
 
     OpenPlayPage();
     Await(
-        "the continued game", [&] { return ShowsHud(); }, [&] { desktop.Click(400, 169); });
+        "the continued game", [&] { return ShowsHud(); }, [&] { PressKey("Return"); });
 
     const PreferenceStore second = Close();
     EXPECT_EQ(Stored<int>(second, "GamesStarted"), 2);

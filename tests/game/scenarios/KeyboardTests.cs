@@ -139,7 +139,9 @@ public class KeyboardTests : MenuTest
         yield return Frames(26);
         yield return Type("M");
         yield return MainPage();
-        Check.True(TPGameState.HasSuspendedGame, "the game is kept");
+        yield return Press("Return", Menu.continueButton);
+        yield return Type("Return");
+        yield return Until(() => TPGameState.resuming, 2, "whoever hurries through the menu goes on with the kept game");
     }
 
     /// Presses a key that must lead to the page with this button.
