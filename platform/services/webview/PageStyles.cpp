@@ -1,10 +1,13 @@
 #include "platform/services/webview/PageStyles.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <regex>
+#include <set>
+#include <string_view>
 
 #include "base/text/Strings.h"
 
@@ -42,9 +45,64 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
     return {channel(0), channel(8), channel(4), alpha};
 }
 
+using Names = std::set<std::string_view>;
+
+std::string_view ReadVariableName(std::string_view text) {
+    const auto isPartOfName = [](char c) { return c == '-' || c == '_' || std::isalnum(static_cast<uint8_t>(c)); };
+    return text.substr(0, std::ranges::find_if_not(text, isPartOfName) - text.begin());
+}
+
+std::string_view SkipBlanks(std::string_view text) {
+    return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+}
+
+/// The variables that a style sheet sets anywhere.
+Names FindVariables(std::string_view text) {
+    Names names;
+    for (size_t at = 0; (at = text.find("--", at)) != std::string_view::npos;) {
+        const std::string_view name = ReadVariableName(text.substr(at));
+        at += name.size();
+        if (SkipBlanks(text.substr(at)).starts_with(':')) names.insert(name);
+    }
+    return names;
+}
+
+/// What precedes the parenthesis that closes this text; all of it if that is far off.
+std::string_view ReadToParenthesis(std::string_view text) {
+    constexpr size_t kLongestValue = 300;
+    int depth = 1;
+    for (size_t at = 0; at < std::min(text.size(), kLongestValue); ++at) {
+        depth += (text[at] == '(') - (text[at] == ')');
+        if (depth == 0) return text.substr(0, at);
+    }
+    return text;
+}
+
+/// Turns each `var(--name, value)` into the variable, if there is one, or else into the value.
+std::string ChooseValues(std::string_view text, const Names& variables) {
+    constexpr std::string_view kStart = "var(";
+    std::string result;
+    for (size_t at; (at = text.find(kStart)) != std::string_view::npos;) {
+        result += text.substr(0, at);
+        text.remove_prefix(at + kStart.size());
+        const std::string_view inside = ReadToParenthesis(text);
+        const std::string_view name = ReadVariableName(SkipBlanks(inside));
+        const size_t comma = inside.find(',');
+        const bool hasChoice = inside.size() < text.size() && name.starts_with("--") && comma != std::string_view::npos;
+        if (!hasChoice) {
+            result += kStart;
+            continue;
+        }
+        result += variables.contains(name) ? Format("var(%.*s)", static_cast<int>(name.size()), name.data())
+                                           : ChooseValues(inside.substr(comma + 1), variables);
+        text.remove_prefix(inside.size() + 1);
+    }
+    return result += text;
+}
+
 }  // namespace
 
-std::string SimplifyStyles(const std::string& text) {
+std::string SimplifyStyles(const std::string& original) {
     // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that
     // hides the colour below it; text in the colour around it; text cut out of its background; or what stays in view.
     // The counts bound the search, which is recursive.
@@ -60,6 +118,7 @@ std::string SimplifyStyles(const std::string& text) {
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
+    const std::string text = ChooseValues(original, FindVariables(original));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
