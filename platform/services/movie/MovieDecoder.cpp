@@ -9,17 +9,19 @@
 
 namespace vexil {
 
-// Enough to bridge the distance at which files store a picture and its sound.
 constexpr size_t kMostFrames = 40;
 constexpr size_t kMostSounds = 400;
+/// With fewer, the file is read on even if there are enough frames. They last a little longer than the player's lead.
+constexpr size_t kFewestSounds = 16;
 /// How long a cancelled thread is waited for. It takes longer only to look up a host's name, which nothing interrupts,
 /// and then ends by itself.
 constexpr std::chrono::milliseconds kLongestFarewell{100};
 
 struct MovieDecoder::Shared {
     void Run(const std::string& url);
+    bool HasRoomForFrames() const { return frames.size() < kMostFrames; }
     /// False if the decoder is gone.
-    bool WaitForRoom();
+    bool WaitForRoom(bool mayBringSound);
     template <class Piece>
     void Add(std::deque<Piece>& queue, Piece piece);
 
@@ -51,9 +53,13 @@ void MovieDecoder::Shared::Add(std::deque<Piece>& queue, Piece piece) {
     queue.push_back(std::move(piece));
 }
 
-bool MovieDecoder::Shared::WaitForRoom() {
+bool MovieDecoder::Shared::WaitForRoom(bool mayBringSound) {
     std::unique_lock lock(mutex);
-    changed.wait(lock, [&] { return isCancelled || (frames.size() < kMostFrames && sounds.size() < kMostSounds); });
+    progress.isReady |= progress.decodedUntil > 0 && (sounds.size() >= kFewestSounds || !mayBringSound);
+    changed.wait(lock, [&] {
+        return isCancelled || (HasRoomForFrames() && sounds.size() < kMostSounds) ||
+               (sounds.size() < kFewestSounds && mayBringSound);
+    });
     return !isCancelled;
 }
 
@@ -62,8 +68,13 @@ void MovieDecoder::Shared::Run(const std::string& url) {
     try {
         MovieReader reader(url, isCancelled,
                            {.addFrame = [this](MovieFrame frame) { Add(frames, std::move(frame)); },
-                            .addSound = [this](MovieSound sound) { Add(sounds, std::move(sound)); }});
-        while (WaitForRoom() && reader.ReadPacket()) continue;
+                            .addSound = [this](MovieSound sound) { Add(sounds, std::move(sound)); },
+                            .hasRoomForFrames =
+                                [this] {
+                                    const std::lock_guard lock(mutex);
+                                    return HasRoomForFrames();
+                                }});
+        while (WaitForRoom(reader.MayBringSound()) && reader.ReadPacket()) continue;
     } catch (const std::exception& failure) {
         error = failure.what();
     }

@@ -12,6 +12,7 @@ namespace vexil {
 class MovieDecoder {
 public:
     struct Progress {
+        bool isReady = false;     ///< It may start to play: there is sound, too, unless it has none or that comes late.
         double decodedUntil = 0;  ///< In seconds.
         bool hasEnded = false;
         std::string error;

@@ -41,7 +41,7 @@ MoviePlayer::~MoviePlayer() {
 
 MoviePlayer::State MoviePlayer::Update() {
     const MovieDecoder::Progress progress = m_Decoder.GetProgress();
-    if (!m_LastUpdateTime && progress.decodedUntil == 0 && !progress.hasEnded) return State::kLoading;
+    if (!m_LastUpdateTime && !progress.isReady && !progress.hasEnded) return State::kLoading;
 
     const double now = TimeSinceLaunch();
     m_Position = std::min(m_Position + now - m_LastUpdateTime.value_or(now), progress.decodedUntil);

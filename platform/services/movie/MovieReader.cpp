@@ -23,6 +23,8 @@ constexpr double kLongestGap = 10;
 constexpr double kLongestStatedGap = 120;
 constexpr double kLengthTolerance = 0.5;
 constexpr double kUsualFrameTime = 1.0 / 25;
+/// More than a second, at any rate.
+constexpr size_t kMostKeptPictures = 250;
 constexpr const char* kStallTimeoutMicroseconds = "60000000";
 
 int Check(int result) {
@@ -133,22 +135,44 @@ std::unique_ptr<MovieReader::Track> MovieReader::OpenTrack(int mediaType) const 
     return std::unique_ptr<Track>(new Track{stream, std::move(decoder), origin, GetStatedLength()});
 }
 
+bool MovieReader::MayBringSound() const {
+    return m_Audio && !m_IsAtEnd && m_KeptPictures.size() < kMostKeptPictures;
+}
+
 bool MovieReader::ReadPacket() {
-    const auto packet = Own<av_packet_free>(av_packet_alloc());
-    const int result = av_read_frame(m_File.get(), packet.get());
-    const bool isAtEnd = result == AVERROR_EOF;
-    if (!isAtEnd) {
-        Check(result);
-        NoteTimes(*packet);
+    const bool hasRoom = m_Sink.hasRoomForFrames();
+    if (hasRoom && !m_KeptPictures.empty()) {
+        const Handle<AVPacket> picture = std::move(m_KeptPictures.front());
+        m_KeptPictures.pop_front();
+        DecodePacket(*picture);
+        return true;
     }
+    if (!m_IsAtEnd) {
+        Handle<AVPacket> packet = Own<av_packet_free>(av_packet_alloc());
+        const int result = av_read_frame(m_File.get(), packet.get());
+        m_IsAtEnd = result == AVERROR_EOF;
+        if (!m_IsAtEnd) {
+            Check(result);
+            const bool isPicture = m_Video && packet->stream_index == m_Video->stream.index;
+            isPicture && !hasRoom ? m_KeptPictures.push_back(std::move(packet)) : DecodePacket(*packet);
+            return true;
+        }
+    }
+    if (!m_KeptPictures.empty()) return true;
 
     for (Track* track : {m_Video.get(), m_Audio.get()}) {
-        if (!track || (!isAtEnd && packet->stream_index != track->stream.index)) continue;
-        Decode(*track, isAtEnd ? nullptr : packet.get());
+        if (track) Decode(*track, nullptr);
     }
-    if (isAtEnd && !HasDecoded()) Check(m_LatestDamage);
-    if (isAtEnd) CheckLength();
-    return !isAtEnd;
+    if (!HasDecoded()) Check(m_LatestDamage);
+    CheckLength();
+    return false;
+}
+
+void MovieReader::DecodePacket(const AVPacket& packet) {
+    NoteTimes(packet);
+    for (Track* track : {m_Video.get(), m_Audio.get()}) {
+        if (track && packet.stream_index == track->stream.index) Decode(*track, &packet);
+    }
 }
 
 void MovieReader::NoteTimes(const AVPacket& packet) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -39,14 +40,18 @@ public:
     struct Sink {
         std::function<void(MovieFrame)> addFrame;
         std::function<void(MovieSound)> addSound;
+        /// Until there is, pictures are kept as they are in the file.
+        std::function<bool()> hasRoomForFrames;
     };
 
     /// Setting `isCancelled` makes a waiting call give up.
     MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink);
     ~MovieReader();
 
-    /// Decodes one packet into the sink. False at the end.
+    /// Decodes one packet into the sink, or keeps it. False at the end.
     bool ReadPacket();
+    /// Whether it pays to read on without room for frames. Many files store a second of pictures before its sound.
+    bool MayBringSound() const;
 
 private:
     struct Track;
@@ -55,6 +60,7 @@ private:
 
     void Open(const std::string& url, const std::atomic<bool>& isCancelled);
     std::unique_ptr<Track> OpenTrack(int mediaType) const;
+    void DecodePacket(const AVPacket& packet);
     void NoteTimes(const AVPacket& packet);
     /// A null packet drains the decoder.
     void Decode(Track& track, const AVPacket* packet);
@@ -71,6 +77,8 @@ private:
     Handle<AVFormatContext> m_File{nullptr, nullptr};
     std::unique_ptr<Track> m_Video;
     std::unique_ptr<Track> m_Audio;
+    std::deque<Handle<AVPacket>> m_KeptPictures;
+    bool m_IsAtEnd = false;  ///< Of the file.
     Handle<SwsContext> m_Scaler{nullptr, nullptr};
     Handle<SwrContext> m_Resampler{nullptr, nullptr};
     double m_LatestStamp = 0;  ///< In seconds, where the packets of all tracks have reached.

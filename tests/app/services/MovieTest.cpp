@@ -75,6 +75,21 @@ TEST_F(MovieTest, TheSoundKeepsItsPitchAndLength) {
     EXPECT_GT(GetRms(right), 0.2f);
 }
 
+TEST_F(MovieTest, PicturesHoldUpNoSoundThatIsStoredBehindThem) {
+    WriteTestMovie(m_Path, {.storesSoundLast = true});
+    MovieDecoder decoder(m_Path);
+    ASSERT_TRUE(WaitUntil([&] { return decoder.GetProgress().isReady; }));
+    std::optional<MovieSound> sound = decoder.TakeSound(0.25);
+    ASSERT_TRUE(sound.has_value()) << "a movie starts with its sound";
+    const double length = sound->endTime - sound->time;
+    ASSERT_TRUE(WaitUntil([&] {
+        if (std::optional next = decoder.TakeSound(2)) sound = std::move(next);
+        return sound->endTime > 2 - length / 2;
+    }));
+    ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
+    EXPECT_NEAR(decoder.GetProgress().decodedUntil, 2, 0.01);
+}
+
 TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
     const std::pair<TestMovieOptions, double> cases[] = {
         {{.hasHighDefinitionColors = true}, 2}, {{.firstFrame = 100}, 2}, {{.framesToHoldRed = 301}, 14},

@@ -22,7 +22,8 @@ void Write(AVFormatContext* file, const AVStream* stream, AVPacket* packet, int 
     packet->stream_index = stream->index;
     packet->dts = av_rescale_q(frame, {1, kFrameRate}, stream->time_base);
     packet->pts = av_rescale_q(frame + isStray * kFrameRate, {1, kFrameRate}, stream->time_base);
-    ASSERT_EQ(av_interleaved_write_frame(file, packet), 0);
+    ASSERT_EQ(av_write_frame(file, packet), 0);
+    av_packet_unref(packet);
 }
 
 void EncodePicture(AVCodecContext* encoder, int frame, AVPacket* packet) {
@@ -76,15 +77,21 @@ void WriteTestMovie(const std::string& path, const TestMovieOptions& options) {
     ASSERT_GE(avformat_write_header(file, nullptr), 0);
 
     AVPacket* packet = av_packet_alloc();
+    const auto getStart = [&](int frame) {
+        return options.firstFrame + frame + (frame < kFrameRate ? 0 : options.framesToHoldRed - 1);
+    };
+    const auto writeSound = [&](int frame) {
+        EncodeSound(frame, packet);
+        Write(file, audio, packet, getStart(frame) + options.framesBeforeSound);
+    };
     for (int frame = 0; frame < 2 * kFrameRate; ++frame) {
-        const int start = options.firstFrame + frame + (frame < kFrameRate ? 0 : options.framesToHoldRed - 1);
         EncodePicture(encoder, frame, packet);
         const int frames = frame == 2 * kFrameRate - 1 ? options.framesToHoldLast : 1;
         packet->duration = av_rescale_q(frames, encoder->time_base, video->time_base);
-        Write(file, video, packet, start, frame == options.strayFrame);
-        EncodeSound(frame, packet);
-        Write(file, audio, packet, start + options.framesBeforeSound);
+        Write(file, video, packet, getStart(frame), frame == options.strayFrame);
+        if (!options.storesSoundLast) writeSound(frame);
     }
+    for (int frame = 0; options.storesSoundLast && frame < 2 * kFrameRate; ++frame) writeSound(frame);
     av_write_trailer(file);
     av_packet_free(&packet);
     avio_closep(&file->pb);

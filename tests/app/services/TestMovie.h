@@ -10,8 +10,9 @@ struct TestMovieOptions {
     int framesToHoldRed = 1;  ///< The last of them; the sound pauses with it.
     int framesToHoldLast = 1;
     int framesBeforeSound = 0;
-    int strayFrame = -1;  ///< Its time stamp is a second too high.
-    int pixelAspect = 1;  ///< Only the container tells of it.
+    bool storesSoundLast = false;  ///< Behind all pictures.
+    int strayFrame = -1;           ///< Its time stamp is a second too high.
+    int pixelAspect = 1;           ///< Only the container tells of it.
 };
 
 /// Writes a movie of 64 x 64 pixels at 25 frames a second: a second of red, then a second of blue, with a mono
