@@ -177,8 +177,7 @@ Model BuildModel(const SourceNode& description, const SourceNode& palette) {
     return model;
 }
 
-Model LoadModel(const std::string& file) {
-    const std::string palette = AppendPathName(DeleteLastPathNameComponent(file), "../palette.yaml");
+Model LoadModel(const std::string& file, const std::string& palette) {
     return BuildModel(SourceNode::Load(file), SourceNode::Load(palette));
 }
 

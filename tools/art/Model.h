@@ -65,6 +65,6 @@ struct Model {
 Model BuildModel(const SourceNode& description, const SourceNode& palette);
 
 /// Builds the model in a file, with the colours of the "palette.yaml" in the folder above its own.
-Model LoadModel(const std::string& file);
+Model LoadModel(const std::string& file, const std::string& palette);
 
 }  // namespace vexil

@@ -26,8 +26,12 @@ std::vector<std::string> ContentFolder::ListFiles(const std::string& subfolder, 
     return files;
 }
 
+std::string ContentFolder::GetFullPath(const std::string& file) const {
+    return IsAbsoluteFilePath(file) ? file : AppendPathName(m_Path, file);
+}
+
 SourceNode ContentFolder::Load(const std::string& file) const {
-    return SourceNode::Load(IsAbsoluteFilePath(file) ? file : AppendPathName(m_Path, file)).With(m_Constants);
+    return SourceNode::Load(GetFullPath(file)).With(m_Constants);
 }
 
 SourceNode ContentFolder::LoadNamed(const SourceNode& name) const {

@@ -15,11 +15,12 @@ public:
         : m_Path(std::move(path)), m_Constants(std::move(constants)) {}
 
     const std::string& GetPath() const { return m_Path; }
+    /// Of a file that is named by its full path or by its path from this folder.
+    std::string GetFullPath(const std::string& file) const;
 
     /// The full paths of the files with an extension in and below a subfolder, in alphabetical order.
     std::vector<std::string> ListFiles(const std::string& subfolder, const std::string& extension) const;
 
-    /// Loads a file by its full path, or by its path from this folder.
     SourceNode Load(const std::string& file) const;
     /// Loads the file that a source names by its path from this folder.
     SourceNode LoadNamed(const SourceNode& name) const;

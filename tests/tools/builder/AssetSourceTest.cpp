@@ -144,7 +144,7 @@ clips:
 
 TEST_F(AssetSources, AModelIsSeenWhereItsClipTakesIt) {
     content.Write("palette.yaml", "red: '#ff0000'");
-    content.Write("models/Bird.yaml", R"(
+    content.Write("models/birds/Bird.yaml", R"(
 bones: {Body: {at: [0, 0, 0]}}
 parts: [{bone: Body, color: red, box: 2}]
 clips: {Fly: {length: 1, loop: true, bones: {Body: {move: [30, 0, 0]}}}}
@@ -202,7 +202,7 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},
         {"materials/a.yaml", "\nArial: {shader: Diffuse}", "a.yaml:2: there is a Material named 'Arial' already"},
-        {"fonts/a.yaml", "\nBig: {file: /nowhere.ttf, size: 9}", "a.yaml:2: '/nowhere.ttf' cannot be loaded"},
+        {"fonts/a.yaml", "\nBig: {file: fonts/a.yaml, size: 9}", "/fonts/a.yaml' cannot be loaded as a font"},
         {"fonts/a.yaml",
          "\nBig: {file: /usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf, size: 20, sharpness: 30}",
          "a.yaml:2: "},

@@ -98,7 +98,7 @@ void StoreClip(Draft& draft, const Model& model, const Model::Clip& clip) {
 void ImportModels(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("models", ".yaml")) {
         const std::string name = GetFileStem(file);
-        Model model = LoadModel(file);
+        Model model = LoadModel(file, folder.GetFullPath("palette.yaml"));
         MakeMesh(model, file).StoreIn(assets.Add(ClassID::kMesh, name, file));
         for (const Model::Clip& clip : model.clips) {
             StoreClip(assets.Add(ClassID::kAnimationClip, name + "/" + clip.name, file), model, clip);

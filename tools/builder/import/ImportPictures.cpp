@@ -87,7 +87,9 @@ void ImportFonts(const ContentFolder& folder, AssetLibrary& assets) {
     for (const auto& [name, source] : folder.LoadDefinitions("fonts")) {
         source.AllowKeys({"file", "size", "sharpness"});
         const int size = source["size"].Integer();
-        const BakedFont baked = BakeFont(source["file"], size, RoundToInt(source.Number("sharpness", 1)));
+        const SourceNode file = source["file"];
+        const BakedFont baked =
+            BakeFont(file.MakeScalar(folder.GetFullPath(file.Text())), size, RoundToInt(source.Number("sharpness", 1)));
 
         Draft& texture = assets.Add(ClassID::kTexture2D, name, source.GetPlace());
         StorePicture(texture, baked.atlas, TextureFormat::kAlpha8, /*hasMipMaps=*/false);
