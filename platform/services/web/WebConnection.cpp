@@ -82,7 +82,9 @@ WebConnection::~WebConnection() {
 }
 
 void WebConnection::Configure(const std::string& url) {
-    const URLWithCredentials address = SplitOffCredentials(url);
+    URLWithCredentials address = SplitOffCredentials(url);
+    // Such as in the name of a folder. libcurl refuses them.
+    for (size_t at; (at = address.url.find(' ')) != std::string::npos;) address.url.replace(at, 1, "%20");
     curl_easy_setopt(m_Transfer, CURLOPT_URL, address.url.c_str());
     curl_easy_setopt(m_Transfer, CURLOPT_PROTOCOLS_STR, "http,https,file");
     curl_easy_setopt(m_Transfer, CURLOPT_FOLLOWLOCATION, 1L);

@@ -228,7 +228,7 @@ TEST(WebRequest, AFastServerGetsItsShareOfAFrame) {
     EXPECT_EQ(places.size(), 1u) << "copying takes longer than a frame";
 
     const TemporaryFolder folder;
-    EXPECT_EQ(Fetch("file://" + folder.Write("file", body)), body) << "a file cannot wait";
+    EXPECT_EQ(Fetch("file://" + folder.Write("a file", body)), body) << "a file cannot wait";
 }
 
 TEST(WebRequest, AClipSoundsOnceItsDownloadIsComplete) {
