@@ -223,8 +223,7 @@ void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mod
     const bool fades = fadeLength > AnimationState::kShortestFade;
     for (const auto& other : m_States) {
         if (other.get() == &state) {
-            if (!state.GetEnabled()) state.RewindIfSpent();
-            state.SetEnabled(true);
+            state.Start();
             fades ? state.FadeTo(1, fadeLength, AfterFade::kKeepPlaying) : state.SetWeightNow(1);
             state.SetAutoFadeLength(fadeLength);
         } else if (IsAffected(*other, state.GetLayer(), mode) && fades) {

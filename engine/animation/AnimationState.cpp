@@ -59,6 +59,13 @@ void AnimationState::OnClipModified(AnimationClip* clip) {
 
 // Playback.
 
+void AnimationState::Start() {
+    if (m_IsEnabled) return;
+    m_HasJustStarted = true;
+    RewindIfSpent();
+    SetEnabled(true);
+}
+
 void AnimationState::SetEnabled(bool enabled) {
     if (enabled && !m_IsEnabled) m_LastGlobalTime = GetTimeManager().GetTime();
     m_IsEnabled = enabled;
@@ -78,15 +85,16 @@ void AnimationState::SetTime(float time) {
 }
 
 void AnimationState::SetSpeed(float speed) {
-    const bool turnsRound = (speed < 0) != (m_Speed < 0);
     if (!HaveSameDirection(speed, m_Speed)) m_EventIndex = kSearchEvent;
     m_Speed = speed;
     UpdateStopTime();
-    if (!turnsRound || !m_IsEnabled || !HasTwoEnds(m_WrapMode)) return;
+    if (!m_IsEnabled || !HasTwoEnds(m_WrapMode)) return;
 
     // The time for which it has held its last pose is no way to go back.
-    if (m_SampleTime == (speed < 0 ? m_ClipRange.end : m_ClipRange.start)) SetTime(m_SampleTime);
-    RewindIfSpent();
+    const auto [start, end] = m_ClipRange;
+    if (speed < 0 && m_SampleTime == end && m_Time > end) SetTime(end);
+    if (speed > 0 && m_SampleTime == start && m_Time < start) SetTime(start);
+    if (m_HasJustStarted) RewindIfSpent();
 }
 
 void AnimationState::RewindIfSpent() {
@@ -110,6 +118,7 @@ void AnimationState::UpdateStopTime() {
 
 bool AnimationState::Step(double globalTime, PPtr<Component> owner) {
     const auto deltaTime = static_cast<float>(globalTime - std::exchange(m_LastGlobalTime, globalTime));
+    if (deltaTime != 0) m_HasJustStarted = false;
     if (const float delta = deltaTime * m_Speed; delta != 0) {
         const float oldSampleTime = m_SampleTime;
         const double newTime = m_Time += delta;

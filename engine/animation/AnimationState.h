@@ -62,6 +62,9 @@ public:
     /// The state goes on from where it was; the time that it spent disabled does not count.
     void SetEnabled(bool enabled);
 
+    /// Enables. A state that was off and has nothing left to play begins again at the other end of its clip.
+    void Start();
+
     /// Disables and rewinds. The weight stays.
     void Stop();
 
@@ -73,11 +76,8 @@ public:
     void SetTime(float time);
 
     float GetSpeed() const { return m_Speed; }
-    /// Negative plays backwards.
+    /// Negative plays backwards, and right after `Start` from the end.
     void SetSpeed(float speed);
-
-    /// A state that has nothing left to play in its direction goes to the other end of its clip, unless it loops.
-    void RewindIfSpent();
 
     WrapMode GetWrapMode() const { return m_WrapMode; }
     void SetWrapMode(WrapMode mode);
@@ -162,6 +162,7 @@ private:
     /// How often a ping-pong state has turned at `time`.
     int GetCycle(double time) const;
 
+    void RewindIfSpent();
     bool UpdateFading(float deltaTime);
     bool IsDueToFadeOut() const;
     void UpdateStopTime();
@@ -178,6 +179,7 @@ private:
     WrapMode m_WrapMode = WrapMode::kDefault;
     int m_EventIndex = kSearchEvent;  ///< The next event in the direction of play.
     bool m_IsEnabled = false;
+    bool m_HasJustStarted = false;  ///< No time has passed since, so its direction may still be to come.
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

@@ -100,9 +100,8 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
         m_ActiveLink.RemoveFromList();
         return;
     }
-    // Else the particles that it was put away with would go on where that was.
-    const std::optional<Vector3f> restingPlace = std::exchange(m_RestingPlace, std::nullopt);
-    if (restingPlace && *restingPlace != GetSimulationPosition()) ClearParticles();
+    DropParticlesLeftBehind();
+    m_RestingPlace.reset();
     ResetEmitterPosition();
     // A script may emit, and the renderer ask for bounds, before the first frame has run.
     m_Info.useWorldSpace = m_Settings.useWorldSpace;
@@ -113,6 +112,13 @@ void ParticleEmitter::Deactivate(DeactivateOperation operation) {
     if (operation == DeactivateOperation::kNormal) m_RestingPlace = GetSimulationPosition();
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();
+}
+
+void ParticleEmitter::DropParticlesLeftBehind() {
+    if (!m_RestingPlace) return;
+    const Vector3f place = GetSimulationPosition();
+    if (*m_RestingPlace != place) ClearParticles();
+    m_RestingPlace = place;
 }
 
 void ParticleEmitter::UpdateAllEmitters() {
@@ -170,6 +176,7 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
 }
 
 void ParticleEmitter::Emit(size_t count) {
+    DropParticlesLeftBehind();
     ResetEmitterPosition();
     EmitParticles(count, 0);
 }
@@ -256,6 +263,7 @@ void ParticleEmitter::WriteParticles(std::span<const ScriptParticle> source) {
                  GetInstanceID());
         source = source.first(kMaxParticleCount);
     }
+    DropParticlesLeftBehind();
     m_Particles.clear();
     for (const ScriptParticle& particle : source) {
         if (particle.energy > 0) m_Particles.push_back(FromScriptParticle(particle));

@@ -92,6 +92,8 @@ private:
     Emission CalcEmitterVelocityAndRotation(float inverseDeltaTime);
     Vector3f GetSimulationPosition() const;
     void ResetEmitterPosition();
+    /// What an inactive emitter was put away with must not go on in the old place, once it is elsewhere.
+    void DropParticlesLeftBehind();
 
     bool m_Enabled = true;
     bool m_Emit = true;

@@ -43,6 +43,7 @@ TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
             const bool isSetFirst = speed < 0;
             if (isSetFirst) door.SetSpeed(speed);
             animation.Play("Jump");
+            GetAnimationManager().Update();  // No time passes in the frame in which a script plays it.
             if (!isSetFirst) door.SetSpeed(speed);
             Run(0.5);
             EXPECT_NEAR(GetX(), speed > 0 ? 10.5f : 11.5f, 0.03f) << static_cast<int>(mode) << " at " << speed;
@@ -51,6 +52,23 @@ TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
         }
         animation.Stop();
         door.SetSpeed(1);
+    }
+}
+
+TEST_F(Playback, ABridgeThatHoldsItsEndsFollowsALever) {
+    AnimationState& bridge = GetState("Jump");
+    bridge.SetWrapMode(WrapMode::kClampForever);
+    animation.Play("Jump");
+    float x = 10;
+    for (const auto& [lever, end] :
+         {std::pair{0, 10}, {-1, 10}, {1, 12}, {0, 12}, {1, 12}, {0, 12}, {-1, 10}, {0, 10}, {-1, 10}, {1, 12}}) {
+        for (int frame = 0; frame < 120; ++frame) {
+            bridge.SetSpeed(static_cast<float>(lever));
+            engine.RunFrames();
+            ASSERT_NEAR(GetX(), x, 0.021f) << "lever at " << lever << " in frame " << frame;
+            x = GetX();
+        }
+        EXPECT_EQ(x, end);
     }
 }
 

@@ -154,6 +154,13 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
     EXPECT_EQ(returnTo({5, 0, 0}), 0u);
     settings.useWorldSpace = false;
     EXPECT_EQ(returnTo({9, 0, 0}), 10u) << "they move along";
+
+    settings.useWorldSpace = true;
+    emitter.GetGameObject()->DeactivateComponents();
+    transform.SetPosition({2, 0, 0});
+    emitter.Emit(3);
+    emitter.GetGameObject()->Activate();
+    EXPECT_THAT(particles, testing::SizeIs(3)) << "what a script emits in the new place before it shows the emitter";
 }
 
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
