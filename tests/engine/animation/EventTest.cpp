@@ -82,6 +82,7 @@ TEST_F(Events, AHandlerThatTurnsPlaybackRoundLeavesItAtTheEvent) {
     for (const auto& [mode, start, firstStep, turnTime, secondStep] :
          {std::tuple{WrapMode::kLoop, 0.75f, "ab", 1.4, "a"},
           {WrapMode::kOnce, 0.0f, "ab", 0.4, "a"},
+          {WrapMode::kClampForever, 0.3f, "b", 0.4, "a"},  // The step would have passed the end.
           {WrapMode::kPingPong, 0.9f, "cb", 1.6, "c"}}) {
         state.SetWrapMode(mode);
         state.SetSpeed(1);
