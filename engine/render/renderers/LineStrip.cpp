@@ -18,12 +18,17 @@ ColorRGBA32 GetColor(const LineParameters& line, float t) {
 /// segment ends on its own.
 constexpr float kSharpestMitre = 2 / (kLongestMitre * kLongestMitre) - 1;
 
-/// The unit vector across the line as the camera sees it; zero where the line has no direction on the screen.
-Vector3f GetSideways(const Vector3f& sight, const Vector3f& direction) {
-    Vector3f side = Cross(sight, direction);
+/// A segment as the camera sees it from one of its points.
+struct SeenSegment {
+    Vector3f side;     ///< The unit vector across; zero where the segment has no direction on the screen.
+    float length = 0;  ///< At the point's distance.
+};
+
+SeenSegment LookAt(const Vector3f& sight, const Vector3f& segment) {
+    Vector3f side = Cross(sight, segment);
     side.z = 0;
     const float length = Magnitude(side);
-    return length > 0 ? side / length : Vector3f::kZero;
+    return length > 0 ? SeenSegment{side / length, length / std::abs(sight.z)} : SeenSegment{};
 }
 
 }  // namespace
@@ -40,18 +45,18 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
     ColoredVertex* const first = vertices;
     Vector3f next = toCamera.MultiplyPoint3(points.front());
     Vector3f previous = next;
-    Vector3f sideways = Vector3f::kZero;
+    SeenSegment last;
     for (size_t i = 0; i < points.size(); ++i) {
         const Vector3f point = next;
         if (i + 1 < points.size()) next = toCamera.MultiplyPoint3(points[i + 1]);
         const Vector3f sight = orthographic ? -Vector3f::kZAxis : point;
-        Vector3f before = GetSideways(sight, previous - point);
-        Vector3f after = GetSideways(sight, point - next);
+        SeenSegment before = LookAt(sight, previous - point);
+        SeenSegment after = LookAt(sight, point - next);
         previous = point;
         // An end, and a point that its neighbour repeats, are as wide as the segment beside them.
-        if (before == Vector3f::kZero) before = after == Vector3f::kZero ? sideways : after;
-        if (after == Vector3f::kZero) after = before;
-        sideways = after;
+        if (before.side == Vector3f::kZero) before = after.side == Vector3f::kZero ? last : after;
+        if (after.side == Vector3f::kZero) after = before;
+        last = after;
 
         const float t = static_cast<float>(i) / static_cast<float>(points.size() - 1);
         const float halfWidth = Lerp(line.startWidth, line.endWidth, t) / 2;
@@ -60,11 +65,15 @@ int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::
             *vertices++ = {point - side * halfWidth, color, {t, 1}};
             *vertices++ = {point + side * halfWidth, color, {t, 0}};
         };
-        if (const float cosine = Dot(before, after); cosine > kSharpestMitre) {
-            write((before + after) / (1 + cosine));
+        if (const float cosine = Dot(before.side, after.side); cosine > kSharpestMitre) {
+            // The edges meet no farther along than the shorter segment reaches. Else the small steps of a path that a
+            // finger has drawn would make it wider, and give it spurs.
+            const float mitre = std::sqrt(2 / (1 + cosine));
+            const float reach = std::sqrt(1 + Sqr(std::min(before.length, after.length) / halfWidth));
+            write((before.side + after.side) / std::sqrt(2 + 2 * cosine) * std::min(mitre, reach));
         } else {
-            write(before);
-            write(after);
+            write(before.side);
+            write(after.side);
         }
     }
     return static_cast<int>(vertices - first);

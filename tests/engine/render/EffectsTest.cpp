@@ -84,6 +84,19 @@ TEST(LineStrip, KeepsItsWidthRoundEveryCorner) {
     EXPECT_EQ(segment, points.size() - 1);
 }
 
+TEST(LineStrip, IsNoWiderWhereAFingerHasDrawnItInSmallSteps) {
+    // From pixel to pixel along the diagonal, 20 pixels wide.
+    std::vector<Vector3f> points;
+    for (int step = 0; step < 50; ++step) points.emplace_back((step + 1) / 2, step / 2, -10);
+    for (const bool orthographic : {true, false}) {
+        std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+        strip.resize(BuildLineStrip({20, 20}, {}, points, strip.data(), orthographic));
+        for (const ColoredVertex& vertex : strip) {
+            EXPECT_LT(std::abs(vertex.position.x - vertex.position.y) / std::sqrt(2.0f), 11);
+        }
+    }
+}
+
 TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
     LineRenderer& line = SpawnRenderer<LineRenderer>();
     line.SetParameters({1, 1, kRed, kBlue});
