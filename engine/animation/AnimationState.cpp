@@ -109,6 +109,7 @@ void AnimationState::SetWrapMode(WrapMode mode) {
     m_WrapMode = mode;
     m_SampleTime = WrapAnimationTime(static_cast<float>(m_Time), m_ClipRange, mode);
     UpdateStopTime();
+    if (m_HasJustStarted) RewindIfSpent();
 }
 
 void AnimationState::UpdateStopTime() {

@@ -179,7 +179,7 @@ private:
     WrapMode m_WrapMode = WrapMode::kDefault;
     int m_EventIndex = kSearchEvent;  ///< The next event in the direction of play.
     bool m_IsEnabled = false;
-    bool m_HasJustStarted = false;  ///< No time has passed since, so its direction may still be to come.
+    bool m_HasJustStarted = false;  ///< No time has passed since, so its speed and wrap mode may still be to come.
 
     int m_Layer = 0;
     AnimationBlendMode m_BlendMode = AnimationBlendMode::kBlend;

@@ -53,6 +53,13 @@ TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
         animation.Stop();
         door.SetSpeed(1);
     }
+
+    animation.SetWrapMode(WrapMode::kLoop);
+    door.SetSpeed(-1);
+    animation.Play("Jump");
+    animation.SetWrapMode(WrapMode::kOnce);
+    Run(0.5);
+    EXPECT_NEAR(GetX(), 11.5f, 0.03f) << "the mode may come last, too";
 }
 
 TEST_F(Playback, ABridgeThatHoldsItsEndsFollowsALever) {
