@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "physics/foundation/VectorCode.h"
 #include "physics/foundation/math/Repeatable.h"
 
 namespace ph {
@@ -66,7 +67,7 @@ void SimBodyAtom::updateVelocity(float dt) {
                 advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
 }
 
-void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
+PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
     PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
     // The rounding of each product would add up to a stretch.
     if (orientation != pose.q) orientation = orientation.unit();

@@ -6,6 +6,7 @@
 #include "physics/dynamics/contacts/SimContactManager.h"
 #include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/foundation/LowPrefetch.h"
+#include "physics/foundation/VectorCode.h"
 #include "physics/foundation/containers/SwapRemove.h"
 
 namespace ph {
@@ -111,7 +112,7 @@ void SimContactCallbackPatch::keepImpulses(PersistentPatch& patch) const {
     for (int i = 0; i < group.count; ++i) patch.formerPoints[i][3] = group.impulses[i];
 }
 
-void SimContactCallbackPatch::inheritImpulses(const PersistentPatch& patch) {
+PH_VECTOR_CODE void SimContactCallbackPatch::inheritImpulses(const PersistentPatch& patch) {
     if (patch.load == 0 || patch.groupCount == 0) return;
     if (patch.groupCount == 1 && patch.formerCount != 0) {
         ContactGroup& group = groups[patch.firstGroup];
@@ -146,7 +147,7 @@ int SimContactCallbackPatch::nearestPoint(const ContactGroup& group, const PhVec
     return nearest;
 }
 
-bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
+PH_VECTOR_CODE bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {
     const PhMat34& frame0 = SimFrameOf(manager->getAtom0());
     const PhMat34& frame1 = SimFrameOf(manager->getAtom1());
     const PhVec3 normal = frame0.rotate(patch.localNormal.in0);
