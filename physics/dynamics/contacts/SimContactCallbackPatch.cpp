@@ -1,5 +1,7 @@
 #include "physics/dynamics/contacts/SimContactCallbackPatch.h"
 
+#include <bit>
+#include <cfloat>
 #include <utility>
 
 #include "physics/collision/LowContactAnchor.h"
@@ -34,6 +36,13 @@ struct AnchorCandidates {
         spanSquared = distanceSquared(points[0], points[1]);
     }
 };
+
+/// The first, if several have it; 0 if none is a number.
+int laneOfLeast(Float4 values) {
+    const Float4 ofPairs = minimum(values, __builtin_shufflevector(values, values, 1, 0, 3, 2));
+    const Float4 least = minimum(ofPairs, __builtin_shufflevector(ofPairs, ofPairs, 2, 3, 0, 1));
+    return std::countr_zero(laneBits(values == least)) % 8;
+}
 
 }  // namespace
 
@@ -115,10 +124,14 @@ void SimContactCallbackPatch::keepImpulses(PersistentPatch& patch) const {
 PH_VECTOR_CODE void SimContactCallbackPatch::inheritImpulses(const PersistentPatch& patch) {
     if (patch.load == 0 || patch.groupCount == 0) return;
     if (patch.groupCount == 1 && patch.formerCount != 0) {
+        // Each former point hands its impulse to the nearest new one. They come in another order as often as not.
         ContactGroup& group = groups[patch.firstGroup];
-        for (int i = 0; i < patch.formerCount; ++i) {
-            const LowContactPoint& former = patch.formerPoints[i];
-            group.impulses[nearestPoint(group, toVec3(former), i)] += former[3];
+        const auto [a, b, c, d] = group.points;
+        const auto [x, y, z, separations] = transposed(a, b, c, d);
+        const Int4 exists = Int4{0, 1, 2, 3} < group.count;
+        for (const LowContactPoint& former : std::span(patch.formerPoints).first(patch.formerCount)) {
+            const Vec3x4 offset{x - former[0], y - former[1], z - former[2]};
+            group.impulses[laneOfLeast(exists ? dot(offset, offset) : splat(FLT_MAX))] += former[3];
         }
         return;
     }
@@ -129,22 +142,6 @@ PH_VECTOR_CODE void SimContactCallbackPatch::inheritImpulses(const PersistentPat
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         std::fill_n(groups[index].impulses.begin(), groups[index].count, patch.load / static_cast<float>(pointCount));
     }
-}
-
-int SimContactCallbackPatch::nearestPoint(const ContactGroup& group, const PhVec3& point, int guess) const {
-    const auto distanceTo = [&](int i) { return distanceSquared(toVec3(group.points[i]), point); };
-    // Often the points come in the same order as before.
-    if (guess < group.count && distanceTo(guess) < square(manager->settings.contactDistance)) return guess;
-    int nearest = 0;
-    float least = distanceTo(0);
-    for (int i = 1; i < group.count; ++i) {
-        const float distance = distanceTo(i);
-        if (distance < least) {
-            least = distance;
-            nearest = i;
-        }
-    }
-    return nearest;
 }
 
 PH_VECTOR_CODE bool SimContactCallbackPatch::revalidate(PersistentPatch& patch) const {

@@ -71,7 +71,6 @@ private:
     /// Together they let the points that are generated anew start from what the former ones applied.
     void keepImpulses(PersistentPatch& patch) const;
     void inheritImpulses(const PersistentPatch& patch);
-    int nearestPoint(const ContactGroup& group, const PhVec3& point, int guess) const;
 
     /// Brings a patch of the last step up to date; false when it no longer describes how the bodies meet.
     bool revalidate(PersistentPatch& patch) const;
