@@ -261,7 +261,7 @@ TEST_F(MovingWorldTest, StaysInACabinThatDrivesAndTurnsWhileItWalksAgainstTheWal
     const PhTriangleMeshShapeDesc mesh(makeMesh(room));
     for (const PhControllerType kind : kKinds) {
         for (const bool isOneMesh : {false, true}) {
-            for (const auto [speed, turning] : {std::pair{0.01f, 0.02f}, {0.02f, 0.005f}}) {
+            for (const auto& [speed, turning] : {std::pair{0.01f, 0.02f}, {0.02f, 0.005f}}) {
                 SCOPED_TRACE(testing::Message()
                              << "kind " << static_cast<int>(kind) << ", one mesh " << isOneMesh << ", speed " << speed);
                 std::vector<PhActor*> walls;
