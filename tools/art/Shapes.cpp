@@ -13,8 +13,10 @@ namespace {
 /// A closed outline that runs from +z toward +x, seen along its axis.
 using Ring = std::vector<Vector3f>;
 
+/// Leaves out what has no area, as at the tip of a cone. Small parts have small triangles.
 void AddTriangle(std::vector<Triangle>& triangles, const Vector3f& a, const Vector3f& b, const Vector3f& c) {
-    if (SqrMagnitude(Cross(b - a, c - a)) > 1e-8f) triangles.push_back({a, b, c});
+    const float longest = std::max({SqrMagnitude(b - a), SqrMagnitude(c - b), SqrMagnitude(a - c)});
+    if (SqrMagnitude(Cross(b - a, c - a)) > 1e-12f * longest * longest) triangles.push_back({a, b, c});
 }
 
 /// Skins a stack of rings and closes both ends.
@@ -59,7 +61,8 @@ std::vector<Triangle> Ball(const Vector3f& radii, int sides) {
     std::vector<Ring> rings;
     for (int band = 0; band <= bands; ++band) {
         const float angle = kPi * static_cast<float>(band) / static_cast<float>(bands);
-        Ring& ring = rings.emplace_back(Circle({0, -std::cos(angle), 0}, Vector3f::kYAxis, std::sin(angle), sides));
+        const float radius = band == bands ? 0 : std::sin(angle);
+        Ring& ring = rings.emplace_back(Circle({0, -std::cos(angle), 0}, Vector3f::kYAxis, radius, sides));
         for (Vector3f& point : ring) point = Scale(point, radii);
     }
     return Loft(rings);

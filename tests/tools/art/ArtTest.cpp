@@ -42,6 +42,7 @@ TEST(Model, ShapesAreClosedAndFaceOutward) {
         {"rod: [[0, 0, 0, 1], [0, -3, 4, 1]], sides: 4", 10},
         {"plate: [[0, 0], [2, 0], [0, 2]], thickness: 1", 2},
         {"plate: [[0, 0], [0, 2], [2, 0]], thickness: 1", 2},
+        {"lathe: [[0.01, 0], [0.01, 0.02]], sides: 128, size: 100", 2 * kPi},
         {"facets: [3, 2]", 12},  // A sheet counts as the pyramid between it and the origin.
         {"facets: [3, 2], size: [-1, 1, 1]", 12},
     };
