@@ -2,6 +2,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <memory_resource>
 #include <mutex>
 #include <optional>
 #include <unordered_map>
@@ -50,14 +51,15 @@ private:
         Object* object = nullptr;
         bool isCompleted = false;
     };
-    using Entries = std::unordered_map<InstanceID, Entry>;
+    using Entries = std::pmr::unordered_map<InstanceID, Entry>;
 
     Entries::iterator FindOldest();
     Object* Activate(Entries::iterator entry, std::unique_lock<std::mutex> lock);
 
     mutable std::mutex m_Mutex;  ///< Taken inside the persistent manager's lock and outside the object-map lock.
     std::condition_variable m_Emptied;
-    Entries m_Entries;
+    std::pmr::unsynchronized_pool_resource m_EntryMemory;  ///< A level has thousands of entries, each for a moment.
+    Entries m_Entries{&m_EntryMemory};
     std::deque<InstanceID> m_LoadOrder;  ///< May still name entries that were activated ahead of their turn.
     bool m_IsIntegrationAllowed = false;
     int m_AwakeningManagers = 0;  ///< For the main thread only.
