@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cmath>
@@ -13,22 +14,31 @@ namespace {
 /// A vertex without its rounding errors.
 using VertexKey = std::array<long, 8>;
 
-VertexKey GetKey(const Model::Vertex& vertex) {
-    constexpr float kStepsPerUnit = 1000;
+VertexKey GetKey(const Model::Vertex& vertex, float stepsPerUnit) {
+    constexpr float kNormalSteps = 1000;
     VertexKey key = {vertex.bone, std::bit_cast<uint32_t>(vertex.color)};
     for (int axis = 0; axis < 3; ++axis) {
-        key[2 + axis] = std::lround(vertex.position[axis] * kStepsPerUnit);
-        key[5 + axis] = std::lround(vertex.normal[axis] * kStepsPerUnit);
+        key[2 + axis] = std::lround(vertex.position[axis] * stepsPerUnit);
+        key[5 + axis] = std::lround(vertex.normal[axis] * kNormalSteps);
     }
     return key;
+}
+
+/// How finely places are told apart. What is small needs finer steps.
+float GetStepsPerUnit(const Model& model) {
+    constexpr float kFewest = 1000, kFromMiddleToEdge = 50000;
+    float reach = 1e-3f;
+    for (const Model::Vertex& vertex : model.vertices) reach = std::max(reach, Magnitude(vertex.position));
+    return std::max(kFewest, kFromMiddleToEdge / reach);
 }
 
 /// Corners that agree in everything, such as those of the two halves of a flat quad, become one vertex.
 MeshData MakeMesh(const Model& model, const std::string& file) {
     MeshData mesh;
     std::map<VertexKey, uint16_t> indexOf;
+    const float stepsPerUnit = GetStepsPerUnit(model);
     for (const Model::Vertex& vertex : model.vertices) {
-        const auto [known, isNew] = indexOf.emplace(GetKey(vertex), indexOf.size());
+        const auto [known, isNew] = indexOf.emplace(GetKey(vertex, stepsPerUnit), indexOf.size());
         mesh.indices.push_back(known->second);
         if (!isNew) continue;
         mesh.positions.push_back(vertex.position);
