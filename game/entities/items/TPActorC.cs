@@ -31,6 +31,7 @@ public class TPActorC : TPActor
         yield return code.StartHere();
         yield return code.MoveInArc(heading * 6, 15, 15, 0.15f);
 
+        TPGameState.itemBCount--;
         bodyRenderer.enabled = false;
         TPSoundBank.Play(TPSound.FlareBlast);
         blastBehaviour.PlayAt(cachedTransform.position.OnGround());

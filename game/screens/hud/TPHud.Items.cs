@@ -123,11 +123,7 @@ public partial class TPHud
         TPPlayer.BeginProtection(TPProtection.Flare);
         itemSlotB.texture = flareActivePicture;
         StartCoroutine(ItemBTimer());
-        StartCoroutine(Throw(1.5f, 0.2f, () =>
-        {
-            TPGameState.itemBCount--;
-            TPStageObjects.ShowActorC();
-        }));
+        StartCoroutine(Throw(1.5f, 0.2f, TPStageObjects.ShowActorC));
     }
 
     IEnumerator ItemATimer()
@@ -146,8 +142,8 @@ public partial class TPHud
         ShowItemB();
     }
 
-    /// The hero winds up for `windUp` seconds and lets the item go. Until then it is part of his stock, so that a game
-    /// that is suspended meanwhile does not lose it.
+    /// The hero winds up for `windUp` seconds and lets the item go. Until then it is part of his stock, and a flare until
+    /// it goes off, so that a game that is suspended meanwhile does not lose it.
     IEnumerator Throw(float clipSpeed, float windUp, Action release)
     {
         itemAnimating = true;

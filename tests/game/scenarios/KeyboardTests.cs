@@ -14,7 +14,7 @@ public class KeyboardTests : MenuTest
         yield return Type("W", "Left");
         Check.Near(Vector3.forward, TPGameState.padADirection, 0.01f, "the move pad");
         Check.Near(Vector3.left, TPGameState.padBDirection, 0.01f, "the fire pad");
-        yield return Type("Q", "E", "R");
+        yield return Type("E", "R", "Q");
         Check.Equal("Spread 2 2", $"{TPGameState.weaponLevel} {TPGameState.itemACount} {TPGameState.itemBCount}");
 
         TPGameState.modeSelectStyle = TPControlLayout.ThreeButtons;

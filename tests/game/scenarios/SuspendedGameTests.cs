@@ -104,8 +104,9 @@ public class SuspendedGameTests : StageTest
     public IEnumerator WhatHeIsAboutToThrowIsStillHis()
     {
         yield return QuietGame(TPGameMode.Normal);
-        yield return Tap(Hud.itemButtonA);
         yield return Tap(Hud.itemSlotB);
+        yield return Tap(Hud.itemButtonA);
+        yield return Until(() => Find<TPActorC>().enabled, 0.3f, "the flare flies");
         yield return SuspendAndResume();
         Check.Equal("3 3", $"{TPGameState.itemACount} {TPGameState.itemBCount}", "domes and flares");
     }
