@@ -81,8 +81,10 @@ public class TPStageObjects : MonoBehaviour
     /// There is only one of each, so a dome that a resumed game left standing gives way to the new one.
     static void Throw(Behaviour item)
     {
+        // He may have boarded a vehicle since he wound up.
+        Transform thrower = TPStageDirector.target;
         item.enabled = false;
-        item.transform.position = rightMuzzle.position;
+        item.transform.position = thrower == TPGameState.heroTransform ? rightMuzzle.position : thrower.position;
         item.enabled = true;
     }
 

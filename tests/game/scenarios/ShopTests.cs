@@ -72,6 +72,19 @@ public class ShopTests : StageTest
         Check.True(target.position.x > 150, "it has passed the beacon");
     }
 
+    public IEnumerator ADomeThatIsThrownWhileHeBoardsLandsBesideTheVehicle()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Hero.position = new Vector3(300, 0, 300);
+        yield return Buy(TPOffer.Skimmer);
+        yield return Seconds(1.5f);
+        yield return Tap(Hud.itemButtonA);
+        Vector3 vehicle = Hero.position = TPGameState.counterItemA.transform.position;
+        yield return Until(() => TPStageProp.sheltering, 1, "the dome lands");
+        Check.True(TPGameState.counterEngaged, "he has boarded");
+        Check.Near(vehicle, TPGameState.shelterCentre, 80, "the dome's place");
+    }
+
     public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
     {
         yield return QuietGame(TPGameMode.Normal);
