@@ -24,11 +24,13 @@ void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose);
 }
 
-void DynAtomLetGo(DynHandle handle) {
+void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose) {
     const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;
-    atom->managers.forEach(
-        [](SimConstraintBase& manager) { static_cast<SimContactManager&>(manager).getCallback().letGo(); });
+    const PhPose change = newPose.inverseTimes(formerPose);
+    atom->managers.forEach([&](SimConstraintBase& manager) {
+        static_cast<SimContactManager&>(manager).getCallback().moveHold(manager.getAtom0() == atom ? 0 : 1, change);
+    });
 }
 
 void DynAtomSetVec(DynHandle handle, const DynInverseMass& value) {

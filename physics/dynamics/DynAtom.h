@@ -64,8 +64,8 @@ void DynAtomDestroy(DynHandle atom);
 void DynAtomSetPose(DynHandle atom, const PhPose& pose);
 
 /// For an atom that is put elsewhere on purpose, and not just corrected: friction will hold it there, and not draw it
-/// back to where it held it before.
-void DynAtomLetGo(DynHandle atom);
+/// back to where it held it before. What it is only tilted by, or lifted, counts as a correction.
+void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose);
 
 /// The type of the value selects the property.
 void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);

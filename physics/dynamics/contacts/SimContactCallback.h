@@ -60,8 +60,9 @@ public:
     /// Called when the pair falls asleep. What the contacts bore is needed again when it wakes.
     virtual void rest() { lostTouch(); }
 
-    /// Forgets from where to where friction holds the two.
-    virtual void letGo() = 0;
+    /// Called when the first or second atom is put elsewhere, with its former pose as seen from the new one. Friction
+    /// then holds the two where they are, and still undoes what they had drifted before.
+    virtual void moveHold(int atom, const PhPose& change) = 0;
 
     virtual void buildRows(const SimRowContext& context) = 0;
 
@@ -85,6 +86,9 @@ public:
     }
 
 protected:
+    /// The part of a change that moves a surface along itself. What a script only keeps upright stays held where it is.
+    static PhPose slideOf(const PhPose& change, const PhVec3& normal);
+
     /// Appends every contact to `externalContacts`.
     virtual void describeContacts() = 0;
 

@@ -201,8 +201,12 @@ void SimContactCallbackPatch::lostTouch() {
     patches.clear();
 }
 
-void SimContactCallbackPatch::letGo() {
-    for (PersistentPatch& patch : patches) patch.slipped = true;
+void SimContactCallbackPatch::moveHold(int atom, const PhPose& change) {
+    const auto member = atom == 0 ? &LocalPair::in0 : &LocalPair::in1;
+    for (PersistentPatch& patch : patches) {
+        const PhPose slide = slideOf(change, patch.localNormal.*member);
+        for (LocalPair& anchor : patch.anchors) anchor.*member = slide.transform(anchor.*member);
+    }
 }
 
 void SimContactCallbackPatch::buildRows(const SimRowContext& context) {

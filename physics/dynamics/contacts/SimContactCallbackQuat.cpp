@@ -1,7 +1,5 @@
 #include "physics/dynamics/contacts/SimContactCallbackQuat.h"
 
-#include <utility>
-
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 
@@ -10,7 +8,6 @@ namespace ph {
 void SimContactCallbackQuat::beginContacts() {
     rawContacts.clear();
     externalContacts.clear();
-    if (!std::exchange(isHeld, true)) anchors.clear();
     for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
 }
 
@@ -28,6 +25,12 @@ void SimContactCallbackQuat::lostTouch() {
     anchors.clear();
     externalContacts.clear();
     isPassing = false;
+}
+
+void SimContactCallbackQuat::moveHold(int atom, const PhPose& change) {
+    for (LowContactAnchor& anchor : anchors) {
+        anchor.localPoint[atom] = slideOf(change, anchor.localNormal[atom]).transform(anchor.localPoint[atom]);
+    }
 }
 
 void SimContactCallbackQuat::buildRows(const SimRowContext& context) {

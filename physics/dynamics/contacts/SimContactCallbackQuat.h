@@ -15,7 +15,7 @@ public:
     void addContact(const LowContact& contact) override;
     void endContacts() override;
     void lostTouch() override;
-    void letGo() override { isHeld = false; }
+    void moveHold(int atom, const PhPose& change) override;
     void buildRows(const SimRowContext& context) override;
     bool letsPass() const override { return isPassing; }
     uint32_t getConstraintCount() const override { return static_cast<uint32_t>(anchors.size()); }
@@ -29,7 +29,6 @@ private:
     LowArray<LowContactAnchor> anchors;
     LowArray<PhVec3> impulses;  ///< One for each anchor.
     bool isPassing = false;
-    bool isHeld = true;  ///< Whether the next contacts go on from the anchors.
 };
 
 }  // namespace ph

@@ -53,8 +53,9 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
         return PhPose{orientation.value_or(pose.q), position.value_or(pose.p)};
     };
     arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
-    if (changed(step.actorPose) != step.actorPose) DynAtomLetGo(atom);
+    const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
+    if (step.comPose != formerPose) DynAtomHoldAt(atom, formerPose, step.comPose);
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
     published.poseStamp = published.actorPose == step.actorPose ? step.poseStamp : step.poseStamp++;
@@ -165,8 +166,9 @@ void Body::setInverseInertia(const PhVec3& value) {
 void Body::setMassLocalPose(const PhPose& pose) {
     massLocalPose = pose;
     ++massPoseStamp;
-    DynAtomLetGo(atom);
+    const PhPose formerPose = step.comPose;
     placeActor(step.actorPose);
+    DynAtomHoldAt(atom, formerPose, step.comPose);
     if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }

@@ -301,6 +301,39 @@ TEST_F(Mechanics, WhatIsPutElsewhereIsNotDrawnBack) {
     }
 }
 
+TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};
+    const PhBoxShapeDesc ramp({50, 0.5f, 50});
+    scene->createActor({.globalPose = slope, .shapes = {&ramp}});
+    std::vector<PhActor*> crates;
+    for (const float z : {0.0f, 5.0f}) {
+        for (const float height : {0.95f, 1.9f, 2.85f}) {
+            crates.push_back(&addBody(slope.transform({0, height, z}), kUnitBox));
+            crates.back()->setGlobalOrientation(slope.M);
+            if (z > 0) crates.back()->raiseActorFlag(PhActorFlag::kPerPointFriction);
+        }
+    }
+    PhActor& statue = addBody({0, 0.45f, 60}, PhBoxShapeDesc({0.1f, 0.5f, 0.3f}));
+    const auto runScript = [&](int steps) {
+        for (int step = 0; step < steps; ++step) {
+            for (PhActor* crate : crates) {
+                const PhVec3 place = crate->getGlobalPosition();
+                crate->setGlobalPosition({place.x, place.y, place.z < 2.5f ? 0.0f : 5.0f});
+            }
+            statue.setGlobalOrientation(PhMat33());
+            run(1);
+        }
+    };
+    runScript(100);
+    const PhVec3 places[] = {crates[2]->getGlobalPosition(), crates[5]->getGlobalPosition(),
+                             statue.getGlobalPosition()};
+    runScript(1000);
+    EXPECT_THAT(crates[2]->getGlobalPosition(), IsNear(places[0], 0.01f));
+    EXPECT_THAT(crates[5]->getGlobalPosition(), IsNear(places[1], 0.01f));
+    EXPECT_THAT(statue.getGlobalPosition(), IsNear(places[2], 0.01f));
+}
+
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
     PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
     tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
