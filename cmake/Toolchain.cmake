@@ -36,6 +36,12 @@ file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/)
 add_compile_options(-fmacro-prefix-map=${rootFromBuild}= -fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
 find_program(CCACHE ccache)
 if(CCACHE)
+    # Where it may not write, as without a home or where only root has used it, it would fail every file.
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/empty.cpp CONTENT "")
+    execute_process(COMMAND ${CMAKE_COMMAND} -E env CCACHE_RECACHE=1 ${CCACHE} ${CMAKE_CXX_COMPILER} -c empty.cpp
+                    WORKING_DIRECTORY ${CMAKE_BINARY_DIR}/CMakeFiles RESULT_VARIABLE ccacheFailure ERROR_QUIET)
+endif()
+if(CCACHE AND NOT ccacheFailure)
     # With paths made relative, several checkouts share one cache.
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
         CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
