@@ -33,12 +33,18 @@ struct Playback {
     float time;
 };
 
-/// The clones of queued clips exist only where they were queued. For the others, the clip's own state plays instead.
-const AnimationState& FindPlaying(const AnimationState& state, const AnimationStates& all) {
-    const auto clone = std::ranges::find_if(all, [&state](const auto& other) {
-        return other->IsQueuedClone() && other->GetEnabled() && other->GetClip() == state.GetClip();
-    });
-    return clone != all.end() ? **clone : state;
+/// The clones of queued clips exist only where they were queued. For the others, the clip's own state plays for all of
+/// them: as strongly as they do together, and where the strongest of them is.
+Playback CombineWithClones(const AnimationState& own, const AnimationStates& all) {
+    const AnimationState* strongest = &own;
+    float weight = own.GetEnabled() ? own.GetWeight() : 0;
+    for (const auto& other : all) {
+        if (!other->IsQueuedClone() || !other->GetEnabled() || other->GetClip() != own.GetClip()) continue;
+        weight += other->GetWeight();
+        if (!strongest->GetEnabled() || other->GetWeight() > strongest->GetWeight()) strongest = other.get();
+    }
+    const bool isEnabled = strongest->GetEnabled();
+    return {isEnabled, isEnabled ? weight : own.GetWeight(), static_cast<float>(strongest->GetTime())};
 }
 
 StateSerializer*& SerializerOf(MonoObject* bitStream) {
@@ -87,8 +93,7 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
     std::vector<Playback> playbacks;
     playbacks.reserve(states.size());
     for (const auto& state : states) {
-        const AnimationState& playing = FindPlaying(*state, all);
-        playbacks.push_back({playing.GetEnabled(), playing.GetWeight(), static_cast<float>(playing.GetTime())});
+        playbacks.push_back(CombineWithClones(*state, all));
         serializer.SerializeBool(playbacks.back().isEnabled);
         serializer.SerializeFloat(playbacks.back().weight, kAnimationEpsilon);
         serializer.SerializeFloat(playbacks.back().time, kAnimationEpsilon);

@@ -521,6 +521,26 @@ TEST_F(State, OthersSeeWhatPlaysThoughMoreIsQueuedAndThenThatToo) {
     }
 }
 
+TEST_F(State, OthersSeeAClipInFullWhileItFadesIntoItself) {
+    Host();
+    Remote& client = AddClient();
+    manager.SetSendGroupMask(0);
+    const auto [source, copy] = AddTwins<Animation>();
+    for (Animation* animation : {&source, &copy}) animation->SetClips({&MakeSlide("shoot", 0, 1)});
+    source.Play("shoot");
+    Run(500);
+    for (int shot = 0; shot < 2; ++shot) {
+        source.QueueByName("shoot", 0.3f, QueueStart::kAtOnce);
+        for (const auto& [milliseconds, time] : {std::pair{100, 0.6}, {100, 0.2}, {300, 0.5}}) {
+            Run(milliseconds);
+            SendState();
+            Mirror(client);
+            EXPECT_NEAR(copy.FindStateByName("shoot")->GetWeight(), 1, 0.02f);
+            EXPECT_NEAR(copy.FindStateByName("shoot")->GetTime(), time, 0.02);
+        }
+    }
+}
+
 TEST_F(State, AScriptPacksItsOwnState) {
     Host();
     Remote& client = AddClient();
