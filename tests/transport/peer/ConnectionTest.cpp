@@ -251,8 +251,8 @@ TEST_F(Connection, WhatWaitsForTheApplicationStaysInOrderOfArrival) {
     ASSERT_TRUE(network.Connect(other, server));
     server.isReceiving = false;
     std::vector<Bytes> sent;
-    for (uint8_t i = 0; i < 250; ++i, network.clock.Run(20)) {
-        sent.push_back({200, i});
+    for (uint32_t i = 0; i < 1200; ++i, network.clock.Run(5)) {
+        sent.push_back(Bytes{200} + LittleEndian(i, 4));
         (i % 5 == 0 ? other : client)->Send(sent.back(), {}, server.Address());
     }
     server.isReceiving = true;

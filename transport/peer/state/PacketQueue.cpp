@@ -11,7 +11,7 @@ void PacketQueue::Push(PacketPtr packet, bool atHead) {
         m_Head.push_front(std::move(packet));
     } else {
         Sender& sender = m_Senders[packet->systemAddress];
-        const bool exceedsShare = sender.bytesInTail >= kShare;
+        const bool exceedsShare = !sender.excess.empty() || sender.bytesInTail >= GetShare();
         (exceedsShare ? sender.excessBytes : sender.bytesInTail) += HeldBytes(packet->data.size());
         (exceedsShare ? sender.excess : m_Tail).push_back(std::move(packet));
     }
@@ -35,6 +35,7 @@ void PacketQueue::PushLast(PacketPtr notice) {
 }
 
 PacketPtr PacketQueue::Pop() {
+    m_LastPop = GetTimeMS();
     if (m_Count == 0) return nullptr;
     const std::lock_guard lock(m_HeadMutex);
     if (m_Head.empty()) {
@@ -50,7 +51,14 @@ PacketPtr PacketQueue::Pop() {
     return packet;
 }
 
+size_t PacketQueue::GetShare() const {
+    const TimeMS now = GetTimeMS(), lastPop = m_LastPop;
+    const TimeMS pause = now > lastPop ? now - lastPop : 0;
+    return std::min(kShare + pause * kSharePerMS, kMaxShare);
+}
+
 void PacketQueue::BeginNextRound() {
+    std::erase_if(m_Senders, [](const auto& entry) { return entry.second.excess.empty(); });
     for (auto& [address, sender] : m_Senders) sender.bytesInTail = 0;
     // One of each at a time, which is about the order in which they came.
     for (bool isDone = false; !std::exchange(isDone, true);) {
@@ -64,7 +72,6 @@ void PacketQueue::BeginNextRound() {
             isDone = false;
         }
     }
-    std::erase_if(m_Senders, [](const auto& entry) { return entry.second.bytesInTail == 0; });
 }
 
 bool PacketQueue::IsFullOf(const SystemAddress& sender) {

@@ -7,13 +7,15 @@
 #include "transport/address/SuperFastHash.h"
 #include "transport/system/Containers.h"
 #include "transport/system/NetThread.h"
+#include "transport/system/NetTime.h"
 
 namespace vexil::net {
 
 /// Packets that wait for the application. Any thread may use it. Null and empty packets are never queued.
 ///
 /// They leave in order of arrival, as long as no sender has more than its share waiting. Whatever exceeds that joins
-/// the line later, a share at a time, so that one who says too much keeps nobody else waiting.
+/// the line later, a share at a time, so that one who says too much keeps nobody else waiting. The share grows while
+/// the application takes nothing, as when it loads a level, since everybody's messages then pile up.
 class PacketQueue {
 public:
     void Push(PacketPtr packet, bool atHead = false);
@@ -31,6 +33,8 @@ public:
 private:
     static constexpr size_t kFloodLevel = 16384;
     static constexpr size_t kShare = 32 << 10;
+    static constexpr size_t kSharePerMS = 128;  ///< Since the application last asked: some 700 messages a second.
+    static constexpr size_t kMaxShare = 8 << 20;
     static constexpr size_t kMaxExcess = 32 << 20;
 
     /// What one sender has waiting, beside what is in the head.
@@ -42,13 +46,15 @@ private:
     using Senders = std::unordered_map<SystemAddress, Sender, SystemAddressHash, std::equal_to<>,
                                        HookAllocator<std::pair<const SystemAddress, Sender>>>;
 
+    size_t GetShare() const;
     void BeginNextRound();
 
     // The two ends have a lock each and meet only when the head runs dry, so the threads seldom wait for each other.
     LazyMutex m_HeadMutex, m_TailMutex;
     Deque<PacketPtr> m_Head, m_Tail;
-    Senders m_Senders;                ///< Under the tail's lock.
-    std::atomic<size_t> m_Count = 0;  ///< So that polling an empty queue takes no lock.
+    Senders m_Senders;                            ///< Under the tail's lock.
+    std::atomic<size_t> m_Count = 0;              ///< So that polling an empty queue takes no lock.
+    std::atomic<TimeMS> m_LastPop = GetTimeMS();  ///< Even if there was nothing.
 };
 
 /// A packet of one byte.
