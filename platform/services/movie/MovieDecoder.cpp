@@ -11,8 +11,8 @@ namespace vexil {
 
 constexpr size_t kMostFrames = 40;
 constexpr size_t kMostSounds = 400;
-/// With fewer, the file is read on even if there are enough frames. They last a little longer than the player's lead.
-constexpr size_t kFewestSounds = 16;
+/// In seconds, a little more than the player's lead. With less, the file is read on even if there are enough frames.
+constexpr double kLeastSound = 0.4;
 /// How long a cancelled thread is waited for. It takes longer only to look up a host's name, which nothing interrupts,
 /// and then ends by itself.
 constexpr std::chrono::milliseconds kLongestFarewell{100};
@@ -20,6 +20,7 @@ constexpr std::chrono::milliseconds kLongestFarewell{100};
 struct MovieDecoder::Shared {
     void Run(const std::string& url);
     bool HasRoomForFrames() const { return frames.size() < kMostFrames; }
+    bool LacksSound() const { return sounds.empty() || sounds.back().endTime - sounds.front().time < kLeastSound; }
     /// False if the decoder is gone.
     bool WaitForRoom(bool mayBringSound);
     template <class Piece>
@@ -55,10 +56,9 @@ void MovieDecoder::Shared::Add(std::deque<Piece>& queue, Piece piece) {
 
 bool MovieDecoder::Shared::WaitForRoom(bool mayBringSound) {
     std::unique_lock lock(mutex);
-    progress.isReady |= progress.decodedUntil > 0 && (sounds.size() >= kFewestSounds || !mayBringSound);
+    progress.isReady |= progress.decodedUntil > 0 && !(mayBringSound && LacksSound());
     changed.wait(lock, [&] {
-        return isCancelled || (HasRoomForFrames() && sounds.size() < kMostSounds) ||
-               (sounds.size() < kFewestSounds && mayBringSound);
+        return isCancelled || (HasRoomForFrames() && sounds.size() < kMostSounds) || (mayBringSound && LacksSound());
     });
     return !isCancelled;
 }

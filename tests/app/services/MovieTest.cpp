@@ -1,4 +1,5 @@
 #include <cstring>
+#include <latch>
 #include <random>
 
 #include "app/services/MoviePlayerContext.h"
@@ -184,6 +185,25 @@ TEST_F(MovieTest, AScratchedMoviePlaysOn) {
     EXPECT_NEAR(decoder.GetProgress().decodedUntil, 2, 0.01);
     ASSERT_TRUE(last.has_value());
     EXPECT_THAT(*last->picture.GetRow(0), IsNearColor(0, 0, 255));
+}
+
+TEST_F(MovieTest, AMovieWaitsForItsServer) {
+    std::latch mayGoOn(1);
+    const TestServer server([&](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Write("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(m_Bytes.size()) + "\r\n\r\n");
+        client.Write(m_Bytes.substr(0, m_Bytes.size() / 2));
+        mayGoOn.wait();
+        client.Write(m_Bytes.substr(m_Bytes.size() / 2));
+    });
+    const MoviePlayerContext movie({.url = server.GetURL()});
+    PlayUntil(movie, 0.2);
+    m_App.RunFrames(100);
+    const double position = movie.GetMoviePlayer()->GetPosition();
+    mayGoOn.count_down();
+    EXPECT_LT(position, 1.5);
+    PlayUntil(movie, 1.9);
+    PlayToEnd();
 }
 
 TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {

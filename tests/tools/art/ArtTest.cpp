@@ -113,6 +113,7 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     ASSERT_EQ(std::pair(dot.width, dot.height), std::pair(6, 3));
     EXPECT_EQ(dot.At(2, 0).a, 255);
     EXPECT_EQ(dot.At(3, 0).a, 0);
+    EXPECT_GT(Halve({2, 1, {{255, 255, 255, 255}, {}}}).At(0, 0).r, 250) << "what is clear darkens nothing";
 }
 
 TEST(Sound, NotesHaveTheirPitch) {
