@@ -80,7 +80,10 @@ bool NetworkManager::OnNatRefusal(IncomingMessage& message, const SystemAddress&
         case net::ID_NAT_CONNECTION_TO_TARGET_LOST: NetLogError("Connection to target %s lost\n", target); break;
         default: NetLogError("NAT target %s is already being contacted\n", target);
     }
-    BroadcastNetworkMessage(messages::kOnFailedToConnect, message.id);
+    // A refusal can take seconds, and by then the player may have turned to another host.
+    if (target == m_NatTargetGUID && m_Session.role == NetworkRole::kNone) {
+        BroadcastNetworkMessage(messages::kOnFailedToConnect, message.id);
+    }
     return true;
 }
 

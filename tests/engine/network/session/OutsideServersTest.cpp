@@ -188,16 +188,31 @@ TEST_F(Nat, AClientHearsWhyItCouldNot) {
     for (const int refusal : {70, 71, 72}) facilitator.Send(Fields().Byte(refusal).Int(0).Int(12345).Short(0));
     Run();
 
+    // What comes of a host after the player has turned to another is no failure.
+    manager.SetNatTarget(other.peer.Guid(), "");
+    facilitator.Send(Fields().Byte(70).Int(0).Int(12345).Short(0));
+    Run();
+
     manager.GetPeer().CloseConnection(facilitator.address, true);
     Run();
     network.link.tap = [&](net::Datagram& datagram) {
         return datagram.to == facilitator.address || datagram.from == facilitator.address;
     };
-    manager.SetNatTarget(other.peer.Guid(), "");
     ConnectToFacilitator();
     Run(3000);
     EXPECT_EQ(TakeJournal(), (Lines{"OnFailedToConnect 69", "OnFailedToConnect 70", "OnFailedToConnect 71",
                                     "OnFailedToConnect 72", "OnFailedToConnect 73"}));
+}
+
+TEST_F(Nat, WhoeverPlaysHearsNothingOfAHostThatHeGaveUp) {
+    JoinServer();
+    manager.SetNatTarget({12345}, "");
+    ConnectToFacilitator();
+    facilitator.partner = address;
+    facilitator.Send(Fields().Byte(70).Int(0).Int(12345).Short(0));
+    Run();
+    EXPECT_TRUE(engine.log.Contains("NAT target 12345 does not respond"));
+    EXPECT_EQ(TakeJournal(), Lines{});
 }
 
 TEST_F(Nat, AServerCanBePunchedToAndKeepsItsFacilitator) {
