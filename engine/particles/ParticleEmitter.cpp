@@ -100,8 +100,6 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
         m_ActiveLink.RemoveFromList();
         return;
     }
-    DropParticlesLeftBehind();
-    m_RestingPlace.reset();
     ResetEmitterPosition();
     // A script may emit, and the renderer ask for bounds, before the first frame has run.
     m_Info.useWorldSpace = m_Settings.useWorldSpace;
@@ -110,6 +108,7 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
 
 void ParticleEmitter::Deactivate(DeactivateOperation operation) {
     if (operation == DeactivateOperation::kNormal) m_RestingPlace = GetSimulationPosition();
+    m_IsFirstEmission = true;
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();
 }
@@ -119,6 +118,7 @@ void ParticleEmitter::DropParticlesLeftBehind() {
     const Vector3f place = GetSimulationPosition();
     if (*m_RestingPlace != place) ClearParticles();
     m_RestingPlace = place;
+    if (IsActive()) m_RestingPlace.reset();
 }
 
 void ParticleEmitter::UpdateAllEmitters() {
@@ -135,6 +135,7 @@ void ParticleEmitter::UpdateAllEmitters() {
 
 void ParticleEmitter::UpdateParticleSystem(float deltaTime) {
     RefreshInfo();
+    DropParticlesLeftBehind();
 
     auto* animator = FindComponent<ParticleAnimator>();
     const bool isSpent = animator && m_Settings.oneShot && m_Particles.empty() && animator->ShouldAutodestruct(m_Info);

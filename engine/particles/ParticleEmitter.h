@@ -92,7 +92,8 @@ private:
     Emission CalcEmitterVelocityAndRotation(float inverseDeltaTime);
     Vector3f GetSimulationPosition() const;
     void ResetEmitterPosition();
-    /// What an inactive emitter was put away with must not go on in the old place, once it is elsewhere.
+    /// What an emitter was put away with must not go on in the old place, once it is elsewhere. A script may move it
+    /// before or after it activates it.
     void DropParticlesLeftBehind();
 
     bool m_Enabled = true;
@@ -104,7 +105,7 @@ private:
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;
-    std::optional<Vector3f> m_RestingPlace;  ///< In the simulation space, while its game object is inactive.
+    std::optional<Vector3f> m_RestingPlace;  ///< Where it was put away, in the simulation space; null once it runs.
     bool m_IsFirstEmission = true;
     ListNode<ParticleEmitter> m_ActiveLink{this};
 };

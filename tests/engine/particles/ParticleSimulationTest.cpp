@@ -142,25 +142,37 @@ TEST_F(ParticleSimulation, AOneShotBurstsAgainUnlessItDestroysItself) {
 
 TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWas) {
     AddAnimator();
-    const auto returnTo = [&](const Vector3f& place) {
-        emitter.Emit(10);
-        emitter.GetGameObject()->DeactivateComponents();
-        transform.SetPosition(place);
-        emitter.GetGameObject()->Activate();
-        return particles.size();
-    };
+    GameObject& owner = *emitter.GetGameObject();
+    emitter.SetEllipsoid({1, 1, 1}, 0);
     emitter.SetEmit(false);
-    EXPECT_EQ(returnTo({}), 10u) << "in the same place";
-    EXPECT_EQ(returnTo({5, 0, 0}), 0u);
-    settings.useWorldSpace = false;
-    EXPECT_EQ(returnTo({9, 0, 0}), 10u) << "they move along";
+    for (const bool isPlacedFirst : {true, false}) {
+        const auto returnTo = [&](const Vector3f& place, size_t sparks) {
+            emitter.Emit(10);
+            owner.DeactivateComponents();
+            if (!isPlacedFirst) owner.Activate();
+            transform.SetPosition(place);
+            emitter.Emit(sparks);
+            if (isPlacedFirst) owner.Activate();
+            engine.RunFrames();
+            return std::exchange(particles, {}).size();
+        };
+        settings.useWorldSpace = true;
+        EXPECT_EQ(returnTo(transform.GetPosition(), 0), 10u) << "in the same place";
+        EXPECT_EQ(returnTo({5, 0, 0}, 0), 0u);
+        EXPECT_EQ(returnTo({7, 0, 0}, 3), 3u) << "what a script emits in the new place stays";
+        settings.useWorldSpace = false;
+        EXPECT_EQ(returnTo({9, 0, 0}, 0), 10u) << "they move along";
+    }
 
     settings.useWorldSpace = true;
-    emitter.GetGameObject()->DeactivateComponents();
-    transform.SetPosition({2, 0, 0});
-    emitter.Emit(3);
-    emitter.GetGameObject()->Activate();
-    EXPECT_THAT(particles, testing::SizeIs(3)) << "what a script emits in the new place before it shows the emitter";
+    settings.minEmission = settings.maxEmission = 1000;
+    emitter.SetEmit(true);
+    owner.DeactivateComponents();
+    owner.Activate();
+    transform.SetPosition({50, 0, 0});
+    engine.RunFrames();
+    EXPECT_FALSE(particles.empty());
+    for (const Particle& particle : particles) EXPECT_NEAR(particle.position.x, 50, 1.1f) << "not on the way there";
 }
 
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
