@@ -114,11 +114,8 @@ void ParticleEmitter::Deactivate(DeactivateOperation operation) {
 }
 
 void ParticleEmitter::DropParticlesLeftBehind() {
-    if (!m_RestingPlace) return;
-    const Vector3f place = GetSimulationPosition();
-    if (*m_RestingPlace != place) ClearParticles();
-    m_RestingPlace = place;
-    if (IsActive()) m_RestingPlace.reset();
+    if (m_RestingPlace && *m_RestingPlace != GetSimulationPosition()) ClearParticles();
+    m_RestingPlace.reset();
 }
 
 void ParticleEmitter::UpdateAllEmitters() {

@@ -105,7 +105,7 @@ private:
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;
-    std::optional<Vector3f> m_RestingPlace;  ///< Where it was put away, in the simulation space; null once it runs.
+    std::optional<Vector3f> m_RestingPlace;  ///< Where it was put away, in the simulation space; null once it emits.
     bool m_IsFirstEmission = true;
     ListNode<ParticleEmitter> m_ActiveLink{this};
 };

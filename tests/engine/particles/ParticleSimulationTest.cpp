@@ -145,23 +145,27 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
     GameObject& owner = *emitter.GetGameObject();
     emitter.SetEllipsoid({1, 1, 1}, 0);
     emitter.SetEmit(false);
+    constexpr ScriptParticle kSpark = {.energy = 1, .startEnergy = 1};
     for (const bool isPlacedFirst : {true, false}) {
-        const auto returnTo = [&](const Vector3f& place, size_t sparks) {
+        const auto returnTo = [&](const Vector3f& place, const std::function<void()>& spark = {}) {
             emitter.Emit(10);
             owner.DeactivateComponents();
             if (!isPlacedFirst) owner.Activate();
             transform.SetPosition(place);
-            emitter.Emit(sparks);
+            if (spark) spark();
             if (isPlacedFirst) owner.Activate();
-            engine.RunFrames();
+            if (spark) transform.SetPosition(place + Vector3f::kYAxis);  // It flies on at once.
+            engine.RunFrames(2);
             return std::exchange(particles, {}).size();
         };
         settings.useWorldSpace = true;
-        EXPECT_EQ(returnTo(transform.GetPosition(), 0), 10u) << "in the same place";
-        EXPECT_EQ(returnTo({5, 0, 0}, 0), 0u);
-        EXPECT_EQ(returnTo({7, 0, 0}, 3), 3u) << "what a script emits in the new place stays";
+        EXPECT_EQ(returnTo(transform.GetPosition()), 10u) << "in the same place";
+        EXPECT_EQ(returnTo({5, 0, 0}), 0u);
+        // What a script makes in the new place stays.
+        EXPECT_EQ(returnTo({7, 0, 0}, [&] { emitter.Emit(3); }), 3u);
+        EXPECT_EQ(returnTo({8, 0, 0}, [&] { emitter.WriteParticles({&kSpark, 1}); }), 1u);
         settings.useWorldSpace = false;
-        EXPECT_EQ(returnTo({9, 0, 0}, 0), 10u) << "they move along";
+        EXPECT_EQ(returnTo({9, 0, 0}), 10u) << "they move along";
     }
 
     settings.useWorldSpace = true;
