@@ -140,6 +140,7 @@ public class KeyboardTests : MenuTest
         yield return Type("M");
         yield return MainPage();
         yield return Press("Return", Menu.continueButton);
+        Check.Equal("ContinueFirst", Menu.continueButton.picture.texture.name, "the gold button");
         yield return Type("Return");
         yield return Until(() => TPGameState.resuming, 2, "whoever hurries through the menu goes on with the kept game");
     }

@@ -71,6 +71,8 @@ public class LessonTests : MenuTest
             StartCoroutine(nameof(Play), plays[(int)visit.x]());
             yield return Seconds(visit.y);
             StopCoroutine(nameof(Play));
+            TPDeviceSettings.persistentObject.gameObject.SendMessage("OnApplicationFocus", false);
+            Check.False(TPGameState.paused, "turning to another window opens the pause panel of a game");
         }
 
         yield return StartCoroutine(Choose(2));
