@@ -81,7 +81,10 @@ std::string SourceNode::GetPlace() const {
 }
 
 void SourceNode::Fail(const std::string& what) const {
-    throw SourceError(GetPlace() + ": " + what);
+    // A template is seldom to blame for what it was given.
+    const std::string origin = Resolve().GetPlace();
+    const std::string given = origin == GetPlace() ? "" : " (given in " + origin + ")";
+    throw SourceError(GetPlace() + ": " + what + given);
 }
 
 SourceNode SourceNode::With(Variables variables) const {
@@ -94,7 +97,7 @@ const SourceNode& SourceNode::GetVariable(const std::string& name) const {
     for (const Scope* scope = m_Scope.get(); scope; scope = scope->outer.get()) {
         if (const auto found = scope->variables.find(name); found != scope->variables.end()) return found->second;
     }
-    Fail("there is no variable '" + name + "'");
+    throw SourceError(GetPlace() + ": there is no variable '" + name + "'");
 }
 
 const SourceNode& SourceNode::Resolve() const {

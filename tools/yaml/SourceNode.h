@@ -33,6 +33,7 @@ public:
     static SourceNode Load(const std::string& file);
     static SourceNode Parse(const std::string& text, const std::string& file);
 
+    /// Also names the place of a variable's value.
     [[noreturn]] void Fail(const std::string& what) const;
     /// "file:line". A value in a map stands where its key does.
     std::string GetPlace() const;

@@ -156,7 +156,8 @@ TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
 }
 
 TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
-    content.Write("templates/all.yaml", "Loop: {children: {Inner: {from: Loop}}}");
+    content.Write("templates/all.yaml",
+                  "Loop: {children: {Inner: {from: Loop}}}\nWall: {model: Cube, material: $paint}");
     const std::pair<const char*, const char*> cases[] = {
         {"A: {Turret: {rnge: 1}}", "Main.yaml:4: there is no field 'rnge'; there are m_GameObject"},
         {"A: {Turret: {slot: 1.5}}", "Main.yaml:4: 1.5 does not fit"},
@@ -185,6 +186,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A:\n    Turet:\n\n    at: 1", "Main.yaml:5: 'Turet' is no key"},
         {"A:\ninclude: Nowhere.yaml", "Main.yaml:5: there is no file 'Nowhere.yaml'"},
         {"A: {from: Loop}", "all.yaml:1: 'Loop' contains itself"},
+        {"A:\n    from: Wall\n    with: {paint: Gilt}", "Main.yaml:6)"},  // Where the template got it.
     };
     for (const auto& [object, message] : cases) {
         content.Write(
