@@ -24,12 +24,14 @@ void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
     if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose);
 }
 
-void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose) {
+void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose, DynShift shift) {
     const SimBodyAtom* atom = DynAtomLookup(handle, __func__);
     if (!atom) return;
-    const PhPose change = newPose.inverseTimes(formerPose);
+    PhPose change = newPose.inverseTimes(formerPose);
+    change.q = change.q.unit();  // The rounding of many such changes would add up.
     atom->managers.forEach([&](SimConstraintBase& manager) {
-        static_cast<SimContactManager&>(manager).getCallback().moveHold(manager.getAtom0() == atom ? 0 : 1, change);
+        const int index = manager.getAtom0() == atom ? 0 : 1;
+        static_cast<SimContactManager&>(manager).getCallback().moveHold(index, change, shift);
     });
 }
 

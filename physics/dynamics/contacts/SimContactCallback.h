@@ -3,6 +3,7 @@
 #include <span>
 
 #include "physics/collision/LowContactMethod.h"
+#include "physics/dynamics/DynAtom.h"
 #include "physics/dynamics/constraints/ISimContactConstraint.h"
 #include "physics/dynamics/solver/rows/SimRowContext.h"
 
@@ -62,7 +63,7 @@ public:
 
     /// Called when the first or second atom is put elsewhere, with its former pose as seen from the new one. Friction
     /// then holds the two where they are, and still undoes what they had drifted before.
-    virtual void moveHold(int atom, const PhPose& change) = 0;
+    virtual void moveHold(int atom, const PhPose& change, DynShift shift) = 0;
 
     virtual void buildRows(const SimRowContext& context) = 0;
 

@@ -201,11 +201,12 @@ void SimContactCallbackPatch::lostTouch() {
     patches.clear();
 }
 
-void SimContactCallbackPatch::moveHold(int atom, const PhPose& change) {
+void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift shift) {
     const auto member = atom == 0 ? &LocalPair::in0 : &LocalPair::in1;
     for (PersistentPatch& patch : patches) {
-        const PhPose slide = slideOf(change, patch.localNormal.*member);
-        for (LocalPair& anchor : patch.anchors) anchor.*member = slide.transform(anchor.*member);
+        const PhPose moved = shift == DynShift::kBody ? slideOf(change, patch.localNormal.*member) : change;
+        for (LocalPair& anchor : patch.anchors) anchor.*member = moved.transform(anchor.*member);
+        patch.localNormal.*member = moved.rotate(patch.localNormal.*member);
     }
 }
 

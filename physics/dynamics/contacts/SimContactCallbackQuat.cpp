@@ -27,9 +27,11 @@ void SimContactCallbackQuat::lostTouch() {
     isPassing = false;
 }
 
-void SimContactCallbackQuat::moveHold(int atom, const PhPose& change) {
+void SimContactCallbackQuat::moveHold(int atom, const PhPose& change, DynShift shift) {
     for (LowContactAnchor& anchor : anchors) {
-        anchor.localPoint[atom] = slideOf(change, anchor.localNormal[atom]).transform(anchor.localPoint[atom]);
+        const PhPose moved = shift == DynShift::kBody ? slideOf(change, anchor.localNormal[atom]) : change;
+        anchor.localPoint[atom] = moved.transform(anchor.localPoint[atom]);
+        anchor.localNormal[atom] = moved.rotate(anchor.localNormal[atom]);
     }
 }
 

@@ -55,7 +55,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
     const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
-    if (step.comPose != formerPose) DynAtomHoldAt(atom, formerPose, step.comPose);
+    if (step.comPose != formerPose) DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
     published.poseStamp = published.actorPose == step.actorPose ? step.poseStamp : step.poseStamp++;
@@ -168,7 +168,7 @@ void Body::setMassLocalPose(const PhPose& pose) {
     ++massPoseStamp;
     const PhPose formerPose = step.comPose;
     placeActor(step.actorPose);
-    DynAtomHoldAt(atom, formerPose, step.comPose);
+    DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kMass);
     if (sweptMotion) sweptMotion->restart();
     for (const auto& shape : getShapes()) shape->updateLowLevelPose();
 }

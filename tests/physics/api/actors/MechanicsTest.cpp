@@ -334,6 +334,38 @@ TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     EXPECT_THAT(statue.getGlobalPosition(), IsNear(places[2], 0.01f));
 }
 
+TEST_F(Mechanics, ATankStandsWithItsLoadWhileItsTurretTurns) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.2f)), {0, 100, 0}};
+    const PhBoxShapeDesc ramp({50, 0.5f, 50});
+    scene->createActor({.globalPose = slope, .shapes = {&ramp}});
+    const PhBoxShapeDesc hull({1, 0.25f, 0.5f});
+    const PhBoxShapeDesc gun({0.6f, 0.1f, 0.1f});
+    const BodyDescriptor body{.mass = 5};
+    for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
+        const PhMat34 place{slope.M, slope.transform({0, 0.7f, 0})};
+        PhActor& tank = *scene->createActor({.globalPose = place, .body = &body, .shapes = {&hull, &gun}});
+        const PhActor& load = addBody(slope.transform({-0.8f, 1.1f, 0}), PhBoxShapeDesc(PhVec3(0.15f)));
+        if (flags.any()) tank.raiseActorFlag(PhActorFlag::kPerPointFriction);
+        const auto turnGun = [&](int steps) {
+            for (int step = 0; step < steps; ++step) {
+                const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, std::sin(0.02f * static_cast<float>(step))));
+                tank.getShapes()[1]->setLocalPose({turn, turn * PhVec3(0.5f, 0, 0) + kAxisY * 0.6f});
+                tank.updateMassFromShapes(0, 5);
+                tank.wakeUp();
+                run(1);
+            }
+        };
+        turnGun(50);
+        const PhVec3 tankPlace = tank.getGlobalPosition();
+        const PhVec3 loadPlace = load.getGlobalPosition();
+        turnGun(1000);
+        EXPECT_THAT(tank.getGlobalPosition(), IsNear(tankPlace, 0.01f));
+        EXPECT_THAT(load.getGlobalPosition(), IsNear(loadPlace, 0.01f));
+        while (scene->getNbActors() > 2) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
     PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
     tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();
