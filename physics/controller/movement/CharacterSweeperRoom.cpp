@@ -55,24 +55,29 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         return findPush(contact, approach - dot(volume.position - start, contact.normal));
     };
     bool isBlocked = false;
-    // In a corner of one mesh, the second wall is met only once there is room to the first.
+    // Among several obstacles, the way that it makes for one may lead back into another.
     for (int round = 0; round < 2; ++round) {
         PhVec3 sum;
+        int pushes = 0;
         geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const SweptContact& contact, float approach) {
-            PhVec3 direction = findRest(contact, approach);
-            const float distance = direction.unitize();
-            sum += direction * std::max(distance - dot(sum, direction), 0.0f);
+            const PhVec3 push = findRest(contact, approach);
+            const PhVec3 direction = push.unit();
+            const float lacking = push.length() - dot(sum, direction);
+            if (lacking > 0) {
+                sum += direction * lacking;
+                ++pushes;
+            }
+            return push;
         });
-        isBlocked = false;
-        if (sum.length() < minDistance) break;
         // Other characters make way in turn, in their next moves.
-        isBlocked = sweepPass({.motion = sum,
-                               .slot = Slot::kUp,
-                               .maxIterations = 3,
-                               .obstacles = Obstacles::kShapes,
-                               .squeezes = sum[volume.upAxis] == 0},
-                              0)
-                        .collided;
+        isBlocked = pushes > 0 && sweepPass({.motion = sum,
+                                             .slot = Slot::kUp,
+                                             .maxIterations = 3,
+                                             .obstacles = Obstacles::kShapes,
+                                             .squeezes = std::abs(sum.unit()[volume.upAxis]) < kLeastLift},
+                                            0)
+                                      .collided;
+        if (pushes <= 1 && !isBlocked) break;
     }
     if (volume.position == start && !isBlocked) return {};
 
@@ -84,16 +89,18 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     ControllerCollisionFlags pressed;
     if (!isBlocked) return pressed;
     geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const auto& contact, float approach) {
-        const PhVec3 direction = findRest(contact, approach).unit();
-        if (direction.isZero()) return;
+        const PhVec3 push = findRest(contact, approach);
+        const PhVec3 direction = push.unit();
+        if (direction.isZero()) return push;
         geometry.holdPlace(former);
         const float against = -dot(displacement, direction);
-        if (against <= 0) return;
+        if (against <= 0) return push;
         displacement += direction * against;
         const float upward = direction[volume.upAxis];
         pressed |= upward > kLeastLift    ? ControllerCollisionFlag::kBelow
                    : upward < -kLeastLift ? ControllerCollisionFlag::kAbove
                                           : ControllerCollisionFlag::kSides;
+        return push;
     });
     return pressed;
 }

@@ -62,8 +62,9 @@ public:
     };
 
     /// Visits the known obstacles that have moved from their places, or grown there, and met the volume. The distance
-    /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer.
-    using PushVisitor = FunctionRef<void(const Place& former, const SweptContact& contact, float approach)>;
+    /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer. The
+    /// visitor returns how the volume makes way for it.
+    using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
@@ -124,6 +125,13 @@ private:
                                              uint32_t& firstTriangle) const;
     std::optional<SweptContact> sweep(std::span<const Record> obstacles, const SweptVolume& volume,
                                       const SweepPath& path, uint32_t& firstTriangle) const;
+
+    /// Takes the volume along `way`, and sweeps it back to where it was and a skin farther.
+    std::optional<SweptContact> meetOnWayBack(const Record& record, SweptVolume volume, const PhVec3& way,
+                                              float skinWidth) const;
+    /// For one obstacle. `way` is how the volume would have gone along with it.
+    void visitPushesOf(const Record& record, const Place& former, const SweptVolume& volume, const PhVec3& way,
+                       float skinWidth, PushVisitor visit) const;
 
     PhBounds3d cachedBox;
     StaticKey staticKey{};

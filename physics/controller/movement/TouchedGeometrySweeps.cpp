@@ -105,6 +105,15 @@ PhVec3 TouchedGeometry::Place::carry(const PhVec3d& point, const Place& to) cons
     return to.pose.rotate(inShape) - arm + (to.pose.t - pose.t) + (to.yielded - yielded);
 }
 
+std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record, SweptVolume volume, const PhVec3& way,
+                                                           float skinWidth) const {
+    if (way.isZero()) return std::nullopt;
+    volume.position = volume.position + way;
+    const SweepPath back = SweepPath::fromMotion(-way);
+    uint32_t firstTriangle = 0;
+    return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
+}
+
 void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
     // Mostly the obstacles are found in the same order again.
     size_t next = 0;
@@ -118,35 +127,42 @@ void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, Pu
         const Place& former = formerPlaces[next++];
         if (former.pose == now.pose && former.size == now.size && former.yielded == now.yielded) continue;
 
-        const auto meetOnWayBack = [&](const PhVec3& way) -> std::optional<SweptContact> {
-            if (way.isZero()) return std::nullopt;
-            SweptVolume carried = volume;
-            carried.position = volume.position + way;
-            const SweepPath back = SweepPath::fromMotion(-way);
-            uint32_t firstTriangle = 0;
-            return sweep({&record, 1}, carried, {back.direction, back.length + skinWidth}, firstTriangle);
-        };
-        // What has gone farther than it is long was put elsewhere, and did not pass by.
-        const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
-        const float jump = (now.pose.t - former.pose.t).length() / (2 * std::max({reach.x, reach.y, reach.z}));
-
         // A shape that turns or grows takes each corner another way, and the character itself does neither.
         const bool isOneWay = former.pose.M == now.pose.M && former.size == now.size;
         for (int corner = 0; corner < (isOneWay ? 1 : volume.countCorners()); ++corner) {
-            const auto contact = meetOnWayBack(former.carry(volume.position + volume.getCorner(corner), now));
-            if (!contact) continue;
-            const PhVec3& normal = contact->normal;
-            const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
-            if (jump > (stoodOnIt ? kMaxRideJump : 1)) continue;
-
-            // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
-            // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
-            const float approach = std::max(-dot(now.carry(contact->point, former), normal), 0.0f);
-            auto push = meetOnWayBack(normal * (approach + skinWidth));
-            if (!push) continue;
-            push->distance -= approach + skinWidth;
-            visit(former, *push, approach);
+            const PhVec3 way = former.carry(volume.position + volume.getCorner(corner), now);
+            visitPushesOf(record, former, volume, way, skinWidth, visit);
         }
+    }
+}
+
+void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, const SweptVolume& volume,
+                                    const PhVec3& way, float skinWidth, PushVisitor visit) const {
+    const Place& now = record.place;
+    const TouchedMesh* mesh = std::get_if<TouchedMesh>(&record.solid);
+    // In a corner of one mesh, the next wall is met only once there is room to the one before.
+    const int mostWalls = mesh && !mesh->isHull ? 3 : 1;
+    SweptVolume yielding = volume;
+    for (int wall = 0; wall < mostWalls; ++wall) {
+        const auto contact = meetOnWayBack(record, yielding, way, skinWidth);
+        if (!contact) return;
+        const PhVec3& normal = contact->normal;
+
+        // What has gone farther than it is long was put elsewhere, and did not pass by.
+        const PhVec3 reach = record.shape ? record.shape->getWorldBounds().extents() : PhVec3(kMaxFloat);
+        const float jump = (now.pose.t - former.pose.t).length() / (2 * std::max({reach.x, reach.y, reach.z}));
+        const bool stoodOnIt = contact->distance <= 2 * skinWidth && normal[volume.upAxis] > kFootingNormal;
+        if (jump > (stoodOnIt ? kMaxRideJump : 1)) return;
+
+        // It pushes only as far as it has moved itself where they meet, which may be far from that corner. The
+        // sweep starts a skin beyond that: a wall that turns comes a little nearer than its straight way tells.
+        const float approach = std::max(-dot(now.carry(contact->point, former), normal), 0.0f);
+        auto push = meetOnWayBack(record, yielding, normal * (approach + skinWidth), skinWidth);
+        if (!push) return;
+        push->distance -= approach + skinWidth;
+        const PhVec3 yielded = visit(former, *push, approach - dot(yielding.position - volume.position, normal));
+        if (yielded.isZero()) return;
+        yielding.position = yielding.position + yielded;
     }
 }
 

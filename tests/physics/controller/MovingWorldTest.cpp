@@ -37,7 +37,7 @@ TEST_F(MovingWorldTest, ALiftCarriesACharacterUpAndDownAtAnySpeedWhileItStandsOr
                     character.move({});
                     for (int i = 0; i < 50; ++i) {
                         drive(lift, driven, kAxisY * (speed * kDt));
-                        character.move(wish);
+                        character.move(wish, kAllGroups, 0.001f);  // The slow lift goes less than that at once.
                         ASSERT_NEAR(positionOf(character).y - lift.getGlobalPosition().y, 1.5f, 0.002f) << i;
                     }
                     for (int i = 0; i < 50; ++i) {
@@ -306,6 +306,34 @@ TEST_F(MovingWorldTest, GoesAlongBetweenWallsThatLeaveLessThanItsSkin) {
         manager->releaseController(character);
         scene->releaseActor(behind);
         scene->releaseActor(ahead);
+    }
+}
+
+TEST_F(MovingWorldTest, ACableCarOfOneMeshTakesItAlongInEveryDirection) {
+    for (const float room : {0.03f, 0.2f}) {
+        MeshData car = boxMesh({2, 0.2f, 2}).transformed({.t = {0, -0.2f, 0}});
+        for (int side = 0; side < 4; ++side) {
+            const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, side * kPi / 2));
+            car.append(boxMesh({0.2f, 1.5f, 2}).transformed({turn, turn * PhVec3(0.6f + room, 1.5f, 0)}));
+        }
+        const PhTriangleMeshShapeDesc mesh(makeMesh(car));
+        for (const PhControllerType kind : kKinds) {
+            for (const PhVec3& way : {PhVec3(-2, 1, -2), {1, 5, 0.5f}, {2, -0.6f, 1}, {3, 0, 3}}) {
+                SCOPED_TRACE(testing::Message()
+                             << "room " << room << ", kind " << static_cast<int>(kind) << ", " << way);
+                PhActor& mover = addKinematic({}, mesh);
+                expectReport("createActor: Dynamic triangle mesh instantiated!", PhErrorCode::kWarning);
+                PhController& character = addCharacter(kind, kAxisY);
+                for (int i = 1; i <= 100; ++i) {
+                    mover.setGlobalPosition(way * (0.03f * i));
+                    character.move({0, -0.05f, 0});
+                    const PhVec3 place = positionOf(character) - mover.getGlobalPosition();
+                    ASSERT_THAT(place, IsNear(kAxisY, 0.31f)) << i;
+                }
+                manager->releaseController(character);
+                scene->releaseActor(mover);
+            }
+        }
     }
 }
 
