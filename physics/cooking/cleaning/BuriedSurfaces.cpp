@@ -9,16 +9,17 @@
 namespace ph {
 namespace {
 
-/// In radians. Triangles of an edge that are closer lie on each other.
+/// In radians. Triangles of an edge that are closer lie on each other, and a bend that is less is none.
 constexpr float kSameAngle = 1e-3f;
 
 /// A triangle of an edge, seen along it.
 struct Blade {
     uint32_t face;
     float angle;
-    bool facesForward;      ///< Toward greater angles.
-    bool isBacked = false;  ///< Another lies on it, back to back.
-    int depth = 0;          ///< How many solids one is in right before it, more than at the smallest angle.
+    bool facesForward;       ///< Toward greater angles.
+    uint32_t firstFace = 0;  ///< Of those at this angle.
+    bool isBacked = false;   ///< Others lie on it, as many to one side as to the other.
+    int depth = 0;           ///< How many solids one is in right before it, more than at the smallest angle.
 };
 
 /// Tells how solid the space around an edge is. The triangles must go all the way around it.
@@ -47,13 +48,15 @@ public:
 
     std::span<const Blade> getBlades() const { return blades; }
 
-    bool isRim() const { return depth != 0 || angleCount == 1; }
-    /// Whether there is as much on any side of the edge.
-    bool isUniform() const { return leastDepth == greatestDepth; }
+    /// Whether the edge only divides one surface, or is somewhere inside a solid.
+    bool isSeam() const { return !isRim() && (blades.size() == 2 ? isFlat() : leastDepth == greatestDepth); }
     /// Whether nothing can touch the triangle here.
-    bool isBuried(const Blade& blade) const { return blade.isBacked && blade.depth > leastDepth; }
+    bool isBuried(const Blade& blade) const { return !isRim() && blade.isBacked && blade.depth > leastDepth; }
 
 private:
+    bool isRim() const { return depth != 0 || angleCount == 1; }
+    bool isFlat() const { return std::fabs(blades[1].angle - blades[0].angle - kPi) <= kSameAngle; }
+
     /// Passes those of one angle, and returns the first of the next.
     size_t passBladesFrom(size_t first) {
         const int depthBefore = depth;
@@ -67,7 +70,8 @@ private:
         greatestDepth = std::max(greatestDepth, depth);
         for (size_t i = first; i < end; ++i) {
             blades[i].depth = blades[i].facesForward ? depth : depthBefore;
-            blades[i].isBacked = count[!blades[i].facesForward] > 0;
+            blades[i].firstFace = blades[first].face;
+            blades[i].isBacked = count[false] == count[true];
         }
         return end;
     }
@@ -79,7 +83,8 @@ private:
     int greatestDepth = 0;
 };
 
-/// Finds the surfaces that are buried along all of their outline.
+/// Finds the surfaces that are buried along all of their outline, as are those that lie on them. A floor within walls
+/// is not: the undersides of the walls end at their inner sides.
 class BuriedSurfaceFinder {
 public:
     explicit BuriedSurfaceFinder(const IndexedMesh& model)
@@ -89,13 +94,14 @@ public:
 
     void look(const EdgeList::Edge& edge, std::span<const uint32_t> faces) {
         const EdgeSurroundings surroundings(mesh, edge, faces, scratch);
-        const bool goesOn = !surroundings.isRim() && (faces.size() == 2 || surroundings.isUniform());
         for (const Blade& blade : surroundings.getBlades()) {
-            if (goesOn) {
-                parents[findSurface(blade.face)] = findSurface(faces[0]);
+            if (surroundings.isSeam()) {
+                join(blade.face, faces[0]);
+            } else if (surroundings.isBuried(blade)) {
+                join(blade.face, blade.firstFace);
+                isCovered[blade.face] = true;
             } else {
-                const bool isBuried = !surroundings.isRim() && surroundings.isBuried(blade);
-                (isBuried ? isCovered : isOpen)[blade.face] = true;
+                isOpen[blade.face] = true;
             }
         }
     }
@@ -116,6 +122,8 @@ public:
     }
 
 private:
+    void join(uint32_t a, uint32_t b) { parents[findSurface(a)] = findSurface(b); }
+
     uint32_t findSurface(uint32_t face) {
         while (parents[face] != face) face = parents[face] = parents[parents[face]];
         return face;

@@ -101,6 +101,27 @@ TEST(DropBuriedSurfaces, LeavesTheWallsOfTheRoomBelowAFloor) {
     }
 }
 
+TEST(DropBuriedSurfaces, LeavesARoomBetweenASlabItsWallsAndARoof) {
+    // The floor, the ceiling and the walls' ends all have the same outline.
+    MeshData house = boxMesh({3, 3, 1});
+    house.append(boxMesh({2, 2, 1}));
+    house.triangles.clear();
+    for (uint32_t k = 0; k < 4; ++k) {
+        const uint32_t next = (k + 1) % 4;
+        for (const auto& [a, b, c, d] : {std::array{k, next, 4 + next, 4 + k},
+                                         {8 + next, 8 + k, 12 + k, 12 + next},
+                                         {next, k, 8 + k, 8 + next},
+                                         {4 + k, 4 + next, 12 + next, 12 + k}}) {
+            house.triangles.push_back({a, b, c});
+            house.triangles.push_back({a, c, d});
+        }
+    }
+    for (const float z : {-2.0f, 2.0f}) house.append(boxMesh({3, 3, 1}).transformed({PhMat33(), {0, 0, z}}));
+    CleanMesh clean = consolidate(indexed(house)).value();
+    dropBuriedSurfaces(clean);
+    EXPECT_EQ(clean.mesh.triangles.size(), house.triangles.size());
+}
+
 TEST(DropBuriedSurfaces, LeavesABeamThatSticksOutOfABlock) {
     // It begins at an upright edge of the block.
     MeshData model = boxMesh(PhVec3(1));
