@@ -132,6 +132,7 @@ void AudioManager::CloseChime() {
     m_WetParentGroup.reset();
     CallAllLoaded(&AudioClip::ReleaseSounds);
     m_System->close();
+    m_StartClock.reset();
 }
 
 void AudioManager::ReinitChime() {
@@ -189,9 +190,9 @@ void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3
     m_System->set3DListenerAttributes({position, velocity, forward, up});
 }
 
-uint64_t AudioManager::GetStartClock() const {
-    const uint64_t clock = m_System->getSteadyClock();
-    return m_HasCutLoop ? m_System->getDSPClock() : clock;
+uint64_t AudioManager::GetStartClock() {
+    if (!m_StartClock) m_StartClock = m_System->getSteadyClock();
+    return m_HasCutLoop ? m_System->getDSPClock() : *m_StartClock;
 }
 
 void AudioManager::StartScheduledSources() {
@@ -199,6 +200,7 @@ void AudioManager::StartScheduledSources() {
     const uint64_t clock = GetStartClock();
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
+    m_StartClock.reset();
     if (!std::exchange(m_HasCutLoop, false)) return;
     for (AudioSource& source : m_PlayingSources) source.HurryOneShots();
 }

@@ -77,10 +77,10 @@ public:
     CHIME_RESULT GetLastResult() const { return m_LastResult; }
     const char* GetLastErrorText() const;
 
-    /// Where the mixer's clock will be when what is played now is to be heard. Sounds so keep the intervals at which
-    /// they are played, except in a frame that cuts a loop: what takes its place must join it, and so start with the
-    /// next block.
-    uint64_t GetStartClock() const;
+    /// Where the mixer's clock will be when what is played in this frame is to be heard: all of it together, since two
+    /// sounds that are to be one must not drift apart. Sounds so keep the intervals at which they are played, except in
+    /// a frame that cuts a loop: what takes its place must join it, and so start with the next block.
+    uint64_t GetStartClock();
     void DidCutLoop() { m_HasCutLoop = true; }
 
     // Components join with a node of their own, and leave by unlinking it.
@@ -123,10 +123,11 @@ private:
     std::optional<Chime::SpeakerMode> m_StartedSpeakerMode;
     std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
 
-    bool m_HasCutLoop = false;           ///< Since the last update.
-    bool m_IsPaused = false;             ///< By the player.
-    List<AudioSource> m_PlayingSources;  ///< From their first start on, for as long as they are active.
-    List<AudioSource> m_PausedSources;   ///< By `SetPause`.
+    std::optional<uint64_t> m_StartClock;  ///< Since something was first played after the last update.
+    bool m_HasCutLoop = false;             ///< Since the last update.
+    bool m_IsPaused = false;               ///< By the player.
+    List<AudioSource> m_PlayingSources;    ///< From their first start on, for as long as they are active.
+    List<AudioSource> m_PausedSources;     ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;
     List<AudioListener> m_Listeners;
     PPtr<AudioListener> m_Ears;

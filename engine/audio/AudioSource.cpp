@@ -164,6 +164,11 @@ void AudioSource::Adopt(const Channel& channel, float frequency, float volumeSca
     Place(channel);
 }
 
+void AudioSource::FollowAnew() {
+    // A rocket that has been put away may be launched again, and a car that changes its sound drives on.
+    if (!m_WetGroup) BeginFollowing(m_PlayingNode.IsInList() ? GetVelocity() : Vector3f::kZero);
+}
+
 void AudioSource::Play(uint64_t delay) {
     ResumeOneShots();
     AudioClip* clip = GetAudioClip();
@@ -172,7 +177,7 @@ void AudioSource::Play(uint64_t delay) {
     if (m_Paused && m_Channel.isPlaying()) {
         ApplyParameters();
     } else {
-        if (!IsFollowed()) BeginFollowing();
+        FollowAnew();
         StopChannel();
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
@@ -195,7 +200,7 @@ void AudioSource::StartScheduled(uint64_t clock) {
 void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     const Channel channel = clip.CreateChannel();
     if (!channel) return;
-    if (!IsFollowed()) BeginFollowing();
+    FollowAnew();
     m_OneShots.push_back({channel, &clip, static_cast<float>(clip.GetFrequency()), std::fmax(volumeScale, 0.0f)});
     Adopt(channel, m_OneShots.back().frequency, m_OneShots.back().volumeScale);
     channel.setDelay(GetAudioManager().GetStartClock());

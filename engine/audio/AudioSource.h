@@ -142,8 +142,8 @@ private:
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
     void AssignChannelGroups();
     void ApplyFilters();
-    /// By the manager, whose updates measure how it moves.
-    bool IsFollowed() const { return m_PlayingNode.IsInList() || m_ScheduledNode.IsInList(); }
+    /// Measures its motion afresh if it plays for the first time since `Stop`.
+    void FollowAnew();
     /// Forgets the channels that have ended, and moves the others.
     void UpdateChannels();
     void Place(const Chime::Channel& channel);

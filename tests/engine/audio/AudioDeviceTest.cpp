@@ -73,10 +73,12 @@ TEST_F(AudioDeviceTest, SoundsStartInTimeButWithTheNextBlockWhereALoopEnds) {
     manager.Update();
     clock.Advance(0.01);
     EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
+    clock.Advance(0.001);
+    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1) << "with all that the same frame plays";
     manager.DidCutLoop();
     EXPECT_EQ(manager.GetStartClock(), mixed);
     manager.Update();
-    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
+    EXPECT_NEAR(manager.GetStartClock() - mixed, 485, 1);
 }
 
 }  // namespace

@@ -265,6 +265,20 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << "from the first frame on";
         source.Stop();
     }
+
+    AudioSource& rocket = AddSource(tone);
+    Transform& transform = *rocket.FindComponent<Transform>();
+    for (int launch = 0; launch < 2; ++launch) {
+        engine.steps.afterUpdate = [&] { transform.SetPosition(transform.GetPosition() - Vector3f{0, 0, 34 * 0.02f}); };
+        transform.SetPosition({0, 0, 400});
+        rocket.Play();
+        Listen(2);
+        EXPECT_NEAR(GetFrequency(Listen()), 441 / 0.9f, 1.5f) << launch;
+        rocket.Stop();
+        engine.steps.afterUpdate = nullptr;
+        transform.SetPosition({0, -1000, 0});
+        Listen(5);
+    }
 }
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
