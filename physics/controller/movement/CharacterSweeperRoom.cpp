@@ -1,5 +1,8 @@
 // How a character makes way for what moves into it, and finds room to grow.
 
+#include <span>
+#include <vector>
+
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/movement/CharacterSweeper.h"
@@ -22,6 +25,19 @@ bool isStoppedByCharacters(const PhShape* shape) {
     if (!shape) return false;
     const PhActor& actor = shape->getActor();
     return actor.isDynamic() && !actor.readBodyFlag(PhBodyFlag::kKinematic);
+}
+
+/// A way that goes as far along each of the pushes as that is long. In an acute corner it is longer than both.
+PhVec3 findWayOut(std::span<const PhVec3> pushes) {
+    constexpr int kRounds = 8;
+    PhVec3 way;
+    for (int round = 0; round < kRounds; ++round) {
+        for (const PhVec3& push : pushes) {
+            const PhVec3 direction = push.unit();
+            way += direction * std::max(push.length() - dot(way, direction), 0.0f);
+        }
+    }
+    return way;
 }
 
 }  // namespace
@@ -55,29 +71,27 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
         return findPush(contact, approach - dot(volume.position - start, contact.normal));
     };
     bool isBlocked = false;
-    // Among several obstacles, the way that it makes for one may lead back into another.
+    // Where the way out leads along another obstacle, or is blocked, there may be more to do.
     for (int round = 0; round < 2; ++round) {
-        PhVec3 sum;
-        int pushes = 0;
+        PhVec3 wayOut;
+        std::vector<PhVec3> pushes;
         geometry.visitPushes(volume, rules.skinWidth, [&](const auto&, const SweptContact& contact, float approach) {
             const PhVec3 push = findRest(contact, approach);
-            const PhVec3 direction = push.unit();
-            const float lacking = push.length() - dot(sum, direction);
-            if (lacking > 0) {
-                sum += direction * lacking;
-                ++pushes;
+            if (!push.isZero()) {
+                pushes.push_back(push);
+                wayOut = findWayOut(pushes);
             }
-            return push;
+            return wayOut;
         });
         // Other characters make way in turn, in their next moves.
-        isBlocked = pushes > 0 && sweepPass({.motion = sum,
-                                             .slot = Slot::kUp,
-                                             .maxIterations = 3,
-                                             .obstacles = Obstacles::kShapes,
-                                             .squeezes = std::abs(sum.unit()[volume.upAxis]) < kLeastLift},
-                                            0)
-                                      .collided;
-        if (pushes <= 1 && !isBlocked) break;
+        isBlocked = !pushes.empty() && sweepPass({.motion = wayOut,
+                                                  .slot = Slot::kUp,
+                                                  .maxIterations = 3,
+                                                  .obstacles = Obstacles::kShapes,
+                                                  .squeezes = std::abs(wayOut.unit()[volume.upAxis]) < kLeastLift},
+                                                 0)
+                                           .collided;
+        if (pushes.size() <= 1 && !isBlocked) break;
     }
     if (volume.position == start && !isBlocked) return {};
 
@@ -91,15 +105,15 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     geometry.visitPushes(volume, rules.skinWidth, [&](const auto& former, const auto& contact, float approach) {
         const PhVec3 push = findRest(contact, approach);
         const PhVec3 direction = push.unit();
-        if (direction.isZero()) return push;
-        geometry.holdPlace(former);
+        if (!direction.isZero()) geometry.holdPlace(former);
         const float against = -dot(displacement, direction);
-        if (against <= 0) return push;
-        displacement += direction * against;
-        const float upward = direction[volume.upAxis];
-        pressed |= upward > kLeastLift    ? ControllerCollisionFlag::kBelow
-                   : upward < -kLeastLift ? ControllerCollisionFlag::kAbove
-                                          : ControllerCollisionFlag::kSides;
+        if (against > 0) {
+            displacement += direction * against;
+            const float upward = direction[volume.upAxis];
+            pressed |= upward > kLeastLift    ? ControllerCollisionFlag::kBelow
+                       : upward < -kLeastLift ? ControllerCollisionFlag::kAbove
+                                              : ControllerCollisionFlag::kSides;
+        }
         return push;
     });
     return pressed;

@@ -63,7 +63,7 @@ public:
 
     /// Visits the known obstacles that have moved from their places, or grown there, and met the volume. The distance
     /// of `contact` is what is left between them, or negative. `approach` is how far the obstacle came nearer. The
-    /// visitor returns how the volume makes way for it.
+    /// visitor returns the way by which the volume gets clear of all that it has visited.
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
 

@@ -159,10 +159,10 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
         const float approach = std::max(-dot(now.carry(contact->point, former), normal), 0.0f);
         auto push = meetOnWayBack(record, yielding, normal * (approach + skinWidth), skinWidth);
         if (!push) return;
-        push->distance -= approach + skinWidth;
-        const PhVec3 yielded = visit(former, *push, approach - dot(yielding.position - volume.position, normal));
-        if (yielded.isZero()) return;
-        yielding.position = yielding.position + yielded;
+        push->distance -= approach + skinWidth + dot(yielding.position - volume.position, normal);
+        const PhVec3d position = volume.position + visit(former, *push, approach);
+        if (position == yielding.position) return;
+        yielding.position = position;
     }
 }
 
