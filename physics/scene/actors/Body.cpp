@@ -1,5 +1,7 @@
 #include "physics/scene/actors/Body.h"
 
+#include <utility>
+
 #include "physics/foundation/math/Repeatable.h"
 #include "physics/foundation/math/RotationVector.h"
 #include "physics/scene/Parameters.h"
@@ -55,7 +57,13 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
     const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
-    if (step.comPose != formerPose) DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
+    if (step.comPose != formerPose) {
+        if (!isKinematic()) {
+            DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
+        } else if (!poseBeforePut) {
+            poseBeforePut = formerPose;
+        }
+    }
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
     published.poseStamp = published.actorPose == step.actorPose ? step.poseStamp : step.poseStamp++;
@@ -293,6 +301,13 @@ void Body::setSleepRequested(bool requested) {
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic() || !time.isFirst) return;
+
+    // A belt is set back and moves on, and must not take its load back. What is only put elsewhere is a platform, and
+    // takes its load along as far as friction can.
+    const std::optional<PhPose> formerPose = std::exchange(poseBeforePut, std::nullopt);
+    if (formerPose && getDestination() != step.actorPose) {
+        DynAtomHoldAt(atom, *formerPose, step.comPose, DynShift::kBody);
+    }
 
     const bool isSent = targetPosition || targetOrientation;
     if (!isSent && kinematicState != KinematicState::kLate) {

@@ -281,7 +281,8 @@ private:
 
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
-    PhPose arrivalPose;  ///< Where the running kinematic move ends, perhaps in the next call.
+    std::optional<PhPose> poseBeforePut;  ///< Of a kinematic body's atom, if it was put elsewhere since the last step.
+    PhPose arrivalPose;                   ///< Where the running kinematic move ends, perhaps in the next call.
 
     ListSlot movedSlot;
     ListSlot pushedSlot;

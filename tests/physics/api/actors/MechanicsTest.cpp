@@ -301,6 +301,18 @@ TEST_F(Mechanics, WhatIsPutElsewhereIsNotDrawnBack) {
     }
 }
 
+TEST_F(Mechanics, ASlowPlatformThatAScriptPutsFartherCarriesItsLoad) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 1}));
+    const PhActor& crate = addBody({0, 1.15f, 0}, kUnitBox);
+    run(20);
+    for (int step = 0; step < 500; ++step) {
+        platform.setGlobalPosition(platform.getGlobalPosition() + kAxisX * 0.002f);
+        run(1);
+    }
+    EXPECT_NEAR(crate.getGlobalPosition().x, 1, 0.01f);
+}
+
 TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};
