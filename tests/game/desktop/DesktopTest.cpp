@@ -114,7 +114,7 @@ TEST_F(DesktopGame, AGameSurvivesClosingTheWindow) {
     Play(0.6);
     desktop.SetKey("w", false);
     PressKey("r");
-    Play(0.3);
+    Play(1);  // The flare goes off.
 
     const PreferenceStore first = Close();
     EXPECT_GT(Stored<float>(first, "SavedPlayerZ"), 30);
