@@ -38,6 +38,7 @@ objects:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
   Plain: {from: Mite}
+  Nest: {children: {Nest: }, edit: {Nest: {at: [0, 1, 0]}}}
   Hidden: {active: false, children: {Inside: , Shown: {active: true}}}
 )");
 
@@ -47,6 +48,7 @@ objects:
         {"Mite03/Leg", {0, 27.5f, 0}},
         {"Right", {5, 0, 0}},
         {"Plain", {0, 2, 0}},
+        {"Nest/Nest", {0, 1, 0}},
         {"Shown", {0, 0, 0}},
     };
     for (const auto& [path, position] : places) {
@@ -124,7 +126,7 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
-  Tower: {Turret: {partner: "Gun1:Turret", muzzle: Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
+  Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
   Mast: {Turret: {partner: Gun1}}
   Shot$i: {repeat: 2}
 )");
