@@ -178,7 +178,7 @@ void AudioSource::Play(uint64_t delay) {
         ApplyParameters();
     } else {
         FollowAnew();
-        StopChannel();
+        ReplaceChannel(*clip);
         m_Channel = clip->CreateChannel();
         if (!m_Channel) return;
         Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
@@ -259,6 +259,14 @@ void AudioSource::StopChannel() {
     if (m_Settings.loop && IsPlaying()) GetAudioManager().DidCutLoop();
     m_Channel.stop();
     m_Channel = {};
+}
+
+void AudioSource::ReplaceChannel(AudioClip& clip) {
+    bool isPaused = true;
+    m_Channel.getPaused(isPaused);
+    if (isPaused || clip.IsStream()) return StopChannel();
+    m_Channel.setEnd(GetAudioManager().GetStartClock());
+    m_OneShots.push_back({m_Channel, &clip, static_cast<float>(clip.GetFrequency()), 1});
 }
 
 void AudioSource::ReleaseChannels() {

@@ -137,6 +137,8 @@ private:
     void ResumeOneShots();
     void HoldChannels();
     void StopChannel();
+    /// Lets it sound until what is played now begins.
+    void ReplaceChannel(AudioClip& clip);
     void ReleaseChannels();
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.

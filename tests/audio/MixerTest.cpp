@@ -100,6 +100,28 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
     }
 }
 
+TEST_F(MixerTest, AChannelEndsOnItsClockWhereAnotherTakesOver) {
+    open(vexil::MakeWav(Signal(100, 0.25f)), kModeLoop);
+    for (const uint32_t blockFrames : {1000, 750, 700, 100}) {
+        const uint64_t handover = system.getDSPClock() + 700;
+        const std::array channels{play(), play(), play()};
+        const auto& [former, unheard, next] = channels;
+        former.setEnd(handover);
+        unheard.setDelay(handover);
+        unheard.setEnd(handover);
+        next.setDelay(handover);
+        Signal joined;
+        while (joined.size() < 2000) std::ranges::copy(mix(blockFrames), back_inserter(joined));
+        EXPECT_THAT(std::span(joined).first(700), Each(0.25f)) << blockFrames;
+        EXPECT_NEAR(joined[700], 0.5f, 0.01f) << blockFrames;
+        EXPECT_LT(vexil::GetLargestStep(std::span(joined).subspan(700)), 0.002f) << blockFrames;
+        EXPECT_THAT(std::span(joined).subspan(700 + 2 * kFadeFrames), Each(0.25f)) << blockFrames;
+        EXPECT_FALSE(former.isPlaying() || unheard.isPlaying());
+        next.stop();
+        mix(1000);
+    }
+}
+
 TEST_F(MixerTest, GainsMultiplyDownTheTree) {
     std::unique_ptr<ChannelGroup> outer, inner;
     system.createChannelGroup("outer", outer);

@@ -79,6 +79,10 @@ CHIME_RESULT Channel::setDelay(uint64_t startClock) const {
     return withVoice([&](Voice& voice) { voice.settings.startClock = startClock; });
 }
 
+CHIME_RESULT Channel::setEnd(uint64_t endClock) const {
+    return withVoice([&](Voice& voice) { voice.settings.endClock = endClock; });
+}
+
 CHIME_RESULT Channel::setPosition(uint32_t position, TimeUnit unit) const {
     Sound* sound = nullptr;
     CHIME_TRY(withVoice([&](Voice& voice) { sound = voice.getSound(); }));

@@ -35,6 +35,8 @@ public:
     CHIME_RESULT getPaused(bool& paused) const;
     /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame.
     CHIME_RESULT setDelay(uint64_t startClock) const;
+    /// Stops the channel once the mixer's clock reaches `endClock`, to the frame, so that another can take over there.
+    CHIME_RESULT setEnd(uint64_t endClock) const;
     /// Of the units of tracker music, only the order can be set.
     CHIME_RESULT setPosition(uint32_t position, TimeUnit unit) const;
     CHIME_RESULT getPosition(uint32_t& position, TimeUnit unit = kTimeFrames) const;

@@ -219,6 +219,7 @@ void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gain
 }
 
 void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
+    if (settings.endClock <= std::max(settings.startClock, clock)) return stop();
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
     const uint64_t step = getStep(format.rate);
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
@@ -243,8 +244,13 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     const int pairsToReverb = target.reverb && is3D() ? format.channels / kMixChannels : 0;
 
     for (auto done = static_cast<uint32_t>(std::max(settings.startClock, clock) - clock); done < frames;) {
-        const uint32_t count =
-            std::min({frames - done, Scratch::kFrames, m_RampFrames > 0 ? m_RampFrames : UINT32_MAX});
+        const bool isEnding = settings.endClock <= clock + done;
+        if (isEnding && m_TargetGains != Gains{}) {
+            m_TargetGains = {};
+            m_RampFrames = kFadeFrames;
+        }
+        uint32_t count = std::min({frames - done, Scratch::kFrames, m_RampFrames > 0 ? m_RampFrames : UINT32_MAX});
+        if (!isEnding) count = static_cast<uint32_t>(std::min<uint64_t>(count, settings.endClock - clock - done));
         const bool goesOn = resample(count, step, scratch);
         float* input = scratch.resampled.data();
         effects.process(input, count, channels, std::exchange(m_IsCut, false));
@@ -260,7 +266,7 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
 
         // A sound that runs out ends as it was made to.
         m_LastOutput = {};
-        if (!goesOn) return stop();
+        if (!goesOn || (isEnding && m_RampFrames == 0)) return stop();
         if (done == frames)
             addToSpeakers(input + (count - 1) * channels, 1, gains, m_LastOutput.data(), format.channels, scratch);
     }

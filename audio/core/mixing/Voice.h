@@ -47,7 +47,8 @@ public:
         int priority = kDefaultPriority;  ///< 0 is the most important.
         bool isMuted = false;
         bool isPaused = false;
-        uint64_t startClock = 0;  ///< It is silent and stands still until the mixer's clock is here.
+        uint64_t startClock = 0;         ///< It is silent and stands still until the mixer's clock is here.
+        uint64_t endClock = UINT64_MAX;  ///< From here on it fades out.
         uintptr_t userData = 0;
         Emitter emitter;
     };
