@@ -264,8 +264,10 @@ void AudioSource::StopChannel() {
 void AudioSource::ReplaceChannel(AudioClip& clip) {
     bool isPaused = true;
     m_Channel.getPaused(isPaused);
-    if (isPaused || clip.IsStream()) return StopChannel();
-    m_Channel.setEnd(GetAudioManager().GetStartClock());
+    const uint64_t clock = GetAudioManager().GetStartClock();
+    // While a device stands still, what it has not begun must not pile up.
+    if (isPaused || clip.IsStream() || m_StartClock >= clock) return StopChannel();
+    m_Channel.setEnd(clock);
     m_OneShots.push_back({m_Channel, &clip, static_cast<float>(clip.GetFrequency()), 1});
 }
 
