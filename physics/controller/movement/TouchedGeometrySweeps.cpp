@@ -140,9 +140,10 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
                                     const PhVec3& way, float skinWidth, PushVisitor visit) const {
     const Place& now = record.place;
     const TouchedMesh* mesh = std::get_if<TouchedMesh>(&record.solid);
-    // In a corner of one mesh, the next wall is met only once there is room to the one before.
+    // In one mesh, a wall hides the next one until there is room to it, even if it does not push.
     const int mostWalls = mesh && !mesh->isHull ? 3 : 1;
     SweptVolume yielding = volume;
+    PhVec3 aside;
     for (int wall = 0; wall < mostWalls; ++wall) {
         const auto contact = meetOnWayBack(record, yielding, way, skinWidth);
         if (!contact) return;
@@ -160,9 +161,8 @@ void TouchedGeometry::visitPushesOf(const Record& record, const Place& former, c
         auto push = meetOnWayBack(record, yielding, normal * (approach + skinWidth), skinWidth);
         if (!push) return;
         push->distance -= approach + skinWidth + dot(yielding.position - volume.position, normal);
-        const PhVec3d position = volume.position + visit(former, *push, approach);
-        if (position == yielding.position) return;
-        yielding.position = position;
+        aside += normal * skinWidth;
+        yielding.position = volume.position + (visit(former, *push, approach) + aside);
     }
 }
 
