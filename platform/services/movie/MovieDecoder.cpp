@@ -10,6 +10,9 @@
 namespace vexil {
 
 constexpr size_t kMostFrames = 40;
+/// With too little sound, a file on the disk is read on for it before more pictures are decoded, which may be slow. A
+/// server may be slower still, so what it has sent is decoded at once.
+constexpr size_t kMostFramesBeforeSound = 1;
 constexpr size_t kMostSounds = 400;
 /// In seconds, a little more than the player's lead. With less, the file is read on even if there are enough frames.
 constexpr double kLeastSound = 0.4;
@@ -19,7 +22,6 @@ constexpr std::chrono::milliseconds kLongestFarewell{100};
 
 struct MovieDecoder::Shared {
     void Run(const std::string& url);
-    bool HasRoomForFrames() const { return frames.size() < kMostFrames; }
     bool LacksSound() const { return sounds.empty() || sounds.back().endTime - sounds.front().time < kLeastSound; }
     /// False if the decoder is gone.
     bool WaitForRoom(bool mayBringSound);
@@ -30,6 +32,8 @@ struct MovieDecoder::Shared {
     std::condition_variable changed;
     std::deque<MovieFrame> frames;
     std::deque<MovieSound> sounds;
+    size_t frameLimit = kMostFrames;
+    size_t frameLimitBeforeSound = kMostFrames;
     Progress progress;
     std::atomic<bool> isCancelled = false;
 };
@@ -58,7 +62,9 @@ bool MovieDecoder::Shared::WaitForRoom(bool mayBringSound) {
     std::unique_lock lock(mutex);
     progress.isReady |= progress.decodedUntil > 0 && !(mayBringSound && LacksSound());
     changed.wait(lock, [&] {
-        return isCancelled || (HasRoomForFrames() && sounds.size() < kMostSounds) || (mayBringSound && LacksSound());
+        const bool needsSound = mayBringSound && LacksSound();
+        frameLimit = needsSound ? frameLimitBeforeSound : kMostFrames;
+        return isCancelled || needsSound || (frames.size() < frameLimit && sounds.size() < kMostSounds);
     });
     return !isCancelled;
 }
@@ -72,8 +78,9 @@ void MovieDecoder::Shared::Run(const std::string& url) {
                             .hasRoomForFrames =
                                 [this] {
                                     const std::lock_guard lock(mutex);
-                                    return HasRoomForFrames();
+                                    return frames.size() < frameLimit;
                                 }});
+        if (!MovieReader::IsRemote(url)) frameLimitBeforeSound = kMostFramesBeforeSound;
         while (WaitForRoom(reader.MayBringSound()) && reader.ReadPacket()) continue;
     } catch (const std::exception& failure) {
         error = failure.what();

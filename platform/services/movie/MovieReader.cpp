@@ -102,6 +102,10 @@ MovieReader::MovieReader(const std::string& url, const std::atomic<bool>& isCanc
 
 MovieReader::~MovieReader() = default;
 
+bool MovieReader::IsRemote(const std::string& url) {
+    return url.starts_with("http://") || url.starts_with("https://");
+}
+
 void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancelled) {
     AVFormatContext* file = avformat_alloc_context();
     if (!file) Check(AVERROR(ENOMEM));
@@ -109,9 +113,8 @@ void MovieReader::Open(const std::string& url, const std::atomic<bool>& isCancel
                                 const_cast<std::atomic<bool>*>(&isCancelled)};
 
     // A play list from the web must not name files on the disk, nor one on the disk reach out to the web.
-    const bool isRemote = url.starts_with("http://") || url.starts_with("https://");
     AVDictionary* options = nullptr;
-    av_dict_set(&options, "protocol_whitelist", isRemote ? "http,https,tcp,tls,crypto" : "file,crypto", 0);
+    av_dict_set(&options, "protocol_whitelist", IsRemote(url) ? "http,https,tcp,tls,crypto" : "file,crypto", 0);
     av_dict_set(&options, "tls_verify", "1", 0);
     av_dict_set(&options, "rw_timeout", kStallTimeoutMicroseconds, 0);
     const int result = avformat_open_input(&file, ToLocation(url).c_str(), nullptr, &options);

@@ -44,6 +44,8 @@ public:
         std::function<bool()> hasRoomForFrames;
     };
 
+    static bool IsRemote(const std::string& url);
+
     /// Setting `isCancelled` makes a waiting call give up.
     MovieReader(const std::string& url, const std::atomic<bool>& isCancelled, Sink sink);
     ~MovieReader();

@@ -1,6 +1,11 @@
+#include <sys/stat.h>
+
+#include <chrono>
 #include <cstring>
+#include <fstream>
 #include <latch>
 #include <random>
+#include <thread>
 
 #include "app/services/MoviePlayerContext.h"
 #include "engine/scene/PlayerState.h"
@@ -89,6 +94,29 @@ TEST_F(MovieTest, PicturesHoldUpNoSoundThatIsStoredBehindThem) {
     }));
     ASSERT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.GetProgress().hasEnded; }));
     EXPECT_NEAR(decoder.GetProgress().decodedUntil, 2, 0.01);
+}
+
+TEST_F(MovieTest, SoundIsSoughtBeforeMorePicturesAreDecoded) {
+    WriteTestMovie(m_Path, {.storesSoundLast = true});
+    ReadStringFromFile(m_Bytes, m_Path);
+    const std::string pipe = m_Folder / "pipe.mkv";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::latch mayGoOn(1);
+    const std::jthread writer([&] {
+        const size_t pictures = m_Bytes.size() / 20;
+        std::ofstream file(pipe, std::ios::binary);
+        file << m_Bytes.substr(0, pictures) << std::flush;
+        mayGoOn.wait();
+        file << m_Bytes.substr(pictures);
+    });
+    MovieDecoder decoder(pipe);
+    const bool hasBegun = WaitUntil([&] { return decoder.GetProgress().decodedUntil > 0; });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    const double decodedUntil = decoder.GetProgress().decodedUntil;
+    mayGoOn.count_down();
+    EXPECT_TRUE(hasBegun);
+    EXPECT_LT(decodedUntil, 0.2) << "decoding may be slow";
+    EXPECT_TRUE(WaitUntil([&] { return decoder.TakeFrame(2), decoder.TakeSound(2), decoder.GetProgress().hasEnded; }));
 }
 
 TEST_F(MovieTest, ClipsOfOtherMakesKeepTheirColorsShapeAndLength) {
