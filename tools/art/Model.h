@@ -64,7 +64,7 @@ struct Model {
 /// Builds the model that `description` describes. `palette` maps colour names to "#rrggbb". Throws a SourceError.
 Model BuildModel(const SourceNode& description, const SourceNode& palette);
 
-/// Builds the model in a file, with the colours of the "palette.yaml" in the folder above its own.
+/// Builds the model in a file, with the colours that the `palette` file names.
 Model LoadModel(const std::string& file, const std::string& palette);
 
 }  // namespace vexil

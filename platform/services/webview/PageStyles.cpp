@@ -47,22 +47,26 @@ ColorRGBAf FromHSL(float hue, float saturation, float lightness, float alpha) {
 
 using Names = std::set<std::string_view>;
 
+bool IsPartOfName(char c) {
+    return c == '-' || c == '_' || std::isalnum(static_cast<uint8_t>(c));
+}
+
 std::string_view ReadVariableName(std::string_view text) {
-    const auto isPartOfName = [](char c) { return c == '-' || c == '_' || std::isalnum(static_cast<uint8_t>(c)); };
-    return text.substr(0, std::ranges::find_if_not(text, isPartOfName) - text.begin());
+    return text.substr(0, std::ranges::find_if_not(text, IsPartOfName) - text.begin());
 }
 
 std::string_view SkipBlanks(std::string_view text) {
     return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
-/// The variables that a style sheet sets anywhere.
+/// The variables that a style sheet sets anywhere. The end of a class, as in `.button--wide:hover`, is none.
 Names FindVariables(std::string_view text) {
     Names names;
     for (size_t at = 0; (at = text.find("--", at)) != std::string_view::npos;) {
+        const bool isWhole = at == 0 || !IsPartOfName(text[at - 1]);
         const std::string_view name = ReadVariableName(text.substr(at));
         at += name.size();
-        if (SkipBlanks(text.substr(at)).starts_with(':')) names.insert(name);
+        if (isWhole && SkipBlanks(text.substr(at)).starts_with(':')) names.insert(name);
     }
     return names;
 }

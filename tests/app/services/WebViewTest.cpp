@@ -153,9 +153,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: sticky; top: 20px'>a</div>b", "<div>a</div>b"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper); border: 1px solid #0000 }</style><p>a",
          "<p style='background: rgba(255, 255, 0, 0.2); border: 1px solid transparent'>a"},
-        {"<style>p { --o: 1; color: rgb(255 0 0/var(--o,1)); background: var( --no, var(--none, rgb(0, 0, 255))) "
-         "}</style>"
-         "<p>a",
+        {"<style>.my--no:hover {} p { --o: 1; color: rgb(255 0 0/var(--o,1)); "
+         "background: var( --no, var(--none, rgb(0, 0, 255))) }</style><p>a",
          "<p style='color: red; background: blue'>a"},
         {"<BODY BGCOLOR=black text='FFFFFF' link=\"lime\"><p>a <a href=x>b</a>",
          "<body style='background: black; color: white'><p>a <a href=x style='color: lime'>b</a>"},
