@@ -16,6 +16,9 @@ namespace {
 
 constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
 
+/// The one whose code is running. A step of one coroutine may start another.
+const Coroutine* g_Caller = nullptr;
+
 bool IsWaitOver(MonoObject* polled) {
     const bool isKeyboard = mono_object_get_class(polled) == GetCommonClasses().keyboard;
     return isKeyboard ? IsKeyboardActive() : ScriptDownload::IsDone(polled);
@@ -48,12 +51,10 @@ void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
     GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
     GetDelayedCallManager().CancelCalls(&owner, PollCallback, startedByName, &methodName);
 
-    const auto waitsOtherwise = [&](Coroutine& coroutine) {
-        return (coroutine.m_WaitingFor || coroutine.m_Operation) && startedByName(&coroutine, &methodName);
-    };
+    // What is left waits otherwise, or is in the middle of a step that led to the caller's.
     List<Coroutine>& coroutines = owner.GetCoroutines();
     for (auto next = coroutines.begin(); next != coroutines.end();) {
-        if (waitsOtherwise(*next)) {
+        if (&*next != g_Caller && startedByName(&*next, &methodName)) {
             next->Stop();
             next = coroutines.begin();  // Those that waited for it ended with it.
         } else {
@@ -138,7 +139,9 @@ void Coroutine::Step() {
 
     MonoObject* yielded = nullptr;
     do {
+        const Coroutine* outer = std::exchange(g_Caller, this);
         const auto [exception, current, goesOn] = StepEnumerator(m_Enumerator.Get());
+        g_Caller = outer;
         yielded = current;
         if (exception) return LogMonoException(exception, m_OwnerID);
         if (!goesOn) return ResumeWaiter();

@@ -66,6 +66,7 @@ public class CoroutineTests : ScriptTest
         StartCoroutine("WaitFor", Frames(3));
         StartCoroutine(Wait(StartCoroutine("WaitFor", new WaitForSeconds(0f)), "orphan"));
         StopCoroutine("WaitFor");
+        StartCoroutine("StopFromWithin");
         yield return Frames(4);
         CheckNotes("itself waiter");
     }
@@ -194,6 +195,18 @@ public class CoroutineTests : ScriptTest
         StopCoroutine("StopItself");
         yield return null;
         Note("itself");
+    }
+
+    private IEnumerator StopFromWithin()
+    {
+        yield return StartCoroutine(Stop("StopFromWithin"));
+        Note("not stopped");
+    }
+
+    private IEnumerator Stop(string name)
+    {
+        StopCoroutine(name);
+        yield return null;
     }
 
     private IEnumerator WaitFor(object instruction) => Wait(instruction, "waited");
