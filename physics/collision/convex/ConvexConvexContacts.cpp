@@ -124,7 +124,7 @@ FaceAxes ConvexPair::LowTestFaces(const Side& side) const {
         const FaceAxis axis{plane.normal, depth, index};
         if (depth >= 0 && leadsPastRim(seenFromFirst(side, plane.normal))) continue;
         if (depth < best.shallowest.depth) best.shallowest = axis;
-        if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
+        if (rim.isAtRim(depth) && depth >= best.deepestAtRim.depth) best.deepestAtRim = axis;
     }
     return best;
 }

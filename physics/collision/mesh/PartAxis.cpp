@@ -48,7 +48,7 @@ FlatAxes LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const Cu
         const float depth = measurePartDepth(solid, part, normal, stamps);
         const PartAxis axis{PartAxis::Kind::kTriangle, normal, depth};
         if (depth < best.shallowest.depth) best.shallowest = axis;
-        if (rim.isAtRim(depth) && depth > best.deepestAtRim.depth) best.deepestAtRim = axis;
+        if (rim.isAtRim(depth) && depth >= best.deepestAtRim.depth) best.deepestAtRim = axis;
     }
     return best;
 }

@@ -110,6 +110,8 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     const PhConvexShapeDesc crate(makeHull(boxMesh(PhVec3(0.5f))));
     PhCapsuleShapeDesc log(0.5f, 1);
     log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
+    // A box is then exactly as far over the second piece as it lies in it.
+    constexpr PhVec3 kStart(0.5f + 0.03125f, 0.5f - 0.03125f, 0);
 
     for (const PhShapeDesc* piece : std::initializer_list<const PhShapeDesc*>{&block, &rock, &model, &tile}) {
         for (const PhShapeDesc* shape :
@@ -119,9 +121,9 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
                                                 << static_cast<int>(shape->getType()) << " at " << speed);
                 std::vector<PhActor*> pieces;
                 for (int i = 0; i < 11; ++i) pieces.push_back(&addStatic({2.0f * i, -1, 0}, *piece));
-                PhActor& body = addBody({0.3f, kRestHeight, 0}, *shape, {.linearVelocity = {speed, 0, 0}});
+                PhActor& body = addBody(kStart, *shape, {.linearVelocity = {speed, 0, 0}});
                 run(100);
-                EXPECT_NEAR(body.getGlobalPosition().x, 0.3f + 2 * speed, 0.03f * speed);
+                EXPECT_NEAR(body.getGlobalPosition().x, kStart.x + 2 * speed, 0.03f * speed);
                 EXPECT_NEAR(body.getGlobalPosition().y, kRestHeight, 0.01f);
                 scene->releaseActor(body);
                 for (PhActor* actor : pieces) scene->releaseActor(*actor);
