@@ -1,5 +1,8 @@
 #include "engine/render/renderers/LineStrip.h"
 
+#include <algorithm>
+
+#include "base/memory/FrameVector.h"
 #include "engine/graphics/device/DynamicVBO.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/DeviceMatrices.h"
@@ -31,6 +34,28 @@ SeenSegment LookAt(const Vector3f& sight, const Vector3f& segment) {
     return length > 0 ? SeenSegment{side / length, length / std::abs(sight.z)} : SeenSegment{};
 }
 
+float GetHalfWidth(const LineParameters& line, float t) {
+    return Lerp(line.startWidth, line.endWidth, t) / 2;
+}
+
+/// Makes one corner of a few points that all but coincide between longer segments. The short way from one to the next
+/// says nothing about where the line goes. The ends stay, and so do lines of many small steps.
+void MergeCloseCorners(const LineParameters& line, std::span<Vector3f> points) {
+    const size_t count = points.size();
+    for (size_t begin = 0, end; begin < count; begin = end) {
+        const float t = static_cast<float>(begin) / static_cast<float>(count - 1);
+        const float shortest = std::abs(GetHalfWidth(line, t)) / 4;
+        float length = 0;
+        for (end = begin + 1; end < count; ++end) {
+            const float step = Magnitude(points[end] - points[end - 1]);
+            if (step >= shortest) break;
+            length += step;
+        }
+        if (length >= shortest || (begin == 0 && end == count)) continue;
+        std::ranges::fill(points.subspan(begin, end - begin), Vector3f(points[end == count ? count - 1 : begin]));
+    }
+}
+
 }  // namespace
 
 ColorRGBA32 Gradient::Evaluate(float t) const {
@@ -42,34 +67,38 @@ ColorRGBA32 Gradient::Evaluate(float t) const {
 
 int BuildLineStrip(const LineParameters& line, const Matrix4x4f& toCamera, std::span<const Vector3f> points,
                    ColoredVertex* vertices, bool orthographic) {
+    FrameVector<Vector3f> corners(points.size());
+    std::ranges::transform(points, corners.begin(),
+                           [&](const Vector3f& point) { return toCamera.MultiplyPoint3(point); });
+    MergeCloseCorners(line, corners);
+
     ColoredVertex* const first = vertices;
-    Vector3f next = toCamera.MultiplyPoint3(points.front());
-    Vector3f previous = next;
+    Vector3f previous = corners.front();
     SeenSegment last;
-    for (size_t i = 0; i < points.size(); ++i) {
-        const Vector3f point = next;
-        if (i + 1 < points.size()) next = toCamera.MultiplyPoint3(points[i + 1]);
+    for (size_t i = 0, next = 0; i < corners.size(); ++i) {
+        const Vector3f& point = corners[i];
+        if (i > 0 && corners[i - 1] != point) previous = corners[i - 1];
+        while (next + 1 < corners.size() && (next < i || corners[next] == point)) ++next;
         const Vector3f sight = orthographic ? -Vector3f::kZAxis : point;
         SeenSegment before = LookAt(sight, previous - point);
-        SeenSegment after = LookAt(sight, point - next);
-        previous = point;
-        // An end, and a point that its neighbour repeats, are as wide as the segment beside them.
+        SeenSegment after = LookAt(sight, point - corners[next]);
+        // An end is as wide as the segment beside it.
         if (before.side == Vector3f::kZero) before = after.side == Vector3f::kZero ? last : after;
         if (after.side == Vector3f::kZero) after = before;
         last = after;
 
         const float t = static_cast<float>(i) / static_cast<float>(points.size() - 1);
-        const float halfWidth = Lerp(line.startWidth, line.endWidth, t) / 2;
+        const float halfWidth = GetHalfWidth(line, t);
         const ColorRGBA32 color = GetColor(line, t);
         const auto write = [&](const Vector3f& side) {
             *vertices++ = {point - side * halfWidth, color, {t, 1}};
             *vertices++ = {point + side * halfWidth, color, {t, 0}};
         };
         if (const float cosine = Dot(before.side, after.side); cosine > kSharpestMitre) {
-            // The edges meet no farther along than the shorter segment reaches. Else the small steps of a path that a
-            // finger has drawn would make it wider, and give it spurs.
+            // The edges meet no farther along than the longer segment reaches. Else the small steps of a path that a
+            // finger has drawn would make it wider.
             const float mitre = std::sqrt(2 / (1 + cosine));
-            const float reach = std::sqrt(1 + Sqr(std::min(before.length, after.length) / halfWidth));
+            const float reach = std::sqrt(1 + Sqr(std::max(before.length, after.length) / halfWidth));
             write((before.side + after.side) / std::sqrt(2 + 2 * cosine) * std::min(mitre, reach));
         } else {
             write(before.side);

@@ -84,17 +84,52 @@ TEST(LineStrip, KeepsItsWidthRoundEveryCorner) {
     EXPECT_EQ(segment, points.size() - 1);
 }
 
-TEST(LineStrip, IsNoWiderWhereAFingerHasDrawnItInSmallSteps) {
-    // From pixel to pixel along the diagonal, 20 pixels wide.
-    std::vector<Vector3f> points;
-    for (int step = 0; step < 50; ++step) points.emplace_back((step + 1) / 2, step / 2, -10);
-    for (const bool orthographic : {true, false}) {
-        std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
-        strip.resize(BuildLineStrip({20, 20}, {}, points, strip.data(), orthographic));
-        for (const ColoredVertex& vertex : strip) {
-            EXPECT_LT(std::abs(vertex.position.x - vertex.position.y) / std::sqrt(2.0f), 11);
+TEST(LineStrip, IsAsWideAsAskedWhereAFingerHasDrawnItInSmallSteps) {
+    // 20 pixels wide: along the diagonal in steps of one pixel and of six, in quick strokes that climb slowly, and with
+    // one small step between two long strokes.
+    for (const auto& [stroke, climb, count] : {std::tuple{1.0f, 1.0f, 50}, {6, 6, 20}, {8, 1, 20}, {100, 4, 2}}) {
+        std::vector<Vector3f> points;
+        for (int step = 0; step < 2 * count; ++step) {
+            points.emplace_back(stroke * ((step + 1) / 2), climb * (step / 2), -100);
+        }
+        const Vector3f across = Normalize(Vector3f{-climb, stroke, 0});
+        for (const bool orthographic : {true, false}) {
+            std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+            strip.resize(BuildLineStrip({20, 20}, {}, points, strip.data(), orthographic));
+            for (size_t i = 2; i + 2 < strip.size(); i += 2) {  // An end lies across its own segment.
+                const float width = Dot(strip[i + 1].position - strip[i].position, across);
+                EXPECT_NEAR(width, 20, 3.5f) << "vertex " << i << " of strokes of " << stroke;
+            }
         }
     }
+}
+
+TEST(LineStrip, PointsThatAllButCoincideMakeOneCorner) {
+    const auto build = [](const std::vector<Vector3f>& points) {
+        std::vector<ColoredVertex> strip(kMaxVerticesPerLinePoint * points.size());
+        strip.resize(BuildLineStrip({20, 20}, {}, points, strip.data(), true));
+        return strip;
+    };
+    const std::vector<ColoredVertex> plain = build({{0, 0, -9}, {100, 0, -9}, {100, 100, -9}});
+    const std::vector<ColoredVertex> strip = build({{0, 0, -9},
+                                                    {0, 0.3f, -9},
+                                                    {100, 0, -9},
+                                                    {99.7f, 0.2f, -9},
+                                                    {100, 0.1f, -9},
+                                                    {100, 100, -9},
+                                                    {99.7f, 100, -9}});
+    ASSERT_EQ(strip.size(), 14u);
+    for (size_t i = 0; i < strip.size(); ++i) {
+        const size_t corner = i < 4 ? 0 : i < 10 ? 1 : 2;
+        EXPECT_LT(Magnitude(strip[i].position - plain[2 * corner + i % 2].position), 0.5f) << "vertex " << i;
+        EXPECT_FLOAT_EQ(strip[i].uv.x, static_cast<float>(i / 2) / 6);
+    }
+
+    EXPECT_NEAR(strip.back().position.x - plain.back().position.x, -0.3f, 1e-3f) << "an end stays";
+
+    // Neither a short, wide bar nor a stretch of small steps is a corner.
+    EXPECT_EQ(build({{0, 0, -9}, {1, 0, -9}, {2, 0, -9}}).back().position.x, 2);
+    EXPECT_EQ(build({{0, 0, -9}, {50, 0, -9}, {51, 0, -9}, {52, 0, -9}, {53, 0, -9}})[4].position.x, 51);
 }
 
 TEST_F(Effects, ALineRunsThroughItsPointsInItsColours) {
