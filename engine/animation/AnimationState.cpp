@@ -20,6 +20,11 @@ bool HasTwoEnds(WrapMode mode) {
     return PlaysOnce(mode) || mode == WrapMode::kClampForever;
 }
 
+/// Playback begins at 0, also if the first key comes later.
+float GetBeginning(TimeRange range) {
+    return std::min(range.start, 0.0f);
+}
+
 /// A speed of zero counts as backward here.
 bool HaveSameDirection(float speed, float otherSpeed) {
     return (speed > 0) == (otherSpeed > 0);
@@ -92,20 +97,22 @@ void AnimationState::SetSpeed(float speed) {
 
     // The time for which it has held its last pose is no way to go back.
     const auto [start, end] = m_ClipRange;
+    const float beginning = GetBeginning(m_ClipRange);
     if (speed < 0 && m_SampleTime == end && m_Time > end) SetTime(end);
-    if (speed > 0 && m_SampleTime == start && m_Time < start) SetTime(start);
+    if (speed > 0 && m_SampleTime == start && m_Time < beginning) SetTime(beginning);
     if (m_HasJustStarted) RewindIfSpent();
 }
 
 void AnimationState::RewindIfSpent() {
     if (!HasTwoEnds(m_WrapMode)) return;
     if (m_Speed < 0 && m_Time <= m_ClipRange.start) SetTime(m_ClipRange.end);
-    if (m_Speed > 0 && m_Time >= m_ClipRange.end) SetTime(m_ClipRange.start);
+    if (m_Speed > 0 && m_Time >= m_ClipRange.end) SetTime(GetBeginning(m_ClipRange));
 }
 
 void AnimationState::SetWrapMode(WrapMode mode) {
     // The rounds that are over must not end a clip that is now to play once.
-    if (m_IsEnabled && mode != m_WrapMode) SetTime(m_SampleTime);
+    const bool keepsTime = m_HasJustStarted || mode == m_WrapMode || (HasTwoEnds(mode) && HasTwoEnds(m_WrapMode));
+    if (m_IsEnabled && !keepsTime) SetTime(m_SampleTime);
     m_WrapMode = mode;
     m_SampleTime = WrapAnimationTime(static_cast<float>(m_Time), m_ClipRange, mode);
     UpdateStopTime();

@@ -85,11 +85,34 @@ TEST_F(Playback, ANewWrapModeGoesOnFromThePoseThatIsShown) {
                                    {WrapMode::kLoop, WrapMode::kPingPong}}) {
         animation.SetWrapMode(from);
         animation.Play("Walk");
-        Run(2.3);
+        for (int frame = 0; frame < 115; ++frame) {
+            animation.SetWrapMode(from);  // Again and again, as scripts do.
+            engine.RunFrames();
+        }
         EXPECT_NEAR(GetX(), 0.3f, 0.03f);
         animation.SetWrapMode(to);
         Run(0.4);
         EXPECT_NEAR(GetX(), 0.7f, 0.03f) << static_cast<int>(to);
+        animation.Stop();
+    }
+}
+
+TEST_F(Playback, AClipWhoseFirstKeyIsLateStartsLateWhateverIsSetMeanwhile) {
+    AnimationClip& clip = MakeSlide("Late", 0, 0, WrapMode::kDefault);
+    const AnimationCurveVec3::Key keys[] = {{0.5f, {10, 0, 0}, Vector3f::kXAxis, Vector3f::kXAxis},
+                                            {2.5f, {12, 0, 0}, Vector3f::kXAxis, Vector3f::kXAxis}};
+    clip.m_PositionCurves[0].curve.Assign(keys);
+    clip.AwakeAfterLoad(AwakeMode::kDefault);
+    animation.SetClips({&clip});
+    for (const WrapMode mode : {WrapMode::kDefault, WrapMode::kOnce, WrapMode::kClampForever}) {
+        animation.SetWrapMode(WrapMode::kLoop);
+        animation.Play("Late");
+        animation.SetWrapMode(mode);
+        for (int frame = 0; frame < 50; ++frame) {
+            GetState("Late").SetSpeed(1);
+            engine.RunFrames();
+        }
+        EXPECT_NEAR(GetX(), 10.5f, 0.03f) << static_cast<int>(mode);
         animation.Stop();
     }
 }
