@@ -1,5 +1,6 @@
 #include "engine/audio/AudioManager.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "audio/System.h"
@@ -197,7 +198,9 @@ uint64_t AudioManager::GetStartClock() {
 
 void AudioManager::StartScheduledSources() {
     const std::unique_lock lock = m_System->lockDSP();
-    const uint64_t clock = GetStartClock();
+    // A long frame may have let the start go by. Delays count from the actual one, since an intro must play to its end
+    // before the loop that is to follow.
+    const uint64_t clock = std::max(GetStartClock(), m_System->getDSPClock());
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
     m_StartClock.reset();

@@ -51,6 +51,9 @@ TEST_F(AudioSourceTest, DelaysOfOneFrameCountFromTheSameClock) {
     AudioSource& stopped = AddSource(CreateClip(steady));
     stopped.Play();
     stopped.Stop();
+    // The mixer goes on meanwhile if a frame takes long, such as the first of a level.
+    engine.clock.Advance(0.1);
+    GetAudioManager().GetSystem().update();
 
     Listen(60);
     EXPECT_EQ(FindOnset(heard.left), 100u);
