@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "audio/System.h"
 #include "base/Log.h"
@@ -180,7 +181,10 @@ void AudioSource::Play(uint64_t delay) {
         FollowAnew();
         ReplaceChannel(*clip);
         m_Channel = clip->CreateChannel();
-        if (!m_Channel) return;
+        if (!m_Channel) {
+            m_FormerChannel.stop();
+            return;
+        }
         Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
         SetPitch(m_Settings.pitch);
         SetLoop(m_Settings.loop);
@@ -194,6 +198,7 @@ void AudioSource::StartScheduled(uint64_t clock) {
     m_StartClock = clock + std::min(m_ScheduledDelay, UINT64_MAX - clock);
     m_Channel.setDelay(m_StartClock);
     m_Channel.setPaused(m_Paused);
+    std::exchange(m_FormerChannel, {}).setEnd(clock);
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
@@ -264,10 +269,9 @@ void AudioSource::StopChannel() {
 void AudioSource::ReplaceChannel(AudioClip& clip) {
     bool isPaused = true;
     m_Channel.getPaused(isPaused);
-    const uint64_t clock = GetAudioManager().GetStartClock();
     // While a device stands still, what it has not begun must not pile up.
-    if (isPaused || clip.IsStream() || m_StartClock >= clock) return StopChannel();
-    m_Channel.setEnd(clock);
+    if (isPaused || clip.IsStream() || m_StartClock >= GetAudioManager().GetStartClock()) return StopChannel();
+    m_FormerChannel = m_Channel;
     m_OneShots.push_back({m_Channel, &clip, static_cast<float>(clip.GetFrequency()), 1});
 }
 

@@ -157,6 +157,7 @@ private:
     AnimationCurve m_SpreadCurve;
 
     Chime::Channel m_Channel;
+    Chime::Channel m_FormerChannel;  ///< Sounds until `m_Channel` starts.
     std::vector<OneShot> m_OneShots;
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;

@@ -31,6 +31,21 @@ TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) 
     EXPECT_FALSE(source.IsPlaying());
 }
 
+TEST_F(AudioSourceTest, ARestartLeavesNoGapHoweverLongItsFrameTakes) {
+    AudioSource& source = AddSource(CreateClip(steady));
+    source.SetLoop(true);
+    source.Play();
+    Listen();
+    source.Play();
+    heard.Start(GetAudioManager().GetSystem());
+    engine.clock.Advance(0.1);
+    GetAudioManager().GetSystem().update();
+    engine.RunFrames();
+    EXPECT_GT(heard.left.size(), 5 * kFrameLength);
+    EXPECT_THAT(heard.left, Each(testing::Ge(0.25f)));
+    EXPECT_THAT(Listen(), Each(0.25f)) << "the former one has ended";
+}
+
 TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
     AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(440, 10000))));
     for (const bool isOneShot : {false, true}) {
