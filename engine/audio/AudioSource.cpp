@@ -280,6 +280,7 @@ void AudioSource::ReleaseChannels() {
     StopChannel();
     for (const OneShot& oneShot : m_OneShots) oneShot.channel.stop();
     m_OneShots.clear();
+    m_FormerChannel = {};
     m_WetGroup.reset();
     m_DryGroup.reset();
     m_ScheduledNode.RemoveFromList();
