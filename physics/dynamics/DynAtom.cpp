@@ -3,6 +3,22 @@
 #include "physics/dynamics/context/DynRegistry.h"
 
 namespace ph {
+namespace {
+
+float measureChange(const PhPose& from, const PhPose& to) {
+    const PhPose change = from.inverseTimes(to);
+    return change.p.lengthSquared() + change.q.vector().lengthSquared();
+}
+
+/// Whether an atom was put elsewhere together with a platform, as a child of it is, and not just a little aside.
+bool wasPutAlong(const SimBodyAtom* atom, const PhPose& formerPlatform, const PhPose& newPlatform) {
+    const PhPose* former = atom ? atom->getFormerPose() : nullptr;
+    if (!former) return false;
+    const PhPose along = newPlatform * formerPlatform.inverseTimes(*former);
+    return measureChange(along, atom->getPose()) < measureChange(*former, atom->getPose());
+}
+
+}  // namespace
 
 DynHandle DynAtomCreate(DynHandle handle, const DynAtomDesc& desc) {
     SimContext* context = DynContextLookup(handle, __func__);
@@ -31,6 +47,8 @@ void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& new
     change.q = change.q.unit();  // The rounding of many such changes would add up.
     atom->managers.forEach([&](SimConstraintBase& manager) {
         const int index = manager.getAtom0() == atom ? 0 : 1;
+        const SimBodyAtom* other = index == 0 ? manager.getAtom1() : manager.getAtom0();
+        if (shift == DynShift::kPlatform && !wasPutAlong(other, formerPose, newPose)) return;
         static_cast<SimContactManager&>(manager).getCallback().moveHold(index, change, shift);
     });
 }

@@ -65,16 +65,14 @@ void DynAtomSetPose(DynHandle atom, const PhPose& pose);
 
 /// What changes the pose of an atom at once.
 enum class DynShift {
-    kBody,  ///< The body is put elsewhere. What it is only tilted by, or lifted, counts as a correction.
-    kMass,  ///< Its mass is spread differently, and its shapes stay where they are.
+    kBody,      ///< The body is put elsewhere. What it is only tilted by, or lifted, counts as a correction.
+    kPlatform,  ///< The same, but it takes along by friction whatever was not put elsewhere together with it.
+    kMass,      ///< Its mass is spread differently, and its shapes stay where they are.
 };
 
 /// For an atom that is put elsewhere on purpose, and not just corrected: friction will hold it there, and not draw it
 /// back to where it held it before.
 void DynAtomHoldAt(DynHandle atom, const PhPose& formerPose, const PhPose& newPose, DynShift shift);
-
-/// For an atom whose pose changes because its mass is spread differently, while its shapes stay where they are.
-void DynAtomReframe(DynHandle atom, const PhPose& formerPose, const PhPose& newPose);
 
 /// The type of the value selects the property.
 void DynAtomSetVec(DynHandle atom, const DynInverseMass& value);

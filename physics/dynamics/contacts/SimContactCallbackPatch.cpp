@@ -204,7 +204,7 @@ void SimContactCallbackPatch::lostTouch() {
 void SimContactCallbackPatch::moveHold(int atom, const PhPose& change, DynShift shift) {
     const auto member = atom == 0 ? &LocalPair::in0 : &LocalPair::in1;
     for (PersistentPatch& patch : patches) {
-        const PhPose moved = shift == DynShift::kBody ? slideOf(change, patch.localNormal.*member) : change;
+        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, patch.localNormal.*member);
         for (LocalPair& anchor : patch.anchors) anchor.*member = moved.transform(anchor.*member);
         patch.localNormal.*member = moved.rotate(patch.localNormal.*member);
     }

@@ -29,7 +29,7 @@ void SimContactCallbackQuat::lostTouch() {
 
 void SimContactCallbackQuat::moveHold(int atom, const PhPose& change, DynShift shift) {
     for (LowContactAnchor& anchor : anchors) {
-        const PhPose moved = shift == DynShift::kBody ? slideOf(change, anchor.localNormal[atom]) : change;
+        const PhPose moved = shift == DynShift::kMass ? change : slideOf(change, anchor.localNormal[atom]);
         anchor.localPoint[atom] = moved.transform(anchor.localPoint[atom]);
         anchor.localNormal[atom] = moved.rotate(anchor.localNormal[atom]);
     }

@@ -230,6 +230,7 @@ void Body::setKinematic(bool on) {
     bodyFlags.set(PhBodyFlag::kKinematic, on);
     targetPosition.reset();
     targetOrientation.reset();
+    poseBeforePut.reset();
     kinematicState = KinematicState::kResting;
     pendingForces = {};
     getScene().getFwScene().invalidateIslands();
@@ -304,9 +305,9 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
 
     // A belt is set back and moves on, and must not take its load back. What is only put elsewhere is a platform, and
     // takes its load along as far as friction can.
-    const std::optional<PhPose> formerPose = std::exchange(poseBeforePut, std::nullopt);
-    if (formerPose && getDestination() != step.actorPose) {
-        DynAtomHoldAt(atom, *formerPose, step.comPose, DynShift::kBody);
+    if (const std::optional<PhPose> formerPose = std::exchange(poseBeforePut, std::nullopt)) {
+        const bool isPlatform = getDestination() == step.actorPose;
+        DynAtomHoldAt(atom, *formerPose, step.comPose, isPlatform ? DynShift::kPlatform : DynShift::kBody);
     }
 
     const bool isSent = targetPosition || targetOrientation;

@@ -313,6 +313,32 @@ TEST_F(Mechanics, ASlowPlatformThatAScriptPutsFartherCarriesItsLoad) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 1, 0.01f);
 }
 
+TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
+        for (const auto& [speed, turning] : {std::pair{0.002f, 0.0f}, {0.05f, 0.0f}, {0.0f, 0.002f}}) {
+            PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 3}));
+            PhActor* const crates[] = {&addBody({0, 1.15f, 0}, kUnitBox), &addBody({2, 1.15f, 0}, kUnitBox)};
+            if (flags.any())
+                for (PhActor* crate : crates) crate->raiseActorFlag(PhActorFlag::kPerPointFriction);
+            run(20);
+            const PhMat34 change{PhMat33(PhQuat::fromAxisAngle(kAxisY, turning)), kAxisX * speed};
+            for (int step = 0; step < 300; ++step) {
+                for (PhActor* crate : crates) crate->setGlobalPose(change * crate->getGlobalPose());
+                platform.setGlobalPose(change * platform.getGlobalPose());
+                run(1);
+            }
+            for (PhActor* crate : crates) {
+                const PhMat34 place = platform.getGlobalPose().inverse() * crate->getGlobalPose();
+                EXPECT_NEAR(place.t.x, crate == crates[0] ? 0 : 2, 0.02f) << speed;
+                EXPECT_THAT(place.M.column(0), IsNear(kAxisX, 0.02f)) << speed;
+                scene->releaseActor(*crate);
+            }
+            scene->releaseActor(platform);
+        }
+    }
+}
+
 TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};
