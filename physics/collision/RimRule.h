@@ -31,7 +31,8 @@ public:
     }
 
     /// Whether the face by which the solids touched in the last step carries still, however near its rim they are.
-    constexpr bool isStillCarrying(float depth) const { return depth >= 0 && depth < rimDepth; }
+    /// One that they only touch may be a wall that they stand beside.
+    constexpr bool isStillCarrying(float depth) const { return depth > 0 && depth < rimDepth; }
 
     /// Two ways out that are more alike belong to one slightly bent surface.
     static constexpr bool areAcross(float cosine) { return cosine * cosine < 0.5f; }

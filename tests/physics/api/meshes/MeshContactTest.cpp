@@ -141,6 +141,20 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhTriangleMeshShapeDesc block(makeMesh(boxMesh(PhVec3(1))));
+    for (int i = 0; i < 25; ++i) addStatic({2.0f * (i % 5 - 2), 9, 2.0f * (i / 5 - 2)}, block);
+    for (const PhVec3& way : {kAxisX, -kAxisX, kAxisZ, -kAxisZ}) {
+        PhActor& crate = addBody(way * 0.5f + kAxisY * 10.5f, kUnitBox);
+        run(50);
+        crate.setLinearVelocity(way * 1.7f);
+        run(50);
+        EXPECT_THAT(crate.getLinearVelocity(), IsNear(way * 1.7f, 0.02f));
+        scene->releaseActor(crate);
+    }
+}
+
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
     const auto heightAt = [](float x, float z) { return 0.1f * (std::sin(0.9f * x + z) + std::cos(1.7f * z - x)); };
     const MeshData hills = gridMesh(16, 1, heightAt);
