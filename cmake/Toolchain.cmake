@@ -34,6 +34,9 @@ endif()
 # Log lines name their source file from the repository's root. Some releases of ccache hand the compiler relative paths.
 file(RELATIVE_PATH rootFromBuild ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/)
 add_compile_options(-fmacro-prefix-map=${rootFromBuild}= -fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
+# Checkouts share what ccache holds, so debug information must not name one of them. A debugger that is started in the
+# repository's root finds the sources.
+add_compile_options(-fdebug-prefix-map=${PROJECT_SOURCE_DIR}=.)
 find_program(CCACHE ccache)
 if(CCACHE)
     # Where it may not write, as without a home or where only root has used it, it would fail every file.
