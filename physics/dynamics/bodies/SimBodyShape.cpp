@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "physics/foundation/math/RotationVector.h"
+
 namespace ph {
 
 void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const PhPose& pose) {
@@ -34,10 +36,17 @@ void SimBodyShape::setLocalPose(const PhPose& pose) {
 
 PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) const {
     if (!wasPut(managerStamp)) return {};
-    const PhPose& pose = SimPoseOf(atom);
+    return point - getPoseBefore(managerStamp).transform((SimPoseOf(atom) * localPose).inverseTransform(point));
+}
+
+PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {
+    if (!wasPut(managerStamp)) return {};
+    return rotationBetween(getPoseBefore(managerStamp).q, (SimPoseOf(atom) * localPose).q);
+}
+
+PhPose SimBodyShape::getPoseBefore(SimStamp managerStamp) const {
     const PhPose* formerAtomPose = atom ? atom->getFormerPose() : nullptr;
-    const PhPose before = (formerAtomPose ? *formerAtomPose : pose) * (stamp > managerStamp ? formerPose : localPose);
-    return point - before.transform((pose * localPose).inverseTransform(point));
+    return (formerAtomPose ? *formerAtomPose : SimPoseOf(atom)) * (stamp > managerStamp ? formerPose : localPose);
 }
 
 void SimBodyShape::addVolume(uint16_t volume) {

@@ -41,11 +41,17 @@ public:
     /// How far that has taken what is now at a point of the world.
     PhVec3 getShiftAt(const PhVec3& point, SimStamp managerStamp) const;
 
+    /// How far that has turned it.
+    PhVec3 getTurn(SimStamp managerStamp) const;
+
     /// Makes a broad-phase volume follow this body shape.
     void addVolume(uint16_t volume);
     void removeVolume(uint16_t volume);
 
 private:
+    /// Where it was in the world before it was put where it is.
+    PhPose getPoseBefore(SimStamp managerStamp) const;
+
     SimBodyAtom* atom = nullptr;
     SimShape* shape = nullptr;
     PhPose localPose;

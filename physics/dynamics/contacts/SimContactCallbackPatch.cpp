@@ -240,6 +240,13 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         if (!hasFriction) patch.slipped = true;  // And no row will tell.
     }
 
+    run.carrying = SimPatch::Carrying{};
+    if (manager->isCarrying()) {
+        const PhVec3 firstPoint = toVec3(groups[patch.firstGroup].points[0]);
+        const auto [linear, angular] = manager->getCarryingVelocity(firstPoint, context.step.inverseDt);
+        run.carrying = {toFloat4(linear), toFloat4(angular)};
+    }
+
     LowContactPoint least{};
     for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
         ContactGroup& group = groups[index];

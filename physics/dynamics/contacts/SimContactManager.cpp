@@ -5,6 +5,7 @@
 
 #include "physics/collision/SolidEntry.h"
 #include "physics/dynamics/context/SimThreadContext.h"
+#include "physics/foundation/math/RotationVector.h"
 
 namespace ph {
 
@@ -24,6 +25,8 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
 
 void SimContactManager::deactivate() {
     active = false;
+    if (std::exchange(followsTravel, false)) travel = {};
+    carries = false;
     callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
     isStale = true;
@@ -41,6 +44,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     if (!isFresh && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
         shift = {};
+        if (followsTravel) updateTravel(false);
         return false;
     }
     // The features that touched may be others now, although nothing has moved.
@@ -49,6 +53,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     // Who has just come may have been put in place only after that.
     const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
     shift = wasPut ? findShift() : PhVec3();
+    if (wasPut || followsTravel) updateTravel(wasPut);
 
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
@@ -57,13 +62,62 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     return touching != wasTouching;
 }
 
-PhVec3 SimContactManager::findShift() const {
+const SimBodyAtom* SimContactManager::getLoad() const {
+    return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
+}
+
+void SimContactManager::updateTravel(bool wasPut) {
+    if (carries) moveHoldAlong();
+    travel.add(wasPut ? findCarryingShift() : DynVelocity{});
+    followsTravel = travel.hasBegun();
+    carries = travel.isUnderWay();
+    carriedFrom = SimPoseOf(getLoad()).p;
+}
+
+DynVelocity SimContactManager::findCarryingShift() const {
+    const bool isFirst = getLoad() == getAtom1();
+    const SimBodyShape& carrier = isFirst ? *bodyShape0 : *bodyShape1;
+    const SimBodyShape& load = isFirst ? *bodyShape1 : *bodyShape0;
+    const SimBodyAtom* atom = carrier.getAtom();
+    // What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
+    const bool hasVelocity = atom && !(atom->velocity.linear.isZero() && atom->velocity.angular.isZero());
+    if (hasVelocity || (atom && atom->inverseMass.mass != 0)) return {};
+    const PhVec3 place = SimPoseOf(getLoad()).p;
+    const DynVelocity way{carrier.getShiftAt(place, managerStamp), carrier.getTurn(managerStamp)};
+    // Its load may be put farther with it, as the child of a platform is.
+    const float apart = distanceSquared(way.linear, load.getShiftAt(place, managerStamp)) +
+                        distanceSquared(way.angular, load.getTurn(managerStamp));
+    const bool isAccompanied = apart < (way.linear.lengthSquared() + way.angular.lengthSquared()) / 4;
+    return isAccompanied || isTooFar(way.linear) ? DynVelocity{} : way;
+}
+
+/// The load is held to where its carrier would be if it had moved as smoothly as it took the load along.
+void SimContactManager::moveHoldAlong() {
+    const int carrier = getLoad() == getAtom1() ? 0 : 1;
+    const SimBodyAtom* atom = carrier == 0 ? getAtom0() : getAtom1();
+    const PhQuat turn = turnedBy(PhQuat(), travel.get().angular);
+    const PhPose way{turn, carriedFrom + travel.get().linear - turn.rotate(carriedFrom)};
+    const PhPose* formerPose = atom ? atom->getFormerPose() : nullptr;
+    const PhPose& pose = SimPoseOf(atom);
+    callback->moveHold(carrier, pose.inverseTimes(way * (formerPose ? *formerPose : pose)), DynShift::kMass);
+}
+
+DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float inverseDt) const {
+    const auto& [linear, angular] = travel.get();
+    const float scale = getLoad() == getAtom1() ? inverseDt : -inverseDt;
+    return {(linear + cross(angular, point - SimPoseOf(getLoad()).p)) * scale, angular * scale};
+}
+
+/// What goes farther at once is not on its way.
+bool SimContactManager::isTooFar(const PhVec3& way) const {
     constexpr float kMostSkins = 12;
-    const bool canPushFirst = getAtom0() && getAtom0()->inverseMass.mass != 0;
-    const PhVec3 place = SimPoseOf(canPushFirst ? getAtom0() : getAtom1()).p;
+    return !(way.lengthSquared() < square(kMostSkins * settings.skinWidths));
+}
+
+PhVec3 SimContactManager::findShift() const {
+    const PhVec3 place = SimPoseOf(getLoad()).p;
     const PhVec3 found = bodyShape0->getShiftAt(place, managerStamp) - bodyShape1->getShiftAt(place, managerStamp);
-    // What goes farther at once is not on its way.
-    return found.lengthSquared() < square(kMostSkins * settings.skinWidths) ? found : PhVec3();
+    return isTooFar(found) ? PhVec3() : found;
 }
 
 /// A script may move a lift or a hero by putting it a little farther in every step. What is in the way must keep up.

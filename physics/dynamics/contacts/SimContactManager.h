@@ -6,6 +6,7 @@
 #include "physics/dynamics/bodies/SimBodyShape.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/dynamics/contacts/SimContactCallback.h"
+#include "physics/dynamics/contacts/SimTravel.h"
 #include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
@@ -46,6 +47,12 @@ public:
     /// How fast the two may be parted along a normal to correct how deep they are in each other.
     float getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const;
 
+    /// Whether one of the two is a platform that a script puts a little farther in every step or frame. It takes the
+    /// other along, although its atom has no velocity.
+    bool isCarrying() const { return carries; }
+    /// How fast the surface of the first then moves at a point of the world, as seen from the second.
+    DynVelocity getCarryingVelocity(const PhVec3& point, float inverseDt) const;
+
     /// Whether the contact method sees the two shapes in the other order.
     bool isSwapped() const { return method.swapped; }
 
@@ -71,6 +78,12 @@ private:
     bool isSettling(const SimGravity& gravity) const;
     std::optional<PhVec3> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
     PhVec3 findShift() const;
+    bool isTooFar(const PhVec3& way) const;
+    void updateTravel(bool wasPut);
+    DynVelocity findCarryingShift() const;
+    void moveHoldAlong();
+    /// Which of the two is pushed by the other. Its place is where shifts are measured.
+    const SimBodyAtom* getLoad() const;
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;
@@ -81,8 +94,12 @@ private:
     bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
+    bool followsTravel = false;  ///< `travel` is looked at only then.
+    bool carries = false;
     PhVec3 shift;            ///< How far the first was put elsewhere since the last step, as seen from the second.
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
+    SimTravel travel;        ///< Of what carries the other; nor do they look at this.
+    PhVec3 carriedFrom;      ///< Where the load was in the last step.
 };
 
 }  // namespace ph

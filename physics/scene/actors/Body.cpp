@@ -329,6 +329,7 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
     setSleepRequested(false);
     setActive(true);
     const float inverseTime = isLate ? 1 / (1 / time.inverseCallTime + time.carriedTime) : time.inverseCallTime;
+    if (arrivalPose == step.actorPose) return setAtomVelocity({});  // And not what rounding makes of it.
     setAtomVelocity({(arrivalPose.transform(massLocalPose.p) - step.comPose.p) * inverseTime,
                      rotationBetween(step.actorPose.q, arrivalPose.q) * inverseTime});
 }

@@ -74,6 +74,11 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
     const Vec3x4 center = loadCenter.get();
     const Float4 contactDistance = patches.gather(&SimPatch::contactDistance);
 
+    const auto carrying = patches.follow([](const SimPatch& patch) -> auto& { return patch.carrying; });
+    const Vec3x4 carryingSpin = carrying.gather(&SimPatch::Carrying::angularVelocity);
+    const Vec3x4 carryingVelocity =
+        carrying.gather(&SimPatch::Carrying::velocity) + cross(carryingSpin, center - loadCenter.origin);
+
     std::array<Vec3x4, 2> anchors;
     std::array<Vec3x4, 2> drifts;
     const std::span<FrictionRow> rows = frictionRows();
@@ -96,11 +101,13 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[2].arms.set(bodies0, axis, bodies1, axis);
         rows[2].effectiveMass = SimEffectiveMass(rows[2].arms.responseTo(rows[2].arms));
         rows[2].biasVelocity = -twist * step.inverseDt;
+        rows[2].carryingSpeed = dot(carryingSpin, axis);
         rows[2].impulse = Float4{};
     }
     const Vec3x4 arm0 = center - bodies0.position;
     const Vec3x4 arm1 = center - bodies1.position;
-    const auto tangents = frictionTangents(normal, motion.v0.linear - motion.v1.linear, contactDistance);
+    const auto tangents =
+        frictionTangents(normal, motion.v0.linear - motion.v1.linear + carryingVelocity, contactDistance);
     for (size_t i = 0; i < tangents.size(); ++i) {
         const Vec3x4 tangent = select(exists, tangents[i], Vec3x4{});
         rows[i].tangent = tangent;
@@ -108,6 +115,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].effectiveMass = SimEffectiveMass(dot(tangent, tangent) * (bodies0.inverseMass + bodies1.inverseMass) +
                                                  rows[i].arms.responseTo(rows[i].arms));
         rows[i].biasVelocity = -dot(drift, tangent) * step.inverseDt;
+        rows[i].carryingSpeed = dot(carryingVelocity, tangent);
         rows[i].impulse = Float4{};
     }
 
@@ -140,7 +148,7 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     std::array<Float4, 3> pushes{};   // What would also undo their drift.
     for (size_t i = 0; i < rows.size(); ++i) {
         const FrictionRow& row = rows[i];
-        const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion);
+        const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion) + row.carryingSpeed;
         holding[i] = row.impulse - speed * row.effectiveMass;
         pushes[i] = pass >= SimSolverPass::kConclude ? holding[i] : holding[i] - row.biasVelocity * row.effectiveMass;
     }

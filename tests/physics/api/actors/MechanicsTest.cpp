@@ -339,6 +339,66 @@ TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt)
     }
 }
 
+TEST_F(Mechanics, WhatAScriptPutsFartherInEveryFrameCarriesItsLoad) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhBoxShapeDesc plate({3, 0.2f, 3});
+    for (const float frameRate : {20.0f, 30.0f, 50.0f, 60.0f, 144.0f}) {
+        for (const bool isKinematic : {false, true}) {
+            SCOPED_TRACE(testing::Message() << frameRate << isKinematic);
+            const auto add = [&](const PhVec3& position) -> PhActor& {
+                return isKinematic ? addKinematic(position, plate) : addStatic(position, plate);
+            };
+            PhActor& platform = add({0, 0.5f, 0});
+            PhActor& turntable = add({0, 0.5f, 20});
+            PhActor* const loads[] = {&addBody({0, 1.15f, 0}, kUnitBox), &addBody({0, 2.1f, 0}, kUnitBox),
+                                      &addBody({2, 1.15f, 20}, kUnitBox)};
+            run(20);
+            float time = 0;
+            float way = 0;
+            const auto runScript = [&](int steps) {
+                for (int step = 0; step < steps; ++step) {
+                    for (time += kDt; time > 0; time -= 1 / frameRate) {
+                        way = std::min(way + 1 / frameRate, 14.0f);
+                        platform.setGlobalPosition({way, 0.5f, 0});
+                        turntable.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, way)));
+                    }
+                    // A static actor that moves wakes nothing.
+                    for (PhActor* load : loads) load->wakeUp(1);
+                    run(1);
+                }
+            };
+            runScript(100);
+            const auto placesOnCarriers = [&] {
+                const PhMat34 pose = turntable.getGlobalPose();
+                return std::array{loads[0]->getGlobalPosition() - kAxisX * way,
+                                  loads[1]->getGlobalPosition() - kAxisX * way,
+                                  pose.inverseTransform(loads[2]->getGlobalPosition()),
+                                  pose.M.transposed() * loads[2]->getGlobalOrientation().column(0)};
+            };
+            const auto places = placesOnCarriers();
+            EXPECT_NEAR(places[0].x, 0, 0.25f);
+            for (int step = 0; step < 500; ++step) {
+                runScript(1);
+                ASSERT_NEAR(loads[0]->getLinearVelocity().x, 1, 0.15f) << step;
+            }
+            const auto laterPlaces = placesOnCarriers();
+            for (size_t i = 0; i < places.size(); ++i) EXPECT_THAT(laterPlaces[i], IsNear(places[i], 0.1f)) << i;
+
+            // It stops, and is then put elsewhere at once, time and again.
+            runScript(150);
+            const PhVec3 end = loads[0]->getGlobalPosition();
+            EXPECT_NEAR(end.x, way, 0.3f);
+            for (int step = 0; step < 100; ++step) {
+                if (step % 20 == 0) platform.setGlobalPosition({way + 0.005f * step, 0.5f, 0});
+                run(1);
+            }
+            EXPECT_THAT(loads[0]->getGlobalPosition(), IsNear(end, 0.02f));
+            log.take();  // Static actors that move are warned of.
+            while (scene->getNbActors() > 1) scene->releaseActor(*scene->getActors().back());
+        }
+    }
+}
+
 TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};

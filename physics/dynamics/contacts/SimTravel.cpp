@@ -1,0 +1,70 @@
+#include "physics/dynamics/contacts/SimTravel.h"
+
+#include <algorithm>
+#include <span>
+
+#include "physics/foundation/math/RotationVector.h"
+
+namespace ph {
+namespace {
+
+bool isPut(const DynVelocity& shift) {
+    return !shift.linear.isZero() || !shift.angular.isZero();
+}
+
+PhVec3 turned(const PhVec3& v, const PhVec3& rotation) {
+    return rotation.isZero() ? v : turnedBy(PhQuat(), rotation).rotate(v);
+}
+
+/// Whether two steps are so alike that they belong to one smooth motion.
+bool areAlike(const DynVelocity& a, const DynVelocity& b) {
+    constexpr float kTolerance = 0.15f;
+    const auto isNear = [](const PhVec3& one, const PhVec3& other) {
+        return distanceSquared(one, other) <= square(kTolerance) * other.lengthSquared();
+    };
+    return isNear(a.linear, b.linear) && isNear(a.angular, b.angular);
+}
+
+}  // namespace
+
+void SimTravel::add(const DynVelocity& shift) {
+    if (stepCount == 0 && !isPut(shift)) return;
+    // What takes a bend is seen from where it now heads.
+    for (DynVelocity& former : shifts) former.linear = turned(former.linear, mean.angular);
+    owed.linear = turned(owed.linear, mean.angular);
+    std::shift_right(shifts.begin(), shifts.end(), 1);
+    shifts.front() = {turned(shift.linear, shift.angular / 2), shift.angular};
+    stepCount = std::min<int>(stepCount + 1, kStepsKept);
+    if (isPut(shift)) putCount = std::min(putCount + 1, kLeastPuts);
+    if (std::ranges::none_of(shifts, isPut)) {
+        *this = {};
+        return;
+    }
+
+    const auto latest = std::span(shifts).first(stepCount);
+    mean = shifts.front();
+    if (!std::ranges::all_of(latest, [&](const DynVelocity& former) { return areAlike(former, mean); })) {
+        // With half the weight at both ends, neither two nor five steps that take turns leave a tremor.
+        const auto weightOf = [](size_t i) { return i == 0 || i + 1 == kStepsKept ? 0.5f : 1.0f; };
+        float weight = 0;
+        mean = {};
+        for (size_t i = 0; i < latest.size(); ++i) {
+            weight += weightOf(i);
+            mean.linear += latest[i].linear * weightOf(i);
+            mean.angular += latest[i].angular * weightOf(i);
+        }
+        mean = {mean.linear / weight, mean.angular / weight};
+    }
+    // What smoothing leaves out would add up over many uneven frames, so it is made up for little by little.
+    constexpr float kRepaidShare = 0.05f;
+    if (isUnderWay()) {
+        owed.linear += shifts.front().linear - mean.linear;
+        owed.angular += shifts.front().angular - mean.angular;
+        const DynVelocity repaid{owed.linear * kRepaidShare, owed.angular * kRepaidShare};
+        mean = {mean.linear + repaid.linear, mean.angular + repaid.angular};
+        owed = {owed.linear - repaid.linear, owed.angular - repaid.angular};
+    }
+    mean.linear = turned(mean.linear, mean.angular / 2);
+}
+
+}  // namespace ph

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+
+#include "physics/dynamics/DynAtom.h"
+
+namespace ph {
+
+/// Tells whether what is put elsewhere again and again is on its way, and how far it gets in a step.
+///
+/// A script may put a platform farther once per frame. Some steps then see no motion, and others that of several
+/// frames, which together are still one steady motion.
+class SimTravel {
+public:
+    /// To be called in every step with how far it was put since the last: of a point of it, and as a rotation.
+    void add(const DynVelocity& shift);
+
+    bool hasBegun() const { return stepCount != 0; }
+    bool isUnderWay() const { return putCount >= kLeastPuts; }
+    /// Per step, not per second.
+    const DynVelocity& get() const { return mean; }
+
+private:
+    static constexpr int kLeastPuts = 3;
+    static constexpr size_t kStepsKept = 6;
+
+    std::array<DynVelocity, kStepsKept> shifts{};  ///< The latest first.
+    int stepCount = 0;  ///< Since the first put of this journey, as far as the steps are kept.
+    int putCount = 0;
+    DynVelocity mean{};
+    DynVelocity owed{};  ///< How much farther it was put than `get` has told.
+};
+
+}  // namespace ph
