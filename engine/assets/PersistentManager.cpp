@@ -235,11 +235,11 @@ Object* PersistentManager::LoadObjectOnLoadingThread(InstanceID id) {
 
     const std::optional<Location> location = Locate(id);
     if (!location) return nullptr;
-    Object*& entry = m_ThreadedObjects.Append(id);
-    Read(*location, id, CreationMode::kOtherThread, entry);
-    Object* object = entry;
+    ThreadedObjectList::Entry& entry = m_ThreadedObjects.Append(id);
+    Read(*location, id, CreationMode::kOtherThread, entry.object);
+    Object* object = entry.object;
     if (object) object->AwakeAfterThreadedLoad();
-    m_ThreadedObjects.Complete(id);
+    entry.isCompleted = true;
     return object;
 }
 

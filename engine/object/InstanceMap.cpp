@@ -103,6 +103,10 @@ void Object::RegisterInstanceIDNoLock(Object& object) {
     gMap.objects.insert({object.m_InstanceID, &object});
 }
 
+void Object::ReserveInstanceIDsNoLock(size_t count) {
+    gMap.objects.resize(gMap.objects.size() + count);
+}
+
 void Object::ResetInstanceIDCounter() {
     const ObjectMapLock lock;
     gMap.counter = std::min(gMap.counter, kCounterAfterStartUp);

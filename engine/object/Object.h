@@ -197,6 +197,8 @@ public:
     static void AssignNewInstanceIDNoLock(Object& object);
     static void RegisterInstanceIDLocked(Object& object);
     static void RegisterInstanceIDNoLock(Object& object);
+    /// Makes room for as many more objects at once.
+    static void ReserveInstanceIDsNoLock(size_t count);
     /// Makes all later run-time IDs fall below -10000.
     static void ResetInstanceIDCounter();
 

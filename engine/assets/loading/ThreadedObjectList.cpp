@@ -13,15 +13,10 @@ bool IsOfClass(const Object* object, ClassID id) {
 
 }  // namespace
 
-Object*& ThreadedObjectList::Append(InstanceID id) {
+ThreadedObjectList::Entry& ThreadedObjectList::Append(InstanceID id) {
     const std::lock_guard lock(m_Mutex);
     m_LoadOrder.push_back(id);
-    return m_Entries[id].object;
-}
-
-void ThreadedObjectList::Complete(InstanceID id) {
-    const std::lock_guard lock(m_Mutex);
-    m_Entries[id].isCompleted = true;
+    return m_Entries[id];
 }
 
 void ThreadedObjectList::AllowIntegrationAndWait() {
@@ -76,6 +71,7 @@ void ThreadedObjectList::IntegrateAll() {
         const std::lock_guard lock(m_Mutex);
         const ObjectMapLock mapLock;
         queue.Reserve(m_Entries.size());
+        Object::ReserveInstanceIDsNoLock(m_Entries.size());
         for (const InstanceID id : m_LoadOrder) {
             const auto entry = m_Entries.extract(id);
             if (!entry || !entry.mapped().object) continue;

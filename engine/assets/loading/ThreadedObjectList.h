@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <memory_resource>
@@ -17,11 +18,15 @@ namespace vexil {
 /// Activation enters it there and awakens it; no object awakens with the list's mutex held.
 class ThreadedObjectList {
 public:
+    struct Entry {
+        Object* object = nullptr;
+        std::atomic<bool> isCompleted = false;
+    };
+
     // The loading thread.
 
-    /// Adds an entry and answers where to put its object, which only the loading thread may touch until `Complete`.
-    Object*& Append(InstanceID id);
-    void Complete(InstanceID id);
+    /// The new entry is the loading thread's own, to put its object in, until that thread has called it completed.
+    Entry& Append(InstanceID id);
 
     /// Lets the main thread activate entries a few per frame, and waits until it has taken them all.
     void AllowIntegrationAndWait();
@@ -47,10 +52,6 @@ public:
     bool IsEmpty() const;
 
 private:
-    struct Entry {
-        Object* object = nullptr;
-        bool isCompleted = false;
-    };
     using Entries = std::pmr::unordered_map<InstanceID, Entry>;
 
     Entries::iterator FindOldest();
