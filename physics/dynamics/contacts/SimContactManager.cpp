@@ -88,7 +88,8 @@ DynVelocity SimContactManager::findCarryingShift() const {
     const float apart = distanceSquared(way.linear, load.getShiftAt(place, managerStamp)) +
                         distanceSquared(way.angular, load.getTurn(managerStamp));
     const bool isAccompanied = apart < (way.linear.lengthSquared() + way.angular.lengthSquared()) / 4;
-    return isAccompanied || isTooFar(way.linear) ? DynVelocity{} : way;
+    const bool isJump = isTooFar(way.linear) && !travel.hasGoneAsFar(way.linear);
+    return isAccompanied || isJump ? DynVelocity{} : way;
 }
 
 /// The load is held to where its carrier would be if it had moved as smoothly as it took the load along.

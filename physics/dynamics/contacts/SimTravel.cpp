@@ -67,4 +67,11 @@ void SimTravel::add(const DynVelocity& shift) {
     mean.linear = turned(mean.linear, mean.angular / 2);
 }
 
+bool SimTravel::hasGoneAsFar(const PhVec3& way) const {
+    constexpr float kMostTimes = 4;
+    return std::ranges::any_of(shifts, [&](const DynVelocity& former) {
+        return way.lengthSquared() < square(kMostTimes) * former.linear.lengthSquared();
+    });
+}
+
 }  // namespace ph

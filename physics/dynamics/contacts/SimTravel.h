@@ -17,6 +17,8 @@ public:
 
     bool hasBegun() const { return stepCount != 0; }
     bool isUnderWay() const { return putCount >= kLeastPuts; }
+    /// Whether a step like this one is nothing new, as uneven as frames may be.
+    bool hasGoneAsFar(const PhVec3& way) const;
     /// Per step, not per second.
     const DynVelocity& get() const { return mean; }
 

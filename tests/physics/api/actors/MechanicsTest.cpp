@@ -399,6 +399,32 @@ TEST_F(Mechanics, WhatAScriptPutsFartherInEveryFrameCarriesItsLoad) {
     }
 }
 
+TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& train = addKinematic({0, 1, 0}, PhBoxShapeDesc({200, 0.2f, 3}));
+    const PhActor& load = addBody({0, 1.65f, 0}, kUnitBox);
+    constexpr float kFrame = 1 / 60.0f;
+    float time = 0;
+    float speed = 0;
+    float way = 0;
+    const auto runScript = [&](int steps) {
+        for (int step = 0; step < steps; ++step) {
+            for (time += kDt; time > 0; time -= kFrame) {
+                speed = std::min(speed + 2 * kFrame, 25.0f);
+                train.setGlobalPosition({way += speed * kFrame, 1, 0});
+            }
+            run(1);
+        }
+    };
+    runScript(1000);
+    EXPECT_NEAR(load.getGlobalPosition().x, way, 4);
+
+    // It is one of many that are put to the front again.
+    way -= 100;
+    runScript(50);
+    EXPECT_NEAR(load.getLinearVelocity().x, 25, 1);
+}
+
 TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};
