@@ -148,7 +148,7 @@ void SimSweepAndPrune::sortWholeAxis(int axisIndex) {
         runs.push_back({reachesBack ? mergeRuns(endpoints.first(end), first) : first, highest});
     }
     shuffled.clear();
-    axis.isTidy = false;
+    axis.isTidy = axis.isIndexed = false;
 }
 
 /// Sorts the last run and those that it reaches back into. Returns where they begin.
@@ -180,12 +180,19 @@ void SimSweepAndPrune::tidy(Axis& axis) {
         while (end < endpoints.size() && endpoints[end].isUpper() == endpoints[first].isUpper()) ++end;
         std::ranges::sort(endpoints.subspan(first, end - first));
     }
-    for (uint32_t position = 0; position < endpoints.size(); ++position) axis.put(position, endpoints[position]);
+}
+
+void SimSweepAndPrune::index(Axis& axis) {
+    if (std::exchange(axis.isIndexed, true)) return;
+    for (uint32_t position = 0; position < axis.endpoints.size(); ++position) {
+        axis.positions[axis.endpoints[position].id()] = position;
+    }
 }
 
 void SimSweepAndPrune::displaceBatch(int axisIndex) {
     Axis& axis = axes[axisIndex];
     tidy(axis);
+    index(axis);
     for (const SimBoxIndex box : batch) {
         for (const Endpoint endpoint : {endpointOf(box, axisIndex, false), endpointOf(box, axisIndex, true)}) {
             const uint32_t position = axis.positions[endpoint.id()];

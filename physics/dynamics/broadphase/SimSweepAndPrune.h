@@ -90,12 +90,13 @@ private:
     struct Axis {
         LowArray<Endpoint> endpoints;
         LowArray<uint32_t> positions;  ///< By endpoint id: its place in `endpoints`.
-        bool isTidy = true;            ///< Else `positions` is out of date, and so is the order of like neighbours.
+        bool isTidy = true;            ///< Else like neighbours may stand in any order.
+        bool isIndexed = true;         ///< Else `positions` is out of date.
         LowBitMap displaced;           ///< The places whose value changed since the axis was last sorted.
 
         void put(uint32_t position, Endpoint endpoint) {
             endpoints[position] = endpoint;
-            positions[endpoint.id()] = position;
+            if (isIndexed) positions[endpoint.id()] = position;
         }
     };
 
@@ -135,6 +136,7 @@ private:
     static void sortRun(std::span<Endpoint> run);
     /// Puts an axis in full order, as all but `sortWholeAxis` need it.
     static void tidy(Axis& axis);
+    static void index(Axis& axis);
     void displaceBatch(int axisIndex);
     void restoreOrder(Axis& axis);
     /// Leaves `Axis::positions` to `updatePositions`.

@@ -8,6 +8,7 @@ namespace ph {
 
 /// The shorter rotation that takes `from` to `to`.
 inline PhVec3 rotationBetween(const PhQuat& from, const PhQuat& to) {
+    if (from == to) return {};
     PhQuat relative = to * from.conjugate();
     if (relative.w < 0) relative = -relative;
     constexpr float kNoRotation = 1e-8f;
