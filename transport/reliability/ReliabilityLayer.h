@@ -49,7 +49,8 @@ public:
     void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
     /// The connection is also dead when the other side has made us keep more than this in incomplete or early messages.
     void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
-    /// While this is off, messages stay with the other side, as if the link had lost them.
+    /// While this is off, messages stay with the other side, as if the link had lost them. Only a datagram a second is
+    /// taken, or that side would think us gone.
     void SetAcceptingMessages(bool isOn) { m_IsAcceptingMessages = isOn; }
     void SetEncryptionKey(const std::optional<ConnectionKey>& key);
     bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
@@ -119,6 +120,7 @@ private:
     TimeUS m_UnreliableTimeout = 0;
     size_t m_MaxHeldBytes = kDefaultMaxHeldBytes;
     bool m_IsAcceptingMessages = true;
+    TimeUS m_LastTaken = 0;  ///< When a datagram with messages was last accepted.
     bool m_IsDead = false;
     TimeUS m_LastUpdate;
     TimeMS m_LastArrival;

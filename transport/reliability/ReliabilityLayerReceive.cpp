@@ -7,6 +7,8 @@ namespace {
 constexpr size_t kMinDatagramBytes = 3;
 /// Further gaps go unreported; the sender's own timer covers them.
 constexpr size_t kMaxNakRanges = 4096;
+/// Between the datagrams that are taken while no messages are wanted. Much shorter than any time-out.
+constexpr TimeUS kSignOfLifeInterval = 1'000'000;
 
 }  // namespace
 
@@ -41,7 +43,7 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
             return false;
         }
         ++m_DatagramsProcessed;
-    } else if (isWhole && !m_IsAcceptingMessages) {
+    } else if (isWhole && !m_IsAcceptingMessages && !HasElapsed(kSignOfLifeInterval, m_LastTaken, now)) {
         // It comes again, since it is not acknowledged.
     } else if (isWhole) {
         ProcessData(header, body, now);
@@ -88,6 +90,7 @@ void ReliabilityLayer::ProcessData(const DatagramHeader& header, BitStream& body
 
     if (m_Naks.GetRanges().size() < kMaxNakRanges) m_Naks.Insert(header.datagramNumber.Value() - *skipped, *skipped);
     m_Acks.Insert(header.datagramNumber);
+    m_LastTaken = now;
     m_RemoteWantsArrivalRate = header.needsArrivalRate;
     m_RemoteSourceTime = header.sourceTime;
 

@@ -265,7 +265,7 @@ TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
     const CapturedLog log;
     server.isReceiving = false;
     for (uint8_t i = 0; i < kCount; ++i) client->Send(Bytes(kMegabyte, 150 + i), {}, server.Address());
-    network.clock.Run(8000);
+    network.clock.Run(30'000);  // It loads a level, say.
     EXPECT_THAT(server->CountWaitingPackets(), testing::AllOf(testing::Gt(20u), testing::Lt(50u)));
 
     // The connection outlasts an application that is slow for longer than the time-out.
