@@ -145,7 +145,7 @@ public:
     void RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask);
     /// For a server that is about to destroy the view's object: takes what made it, and the calls to it, out of the
     /// buffer. If those who join later would still get the object, the order to destroy it goes into the buffer too.
-    void BufferDestruction(const NetworkViewID& viewID, int playerID);
+    void BufferDestruction(const NetworkViewID& viewID);
 
     // Prefabs that players may create on each other's peers.
 

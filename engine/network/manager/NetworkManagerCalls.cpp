@@ -1,5 +1,7 @@
 // Remote calls: how the server passes them on and keeps them, and the two that create and destroy objects.
 
+#include <ranges>
+
 #include "engine/network/NetworkLog.h"
 #include "engine/network/calls/ScriptRPCNames.h"
 #include "engine/network/manager/NetworkManager.h"
@@ -85,7 +87,9 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
     }
 
     const size_t count = m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
-        const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || viewID == call.viewID) &&
+        // That a view was destroyed is no call to it.
+        const bool isToView = viewID == call.viewID && call.name != kDestroyRPC;
+        const bool matches = HasGroup(groupMask, call.group) && (viewID == NetworkViewID() || isToView) &&
                              (playerID == kNoPlayer || playerID == call.playerID);
         if (matches) {
             NetLogInfo("RPC %s with %s, player ID %d and group %d, removed from RPC buffer.", call.name, call.viewID,
@@ -96,35 +100,50 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
     NetLogInfo("%d RPC function were removed with RemoveRPC", count);
 }
 
-void NetworkManager::BufferDestruction(const NetworkViewID& viewID, int playerID) {
+void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
+    const auto isItsEnd = [&](const BufferedRPC& call) { return call.name == kDestroyRPC && call.viewID == viewID; };
+    if (!view && std::ranges::any_of(m_Session.rpcBuffer, isItsEnd)) return;
+
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
     const auto isGone = [&gone](const NetworkViewID& id) { return std::ranges::find(gone, id) != gone.end(); };
-    const auto hasNoView = [this](const NetworkViewID& id) {
-        for (const NetworkView& other : m_Views.all) {
-            if (other.GetViewID() == id) return false;
-        }
-        return true;
-    };
+    // Parts of an object may have been destroyed before it.
+    const auto isOver = [&](const NetworkViewID& id) { return isGone(id) || (view && !FindAnyView(id)); };
 
-    bool isLeft = viewID.IsSceneID();
+    // Whoever joins still gets what belongs to the level, or was made together with something that is left. The order
+    // to destroy it lasts as long as what makes it, whoever gave it.
+    struct Remnant {
+        NetworkViewID id;
+        int playerID;
+        int group;
+    };
+    std::vector<Remnant> remnants;
+    for (const NetworkViewID& id : gone) {
+        if (id.IsSceneID()) remnants.push_back({id, m_Session.ownPlayerID, view ? view->GetGroup() : 0});
+    }
     for (const BufferedRPC& call : m_Session.rpcBuffer) {
         const std::vector<NetworkViewID> made = call.GetMadeViews();
-        if (std::ranges::find(made, viewID) == made.end()) continue;
-        // Parts of the object may have been destroyed before it.
-        if (view) std::ranges::copy_if(made, std::back_inserter(gone), hasNoView);
-        isLeft |= !std::ranges::all_of(made, isGone);
+        if (std::ranges::none_of(made, isGone)) continue;
+        if (std::ranges::all_of(made, isOver)) {
+            gone.insert(gone.end(), made.begin(), made.end());
+            continue;
+        }
+        for (const NetworkViewID& id : made) {
+            if (isGone(id)) remnants.push_back({id, call.playerID, call.group});
+        }
     }
     m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
         const std::vector<NetworkViewID> made = call.GetMadeViews();
         return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
     });
-    if (!isLeft) return;
 
-    BitStream payload;
-    viewID.Write(payload);
-    AddToRPCBuffer(kDestroyRPC, playerID, viewID, view ? view->GetGroup() : 0, payload);
+    // The inner parts go first, while they can be found.
+    for (const auto& [id, owner, group] : remnants | std::views::reverse) {
+        BitStream payload;
+        id.Write(payload);
+        AddToRPCBuffer(kDestroyRPC, owner, id, group, payload);
+    }
 }
 
 std::vector<NetworkViewID> NetworkManager::BufferedRPC::GetMadeViews() const {
@@ -191,7 +210,7 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
     }
 
     NetLogFull("Network destroying view ID '%s'", id);
-    BufferDestruction(id, GetPlayerIDFromAddress(call.caller));
+    BufferDestruction(id);
     if (const NetworkView* view = FindAnyView(id)) {
         DestroyObjectDelayed(view->GetGameObject());
     } else {

@@ -113,7 +113,7 @@ void Obey(const std::string& line) {
     } else if (command == "sink") {
         const NetworkView& view = *GameObject::Find(word)->FindComponent<NetworkView>();
         CallOthers(kDestroyRPC, Fields().View(view.GetViewID()));
-        manager.BufferDestruction(view.GetViewID(), manager.GetOwnPlayerID());
+        manager.BufferDestruction(view.GetViewID());
         DestroyObjectDelayed(view.GetGameObject());
     } else if (command == "stop-waiting-for") {
         manager.GetPeer().SetTimeout(100, manager.GetAddressFromPlayerID(number));

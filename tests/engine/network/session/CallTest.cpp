@@ -290,9 +290,17 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     Run();
     caller.CallRPC("Number", CallTo(ID::Allocated(52), 5).Int(1));
     EXPECT_EQ(destroy(ID::Allocated(99)), (Lines{kInstantiateRPC, "Number"}));
-    EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC}));
-    EXPECT_EQ(destroy(ID::Allocated(50)), Lines{});
-    EXPECT_EQ(destroy(kBoard), Lines{kDestroyRPC});
+    EXPECT_EQ(destroy(ID::Allocated(53)), (Lines{kInstantiateRPC, "Number", kDestroyRPC}));
+    // With the "Sight" on it.
+    EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC, kDestroyRPC, kDestroyRPC}));
+    EXPECT_EQ(destroy(ID::Allocated(52)).size(), 4u);
+
+    // What belongs to the level goes down with the ship that carries it, and does not return once the player has left.
+    board.FindComponent<Transform>()->SetParent(GameObject::Find("Ship(Clone)"));
+    EXPECT_EQ(destroy(ID::Allocated(50)), Lines{kDestroyRPC});
+    manager.RemoveRPCs(1, {}, ~0u);
+    manager.RemoveRPCs(-1, kBoard, ~0u);
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
 TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
