@@ -74,8 +74,6 @@ public:
     int GetBitsPerSample() const { return m_Bits; }
     bool Is3D() const { return m_Settings.is3D; }
     bool IsUserStream() const { return m_IsUserStream; }
-    /// Then each playing needs a sound of its own, and the former one should be over before the next.
-    bool IsStream() const { return HasCustomSource() || m_HasMadeStream; }
     /// How the sound engine is to open the clip's own data.
     CHIME_MODE GetMode() const;
 

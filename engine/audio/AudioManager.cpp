@@ -20,6 +20,8 @@ namespace {
 
 constexpr uint32_t kStreamBufferBytes = 64000;
 constexpr int kDSPBufferCount = 4;
+/// In frames of output, about a quarter of a second: what was ended must not play on while a level loads.
+constexpr uint64_t kLongestFarewell = 11025;
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -133,6 +135,7 @@ void AudioManager::CloseChime() {
     m_WetParentGroup.reset();
     CallAllLoaded(&AudioClip::ReleaseSounds);
     m_System->close();
+    m_EndingChannels.clear();
     m_StartClock.reset();
 }
 
@@ -193,7 +196,16 @@ void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3
 
 uint64_t AudioManager::GetStartClock() {
     if (!m_StartClock) m_StartClock = m_System->getSteadyClock();
-    return m_HasCutLoop ? m_System->getDSPClock() : *m_StartClock;
+    return *m_StartClock;
+}
+
+void AudioManager::EndChannel(const Chime::Channel& channel) {
+    if (channel.setEnd(m_System->getDSPClock() + kLongestFarewell) == Chime::kOk) m_EndingChannels.push_back(channel);
+}
+
+void AudioManager::EndChannelsAt(uint64_t clock) {
+    for (const Chime::Channel& channel : m_EndingChannels) channel.setEnd(clock);
+    m_EndingChannels.clear();
 }
 
 void AudioManager::StartScheduledSources() {
@@ -201,11 +213,10 @@ void AudioManager::StartScheduledSources() {
     // A long frame may have let the start go by. Delays count from the actual one, since an intro must play to its end
     // before the loop that is to follow.
     const uint64_t clock = std::max(GetStartClock(), m_System->getDSPClock());
+    EndChannelsAt(clock);
     for (AudioSource& source : m_ScheduledSources) source.StartScheduled(clock);
     m_ScheduledSources.clear();
     m_StartClock.reset();
-    if (!std::exchange(m_HasCutLoop, false)) return;
-    for (AudioSource& source : m_PlayingSources) source.HurryOneShots();
 }
 
 void AudioManager::Update() {
@@ -221,6 +232,7 @@ void AudioManager::SetPause(PlayerState state) {
     m_IsPaused = state == PlayerState::kPaused;
     // Sounds that are to follow one another must stop at the same moment.
     const std::unique_lock lock = m_IsPaused ? m_System->lockDSP() : std::unique_lock<Chime::Mixer>();
+    EndChannelsAt(0);
     // Both walks move the source that they are at to another list.
     List<AudioSource>& sources = m_IsPaused ? m_PlayingSources : m_PausedSources;
     for (auto next = sources.begin(); next != sources.end();) {

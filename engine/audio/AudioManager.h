@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <source_location>
+#include <vector>
 
 #include "audio/core/mixing/Channel.h"
 #include "base/containers/List.h"
@@ -77,11 +78,15 @@ public:
     CHIME_RESULT GetLastResult() const { return m_LastResult; }
     const char* GetLastErrorText() const;
 
-    /// Where the mixer's clock will be when what is played in this frame is to be heard: all of it together, since two
-    /// sounds that are to be one must not drift apart. Sounds so keep the intervals at which they are played, except in
-    /// a frame that cuts a loop: what takes its place must join it, and so start with the next block.
+    // All that scripts start and end in a frame does so at one reading of the mixer's clock. Two sounds that are to be
+    // one so stay together, what takes another's place joins it, and each keeps the interval at which it is played.
+
+    /// Where the clock will be when what is played now is to be heard, unless the frame takes longer.
     uint64_t GetStartClock();
-    void DidCutLoop() { m_HasCutLoop = true; }
+    /// The channel must not be used any more. Until it ends it sounds as it does now, wherever its source goes on to.
+    void EndChannel(const Chime::Channel& channel);
+    /// Starts and ends what scripts have asked for since the last time. Those that run after `Update` need another.
+    void StartScheduledSources();
 
     // Components join with a node of their own, and leave by unlinking it.
 
@@ -102,7 +107,7 @@ private:
     bool InitOutput();
     bool InitChannelGroups();
     void CloseChime();
-    void StartScheduledSources();
+    void EndChannelsAt(uint64_t clock);
 
     /// Remembers a failure. True on success.
     bool Check(CHIME_RESULT result);
@@ -123,11 +128,11 @@ private:
     std::optional<Chime::SpeakerMode> m_StartedSpeakerMode;
     std::atomic<CHIME_RESULT> m_LastResult = CHIME_RESULT::kOk;
 
-    std::optional<uint64_t> m_StartClock;  ///< Since something was first played after the last update.
-    bool m_HasCutLoop = false;             ///< Since the last update.
-    bool m_IsPaused = false;               ///< By the player.
-    List<AudioSource> m_PlayingSources;    ///< From their first start on, for as long as they are active.
-    List<AudioSource> m_PausedSources;     ///< By `SetPause`.
+    std::optional<uint64_t> m_StartClock;          ///< Once something has been played since the last start.
+    std::vector<Chime::Channel> m_EndingChannels;  ///< At the next start.
+    bool m_IsPaused = false;                       ///< By the player.
+    List<AudioSource> m_PlayingSources;            ///< From their first start on, for as long as they are active.
+    List<AudioSource> m_PausedSources;             ///< By `SetPause`.
     List<AudioSource> m_ScheduledSources;
     List<AudioListener> m_Listeners;
     PPtr<AudioListener> m_Ears;

@@ -179,12 +179,9 @@ void AudioSource::Play(uint64_t delay) {
         ApplyParameters();
     } else {
         FollowAnew();
-        ReplaceChannel(*clip);
+        EndChannel();
         m_Channel = clip->CreateChannel();
-        if (!m_Channel) {
-            m_FormerChannel.stop();
-            return;
-        }
+        if (!m_Channel) return;
         Adopt(m_Channel, static_cast<float>(clip->GetFrequency()), 1);
         SetPitch(m_Settings.pitch);
         SetLoop(m_Settings.loop);
@@ -198,7 +195,6 @@ void AudioSource::StartScheduled(uint64_t clock) {
     m_StartClock = clock + std::min(m_ScheduledDelay, UINT64_MAX - clock);
     m_Channel.setDelay(m_StartClock);
     m_Channel.setPaused(m_Paused);
-    std::exchange(m_FormerChannel, {}).setEnd(clock);
     GetAudioManager().AddSource(m_PlayingNode);
 }
 
@@ -212,10 +208,6 @@ void AudioSource::PlayOneShot(AudioClip& clip, float volumeScale) {
     // What a script plays as the player pauses is heard when it goes on.
     if (!GetAudioManager().IsPaused()) channel.setPaused(false);
     GetAudioManager().AddSource(m_PlayingNode);
-}
-
-void AudioSource::HurryOneShots() {
-    for (const OneShot& oneShot : m_OneShots) oneShot.channel.setDelay(0);
 }
 
 void AudioSource::ResumeOneShots() {
@@ -260,27 +252,16 @@ void AudioSource::Stop() {
     ReleaseChannels();
 }
 
-void AudioSource::StopChannel() {
-    if (m_Settings.loop && IsPlaying()) GetAudioManager().DidCutLoop();
-    m_Channel.stop();
+void AudioSource::EndChannel() {
+    if (m_Channel.isPlaying()) GetAudioManager().EndChannel(m_Channel);
     m_Channel = {};
-}
-
-void AudioSource::ReplaceChannel(AudioClip& clip) {
-    bool isPaused = true;
-    m_Channel.getPaused(isPaused);
-    // While a device stands still, what it has not begun must not pile up.
-    if (isPaused || clip.IsStream() || m_StartClock >= GetAudioManager().GetStartClock()) return StopChannel();
-    m_FormerChannel = m_Channel;
-    m_OneShots.push_back({m_Channel, &clip, static_cast<float>(clip.GetFrequency()), 1});
 }
 
 void AudioSource::ReleaseChannels() {
     m_AwaitsStart = false;
-    StopChannel();
+    EndChannel();
     for (const OneShot& oneShot : m_OneShots) oneShot.channel.stop();
     m_OneShots.clear();
-    m_FormerChannel = {};
     m_WetGroup.reset();
     m_DryGroup.reset();
     m_ScheduledNode.RemoveFromList();
@@ -316,7 +297,7 @@ AudioClip* AudioSource::GetAudioClip() const {
 
 void AudioSource::SetAudioClip(AudioClip* clip) {
     if (m_AudioClip == PPtr<AudioClip>(clip)) return;
-    StopChannel();
+    EndChannel();
     m_AudioClip = clip;
 }
 

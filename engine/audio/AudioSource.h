@@ -92,8 +92,6 @@ public:
 
     /// Lets a channel that `Play` has prepared run, counting its delay from `clock`.
     void StartScheduled(uint64_t clock);
-    /// Those that have not begun yet wait no longer.
-    void HurryOneShots();
     /// False if nothing sounds that would need resuming.
     bool PauseWithPlayer();
     void ResumeWithPlayer();
@@ -136,9 +134,7 @@ private:
     void Adopt(const Chime::Channel& channel, float frequency, float volumeScale);
     void ResumeOneShots();
     void HoldChannels();
-    void StopChannel();
-    /// Lets it sound until what is played now begins.
-    void ReplaceChannel(AudioClip& clip);
+    void EndChannel();
     void ReleaseChannels();
     void ApplyParameters();
     /// Makes the two groups if need be; `SetBypassEffects` decides which of them the channels go to.
@@ -157,7 +153,6 @@ private:
     AnimationCurve m_SpreadCurve;
 
     Chime::Channel m_Channel;
-    Chime::Channel m_FormerChannel;  ///< Sounds until `m_Channel` starts.
     std::vector<OneShot> m_OneShots;
     std::unique_ptr<Chime::ChannelGroup> m_DryGroup;  ///< Both exist from the first playing until `Stop`.
     std::unique_ptr<Chime::ChannelGroup> m_WetGroup;

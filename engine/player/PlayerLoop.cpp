@@ -118,6 +118,8 @@ void Render() {
 }
 
 void EndFrame(bool hadTextFieldInput) {
+    // What a button plays is heard even if it also loads a level.
+    GetAudioManager().StartScheduledSources();
     DeliverLogToScripts();
     GetScene().ClearIntermediateRenderers();
     CaptureQueuedScreenshot();

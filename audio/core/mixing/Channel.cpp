@@ -80,7 +80,7 @@ CHIME_RESULT Channel::setDelay(uint64_t startClock) const {
 }
 
 CHIME_RESULT Channel::setEnd(uint64_t endClock) const {
-    return withVoice([&](Voice& voice) { voice.settings.endClock = endClock; });
+    return withVoice([&](Voice& voice) { voice.endAt(endClock); });
 }
 
 CHIME_RESULT Channel::setPosition(uint32_t position, TimeUnit unit) const {

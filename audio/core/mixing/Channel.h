@@ -35,7 +35,9 @@ public:
     CHIME_RESULT getPaused(bool& paused) const;
     /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame.
     CHIME_RESULT setDelay(uint64_t startClock) const;
-    /// Stops the channel once the mixer's clock reaches `endClock`, to the frame, so that another can take over there.
+    /// Lets the channel sound as it does now, whatever else is set from here on, until the mixer's clock reaches
+    /// `endClock`, to the frame: another can take over there. What will not have begun by then stops at once, and so
+    /// does a stream, whose sound may be wanted again.
     CHIME_RESULT setEnd(uint64_t endClock) const;
     /// Of the units of tracker music, only the order can be set.
     CHIME_RESULT setPosition(uint32_t position, TimeUnit unit) const;

@@ -12,9 +12,9 @@ namespace {
 /// The longest that a reverb can take before it answers, so that silence since then means that it is empty.
 constexpr uint32_t kSecondsInReverb = 1;
 
-/// Orders voices by how little they would be missed: the least important, then the quietest, then the oldest.
+/// Orders voices by how little they would be missed: what is ending, the least important, the quietest, the oldest.
 auto getClaim(const Voice& voice) {
-    return std::tuple(-voice.settings.priority, voice.getAudibility(), voice.getSerial());
+    return std::tuple(!voice.isLeaving(), -voice.settings.priority, voice.getAudibility(), voice.getSerial());
 }
 
 }  // namespace
@@ -96,7 +96,7 @@ Voice* Mixer::findVoice() {
     const auto free = std::ranges::find(m_Voices, nullptr, &Voice::getSound);
     if (free != m_Voices.end()) return &*free;
     Voice& weakest = *std::ranges::min_element(m_Voices, {}, getClaim);
-    return weakest.settings.priority >= Voice::kDefaultPriority ? &weakest : nullptr;
+    return weakest.isLeaving() || weakest.settings.priority >= Voice::kDefaultPriority ? &weakest : nullptr;
 }
 
 CHIME_RESULT Mixer::play(Sound& sound, ChannelGroup& group, bool paused, Channel& channel) {
@@ -192,7 +192,7 @@ bool Mixer::updateRolloff(Voice& voice) {
 }
 
 void Mixer::place(Voice& voice) {
-    if (!voice.is3D() || !updateRolloff(voice)) return;
+    if (!voice.is3D() || voice.isLeaving() || !updateRolloff(voice)) return;
     Placement placement = Chime::place(voice.settings.emitter, m_Listener, m_Space);
     placement.gain *= vexil::Clamp01(voice.rolloff);
     // A NaN would stay in every filter that it reached.

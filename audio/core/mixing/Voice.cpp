@@ -57,6 +57,7 @@ void Voice::start(Sound& sound, uint64_t serial) {
     m_IsFresh = true;
     m_IsHeld = false;
     m_IsCut = false;
+    m_EndClock = UINT64_MAX;
     settings = {};
     settings.frequency = sound.getDefaultFrequency();
     settings.isPaused = true;
@@ -85,9 +86,13 @@ void Voice::fallSilent() {
 }
 
 void Voice::scaleGains(float factor) {
-    for (PairGains& pair : m_Gains) {
-        for (float& gain : pair) gain *= factor;
-    }
+    const auto scale = [&](Gains& gains) {
+        for (PairGains& pair : gains) {
+            for (float& gain : pair) gain *= factor;
+        }
+    };
+    scale(m_Gains);
+    if (isLeaving()) scale(m_TargetGains);  // It does not come back.
     m_RampFrames = kFadeFrames;
     m_LastOutput = m_LastOutput * factor;
 }
@@ -98,6 +103,11 @@ void Voice::stop() {
     m_Serial = 0;
     groupNode.RemoveFromList();
     effects.clear();
+}
+
+void Voice::endAt(uint64_t clock) {
+    if (settings.isPaused || settings.startClock >= clock || (getMode() & kModeStream)) return stop();
+    m_EndClock = clock;
 }
 
 void Voice::cut() {
@@ -219,19 +229,20 @@ void Voice::addToSpeakers(const float* input, uint32_t frames, const Gains& gain
 }
 
 void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixFormat& format, Scratch& scratch) {
-    if (settings.endClock <= std::max(settings.startClock, clock)) return stop();
+    if (m_EndClock <= clock) return stop();
+    const bool isSettled = isLeaving() && !m_IsFresh;
     // At a frequency of 0 it would hold one sample, which is not silence but an offset.
-    const uint64_t step = getStep(format.rate);
+    const uint64_t step = isSettled ? m_Step : (m_Step = getStep(format.rate));
     const bool isPaused = settings.isPaused || target.isPaused || m_IsHeld;
     if (isPaused || step == 0 || settings.startClock > clock) fallSilent();
     if (isPaused || step == 0 || settings.startClock >= clock + frames) return;
-    m_Playhead.isReversed = settings.frequency < 0;
+    if (!isSettled) m_Playhead.isReversed = settings.frequency < 0;
     // What starts backwards starts at its end.
     if (m_Playhead.isReversed && m_Playhead.frame == 0 && m_AheadFrames == 0)
         m_Playhead.frame = int64_t{m_Sound->getLength(kTimeFrames)} - 1;
     if (m_Sound->hasLeftLoop(m_Playhead)) cut();
 
-    const Gains targetGains = getTargetGains(format);
+    const Gains targetGains = isSettled ? m_TargetGains : getTargetGains(format);
     if (std::exchange(m_IsFresh, false)) {
         m_Gains = m_TargetGains = targetGains;
         m_RampFrames = 0;
@@ -244,13 +255,13 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
     const int pairsToReverb = target.reverb && is3D() ? format.channels / kMixChannels : 0;
 
     for (auto done = static_cast<uint32_t>(std::max(settings.startClock, clock) - clock); done < frames;) {
-        const bool isEnding = settings.endClock <= clock + done;
+        const bool isEnding = m_EndClock <= clock + done;
         if (isEnding && m_TargetGains != Gains{}) {
             m_TargetGains = {};
             m_RampFrames = kFadeFrames;
         }
         uint32_t count = std::min({frames - done, Scratch::kFrames, m_RampFrames > 0 ? m_RampFrames : UINT32_MAX});
-        if (!isEnding) count = static_cast<uint32_t>(std::min<uint64_t>(count, settings.endClock - clock - done));
+        if (!isEnding) count = static_cast<uint32_t>(std::min<uint64_t>(count, m_EndClock - clock - done));
         const bool goesOn = resample(count, step, scratch);
         float* input = scratch.resampled.data();
         effects.process(input, count, channels, std::exchange(m_IsCut, false));

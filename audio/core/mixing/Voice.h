@@ -47,8 +47,7 @@ public:
         int priority = kDefaultPriority;  ///< 0 is the most important.
         bool isMuted = false;
         bool isPaused = false;
-        uint64_t startClock = 0;         ///< It is silent and stands still until the mixer's clock is here.
-        uint64_t endClock = UINT64_MAX;  ///< From here on it fades out.
+        uint64_t startClock = 0;  ///< It is silent and stands still until the mixer's clock is here.
         uintptr_t userData = 0;
         Emitter emitter;
     };
@@ -67,6 +66,9 @@ public:
     void start(Sound& sound, uint64_t serial);
     /// Frees the voice, but no memory: the mixer's thread calls it too.
     void stop();
+    /// See `Channel::setEnd`.
+    void endAt(uint64_t clock);
+    bool isLeaving() const { return m_EndClock != UINT64_MAX; }
     /// What has sounded so far fades out. The next frame to sound comes up from silence.
     void fallSilent();
     /// Keeps it silent and in its place, while its sound gets ready to go on elsewhere.
@@ -135,8 +137,10 @@ private:
     // Changes of gain are ramped, but for the first.
     Gains m_Gains{};
     Gains m_TargetGains{};
-    uint32_t m_RampFrames = 0;  ///< Until the gains are at their target.
-    bool m_IsFresh = true;      ///< Nothing of the sound has been heard or passed over.
+    uint32_t m_RampFrames = 0;         ///< Until the gains are at their target.
+    uint64_t m_Step = 0;               ///< Of the last block; see `getStep`.
+    uint64_t m_EndClock = UINT64_MAX;  ///< From here on it fades out.
+    bool m_IsFresh = true;             ///< Nothing of the sound has been heard or passed over.
     bool m_IsHeld = false;
     bool m_IsCut = false;  ///< Before its effects, since the last block.
     SpeakerFrame m_LastOutput{};

@@ -65,7 +65,7 @@ TEST_F(AudioDeviceTest, AChangeOfTheListMovesTheSoundToTheDefaultDeviceIfThereIs
     EXPECT_EQ(manager.GetLastResult(), Chime::kOk);
 }
 
-TEST_F(AudioDeviceTest, SoundsStartInTimeButWithTheNextBlockWhereALoopEnds) {
+TEST_F(AudioDeviceTest, SoundsStartInTimeAndWithAllThatTheSameFramePlays) {
     Awaken(kStereo);
     ManualClock clock;
     const std::unique_lock lock = manager.GetSystem().lockDSP();
@@ -74,9 +74,7 @@ TEST_F(AudioDeviceTest, SoundsStartInTimeButWithTheNextBlockWhereALoopEnds) {
     clock.Advance(0.01);
     EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
     clock.Advance(0.001);
-    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1) << "with all that the same frame plays";
-    manager.DidCutLoop();
-    EXPECT_EQ(manager.GetStartClock(), mixed);
+    EXPECT_NEAR(manager.GetStartClock() - mixed, 441, 1);
     manager.Update();
     EXPECT_NEAR(manager.GetStartClock() - mixed, 485, 1);
 }

@@ -31,19 +31,33 @@ TEST_F(AudioSourceTest, PlaysItsClipSampleForSampleLoopsWithoutAGapAndRestarts) 
     EXPECT_FALSE(source.IsPlaying());
 }
 
-TEST_F(AudioSourceTest, ARestartLeavesNoGapHoweverLongItsFrameTakes) {
-    AudioSource& source = AddSource(CreateClip(steady));
-    source.SetLoop(true);
-    source.Play();
-    Listen();
-    source.Play();
-    heard.Start(GetAudioManager().GetSystem());
-    engine.clock.Advance(0.1);
-    GetAudioManager().GetSystem().update();
-    engine.RunFrames();
-    EXPECT_GT(heard.left.size(), 5 * kFrameLength);
-    EXPECT_THAT(heard.left, Each(testing::Ge(0.25f)));
-    EXPECT_THAT(Listen(), Each(0.25f)) << "the former one has ended";
+TEST_F(AudioSourceTest, ASoundGoesOnAsItWasUntilTheNextOfItsSourceBegins) {
+    AudioClip* const clips[] = {&CreateClip(steady, {.is3D = true}), &CreateClip(steady, {.is3D = true})};
+    AudioSource& source = AddSource(*clips[0]);
+    const std::function<void()> cuts[] = {[] {}, [&] { source.Stop(); }, [&] { source.SetAudioClip(clips[1]); }};
+    for (const auto& cut : cuts) {
+        source.FindComponent<Transform>()->SetPosition({0, 0, 2});
+        source.SetVolume(0.5f);
+        source.SetPitch(1);
+        source.Play();
+        Listen(2);
+        // Such as an explosion from a pool that is wanted elsewhere, or music that has been faded out.
+        source.FindComponent<Transform>()->SetPosition({0, 0, 1});
+        source.SetVolume(1);
+        source.SetPitch(-1);
+        cut();
+        source.Play();
+        heard.Start(GetAudioManager().GetSystem());
+        engine.clock.Advance(0.1);
+        GetAudioManager().GetSystem().update();
+        EXPECT_GT(heard.left.size(), 4 * kFrameLength) << "however long the frame takes";
+        EXPECT_THAT(heard.left, Each(0.0625f));
+        Listen();
+        EXPECT_THAT(Listen(), Each(0.25f));
+    }
+    source.Stop();
+    GetAudioManager().GetSystem().getNoSoundOutput()->advance(44100);
+    EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), 0) << "while a level loads";
 }
 
 TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
@@ -397,11 +411,13 @@ TEST_F(AudioSourceTest, ThePlayersEarsTurnWhileTimeStandsStill) {
 
 TEST_F(AudioSourceTest, EveryLoopOfALargeLevelPlaysOn) {
     std::vector<AudioSource*> torches;
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 600; ++i) {
         torches.push_back(&AddSource(CreateClip(steady, {.is3D = true}), {10.0f * i, 0, 0}));
         torches.back()->SetLoop(true);
         torches.back()->Play();
     }
+    Listen();
+    for (AudioSource* torch : torches) torch->Play();
     Listen();
     EXPECT_THAT(torches, Each(testing::Property(&AudioSource::IsPlaying, true)));
 }
@@ -422,7 +438,13 @@ TEST_F(AudioSourceTest, ALowpassOnEitherEndCutsAHighToneUnlessItIsBypassed) {
         source.SetBypassEffects(false);
         filter.SetEnabled(false);
         EXPECT_FALSE(isDull());
+        filter.SetEnabled(true);
+        EXPECT_TRUE(isDull());
         source.Stop();
+        heard.Start(GetAudioManager().GetSystem());
+        engine.clock.Advance(0.02);
+        GetAudioManager().GetSystem().update();
+        EXPECT_LT(GetRms(heard.left), 0.01f) << "also on its way out";
     }
 }
 

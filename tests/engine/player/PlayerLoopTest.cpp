@@ -1,5 +1,9 @@
 #include "engine/player/PlayerLoop.h"
 
+#include "audio/System.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioManager.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/gui/GUIManager.h"
 #include "engine/gui/GUIScriptHost.h"
 #include "engine/input/InputManager.h"
@@ -10,6 +14,7 @@
 #include "engine/scene/time/TimeManager.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/OffscreenGraphics.h"
+#include "tests/support/TestSounds.h"
 
 namespace vexil {
 namespace {
@@ -131,6 +136,23 @@ TEST_F(PlayerLoopTest, HeldKeysAreLetGoWhenATextFieldTakesTheFocus) {
     input.SetKeyState('w', true);
     RecordFrame();
     EXPECT_TRUE(input.GetKey('w')) << "only the change of focus resets";
+}
+
+TEST_F(PlayerLoopTest, AButtonThatLoadsALevelIsHeardBeforehand) {
+    const std::string steady = MakeWav(Signal(kTestSampleRate, 0.25f));
+    AudioClip& clip = CreateObject<AudioClip>();
+    clip.SetAudioData({.is3D = false}, {steady.begin(), steady.end()});
+    clip.AwakeAfterLoad(AwakeMode::kCreated);
+    AudioSource& button = *AddComponent<AudioSource>(*FindProbe("hero").GetGameObject());
+    button.SetAudioClip(&clip);
+
+    const auto play = [](Object* source, void*) { static_cast<AudioSource*>(source)->Play(); };
+    GetDelayedCallManager().ScheduleCall(play, &button, 0, nullptr, 0, nullptr, kCallAtEndOfFrame);
+    RunFrame();
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    GetAudioManager().GetSystem().getNoSoundOutput()->advance(100);
+    EXPECT_THAT(heard.left, testing::Each(0.25f));
 }
 
 }  // namespace
