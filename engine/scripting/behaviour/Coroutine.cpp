@@ -16,9 +16,6 @@ namespace {
 
 constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
 
-/// The one whose code is running. A step of one coroutine may start another.
-const Coroutine* g_Caller = nullptr;
-
 bool IsWaitOver(MonoObject* polled) {
     const bool isKeyboard = mono_object_get_class(polled) == GetCommonClasses().keyboard;
     return isKeyboard ? IsKeyboardActive() : ScriptDownload::IsDone(polled);
@@ -51,10 +48,10 @@ void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
     GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
     GetDelayedCallManager().CancelCalls(&owner, PollCallback, startedByName, &methodName);
 
-    // What is left waits otherwise, or is in the middle of a step that led to the caller's.
+    // What is left waits otherwise, or is in the middle of a step, as the caller may be.
     List<Coroutine>& coroutines = owner.GetCoroutines();
     for (auto next = coroutines.begin(); next != coroutines.end();) {
-        if (&*next != g_Caller && startedByName(&*next, &methodName)) {
+        if (startedByName(&*next, &methodName)) {
             next->Stop();
             next = coroutines.begin();  // Those that waited for it ended with it.
         } else {
@@ -139,9 +136,7 @@ void Coroutine::Step() {
 
     MonoObject* yielded = nullptr;
     do {
-        const Coroutine* outer = std::exchange(g_Caller, this);
         const auto [exception, current, goesOn] = StepEnumerator(m_Enumerator.Get());
-        g_Caller = outer;
         yielded = current;
         if (exception) return LogMonoException(exception, m_OwnerID);
         if (!goesOn) return ResumeWaiter();

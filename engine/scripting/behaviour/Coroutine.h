@@ -22,7 +22,7 @@ public:
     /// Starts the `result` of a method, if that is declared to return an enumerator.
     static Coroutine* StartIfReturnedBy(MonoMethod* method, MonoBehaviour& owner, MonoObject* result);
 
-    /// Stops those that the named method started, except the one whose code is running. What they wait for goes on.
+    /// Stops those that the named method started, the caller included. What they wait for goes on.
     static void StopByName(MonoBehaviour& owner, std::string_view methodName);
     static void StopAll(MonoBehaviour& owner);
 

@@ -35,8 +35,8 @@ namespace VexilEngine
         public extern Coroutine StartCoroutine_Auto(IEnumerator routine);
 
         /// <summary>
-        /// Stops the coroutines started by that name, but not the caller itself, nor another coroutine that one of them
-        /// waits for.
+        /// Stops the coroutines started by that name, the caller included, which runs on to its next yield. Another
+        /// that one of them waits for goes on.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void StopCoroutine(string methodName);

@@ -60,15 +60,18 @@ public class CoroutineTests : ScriptTest
         CheckNotes("plain");
     }
 
-    public IEnumerator StoppingByNameReachesAllButTheCaller()
+    public IEnumerator StoppingByNameIncludesTheCallerAndThoseThatWait()
     {
-        StartCoroutine(Wait(StartCoroutine("StopItself"), "waiter"));
         StartCoroutine("WaitFor", Frames(3));
         StartCoroutine(Wait(StartCoroutine("WaitFor", new WaitForSeconds(0f)), "orphan"));
         StopCoroutine("WaitFor");
-        StartCoroutine("StopFromWithin");
+
+        // One that sees the player at once, and one that does so later.
+        StartCoroutine("Patrol", 0);
+        yield return Frames(2);
+        StartCoroutine("Patrol", 2);
         yield return Frames(4);
-        CheckNotes("itself waiter");
+        CheckNotes("chase patrol patrol chase");
     }
 
     public IEnumerator StoppingAllIncludesTheCaller()
@@ -189,24 +192,21 @@ public class CoroutineTests : ScriptTest
         }
     }
 
-    private IEnumerator StopItself()
+    private IEnumerator Patrol(int framesUnseen)
     {
-        yield return null;
-        StopCoroutine("StopItself");
-        yield return null;
-        Note("itself");
-    }
-
-    private IEnumerator StopFromWithin()
-    {
-        yield return StartCoroutine(Stop("StopFromWithin"));
-        Note("not stopped");
-    }
-
-    private IEnumerator Stop(string name)
-    {
-        StopCoroutine(name);
-        yield return null;
+        for (int frame = 0; ; frame++)
+        {
+            if (frame >= framesUnseen)
+            {
+                StopCoroutine("Patrol");
+                StartCoroutine(Wait(null, "chase"));
+            }
+            else
+            {
+                Note("patrol");
+            }
+            yield return null;
+        }
     }
 
     private IEnumerator WaitFor(object instruction) => Wait(instruction, "waited");
