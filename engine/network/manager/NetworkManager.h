@@ -132,9 +132,9 @@ public:
     // Calls. A payload is always sent whole, wherever its reading stands.
 
     void RegisterRPCName(std::string_view name, net::RpcFunction handler);
-    /// To every player but the one at `excluded`, as far as they are sent that group.
+    /// To every player but the one at `excluded`, as far as they are sent that group. Without one, to all of them.
     void BroadcastRPC(std::string_view name, const BitStream& payload, net::SendPriority priority,
-                      const SystemAddress& excluded, std::optional<net::TimeMS> timeStamp, int group);
+                      const SystemAddress& excluded, std::optional<net::TimeMS> timeStamp, std::optional<int> group);
     void RelayRPCToPlayer(std::string_view name, const BitStream& payload, int playerID);
     /// What a server does with a call that it has received, beside running it. A client does nothing.
     void RelayAndBuffer(std::string_view name, RPCMode mode, const NetworkViewID& viewID, int group,

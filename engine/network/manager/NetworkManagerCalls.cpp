@@ -26,9 +26,11 @@ const char* NetworkManager::RunCall(net::ByteSpan message, const SystemAddress& 
 // Passing calls on.
 
 void NetworkManager::BroadcastRPC(std::string_view name, const BitStream& payload, net::SendPriority priority,
-                                  const SystemAddress& excluded, std::optional<net::TimeMS> timeStamp, int group) {
+                                  const SystemAddress& excluded, std::optional<net::TimeMS> timeStamp,
+                                  std::optional<int> group) {
     for (const PlayerRecord& player : m_Session.players) {
-        if (player.address == excluded || player.disconnected || !HasGroup(player.sendingGroups, group)) continue;
+        const bool isSentGroup = !group || HasGroup(player.sendingGroups, *group);
+        if (player.address == excluded || player.disconnected || !isSentGroup) continue;
         if (CallOnPlayer(player, name, payload, timeStamp, priority)) continue;
         NetLogError("Couldn't send RPC function '%s'%s\n", name, player.relayed ? " through proxy" : "");
     }
@@ -217,7 +219,7 @@ void NetworkManager::OnDestroy(const net::RpcCallContext& call) {
         NetLogError("Couldn't perform remote Network.Destroy because the network view '%s' could not be located.", id);
     }
     // Whatever its group: whoever is no longer sent that may still have the object.
-    if (IsServer()) BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, 0);
+    if (IsServer()) BroadcastRPC(kDestroyRPC, payload, kInOrder.priority, call.caller, std::nullopt, std::nullopt);
 }
 
 }  // namespace vexil

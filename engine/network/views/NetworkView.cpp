@@ -76,6 +76,8 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     }
 
     m_InScope.resize(manager.GetScopeIndexCount(), true);
+    // Another owner may have moved it since this peer last did.
+    m_InitialStateSent = {};
     m_ViewID = id;
     if (IsAddedToManager()) AddToManager();
 }

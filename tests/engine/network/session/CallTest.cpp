@@ -263,7 +263,7 @@ TEST_F(Prefabs, ACopyGetsItsIDsDepthFirstAndIsMadeAndDestroyedEverywhere) {
 TEST_F(Prefabs, WhatIsMadeInAGroupIsOnlyForThoseWhoAreSentThatGroup) {
     constexpr int kRed = 5;
     Remote& blue = AddClient();
-    manager.FindPlayerByID(3)->sendingGroups = ~(1u << kRed);
+    manager.FindPlayerByID(3)->sendingGroups = 0;
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4), kRed));
     caller.CallRPC("Say", CallTo(ID::Allocated(53), 6).Text("to arms"));
     Run();

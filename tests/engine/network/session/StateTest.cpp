@@ -185,6 +185,15 @@ TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
     EXPECT_EQ(GetX(own), 0);
     EXPECT_EQ(GetX(foreign), 5);
     EXPECT_EQ(server.TakeMessages(), Lines{FullState(kOwn, 0).ToText()});
+
+    // The server takes it over, moves it, and gives it back.
+    own.SetViewID(kFirstClients);
+    server.Send(FullState(kFirstClients, 5));
+    Run();
+    own.SetViewID(kOwn);
+    SetX(own, 0);
+    Run();
+    EXPECT_EQ(server.TakeMessages(), Lines{FullState(kOwn, 0).ToText()});
 }
 
 TEST_F(State, AClientThatJoinsAgainStartsOver) {
