@@ -259,8 +259,9 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
         row.count = group.count;
         row.impulses = &group.impulses;
     }
-    const bool isDeep = least[3] < -kSimDeepContact * settings.contactDistance;
-    context.settlingPasses = std::max(context.settlingPasses, SimSettlingPasses(isDeep));
+    const float excess = -least[3] - settings.contactDistance;
+    context.settlingPasses =
+        std::max(context.settlingPasses, SimSettlingPasses(excess, settings.contactDistance, context.step.dt));
 }
 
 void SimContactCallbackPatch::prefetch() const {

@@ -48,8 +48,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         if (contact.maxImpulse != 0) isPassing = false;
         auto& row = SimBuildContactRow(context, *manager, contact, bounceThreshold, impulses[i]);
         row.maxPartingSpeed = manager->getMaxPartingSpeed(toVec3(row.normal), bounceThreshold, context.step.inverseDt);
-        const bool isDeep = row.error < (1 - kSimDeepContact) * manager->settings.contactDistance;
-        context.settlingPasses = std::max(context.settlingPasses, SimSettlingPasses(isDeep));
+        const float contactDistance = manager->settings.contactDistance;
+        context.settlingPasses =
+            std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));
     }
 }
 

@@ -31,9 +31,6 @@ inline constexpr uint32_t kSimSettlingPasses = 2;
 /// The same where bodies lie so deep in each other that they must be parted, for half a dozen of them in a row.
 inline constexpr uint32_t kSimPartingPasses = 19;
 
-/// The least depth of a deep contact, for each unit of the depth at which bodies rest.
-inline constexpr float kSimDeepContact = 1.3f;
-
 /// What lies deep in each other is parted no faster than this. What is fast depends on the size of the world, as do the
 /// speed at which bodies bounce and the depth at which they rest.
 inline float SimMaxPartingSpeed(float bounceThreshold, float contactDistance) {
@@ -42,7 +39,12 @@ inline float SimMaxPartingSpeed(float bounceThreshold, float contactDistance) {
     return std::max(bounceThreshold * -kBouncingShare, contactDistance * kDepthsPerSecond);
 }
 
-inline uint32_t SimSettlingPasses(bool isDeep) {
+/// For bodies that lie by `excess` deeper in each other than at rest.
+inline uint32_t SimSettlingPasses(float excess, float contactDistance, float dt) {
+    constexpr float kDeepShare = 0.3f;
+    constexpr float kUsualStep = 0.02f;
+    // A short step corrects as much as a long one, and so parts them faster.
+    const bool isDeep = excess > kDeepShare * contactDistance * std::min(dt / kUsualStep, 1.0f);
     return isDeep ? kSimPartingPasses : kSimSettlingPasses;
 }
 

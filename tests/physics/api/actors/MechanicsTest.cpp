@@ -425,6 +425,17 @@ TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
     EXPECT_NEAR(load.getLinearVelocity().x, 25, 1);
 }
 
+TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
+    std::vector<PhActor*> tower;
+    for (int i = 0; i < 8; ++i) tower.push_back(&addBody({0, 0.45f + 0.95f * i, 0}, kUnitBox));
+    run(200);
+    const float height = tower.back()->getGlobalPosition().y;
+    for (int step = 0; step < 500; ++step) {
+        run(1, 0.002f);
+        ASSERT_LT(tower.back()->getGlobalPosition().y, height + 0.04f) << step;
+    }
+}
+
 TEST_F(Mechanics, FrictionHoldsWhatAScriptKeepsInOnePlaneOrUpright) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.15f)), {0, 100, 0}};
