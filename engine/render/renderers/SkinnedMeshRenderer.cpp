@@ -172,7 +172,9 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
     m_VertexBuffer.UnmapVertexStreams();
 
     m_AreBoundsDirty = false;
-    if (measures) TransformChanged();
+    if (!measures) return;
+    m_BoundsScale = transform->GetLossyScale();
+    TransformChanged();
 }
 
 void SkinnedMeshRenderer::Render(int subMeshIndex, const ChannelAssigns& bindings) {
@@ -184,8 +186,18 @@ void SkinnedMeshRenderer::Render(int subMeshIndex, const ChannelAssigns& binding
 }
 
 AABB SkinnedMeshRenderer::GetLocalAABB() {
+    const Vector3f scale = FindComponent<Transform>()->GetLossyScale();
+    // What was measured while the figure was flat says nothing about its size.
+    for (int axis = 0; axis < 3; ++axis) m_AreBoundsDirty |= m_BoundsScale[axis] == 0 && scale[axis] != 0;
     if (m_AreBoundsDirty) SkinNow(0);
-    return m_LocalBounds;
+
+    AABB bounds = m_LocalBounds;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float growth = m_BoundsScale[axis] != 0 ? scale[axis] / m_BoundsScale[axis] : 1;
+        bounds.m_Center[axis] *= growth;
+        bounds.m_Extent[axis] *= std::abs(growth);
+    }
+    return bounds;
 }
 
 AABB SkinnedMeshRenderer::GetWorldAABB() {
@@ -199,7 +211,7 @@ void SkinnedMeshRenderer::GetTransformInfo(VisibleNode& node) {
     const uint32_t kind = FindComponent<Transform>()->GetWorldTRMatrixAndKind(node.worldMatrix);
     node.transformType = (kind & kScaleNegative) | kScaleNonUniform;
     node.inverseScale = 1;
-    node.localBounds = m_LocalBounds;
+    node.localBounds = GetLocalAABB();
 }
 
 }  // namespace vexil

@@ -12,7 +12,8 @@ namespace vexil {
 /// Draws a mesh that is bent by a skeleton of transforms.
 ///
 /// The vertices are skinned on the CPU into a buffer of the renderer's own, in its space without scale, and only in
-/// frames in which a camera sees it. Its bounds are those of the first pose, unless it updates when off screen.
+/// frames in which a camera sees it. Its bounds are those of the first pose, and grow with it, unless it updates when
+/// off screen.
 class SkinnedMeshRenderer final : public Renderer {
     VEXIL_CLASS(SkinnedMeshRenderer, Renderer)
     VEXIL_DECLARE_TRANSFER()
@@ -67,7 +68,8 @@ private:
     std::vector<uint8_t> m_SourceVertices;  ///< The mesh's, laid out like the buffer's.
     VBO m_VertexBuffer{VBO::Mode::kStreaming};
     VertexChannelMask m_RequestedChannels = 0;  ///< Only grows, so that passes with different needs settle.
-    AABB m_LocalBounds;
+    AABB m_LocalBounds;                         ///< As measured.
+    Vector3f m_BoundsScale = Vector3f::kOne;    ///< The figure's when they were.
 
     bool m_IsMeshDirty = true;  ///< The two buffers above do not hold the mesh as it is now.
     bool m_AreBoundsDirty = true;

@@ -128,6 +128,24 @@ TEST_F(SkinnedBar, BoundsFollowThePoseOnlyWhenItUpdatesOffScreen) {
     EXPECT_TRUE(IsNear(renderer.GetWorldAABB().ToMinMax().m_Max, {100.25f, 1.5f, 5}));
 }
 
+TEST_F(SkinnedBar, BoundsGrowAndShrinkWithTheFigure) {
+    root.SetLocalRotation(AngleAxis(0.3f, Vector3f::kYAxis));
+    elbow.SetLocalPosition({0.5f, 0, 0});
+    const auto spawn = [&]() -> SkinnedMeshRenderer& {
+        SkinnedMeshRenderer& figure = engine.Spawn<SkinnedMeshRenderer>("Figure", &root);
+        figure.SetSkin(&mesh, {&root, &elbow});
+        return figure;
+    };
+    SkinnedMeshRenderer& figure = spawn();
+    for (const Vector3f& scale : {Vector3f{4, 4, 4}, {0.5f, 2, 1}, {0, 0, 0}, {3, 3, 3}, {-2, 1, 1}}) {
+        root.SetLocalScale(scale);
+        const AABB bounds = figure.GetWorldAABB();
+        const AABB measured = spawn().GetWorldAABB();
+        EXPECT_TRUE(IsNear(bounds.m_Center, measured.m_Center)) << scale.x;
+        EXPECT_TRUE(IsNear(bounds.m_Extent, measured.m_Extent)) << scale.x;
+    }
+}
+
 TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMesh) {
     EXPECT_EQ(Look(), "LR");
     mesh.SetSkin(std::vector(8, BoneInfluence{{1, 0, 0, 0}, {2, 0, 0, 0}}));
