@@ -232,7 +232,8 @@ float Font::GetPairKerning(char16_t previous, char16_t next) const {
 }
 
 float Font::GetLineSpacing(int size) const {
-    if (size == 0 || m_Data.fontSize == 0) return m_Data.lineSpacing;
+    // The characters of the others keep their size, whatever is asked for.
+    if (!IsDynamic() || size == 0 || m_Data.fontSize == 0) return m_Data.lineSpacing;
     return static_cast<float>(size) * m_Data.lineSpacing / static_cast<float>(m_Data.fontSize);
 }
 

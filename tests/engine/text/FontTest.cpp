@@ -71,7 +71,6 @@ TEST_F(FontTest, AStoredFontFindsItsCharactersAndKerning) {
     EXPECT_EQ(font.GetPairKerning('A', 'V'), 3);
     EXPECT_EQ(font.GetPairKerning('A', 'U'), 0);
     EXPECT_EQ(font.GetPairKerning(u'с', u'і'), 0) << "Cyrillic, with the low bytes of A and V";
-    EXPECT_EQ(font.GetLineSpacing(6), 6);
 }
 
 TEST_F(FontTest, OnlyTheLettersOfAsciiChangeCase) {
@@ -90,6 +89,7 @@ TEST_F(FontTest, AnotherSizeIsReportedAndIgnored) {
     EXPECT_EQ(engine.log.Text(), "");
     EXPECT_EQ(font.GetCharacterWidth('A', {.size = 14}), 10);
     EXPECT_EQ(engine.log.Count(Font::kOverrideMessage), 1);
+    EXPECT_EQ(font.GetLineSpacing(24), font.GetLineSpacing());
 }
 
 TEST_F(FontTest, ADynamicFontSaysItCannotWorkAndHasNoCharacters) {
