@@ -167,7 +167,7 @@ bool Animation::CheckIsOwnState(const AnimationState& state) {
 
 void Animation::SetWrapMode(WrapMode mode) {
     m_WrapMode = mode;
-    for (const auto& state : m_States) state->SetWrapMode(mode);
+    for (const auto& state : GetStates()) state->SetWrapMode(mode);
 }
 
 // Playing.
@@ -226,7 +226,7 @@ void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mod
             state.Start();
             fades ? state.FadeTo(1, fadeLength, AfterFade::kKeepPlaying) : state.SetWeightNow(1);
             state.SetAutoFadeLength(fadeLength);
-        } else if (IsAffected(*other, state.GetLayer(), mode) && fades) {
+        } else if (IsAffected(*other, state.GetLayer(), mode) && fades && other->GetEnabled()) {
             other->FadeTo(0, fadeLength, AfterFade::kStop);
         } else if (IsAffected(*other, state.GetLayer(), mode)) {
             other->Stop();

@@ -40,7 +40,7 @@ public:
     void SetAnimatePhysics(bool animate) { m_AnimatePhysics = animate; }
     /// Rests while no renderer of the hierarchy is seen, and catches up in one step when one is.
     void SetAnimateOnlyIfVisible(bool cull) { m_AnimateOnlyIfVisible = cull; }
-    /// For clips without a wrap mode of their own, and for all states that exist already.
+    /// Also for clips that have one of their own.
     void SetWrapMode(WrapMode mode);
 
     // States. Their order changes when they are sampled.

@@ -33,6 +33,13 @@ TEST_F(Playback, AClipThatPlaysOnceLeavesItsLastPoseBehind) {
     EXPECT_EQ(GetX(), 0) << "a stopped clip lets go";
 }
 
+TEST_F(Playback, AWrapModeCountsFromTheFirstPlayOn) {
+    animation.SetWrapMode(WrapMode::kOnce);
+    animation.Play("Walk");
+    Run(1.5);
+    EXPECT_FALSE(animation.IsPlaying());
+}
+
 TEST_F(Playback, ADoorOpensAndShutsByTheSameClip) {
     AnimationState& door = GetState("Jump");
     for (const WrapMode mode : {WrapMode::kDefault, WrapMode::kOnce, WrapMode::kClampForever}) {
@@ -152,6 +159,12 @@ TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
     Run(0.32);
     EXPECT_FALSE(GetState("Stand").GetEnabled());
     EXPECT_EQ(GetState("Walk").GetWeight(), 1);
+
+    AnimationState& jump = GetState("Jump");
+    jump.SetEnabled(true);
+    jump.SetWeight(1);
+    Run(0.1);
+    EXPECT_EQ(jump.GetWeight(), 1) << "a clip that was off has no fade to end";
 }
 
 TEST_F(Playback, AClipThatFadedInFadesOutBeforeEitherEnd) {
