@@ -4,7 +4,6 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/RenderTexture.h"
-#include "engine/particles/ParticleEmitter.h"
 #include "engine/particles/ParticleRandom.h"
 #include "engine/render/culling/Culler.h"
 #include "engine/render/lights/LightmapSettings.h"
@@ -112,13 +111,13 @@ void DestroySceneObjects() {
     CallManager(kPhysicsManagerIndex, &GameManager::AfterWorldDestroyed);
 }
 
-/// Drops what was cached for the old level and brings the new one's output up to date.
+/// Drops what was cached for the old level and brings the new one's output up to date. Particles wait for the frame,
+/// because scripts have yet to place what emits them.
 void ResetAfterLevelLoad() {
     TextMeshGenerator2::ClearCache();
     RenderTexture::ReleaseAll();
     if (gGfxDevice) gGfxDevice->InvalidateState();
     if (ScriptHeap* heap = GetScriptHeap()) heap->CollectGarbage();
-    ParticleEmitter::UpdateAllEmitters();
     Renderer::UpdateAllRenderers();
 }
 

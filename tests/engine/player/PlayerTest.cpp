@@ -8,6 +8,7 @@
 #include "engine/audio/AudioManager.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
+#include "engine/particles/EllipsoidParticleEmitter.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/time/TimeManager.h"
@@ -124,6 +125,25 @@ TEST_F(PlayerTest, AKeptChildOutlivesAParentThatIsNotKept) {
     ASSERT_NE(sword, nullptr);
     EXPECT_EQ(sword->GetPosition(), Vector3f(1, 2, 3));
     EXPECT_EQ(GameObject::Find("hero"), nullptr);
+}
+
+TEST_F(PlayerTest, SmokeOfANewLevelRisesWhereAScriptPlacesIt) {
+    ASSERT_TRUE(Start([](BundleAuthor& bundle) {
+        AuthorGame(bundle);
+        GameObject& smoke = bundle.AddGameObject("level0", "smoke");
+        bundle.AddComponent<EllipsoidParticleEmitter>("level0", smoke).GetSettings().maxEmission = 1000;
+    }));
+    Probe& hero = FindProbe("hero");
+    DontDestroyOnLoad(hero);
+    hero.on["Update"] = [] {
+        if (Transform* smoke = GameObject::Find("smoke")) smoke->SetPosition({100, 0, 0});
+    };
+    ChangeLevel(1);
+    RunFrame();
+
+    const ParticleArray& particles = GameObject::Find("smoke")->FindComponent<ParticleEmitter>()->GetParticles();
+    EXPECT_FALSE(particles.empty());
+    for (const Particle& particle : particles) EXPECT_NEAR(particle.position.x, 100, 5);
 }
 
 TEST_F(PlayerTest, AnAdditiveLoadStreamsInBesideTheSceneWhileFramesRun) {
