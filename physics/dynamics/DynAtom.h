@@ -96,7 +96,8 @@ enum class DynAtomInt : uint32_t {
     kAwake = 6,           ///< Only awake atoms move. To its neighbours a sleeping one is part of the static world.
     kSleepRequested = 7,  ///< An island whose atoms all ask for sleep is left as it is.
     kSolverIterationCount = 8,
-    kCcdActive = 9,  ///< Keeps the rotation of one step just under a quarter turn, so that it can be swept.
+    kCcdActive = 9,     ///< Keeps the rotation of one step just under a quarter turn, so that it can be swept.
+    kFrozenTurns = 10,  ///< Bits 0 to 2: it cannot turn about x, y and z of the world, as if bearings held it.
 };
 
 enum class DynAtomFloat : uint32_t { kContactReportThreshold = 11 };

@@ -36,6 +36,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     contactReportThreshold = desc.contactReportThreshold;
     sleepRequested = false;
     ccdActive = false;
+    frozenTurns = 0;
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
@@ -65,6 +66,21 @@ void SimBodyAtom::setPose(const PhPose& newPose) {
 void SimBodyAtom::updateVelocity(float dt) {
     velocity = {advanceVelocity(velocity.linear, acceleration.linear, damping.linear, maxLinearSpeedSquared, dt),
                 advanceVelocity(velocity.angular, acceleration.angular, damping.angular, maxAngularSpeedSquared, dt)};
+    if (frozenTurns != 0) stopFrozenTurns();
+}
+
+// By what the bearings would do to it, axis by axis; each then holds against the next.
+void SimBodyAtom::stopFrozenTurns() {
+    PhMat33 inverseInertia = rotateDiagonalTensor(frame.M, inverseMass.inertia);
+    for (int axis = 0; axis < 3; ++axis) {
+        if ((frozenTurns >> axis & 1) == 0) continue;
+        const PhVec3 response = inverseInertia.rows[axis];
+        if (response[axis] > 0) {
+            velocity.angular -= response * (velocity.angular[axis] / response[axis]);
+            for (PhVec3& row : inverseInertia.rows) row -= response * (row[axis] / response[axis]);
+        }
+        velocity.angular[axis] = 0;
+    }
 }
 
 PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {

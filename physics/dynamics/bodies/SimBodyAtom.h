@@ -64,6 +64,7 @@ public:
     bool awake = false;  ///< Changed through `SimIslands`, as is the next.
     bool sleepRequested = false;
     bool ccdActive = false;
+    uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
 
     IslandFields island;
     SimConstraintList constraints;
@@ -75,6 +76,7 @@ private:
     bool hasJustMoved() const { return getPoseStamp() == changes.dynamicsStamp; }
     void moveTo(const PhPose& newPose, LowBitMap& changedVolumes);
     PhQuat rotationOver(PhVec3 angularVelocity, float dt) const;
+    void stopFrozenTurns();
 
     PhPose pose;
     PhMat34 frame;

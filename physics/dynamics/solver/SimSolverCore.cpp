@@ -53,6 +53,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.velocity = {toFloat4(atom.velocity.linear) + 0, toFloat4(atom.velocity.angular) + 0};
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
+    body.frozenTurns = atom.frozenTurns;
     return body;
 }
 

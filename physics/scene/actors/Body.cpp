@@ -15,6 +15,9 @@ namespace {
 /// Below this wake counter a body is dozing off.
 constexpr float kDozeInterval = kWakeInterval / 2;
 
+constexpr PhBodyFlag kRotationFlags[] = {PhBodyFlag::kFrozenRotationX, PhBodyFlag::kFrozenRotationY,
+                                         PhBodyFlag::kFrozenRotationZ};
+
 bool isForce(PhForceMode mode) {
     return mode == PhForceMode::kForce || mode == PhForceMode::kImpulse || mode == PhForceMode::kSmoothImpulse;
 }
@@ -201,6 +204,9 @@ void Body::sendMassProperties() {
     DynAtomSetVec(atom, kinematic ? DynInverseMass{} : inverseMass);
     DynAtomSetVec(atom, kinematic ? DynDamping{} : damping);
     DynAtomSetVec(atom, kinematic ? DynSpeedLimits{} : DynSpeedLimits{.angular = std::sqrt(maxAngularVelocitySquared)});
+    uint32_t frozenTurns = 0;
+    for (int axis = 0; axis < 3; ++axis) frozenTurns |= bodyFlags.has(kRotationFlags[axis]) ? 1 << axis : 0;
+    DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, kinematic ? 0 : frozenTurns);
 }
 
 void Body::setSolverIterationCount(uint32_t count) {
@@ -219,6 +225,7 @@ void Body::setBodyFlags(PhBodyFlags flags) {
     const bool letsGo = bodyFlags.without(flags).has(kHolds);
     setKinematic(flags.has(kKinematic));
     bodyFlags = flags;
+    sendMassProperties();
     getScene().forcedBodies.add(*this);
     // What was held may hang in the air.
     if (letsGo) wakeUp();
@@ -402,7 +409,6 @@ void Body::applyFreezeFlags(const PhPose& previousComPose, float dt) {
     if (!bodyFlags.has({kFrozenPosition, kFrozenRotation})) return;
 
     constexpr PhBodyFlag kPositionFlags[] = {kFrozenPositionX, kFrozenPositionY, kFrozenPositionZ};
-    constexpr PhBodyFlag kRotationFlags[] = {kFrozenRotationX, kFrozenRotationY, kFrozenRotationZ};
     const bool isStuck = sweptMotion && sweptMotion->wasPushedOut();
     DynVelocity remaining = step.velocity;
     PhVec3 rotation = rotationBetween(previousComPose.q, step.comPose.q) / dt;

@@ -43,6 +43,26 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
     const auto [mass, momentX, momentY, momentZ] = gatherFloats(inverseMasses, 0);
     inverseMass = mass;
     inverseInertia = rotateDiagonalTensor(rotation, {momentX, momentY, momentZ});
+    if (sides.largest([](const SimSolverSide& side) { return side.body->frozenTurns; }) != 0) freezeTurns(sides);
+}
+
+/// What would turn a body about a frozen axis is met by its bearings, which also changes how it turns about the others.
+void SimLaneBodies::freezeTurns(const Lanes<SimSolverSide>& sides) {
+    // Were it all, a joint that holds the same axis would make much of rounding errors.
+    constexpr float kHeldShare = 0.999f;
+    constexpr Float4 Vec3x4::*kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
+    Vec3x4* const rows[] = {&inverseInertia.x, &inverseInertia.y, &inverseInertia.z};
+    for (int axis = 0; axis < 3; ++axis) {
+        const Int4 isFrozen =
+            sides.gather([axis](const SimSolverSide& side) { return (side.body->frozenTurns >> axis & 1) != 0; });
+        const auto component = kComponents[axis];
+        const Vec3x4 response = *rows[axis];
+        const Float4 ease = response.*component;
+        for (Vec3x4* row : rows) {
+            const Vec3x4 held = response * (row->*component / ease * kHeldShare);
+            *row = select(isFrozen & (ease > 0), *row - held, *row);
+        }
+    }
 }
 
 }  // namespace ph

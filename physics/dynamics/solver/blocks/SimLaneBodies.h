@@ -35,6 +35,9 @@ struct SimLaneBodies {
     Vec3x4 position;
     Float4 inverseMass;            ///< Both are zero for a side that is not pushed.
     SimLaneMatrix inverseInertia;  ///< In world space.
+
+private:
+    void freezeTurns(const Lanes<SimSolverSide>& sides);
 };
 
 }  // namespace ph

@@ -501,6 +501,46 @@ TEST_F(Mechanics, ATankStandsWithItsLoadWhileItsTurretTurns) {
     }
 }
 
+TEST_F(Mechanics, WhatHasFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBearingsHeldIt) {
+    using enum PhBodyFlag;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.2f)), {0, 100, 0}};
+    const PhBoxShapeDesc ramp({50, 0.5f, 50});
+    scene->createActor({.globalPose = slope, .shapes = {&ramp}});
+    const PhBoxShapeDesc pillar({0.5f, 1, 0.5f});
+    const PhFlags upright{kFrozenRotationX, kFrozenRotationZ};
+    for (const PhBodyFlags flags : {PhBodyFlags(kFrozenRotation), upright}) {
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&pillar, &kUnitBox}) {
+            PhActor& figure = addBody(slope.transform({0, 1.7f, 0}), *shape, {.flags = flags});
+            figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.6f)));
+            run(100);
+            const PhVec3 place = figure.getGlobalPosition();
+            run(300);
+            EXPECT_THAT(figure.getGlobalPosition(), IsNear(place, 0.01f));
+            scene->releaseActor(figure);
+        }
+    }
+
+    // None of the door's own axes is that of its hinges.
+    scene->setGravity({});
+    PhBoxShapeDesc plank({1, 0.1f, 0.3f});
+    plank.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.7f));
+    PhActor& door = addBody({0, 10, 0}, plank, {.flags = upright});
+    const auto inertia = [&] { return door.getGlobalInertiaTensorVal()(1, 1); };
+    door.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.5f)));
+    door.addTorque({0, 1, 0});
+    run(1);
+    EXPECT_THAT(door.getAngularVelocity(), IsNear(PhVec3(0, kDt / inertia(), 0), 1e-4f));
+    door.setGlobalOrientation(PhMat33());
+    door.setAngularVelocity({});
+    const PhActor& ball =
+        addBody({0.7f, 10.7f, 2}, PhSphereShapeDesc(0.1f), {.mass = 0.2f, .linearVelocity = {0, 0, -4}});
+    run(60);
+    const float lost = 0.2f * (ball.getLinearVelocity().z + 4);
+    EXPECT_GT(lost, 0.1f);
+    EXPECT_THAT(door.getAngularVelocity(), IsNear(PhVec3(0, 0.7f * lost / inertia(), 0), 0.03f));
+}
+
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
     PhBoxShapeDesc tray({0.8f, 0.1f, 0.5f});
     tray.materialIndex = scene->createMaterial({.frictionCombineMode = PhCombineMode::kMin})->getMaterialIndex();

@@ -354,6 +354,26 @@ TEST_F(JointTest, JointsBetweenFreeBodiesKeepMomentumAndGainNoEnergy) {
     });
 }
 
+TEST_F(JointTest, WeldedBodiesWithAFrozenAxisTurnAsOne) {
+    scene->setGravity({});
+    for (const PhBodyFlag flag : {PhBodyFlag::kFrozenRotationX, PhBodyFlag::kFrozenRotationY}) {
+        BodyDescriptor body = kRestless;
+        body.flags = flag;
+        PhActor& left = addBox({-1, 0, 0}, body);
+        PhActor& right = addBox({1, 0, 0}, body);
+        left.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.3f)));
+        scene->createJoint(describe<PhFixedJointDesc>(&left, &right));
+        left.setLinearVelocity({0, 1, 0});
+        run(50);
+        // Each has an inertia of 1/6 of its own.
+        for (const PhActor* box : {&left, &right}) {
+            EXPECT_THAT(box->getAngularVelocity(), IsNear(PhVec3(0, 0, -1 / (2 + 1.0f / 3)), 0.01f));
+        }
+        scene->releaseActor(left);
+        scene->releaseActor(right);
+    }
+}
+
 TEST_F(JointTest, ALoadThatHasSlidAlongAD6JointRestsOnItsRailWhereItIs) {
     for (const PhD6Motion across : {PhD6Motion::kLocked, PhD6Motion::kLimited}) {
         PhActor& rail = addBox({});

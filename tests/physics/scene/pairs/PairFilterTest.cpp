@@ -131,6 +131,7 @@ TEST(PairFilter, ALowerDominanceGroupIsNotPushed) {
         balls[0]->body().setLinearVelocity({1, 0, 0});
         balls[1]->body().setLinearVelocity({-1, 0, 0});
         balls[1 - strong]->core->setDominanceGroup(5);
+        for (PhActor* ball : balls) ball->body().setBodyFlags(PhBodyFlag::kFrozenRotationZ);
         world.run(50);
         for (PhActor* ball : balls) EXPECT_NEAR(ball->body().getLinearVelocity().x, strong == 0 ? 1 : -1, 1e-3f);
     }
