@@ -426,9 +426,11 @@ TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
 }
 
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     std::vector<PhActor*> tower;
     for (int i = 0; i < 8; ++i) tower.push_back(&addBody({0, 0.45f + 0.95f * i, 0}, kUnitBox));
-    run(200);
+    run(100);
+    for (PhActor* box : tower) box->wakeUp(1);
     const float height = tower.back()->getGlobalPosition().y;
     for (int step = 0; step < 500; ++step) {
         run(1, 0.002f);
