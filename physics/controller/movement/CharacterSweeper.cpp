@@ -13,6 +13,10 @@ constexpr float kWallTolerance = CharacterSweeper::kNormalRounding;
 /// The radius of the ball that feels for the tread of a stair, as a share of the capsule's.
 constexpr float kFeelerShare = 0.02f;
 
+/// A stride that takes no stair for a slope, in radii of the capsule.
+constexpr float kShortStride = 0.25f;
+constexpr float kMostStrides = 16;
+
 /// The direction in which a blocked motion goes on, shortened to its share along the surface.
 PhVec3 slideResponse(const PhVec3& direction, const PhVec3& normal) {
     return direction - normal * dot(direction, normal);
@@ -50,8 +54,29 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     yielded = start - unmoved;
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
+    notifiesHits = false;
+    if (const auto flags = goInShortStrides(wish)) return *flags | pressed;
     secondTry = true;
     return *runPasses(wish) | pressed;
+}
+
+/// A long stride up a flight of stairs may end above the edge of a stair that is too high for it, which feels like a
+/// steep slope. A short one comes down on the tread before that.
+std::optional<ControllerCollisionFlags> CharacterSweeper::goInShortStrides(const PhVec3& displacement) {
+    const float count = std::ceil(level(displacement).length() / (kShortStride * volume.radius));
+    if (volume.isBox() || count <= 1) return std::nullopt;
+    const PhVec3 stride = displacement / std::min(count, kMostStrides);
+    std::optional<ControllerCollisionFlags> flags;
+    for (float i = 0; i < std::min(count, kMostStrides); ++i) {
+        const PhVec3d start = volume.position;
+        const auto more = runPasses(stride);
+        if (!more) {
+            volume.position = start;
+            break;
+        }
+        flags = more;
+    }
+    return flags;
 }
 
 std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3& displacement) {
@@ -70,7 +95,7 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
     ControllerCollisionFlags flags;
     // Who only walks does not touch the ceiling that shortens the lift.
     const bool jumps = rise > 0;
-    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = jumps}).collided) {
+    if (sweepPass({.motion = upBy(rise + step), .slot = Slot::kUp, .notifyHits = jumps && notifiesHits}).collided) {
         flags.set(ControllerCollisionFlag::kAbove, jumps);
         step = std::min(step, climbed());
     }
@@ -85,7 +110,7 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
             step = 0;
         }
         volume.position = lifted;
-        sidePass.notifyHits = true;
+        sidePass.notifyHits = notifiesHits;
         sideways = sweepPass(sidePass);
     }
     flags.set(ControllerCollisionFlag::kSides, sideways.collided);
@@ -98,7 +123,7 @@ std::optional<ControllerCollisionFlags> CharacterSweeper::runPasses(const PhVec3
 
     const PhVec3d beforeFall = volume.position;
     const PassResult downward = sweepPass(
-        {.motion = upBy(-fall - step), .slot = Slot::kDown, .notifyHits = !secondTry, .slidesOffControllers = true});
+        {.motion = upBy(-fall - step), .slot = Slot::kDown, .notifyHits = notifiesHits, .slidesOffControllers = true});
     flags.set(ControllerCollisionFlag::kBelow, downward.collided);
 
     // A capsule on the edge of a stair feels a steep slope too, so what counts for it is the tread, or else the

@@ -12,7 +12,8 @@ struct WalkingRules {
 
 /// Carries out one move by collide and slide. First the character makes way for what has moved into it. Then the volume
 /// is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If that leads
-/// onto ground that is too steep, the move is made once more without the lift, and with every slope as a wall.
+/// onto ground that is too steep, short strides are tried; and then the move is made once more without the lift, and
+/// with every slope as a wall.
 class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
@@ -81,6 +82,8 @@ private:
     void slideDown(float fall);
     PassResult sweepPass(const Pass& pass, float shortestMotion);
     PassResult sweepPass(const Pass& pass) { return sweepPass(pass, minDistance); }
+    /// The same for a capsule's long stride, cut into short ones.
+    std::optional<ControllerCollisionFlags> goInShortStrides(const PhVec3& displacement);
     void prefetch(const PhBounds3& offsets);
 
     bool metSteepGround(const PassResult& result) const;
@@ -97,3 +100,4 @@ private:
 };
 
 }  // namespace ph
+    bool notifiesHits = true;  ///< Only in the very first try.

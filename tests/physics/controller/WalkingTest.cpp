@@ -105,6 +105,15 @@ TEST_F(WalkingTest, ClimbsAFlightOfStairsAtAnyPace) {
                     << "tread " << tread << ", kind " << static_cast<int>(kind) << ", " << strides << " strides";
                 manager->releaseController(character);
             }
+            // With a step offset of one stair, a long stride ends in front of the next but one.
+            for (const float stride : {0.2f, 0.3f, 0.4f, 0.55f, 0.8f, 1.2f}) {
+                PhController& runner =
+                    addCharacter(kind, {0, 1, 0}, [&](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
+                for (float way = 0; way < 8; way += stride) runner.move({stride, -0.1f, 0});
+                EXPECT_GT(positionOf(runner).x, 1 + 6 * tread)
+                    << "tread " << tread << ", kind " << static_cast<int>(kind) << ", stride " << stride;
+                manager->releaseController(runner);
+            }
         }
         scene->releaseActor(stairs);
     }
