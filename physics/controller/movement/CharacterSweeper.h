@@ -36,7 +36,7 @@ public:
     /// `wasPlaced` is for the first move from where it was put, maybe a little into the ground.
     ControllerCollisionFlags move(const PhVec3& displacement, bool wasPlaced);
     /// After the move: takes on another size, and steps back from what is too near for it. False without room.
-    bool resizeTo(const SweptVolume& wanted);
+    bool resizeTo(const SweptVolume& wanted) { return resizeTo(wanted, false); }
     const PhVec3d& getPosition() const { return volume.position; }
     /// The part of the move that made way for what had moved or risen.
     const PhVec3& getYielded() const { return yielded; }
@@ -57,6 +57,11 @@ private:
         bool fullSlide = false;  ///< A slide keeps the whole remaining length, not only its share along the surface.
     };
 
+    struct Room {
+        PhVec3 shift;       ///< To where nothing that the volume can feel from here is too near.
+        float lacking = 0;  ///< How deep the grown volume would be in something if it stayed here.
+    };
+
     struct PassResult {
         bool swept = false;  ///< False when the motion was too short to try.
         bool collided = false;
@@ -67,23 +72,24 @@ private:
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
     PhVec3 findPush(const SweptContact& contact, float approach) const;
+    bool resizeTo(const SweptVolume& wanted, bool evenWithoutRoom);
     void stepOut();
     void riseWithGround();
-    PhVec3 findRoom(const SweptVolume& wanted);
+    Room findRoom(const SweptVolume& wanted);
     PhVec3 getOutOf(const PhVec3& normal, float depth) const;
     float getGap(const PhVec3& normal) const;
     bool isGround(const PhVec3& normal) const;
 
     /// Nothing when the first try met steep ground.
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
+    /// The same for a capsule's long stride, cut into short ones.
+    std::optional<ControllerCollisionFlags> goInShortStrides(const PhVec3& displacement);
     /// `advance` is along the pass's motion, and multiplied by its length.
     bool getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance);
     bool findsFootingAhead(const PhVec3& stepAhead, float step);
     void slideDown(float fall);
     PassResult sweepPass(const Pass& pass, float shortestMotion);
     PassResult sweepPass(const Pass& pass) { return sweepPass(pass, minDistance); }
-    /// The same for a capsule's long stride, cut into short ones.
-    std::optional<ControllerCollisionFlags> goInShortStrides(const PhVec3& displacement);
     void prefetch(const PhBounds3& offsets);
 
     bool metSteepGround(const PassResult& result) const;
@@ -96,8 +102,8 @@ private:
     SweptVolume volume;
     PhVec3 yielded;
     const float minDistance;
+    bool notifiesHits = true;  ///< Only in the very first try.
     bool secondTry = false;
 };
 
 }  // namespace ph
-    bool notifiesHits = true;  ///< Only in the very first try.

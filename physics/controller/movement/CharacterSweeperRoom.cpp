@@ -119,28 +119,30 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     return pressed;
 }
 
-bool CharacterSweeper::resizeTo(const SweptVolume& wanted) {
+bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool evenWithoutRoom) {
     const PhVec3d start = volume.position;
     for (int tries = 0; !volume.hasSizeOf(wanted); ++tries) {
-        const PhVec3 shift = findRoom(wanted);
-        if (shift.length() <= geometry.getInset(volume) / 2) break;
+        const float tolerance = geometry.getInset(volume) / 2;
+        const Room room = findRoom(wanted);
+        if (room.shift.length() <= tolerance && (evenWithoutRoom || room.lacking <= tolerance)) break;
         if (tries == kRoomTries) {
             volume.position = start;
             return false;
         }
-        sweepPass({.motion = shift, .slot = Slot::kUp}, 0);
+        sweepPass({.motion = room.shift, .slot = Slot::kUp}, 0);
     }
     volume.setSize(wanted);
     return true;
 }
 
-/// Finds the way out by growing again from its core. What has got that deep it leaves by passing through.
+/// Finds the way out by growing again from its core. What has got that deep it leaves by passing through. Where it is
+/// too narrow, it ends in the middle: it is there already, and must not fall through the floor.
 void CharacterSweeper::stepOut() {
     const SweptVolume placed = volume;
     volume.extents *= kCoreShare;
     volume.radius *= kCoreShare;
     volume.height *= kCoreShare;
-    if (!resizeTo(placed)) volume = placed;
+    if (!resizeTo(placed, true)) volume = placed;
 }
 
 /// Lifts its feet for a terrain that was raised, or a block that has appeared.
@@ -151,21 +153,23 @@ void CharacterSweeper::riseWithGround() {
     if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
 }
 
-/// The way to where nothing that the volume can feel from here is too near for the wanted size.
-PhVec3 CharacterSweeper::findRoom(const SweptVolume& wanted) {
+CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted) {
     const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});
     const PhVec3 margin = (growth + PhVec3(rules.skinWidth)) * 2;
     prefetch(PhBounds3{-margin, margin});
 
     const bool widens = !level(growth).isZero();
-    PhVec3 shift;
+    Room room;
+    PhVec3& shift = room.shift;
     const auto feel = [&](const PhVec3& direction) {
         const auto growthAlong = [&](const PhVec3& d) { return wanted.reachAlong(d) - volume.reachAlong(d); };
         if (growthAlong(direction) <= 0) return;
         const SweepPath path{direction, (growthAlong(direction) + rules.skinWidth) * kHeadingSlack};
         if (const auto contact = geometry.sweepAll(volume, path, Slot::kUp)) {
             const PhVec3& normal = contact->normal;
-            const float clearance = dot(shift, normal) - contact->distance * dot(direction, normal);
+            const float distance = -contact->distance * dot(direction, normal);
+            room.lacking = std::max(room.lacking, growthAlong(normal) - distance);
+            const float clearance = dot(shift, normal) + distance;
             const float lacking = std::max(growthAlong(normal) + getGap(normal) - clearance, 0.0f);
             // Who only stands up does not step aside.
             shift += widens ? getOutOf(normal, lacking) : upBy(lacking / normal[volume.upAxis]);
@@ -179,7 +183,7 @@ PhVec3 CharacterSweeper::findRoom(const SweptVolume& wanted) {
     }
     feel(upBy(1));
     feel(upBy(-1));
-    return shift;
+    return room;
 }
 
 }  // namespace ph

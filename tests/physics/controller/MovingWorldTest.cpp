@@ -195,6 +195,32 @@ TEST_F(MovingWorldTest, StandsUpFromACrouchWithItsFeetOnTheGroundAndOnlyWhereThe
     EXPECT_THAT(positionOf(character), IsNear({7.5f, 1, 0}, 1e-3f));
 }
 
+TEST_F(MovingWorldTest, WhoStandsUpUnderALowCeilingDoesNotJumpThroughIt) {
+    addFloor();
+    for (const PhControllerType kind : kKinds) {
+        for (const float ceiling : {1.3f, 1.6f, 1.75f, 1.85f, 2.0f}) {
+            for (const float height : {0.55f, 0.8f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "kind " << static_cast<int>(kind) << ", ceiling " << ceiling << ", from " << height);
+                PhShape& slab = addBlock({{-5, ceiling, -5}, {5, ceiling + 0.3f, 5}});
+                PhController& character = addCharacter(kind, kAxisY * height, [](PhControllerDesc& desc) {
+                    if (auto* box = dynamic_cast<PhBoxControllerDesc*>(&desc)) box->extents.y = 0.45f;
+                    if (auto* capsule = dynamic_cast<PhCapsuleControllerDesc*>(&desc)) capsule->height = 0.1f;
+                });
+                character.move({});
+                if (auto* box = character.is<PhBoxController>()) box->setExtents({0.4f, 0.9f, 0.4f});
+                if (auto* capsule = character.is<PhCapsuleController>()) capsule->setHeight(1);
+                walk(character, {0, -0.1f, 0}, 20);
+                EXPECT_NEAR(positionOf(character).y, ceiling < 1.9f ? 0.55f : 1, 1e-3f);
+                walk(character, {0, 0.1f, 0}, 50);
+                EXPECT_LT(positionOf(character).y, ceiling - 0.4f);
+                manager->releaseController(character);
+                scene->releaseActor(slab.getActor());
+            }
+        }
+    }
+}
+
 TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
     addFloor();
     for (const PhControllerType kind : kKinds) {
