@@ -22,6 +22,9 @@ namespace {
 
 constexpr float kMinMass = 1e-7f;
 constexpr float kMaxMass = 1e9f;
+/// In rad/s, half a turn in a usual step: fast enough for every ball that rolls down a hill, which the library's own
+/// limit of 7 would brake.
+constexpr float kMaxAngularVelocity = 157;
 constexpr int32_t kWholePose = kPositionChanged | kRotationChanged;
 
 /// Its address marks the actors whose user data is a body.
@@ -115,7 +118,8 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
     m_TransformPose = GetTransformPose();
-    ph::BodyDescriptor body{.massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass};
+    ph::BodyDescriptor body{
+        .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
     m_Actor = GetPhysicsManager().GetScene().createActor(
         {.globalPose = GetWorldPose(GetTransform()).toMatrix(),

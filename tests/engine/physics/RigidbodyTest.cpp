@@ -77,6 +77,21 @@ TEST_F(Bodies, AConstantForceActsBeforeScriptsThatWereEnabledEarlier) {
     EXPECT_NEAR(rocket.body->GetVelocity().x, 1, 1e-4f);
 }
 
+TEST_F(Bodies, SmallBallsRollDownAHillAsFastAsLargeOnes) {
+    constexpr float kSlope = 0.35f;
+    Thing hill = Add<BoxCollider>("Hill", {}, Motion::kStatic);
+    hill.transform.SetLocalScale({100, 1, 10});
+    hill.transform.SetRotation(AxisAngleToQuaternionSafe({0, 0, 1}, -kSlope));
+    const Vector3f top = hill.transform.TransformDirection({-40, 0.47f, 0});
+    const Vector3f up = hill.transform.TransformDirection({0, 1, 0});
+    for (const float size : {0.2f, 1.0f}) {
+        Thing ball = Add("Ball", top + up * (size / 2) + Vector3f(0, 0, size * 3), Motion::kDynamic);
+        ball.transform.SetLocalScale({size, size, size});
+        Step(150);
+        EXPECT_NEAR(Magnitude(ball.body->GetVelocity()), 5 / 7.0f * 9.81f * std::sin(kSlope) * 3, 0.2f) << size;
+    }
+}
+
 TEST_F(Bodies, SpinFromWhereTheyAreTurnedAndAsTheirPresentCollidersAllow) {
     Thing top = Add("Top", {}, Motion::kDynamic);
     top.body->SetUseGravity(false);
