@@ -6,6 +6,7 @@
 #include "engine/scene/TagManager.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/ModelObjects.h"
+#include "tools/builder/import/ImportScripts.h"
 
 namespace vexil {
 namespace {
@@ -196,11 +197,21 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         } else if (!scripts.empty()) {
             component = &object.AddComponent(key, ClassID::kMonoBehaviour);
             component->SetScript(*scripts.front().draft);
+            CheckRequirementsLater(object, *scripts.front().draft, fields);
         } else {
             fields.Fail("'" + className + "' is no key, component or script");
         }
     }
     AssignLater(object, *component, "", fields);
+}
+
+void SceneBuilder::CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place) {
+    m_Assignments.push_back([&object, &script, place] {
+        for (const std::string& required : ListRequiredComponents(script)) {
+            if (object.FindOfClass(required)) continue;
+            place.Fail("'" + script.scriptClasses.front() + "' requires the component '" + required + "' beside it");
+        }
+    });
 }
 
 void SceneBuilder::SetMaterialLater(SceneObject& object, const SourceNode& names) {

@@ -41,6 +41,8 @@ private:
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
+    /// The engine adds what a script requires only when another script adds it; a level has to name it.
+    void CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place);
     void SetMaterialLater(SceneObject& object, const SourceNode& names);
     void AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value);
     void RunAssignments();

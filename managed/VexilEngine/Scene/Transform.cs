@@ -52,6 +52,10 @@ namespace VexilEngine
             set => INTERNAL_set_localRotation(ref value);
         }
 
+        /// <summary>
+        /// Adding to x in each frame gets stuck at 90, beyond which other angles are read back for the same rotation: use
+        /// <see cref="Rotate(Vector3, Space)"/>.
+        /// </summary>
         public Vector3 eulerAngles
         {
             get => rotation.eulerAngles;

@@ -2,7 +2,9 @@ using System;
 
 namespace VexilEngine
 {
-    /// <summary>Components that are added to a game object before a script of this class is.</summary>
+    /// <summary>
+    /// Components that AddComponent adds to a game object before a script of this class. A level has to name them.
+    /// </summary>
     [AttributeUsage(AttributeTargets.Class, AllowMultiple = true)]
     public sealed class RequiredComponentsAttribute : Attribute
     {

@@ -65,6 +65,11 @@ public class Lamp : Gadget
 {
 }
 
+[RequiredComponents(typeof(Lamp), typeof(Collider))]
+public class Beacon : Gadget
+{
+}
+
 /// Asks the engine before there is a game.
 public class Eager : Gadget
 {
