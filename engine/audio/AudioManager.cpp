@@ -209,6 +209,8 @@ void AudioManager::EndChannelsAt(uint64_t clock) {
 }
 
 void AudioManager::StartScheduledSources() {
+    // A script may pause the player in mid-frame, as by showing a movie. What it plays is heard when that is over.
+    if (m_IsPaused) return m_StartClock.reset();
     const std::unique_lock lock = m_System->lockDSP();
     // A long frame may have let the start go by. Delays count from the actual one, since an intro must play to its end
     // before the loop that is to follow.

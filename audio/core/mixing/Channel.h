@@ -36,8 +36,7 @@ public:
     /// Holds the channel back until the mixer's clock reaches `startClock`, to the frame.
     CHIME_RESULT setDelay(uint64_t startClock) const;
     /// Lets the channel sound as it does now, whatever else is set from here on, until the mixer's clock reaches
-    /// `endClock`, to the frame: another can take over there. What will not have begun by then stops at once, and so
-    /// does a stream, whose sound may be wanted again.
+    /// `endClock`, to the frame, so that another can take over there. What would not have begun by then stops at once.
     CHIME_RESULT setEnd(uint64_t endClock) const;
     /// Of the units of tracker music, only the order can be set.
     CHIME_RESULT setPosition(uint32_t position, TimeUnit unit) const;

@@ -106,7 +106,7 @@ void Voice::stop() {
 }
 
 void Voice::endAt(uint64_t clock) {
-    if (settings.isPaused || settings.startClock >= clock || (getMode() & kModeStream)) return stop();
+    if (settings.startClock >= clock) return stop();
     m_EndClock = clock;
 }
 

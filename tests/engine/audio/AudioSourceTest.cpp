@@ -3,6 +3,7 @@
 
 #include "engine/assets/TransferUtility.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/time/TimeManager.h"
 #include "tests/engine/audio/AudioTest.h"
 
@@ -55,7 +56,9 @@ TEST_F(AudioSourceTest, ASoundGoesOnAsItWasUntilTheNextOfItsSourceBegins) {
         Listen();
         EXPECT_THAT(Listen(), Each(0.25f));
     }
-    source.Stop();
+    source.SetLoop(true);
+    DestroyGameObjectHierarchy(*source.GetGameObject());
+    GetAudioManager().GetSystem().update();
     GetAudioManager().GetSystem().getNoSoundOutput()->advance(44100);
     EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), 0) << "while a level loads";
 }
@@ -79,6 +82,7 @@ TEST_F(AudioSourceTest, DelaysOfOneFrameCountFromTheSameClock) {
     EXPECT_TRUE(late.IsPlaying());
     AudioSource& stopped = AddSource(CreateClip(steady));
     stopped.Play();
+    stopped.PlayOneShot(click);
     stopped.Stop();
     // The mixer goes on meanwhile if a frame takes long, such as the first of a level.
     engine.clock.Advance(0.1);
@@ -118,8 +122,11 @@ TEST_F(AudioSourceTest, ThePlayersPauseResumesOnlyWhatItPausedAndFromWhereItWas)
     AudioClip& clip = CreateClip(MakeWav(ramp));
     AudioSource* last = nullptr;
     for (int i = 0; i < 4; ++i) (last = &AddSource(clip))->Play();
+    AudioSource& stopped = AddSource(clip);
+    stopped.Play();
     Listen();
     last->Pause();
+    stopped.Stop();
 
     GetAudioManager().SetPause(PlayerState::kPaused);
     EXPECT_LT(FindEnd(Listen(3)), kFade);
@@ -414,6 +421,7 @@ TEST_F(AudioSourceTest, EveryLoopOfALargeLevelPlaysOn) {
     for (int i = 0; i < 600; ++i) {
         torches.push_back(&AddSource(CreateClip(steady, {.is3D = true}), {10.0f * i, 0, 0}));
         torches.back()->SetLoop(true);
+        torches.back()->SetPriority(0);
         torches.back()->Play();
     }
     Listen();
@@ -613,6 +621,7 @@ TEST_F(AudioTest, WhatAScriptPlaysAsThePlayerPausesWaitsAndStopsNothing) {
         GetAudioManager().SetPause(PlayerState::kPaused);
         for (AudioSource* source : {&music, &button}) source->PlayOneShot(clip, 0.5f);
         music.Play();
+        GetAudioManager().Update();
         heard.Start(GetAudioManager().GetSystem());
         GetAudioManager().GetSystem().getNoSoundOutput()->advance(kFade);
         EXPECT_EQ(heard.left.back(), 0);
