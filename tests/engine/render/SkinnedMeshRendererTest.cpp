@@ -136,14 +136,27 @@ TEST_F(SkinnedBar, BoundsGrowAndShrinkWithTheFigure) {
         figure.SetSkin(&mesh, {&root, &elbow});
         return figure;
     };
-    SkinnedMeshRenderer& figure = spawn();
-    for (const Vector3f& scale : {Vector3f{4, 4, 4}, {0.5f, 2, 1}, {0, 0, 0}, {3, 3, 3}, {-2, 1, 1}}) {
-        root.SetLocalScale(scale);
-        const AABB bounds = figure.GetWorldAABB();
-        const AABB measured = spawn().GetWorldAABB();
-        EXPECT_TRUE(IsNear(bounds.m_Center, measured.m_Center)) << scale.x;
-        EXPECT_TRUE(IsNear(bounds.m_Extent, measured.m_Extent)) << scale.x;
+    for (const Vector3f& first : {Vector3f::kOne, Vector3f::kZero}) {
+        root.SetLocalScale(first);
+        SkinnedMeshRenderer& figure = spawn();
+        for (const Vector3f& scale : {Vector3f{4, 4, 4}, {0.5f, 2, 1}, {0, 0, 0}, {-2, 1, 1}}) {
+            root.SetLocalScale(scale);
+            const AABB bounds = figure.GetWorldAABB();
+            const AABB measured = spawn().GetWorldAABB();
+            EXPECT_TRUE(IsNear(bounds.m_Center, measured.m_Center)) << first.x << " to " << scale.x;
+            EXPECT_TRUE(IsNear(bounds.m_Extent, measured.m_Extent)) << first.x << " to " << scale.x;
+        }
     }
+}
+
+TEST_F(SkinnedBar, IsLitByALampAtTheFarEndOfWhatHasGrown) {
+    mesh.SetNormals(std::vector(8, -Vector3f::kZAxis));
+    renderer.SetMaterial(&CreateMaterial("Lighting On Material { Diffuse (1, 1, 1, 1) }"), 0);
+    root.SetPosition({-5, 0, 5});
+    root.SetLocalScale({4, 4, 4});
+    AddLight(engine, {.type = LightType::kPoint, .range = 4}, {1, 0, 4});
+    engine.RunFrames();
+    EXPECT_GT(Pixel(46, 32).r, 20);
 }
 
 TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMesh) {

@@ -340,6 +340,24 @@ public class ControlTests : GUITest
         CheckNotes("A");
     }
 
+    public IEnumerator WhatAScriptDragsCanBeDroppedOnAnotherWindow()
+    {
+        string path = "";
+        yield return Draw(() =>
+        {
+            for (int i = 0; i < 2; i++)
+                GUI.Window(i, new Rect(200 * i, 0, 100, 100), id =>
+                {
+                    if (Event.current.type == EventType.MouseDown || Event.current.type == EventType.MouseUp)
+                        path += Event.current.type + " " + id + Event.current.mousePosition + " ";
+                }, "Window");
+        });
+        yield return Press(50, 60);
+        yield return Move(230, 70);
+        yield return Release();
+        Check.Equal("MouseDown 0(50.0, 60.0) MouseUp 1(30.0, 70.0) ", path);
+    }
+
     public IEnumerator AFieldThatAppearsInOneWindowSharesNothingWithAnother()
     {
         string[] texts = { "a", "b" };
