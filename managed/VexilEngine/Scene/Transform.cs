@@ -53,8 +53,8 @@ namespace VexilEngine
         }
 
         /// <summary>
-        /// Adding to x in each frame gets stuck at 90, beyond which other angles are read back for the same rotation: use
-        /// <see cref="Rotate(Vector3, Space)"/>.
+        /// Adding to x in each frame gets stuck at 90, beyond which other angles are read back for the same rotation.
+        /// Use <see cref="Rotate(Vector3, Space)"/>.
         /// </summary>
         public Vector3 eulerAngles
         {

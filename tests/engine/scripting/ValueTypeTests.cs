@@ -1,4 +1,5 @@
 using System;
+using System.Collections.Generic;
 using VexilEngine;
 
 public class ValueTypeTests : ScriptTest
@@ -66,4 +67,18 @@ public class ValueTypeTests : ScriptTest
         Check.Equal("null, \"a\\\"b\", 1.5, [1, \"c\"]",
             PageScript.ListOf(new object[] { null, "a\"b", 1.5f, new object[] { 1, 'c' } }));
     });
+
+    public void CollectionsTakeStructuresOfManyKinds() => Collect<int>(4);
+
+    /// <summary>Of 121 kinds, of which each keeps some eight trampolines.</summary>
+    private static void Collect<T>(int depth)
+    {
+        var list = new List<T> { default(T) };
+        Check.Equal(1, list.ConvertAll(item => new[] { item }).Count);
+        if (depth == 0)
+            return;
+        Collect<(T, byte)>(depth - 1);
+        Collect<(T, double)>(depth - 1);
+        Collect<(string, T)>(depth - 1);
+    }
 }
