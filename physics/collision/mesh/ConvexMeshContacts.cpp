@@ -41,6 +41,7 @@ public:
           closeness(context.closeness(size)),
           sinkAllowance(context.sinkAllowance(size)),
           rim(context.restDepth, convexPose.inverseRotate(context.settling)),
+          motion(convexPose.inverseRotate(context.motion.value_or(PhVec3()))),
           contacts(callback, convexPose),
           thread(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
@@ -70,6 +71,7 @@ private:
     const float closeness;
     const float sinkAllowance;
     const RimRule rim;
+    const PhVec3 motion;  ///< In the last step.
     ContactWriter contacts;
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
@@ -193,7 +195,8 @@ std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
 
 /// What carried the solid in the last step goes on to do so up to its rim.
 PartAxis ConvexOnMesh::findAxis(Triangles part) {
-    const PartAxis axis = findPartAxis(solid, part, sharpDirectionsOf(part), closeness, rim, thread.vertexStamps);
+    const PartAxis axis =
+        findPartAxis(solid, part, sharpDirectionsOf(part), closeness, rim, motion, thread.vertexStamps);
     if (axis.kind == PartAxis::Kind::kEachTriangle || rim.isSettling(axis.direction, axis.depth)) return axis;
     for (const Entry& entry : std::span(lastStep.entries).first(lastStep.count)) {
         if (mesh.getConvexPart(entry.triangle) != part.front().convexPart) continue;

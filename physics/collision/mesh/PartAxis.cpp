@@ -39,6 +39,30 @@ struct FlatAxes {
     PartAxis deepestAtRim;  ///< With a depth of 0 if there is none.
 };
 
+/// For two ways out, across each other, out of no more than the rims.
+PartAxis chooseAtRims(const PartAxis& a, const PartAxis& b, const RimRule& rim) {
+    if (rim.isSettling(a.direction, b.depth)) return a;
+    if (rim.isSettling(b.direction, a.depth)) return b;
+    return {.kind = PartAxis::Kind::kNone};
+}
+
+/// Whether the two had no more than their rims in each other before the last step, as seen along this way out.
+bool leadsBack(const PartAxis& axis, const PhVec3& motion, const RimRule& rim) {
+    return rim.isAtRim(axis.depth + dot(motion, axis.direction));
+}
+
+/// The shallowest of the triangles' normals that leads back.
+PartAxis findWayBack(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& motion,
+                     const RimRule& rim, VertexStamps& stamps) {
+    PartAxis best;
+    for (const CutTriangle& triangle : part) {
+        const PhVec3& normal = triangle.plane.normal;
+        const PartAxis axis{PartAxis::Kind::kTriangle, normal, measurePartDepth(solid, part, normal, stamps)};
+        if (axis.depth < best.depth && leadsBack(axis, motion, rim)) best = axis;
+    }
+    return best;
+}
+
 FlatAxes LowTestFlatPartAxes(const LowConvexInterface& solid, std::span<const CutTriangle> part, const RimRule& rim,
                              VertexStamps& stamps) {
     FlatAxes best{.deepestAtRim = {.depth = 0}};
@@ -89,29 +113,32 @@ float measurePartDepth(const LowConvexInterface& solid, std::span<const CutTrian
 }
 
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
+                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim, const PhVec3& motion,
                       VertexStamps& stamps) {
     // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
     if (edgeDirections.empty()) return {};
 
     const auto [shallowest, deepestAtRim] = LowTestFlatPartAxes(solid, part, rim, stamps);
-    if (deepestAtRim.depth > 0 && RimRule::areAcross(dot(shallowest.direction, deepestAtRim.direction))) {
-        if (rim.isSettling(shallowest.direction, deepestAtRim.depth)) return shallowest;
-        if (rim.isSettling(deepestAtRim.direction, shallowest.depth)) return deepestAtRim;
-        return {.kind = PartAxis::Kind::kNone};
-    }
+    if (deepestAtRim.depth > 0 && RimRule::areAcross(dot(shallowest.direction, deepestAtRim.direction)))
+        return chooseAtRims(shallowest, deepestAtRim, rim);
 
     const PartAxis each = testEachTriangle(solid, part, closeness);
     const PartAxis flat = std::ranges::min(each, shallowest, {}, &PartAxis::depth);
     const PartAxis polygon = LowTestPolygonAxes(solid, part);
     const PartAxis edges = LowTestEdgeEdgeAxes(solid, part, edgeDirections);
     const PartAxis& ofSolid = isClearlyShallower(edges.depth, polygon.depth, closeness) ? edges : polygon;
+    if (rim.isAtRim(shallowest.depth) && rim.isAtRim(ofSolid.depth) &&
+        RimRule::areAcross(dot(shallowest.direction, ofSolid.direction)))
+        return chooseAtRims(shallowest, ofSolid, rim);
     // The solid has come over the open rim of a sheet. Beyond that, it may be any deeper behind the plane.
     const bool isOverRim = rim.isAtRim(each.depth) && std::ranges::all_of(part, [&](const CutTriangle& triangle) {
                                return RimRule::areAcross(dot(ofSolid.direction, triangle.plane.normal));
                            });
     const bool prefersFlat = isOverRim || !isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness);
-    return prefersFlat ? flat : ofSolid;
+    const PartAxis& axis = prefersFlat ? flat : ofSolid;
+    if (axis.kind == PartAxis::Kind::kEachTriangle || leadsBack(axis, motion, rim)) return axis;
+    const PartAxis wayBack = findWayBack(solid, part, motion, rim, stamps);
+    return wayBack.depth < kMaxFloat ? wayBack : axis;
 }
 
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction) {

@@ -155,6 +155,45 @@ TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
     }
 }
 
+TEST_F(MeshContacts, ACrateSlidesAtAnAngleOverTheCornersWhereBlocksMeet) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhTriangleMeshShapeDesc block(makeMesh(boxMesh(PhVec3(1))));
+    for (int i = 0; i < 20; ++i) addStatic({2.0f * (i / 2), -1, 2.0f * (i % 2)}, block);
+    for (const float speed : {1.3f, 4.1f, 7.9f}) {
+        for (const float angle : {0.2f, 0.8f, 1.3f}) {
+            PhActor& crate = addBody({0, kRestHeight, 1.3f}, kUnitBox, {.linearVelocity = {speed, 0, 0}});
+            crate.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, angle)));
+            run(100);
+            EXPECT_THAT(crate.getLinearVelocity(), IsNear({speed, 0, 0}, 0.02f * speed)) << angle;
+            scene->releaseActor(crate);
+        }
+    }
+}
+
+TEST_F(MeshContacts, APuckStaysWithinTheBoardsThatStandOnItsTable) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.restitution = 0.8f});
+    MeshData table = boxMesh({4, 0.5f, 4}).transformed({.t = {0, -0.5f, 0}});
+    for (const float side : {-2.2f, 2.2f}) {
+        table.append(boxMesh({0.2f, 0.5f, 4}).transformed({.t = {side, 0.5f, 0}}));
+        table.append(boxMesh({2, 0.5f, 0.2f}).transformed({.t = {0, 0.5f, side}}));
+    }
+    addStatic({}, PhTriangleMeshShapeDesc(makeMesh(table)));
+    std::vector<PhVec3> rims;
+    for (int i = 0; i < 32; ++i)
+        rims.push_back(PhMat33(PhQuat::fromAxisAngle(kAxisY, kPi / 8 * (i / 2))) *
+                       PhVec3(0.15f, i % 2 ? 0.03f : -0.03f, 0));
+    const PhConvexShapeDesc puck(makeHull({rims, {}}));
+    for (const float speed : {3.1f, 4.7f, 6.3f}) {
+        PhActor& body = addBody({0, 0.01f, 0}, puck, {.linearVelocity = {speed, 0, speed / 2}});
+        for (int step = 0; step < 300; ++step) {
+            run(1);
+            const PhVec3 place = absolute(body.getGlobalPosition());
+            ASSERT_LT(std::max(place.x, place.z), 2) << speed;
+        }
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
     const auto heightAt = [](float x, float z) { return 0.1f * (std::sin(0.9f * x + z) + std::cos(1.7f * z - x)); };
     const MeshData hills = gridMesh(16, 1, heightAt);
