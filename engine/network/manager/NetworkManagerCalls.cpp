@@ -1,7 +1,5 @@
 // Remote calls: how the server passes them on and keeps them, and the two that create and destroy objects.
 
-#include <ranges>
-
 #include "engine/network/NetworkLog.h"
 #include "engine/network/calls/ScriptRPCNames.h"
 #include "engine/network/manager/NetworkManager.h"
@@ -105,9 +103,6 @@ void NetworkManager::RemoveRPCs(int playerID, const NetworkViewID& viewID, uint3
 void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
-    const auto isItsEnd = [&](const BufferedRPC& call) { return call.name == kDestroyRPC && call.viewID == viewID; };
-    if (!view && std::ranges::any_of(m_Session.rpcBuffer, isItsEnd)) return;
-
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
     const auto isGone = [&gone](const NetworkViewID& id) { return std::ranges::find(gone, id) != gone.end(); };
     // Parts of an object may have been destroyed before it.
@@ -140,8 +135,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
         return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
     });
 
-    // The inner parts go first, while they can be found.
-    for (const auto& [id, owner, group] : remnants | std::views::reverse) {
+    for (const auto& [id, owner, group] : remnants) {
         BitStream payload;
         id.Write(payload);
         AddToRPCBuffer(kDestroyRPC, owner, id, group, payload);

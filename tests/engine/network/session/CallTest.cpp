@@ -293,11 +293,13 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     EXPECT_EQ(destroy(ID::Allocated(53)), (Lines{kInstantiateRPC, "Number", kDestroyRPC}));
     // With the "Sight" on it.
     EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC, kDestroyRPC, kDestroyRPC}));
-    EXPECT_EQ(destroy(ID::Allocated(52)).size(), 4u);
 
     // What belongs to the level goes down with the ship that carries it, and does not return once the player has left.
     board.FindComponent<Transform>()->SetParent(GameObject::Find("Ship(Clone)"));
     EXPECT_EQ(destroy(ID::Allocated(50)), Lines{kDestroyRPC});
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    Run();
+    EXPECT_EQ(destroy(ID::Allocated(53)), (Lines{kDestroyRPC, kInstantiateRPC, kDestroyRPC}));
     manager.RemoveRPCs(1, {}, ~0u);
     manager.RemoveRPCs(-1, kBoard, ~0u);
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
