@@ -233,7 +233,9 @@ TEST_F(State, AClientThatJoinsAgainStartsOver) {
 TEST_F(State, APlayerAtTheAddressOfOneWhoLeftGetsTheStateOfItsViews) {
     Host();
     Remote& client = AddClient();
-    SetX(AddView(kFirstClients), 3);
+    NetworkView& view = AddView(kFirstClients);
+    SetX(view, 3);
+    view.SetScope(0, false);
     client->CloseConnection(address, true);
     Run(2000);
 
