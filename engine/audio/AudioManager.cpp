@@ -1,7 +1,6 @@
 #include "engine/audio/AudioManager.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "audio/System.h"
 #include "base/Clock.h"
