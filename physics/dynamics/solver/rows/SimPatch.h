@@ -31,7 +31,7 @@ struct SimPatch : SimRun {
         Float4 in1;
     };
 
-    /// How one surface moves along the other beside the velocities of their atoms.
+    /// How one surface moves against the other beside the velocities of their atoms.
     struct Carrying {
         Float4 velocity;  ///< At the first point of the first group.
         Float4 angularVelocity;

@@ -425,6 +425,40 @@ TEST_F(Mechanics, AFastTrainThatAScriptPutsFartherKeepsItsLoad) {
     EXPECT_NEAR(load.getLinearVelocity().x, 25, 1);
 }
 
+TEST_F(Mechanics, WhatAScriptPutsFartherKicksABall) {
+    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
+        for (const auto& [restitution, speed] : {std::pair{0.0f, 4.0f}, {1.0f, 8.0f}}) {
+            SCOPED_TRACE(testing::Message() << frameRate << ' ' << restitution);
+            scene->getMaterialFromIndex(0)->setRestitution(restitution);
+            PhActor& hero = addKinematic({-3, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
+            PhActor& ball = addBody({0, kRestHeight, 0}, kUnitBall);
+            float time = 0;
+            float way = 0;
+            for (int step = 0; step < 100; ++step) {
+                for (time += kDt; time > 0; time -= 1 / frameRate) {
+                    way = std::min(way + 4 / frameRate, 3.5f);
+                    hero.setGlobalPosition({way - 3, 1, 0});
+                }
+                run(1);
+            }
+            EXPECT_NEAR(ball.getLinearVelocity().x, speed, speed / 4);
+            scene->releaseActor(hero);
+            scene->releaseActor(ball);
+        }
+    }
+}
+
+TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
+    scene->setGravity({});
+    PhActor& board = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.2f, 0.2f}));
+    const PhActor& plank = addBody({1.2f, 5, 0.36f}, PhBoxShapeDesc({0.7f, 0.2f, 0.2f}));
+    for (int step = 1; step <= 20; ++step) {
+        board.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, -0.04f * step)));
+        run(1);
+    }
+    EXPECT_NEAR(plank.getAngularVelocity().y, -2, 0.3f);
+}
+
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     std::vector<PhActor*> tower;
