@@ -16,6 +16,10 @@ namespace {
 /// Those that may be due in this frame; the others leave when their turn comes.
 List<SkinnedMeshRenderer> gSkinList;
 
+AABB ScaleBounds(const AABB& bounds, const Vector3f& scale) {
+    return bounds.Transform3x3(Matrix3x3f().SetScale(scale));
+}
+
 }  // namespace
 
 template <class TransferFunction>
@@ -174,6 +178,12 @@ void SkinnedMeshRenderer::SkinNow(VertexChannelMask wanted) {
     m_AreBoundsDirty = false;
     if (!measures) return;
     m_BoundsScale = transform->GetLossyScale();
+    if (!m_UpdateWhenOffscreen) {
+        // A copy may be taken of a figure that has just shrunk or lain down, so the pose it was modelled in counts too.
+        MinMaxBox box = m_LocalBounds.ToMinMax();
+        box.Encapsulate(ScaleBounds(mesh->GetBounds(), m_BoundsScale).ToMinMax());
+        m_LocalBounds = AABB::FromMinMaxBox(box);
+    }
     TransformChanged();
 }
 
@@ -191,13 +201,11 @@ AABB SkinnedMeshRenderer::GetLocalAABB() {
     for (int axis = 0; axis < 3; ++axis) m_AreBoundsDirty |= m_BoundsScale[axis] == 0 && scale[axis] != 0;
     if (m_AreBoundsDirty) SkinNow(0);
 
-    AABB bounds = m_LocalBounds;
+    Vector3f growth = Vector3f::kOne;
     for (int axis = 0; axis < 3; ++axis) {
-        const float growth = m_BoundsScale[axis] != 0 ? scale[axis] / m_BoundsScale[axis] : 1;
-        bounds.m_Center[axis] *= growth;
-        bounds.m_Extent[axis] *= std::abs(growth);
+        if (m_BoundsScale[axis] != 0) growth[axis] = scale[axis] / m_BoundsScale[axis];
     }
-    return bounds;
+    return ScaleBounds(m_LocalBounds, growth);
 }
 
 AABB SkinnedMeshRenderer::GetWorldAABB() {

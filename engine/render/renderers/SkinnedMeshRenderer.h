@@ -12,8 +12,8 @@ namespace vexil {
 /// Draws a mesh that is bent by a skeleton of transforms.
 ///
 /// The vertices are skinned on the CPU into a buffer of the renderer's own, in its space without scale, and only in
-/// frames in which a camera sees it. Its bounds are those of the first pose, and grow with it, unless it updates when
-/// off screen.
+/// frames in which a camera sees it. Its bounds hold the mesh as it was modelled and the first pose, and grow with
+/// the figure, unless it updates when off screen.
 class SkinnedMeshRenderer final : public Renderer {
     VEXIL_CLASS(SkinnedMeshRenderer, Renderer)
     VEXIL_DECLARE_TRANSFER()

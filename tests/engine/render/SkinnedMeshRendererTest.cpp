@@ -149,6 +149,13 @@ TEST_F(SkinnedBar, BoundsGrowAndShrinkWithTheFigure) {
     }
 }
 
+TEST_F(SkinnedBar, ACopyOfAShrunkenFigureHasRoomToGrow) {
+    elbow.SetLocalScale(Vector3f::kZero);
+    SkinnedMeshRenderer& copy = engine.Spawn<SkinnedMeshRenderer>("Copy", &root);
+    copy.SetSkin(&mesh, {&root, &elbow});
+    EXPECT_TRUE(IsNear(copy.GetWorldAABB().ToMinMax().m_Max, {1.5f, 0.25f, 5}));
+}
+
 TEST_F(SkinnedBar, IsLitByALampAtTheFarEndOfWhatHasGrown) {
     mesh.SetNormals(std::vector(8, -Vector3f::kZAxis));
     renderer.SetMaterial(&CreateMaterial("Lighting On Material { Diffuse (1, 1, 1, 1) }"), 0);
