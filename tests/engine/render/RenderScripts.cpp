@@ -33,7 +33,8 @@ private:
         mesh.SetBindPoses(std::vector<Matrix4x4f>(1));
         auto& puppet = m_Engine.Spawn<SkinnedMeshRenderer>("Puppet");
         Transform& bone = m_Engine.Spawn<Transform>("Bone");
-        bone.SetPosition({0, 0, -5});
+        for (Transform* behindCamera : {&bone, puppet.FindComponent<Transform>()})
+            behindCamera->SetPosition({0, 0, -5});
         puppet.SetSkin(&mesh, {&bone});
     }
 
