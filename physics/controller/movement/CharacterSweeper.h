@@ -35,8 +35,9 @@ public:
 
     /// `wasPlaced` is for the first move from where it was put, maybe a little into the ground.
     ControllerCollisionFlags move(const PhVec3& displacement, bool wasPlaced);
-    /// After the move: takes on another size, and steps back from what is too near for it. False without room.
-    bool resizeTo(const SweptVolume& wanted) { return resizeTo(wanted, false); }
+    /// After the move: takes on another size, and steps back from what is too near for it. False without room. Who need
+    /// not fit ends in the middle of what is too narrow.
+    bool resizeTo(const SweptVolume& wanted, bool mustFit = true);
     const PhVec3d& getPosition() const { return volume.position; }
     /// The part of the move that made way for what had moved or risen.
     const PhVec3& getYielded() const { return yielded; }
@@ -72,10 +73,9 @@ private:
     /// Takes what still presses on the character out of `displacement`, and tells from where that came.
     ControllerCollisionFlags makeWay(PhVec3& displacement);
     PhVec3 findPush(const SweptContact& contact, float approach) const;
-    bool resizeTo(const SweptVolume& wanted, bool evenWithoutRoom);
     void stepOut();
     void riseWithGround();
-    Room findRoom(const SweptVolume& wanted);
+    Room findRoom(const SweptVolume& wanted, bool mustFit);
     PhVec3 getOutOf(const PhVec3& normal, float depth) const;
     float getGap(const PhVec3& normal) const;
     bool isGround(const PhVec3& normal) const;

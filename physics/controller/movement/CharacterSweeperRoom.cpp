@@ -119,12 +119,12 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
     return pressed;
 }
 
-bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool evenWithoutRoom) {
+bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
     const PhVec3d start = volume.position;
     for (int tries = 0; !volume.hasSizeOf(wanted); ++tries) {
         const float tolerance = geometry.getInset(volume) / 2;
-        const Room room = findRoom(wanted);
-        if (room.shift.length() <= tolerance && (evenWithoutRoom || room.lacking <= tolerance)) break;
+        const Room room = findRoom(wanted, mustFit);
+        if (room.shift.length() <= tolerance && (!mustFit || room.lacking <= tolerance)) break;
         if (tries == kRoomTries) {
             volume.position = start;
             return false;
@@ -142,7 +142,7 @@ void CharacterSweeper::stepOut() {
     volume.extents *= kCoreShare;
     volume.radius *= kCoreShare;
     volume.height *= kCoreShare;
-    if (!resizeTo(placed, true)) volume = placed;
+    if (!resizeTo(placed, false)) volume = placed;
 }
 
 /// Lifts its feet for a terrain that was raised, or a block that has appeared.
@@ -153,7 +153,7 @@ void CharacterSweeper::riseWithGround() {
     if ((volume.position - start)[volume.upAxis] < minDistance) volume.position = start;
 }
 
-CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted) {
+CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, bool mustFit) {
     const PhVec3 growth = maximum(wanted.halfSize() - volume.halfSize(), {});
     const PhVec3 margin = (growth + PhVec3(rules.skinWidth)) * 2;
     prefetch(PhBounds3{-margin, margin});
@@ -177,9 +177,14 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted) {
     };
     const PhVec3 ahead = PhVec3::unitAxis((volume.upAxis + 1) % 3);
     const PhVec3 aside = PhVec3::unitAxis((volume.upAxis + 2) % 3);
-    for (int i = 0; i < kHeadings; ++i) {
+    for (int i = 0; widens && i < kHeadings; ++i) {
         const float angle = 2 * kPi * static_cast<float>(i) / kHeadings;
-        feel(ahead * std::cos(angle) + aside * std::sin(angle));
+        const PhVec3 heading = ahead * std::cos(angle) + aside * std::sin(angle);
+        feel(heading);
+        if (!mustFit) continue;
+        // An edge may lie where neither the level headings nor the upright ones lead.
+        feel((heading + upBy(1)).unit());
+        feel((heading - upBy(1)).unit());
     }
     feel(upBy(1));
     feel(upBy(-1));

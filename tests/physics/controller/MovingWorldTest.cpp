@@ -553,6 +553,17 @@ TEST_F(MovingWorldTest, GrowsAwayFromTheWallsOfACorner) {
     EXPECT_THAT(positionOf(capsule), IsNear({-0.5f, 1.6f, -0.5f}, 0.01f));
 }
 
+TEST_F(MovingWorldTest, GrowsAwayFromALedgeThatIsNeitherBesideNorBelowIt) {
+    addBlock({{0.5f, -4, -5}, {5, -1.2f, 5}});
+    auto& character = *addCharacter(kCapsule, {}).is<PhCapsuleController>();
+    character.move({});
+    character.setRadius(0.8f);
+    character.setHeight(2);
+    character.move({});
+    const PhVec3 foot = positionOf(character) - kAxisY;
+    EXPECT_GT(PhVec3(std::max(0.5f - foot.x, 0.0f), std::max(foot.y + 1.2f, 0.0f), 0).length(), 0.79f) << foot;
+}
+
 TEST_F(MovingWorldTest, ATrapPutsACharacterBackWhereItStarted) {
     addFloor();
     PhShape& trap = addBlock({{1, 0, -2}, {2, 3, 2}});
