@@ -229,6 +229,12 @@ TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
         character.setPosition({3, 0.8f, 0});
         walk(character, {0, -0.1f, 0}, 3);
         EXPECT_THAT(positionOf(character), IsNear({3, 1, 0}, 1e-3f));
+
+        PhShape& ceiling = addBlock({{5, 1.85f, -5}, {15, 3, 5}});
+        character.setPosition({10, 0.88f, 0});
+        walk(character, {0, -0.1f, 0}, 30);
+        EXPECT_GT(positionOf(character).y, 0.85f) << "through the floor, as there is little room above";
+        scene->releaseActor(ceiling.getActor());
         manager->releaseController(character);
     }
 }

@@ -184,14 +184,20 @@ TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
             for (const PhControllerType kind : kKinds) {
                 SCOPED_TRACE(testing::Message()
                              << degrees << " degrees, up " << up << ", kind " << static_cast<int>(kind));
-                PhController& character = addCharacter(kind, world * PhVec3(-2, 1, 0), [&](PhControllerDesc& desc) {
-                    desc.upDirection = up;
-                    desc.slopeLimit = limit;
-                });
-                walk(character, world * kForward, 70);
-                const float height = positionOf(character)[static_cast<int>(up)];
-                EXPECT_TRUE(climbs ? height > 3.5f : height < 1.05f) << height;
-                manager->releaseController(character);
+                for (const int strides : {70, 14}) {
+                    PhController& character = addCharacter(kind, world * PhVec3(-2, 1, 0), [&](PhControllerDesc& desc) {
+                        desc.upDirection = up;
+                        desc.slopeLimit = limit;
+                    });
+                    walk(character, world * kForward * (70.0f / strides), strides);
+                    int hits = 0;
+                    onShape = [&](auto&) { ++hits; };
+                    character.move(world * kForward * (70.0f / strides));
+                    EXPECT_LE(hits, 2) << "in one move";
+                    const float height = positionOf(character)[static_cast<int>(up)];
+                    EXPECT_TRUE(climbs ? height > 3.5f : height < 1.05f) << height << " in " << strides;
+                    manager->releaseController(character);
+                }
             }
             scene->releaseActor(ramp.getActor());
         }
