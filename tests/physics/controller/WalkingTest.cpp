@@ -174,6 +174,8 @@ TEST_F(WalkingTest, ABoxStandsOnARidgeHoweverFlat) {
 }
 
 TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
+    int hits = 0;
+    onShape = [&](auto&) { ++hits; };
     const PhMat33 worlds[] = {turn(kAxisZ, -90), {}, turn(kAxisX, 90)};
     for (uint32_t up = 0; up < 3; ++up) {
         const PhMat33& world = worlds[up];
@@ -190,8 +192,7 @@ TEST_F(WalkingTest, WalksUpThirtyDegreesButNotSixtyWhicheverAxisIsUp) {
                         desc.slopeLimit = limit;
                     });
                     walk(character, world * kForward * (70.0f / strides), strides);
-                    int hits = 0;
-                    onShape = [&](auto&) { ++hits; };
+                    hits = 0;
                     character.move(world * kForward * (70.0f / strides));
                     EXPECT_LE(hits, 2) << "in one move";
                     const float height = positionOf(character)[static_cast<int>(up)];
