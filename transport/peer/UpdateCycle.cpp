@@ -14,6 +14,8 @@ constexpr TimeUS kDozeInterval = 100'000;
 constexpr TimeMS kHandshakeTimeout = 10'000;
 /// A system that has left may still be sending what was lost of its last messages.
 constexpr TimeMS kMaxWaitForLastMessages = 3000;
+/// An application that takes nothing for longer hangs, and others must not keep everything for it.
+constexpr TimeMS kLongestLoad = 60'000;
 constexpr TimeMS kPingInterval = 5000;
 /// Until the first pong, the time stamps of the other side cannot be told from nonsense.
 constexpr TimeMS kFirstPingInterval = 500;
@@ -170,8 +172,10 @@ void UpdateCycle::UpdateConnection(RemoteSystemRecord& remote, TimeUS now) {
 }
 
 void UpdateCycle::HoldExcessBack(RemoteSystemRecord& remote) {
+    using enum ReliabilityLayer::Intake;
     const bool isTooMuch = m_State.receiveQueue.IsFullOf(remote.address);
-    remote.Layer().SetAcceptingMessages(!isTooMuch);
+    const bool isLoading = m_State.receiveQueue.GetPause() < kLongestLoad;
+    remote.Layer().SetIntake(!isTooMuch ? All : isLoading ? SignsOfLife : Nothing);
     if (!isTooMuch || std::exchange(remote.isKnownForExcess, true)) return;
     LogWarning(remote.address.ToString(true) +
                " sends more than this application takes. What exceeds 32 MB now waits with the sender.");

@@ -32,6 +32,12 @@ protected:
 /// datagram, when its old one is lost.
 class ReliabilityLayer : public HookAllocated {
 public:
+    enum class Intake {
+        All,
+        SignsOfLife,  ///< A datagram a second, or the other side would think us gone.
+        Nothing,
+    };
+
     static constexpr TimeMS kDefaultTimeout = 10'000;
     /// Room for the longest message in the shortest parts, and plenty beside it.
     static constexpr size_t kDefaultMaxHeldBytes = 2 * kMaxMessageBytes;
@@ -49,9 +55,8 @@ public:
     void SetSplitMessageProgressInterval(uint32_t parts) { m_Receiver.SetSplitMessageProgressInterval(parts); }
     /// The connection is also dead when the other side has made us keep more than this in incomplete or early messages.
     void SetMaxHeldBytes(size_t bytes) { m_MaxHeldBytes = bytes; }
-    /// While this is off, messages stay with the other side, as if the link had lost them. Only a datagram a second is
-    /// taken, or that side would think us gone.
-    void SetAcceptingMessages(bool isOn) { m_IsAcceptingMessages = isOn; }
+    /// Messages that are not taken in stay with the other side, as if the link had lost them.
+    void SetIntake(Intake intake) { m_Intake = intake; }
     void SetEncryptionKey(const std::optional<ConnectionKey>& key);
     bool IsEncrypting() const { return m_Cipher.IsKeySet(); }
 
@@ -107,6 +112,7 @@ private:
     void Transmit(TimeUS now);
 
     // Receiving.
+    bool IsTakingMessages(TimeUS now) const;
     bool ProcessAck(BitStream& body, TimeUS now);
     bool ProcessNak(BitStream& body, TimeUS now);
     void ProcessData(const DatagramHeader& header, BitStream& body, TimeUS now);
@@ -119,7 +125,7 @@ private:
     TimeMS m_Timeout = kDefaultTimeout;
     TimeUS m_UnreliableTimeout = 0;
     size_t m_MaxHeldBytes = kDefaultMaxHeldBytes;
-    bool m_IsAcceptingMessages = true;
+    Intake m_Intake = Intake::All;
     TimeUS m_LastTaken = 0;  ///< When a datagram with messages was last accepted.
     bool m_IsDead = false;
     TimeUS m_LastUpdate;

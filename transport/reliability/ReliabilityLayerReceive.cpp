@@ -7,7 +7,7 @@ namespace {
 constexpr size_t kMinDatagramBytes = 3;
 /// Further gaps go unreported; the sender's own timer covers them.
 constexpr size_t kMaxNakRanges = 4096;
-/// Between the datagrams that are taken while no messages are wanted. Much shorter than any time-out.
+/// Much shorter than any time-out.
 constexpr TimeUS kSignOfLifeInterval = 1'000'000;
 
 }  // namespace
@@ -43,7 +43,7 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
             return false;
         }
         ++m_DatagramsProcessed;
-    } else if (isWhole && !m_IsAcceptingMessages && !HasElapsed(kSignOfLifeInterval, m_LastTaken, now)) {
+    } else if (isWhole && !IsTakingMessages(now)) {
         // It comes again, since it is not acknowledged.
     } else if (isWhole) {
         ProcessData(header, body, now);
@@ -51,6 +51,11 @@ bool ReliabilityLayer::ProcessIncomingDatagram(std::span<uint8_t> datagram, Time
         ReportError("CreateInternalPacketFromBitStream failed");
     }
     return true;
+}
+
+bool ReliabilityLayer::IsTakingMessages(TimeUS now) const {
+    if (m_Intake == Intake::SignsOfLife) return HasElapsed(kSignOfLifeInterval, m_LastTaken, now);
+    return m_Intake == Intake::All;
 }
 
 bool ReliabilityLayer::ProcessAck(BitStream& body, TimeUS now) {

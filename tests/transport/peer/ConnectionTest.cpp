@@ -275,6 +275,13 @@ TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
         EXPECT_EQ(packet->data[0], 150 + i);
     }
     EXPECT_EQ(log.Count("sends more than this application takes"), 1);
+
+    // One that hangs is given up.
+    for (size_t i = 0; i < kCount; ++i) client->Send(Bytes(kMegabyte, 150), {}, server.Address());
+    network.clock.Run(50'000);
+    EXPECT_THAT(client.TakeIds(), IsEmpty());
+    network.clock.Run(25'000);
+    EXPECT_THAT(client.TakeIds(), ElementsAre(ID_LINK_LOST));
 }
 
 TEST_F(Connection, ABandwidthLimitHoldsMessagesBackUntilItIsLifted) {

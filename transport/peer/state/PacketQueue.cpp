@@ -51,10 +51,13 @@ PacketPtr PacketQueue::Pop() {
     return packet;
 }
 
-size_t PacketQueue::GetShare() const {
+TimeMS PacketQueue::GetPause() const {
     const TimeMS now = GetTimeMS(), lastPop = m_LastPop;
-    const TimeMS pause = now > lastPop ? now - lastPop : 0;
-    return std::min(kShare + pause * kSharePerMS, kMaxShare);
+    return now > lastPop ? now - lastPop : 0;
+}
+
+size_t PacketQueue::GetShare() const {
+    return std::min(kShare + GetPause() * kSharePerMS, kMaxShare);
 }
 
 void PacketQueue::BeginNextRound() {

@@ -26,6 +26,8 @@ public:
     /// Null when none waits.
     PacketPtr Pop();
     size_t Count() const { return m_Count; }
+    /// For how long the application has not asked for a packet.
+    TimeMS GetPause() const;
     /// So much of this sender's waits that more of it should stay where it is.
     bool IsFullOf(const SystemAddress& sender);
     void Clear();
