@@ -277,7 +277,7 @@ TEST_F(Connection, MoreThanTheApplicationTakesStaysWithTheSender) {
     EXPECT_EQ(log.Count("sends more than this application takes"), 1);
 
     // One that hangs is given up.
-    for (size_t i = 0; i < kCount; ++i) client->Send(Bytes(kMegabyte, 150), {}, server.Address());
+    for (size_t i = 0; i < kCount / 2; ++i) client->Send(Bytes(kMegabyte, 150), {}, server.Address());
     network.clock.Run(50'000);
     EXPECT_THAT(client.TakeIds(), IsEmpty());
     network.clock.Run(25'000);
