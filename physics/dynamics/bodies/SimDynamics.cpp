@@ -61,6 +61,7 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     constexpr float kMostGrowth = 2.5f;
     settings.forceScale = settings.dt != 0 ? std::min(dt / settings.dt, kMostGrowth) : 0;
     settings.impulseScale = std::min(settings.forceScale, 1.0f);
+    changes.stepLengthChanged = dt < settings.dt / 2 || dt > settings.dt * 2;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {

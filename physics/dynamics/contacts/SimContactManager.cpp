@@ -67,6 +67,11 @@ const SimBodyAtom* SimContactManager::getLoad() const {
 }
 
 void SimContactManager::updateTravel(bool wasPut) {
+    // How far it went in steps of another length does not tell how fast it is.
+    if (changes.stepLengthChanged) {
+        travel = {};
+        carries = false;
+    }
     if (carries) moveHoldAlong();
     travel.add(wasPut ? findCarryingShift() : DynVelocity{});
     followsTravel = travel.hasBegun();

@@ -49,7 +49,7 @@ public:
 
     /// Whether one of the two is a platform that a script puts a little farther in every step or frame. It takes the
     /// other along, although its atom has no velocity.
-    bool isCarrying() const { return carries; }
+    bool isCarrying() const { return carries && !changes.stepLengthChanged; }
     /// How fast the surface of the first then moves at a point of the world, as seen from the second.
     DynVelocity getCarryingVelocity(const PhVec3& point, float inverseDt) const;
 

@@ -25,6 +25,9 @@ struct SimChangeLog {
     /// Something that contacts follow from has changed, other than where an atom is.
     bool contactsAreStale = false;
 
+    /// Whether the latest dynamics update was less than half as long as the one before, or more than twice as long.
+    bool stepLengthChanged = false;
+
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.
     std::atomic<bool> islandsAreStale = false;

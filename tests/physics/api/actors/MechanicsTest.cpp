@@ -459,6 +459,20 @@ TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
     EXPECT_NEAR(plank.getAngularVelocity().y, -2, 0.3f);
 }
 
+TEST_F(Mechanics, WhatAScriptPushesKeepsItsSpeedWhenSlowMotionBegins) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& hero = addKinematic({-1, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
+    const PhActor& crate = addBody({0.1f, 0.45f, 0}, kUnitBox);
+    float way = 0;
+    for (int step = 0; step < 500; ++step) {
+        const float dt = step < 50 ? 0.02f : 0.002f;
+        hero.setGlobalPosition({(way += 2 * dt) - 1, 1, 0});
+        run(1, dt);
+        ASSERT_LT(crate.getLinearVelocity().length(), 2.5f) << step;
+    }
+    EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.2f);
+}
+
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     std::vector<PhActor*> tower;
