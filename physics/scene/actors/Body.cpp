@@ -63,6 +63,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     if (step.comPose != formerPose) {
         if (!isKinematic()) {
             DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
+            if (step.comPose.q != formerPose.q) noteTurn(formerPose.q);
         } else if (!poseBeforePut) {
             poseBeforePut = formerPose;
         }
@@ -75,6 +76,31 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     // Being put somewhere is a move of no length: the body stays awake long enough for triggers to find it there.
     if (isKinematic() && !targetPosition && !targetOrientation && !isTravelling())
         kinematicState = KinematicState::kMoving;
+}
+
+void Body::noteTurn(const PhQuat& formerOrientation) {
+    constexpr uint8_t kStepsHeld = 15;
+    constexpr float kLeastAngle = 1e-6f;
+    constexpr float kRemainingShare = 0.25f;
+    const PhVec3 turn = rotationBetween(formerOrientation, step.comPose.q);
+    const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
+
+    // A ball rolls on, however level a script keeps the camera on it. What hangs on joints moves with its neighbours.
+    const auto hasEdges = [](const auto& shape) {
+        return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
+    };
+    const bool mayStand = getNbShapePairs() > 0 && getNbInteractions(InteractionType::kJoint) == 0 &&
+                          std::ranges::any_of(getShapes(), hasEdges);
+    uint8_t turnedBack = 0;
+    for (int axis = 0; mayStand && axis < 3; ++axis) {
+        const float angle = std::fabs(turn[axis]);
+        const bool isBack = angle > kLeastAngle && std::fabs(sinceLastPut[axis]) < kRemainingShare * angle;
+        turnedBack |= isBack ? 1 << axis : 0;
+    }
+    const int lastTurnedBack = turnHold.stepsLeft > 0 ? turnHold.turnedBack : 0;
+    turnHold = {
+        .axes = static_cast<uint8_t>(turnedBack & lastTurnedBack), .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
+    sendFrozenTurns();
 }
 
 void Body::placeActor(const PhPose& pose) {
@@ -204,9 +230,13 @@ void Body::sendMassProperties() {
     DynAtomSetVec(atom, kinematic ? DynInverseMass{} : inverseMass);
     DynAtomSetVec(atom, kinematic ? DynDamping{} : damping);
     DynAtomSetVec(atom, kinematic ? DynSpeedLimits{} : DynSpeedLimits{.angular = std::sqrt(maxAngularVelocitySquared)});
-    uint32_t frozenTurns = 0;
+    sendFrozenTurns();
+}
+
+void Body::sendFrozenTurns() {
+    uint32_t frozenTurns = turnHold.axes;
     for (int axis = 0; axis < 3; ++axis) frozenTurns |= bodyFlags.has(kRotationFlags[axis]) ? 1 << axis : 0;
-    DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, kinematic ? 0 : frozenTurns);
+    DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, isKinematic() ? 0 : frozenTurns);
 }
 
 void Body::setSolverIterationCount(uint32_t count) {
@@ -396,6 +426,9 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
+        if (turnHold.stepsLeft > 0 && --turnHold.stepsLeft == 0 && std::exchange(turnHold.axes, 0) != 0) {
+            sendFrozenTurns();
+        }
         applyFreezeFlags(previousComPose, time.dt);
         updateSleep(previousComPose, time.dt);
     }

@@ -203,6 +203,14 @@ private:
         DynAcceleration fieldAcceleration;
     };
 
+    /// What a script turns back time and again, to keep it upright, say, cannot turn while it stands on something. Else
+    /// it would roll down every slope without being seen to. The axes are the world's, as bits.
+    struct TurnHold {
+        uint8_t axes = 0;
+        uint8_t turnedBack = 0;  ///< By the last put. It takes two running.
+        uint8_t stepsLeft = 0;
+    };
+
     bool isTravelling() const {
         return kinematicState == KinematicState::kMoving || kinematicState == KinematicState::kLate;
     }
@@ -230,9 +238,12 @@ private:
 
     /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
+    /// To be called when a script has turned a dynamic body.
+    void noteTurn(const PhQuat& formerOrientation);
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();
+    void sendFrozenTurns();
     void sendAwakeState();
     void sendAcceleration(const DynAcceleration& value);
     void setSleepRequested(bool requested);
@@ -261,6 +272,7 @@ private:
     bool velocityDirty = false;
     bool sleepRequested = false;  ///< As the atom was last told.
     KinematicState kinematicState = KinematicState::kResting;
+    TurnHold turnHold;
     PublishedState published;
 
     PhPose massLocalPose;
@@ -279,6 +291,7 @@ private:
     float contactReportThreshold = kMaxFloat;
     uint32_t solverIterationCount = 0;
 
+    PhQuat putOrientation;  ///< As a script has last set it.
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
     std::optional<PhPose> poseBeforePut;  ///< Of a kinematic body's atom, if it was put elsewhere since the last step.

@@ -170,6 +170,27 @@ TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     EXPECT_NEAR(free.transform.GetPosition().y, 0, 1e-4f);
 }
 
+TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
+    Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
+    slope.transform.SetLocalScale({40, 1, 10});
+    slope.transform.SetRotation(AngleAxis(0.1f, Vector3f::kZAxis));
+    for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f}) {
+        Thing figure = Add<BoxCollider>("Figure", {0, 1.1f, 0}, Motion::kDynamic);
+        figure.transform.SetLocalScale({0.5f, 2, 0.5f});
+        const auto runScript = [&](float seconds) {
+            for (; seconds > 0; seconds -= frameSeconds) {
+                figure.transform.SetRotation(Quaternionf::kIdentity);
+                engine.RunFrames(1, frameSeconds);
+            }
+        };
+        runScript(2);
+        const Vector3f place = figure.transform.GetPosition();
+        runScript(5);
+        EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), 0.02f);
+        figure.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, CollidersFindTheirBodyAgainWhenTheHierarchyChanges) {
     Thing root = Add("Root", {}, Motion::kKinematic);
     Thing arm = Add("Arm", {2, 0, 0}, Motion::kKinematic, &root.transform);

@@ -48,8 +48,9 @@ SimLaneBodies::SimLaneBodies(const Lanes<SimSolverSide>& sides) {
 
 /// What would turn a body about a frozen axis is met by its bearings, which also changes how it turns about the others.
 void SimLaneBodies::freezeTurns(const Lanes<SimSolverSide>& sides) {
-    // Were it all, a joint that holds the same axis would make much of rounding errors.
-    constexpr float kHeldShare = 0.999f;
+    // Were it all, a joint that holds the same axis would make much of rounding errors, and a script that keeps a body
+    // upright would have nothing left to do by which to tell that it goes on.
+    constexpr float kHeldShare = 0.99f;
     constexpr Float4 Vec3x4::*kComponents[] = {&Vec3x4::x, &Vec3x4::y, &Vec3x4::z};
     Vec3x4* const rows[] = {&inverseInertia.x, &inverseInertia.y, &inverseInertia.z};
     for (int axis = 0; axis < 3; ++axis) {

@@ -588,7 +588,44 @@ TEST_F(Mechanics, WhatHasFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBeari
     run(60);
     const float lost = 0.2f * (ball.getLinearVelocity().z + 4);
     EXPECT_GT(lost, 0.1f);
-    EXPECT_THAT(door.getAngularVelocity(), IsNear(PhVec3(0, 0.7f * lost / inertia(), 0), 0.03f));
+    EXPECT_THAT(door.getAngularVelocity(), IsNear(PhVec3(0, 0.7f * lost / inertia(), 0), 0.05f));
+}
+
+TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    const PhMat34 slope{PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.2f)), {0, 100, 0}};
+    const PhBoxShapeDesc ramp({50, 0.5f, 50});
+    scene->createActor({.globalPose = slope, .shapes = {&ramp}});
+    const auto runScript = [&](PhActor& figure, int steps, float torque = 0) {
+        for (int step = 0; step < steps; ++step) {
+            figure.addTorque({0, torque, 0});
+            // It may still look around.
+            const PhVec3 ahead = figure.getGlobalOrientation().column(0);
+            figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, std::atan2(-ahead.z, ahead.x))));
+            run(1);
+        }
+    };
+    const PhCapsuleShapeDesc capsule(0.5f, 1);
+    const PhBoxShapeDesc pillar({0.2f, 1, 0.2f});
+    for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&capsule, &pillar, &kUnitBox}) {
+        PhActor& figure = addBody(slope.transform({0, 1.7f, 0}), *shape);
+        runScript(figure, 100);
+        const PhVec3 place = figure.getGlobalPosition();
+        runScript(figure, 300);
+        EXPECT_THAT(figure.getGlobalPosition(), IsNear(place, 0.05f));
+        runScript(figure, 20, 4);
+        EXPECT_GT(figure.getGlobalOrientation()(0, 2), 0.1f);
+        scene->releaseActor(figure);
+    }
+
+    PhActor& dying = addBody(slope.transform({0, 1.7f, 0}), pillar);
+    runScript(dying, 100);
+    run(150);
+    EXPECT_LT(dying.getGlobalOrientation()(1, 1), 0.5f);
+
+    PhActor& ball = addBody(slope.transform({-20, 0.95f, 9}), kUnitBall);
+    runScript(ball, 100);
+    EXPECT_NEAR(ball.getLinearVelocity().length(), 5 / 7.0f * kGravity * std::sin(0.2f) * 2, 0.1f);
 }
 
 TEST_F(Mechanics, ALoadGoesOnWhenItsSlipperyTrayIsStopped) {
