@@ -107,7 +107,8 @@ void ParticleEmitter::AwakeAfterLoad(AwakeMode mode) {
 }
 
 void ParticleEmitter::Deactivate(DeactivateOperation operation) {
-    if (operation == DeactivateOperation::kNormal) m_RestingPlace = GetSimulationPosition();
+    const bool mayComeBack = operation == DeactivateOperation::kNormal || operation == DeactivateOperation::kLevelLoad;
+    if (mayComeBack) m_RestingPlace = GetSimulationPosition();
     m_IsFirstEmission = true;
     m_Info.hadEverEmitted = false;
     m_ActiveLink.RemoveFromList();

@@ -147,9 +147,10 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
     emitter.SetEmit(false);
     constexpr ScriptParticle kSpark = {.energy = 1, .startEnergy = 1};
     for (const bool isPlacedFirst : {true, false}) {
+        DeactivateOperation operation = DeactivateOperation::kNormal;
         const auto returnTo = [&](const Vector3f& place, const std::function<void()>& spark = {}) {
             emitter.Emit(10);
-            owner.DeactivateComponents();
+            owner.DeactivateComponents(operation);
             if (!isPlacedFirst) owner.Activate();
             transform.SetPosition(place);
             if (spark) spark();
@@ -161,6 +162,8 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
         settings.useWorldSpace = true;
         EXPECT_EQ(returnTo(transform.GetPosition()), 10u) << "in the same place";
         EXPECT_EQ(returnTo({5, 0, 0}), 0u);
+        operation = DeactivateOperation::kLevelLoad;
+        EXPECT_EQ(returnTo({6, 0, 0}), 0u) << "in the next level";
         // What a script makes in the new place stays.
         EXPECT_EQ(returnTo({7, 0, 0}, [&] { emitter.Emit(3); }), 3u);
         EXPECT_EQ(returnTo({8, 0, 0}, [&] { emitter.WriteParticles({&kSpark, 1}); }), 1u);
