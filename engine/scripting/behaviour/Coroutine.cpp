@@ -1,5 +1,7 @@
 #include "engine/scripting/behaviour/Coroutine.h"
 
+#include <vector>
+
 #include "base/Log.h"
 #include "engine/scene/time/DelayedCallManager.h"
 #include "engine/scripting/behaviour/DirectCalls.h"
@@ -48,15 +50,17 @@ void Coroutine::StopByName(MonoBehaviour& owner, std::string_view methodName) {
     GetDelayedCallManager().CancelCalls(&owner, StepCallback, startedByName, &methodName);
     GetDelayedCallManager().CancelCalls(&owner, PollCallback, startedByName, &methodName);
 
-    // What is left waits otherwise, or is in the middle of a step, as the caller may be.
-    List<Coroutine>& coroutines = owner.GetCoroutines();
-    for (auto next = coroutines.begin(); next != coroutines.end();) {
-        if (startedByName(&*next, &methodName)) {
-            next->Stop();
-            next = coroutines.begin();  // Those that waited for it ended with it.
-        } else {
-            ++next;
-        }
+    // What is left waits otherwise, or is in the middle of a step, as the caller may be. One that waited for another
+    // ends with it.
+    std::vector<Coroutine*> left;
+    for (Coroutine& coroutine : owner.GetCoroutines()) {
+        if (!startedByName(&coroutine, &methodName)) continue;
+        coroutine.Retain();
+        left.push_back(&coroutine);
+    }
+    for (Coroutine* coroutine : left) {
+        coroutine->Stop();
+        coroutine->Release();
     }
 }
 

@@ -88,8 +88,11 @@ public class CoroutineTests : ScriptTest
         Dog owner = Spawn<Dog>();
         for (int i = 0; i < 30000; i++)
             owner.StartCoroutine(Wait(i % 3 == 0 ? null : new WaitForSeconds(40000 - i), "late"));
+        for (int i = 0; i < 20000; i++)
+            StartCoroutine("WaitFor", Frames(2));
         DateTime start = DateTime.Now;
         owner.StopAllCoroutines();
+        StopCoroutine("WaitFor");
         // Some 20 ms; one search for each took many seconds.
         Check.True((DateTime.Now - start).TotalSeconds < 2, "a quick end");
         yield return Frames(2);
