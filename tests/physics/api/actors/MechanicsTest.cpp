@@ -623,6 +623,16 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
     run(150);
     EXPECT_LT(dying.getGlobalOrientation()(1, 1), 0.5f);
 
+    // What a script only steadies in the air still gives way to a torque.
+    PhActor& drone = addBody({0, 200, 0}, kUnitBox, {.angularDamping = 1, .flags = PhBodyFlag::kDisableGravity});
+    for (int step = 0; step < 300; ++step) {
+        PhVec3 up = drone.getGlobalOrientation().column(1);
+        drone.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.9f * std::asin(up.x))));
+        drone.addTorque({0, 0, 0.2f});
+        run(1);
+    }
+    EXPECT_GT(drone.getGlobalOrientation()(1, 0), 0.2f);
+
     PhActor& ball = addBody(slope.transform({-20, 0.95f, 9}), kUnitBall);
     runScript(ball, 100);
     EXPECT_NEAR(ball.getLinearVelocity().length(), 5 / 7.0f * kGravity * std::sin(0.2f) * 2, 0.1f);
