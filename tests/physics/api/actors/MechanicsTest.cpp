@@ -1,3 +1,4 @@
+#include "physics/api/joints/PhJointKinds.h"
 #include "tests/physics/api/PhysicsTest.h"
 #include "tests/physics/support/RandomGeometry.h"
 
@@ -632,6 +633,24 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
         run(1);
     }
     EXPECT_GT(drone.getGlobalOrientation()(1, 0), 0.2f);
+
+    // Nor does a turret that is kept level hold its hull when that is struck.
+    PhActor& hull = addBody({0, 0.45f, 60}, PhBoxShapeDesc({1.5f, 0.5f, 0.35f}), {.mass = 10});
+    PhActor& turret = addBody({0, 1.35f, 60}, PhBoxShapeDesc({0.5f, 0.4f, 0.5f}), {.mass = 6});
+    addBody({0, 2, 60}, PhBoxShapeDesc(PhVec3(0.25f)));
+    PhRevoluteJointDesc hinge;
+    hinge.actor = {&hull, &turret};
+    DynJointDescAnchorFromWorld(hinge, {0, 1, 60});
+    DynJointDescAxisFromWorld(hinge, kAxisY);
+    scene->createJoint(hinge);
+    runScript(turret, 100);
+    addBody({0, 1.2f, 63}, kUnitBall, {.mass = 8, .linearVelocity = {0, 0, -9}});
+    float uprightness = 1;
+    for (int step = 0; step < 100; ++step) {
+        runScript(turret, 1);
+        uprightness = std::min(uprightness, hull.getGlobalOrientation()(1, 1));
+    }
+    EXPECT_LT(uprightness, 0.97f);
 
     PhActor& ball = addBody(slope.transform({-20, 0.95f, 9}), kUnitBall);
     runScript(ball, 100);
