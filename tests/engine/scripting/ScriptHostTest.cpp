@@ -91,6 +91,7 @@ TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilOneShows) {
     engine.RunFrames(2);
     HideKeyboard();
     EXPECT_EQ(TakeNotes(), "");
+    EXPECT_FALSE(engine.log.Contains("Coroutine continue failure"));
 }
 
 TEST(ScriptHost, AStartedScriptIsNotUpdatedOnAnInactiveObject) {
