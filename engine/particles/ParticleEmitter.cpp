@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/Log.h"
+#include "base/math/AABB.h"
 #include "base/text/Strings.h"
 #include "engine/object/DefineTransfer.h"
 #include "engine/particles/ParticleAnimator.h"
@@ -22,6 +23,8 @@ constexpr float kParticleLimit = ParticleEmitter::kMaxParticleCount;
 /// Lets even a particle born without energy survive the animator's first step.
 constexpr float kBirthEnergyMargin = 0.001f;
 constexpr float kSmallestDeltaTime = 0.00001f;
+/// An emitter that comes back no farther from its old place than this share of its cloud's size has not jumped.
+constexpr float kNearbyShare = 0.1f;
 
 List<ParticleEmitter> gActiveEmitters;
 
@@ -115,8 +118,14 @@ void ParticleEmitter::Deactivate(DeactivateOperation operation) {
 }
 
 void ParticleEmitter::DropParticlesLeftBehind() {
-    if (m_RestingPlace && *m_RestingPlace != GetSimulationPosition()) ClearParticles();
-    m_RestingPlace.reset();
+    const std::optional<Vector3f> restingPlace = std::exchange(m_RestingPlace, {});
+    if (!restingPlace) return;
+    // What flies on keeps its trail, although it has moved since.
+    MinMaxBox cloud;
+    cloud.Encapsulate(*restingPlace);
+    for (const Particle& particle : m_Particles) cloud.Encapsulate(particle.position);
+    const float nearby = kNearbyShare * Magnitude(cloud.m_Max - cloud.m_Min);
+    if (Magnitude(GetSimulationPosition() - *restingPlace) > nearby) ClearParticles();
 }
 
 void ParticleEmitter::UpdateAllEmitters() {

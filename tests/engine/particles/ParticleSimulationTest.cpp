@@ -182,6 +182,24 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
     for (const Particle& particle : particles) EXPECT_NEAR(particle.position.x, 50, 1.1f) << "not on the way there";
 }
 
+TEST_F(ParticleSimulation, AShipKeepsItsTrailThroughAPauseAndALevelChange) {
+    AddAnimator();
+    settings = {.minEnergy = 2, .maxEnergy = 2, .minEmission = 100, .maxEmission = 100};
+    const auto fly = [&](int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            transform.SetPosition(transform.GetPosition() + Vector3f{0.3f, 0, 0});
+            engine.RunFrames();
+        }
+    };
+    fly(100);
+    for (const DeactivateOperation operation : {DeactivateOperation::kNormal, DeactivateOperation::kLevelLoad}) {
+        emitter.GetGameObject()->DeactivateComponents(operation);
+        emitter.GetGameObject()->Activate();
+        fly(1);
+        EXPECT_NEAR(particles.size(), 200, 10);
+    }
+}
+
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     settings = {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};
