@@ -81,6 +81,8 @@ int SkinnedMeshRenderer::GetBonesPerVertex() const {
 }
 
 void SkinnedMeshRenderer::SetUpdateWhenOffscreen(bool update) {
+    // The last pose alone would say little about those that are to come.
+    m_AreBoundsDirty |= m_UpdateWhenOffscreen && !update;
     m_UpdateWhenOffscreen = update;
     UpdateSkinListMembership();
 }
@@ -196,7 +198,10 @@ void SkinnedMeshRenderer::Render(int subMeshIndex, const ChannelAssigns& binding
 }
 
 AABB SkinnedMeshRenderer::GetLocalAABB() {
-    const Vector3f scale = FindComponent<Transform>()->GetLossyScale();
+    const Transform* transform = FindComponent<Transform>();
+    if (!transform) return {};  // Damaged data may hold a renderer without a game object.
+
+    const Vector3f scale = transform->GetLossyScale();
     // What was measured while the figure was flat says nothing about its size.
     for (int axis = 0; axis < 3; ++axis) m_AreBoundsDirty |= m_BoundsScale[axis] == 0 && scale[axis] != 0;
     if (m_AreBoundsDirty) SkinNow(0);

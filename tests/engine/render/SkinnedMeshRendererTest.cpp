@@ -126,6 +126,9 @@ TEST_F(SkinnedBar, BoundsFollowThePoseOnlyWhenItUpdatesOffScreen) {
     renderer.SetUpdateWhenOffscreen(true);
     engine.RunFrames(3);
     EXPECT_TRUE(IsNear(renderer.GetWorldAABB().ToMinMax().m_Max, {100.25f, 1.5f, 5}));
+
+    renderer.SetUpdateWhenOffscreen(false);
+    EXPECT_TRUE(IsNear(renderer.GetWorldAABB().ToMinMax().m_Max, {101.5f, 1.5f, 5})) << "it may straighten again";
 }
 
 TEST_F(SkinnedBar, BoundsGrowAndShrinkWithTheFigure) {
@@ -166,7 +169,10 @@ TEST_F(SkinnedBar, IsLitByALampAtTheFarEndOfWhatHasGrown) {
     EXPECT_GT(Pixel(46, 32).r, 20);
 }
 
-TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMesh) {
+TEST_F(SkinnedBar, SurvivesWhateverHappensToItsMeshAndItsGameObject) {
+    // Damaged data leaves a renderer without a game object.
+    CreateObject<SkinnedMeshRenderer>().SetSkin(&mesh, {&root, &elbow});
+
     EXPECT_EQ(Look(), "LR");
     mesh.SetSkin(std::vector(8, BoneInfluence{{1, 0, 0, 0}, {2, 0, 0, 0}}));
     engine.RunFrames();
