@@ -63,11 +63,12 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
 /// A long stride up a flight of stairs may end above the edge of a stair that is too high for it, which feels like a
 /// steep slope. A short one comes down on the tread before that.
 std::optional<ControllerCollisionFlags> CharacterSweeper::goInShortStrides(const PhVec3& displacement) {
-    const float count = std::ceil(level(displacement).length() / (kShortStride * volume.radius));
-    if (volume.isBox() || count <= 1) return std::nullopt;
-    const PhVec3 stride = displacement / std::min(count, kMostStrides);
+    const float strides = volume.isBox() ? 0 : level(displacement).length() / (kShortStride * volume.radius);
+    if (strides <= 1) return std::nullopt;
+    const int count = static_cast<int>(std::ceil(std::min(strides, kMostStrides)));
+    const PhVec3 stride = displacement / static_cast<float>(count);
     std::optional<ControllerCollisionFlags> flags;
-    for (float i = 0; i < std::min(count, kMostStrides); ++i) {
+    for (int i = 0; i < count; ++i) {
         const PhVec3d start = volume.position;
         const auto more = runPasses(stride);
         if (!more) {
