@@ -104,12 +104,59 @@ std::string ChooseValues(std::string_view text, const Names& variables) {
     return result += text;
 }
 
+/// How many characters at the start of this text belong to a property's value.
+size_t MeasureValue(std::string_view text) {
+    int depth = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        depth += (text[at] == '(') - (text[at] == ')');
+        if (std::string_view(depth > 0 ? "{}<" : "{}<;\"'").find(text[at]) != std::string_view::npos) return at;
+    }
+    return text.size();
+}
+
+/// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.
+std::string SplitBackground(const std::string& value) {
+    static const std::regex pattern(
+        R"re(/\s{0,4}((?:cover|contain|auto|[\d.]{1,9}[a-z%]{0,4})(?:\s{1,4}(?:auto|[\d.]{1,9}[a-z%]{0,4}))?))re",
+        std::regex::icase | std::regex::optimize);
+    std::string result, size;
+    int depth = 0;
+    for (auto at = value.begin(); at != value.end(); ++at) {
+        depth += (*at == '(') - (*at == ')');
+        std::smatch match;
+        if (depth == 0 && *at == '/' &&
+            std::regex_search(at, value.end(), match, pattern, std::regex_constants::match_continuous)) {
+            size = ";background-size:" + match.str(1);
+            at = match[0].second - 1;
+        } else {
+            result += depth == 0 && *at == ',' ? ' ' : *at;
+        }
+    }
+    return result + size;
+}
+
+std::string SplitBackgrounds(const std::string& text) {
+    static const std::regex pattern(R"re([;{"'\s]background\s{0,4}:)re", std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::smatch match; std::regex_search(rest, text.end(), match, pattern);) {
+        result.append(rest, match[0].second);
+        rest = match[0].second;
+        const std::string value(rest, rest + MeasureValue({rest, text.end()}));
+        // Prose has no pictures.
+        const bool hasPicture = value.find("url(") != std::string::npos || value.find("gradient(") != std::string::npos;
+        result += hasPicture ? SplitBackground(value) : value;
+        rest += value.size();
+    }
+    return result.append(rest, text.end());
+}
+
 }  // namespace
 
 std::string SimplifyStyles(const std::string& original) {
     // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that
-    // hides the colour below it; text in the colour around it; text cut out of its background; or what stays in view.
-    // The counts bound the search, which is recursive.
+    // tints a photograph, which may not show, or hides the colour below it; text in the colour around it; text cut out
+    // of its background; or what stays in view. The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
         R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
@@ -117,7 +164,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(#([0-9a-f]{8}|[0-9a-f]{4})\b)re"
         R"re(|\((?:prefers-color-scheme\s{0,4}:\s{0,4}dark|prefers-contrast|forced-colors)[^()]{0,40}\))re"
         R"re(|background-image(?=\s{0,4}:\s{0,4}[a-z-]{6,25}gradient\())re"
-        R"re((?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b)))re"
+        R"re((?:(?=[^;{}"]{0,200}\)\s{0,4},\s{0,4}url\())re"
+        R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"
         R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset|currentcolor)\b)re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
         R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
@@ -145,7 +193,7 @@ std::string SimplifyStyles(const std::string& original) {
         }
         rest = (*match)[0].second;
     }
-    return result.append(rest, text.end());
+    return SplitBackgrounds(result.append(rest, text.end()));
 }
 
 std::string ResolveStyleColor(const std::string& value) {
