@@ -86,13 +86,12 @@ void Body::noteTurn(const PhQuat& formerOrientation) {
     const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
 
     // A ball rolls on, however level a script keeps the camera on it. What hangs on joints moves with its neighbours.
-    const auto hasEdges = [](const auto& shape) {
-        return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
+    const auto carries = [](const auto& shape) {
+        return shape->getType() != PhShapeType::kSphere && shape->isTouching();
     };
-    const bool mayStand = getNbShapePairs() > 0 && getNbInteractions(InteractionType::kJoint) == 0 &&
-                          std::ranges::any_of(getShapes(), hasEdges);
+    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), carries);
     uint8_t turnedBack = 0;
-    for (int axis = 0; mayStand && axis < 3; ++axis) {
+    for (int axis = 0; stands && axis < 3; ++axis) {
         const float angle = std::fabs(turn[axis]);
         const bool isBack = angle > kLeastAngle && std::fabs(sinceLastPut[axis]) < kRemainingShare * angle;
         turnedBack |= isBack ? 1 << axis : 0;
@@ -255,7 +254,7 @@ void Body::setBodyFlags(PhBodyFlags flags) {
     const bool letsGo = bodyFlags.without(flags).has(kHolds);
     setKinematic(flags.has(kKinematic));
     bodyFlags = flags;
-    sendMassProperties();
+    sendFrozenTurns();
     getScene().forcedBodies.add(*this);
     // What was held may hang in the air.
     if (letsGo) wakeUp();

@@ -115,6 +115,12 @@ void Shape::invalidateBounds() {
     wakeWhatTouches();
 }
 
+bool Shape::isTouching() const {
+    return std::ranges::any_of(interactions, [](const ElementInteraction* interaction) {
+        return isShapePair(interaction->getType()) && static_cast<const ShapeInstancePair*>(interaction)->isTouching();
+    });
+}
+
 void Shape::wakeWhatTouches() const {
     for (const ElementInteraction* interaction : interactions) {
         if (!isShapePair(interaction->getType())) continue;

@@ -211,6 +211,8 @@ public:
 
     DynHandle getBodyShape() const { return bodyShape; }
     std::span<ElementInteraction* const> getInteractions() const { return interactions; }
+    /// Whether it met another solid in the last step.
+    bool isTouching() const;
 
     /// The wheels whose contact, or published contact, names this shape. Each is listed once for either.
     vexil::List<WheelShape>& getWheelsAbove() { return wheelsAbove; }

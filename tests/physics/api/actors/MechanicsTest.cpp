@@ -624,8 +624,9 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
     run(150);
     EXPECT_LT(dying.getGlobalOrientation()(1, 1), 0.5f);
 
-    // What a script only steadies in the air still gives way to a torque.
-    PhActor& drone = addBody({0, 200, 0}, kUnitBox, {.angularDamping = 1, .flags = PhBodyFlag::kDisableGravity});
+    // What a script only steadies in the air still gives way to a torque, though the bounds of the slope reach up to
+    // it.
+    PhActor& drone = addBody({30, 105, 0}, kUnitBox, {.angularDamping = 1, .flags = PhBodyFlag::kDisableGravity});
     for (int step = 0; step < 300; ++step) {
         PhVec3 up = drone.getGlobalOrientation().column(1);
         drone.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisZ, -0.9f * std::asin(up.x))));
