@@ -67,7 +67,7 @@ public class TPItemDrops : MonoBehaviour
     public static readonly Group hearts = new Group(TPObjectNames.HeartPickup, "DropD", 6);
     public static readonly Group launchers = new Group(TPObjectNames.LauncherPickup, "DropE", 3);
     /// By `TPDefeatGroup`: what is added to the drop chance until the next cog drops.
-    public static readonly float[] dropBonus = new float[(int)TPDefeatGroup.Spires + 1];
+    public static readonly float[] dropBonus = new float[TPDefeatRecords.GroupCount];
 
     static readonly Group[] groups = { cogs, domes, flares, hearts, launchers };
 
