@@ -86,10 +86,12 @@ void Body::noteTurn(const PhQuat& formerOrientation) {
     const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
 
     // A ball rolls on, however level a script keeps the camera on it. What hangs on joints moves with its neighbours.
-    const auto carries = [](const auto& shape) {
-        return shape->getType() != PhShapeType::kSphere && shape->isTouching();
+    const auto hasEdges = [](const auto& shape) {
+        return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
     };
-    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), carries);
+    const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
+    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) &&
+                        std::ranges::any_of(getShapes(), isTouching);
     uint8_t turnedBack = 0;
     for (int axis = 0; stands && axis < 3; ++axis) {
         const float angle = std::fabs(turn[axis]);

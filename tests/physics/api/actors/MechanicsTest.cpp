@@ -619,6 +619,20 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
         scene->releaseActor(figure);
     }
 
+    // A cart is no ball, although it touches the ground with four of them.
+    const PhBoxShapeDesc bed({1, 0.2f, 0.5f});
+    std::vector<PhSphereShapeDesc> wheels(4, PhSphereShapeDesc(0.3f));
+    for (int i = 0; i < 4; ++i) wheels[i].localPose.t = {i % 2 * 1.6f - 0.8f, -0.4f, static_cast<float>(i / 2) - 0.5f};
+    const BodyDescriptor cartBody{.mass = 5};
+    PhActor& cart = *scene->createActor({.globalPose = {PhMat33(), slope.transform({0, 1.7f, 0})},
+                                         .body = &cartBody,
+                                         .shapes = {&bed, &wheels[0], &wheels[1], &wheels[2], &wheels[3]}});
+    runScript(cart, 100);
+    const PhVec3 cartPlace = cart.getGlobalPosition();
+    runScript(cart, 300);
+    EXPECT_THAT(cart.getGlobalPosition(), IsNear(cartPlace, 0.05f));
+    scene->releaseActor(cart);
+
     PhActor& dying = addBody(slope.transform({0, 1.7f, 0}), pillar);
     runScript(dying, 100);
     run(150);
