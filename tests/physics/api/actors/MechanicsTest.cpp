@@ -627,9 +627,12 @@ TEST_F(Mechanics, WhatAScriptTurnsUprightInEveryFrameStandsOnASlope) {
     PhActor& cart = *scene->createActor({.globalPose = {PhMat33(), slope.transform({0, 1.7f, 0})},
                                          .body = &cartBody,
                                          .shapes = {&bed, &wheels[0], &wheels[1], &wheels[2], &wheels[3]}});
-    runScript(cart, 100);
-    const PhVec3 cartPlace = cart.getGlobalPosition();
-    runScript(cart, 300);
+    PhVec3 cartPlace;
+    for (int step = 0; step < 400; ++step) {
+        if (step == 100) cartPlace = cart.getGlobalPosition();
+        cart.setGlobalOrientation(PhMat33());
+        run(1);
+    }
     EXPECT_THAT(cart.getGlobalPosition(), IsNear(cartPlace, 0.05f));
     scene->releaseActor(cart);
 
