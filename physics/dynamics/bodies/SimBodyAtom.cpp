@@ -37,6 +37,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     sleepRequested = false;
     ccdActive = false;
     frozenTurns = 0;
+    trail.clear();
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
@@ -58,8 +59,10 @@ void SimBodyAtom::setPose(const PhPose& newPose) {
     const PhVec3 motion = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
     lastMotion = wasPut ? PhVec3() : motion + shift;
+    if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
+    putShift = shift;
     moveTo(newPose, changes.changedVolumes);
 }
 

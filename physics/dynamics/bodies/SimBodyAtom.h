@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/dynamics/DynAtom.h"
+#include "physics/dynamics/bodies/SimTrail.h"
 #include "physics/dynamics/broadphase/SimVolumeSet.h"
 #include "physics/dynamics/constraints/SimConstraintList.h"
 #include "physics/dynamics/context/SimObject.h"
@@ -38,6 +39,12 @@ public:
 
     /// Where it was before it was put where it is, if that was since the last step; else null.
     const PhPose* getFormerPose() const { return putStamp == changes.dynamicsStamp ? &formerPose : nullptr; }
+
+    /// How far it was put elsewhere in a step. Only the latest is known.
+    PhVec3 getShiftIn(SimStamp step) const { return putStamp == step ? putShift : PhVec3(); }
+
+    /// Where a script has lately put it, if it has no mass.
+    const SimTrail& getTrail() const { return trail; }
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -86,6 +93,8 @@ private:
     float maxLinearSpeedSquared = 0;
     float maxAngularSpeedSquared = 0;
     PhPose formerPose;
+    PhVec3 putShift;
+    SimTrail trail;
 };
 
 inline constexpr PhPose kSimWorldPose;

@@ -10,6 +10,7 @@ void SimBodyShape::init(SimBodyAtom* owningAtom, SimShape& placedShape, const Ph
     atom = owningAtom;
     shape = &placedShape;
     localPose = pose;
+    trail.clear();
     setLocalPose(pose);
 }
 
@@ -28,6 +29,7 @@ void SimBodyShape::setAtom(SimBodyAtom* newAtom) {
 
 void SimBodyShape::setLocalPose(const PhPose& pose) {
     if (std::exchange(stamp, changes.managerStamp) != changes.managerStamp) formerPose = localPose;
+    if (pose != localPose) trail.add(changes.dynamicsStamp, localPose);
     localPose = pose;
     atAtom = atom && pose == PhPose();
     changes.contactsAreStale = true;
@@ -37,6 +39,15 @@ void SimBodyShape::setLocalPose(const PhPose& pose) {
 PhVec3 SimBodyShape::getShiftAt(const PhVec3& point, SimStamp managerStamp) const {
     if (!wasPut(managerStamp)) return {};
     return point - getPoseBefore(managerStamp).transform((SimPoseOf(atom) * localPose).inverseTransform(point));
+}
+
+bool SimBodyShape::isOnItsWay() const {
+    return trail.isOnItsWay(changes.dynamicsStamp) || (atom && atom->getTrail().isOnItsWay(changes.dynamicsStamp));
+}
+
+PhPose SimBodyShape::getPoseIn(SimStamp dynamicsStamp) const {
+    const PhPose& place = trail.getPoseIn(dynamicsStamp, localPose);
+    return atom ? atom->getTrail().getPoseIn(dynamicsStamp, atom->getPose()) * place : place;
 }
 
 PhVec3 SimBodyShape::getTurn(SimStamp managerStamp) const {

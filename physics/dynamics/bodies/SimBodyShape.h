@@ -41,6 +41,11 @@ public:
     /// How far that has taken what is now at a point of the world.
     PhVec3 getShiftAt(const PhVec3& point, SimStamp managerStamp) const;
 
+    /// Whether a script puts it or its atom elsewhere time and again.
+    bool isOnItsWay() const;
+    /// Where it was in the world in one of the last steps, if so.
+    PhPose getPoseIn(SimStamp dynamicsStamp) const;
+
     /// How far that has turned it.
     PhVec3 getTurn(SimStamp managerStamp) const;
 
@@ -59,6 +64,7 @@ private:
     SimStamp stamp = 0;
     SimVolumeSet volumes;
     PhPose formerPose;  ///< The local pose before `stamp` last changed.
+    SimTrail trail;
 };
 
 }  // namespace ph

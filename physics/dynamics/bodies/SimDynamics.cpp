@@ -62,6 +62,7 @@ void SimDynamics::update(float dt, const SimNarrowPhase& narrowPhase) {
     settings.forceScale = settings.dt != 0 ? std::min(dt / settings.dt, kMostGrowth) : 0;
     settings.impulseScale = std::min(settings.forceScale, 1.0f);
     changes.stepLengthChanged = dt < settings.dt / 2 || dt > settings.dt * 2;
+    if (changes.stepLengthChanged) changes.steadySince = changes.dynamicsStamp;
     settings.dt = dt;
     settings.inverseDt = dt != 0 ? 1 / dt : 0;
     {

@@ -53,7 +53,11 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     // Who has just come may have been put in place only after that.
     const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
     shift = wasPut ? findShift() : PhVec3();
-    if (wasPut || followsTravel) updateTravel(wasPut);
+    if (isFresh && !followsTravel) {
+        recallTravel();
+    } else if (wasPut || followsTravel) {
+        updateTravel(wasPut);
+    }
 
     // The running update has already raised the stamp; changes after it will carry the raised one.
     managerStamp = changes.managerStamp - 1;
@@ -79,22 +83,52 @@ void SimContactManager::updateTravel(bool wasPut) {
     carriedFrom = SimPoseOf(getLoad()).p;
 }
 
+/// What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
+inline bool isMovedByScript(const SimBodyAtom* carrier) {
+    return !carrier ||
+           (carrier->inverseMass.mass == 0 && carrier->velocity.linear.isZero() && carrier->velocity.angular.isZero());
+}
+
+/// A bat must hit a ball at the first touch, although the ball has not seen it come.
+void SimContactManager::recallTravel() {
+    const SimBodyAtom* load = getLoad();
+    const SimBodyShape& carrier = getCarrier();
+    if (!load || !carrier.isOnItsWay() || !isMovedByScript(carrier.getAtom())) return;
+
+    const SimStamp now = changes.dynamicsStamp;
+    carriedFrom = load->getPose().p;
+    const PhVec3 place = carrier.getPoseIn(now).inverseTransform(carriedFrom);
+    SimStamp step = std::max(now - std::min(now, SimTrail::kStepsKept), changes.steadySince);
+    PhPose before = carrier.getPoseIn(step);
+    bool isAccompanied = false;
+    while (++step <= now) {
+        const PhPose after = carrier.getPoseIn(step);
+        if (after == before) {
+            travel.add({});
+            continue;
+        }
+        const PhVec3 way = after.transform(place) - before.transform(place);
+        travel.add(isJump(way) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
+        isAccompanied = distanceSquared(way, load->getShiftIn(step)) <= way.lengthSquared() / 4;
+        before = after;
+    }
+    // Who is put farther with it, as the child of a platform is, would be taken twice as far.
+    if (isAccompanied) travel = {};
+    followsTravel = travel.hasBegun();
+    carries = travel.isUnderWay();
+}
+
 DynVelocity SimContactManager::findCarryingShift() const {
-    const bool isFirst = getLoad() == getAtom1();
-    const SimBodyShape& carrier = isFirst ? *bodyShape0 : *bodyShape1;
-    const SimBodyShape& load = isFirst ? *bodyShape1 : *bodyShape0;
-    const SimBodyAtom* atom = carrier.getAtom();
-    // What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
-    const bool hasVelocity = atom && !(atom->velocity.linear.isZero() && atom->velocity.angular.isZero());
-    if (hasVelocity || (atom && atom->inverseMass.mass != 0)) return {};
+    const SimBodyShape& carrier = getCarrier();
+    const SimBodyShape& load = &carrier == bodyShape0 ? *bodyShape1 : *bodyShape0;
+    if (!isMovedByScript(carrier.getAtom())) return {};
     const PhVec3 place = SimPoseOf(getLoad()).p;
     const DynVelocity way{carrier.getShiftAt(place, managerStamp), carrier.getTurn(managerStamp)};
     // Its load may be put farther with it, as the child of a platform is.
     const float apart = distanceSquared(way.linear, load.getShiftAt(place, managerStamp)) +
                         distanceSquared(way.angular, load.getTurn(managerStamp));
     const bool isAccompanied = apart < (way.linear.lengthSquared() + way.angular.lengthSquared()) / 4;
-    const bool isJump = isTooFar(way.linear) && !travel.hasGoneAsFar(way.linear);
-    return isAccompanied || isJump ? DynVelocity{} : way;
+    return isAccompanied || isJump(way.linear) ? DynVelocity{} : way;
 }
 
 /// The load is held to where its carrier would be if it had moved as smoothly as it took the load along.

@@ -80,10 +80,13 @@ private:
     PhVec3 findShift() const;
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);
+    void recallTravel();
+    bool isJump(const PhVec3& way) const { return isTooFar(way) && !travel.hasGoneAsFar(way); }
     DynVelocity findCarryingShift() const;
     void moveHoldAlong();
     /// Which of the two is pushed by the other. Its place is where shifts are measured.
     const SimBodyAtom* getLoad() const;
+    const SimBodyShape& getCarrier() const { return getLoad() == getAtom1() ? *bodyShape0 : *bodyShape1; }
 
     const SimBodyShape* bodyShape0 = nullptr;
     const SimBodyShape* bodyShape1 = nullptr;

@@ -27,6 +27,7 @@ struct SimChangeLog {
 
     /// Whether the latest dynamics update was less than half as long as the one before, or more than twice as long.
     bool stepLengthChanged = false;
+    SimStamp steadySince = 0;  ///< The `dynamicsStamp` of the last one for which that held.
 
     /// An atom's sleep, or a tie between two atoms, changed since they were found. Atoms may ask for sleep on several
     /// threads at once.

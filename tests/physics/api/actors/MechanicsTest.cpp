@@ -319,7 +319,8 @@ TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt)
     for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
         for (const auto& [speed, turning] : {std::pair{0.002f, 0.0f}, {0.05f, 0.0f}, {0.0f, 0.002f}}) {
             PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 3}));
-            PhActor* const crates[] = {&addBody({0, 1.15f, 0}, kUnitBox), &addBody({2, 1.15f, 0}, kUnitBox)};
+            // The second lands when both are already on their way.
+            PhActor* const crates[] = {&addBody({0, 1.15f, 0}, kUnitBox), &addBody({2, 2.5f, 0}, kUnitBox)};
             if (flags.any())
                 for (PhActor* crate : crates) crate->raiseActorFlag(PhActorFlag::kPerPointFriction);
             run(20);
@@ -449,6 +450,39 @@ TEST_F(Mechanics, WhatAScriptPutsFartherKicksABall) {
     }
 }
 
+TEST_F(Mechanics, AFastMalletThatAScriptMovesHitsThePuckAtTheFirstTouch) {
+    scene->setGravity({});
+    for (const float frameRate : {30.0f, 60.0f, 144.0f}) {
+        for (const bool isKinematic : {false, true}) {
+            SCOPED_TRACE(testing::Message() << frameRate << isKinematic);
+            const PhBoxShapeDesc block({0.2f, 0.2f, 0.2f});
+            PhActor& mallet = isKinematic ? addKinematic({-2, 5, 0}, block) : addStatic({-2, 5, 0}, block);
+            PhActor& puck = addBody({0, 5, 0}, PhBoxShapeDesc({0.15f, 0.15f, 0.15f}));
+            float time = 0;
+            float way = 0;
+            for (int step = 0; step < 50; ++step) {
+                for (time += kDt; time > 0; time -= 1 / frameRate) {
+                    way = std::min(way + 6 / frameRate, 3.0f);
+                    mallet.setGlobalPosition({way - 2, 5, 0});
+                }
+                run(1);
+            }
+            EXPECT_NEAR(puck.getLinearVelocity().x, 6, 1);
+
+            // What only appears somewhere else again and again hits nobody.
+            puck.setLinearVelocity({});
+            for (int step = 5; step >= 0; --step) {
+                mallet.setGlobalPosition(puck.getGlobalPosition() - kAxisX * (0.3f + 5 * step));
+                run(1);
+            }
+            EXPECT_LT(puck.getLinearVelocity().length(), 1);
+            scene->releaseActor(mallet);
+            scene->releaseActor(puck);
+        }
+    }
+    log.take();  // Static actors that move are warned of.
+}
+
 TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
     scene->setGravity({});
     PhActor& board = addKinematic({0, 5, 0}, PhBoxShapeDesc({2, 0.2f, 0.2f}));
@@ -462,16 +496,21 @@ TEST_F(Mechanics, ABoardThatAScriptTurnsSwingsThePlankBesideIt) {
 
 TEST_F(Mechanics, WhatAScriptPushesKeepsItsSpeedWhenSlowMotionBegins) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
-    PhActor& hero = addKinematic({-1, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
-    const PhActor& crate = addBody({0.1f, 0.45f, 0}, kUnitBox);
-    float way = 0;
-    for (int step = 0; step < 500; ++step) {
-        const float dt = step < 50 ? 0.02f : 0.002f;
-        hero.setGlobalPosition({(way += 2 * dt) - 1, 1, 0});
-        run(1, dt);
-        ASSERT_LT(crate.getLinearVelocity().length(), 2.5f) << step;
+    // The second hero meets his crate only then.
+    for (const auto& [speed, distance] : {std::pair{2.0f, 1.1f}, {10.0f, 11.06f}}) {
+        PhActor& hero = addKinematic({0, 1, 0}, PhBoxShapeDesc({0.5f, 0.9f, 0.5f}));
+        PhActor& crate = addBody({distance, 0.45f, 0}, kUnitBox);
+        float way = 0;
+        for (int step = 0; step < 500; ++step) {
+            const float dt = step < 50 ? 0.02f : 0.002f;
+            hero.setGlobalPosition({way += speed * dt, 1, 0});
+            run(1, dt);
+            ASSERT_LT(crate.getLinearVelocity().length(), speed * 1.25f) << step;
+        }
+        EXPECT_NEAR(crate.getLinearVelocity().x, speed, speed / 10);
+        scene->releaseActor(hero);
+        scene->releaseActor(crate);
     }
-    EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.2f);
 }
 
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {

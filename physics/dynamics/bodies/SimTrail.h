@@ -1,0 +1,36 @@
+#pragma once
+
+#include "physics/dynamics/context/SimObject.h"
+#include "physics/foundation/math/Pose.h"
+
+namespace ph {
+
+/// Where something was before each of the last steps in which a script put it elsewhere. Whoever meets it only now can
+/// tell from this how it moves.
+class SimTrail {
+public:
+    /// After so many steps without a put it has stopped.
+    static constexpr SimStamp kMostStepsApart = 6;
+    static constexpr SimStamp kStepsKept = 16;
+
+    void clear() { puts.clear(); }
+
+    /// To be called before it is put elsewhere. Of a lone put nothing is kept.
+    void add(SimStamp step, const PhPose& formerPose);
+
+    bool isOnItsWay(SimStamp step) const { return !puts.empty() && step - lastStep <= kMostStepsApart; }
+
+    /// Where it was in a step, given where it is now.
+    const PhPose& getPoseIn(SimStamp step, const PhPose& pose) const;
+
+private:
+    struct Put {
+        SimStamp step;
+        PhPose formerPose;
+    };
+
+    LowArray<Put> puts;
+    SimStamp lastStep = 0;
+};
+
+}  // namespace ph
