@@ -24,7 +24,7 @@ constexpr float kParticleLimit = ParticleEmitter::kMaxParticleCount;
 constexpr float kBirthEnergyMargin = 0.001f;
 constexpr float kSmallestDeltaTime = 0.00001f;
 /// An emitter that comes back no farther from its old place than this share of its cloud's size has not jumped.
-constexpr float kNearbyShare = 0.1f;
+constexpr float kNearbyShare = 0.2f;
 
 List<ParticleEmitter> gActiveEmitters;
 

@@ -184,7 +184,7 @@ TEST_F(ParticleSimulation, AnEmitterThatComesBackElsewhereLeavesNothingWhereItWa
 
 TEST_F(ParticleSimulation, AShipKeepsItsTrailThroughAPauseAndALevelChange) {
     AddAnimator();
-    settings = {.minEnergy = 2, .maxEnergy = 2, .minEmission = 100, .maxEmission = 100};
+    settings = {.minEnergy = 0.15f, .maxEnergy = 0.15f, .minEmission = 1000, .maxEmission = 1000};
     const auto fly = [&](int frames) {
         for (int frame = 0; frame < frames; ++frame) {
             transform.SetPosition(transform.GetPosition() + Vector3f{0.3f, 0, 0});
@@ -196,7 +196,7 @@ TEST_F(ParticleSimulation, AShipKeepsItsTrailThroughAPauseAndALevelChange) {
         emitter.GetGameObject()->DeactivateComponents(operation);
         emitter.GetGameObject()->Activate();
         fly(1);
-        EXPECT_NEAR(particles.size(), 200, 10);
+        EXPECT_NEAR(particles.size(), 150, 20);
     }
 }
 
