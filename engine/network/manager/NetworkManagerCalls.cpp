@@ -117,7 +117,8 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     };
     std::vector<Remnant> remnants;
     for (const NetworkViewID& id : gone) {
-        if (id.IsSceneID()) remnants.push_back({id, m_Session.ownPlayerID, view ? view->GetGroup() : 0});
+        const NetworkView* part = FindAnyView(id);
+        if (id.IsSceneID()) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
     }
     for (const BufferedRPC& call : m_Session.rpcBuffer) {
         const std::vector<NetworkViewID> made = call.GetMadeViews();

@@ -286,7 +286,8 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
         Run();
         return AddClient().TakeCallNames();
     };
-    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    constexpr int kRed = 5;
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4), kRed));
     Run();
     caller.CallRPC("Number", CallTo(ID::Allocated(52), 5).Int(1));
     EXPECT_EQ(destroy(ID::Allocated(99)), (Lines{kInstantiateRPC, "Number"}));
@@ -294,13 +295,14 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     // With the "Sight" on it.
     EXPECT_EQ(destroy(ID::Allocated(51)), (Lines{kInstantiateRPC, kDestroyRPC, kDestroyRPC, kDestroyRPC}));
 
-    // What belongs to the level goes down with the ship that carries it, and does not return once the player has left.
+    // What belongs to the level goes down with the ship that carries it, and does not return with anyone's purge.
     board.FindComponent<Transform>()->SetParent(GameObject::Find("Ship(Clone)"));
     EXPECT_EQ(destroy(ID::Allocated(50)), Lines{kDestroyRPC});
     caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
     Run();
     EXPECT_EQ(destroy(ID::Allocated(53)), (Lines{kDestroyRPC, kInstantiateRPC, kDestroyRPC}));
-    manager.RemoveRPCs(1, {}, ~0u);
+    for (const int player : {kServerPlayerID, 1}) manager.RemoveRPCs(player, {}, ~0u);
+    manager.RemoveRPCs(-1, {}, 1u << kRed);
     manager.RemoveRPCs(-1, kBoard, ~0u);
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
