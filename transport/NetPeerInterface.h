@@ -207,6 +207,8 @@ public:
     /// Fills in as many as fit, and answers how many there are.
     virtual size_t GetConnectedAddresses(std::span<SystemAddress> addresses) const = 0;
     virtual void GetConnectedLists(std::vector<SystemAddress>& addresses, std::vector<NetGUID>& guids) const = 0;
+    /// Whether its sender has since left and come back from the same address. An answer would reach him all the same.
+    virtual bool IsFromFormerConnection(const Packet& packet) const = 0;
     virtual int GetIndexFromAddress(const SystemAddress& address) const = 0;
     virtual SystemAddress GetAddressFromIndex(size_t index) const = 0;
     virtual NetGUID GetGUIDFromIndex(size_t index) const = 0;

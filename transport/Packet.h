@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "transport/address/NetGUID.h"
+#include "transport/system/NetTime.h"
 #include "transport/wire/MessageIdentifiers.h"
 #include "transport/wire/Payload.h"
 
@@ -17,7 +18,8 @@ struct Packet : BlockAllocated {
     Payload data;
     SystemAddress systemAddress;
     NetGUID guid;
-    uint16_t localPort;  ///< Of the socket that it came in on; 0 for a packet that came in on none.
+    uint16_t localPort;         ///< Of the socket that it came in on; 0 for a packet that came in on none.
+    TimeMS connectionTime = 0;  ///< When the connection that it came over was begun; 0 if it came over none.
 
     /// A ping, a pong or an out-of-band message. Anyone can send one, with any first byte and any GUID, so test this
     /// before believing that a packet is what its identifier says.

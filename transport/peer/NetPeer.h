@@ -117,6 +117,7 @@ public:
     uint16_t CountConnections() const override;
     size_t GetConnectedAddresses(std::span<SystemAddress> addresses) const override;
     void GetConnectedLists(std::vector<SystemAddress>& addresses, std::vector<NetGUID>& guids) const override;
+    bool IsFromFormerConnection(const Packet& packet) const override;
     int GetIndexFromAddress(const SystemAddress& address) const override;
     SystemAddress GetAddressFromIndex(size_t index) const override;
     NetGUID GetGUIDFromIndex(size_t index) const override;

@@ -52,6 +52,11 @@ void NetPeer::GetConnectedLists(std::vector<SystemAddress>& addresses, std::vect
     }
 }
 
+bool NetPeer::IsFromFormerConnection(const Packet& packet) const {
+    const auto isAnother = [&](const Record& remote) { return remote.connectionTime != packet.connectionTime; };
+    return packet.connectionTime != 0 && Ask(packet.systemAddress, OnlyActive, isAnother, false);
+}
+
 int NetPeer::GetIndexFromAddress(const SystemAddress& address) const {
     return Ask(
         address, AlsoClosed, [](const Record& remote) { return remote.address.systemIndex; }, -1);

@@ -123,7 +123,9 @@ void NetworkManager::OnServerDisconnected(uint8_t id) {
 void NetworkManager::OnJoinRequest(const net::Packet& packet, BitStream& fields, const SystemAddress& relayedFrom) {
     const bool isRelayed = relayedFrom.IsAssigned();
     const SystemAddress address = isRelayed ? relayedFrom : packet.systemAddress;
-    if (FindPlayerByAddress(address)) return NetLogInfo("Ignoring a repeated join request from %s", address);
+    // Whoever left and came back while this server was loading would take the first answer for that to his new request.
+    if (FindPlayerByAddress(address) || m_Peer->IsFromFormerConnection(packet))
+        return NetLogInfo("Ignoring a repeated join request from %s", address);
 
     uint32_t version = 0;
     fields.ReadUInt32(version);

@@ -77,7 +77,9 @@ struct RemoteSystemRecord {
     /// Only while active.
     ReliabilityLayer& Layer() const { return link->layer; }
     PacketPtr WrapPacket(Payload data) const {
-        return std::make_unique<Packet>(std::move(data), address, guid, localPort);
+        auto packet = std::make_unique<Packet>(std::move(data), address, guid, localPort);
+        packet->connectionTime = connectionTime;
+        return packet;
     }
     PacketPtr MakeNotice(MessageID id) const { return net::MakeNotice(id, address, guid, localPort); }
 

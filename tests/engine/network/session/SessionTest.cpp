@@ -268,6 +268,25 @@ TEST_F(Session, PacketsWaitWhileReceivingIsOff) {
     EXPECT_EQ(TakeJournal(), Lines{"1 says hello"});
 }
 
+TEST_F(Session, WhoeverRejoinsFromHisPortWhilePacketsWaitIsOnePlayer) {
+    Host();
+    manager.SetReceivePackets(false);
+    const Fields request = Fields().Byte(131).Int(1);
+    Remote& client = AddStranger(address);
+    client.Send(request);
+    client->CloseConnection(address, true);
+    Run();
+    client->Connect("127.0.0.1", address.port);
+    Run();
+    client.Send(request);
+    Run();
+
+    manager.SetReceivePackets(true);
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"OnPlayerConnected 1"});
+    EXPECT_EQ(client.TakeMessages().size(), 1u);
+}
+
 TEST_F(Session, WhatFollowsACallThatChangesTheLevelWaitsForTheNewOne) {
     PersistentManager persistent;
     Host();
