@@ -226,8 +226,9 @@ void Animation::StartState(AnimationState& state, float fadeLength, PlayMode mod
             state.Start();
             fades ? state.FadeTo(1, fadeLength, AfterFade::kKeepPlaying) : state.SetWeightNow(1);
             state.SetAutoFadeLength(fadeLength);
-        } else if (IsAffected(*other, state.GetLayer(), mode) && fades && other->GetEnabled()) {
-            other->FadeTo(0, fadeLength, AfterFade::kStop);
+        } else if (IsAffected(*other, state.GetLayer(), mode) && fades) {
+            // What is off has nothing to fade, and may go on later from where it was paused.
+            other->GetEnabled() ? other->FadeTo(0, fadeLength, AfterFade::kStop) : other->SetWeightNow(0);
         } else if (IsAffected(*other, state.GetLayer(), mode)) {
             other->Stop();
             other->SetWeight(0);

@@ -150,7 +150,9 @@ TEST_F(Playback, PlayingStopsItsOwnLayerOrAll) {
 }
 
 TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
+    AnimationState& jump = GetState("Jump");
     animation.Play("Stand");
+    jump.SetTime(1);
     animation.CrossFadeState(GetState("Walk"), 0.4f);
     Run(0.1);
     EXPECT_NEAR(GetX(), 0.75f * 100 + 0.25f * 0.1f, 1e-3);
@@ -160,11 +162,11 @@ TEST_F(Playback, ACrossFadeTradesWeightAndIsNeverSlowedDown) {
     EXPECT_FALSE(GetState("Stand").GetEnabled());
     EXPECT_EQ(GetState("Walk").GetWeight(), 1);
 
-    AnimationState& jump = GetState("Jump");
     jump.SetEnabled(true);
     jump.SetWeight(1);
     Run(0.1);
     EXPECT_EQ(jump.GetWeight(), 1) << "a clip that was off has no fade to end";
+    EXPECT_NEAR(jump.GetTime(), 1.1, 1e-4) << "and is not rewound";
 }
 
 TEST_F(Playback, AClipThatFadedInFadesOutBeforeEitherEnd) {
