@@ -601,8 +601,9 @@ TEST_F(Mechanics, WhatHasFrozenAxesStandsOnASlopeAndTurnsAboutTheOthersAsIfBeari
     const PhFlags upright{kFrozenRotationX, kFrozenRotationZ};
     for (const PhBodyFlags flags : {PhBodyFlags(kFrozenRotation), upright}) {
         for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&pillar, &kUnitBox}) {
-            PhActor& figure = addBody(slope.transform({0, 1.7f, 0}), *shape, {.flags = flags});
+            PhActor& figure = addBody(slope.transform({0, 1.7f, 0}), *shape);
             figure.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.6f)));
+            figure.raiseBodyFlag(flags);
             run(100);
             const PhVec3 place = figure.getGlobalPosition();
             run(300);
