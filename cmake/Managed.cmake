@@ -16,7 +16,7 @@ set(VEXIL_MONO_OPTIONS -O=-float32)
 # kind of coroutine that has run keeps a few, and every kind of structure in a collection, so the default of 512 for
 # interface calls and for generic ones is too tight for a long sitting.
 set(VEXIL_AOT_TRAMPOLINES
-    ntrampolines=16384,nrgctx-trampolines=8192,nimt-trampolines=4096,ngsharedvt-trampolines=8192)
+    ntrampolines=16384,nrgctx-trampolines=8192,nimt-trampolines=4096,ngsharedvt-trampolines=32768)
 
 # Adds the library <name>_aot: the machine code of <name>.dll, which the target <name>_dll builds.
 function(vexil_compile_ahead_of_time name)

@@ -70,11 +70,14 @@ public class ValueTypeTests : ScriptTest
 
     public void CollectionsTakeStructuresOfManyKinds() => Collect<int>(4);
 
-    /// <summary>Of 121 kinds, of which each keeps some eight trampolines.</summary>
+    /// <summary>Of 121 kinds, of which each keeps some 70 trampolines.</summary>
     private static void Collect<T>(int depth)
     {
-        var list = new List<T> { default(T) };
-        Check.Equal(1, list.ConvertAll(item => new[] { item }).Count);
+        var list = new List<T> { default(T), default(T) };
+        list.Sort();
+        list.Sort((a, b) => 0);
+        Check.Equal(0, list.IndexOf(list[1]));
+        Check.Equal(2, list.ConvertAll(item => new[] { item }).Count);
         if (depth == 0)
             return;
         Collect<(T, byte)>(depth - 1);
