@@ -13,7 +13,11 @@ public:
     static constexpr SimStamp kMostStepsApart = 6;
     static constexpr SimStamp kStepsKept = 16;
 
-    void clear() { puts.clear(); }
+    /// Makes it that of something else.
+    void clear() {
+        puts.clear();
+        lastStep = kNever;
+    }
 
     /// To be called before it is put elsewhere. Of a lone put nothing is kept.
     void add(SimStamp step, const PhPose& formerPose);
@@ -29,8 +33,10 @@ private:
         PhPose formerPose;
     };
 
+    static constexpr SimStamp kNever = ~kMostStepsApart;  ///< Too long before every step.
+
     LowArray<Put> puts;
-    SimStamp lastStep = 0;
+    SimStamp lastStep = kNever;
 };
 
 }  // namespace ph
