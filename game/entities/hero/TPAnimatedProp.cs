@@ -4,7 +4,8 @@ using VexilEngine;
 /// The hero's guns: while the fire pad is held he faces that way and fires the chosen weapon.
 public class TPAnimatedProp : TPActor
 {
-    const float ShotInterval = 0.1f;
+    /// In seconds: four frames, or a little less.
+    const float ShotInterval = 0.13f;
 
     /// The weapon whose pose he holds; null when he is doing something else. He needs one beat to take up a pose.
     public static TPWeapon? aimedLevel;
@@ -15,7 +16,8 @@ public class TPAnimatedProp : TPActor
     /// Loops for as long as he aims.
     public AudioSource aimAudio;
 
-    bool aiming;
+    /// The game time from which he may fire again.
+    float nextShot;
 
     protected override void OnEnable()
     {
@@ -48,8 +50,8 @@ public class TPAnimatedProp : TPActor
 
         TPGameState.playerFollower.trailEmitter.SetEmitting(false);
         cachedTransform.Face(TPGameState.padBDirection);
-        if (!aiming)
-            StartCoroutine(AimShot());
+        if (Time.time >= nextShot)
+            AimShot();
         if (!aimAudio.isPlaying)
             aimAudio.Play();
     }
@@ -60,9 +62,10 @@ public class TPAnimatedProp : TPActor
             TPGameState.playerFollower.StandStill();
     }
 
-    IEnumerator AimShot()
+    void AimShot()
     {
-        aiming = true;
+        // By as much as a long frame makes one shot late, the next may come sooner.
+        nextShot = Mathf.Max(nextShot, Time.time - Time.deltaTime) + ShotInterval;
         TPScoreReporter.shotCount++;
         TPAnimatedFollower.walkClipOn = false;
         TPWeapon weapon = TPGameState.weaponLevel;
@@ -74,10 +77,7 @@ public class TPAnimatedProp : TPActor
         {
             aimedLevel = weapon;
             TPPlayer.instance.heroAnimation.PlayLoop(TPClips.Aim(weapon));
-            yield return null;
         }
-        yield return new WaitForSeconds(ShotInterval);
-        aiming = false;
     }
 
     void Fire(TPWeapon weapon)
