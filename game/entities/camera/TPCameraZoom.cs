@@ -49,14 +49,25 @@ public class TPCameraZoom : MonoBehaviour
         set { viewCamera.fieldOfView = value + jolt; }
     }
 
+    /// The point of the stage that is nearest to this one.
+    public static Vector3 InsideStage(Vector3 point)
+    {
+        float limit = TPGameState.stageHalfSize;
+        float x = Mathf.Clamp(point.x, -limit, limit);
+        return new Vector3(x, point.y, Mathf.Clamp(point.z, NearEdgeInset - limit, limit));
+    }
+
+    /// As much of a throw as the stage has room for.
+    public static Vector3 ThrowInside(Vector3 start, Vector3 offset) => InsideStage(start + offset) - start;
+
     /// Aims at `tracked` and, once that has passed the camera's limit, holds `steered` inside the stage.
     public static void Follow(Transform tracked, Transform steered)
     {
         Vector3 seen = tracked.position;
         Vector3 position = steered.position;
-        float limit = TPGameState.stageHalfSize;
-        float x = Mathf.Abs(seen.x) > edgeX ? Mathf.Clamp(position.x, -limit, limit) : position.x;
-        float z = Mathf.Abs(seen.z) > edgeX ? Mathf.Clamp(position.z, NearEdgeInset - limit, limit) : position.z;
+        Vector3 inside = InsideStage(position);
+        float x = Mathf.Abs(seen.x) > edgeX ? inside.x : position.x;
+        float z = Mathf.Abs(seen.z) > edgeX ? inside.z : position.z;
         if (x != position.x || z != position.z)
             steered.position = new Vector3(x, 0, z);
 

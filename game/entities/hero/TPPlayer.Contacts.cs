@@ -123,14 +123,15 @@ public partial class TPPlayer
     static IEnumerator Knockback(TPCode code, Vector3 offset, float seconds)
     {
         yield return code.StartHere();
-        yield return code.MoveByEaseOut(offset, seconds);
+        yield return code.MoveByEaseOut(TPCameraZoom.ThrowInside(TPGameState.heroTransform.position, offset), seconds);
     }
 
     /// The wisp tells its heading as it bursts, which may be just after the hero has felt it.
     static IEnumerator KnockbackBlast(TPCode code)
     {
         yield return code.StartHere();
-        yield return code.MoveByEaseOut(TPGameState.shockwaveDirection.OnGround() * Random.Range(30, 60), 1);
+        Vector3 offset = TPGameState.shockwaveDirection.OnGround() * Random.Range(30, 60);
+        yield return code.MoveByEaseOut(TPCameraZoom.ThrowInside(TPGameState.heroTransform.position, offset), 1);
     }
 
     IEnumerator BlinkAfterHit()

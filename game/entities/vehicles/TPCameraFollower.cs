@@ -27,8 +27,9 @@ public class TPCameraFollower : TPActor
             Drive();
             skimmer.rotation = Quaternion.Slerp(skimmer.rotation, cachedTransform.rotation,
                                                 Time.deltaTime * followDistance);
-            skimmer.position = Vector3.Lerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
-                                            Time.deltaTime * CatchUpRate);
+            Vector3 place = Vector3.Lerp(skimmer.position.OnGround(), cachedTransform.position.OnGround(),
+                                         Time.deltaTime * CatchUpRate);
+            skimmer.position = TPCameraZoom.InsideStage(place);
         }
         TPCameraZoom.Follow(skimmer, cachedTransform);
         marker.PlaceUnder(skimmer.position);

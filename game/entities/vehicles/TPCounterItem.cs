@@ -140,7 +140,7 @@ public abstract class TPCounterItem : TPActor
 
     protected void Push(Vector3 direction, float distance, float seconds)
     {
-        Vector3 offset = direction.OnGround() * distance;
+        Vector3 offset = TPCameraZoom.ThrowInside(cachedTransform.position, direction.OnGround() * distance);
         StartCode(code => Reel(PushProgram(code, offset, seconds)));
     }
 

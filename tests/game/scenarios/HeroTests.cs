@@ -22,6 +22,31 @@ public class HeroTests : StageTest
         Check.Near(Vector3.right * 575, Hero.position, 0.1f, "at the wall");
     }
 
+    public IEnumerator WhoeverIsThrownAtTheWallStaysOnTheStage()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        Hero.position = new Vector3(560, 0, 0);
+        yield return Frames(2);
+        TPEnemy gulper = Place(gulpers, new Vector3(470, 0, 0));
+        yield return Frames(2);
+        yield return Shoot(gulper);
+        yield return Until(() => TPGameState.lives == 2, 2, "it rams him");
+        yield return Throughout(() => Hero.position.x <= 575.1f, 2, "he is inside the wall");
+    }
+
+    public IEnumerator HeFiresAsOftenOnASlowMachine()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        fireThumb.Push(Vector3.left);
+        foreach (float framesInOne in new[] { 1, 2, 3 })
+        {
+            Time.timeScale = framesInOne;
+            TPScoreReporter.shotCount = 0;
+            yield return Seconds(4);
+            Check.Near(30, TPScoreReporter.shotCount, 2, $"shots in 4 s at {30 / framesInOne} frames a second");
+        }
+    }
+
     public IEnumerator HeStaysWholeInThePictureInEveryCornerOfTheStage()
     {
         yield return QuietGame(TPGameMode.Normal);

@@ -72,6 +72,27 @@ public class ShopTests : StageTest
         Check.True(target.position.x > 150, "it has passed the beacon");
     }
 
+    public IEnumerator NeitherABoostNorAGulperTakesAVehicleThroughTheWall()
+    {
+        yield return QuietGame(TPGameMode.Normal);
+        yield return Board(TPOffer.Skimmer);
+        target.position = new Vector3(400, 0, 0);
+        TPGameState.counterItemA.RecallDriver();
+        moveThumb.Push(Vector3.right);
+        yield return Seconds(0.5f);
+        Vector2 button = CentreOf(Hud.boostButton);
+        TestHost.Press(3, button.x, button.y);
+        yield return Throughout(() => target.position.x <= 575.1f, 3, "it boosts along the wall");
+        Check.True(target.position.x > 570, "it has reached the wall");
+        TestHost.Release(3);
+        yield return Frames(2);
+        moveThumb.Lift();
+
+        Place(gulpers, new Vector3(555, 0, 0));
+        yield return Until(() => TPGameState.counterAHitActive, 1, "a gulper shoves it");
+        yield return Throughout(() => target.position.x <= 575.1f, 2, "it is inside the wall");
+    }
+
     public IEnumerator ADomeThatIsThrownWhileHeBoardsLandsBesideTheVehicle()
     {
         yield return QuietGame(TPGameMode.Normal);
