@@ -4,7 +4,7 @@ using VexilEngine;
 /// The hero's guns: while the fire pad is held he faces that way and fires the chosen weapon.
 public class TPAnimatedProp : TPActor
 {
-    /// In seconds: four frames, or a little less.
+    /// In seconds. At thirty frames a second he fires in every fourth.
     const float ShotInterval = 0.13f;
 
     /// The weapon whose pose he holds; null when he is doing something else. He needs one beat to take up a pose.
