@@ -55,28 +55,31 @@ ControllerCollisionFlags CharacterSweeper::move(const PhVec3& displacement, bool
     if (const auto flags = runPasses(wish)) return *flags | pressed;
     volume.position = start;
     notifiesHits = false;
-    if (const auto flags = goInShortStrides(wish)) return *flags | pressed;
+    const ControllerCollisionFlags flags = goInShortStrides(wish);
+    if (wish.isZero()) return flags | pressed;
     secondTry = true;
     return *runPasses(wish) | pressed;
 }
 
 /// A long stride up a flight of stairs may end above the edge of a stair that is too high for it, which feels like a
 /// steep slope. A short one comes down on the tread before that.
-std::optional<ControllerCollisionFlags> CharacterSweeper::goInShortStrides(const PhVec3& displacement) {
+ControllerCollisionFlags CharacterSweeper::goInShortStrides(PhVec3& displacement) {
+    ControllerCollisionFlags flags;
     const float strides = volume.isBox() ? 0 : level(displacement).length() / (kShortStride * volume.radius);
-    if (strides <= 1) return std::nullopt;
+    if (strides <= 1) return flags;
     const int count = static_cast<int>(std::ceil(std::min(strides, kMostStrides)));
     const PhVec3 stride = displacement / static_cast<float>(count);
-    std::optional<ControllerCollisionFlags> flags;
     for (int i = 0; i < count; ++i) {
         const PhVec3d start = volume.position;
         const auto more = runPasses(stride);
         if (!more) {
             volume.position = start;
-            break;
+            displacement = stride * static_cast<float>(count - i);
+            return flags;
         }
-        flags = more;
+        flags = *more;
     }
+    displacement = {};
     return flags;
 }
 

@@ -12,8 +12,8 @@ struct WalkingRules {
 
 /// Carries out one move by collide and slide. First the character makes way for what has moved into it. Then the volume
 /// is lifted by the step offset, moved sideways and let down again, which takes it over low obstacles. If that leads
-/// onto ground that is too steep, short strides are tried; and then the move is made once more without the lift, and
-/// with every slope as a wall.
+/// onto ground that is too steep, short strides are tried; and what they leave is made without the lift, and with every
+/// slope as a wall.
 class CharacterSweeper {
 public:
     CharacterSweeper(Surroundings& world, TouchedGeometry& geometry, const WalkingRules& rules,
@@ -82,8 +82,8 @@ private:
 
     /// Nothing when the first try met steep ground.
     std::optional<ControllerCollisionFlags> runPasses(const PhVec3& displacement);
-    /// The same for a capsule's long stride, cut into short ones.
-    std::optional<ControllerCollisionFlags> goInShortStrides(const PhVec3& displacement);
+    /// Takes from a capsule's long move the part that is possible in short strides.
+    ControllerCollisionFlags goInShortStrides(PhVec3& displacement);
     /// `advance` is along the pass's motion, and multiplied by its length.
     bool getsFartherFrom(const PhVec3d& place, const Pass& pass, float advance);
     bool findsFootingAhead(const PhVec3& stepAhead, float step);

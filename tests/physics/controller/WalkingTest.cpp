@@ -109,13 +109,27 @@ TEST_F(WalkingTest, ClimbsAFlightOfStairsAtAnyPace) {
             for (const float stride : {0.2f, 0.3f, 0.4f, 0.55f, 0.8f, 1.2f}) {
                 PhController& runner =
                     addCharacter(kind, {0, 1, 0}, [&](PhControllerDesc& desc) { desc.stepOffset = 0.3f; });
-                for (float way = 0; way < 8; way += stride) runner.move({stride, -0.1f, 0});
-                EXPECT_GT(positionOf(runner).x, 1 + 6 * tread)
+                float way = 0;
+                for (; way < 8; way += stride) runner.move({stride, -0.1f, 0});
+                EXPECT_THAT(positionOf(runner).x, testing::AllOf(testing::Gt(1 + 6 * tread), testing::Lt(way + 0.01f)))
                     << "tread " << tread << ", kind " << static_cast<int>(kind) << ", stride " << stride;
                 manager->releaseController(runner);
             }
         }
         scene->releaseActor(stairs);
+    }
+}
+
+TEST_F(WalkingTest, ALongStrideThatMeetsASteepBankGoesOnAlongIt) {
+    addFloor();
+    addStaticShape({turn(kAxisX, -60), {0, 0, 2}}, PhBoxShapeDesc({20, 0.1f, 4}));
+    for (const PhControllerType kind : kKinds) {
+        for (const int strides : {6, 12, 60}) {
+            PhController& runner = addCharacter(kind, {-6, 1, 0});
+            walk(runner, {6.0f / strides, -0.1f, 3.0f / strides}, strides);
+            EXPECT_NEAR(positionOf(runner).x, 0, 0.05f) << "kind " << static_cast<int>(kind) << ", strides " << strides;
+            manager->releaseController(runner);
+        }
     }
 }
 
