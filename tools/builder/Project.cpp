@@ -1,6 +1,7 @@
 #include "tools/builder/Project.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
@@ -66,7 +67,11 @@ Project::Project(const BuildFolders& folders) {
     SceneBuilder scenes(m_Assets, content);
     FillDescribedAssets(described, scenes.GetSharedReferences());
     if (const auto assetSettings = settings.Find("assets")) ApplyAssetSettings(*assetSettings);
+    std::set<std::string> levelNames;
     for (const SourceNode& level : settings["levels"].Items()) {
+        // By a name that two levels share, scripts could load only the first.
+        const std::string name = DeletePathNameExtension(GetLastPathNameComponent(level.Text()));
+        if (!levelNames.insert(ToLowerString(name)).second) level.Fail("there is a level named '" + name + "' already");
         levels.push_back(scenes.BuildLevel(level));
         (*managers[kBuildSettingsIndex])["levels"].Append().Set(level.Text());
     }

@@ -216,11 +216,14 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"assets/a.yaml", "\nNote: {class: TextAsset, fields: {script: \"Z\xFCrich\"}}",
          "a.yaml:2: the text is not UTF-8"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
+        {"project.yaml", "levels: [levels/Main.yaml,\nMAIN.yaml]",
+         "project.yaml:2: there is a level named 'MAIN' already"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},
         {"project.yaml", "levels: []\ncontacts: {Air: Water}", "project.yaml:2: the layer 'Air' is not declared"},
     };
     for (const auto& [file, text, message] : cases) {
         SetProject("");
+        content.Write("levels/Main.yaml", "");
         const std::string path = content.Write(file, text);
         EXPECT_THAT([&] { Build(bundle); }, testing::ThrowsMessage<SourceError>(testing::HasSubstr(message)));
         std::remove(path.c_str());
