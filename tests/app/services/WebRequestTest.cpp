@@ -380,7 +380,7 @@ TEST(WebRequest, ALinkIsRelativeToItsPage) {
 
 TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     const auto guard = [](Client& client, const std::string& request) {
-        const bool isKnown = request.find("Authorization: Basic YW5uOnNlOmNyZXQ=") != std::string::npos;
+        const bool isKnown = request.find("Authorization: Basic YW5uOnNAOmNyZXQ=") != std::string::npos;
         isKnown ? client.Respond("welcome")
                 : client.Respond("", "401 Unauthorized", "WWW-Authenticate: Basic realm=\"x\"\r\n");
     };
@@ -395,7 +395,7 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
         guard(client, request);
     });
 
-    const std::string url = "http://ann:se:cret@" + own.GetAddress();
+    const std::string url = "http://ann:s@:cret@" + own.GetAddress();
     EXPECT_EQ(Fetch(url + "/"), "welcome");
     EXPECT_THAT(Fetch(url + "/open"), Not(HasSubstr("Authorization")));
     EXPECT_THAT(Fetch(url + "/away"), HasSubstr("error: The server refused"));
@@ -421,6 +421,7 @@ TEST(WebRequest, ACertificateMustBeTrustedAndNameTheHost) {
 
 TEST(WebRequest, TheBufferAndTheEstimateFollowTheChunks) {
     ManualClock clock(2);
+    ConnectionDelegate().DidReceiveResponse(INT64_MAX);  // A server may say anything.
     ConnectionDelegate delegate;
     delegate.DidReceiveResponse(14000);
     for (const auto& [chunk, capacity] : {std::pair{1000u, 1000u}, {1000, 3000}, {5000, 11000}}) {

@@ -147,6 +147,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { background: url(\"x\") center/cover,red }</style><p>a", "<p style='background: red'>a"},
         {"<p style='background-image: linear-gradient(rgba(0, 0, 0, .5), rgba(0, 0, 0, .5)), url(x)'>a",
          "<p style='background: rgba(0, 0, 0, .5)'>a"},
+        {"<p>His background: red, blue / 2", "<p>His background&#58; red, blue / 2"},
         {"<p style='background: linear-gradient(red, blue); background-clip: text; color: transparent'>a", "<p>a"},
         {"<p style='background: hsl(120 100% 25% / 20%)'>a", "<p style='background: rgba(0, 128, 0, 0.2)'>a"},
         {"<p style='background: unset; color: initial; border: 1px solid currentColor'>a",
@@ -180,14 +181,14 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
         ++requests;
         client.Respond(R"(<body style='margin: 0'><a style='display: block; height: 50px' href=#low>Down</a>
-            <div style='height: 900px; background: url(green.png) 200px 400px'></div><h1 id=low style='background: blue'>Low</h1>
+            <div style='height: 900px; background: url(green.png) 200px 400px'></div><h1 id=low name=deep style='background: blue'>Low</h1>
             <a style='display: block; height: 900px' href=green.png>See</a>)");
     });
     m_Controller.Load(server.GetURL("/page"));
     WaitForPage();
     EXPECT_THAT(GetShownColor(100, 100), IsNearColor(0, 255, 0)) << "tiled";
     for (const bool isNew : {false, true}) {
-        isNew ? m_Controller.Load(server.GetURL("/page#low")) : m_App.Tap({160, 480 - 40});
+        isNew ? m_Controller.Load(server.GetURL("/page#deep")) : m_App.Tap({160, 480 - 40});
         WaitForPage();
         EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
         EXPECT_EQ(requests, isNew ? 2 : 1);
