@@ -132,6 +132,10 @@ std::string SplitBackground(const std::string& value) {
             result += depth == 0 && *at == ',' ? ' ' : *at;
         }
     }
+    // The picture would lie over its tint, and hide it.
+    const size_t tint = result.find("gradient(");
+    const size_t picture = tint == std::string::npos ? tint : result.find("url(", tint);
+    if (picture != std::string::npos) result.erase(picture, result.find(')', picture) + 1 - picture);
     return result + size;
 }
 

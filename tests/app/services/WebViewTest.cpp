@@ -44,8 +44,8 @@ void ServeSite(TestServer::Client& client) {
     const std::string request = client.ReadRequest();
     if (request.starts_with("GET /site/style.css")) {
         client.Respond(
-            "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; background: #00f; color: "
-            "#fff }");
+            "@import url(style.css); body { margin: 0 } a { display: block; height: 100px; color: #fff; "
+            "background: linear-gradient(#00f, #00f), url(/dot.png) }");
     } else if (request.starts_with("GET /dot.png")) {
         client.Respond(MakeGreenDot());
     } else if (request.starts_with("GET /site/wide")) {
