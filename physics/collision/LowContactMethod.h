@@ -4,6 +4,7 @@
 #include <span>
 
 #include "physics/collision/LowGeometry.h"
+#include "physics/collision/LowMotion.h"
 #include "physics/collision/LowPairCache.h"
 #include "physics/foundation/math/Float4.h"
 
@@ -55,9 +56,8 @@ struct LowContactMethodContext {
     float skinWidths = 0;     ///< The sum of the two, if it is more.
     /// The direction of gravity while two shapes that did not touch yet are about to come to rest; else zero.
     PhVec3 settling{};
-    /// How far the first shape has come in the last step, as seen from the second. Nothing for one that was put there,
-    /// and for two that pass through each other.
-    std::optional<PhVec3> motion{};
+    /// Nothing for a solid that was put there, and for two that pass through each other.
+    std::optional<LowMotion> motion{};
 };
 
 /// Reports the contacts of two shapes and returns whether there were any. It allocates nothing and touches only its

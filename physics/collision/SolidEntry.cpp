@@ -1,8 +1,10 @@
 #include "physics/collision/SolidEntry.h"
 
 #include <algorithm>
+#include <array>
 
 #include "physics/collision/LowContactCache.h"
+#include "physics/collision/RimRule.h"
 #include "physics/mesh/convex/ConvexMesh.h"
 
 namespace ph {
@@ -25,6 +27,13 @@ float reachOf(const LowGeometry& solid) {
     return solid.radius + solid.halfHeight + solid.halfExtents.length();
 }
 
+/// How far a solid reaches along an axis.
+float projectMax(const LowGeometry& solid, const LowCachedTransform& pose, const PhVec3& axis, VertexStamps& stamps) {
+    if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->projectHull(axis, pose, stamps).max;
+    const PhVec3 halfExtents = solid.halfExtents + PhVec3(solid.halfHeight, 0, 0);
+    return dot(pose.t, axis) + solid.radius + dot(absolute(pose.inverseRotate(axis)), halfExtents);
+}
+
 class SolidEntry {
 public:
     SolidEntry(LowContactMethod contactMethod, const LowGeometry& geometry0, const LowGeometry& geometry1,
@@ -33,21 +42,21 @@ public:
         : method(contactMethod),
           g0(geometry0),
           g1(geometry1),
-          t0(transform0),
-          t1(transform1),
+          now{transform0, transform1},
           context(methodContext),
           motion(*methodContext.motion),
+          turnedWay(LowTurnedWay(motion, geometry0, geometry1)),
           contacts(methodContext.threadCache.entryContacts) {}
 
     void findContacts() {
         if (PhVec3& overshoot = context.pairCache.overshoot; !overshoot.isZero()) {
             const PhVec3 inward = overshoot.unit();
-            const float depth = overshoot.length() + dot(motion, inward);
+            const float depth = overshoot.length() + measureAdvance(-inward, 1);
             overshoot = inward * depth;
-            if (depth > 0 && touchesBefore(overshoot)) return;
+            if (depth > 0 && touchesBefore(overshoot, now)) return;
             forgetEntry();
         }
-        if (touchesBefore({}) && !couldHaveComeIn()) followBack();
+        if (touchesBefore({}, now) && !couldHaveComeIn()) followBack();
     }
 
     bool giveContacts(LowContactCallback& callback) const {
@@ -56,18 +65,20 @@ public:
     }
 
 private:
-    /// Finds the contacts that the solids would have if the first had not come the last stretch of its way, and deepens
-    /// them by that.
-    bool touchesBefore(const PhVec3& stretch) {
+    using Poses = std::array<LowCachedTransform, 2>;
+
+    /// Finds the contacts that the solids would have, turned like this, if the first had not come the last stretch of
+    /// its way, and deepens them by that.
+    bool touchesBefore(const PhVec3& stretch, const Poses& poses) {
         contacts.clear();
         ContactList list(contacts);
-        LowCachedTransform before = t0;
+        LowCachedTransform before = poses[0];
         before.t -= stretch;
-        method(g0, g1, before, t1, list, context);
+        method(g0, g1, before, poses[1], list, context);
         // Held by a corner alone, it would be spun rather than stopped.
         if (!contacts.empty() && !stretch.isZero()) {
             LowContact middle = deepest();
-            middle.point = reachOf(g0) < reachOf(g1) ? before.t : t1.t;
+            middle.point = reachOf(g0) < reachOf(g1) ? before.t : poses[1].t;
             contacts.push_back(middle);
         }
         for (LowContact& contact : contacts) {
@@ -79,27 +90,48 @@ private:
 
     const LowContact& deepest() const { return *std::ranges::min_element(contacts, {}, &LowContact::separation); }
 
+    /// How much deeper they got into each other along a normal in the last share of the step.
+    float measureAdvance(const PhVec3& normal, float share) const {
+        const float way = -dot(motion.way, normal) * share;
+        if (turnedWay == 0) return way;
+        VertexStamps& stamps = context.threadCache.vertexStamps;
+        const auto measureDepth = [&](const Poses& poses) {
+            return projectMax(g0, poses[0], -normal, stamps) + projectMax(g1, poses[1], normal, stamps);
+        };
+        return measureDepth(now) - measureDepth(motion.turnBack(now, share)) + way;
+    }
+
     /// Whether the solids were apart along the normal before the last step, but for what they lie in each other.
     bool couldHaveComeIn() const {
         const LowContact& contact = deepest();
-        return -contact.separation <= kSlack * context.restDepth - dot(motion, contact.normal);
+        const float depth = -contact.separation - kSlack * context.restDepth;
+        return depth <= -dot(motion.way, contact.normal) - turnedWay || depth <= measureAdvance(contact.normal, 1);
     }
 
     void followBack() {
         constexpr int kMaxStretches = 16;
-        const int count = std::clamp(static_cast<int>(motion.length() / context.restDepth) + 1, 2, kMaxStretches);
+        const float length = motion.way.length() + turnedWay;
+        const int count = std::clamp(static_cast<int>(length / context.restDepth) + 1, 2, kMaxStretches);
+        const PhVec3 shortest = deepest().normal;
         for (int i = 0; i <= count; ++i) {
-            const PhVec3 stretch = motion * (1 - static_cast<float>(i) / count);
+            const float share = 1 - static_cast<float>(i) / count;
+            const PhVec3 stretch = motion.way * share;
+            const Poses before = motion.turnBack(now, share);
             forgetEntry();
-            if (!touchesBefore(stretch)) continue;
+            if (!touchesBefore(stretch, before)) continue;
             const PhVec3 normal = deepest().normal;
-            // They were deep in each other already, so there is no entry.
-            if (i == 0 && dot(stretch, normal) - deepest().separation > kSlack * context.restDepth) break;
-            context.pairCache.overshoot = normal * std::min(dot(stretch, normal), 0.0f);
+            // They were deep in each other already, so there is no entry. They still go on to leave as they did.
+            if (i == 0 && dot(stretch, normal) - deepest().separation > kSlack * context.restDepth &&
+                !RimRule::areAcross(dot(normal, shortest)))
+                break;
+            const PhVec3 overshoot = normal * -std::max(measureAdvance(normal, share), 0.0f);
+            // Another corner may have turned in meanwhile.
+            if (!overshoot.isZero() && !touchesBefore(overshoot, now)) touchesBefore(stretch, before);
+            context.pairCache.overshoot = overshoot;
             return;
         }
         forgetEntry();
-        touchesBefore({});
+        touchesBefore({}, now);
     }
 
     void forgetEntry() { context.pairCache = {}; }
@@ -107,14 +139,19 @@ private:
     const LowContactMethod method;
     const LowGeometry& g0;
     const LowGeometry& g1;
-    const LowCachedTransform& t0;
-    const LowCachedTransform& t1;
+    const Poses now;
     const LowContactMethodContext& context;
-    const PhVec3 motion;
+    const LowMotion& motion;
+    const float turnedWay;
     LowArray<LowContact>& contacts;
 };
 
 }  // namespace
+
+float LowTurnedWay(const LowMotion& motion, const LowGeometry& g0, const LowGeometry& g1) {
+    if (!motion.isTurning()) return 0;
+    return (motion.turns[0].rotation - motion.turns[1].rotation).length() * std::min(reachOf(g0), reachOf(g1));
+}
 
 bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const LowGeometry& g1,
                           const LowCachedTransform& t0, const LowCachedTransform& t1, LowContactCallback& callback,

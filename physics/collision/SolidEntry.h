@@ -4,6 +4,9 @@
 
 namespace ph {
 
+/// About how far the ends of the smaller one went in the last step by turning.
+float LowTurnedWay(const LowMotion& motion, const LowGeometry& g0, const LowGeometry& g1);
+
 /// Finds the contacts of two convex solids like `method`, and sees to it that one which came in fast leaves the way it
 /// came.
 ///
@@ -17,11 +20,13 @@ bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const 
 inline bool LowAreFastSolids(const LowGeometry& g0, const LowGeometry& g1, const LowContactMethodContext& context) {
     if (!context.motion) return false;
     if (!context.pairCache.overshoot.isZero()) return true;
-    if (context.motion->lengthSquared() <= square(context.restDepth)) return false;
     const auto isThick = [](LowGeometryType type) {
         return type == LowGeometryType::kPlane || type >= LowGeometryType::kTriangleMesh;
     };
-    return !isThick(g0.type) && !isThick(g1.type);
+    const LowMotion& motion = *context.motion;
+    const bool isFast = motion.way.lengthSquared() > square(context.restDepth) ||
+                        (motion.isTurning() && LowTurnedWay(motion, g0, g1) > context.restDepth);
+    return isFast && !isThick(g0.type) && !isThick(g1.type);
 }
 
 }  // namespace ph

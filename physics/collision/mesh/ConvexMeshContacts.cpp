@@ -41,7 +41,8 @@ public:
           closeness(context.closeness(size)),
           sinkAllowance(context.sinkAllowance(size)),
           rim(context.restDepth, convexPose.inverseRotate(context.settling)),
-          motion(convexPose.inverseRotate(context.motion.value_or(PhVec3()))),
+          poses{convexPose, meshPose},
+          motion(context.motion.value_or(LowMotion())),
           contacts(callback, convexPose),
           thread(context.threadCache),
           memory(context.pairCache.getFeatures<LowConvexMeshCacheBlock>()) {}
@@ -49,6 +50,7 @@ public:
     bool collide();
 
 private:
+    PhMat34 findFormerPose() const;
     CutTriangle place(uint32_t index, PhTriangle triangle) const;
     void findCutTriangles();
     void findSharpEdges(const CutTriangle& triangle);
@@ -71,7 +73,8 @@ private:
     const float closeness;
     const float sinkAllowance;
     const RimRule rim;
-    const PhVec3 motion;  ///< In the last step.
+    const std::array<PhMat34, 2> poses;
+    const LowMotion motion;
     ContactWriter contacts;
     LowContactCache& thread;
     LowConvexMeshCacheBlock& memory;
@@ -193,10 +196,21 @@ std::span<const PhVec3> ConvexOnMesh::sharpDirectionsOf(Triangles part) {
     return directions;
 }
 
-/// What carried the solid in the last step goes on to do so up to its rim.
+/// The solid's pose before the last step, in its frame of now.
+PhMat34 ConvexOnMesh::findFormerPose() const {
+    auto [solidBefore, meshBefore] = motion.turnBack(poses, 1);
+    solidBefore.t -= motion.way;
+    return toMesh.inverseTimes(meshBefore.inverseTimes(solidBefore));
+}
+
+/// What carried the solid in the last step goes on to do so up to its rim, and farther if no other way out can be the
+/// one that it came in.
 PartAxis ConvexOnMesh::findAxis(Triangles part) {
+    // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
+    const std::span<const PhVec3> sharpDirections = sharpDirectionsOf(part);
+    if (sharpDirections.empty()) return {};
     const PartAxis axis =
-        findPartAxis(solid, part, sharpDirectionsOf(part), closeness, rim, motion, thread.vertexStamps);
+        findPartAxis(solid, part, sharpDirections, closeness, rim, findFormerPose(), thread.vertexStamps);
     if (axis.kind == PartAxis::Kind::kEachTriangle || rim.isSettling(axis.direction, axis.depth)) return axis;
     for (const Entry& entry : std::span(lastStep.entries).first(lastStep.count)) {
         if (mesh.getConvexPart(entry.triangle) != part.front().convexPart) continue;
@@ -205,7 +219,7 @@ PartAxis ConvexOnMesh::findAxis(Triangles part) {
                                         : -solid.polygons[entry.polygon].plane.normal;
         if (!RimRule::areAcross(dot(axis.direction, direction))) continue;
         const float depth = measurePartDepth(solid, part, direction, thread.vertexStamps);
-        if (!rim.isStillCarrying(depth)) continue;
+        if (!rim.isStillCarrying(depth) && !axis.isDetour) continue;
         return {isFlat ? PartAxis::Kind::kTriangle : PartAxis::Kind::kPolygon, direction, depth, entry.polygon};
     }
     return axis;

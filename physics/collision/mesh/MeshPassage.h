@@ -22,7 +22,7 @@ public:
                       const LowContactMethodContext& methodContext)
         : mesh(triangleMesh),
           context(methodContext),
-          motion(meshPose.inverseRotate(methodContext.motion.value_or(PhVec3()))) {}
+          motion(meshPose.inverseRotate(methodContext.motion.value_or(LowMotion()).way)) {}
 
     /// For the middle of a solid, or for one of the two ends of a capsule.
     std::optional<MeshPassage> find(const PhVec3& point, float halfThickness, int end = 0) const;

@@ -47,18 +47,19 @@ PartAxis chooseAtRims(const PartAxis& a, const PartAxis& b, const RimRule& rim) 
 }
 
 /// Whether the two had no more than their rims in each other before the last step, as seen along this way out.
-bool leadsBack(const PartAxis& axis, const PhVec3& motion, const RimRule& rim) {
-    return rim.isAtRim(axis.depth + dot(motion, axis.direction));
+bool leadsBack(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& direction,
+               const PhMat34& former, const RimRule& rim, VertexStamps& stamps) {
+    return rim.isAtRim(LowProjectTrianglesOnAxis(part, direction) - solid.project(direction, former, stamps).min);
 }
 
 /// The shallowest of the triangles' normals that leads back.
-PartAxis findWayBack(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& motion,
+PartAxis findWayBack(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhMat34& former,
                      const RimRule& rim, VertexStamps& stamps) {
     PartAxis best;
     for (const CutTriangle& triangle : part) {
         const PhVec3& normal = triangle.plane.normal;
         const PartAxis axis{PartAxis::Kind::kTriangle, normal, measurePartDepth(solid, part, normal, stamps)};
-        if (axis.depth < best.depth && leadsBack(axis, motion, rim)) best = axis;
+        if (axis.depth < best.depth && leadsBack(solid, part, normal, former, rim, stamps)) best = axis;
     }
     return best;
 }
@@ -113,11 +114,8 @@ float measurePartDepth(const LowConvexInterface& solid, std::span<const CutTrian
 }
 
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim, const PhVec3& motion,
-                      VertexStamps& stamps) {
-    // A solid that cuts no active edge has come in through faces alone. Any other way out would be a snag on a seam.
-    if (edgeDirections.empty()) return {};
-
+                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
+                      const PhMat34& former, VertexStamps& stamps) {
     const auto [shallowest, deepestAtRim] = LowTestFlatPartAxes(solid, part, rim, stamps);
     if (deepestAtRim.depth > 0 && RimRule::areAcross(dot(shallowest.direction, deepestAtRim.direction)))
         return chooseAtRims(shallowest, deepestAtRim, rim);
@@ -135,10 +133,13 @@ PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriang
                                return RimRule::areAcross(dot(ofSolid.direction, triangle.plane.normal));
                            });
     const bool prefersFlat = isOverRim || !isClearlyShallower(ofSolid.depth, flat.depth * kFlatPreference, closeness);
-    const PartAxis& axis = prefersFlat ? flat : ofSolid;
-    if (axis.kind == PartAxis::Kind::kEachTriangle || leadsBack(axis, motion, rim)) return axis;
-    const PartAxis wayBack = findWayBack(solid, part, motion, rim, stamps);
-    return wayBack.depth < kMaxFloat ? wayBack : axis;
+    PartAxis axis = prefersFlat ? flat : ofSolid;
+    if (axis.kind == PartAxis::Kind::kEachTriangle || leadsBack(solid, part, axis.direction, former, rim, stamps))
+        return axis;
+    const PartAxis wayBack = findWayBack(solid, part, former, rim, stamps);
+    if (wayBack.depth < kMaxFloat) return wayBack;
+    axis.isDetour = true;
+    return axis;
 }
 
 void LowAddUniqueDirection(LowArray<PhVec3>& directions, const PhVec3& direction) {

@@ -20,16 +20,17 @@ struct PartAxis {
     Kind kind = Kind::kEachTriangle;
     PhVec3 direction{};
     float depth = kMaxFloat;
-    uint32_t polygon = 0;  ///< The solid's polygon that meets the part, unless a triangle gives the direction.
+    uint32_t polygon = 0;   ///< The solid's polygon that meets the part, unless a triangle gives the direction.
+    bool isDetour = false;  ///< The solid came in some other way, before the last step.
 };
 
 /// Tries the normals of the triangles, those of the solid's polygons, and the axes across the solid's edges and the
 /// part's `edgeDirections`, in that order of preference. Those are of the active edges that pass through the solid.
-/// `closeness` is that of the contact method, and `motion` the solid's in the last step: what slides fast over a floor
-/// is soon deeper in a wall than it is high, but has not come in from below.
+/// `closeness` is that of the contact method, `former` the solid's pose before the last step: what slides fast over a
+/// floor is soon deeper in a wall than it is high, but has not come in from below.
 PartAxis findPartAxis(const LowConvexInterface& solid, std::span<const CutTriangle> part,
-                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim, const PhVec3& motion,
-                      VertexStamps& stamps);
+                      std::span<const PhVec3> edgeDirections, float closeness, const RimRule& rim,
+                      const PhMat34& former, VertexStamps& stamps);
 
 /// How far the solid has to move along a direction to leave the part.
 float measurePartDepth(const LowConvexInterface& solid, std::span<const CutTriangle> part, const PhVec3& direction,

@@ -56,9 +56,9 @@ void SimBodyAtom::setMaxVelocity(const DynSpeedLimits& limits) {
 
 void SimBodyAtom::setPose(const PhPose& newPose) {
     const PhVec3 shift = newPose.p - pose.p;
-    const PhVec3 motion = getLastMotion();
+    const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
-    lastMotion = wasPut ? PhVec3() : motion + shift;
+    lastMotion = wasPut ? DynVelocity() : DynVelocity{motion + shift, newPose.q == pose.q ? turn : PhVec3()};
     if (inverseMass.mass == 0 && newPose != pose) trail.add(changes.dynamicsStamp, pose);
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
@@ -91,7 +91,7 @@ PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, 
     // The rounding of each product would add up to a stretch.
     if (orientation != pose.q) orientation = orientation.unit();
     const PhVec3 position = pose.p + motion.linear * dt;
-    lastMotion = position - pose.p;
+    lastMotion = {position - pose.p, motion.angular * dt};
     wasPut = false;
     // A resting body is left with a speed too small to change a float. Its bounds and contacts then still hold.
     if (position != pose.p || orientation != pose.q) moveTo({orientation, position}, changedVolumes);

@@ -30,8 +30,9 @@ public:
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
     void setPose(const PhPose& newPose);
 
-    /// How far the last step took it, less what has been corrected since. Zero for what rests or was put elsewhere.
-    PhVec3 getLastMotion() const { return hasJustMoved() ? lastMotion : PhVec3(); }
+    /// How far the last step took and turned it, less what has been corrected since. Zero for what rests or was put
+    /// elsewhere.
+    DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
 
     /// Whether it has been put elsewhere since the last step. A shift that is shorter than the step corrects that: an
     /// axis is frozen, say, or a script keeps the body within bounds.
@@ -87,7 +88,7 @@ private:
 
     PhPose pose;
     PhMat34 frame;
-    PhVec3 lastMotion;
+    DynVelocity lastMotion;
     bool wasPut = false;
     SimStamp putStamp = 0;  ///< Of the step after which `setPose` was called last.
     float maxLinearSpeedSquared = 0;

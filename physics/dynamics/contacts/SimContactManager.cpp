@@ -174,14 +174,18 @@ inline bool SimContactManager::isSettling(const SimGravity& gravity) const {
 }
 
 /// Nothing where the way that the first has come is not to hold it back.
-inline std::optional<PhVec3> SimContactManager::findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const {
+inline std::optional<LowMotion> SimContactManager::findMotion(const SimBodyAtom* first,
+                                                              const SimBodyAtom* second) const {
     // What has no mass may travel by being put a little farther in every step.
     const auto wasPut = [](const SimBodyAtom* atom) {
         return atom && atom->inverseMass.mass != 0 && atom->wasPutElsewhere();
     };
     if (settings.noResponse || callback->letsPass() || wasPut(first) || wasPut(second)) return std::nullopt;
-    const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : PhVec3(); };
-    return motionOf(first) - motionOf(second);
+    const auto motionOf = [](const SimBodyAtom* atom) { return atom ? atom->getLastMotion() : DynVelocity(); };
+    const DynVelocity motion0 = motionOf(first);
+    const DynVelocity motion1 = motionOf(second);
+    return LowMotion{motion0.linear - motion1.linear,
+                     {{{SimPoseOf(first).p, motion0.angular}, {SimPoseOf(second).p, motion1.angular}}}};
 }
 
 bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gravity) {

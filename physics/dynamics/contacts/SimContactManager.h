@@ -76,7 +76,7 @@ public:
 private:
     bool generate(SimThreadContext& thread, const SimGravity& gravity);
     bool isSettling(const SimGravity& gravity) const;
-    std::optional<PhVec3> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
+    std::optional<LowMotion> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
     PhVec3 findShift() const;
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);

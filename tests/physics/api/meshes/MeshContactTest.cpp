@@ -194,6 +194,41 @@ TEST_F(MeshContacts, APuckStaysWithinTheBoardsThatStandOnItsTable) {
     }
 }
 
+TEST_F(MeshContacts, FlatThingsThatAWallSetsSpinningStayInTheirRoom) {
+    std::vector<PhBox> blocks{{{0, -0.5f, 0}, {4, 0.5f, 4}}};
+    MeshData model = boxMesh({4, 0.5f, 4}).transformed(blocks[0].pose());
+    for (const float side : {-2.2f, 2.2f}) {
+        for (const PhBox& wall : {PhBox{{side, 0.5f, 0}, {0.2f, 0.5f, 4}}, PhBox{{0, 0.5f, side}, {2, 0.5f, 0.2f}}}) {
+            blocks.push_back(wall);
+            model.append(boxMesh(wall.extents).transformed(wall.pose()));
+        }
+    }
+    const PhBoxShapeDesc slat({0.35f, 0.04f, 0.06f});
+    const PhBoxShapeDesc board({0.6f, 0.03f, 0.1f});
+    const auto countLost = [&](const PhBoxShapeDesc& shape, int throws) {
+        int lost = 0;
+        for (int i = 0; i < throws; ++i) {
+            const float heading = 0.37f * static_cast<float>(i);
+            const PhVec3 velocity = PhVec3(std::cos(heading), 0, std::sin(heading)) * static_cast<float>(6 + i % 5);
+            PhActor& body = addBody({0, 0.05f, 0}, shape, {.linearVelocity = velocity});
+            body.setGlobalOrientation(PhMat33(PhQuat::fromAxisAngle(kAxisY, 0.21f * static_cast<float>(i))));
+            run(60);
+            const PhVec3 place = absolute(body.getGlobalPosition());
+            lost += std::max(place.x, place.z) > 2;
+            scene->releaseActor(body);
+        }
+        return lost;
+    };
+
+    scene->getMaterialFromIndex(0)->loadFromDesc({.restitution = 0.8f});
+    for (const PhBox& block : blocks) addStatic(block.center, PhBoxShapeDesc(block.extents));
+    EXPECT_EQ(countLost(board, 60), 0);
+    startOn(describeGround(model, Ground::kPlainMesh));
+    scene->getMaterialFromIndex(0)->loadFromDesc(
+        {.dynamicFriction = 0.4f, .staticFriction = 0.4f, .restitution = 0.8f});
+    EXPECT_EQ(countLost(slat, 150), 0);
+}
+
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
     const auto heightAt = [](float x, float z) { return 0.1f * (std::sin(0.9f * x + z) + std::cos(1.7f * z - x)); };
     const MeshData hills = gridMesh(16, 1, heightAt);
