@@ -15,6 +15,10 @@ public class PickupTests : StageTest
         yield return Offer(flares, 3, n => TPGameState.itemBCount += n, () => Hud.itemSlotB.texture.name == "Flare3");
         yield return Offer(cogs, 8, n => TPGameState.dropCount += n, () => Hud.digitElement.texture.name == "Cogs8");
         Check.True(Hud.markerButton.picture.enabled, "the shop is offered");
+
+        yield return QuietGame(TPGameMode.Easy);
+        SkipOpeningNotices();
+        yield return Offer(flares, 5, n => TPGameState.itemBCount += n, () => Hud.itemSlotB.texture.name == "Flare5");
     }
 
     public IEnumerator TheFirstTwoSpiresLeaveACogEachAndLaterOnesUpToTwoOfEachItem()

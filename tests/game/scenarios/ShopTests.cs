@@ -61,7 +61,7 @@ public class ShopTests : StageTest
         yield return Until(() => TPCounterItemA.boostActive, 0.2f, "the boost starts");
     }
 
-    public IEnumerator TheSkimmerCrossesTheMiddleOfTheArenaInAStraightLine()
+    public IEnumerator TheSkimmerCrossesTheMiddleOfTheArenaInAStraightLineAndFiresAllTheWay()
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Skimmer);
@@ -70,6 +70,8 @@ public class ShopTests : StageTest
         moveThumb.Push(Vector3.right);
         yield return Throughout(() => Mathf.Abs(target.position.z - 8) < 6, 3, "it keeps its line");
         Check.True(target.position.x > 150, "it has passed the beacon");
+        int bolts = new TPObjectRing<TPShot>(TPObjectNames.Bolt, 20).ActiveCount;
+        Check.True(bolts > 3, $"{bolts} bolts are in the air");
     }
 
     public IEnumerator NeitherABoostNorAGulperTakesAVehicleThroughTheWall()
@@ -88,8 +90,8 @@ public class ShopTests : StageTest
         yield return Frames(2);
         moveThumb.Lift();
 
-        Place(gulpers, new Vector3(555, 0, 0));
-        yield return Until(() => TPGameState.counterAHitActive, 1, "a gulper shoves it");
+        Place(gulpers, target.position + Vector3.left * 70);
+        yield return Until(() => TPGameState.counterAHitActive, 2, "a gulper shoves it");
         yield return Throughout(() => target.position.x <= 575.1f, 2, "it is inside the wall");
     }
 
@@ -142,7 +144,7 @@ public class ShopTests : StageTest
         Check.True(TestHost.IsPlaying(body, TPClips.Walk), "it walks");
     }
 
-    public IEnumerator TheShopHidesTheWalkersGauges()
+    public IEnumerator TheShopHidesTheWalkersGaugesAndSellsNoSecondVehicle()
     {
         yield return QuietGame(TPGameMode.Normal);
         yield return Board(TPOffer.Walker);
@@ -153,6 +155,8 @@ public class ShopTests : StageTest
         yield return Frames(12);
         TestHost.Photograph("shop-in-the-walker");
         Check.True(CentreOf(gauge).y > Screen.height, "the beam's gauge is out of the way");
+        yield return Tap(((TPPopupWindow)Hud.shop).skimmerButton);
+        Check.Equal(5, TPGameState.dropCount, "cogs");
         yield return Tap(((TPPopupWindow)Hud.shop).closeButton.picture);
         yield return Frames(8);
         Check.Near(place, CentreOf(gauge), 0, "its place afterwards");
@@ -172,9 +176,13 @@ public class ShopTests : StageTest
         Check.True(hive.HitPoints < 9, "the hive is burnt before it gets away");
         Check.True(bystander.HitPoints > 0, "the hopper behind the walker lives");
 
+        TPEnemy latecomer = Place(hives, target.position + Vector3.right * 100);
         int steps = 0;
         for (int charge = 0; charge < 108; charge = TPGameState.beamCharge, steps++)
+        {
             yield return Until(() => TPGameState.beamCharge != charge, 0.3f, "a step");
+            Check.True(charge > 36 || latecomer.HitPoints == 9, "nothing burns meanwhile");
+        }
         Check.Equal(36, steps, "steps");
     }
 
