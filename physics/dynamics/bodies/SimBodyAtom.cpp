@@ -38,6 +38,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     ccdActive = false;
     frozenTurns = 0;
     trail.clear();
+    ownTow.reset();
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
@@ -84,6 +85,17 @@ void SimBodyAtom::stopFrozenTurns() {
         }
         velocity.angular[axis] = 0;
     }
+}
+
+void SimBodyAtom::updateTow(float inverseDt) {
+    island.tow = nullptr;
+    const SimStamp lastStep = changes.dynamicsStamp - 1;
+    const bool isPut = inverseMass.mass == 0 && trail.isOnItsWay(lastStep) && !changes.stepLengthChanged &&
+                       velocity.linear.isZero() && velocity.angular.isZero();
+    if (!isPut || constraints.empty()) return;
+    if (!ownTow) ownTow = std::make_unique<SimTow>();
+    const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);
+    if (ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) island.tow = ownTow.get();
 }
 
 PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {

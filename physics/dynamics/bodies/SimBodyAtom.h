@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
+
 #include "physics/dynamics/DynAtom.h"
+#include "physics/dynamics/bodies/SimTow.h"
 #include "physics/dynamics/bodies/SimTrail.h"
 #include "physics/dynamics/broadphase/SimVolumeSet.h"
 #include "physics/dynamics/constraints/SimConstraintList.h"
@@ -19,6 +22,7 @@ public:
         SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
         uint32_t size = 0;
         SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
+        SimTow* tow = nullptr;                ///< The same, for joints; null for what moves as its velocity says.
     };
 
     using SimObject::SimObject;
@@ -46,6 +50,9 @@ public:
 
     /// Where a script has lately put it, if it has no mass.
     const SimTrail& getTrail() const { return trail; }
+
+    /// For a step of which the velocities are known.
+    void updateTow(float inverseDt);
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -96,6 +103,7 @@ private:
     PhPose formerPose;
     PhVec3 putShift;
     SimTrail trail;
+    std::unique_ptr<SimTow> ownTow;
 };
 
 inline constexpr PhPose kSimWorldPose;
@@ -108,6 +116,11 @@ inline const PhPose& SimPoseOf(const SimBodyAtom* atom) {
 
 inline const PhMat34& SimFrameOf(const SimBodyAtom* atom) {
     return atom ? atom->getFrame() : kSimWorldFrame;
+}
+
+/// Null if joints see the atom as it is.
+inline SimTow* SimTowOf(const SimBodyAtom* atom) {
+    return atom && atom->awake ? atom->island.tow : nullptr;
 }
 
 }  // namespace ph

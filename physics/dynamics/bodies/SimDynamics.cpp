@@ -114,6 +114,7 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     uint32_t iterationCount = 0;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings.dt);
+        atom->updateTow(settings.inverseDt);
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
     }

@@ -34,11 +34,27 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     }
     lastAxis = axis;
     row.targetVelocity = properties.targetVelocity;
-    row.error = properties.positionError;
+    // A motor has none.
+    if (row.error = properties.positionError; row.error != 0) row.error -= wayAhead(row, context.step.dt);
     row.minImpulse = properties.minImpulse;
     row.maxImpulse = properties.maxImpulse;
     row.result = properties.accumulateImpulse || properties.carriesLoad ? &accumulator : nullptr;
     if (!isRigid) row.soften(properties.spring, properties.damping, context.step);
+}
+
+/// What its sides are put farther by a script in every step has already been done when the error is measured.
+float SimCustomConstraint::wayAhead(const SimSoftRow& row, float dt) const {
+    const auto speedOf = [&](const SimBodyAtom* atom, const PhVec3& axis, const SimSolverVelocity& direction) {
+        const SimTow* tow = SimTowOf(atom);
+        if (!tow) return 0.0f;
+        const PhVec3 angular = toVec3(tow->body.velocity.angular);
+        if (row.isAngular) return dot(angular, SimFrameOf(atom).rotate(axis));
+        return dot(toVec3(tow->body.velocity.linear), toVec3(direction.linear)) +
+               dot(angular, toVec3(direction.angular));
+    };
+    return (speedOf(getAtom0(), properties.axis0, row.direction0) -
+            speedOf(getAtom1(), properties.axis1, row.direction1)) *
+           dt;
 }
 
 void SimCustomConstraint::setAxis(SimSoftRow& row) const {

@@ -23,6 +23,7 @@ public:
 
 private:
     void setAxis(SimSoftRow& row) const;
+    float wayAhead(const SimSoftRow& row, float dt) const;
 
     SimSolverImpulseAccumulator accumulator;
     PhVec3 lastAxis;  ///< Of side 0, in the world, as its owner may choose another at every step.

@@ -52,11 +52,15 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
                                 torque,  lockImpulses, lastImpulses, softImpulses};
     // A weld holds up what is welded on. A new joint may have to take up as much at once.
     context.hasArm |= layout.lockedAngularCount == 3 || std::exchange(isNew, false);
-    const SimD6LinearRows linear(writer, SimFrameOf(getAtom0()), SimFrameOf(getAtom1()));
+    const SimTow* tow0 = SimTowOf(getAtom0());
+    const SimTow* tow1 = SimTowOf(getAtom1());
+    const SimD6LinearRows linear(writer, tow0 ? tow0->frame : SimFrameOf(getAtom0()),
+                                 tow1 ? tow1->frame : SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 
     if (layout.angularDriveActive || properties.gearRatio != 0 || layout.lockedAngularCount || layout.angularLimited) {
-        const SimD6AngularRows angular(writer, SimPoseOf(getAtom0()).q, SimPoseOf(getAtom1()).q);
+        const SimD6AngularRows angular(writer, (tow0 ? tow0->pose : SimPoseOf(getAtom0())).q,
+                                       (tow1 ? tow1->pose : SimPoseOf(getAtom1())).q);
         if (layout.angularDriveActive) angular.addDrives();
         if (properties.gearRatio != 0) angular.addGear();
         if (layout.angularLimited) angular.addLimits();

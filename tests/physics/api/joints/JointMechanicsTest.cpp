@@ -563,6 +563,82 @@ TEST_F(JointTest, ALoadedChainSwingsOnThroughUnevenStepsAndChangesOfItsJoints) {
     }
 }
 
+TEST_F(JointTest, WhatHangsOnWhatAScriptPutsFartherIsTakenAlong) {
+    scene->setGravity({});
+    PhActor& carrier = addKinematic(kPivot - kAxisX, kUnitBox);
+    PhActor& box = addBox(kAxisX);
+    forEachKind(&carrier, &box, [&](const auto& desc) {
+        const PhJointType type = desc.getType();
+        if (type == PhJointType::kPulley) return;  // Its rope runs over pulleys, which stay behind.
+        for (const float frameRate : {30.0f, 50.0f, 60.0f, 144.0f}) {
+            SCOPED_TRACE(testing::Message() << static_cast<int>(type) << ' ' << frameRate);
+            PhJoint& joint = *scene->createJoint(desc);
+            PhVec3 origin = kPivot - kAxisX;
+            for (int step = 1, frame = 0; step <= 100; ++step) {
+                // Up to 3 m/s and 3 rad/s within a second. Then the whole world is shifted.
+                for (; frame < step * kDt * frameRate; ++frame) {
+                    const float time = (frame + 1) / frameRate;
+                    if (time > 1.5f && origin == kPivot - kAxisX) {
+                        origin += kAxisZ * 500;
+                        box.setGlobalPosition(box.getGlobalPosition() + kAxisZ * 500);
+                    }
+                    const float way = time < 1 ? 1.5f * time * time : 3 * time - 1.5f;
+                    carrier.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisX, way)), origin - kAxisX * way});
+                }
+                run(1);
+                if (step > 60) EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * -3, 0.6f)) << step;
+            }
+            if (frameRate == 50) {
+                EXPECT_NEAR(box.getGlobalPosition().x - carrier.getGlobalPosition().x, 2, 0.03f);
+                if (type == PhJointType::kFixed || type == PhJointType::kRevolute) {
+                    EXPECT_THAT(box.getGlobalOrientation(), IsNear(carrier.getGlobalOrientation(), 0.02f));
+                }
+            }
+            scene->releaseJoint(joint);
+            putAtRest(box, kAxisX);
+            carrier.setGlobalPose({.t = kPivot - kAxisX});
+            run(10);
+        }
+    });
+}
+
+TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
+    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
+        SCOPED_TRACE(frameRate);
+        PhActor& ship = addKinematic(kPivot, PhBoxShapeDesc({1.5f, 0.2f, 0.5f}));
+        std::vector<PhActor*> links{&ship};
+        for (int i = 0; i < 8; ++i) {
+            const PhVec3 top = kAxisY * -(0.25f + 0.5f * i);
+            links.push_back(&addBody(kPivot + top - kAxisY * 0.25f, PhBoxShapeDesc({0.05f, 0.2f, 0.05f}),
+                                     {.mass = i == 7 ? 3.0f : 1.0f}));
+            scene->createJoint(describe<PhRevoluteJointDesc>(links[i + 1], links[i], top));
+        }
+        PhActor& hatch = addBody(kPivot + PhVec3(0, 1, 0), PhBoxShapeDesc({1.5f, 0.1f, 0.5f}), {.mass = 10});
+        auto hinge = describe<PhRevoluteJointDesc>(&hatch, &ship, {-1.5f, 1, 0});
+        hinge.limit = {{0}, {1}};
+        hinge.flags = PhRevoluteFlag::kLimit;
+        const auto& joint = create<PhRevoluteJoint>(hinge);
+
+        float widestGap = 0;
+        for (int step = 1, frame = 0; step <= 400; ++step) {
+            for (; frame < step * kDt * frameRate; ++frame) {
+                const float time = (frame + 1) / frameRate;
+                ship.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisZ, 0.2f * std::sin(time))),
+                                    kPivot + kAxisX * (3 - 3 * std::cos(time))});
+            }
+            run(1);
+            EXPECT_NEAR(joint.getAngle(), 0, 0.05f);
+            for (size_t i = 2; i < links.size(); ++i) {
+                const float apart = distance(links[i]->getGlobalPosition(), links[i - 1]->getGlobalPosition());
+                widestGap = std::max(widestGap, std::fabs(apart - 0.5f));
+            }
+        }
+        EXPECT_LT(widestGap, 0.05f);
+        scene->releaseActor(hatch);
+        for (PhActor* link : links) scene->releaseActor(*link);
+    }
+}
+
 TEST_F(JointTest, AChainStretchesByLittleOverAPercentUnderTenTimesTheWeightOfALink) {
     PhSphericalJointDesc link;
     for (int i = 0; i < 10; ++i) {

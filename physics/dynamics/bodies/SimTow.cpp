@@ -1,0 +1,41 @@
+#include "physics/dynamics/bodies/SimTow.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "physics/foundation/math/RotationVector.h"
+
+namespace ph {
+
+bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt) {
+    if (std::exchange(lastStep, step) + 1 != step) travel = {};
+    const DynVelocity shift{newPose.p - formerPose.p, rotationBetween(formerPose.q, newPose.q)};
+    // What jumps once, say because the world is shifted, goes on as before. A second jump begins another way.
+    const bool jumps = isJump(shift);
+    if (jumps && hasJumped) travel = {};
+    hasJumped = jumps && !hasJumped;
+    travel.add(hasJumped ? travel.get() : shift);
+    if (!travel.isUnderWay()) return false;
+
+    const auto& [linear, angular] = travel.get();
+    const PhQuat back = turnedBy(PhQuat(), -angular);
+    const PhVec3 way = back.rotate(linear);
+    pose = {(back * newPose.q).unit(), newPose.p - way};
+    frame = pose.toMatrix();
+    body = {};
+    body.velocity = {toFloat4(way * inverseDt), toFloat4(angular * inverseDt)};
+    return true;
+}
+
+/// What goes or turns much farther at once than before.
+bool SimTow::isJump(const DynVelocity& way) const {
+    constexpr float kLeastWay = 0.1f;
+    constexpr float kLeastTurn = 0.3f;
+    constexpr float kMostTimes = 12;
+    if (!travel.hasBegun()) return false;
+    if (way.linear.lengthSquared() > square(kLeastWay) && !travel.hasGoneAsFar(way.linear)) return true;
+    return way.angular.lengthSquared() >
+           std::max(square(kLeastTurn), square(kMostTimes) * travel.get().angular.lengthSquared());
+}
+
+}  // namespace ph

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "physics/dynamics/contacts/SimTravel.h"
+#include "physics/dynamics/context/SimObject.h"
+#include "physics/dynamics/solver/SimSolverBody.h"
+
+namespace ph {
+
+/// How joints see a body without mass that a script puts a little farther in every step: as one that moves there in
+/// this step. What hangs on it then keeps its speed, in place of being pulled after it by the correction of errors.
+class SimTow : public LowAllocateable {
+public:
+    /// To be called in every step with where the atom was put, and from where. Tells whether it is on such a way.
+    bool follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt);
+
+    SimSolverBody body;
+    PhPose pose;  ///< From which it sets off.
+    PhMat34 frame;
+
+private:
+    bool isJump(const DynVelocity& way) const;
+
+    SimTravel travel;
+    SimStamp lastStep = 0;
+    bool hasJumped = false;
+};
+
+}  // namespace ph
