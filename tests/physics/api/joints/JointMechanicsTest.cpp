@@ -586,7 +586,9 @@ TEST_F(JointTest, WhatHangsOnWhatAScriptPutsFartherIsTakenAlong) {
                     carrier.setGlobalPose({PhMat33(PhQuat::fromAxisAngle(kAxisX, way)), origin - kAxisX * way});
                 }
                 run(1);
-                if (step > 60) EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * -3, 0.6f)) << step;
+                if (step > 60) {
+                    EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * -3, 0.6f)) << step;
+                }
             }
             if (frameRate == 50) {
                 EXPECT_NEAR(box.getGlobalPosition().x - carrier.getGlobalPosition().x, 2, 0.03f);
