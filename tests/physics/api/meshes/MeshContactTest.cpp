@@ -225,8 +225,8 @@ TEST_F(MeshContacts, FlatThingsThatAWallSetsSpinningStayInTheirRoom) {
     EXPECT_EQ(countLost(board, 60), 0);
     startOn(describeGround(model, Ground::kPlainMesh));
     scene->getMaterialFromIndex(0)->loadFromDesc(
-        {.dynamicFriction = 0.4f, .staticFriction = 0.4f, .restitution = 0.8f});
-    EXPECT_EQ(countLost(slat, 150), 0);
+        {.dynamicFriction = 0.6f, .staticFriction = 0.6f, .restitution = 0.3f});
+    EXPECT_EQ(countLost(slat, 300), 0);
 }
 
 TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
