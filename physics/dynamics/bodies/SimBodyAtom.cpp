@@ -98,6 +98,11 @@ void SimBodyAtom::updateTow(float inverseDt) {
     if (ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) island.tow = ownTow.get();
 }
 
+bool SimBodyAtom::wasPutAlongWith(const SimBodyAtom& other) const {
+    const PhVec3 way = other.pose.transform(other.formerPose.inverseTransform(formerPose.p)) - formerPose.p;
+    return putStamp == other.putStamp && distanceSquared(way, putShift) <= way.lengthSquared() / 4;
+}
+
 PH_VECTOR_CODE void SimBodyAtom::integrate(const DynVelocity& motion, float dt, LowBitMap& changedVolumes) {
     PhQuat orientation = motion.angular.isZero() ? pose.q : rotationOver(motion.angular, dt) * pose.q;
     // The rounding of each product would add up to a stretch.

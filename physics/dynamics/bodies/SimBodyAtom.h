@@ -22,7 +22,7 @@ public:
         SimBodyAtom* last = nullptr;  ///< Of a root only, as is `size`.
         uint32_t size = 0;
         SimSolverBody* solverBody = nullptr;  ///< Valid while the island is being solved; null for a lone atom.
-        SimTow* tow = nullptr;                ///< The same, for joints; null for what moves as its velocity says.
+        SimTow* tow = nullptr;                ///< How joints see it; null for what moves as its velocity says.
     };
 
     using SimObject::SimObject;
@@ -51,8 +51,12 @@ public:
     /// Where a script has lately put it, if it has no mass.
     const SimTrail& getTrail() const { return trail; }
 
-    /// For a step of which the velocities are known.
+    /// To be called in every step, once the stamp is that of the step.
     void updateTow(float inverseDt);
+    /// These two are for what follows in that step.
+    bool wasJustPut() const { return putStamp + 1 == changes.dynamicsStamp && formerPose != pose; }
+    /// Whether the other was put elsewhere together with this one, as if they were one body.
+    bool wasPutAlongWith(const SimBodyAtom& other) const;
 
     /// To be called when it has been tied to another atom, or is no longer.
     void invalidateIslands() const { changes.islandsAreStale = true; }
@@ -116,11 +120,6 @@ inline const PhPose& SimPoseOf(const SimBodyAtom* atom) {
 
 inline const PhMat34& SimFrameOf(const SimBodyAtom* atom) {
     return atom ? atom->getFrame() : kSimWorldFrame;
-}
-
-/// Null if joints see the atom as it is.
-inline SimTow* SimTowOf(const SimBodyAtom* atom) {
-    return atom && atom->awake ? atom->island.tow : nullptr;
 }
 
 }  // namespace ph

@@ -13,6 +13,8 @@ public:
     /// To be called in every step with where the atom was put, and from where. Tells whether it is on such a way.
     bool follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt);
 
+    bool hasJustJumped() const { return hasJumped; }
+
     SimSolverBody body;
     PhPose pose;  ///< From which it sets off.
     PhMat34 frame;

@@ -37,10 +37,6 @@ public:
         Run& run = context.rows.appendHeader<Run>();
         run.pair.side0 = sideOf(atom0, dominance0, context.world);
         run.pair.side1 = sideOf(atom1, dominance1, context.world);
-        if constexpr (Run::kKind == SimRowKind::kLock || Run::kKind == SimRowKind::kSoft) {
-            if (SimTow* tow = SimTowOf(atom0)) run.pair.side0.body = &tow->body;
-            if (SimTow* tow = SimTowOf(atom1)) run.pair.side1.body = &tow->body;
-        }
         run.pair.reportThreshold = std::min(reportThresholdOf(atom0), reportThresholdOf(atom1));
         return run;
     }

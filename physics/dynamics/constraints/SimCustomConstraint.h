@@ -2,6 +2,7 @@
 
 #include "physics/dynamics/DynCustomConstraint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/constraints/SimTowedSides.h"
 #include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
@@ -26,6 +27,7 @@ private:
     float wayAhead(const SimSoftRow& row, float dt) const;
 
     SimSolverImpulseAccumulator accumulator;
+    SimTowedSides tows;
     PhVec3 lastAxis;  ///< Of side 0, in the world, as its owner may choose another at every step.
 };
 

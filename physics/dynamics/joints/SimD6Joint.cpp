@@ -35,6 +35,7 @@ void SimD6Joint::init(const DynD6JointDesc& desc, SimBodyAtom* first, SimBodyAto
     lockImpulses = {};
     softImpulses = {};
     isNew = true;
+    tows = {};
     attach(first, second, &SimBodyAtom::constraints);
 }
 
@@ -48,19 +49,18 @@ void SimD6Joint::buildRows(const SimRowContext& context) {
     const bool hasSoftRows =
         layout.linearDriveActive || layout.angularDriveActive || layout.limitedLinearCount > 0 || layout.angularLimited;
     const SimD6SoftImpulses lastImpulses = hasSoftRows ? std::exchange(softImpulses, {}) : SimD6SoftImpulses();
-    const SimD6RowWriter writer{context, *this,        properties,   layout,      force,
-                                torque,  lockImpulses, lastImpulses, softImpulses};
+    tows.update(getAtom0(), getAtom1());
+    const SimD6RowWriter writer{context, *this,        properties,   layout,       force,
+                                torque,  lockImpulses, lastImpulses, softImpulses, tows};
     // A weld holds up what is welded on. A new joint may have to take up as much at once.
     context.hasArm |= layout.lockedAngularCount == 3 || std::exchange(isNew, false);
-    const SimTow* tow0 = SimTowOf(getAtom0());
-    const SimTow* tow1 = SimTowOf(getAtom1());
-    const SimD6LinearRows linear(writer, tow0 ? tow0->frame : SimFrameOf(getAtom0()),
-                                 tow1 ? tow1->frame : SimFrameOf(getAtom1()));
+    const SimD6LinearRows linear(writer, tows[0] ? tows[0]->frame : SimFrameOf(getAtom0()),
+                                 tows[1] ? tows[1]->frame : SimFrameOf(getAtom1()));
     if (layout.linearDriveActive) linear.addDrives();
 
     if (layout.angularDriveActive || properties.gearRatio != 0 || layout.lockedAngularCount || layout.angularLimited) {
-        const SimD6AngularRows angular(writer, (tow0 ? tow0->pose : SimPoseOf(getAtom0())).q,
-                                       (tow1 ? tow1->pose : SimPoseOf(getAtom1())).q);
+        const SimD6AngularRows angular(writer, (tows[0] ? tows[0]->pose : SimPoseOf(getAtom0())).q,
+                                       (tows[1] ? tows[1]->pose : SimPoseOf(getAtom1())).q);
         if (layout.angularDriveActive) angular.addDrives();
         if (properties.gearRatio != 0) angular.addGear();
         if (layout.angularLimited) angular.addLimits();

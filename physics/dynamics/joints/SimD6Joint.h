@@ -2,6 +2,7 @@
 
 #include "physics/dynamics/DynD6Joint.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
+#include "physics/dynamics/constraints/SimTowedSides.h"
 #include "physics/dynamics/solver/rows/SimSoftRow.h"
 
 namespace ph {
@@ -61,6 +62,7 @@ private:
     bool layoutIsStale = false;
     bool isNew = false;  ///< Whether it has yet to learn what it bears.
     SimD6Layout layout;
+    SimTowedSides tows;
     SimJointLoad force;
     SimJointLoad torque;
     SimLockImpulses lockImpulses;

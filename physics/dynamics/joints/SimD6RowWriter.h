@@ -18,6 +18,7 @@ struct SimD6RowWriter {
     SimLockImpulses& lockImpulses;
     const SimD6SoftImpulses& lastImpulses;
     SimD6SoftImpulses& softImpulses;
+    const SimTowedSides& tows;
 
     bool is(int freedom, DynD6Motion motion) const { return joint.motions[freedom] == motion; }
 

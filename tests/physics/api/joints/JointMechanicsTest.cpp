@@ -604,6 +604,37 @@ TEST_F(JointTest, WhatHangsOnWhatAScriptPutsFartherIsTakenAlong) {
     });
 }
 
+TEST_F(JointTest, WhatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
+    scene->setGravity({});
+    for (const float frameRate : {24.0f, 50.0f, 144.0f}) {
+        PhActor& carrier = addKinematic(kPivot - kAxisX, kUnitBox);
+        PhActor& door = addBox(kAxisX);
+        PhActor& lamp = addBox(kAxisY * 2);
+        scene->createJoint(describe<PhRevoluteJointDesc>(&carrier, &door));
+        scene->createJoint(describe<PhFixedJointDesc>(&lamp, &carrier));
+        for (int step = 1, frame = 0; step <= 80; ++step) {
+            for (; frame < step * kDt * frameRate; ++frame) {
+                const PhMat34 turn{PhMat33(PhQuat::fromAxisAngle(kAxisY, 1 / frameRate)), kAxisZ * (3 / frameRate)};
+                for (PhActor* actor : {&carrier, &door, &lamp}) {
+                    actor->setGlobalPose(
+                        {turn.M * actor->getGlobalOrientation(), kPivot + turn.transform(offsetOf(*actor))});
+                }
+                if (frame == 20) {
+                    for (PhActor* actor : {&carrier, &door, &lamp}) {
+                        actor->setGlobalPosition(actor->getGlobalPosition() + kAxisX * 50);
+                    }
+                }
+            }
+            run(1);
+            for (const PhActor* actor : {&door, &lamp}) {
+                EXPECT_LT(actor->getLinearVelocity().length() + actor->getAngularVelocity().length(), 0.1f)
+                    << frameRate << ' ' << step;
+            }
+        }
+        for (PhActor* actor : {&carrier, &door, &lamp}) scene->releaseActor(*actor);
+    }
+}
+
 TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
     for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
         SCOPED_TRACE(frameRate);
