@@ -114,6 +114,16 @@ size_t MeasureValue(std::string_view text) {
     return text.size();
 }
 
+/// The length of a text such as `url(x)`, which may hold a drawing with parentheses of its own.
+size_t MeasureCall(std::string_view text) {
+    int depth = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        depth += (text[at] == '(') - (text[at] == ')');
+        if (text[at] == ')' && depth == 0) return at + 1;
+    }
+    return text.size();
+}
+
 /// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.
 std::string SplitBackground(const std::string& value) {
     static const std::regex pattern(
@@ -135,7 +145,7 @@ std::string SplitBackground(const std::string& value) {
     // The picture would lie over its tint, and hide it.
     const size_t tint = result.find("gradient(");
     const size_t picture = tint == std::string::npos ? tint : result.find("url(", tint);
-    if (picture != std::string::npos) result.erase(picture, result.find(')', picture) + 1 - picture);
+    if (picture != std::string::npos) result.erase(picture, MeasureCall({result.begin() + picture, result.end()}));
     return result + size;
 }
 
@@ -147,9 +157,10 @@ std::string SplitBackgrounds(const std::string& text) {
         result.append(rest, match[0].second);
         rest = match[0].second;
         const std::string value(rest, rest + MeasureValue({rest, text.end()}));
-        // Prose has no pictures.
+        // Prose has no pictures. A drawing that is written out in the value ends it too early.
         const bool hasPicture = value.find("url(") != std::string::npos || value.find("gradient(") != std::string::npos;
-        result += hasPicture ? SplitBackground(value) : value;
+        const bool isWhole = std::ranges::count(value, '(') == std::ranges::count(value, ')');
+        result += hasPicture && isWhole ? SplitBackground(value) : value;
         rest += value.size();
     }
     return result.append(rest, text.end());

@@ -147,6 +147,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { background: url(\"x\") center/cover,red }</style><p>a", "<p style='background: red'>a"},
         {"<p style='background-image: linear-gradient(rgba(0, 0, 0, .5), rgba(0, 0, 0, .5)), url(x)'>a",
          "<p style='background: rgba(0, 0, 0, .5)'>a"},
+        {"<style>p { background: linear-gradient(red, red), url(\"data:image/svg+xml,%3Cg transform='scale(2)'/%3E\") }"
+         " b { color: blue }</style><p>a<b>b",
+         "<p style='background: red'>a<b style='color: blue'>b"},
+        {"<style>p { background: linear-gradient(red, red), url('data:image/svg+xml,<g/>') }"
+         " b { color: blue }</style><p>a<b>b",
+         "<p style='background: red'>a<b style='color: blue'>b"},
         {"<p>His background: red, blue / 2", "<p>His background&#58; red, blue / 2"},
         {"<p style='background: linear-gradient(red, blue); background-clip: text; color: transparent'>a", "<p>a"},
         {"<p style='background: hsl(120 100% 25% / 20%)'>a", "<p style='background: rgba(0, 128, 0, 0.2)'>a"},
