@@ -8,13 +8,18 @@
 namespace ph {
 
 bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp step, float inverseDt) {
-    if (std::exchange(lastStep, step) + 1 != step) travel = {};
+    if (std::exchange(lastStep, step) + 1 != step) {
+        travel = {};
+        hasJumped = false;
+    }
     const DynVelocity shift{newPose.p - formerPose.p, rotationBetween(formerPose.q, newPose.q)};
-    // What jumps once, say because the world is shifted, goes on as before. A second jump begins another way.
+    // What jumps once, say because the world is shifted or a hand takes hold elsewhere, goes on as before. A second
+    // jump begins another way, even if steps without a frame lie between the two.
     const bool jumps = isJump(shift);
+    const bool goesOn = jumps && !hasJumped;
     if (jumps && hasJumped) travel = {};
-    hasJumped = jumps && !hasJumped;
-    travel.add(hasJumped ? travel.get() : shift);
+    travel.add(goesOn ? travel.get() : shift);
+    if (!shift.linear.isZero() || !shift.angular.isZero()) hasJumped = goesOn;
     if (!travel.isUnderWay()) return false;
 
     const auto& [linear, angular] = travel.get();
@@ -32,7 +37,6 @@ bool SimTow::isJump(const DynVelocity& way) const {
     constexpr float kLeastWay = 0.1f;
     constexpr float kLeastTurn = 0.3f;
     constexpr float kMostTimes = 12;
-    if (!travel.hasBegun()) return false;
     if (way.linear.lengthSquared() > square(kLeastWay) && !travel.hasGoneAsFar(way.linear)) return true;
     return way.angular.lengthSquared() >
            std::max(square(kLeastTurn), square(kMostTimes) * travel.get().angular.lengthSquared());

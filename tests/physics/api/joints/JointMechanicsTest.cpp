@@ -635,6 +635,35 @@ TEST_F(JointTest, WhatIsPutFartherWithItsCarrierIsNotTakenAlongTwice) {
     }
 }
 
+TEST_F(JointTest, AHandThatIsPutWhereItTakesHoldDragsAndDoesNotFling) {
+    scene->setGravity({});
+    for (const float frameRate : {24.0f, 50.0f}) {
+        for (const float speed : {1.0f, 6.0f}) {
+            SCOPED_TRACE(testing::Message() << frameRate << ' ' << speed);
+            PhActor& hand = addKinematic(kPivot + kAxisZ * 5, kUnitBall);
+            PhActor& box = addBox(-kAxisY);
+            int step = 1;
+            int frame = 0;
+            const auto drag = [&](int lastStep, const PhVec3& velocity) {
+                for (; step <= lastStep; ++step) {
+                    for (; frame < step * kDt * frameRate; ++frame) {
+                        hand.setGlobalPosition(hand.getGlobalPosition() + velocity / frameRate);
+                    }
+                    run(1);
+                    EXPECT_LT(box.getLinearVelocity().length(), 2 * speed) << step;
+                }
+            };
+            drag(10, kAxisZ);
+            hand.setGlobalPosition(kPivot);
+            scene->createJoint(describe<PhFixedJointDesc>(&box, &hand));
+            drag(60, kAxisX * speed);
+            EXPECT_THAT(box.getLinearVelocity(), IsNear(kAxisX * speed, 0.5f * speed));
+            scene->releaseActor(box);
+            scene->releaseActor(hand);
+        }
+    }
+}
+
 TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
     for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
         SCOPED_TRACE(frameRate);
