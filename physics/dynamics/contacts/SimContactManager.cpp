@@ -25,7 +25,7 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
 
 void SimContactManager::deactivate() {
     active = false;
-    if (std::exchange(followsTravel, false)) travel = {};
+    journey.reset();
     carries = false;
     callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
@@ -44,7 +44,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     if (!isFresh && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
         shift = {};
-        if (followsTravel) updateTravel(false);
+        if (journey) updateTravel(false);
         return false;
     }
     // The features that touched may be others now, although nothing has moved.
@@ -53,9 +53,9 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     // Who has just come may have been put in place only after that.
     const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
     shift = wasPut ? findShift() : PhVec3();
-    if (isFresh && !followsTravel) {
+    if (isFresh && !journey) {
         recallTravel();
-    } else if (wasPut || followsTravel) {
+    } else if (wasPut || journey) {
         updateTravel(wasPut);
     }
 
@@ -73,14 +73,15 @@ const SimBodyAtom* SimContactManager::getLoad() const {
 void SimContactManager::updateTravel(bool wasPut) {
     // How far it went in steps of another length does not tell how fast it is.
     if (changes.stepLengthChanged) {
-        travel = {};
+        journey.reset();
         carries = false;
     }
     if (carries) moveHoldAlong();
-    travel.add(wasPut ? findCarryingShift() : DynVelocity{});
-    followsTravel = travel.hasBegun();
-    carries = travel.isUnderWay();
-    carriedFrom = SimPoseOf(getLoad()).p;
+    if (!journey) journey = std::make_unique<Journey>();
+    journey->travel.add(wasPut ? findCarryingShift() : DynVelocity{});
+    journey->carriedFrom = SimPoseOf(getLoad()).p;
+    carries = journey->travel.isUnderWay();
+    if (!journey->travel.hasBegun()) journey.reset();
 }
 
 /// What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
@@ -96,26 +97,26 @@ void SimContactManager::recallTravel() {
     if (!load || !carrier.isOnItsWay() || !isMovedByScript(carrier.getAtom())) return;
 
     const SimStamp now = changes.dynamicsStamp;
-    carriedFrom = load->getPose().p;
-    const PhVec3 place = carrier.getPoseIn(now).inverseTransform(carriedFrom);
+    journey = std::make_unique<Journey>();
+    journey->carriedFrom = load->getPose().p;
+    const PhVec3 place = carrier.getPoseIn(now).inverseTransform(journey->carriedFrom);
     SimStamp step = std::max(now - std::min(now, SimTrail::kStepsKept), changes.steadySince);
     PhPose before = carrier.getPoseIn(step);
     bool isAccompanied = false;
     while (++step <= now) {
         const PhPose after = carrier.getPoseIn(step);
         if (after == before) {
-            travel.add({});
+            journey->travel.add({});
             continue;
         }
         const PhVec3 way = after.transform(place) - before.transform(place);
-        travel.add(isJump(way) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
+        journey->travel.add(isJump(way) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
         isAccompanied = distanceSquared(way, load->getShiftIn(step)) <= way.lengthSquared() / 4;
         before = after;
     }
     // Who is put farther with it, as the child of a platform is, would be taken twice as far.
-    if (isAccompanied) travel = {};
-    followsTravel = travel.hasBegun();
-    carries = travel.isUnderWay();
+    if (isAccompanied || !journey->travel.hasBegun()) journey.reset();
+    carries = journey && journey->travel.isUnderWay();
 }
 
 DynVelocity SimContactManager::findCarryingShift() const {
@@ -135,15 +136,16 @@ DynVelocity SimContactManager::findCarryingShift() const {
 void SimContactManager::moveHoldAlong() {
     const int carrier = getLoad() == getAtom1() ? 0 : 1;
     const SimBodyAtom* atom = carrier == 0 ? getAtom0() : getAtom1();
-    const PhQuat turn = turnedBy(PhQuat(), travel.get().angular);
-    const PhPose way{turn, carriedFrom + travel.get().linear - turn.rotate(carriedFrom)};
+    const auto& [linear, angular] = journey->travel.get();
+    const PhQuat turn = turnedBy(PhQuat(), angular);
+    const PhPose way{turn, journey->carriedFrom + linear - turn.rotate(journey->carriedFrom)};
     const PhPose* formerPose = atom ? atom->getFormerPose() : nullptr;
     const PhPose& pose = SimPoseOf(atom);
     callback->moveHold(carrier, pose.inverseTimes(way * (formerPose ? *formerPose : pose)), DynShift::kMass);
 }
 
 DynVelocity SimContactManager::getCarryingVelocity(const PhVec3& point, float inverseDt) const {
-    const auto& [linear, angular] = travel.get();
+    const auto& [linear, angular] = journey->travel.get();
     const float scale = getLoad() == getAtom1() ? inverseDt : -inverseDt;
     return {(linear + cross(angular, point - SimPoseOf(getLoad()).p)) * scale, angular * scale};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "physics/dynamics/DynManager.h"
@@ -74,6 +75,12 @@ public:
     DynManagerDesc settings;
 
 private:
+    /// What carries the other may be on one.
+    struct Journey : LowAllocateable {
+        SimTravel travel;
+        PhVec3 carriedFrom;  ///< Where the load was in the last step.
+    };
+
     bool generate(SimThreadContext& thread, const SimGravity& gravity);
     bool isSettling(const SimGravity& gravity) const;
     std::optional<LowMotion> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
@@ -81,7 +88,7 @@ private:
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);
     void recallTravel();
-    bool isJump(const PhVec3& way) const { return isTooFar(way) && !travel.hasGoneAsFar(way); }
+    bool isJump(const PhVec3& way) const { return isTooFar(way) && !journey->travel.hasGoneAsFar(way); }
     DynVelocity findCarryingShift() const;
     void moveHoldAlong();
     /// Which of the two is pushed by the other. Its place is where shifts are measured.
@@ -97,12 +104,10 @@ private:
     bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
-    bool followsTravel = false;  ///< `travel` is looked at only then.
     bool carries = false;
-    PhVec3 shift;            ///< How far the first was put elsewhere since the last step, as seen from the second.
+    PhVec3 shift;  ///< How far the first was put elsewhere since the last step, as seen from the second.
+    std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
-    SimTravel travel;        ///< Of what carries the other; nor do they look at this.
-    PhVec3 carriedFrom;      ///< Where the load was in the last step.
 };
 
 }  // namespace ph
