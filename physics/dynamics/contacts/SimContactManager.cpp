@@ -77,8 +77,12 @@ void SimContactManager::updateTravel(bool wasPut) {
         carries = false;
     }
     if (carries) moveHoldAlong();
-    if (!journey) journey = std::make_unique<Journey>();
-    journey->travel.add(wasPut ? findCarryingShift() : DynVelocity{});
+    const DynVelocity way = wasPut ? findCarryingShift() : DynVelocity{};
+    if (!journey) {
+        if (way.linear.isZero() && way.angular.isZero()) return;
+        journey = std::make_unique<Journey>();
+    }
+    journey->travel.add(way);
     journey->carriedFrom = SimPoseOf(getLoad()).p;
     carries = journey->travel.isUnderWay();
     if (!journey->travel.hasBegun()) journey.reset();

@@ -88,7 +88,7 @@ private:
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);
     void recallTravel();
-    bool isJump(const PhVec3& way) const { return isTooFar(way) && !journey->travel.hasGoneAsFar(way); }
+    bool isJump(const PhVec3& way) const { return isTooFar(way) && !(journey && journey->travel.hasGoneAsFar(way)); }
     DynVelocity findCarryingShift() const;
     void moveHoldAlong();
     /// Which of the two is pushed by the other. Its place is where shifts are measured.
