@@ -88,10 +88,12 @@ public class TPAnimatedProp : TPActor
             return;
         }
         TPStageObjects.SpawnBurstPair();
-        StartCoroutine(MuzzleFlash(weapon == TPWeapon.Twin ? twinFlashes : spreadFlashes));
+        // On a slow machine the last flash is only about to end.
+        StopCoroutine(nameof(MuzzleFlash));
+        StartCoroutine(nameof(MuzzleFlash), weapon == TPWeapon.Twin ? twinFlashes : spreadFlashes);
     }
 
-    static IEnumerator MuzzleFlash(Renderer[] flashes)
+    IEnumerator MuzzleFlash(Renderer[] flashes)
     {
         flashes.SetShown(true);
         yield return null;

@@ -38,12 +38,19 @@ public class HeroTests : StageTest
     {
         yield return QuietGame(TPGameMode.Normal);
         fireThumb.Push(Vector3.left);
-        foreach (float framesInOne in new[] { 1, 2, 3 })
+        foreach (float framesInOne in new[] { 1, 2, 3, 4 })
         {
             Time.timeScale = framesInOne;
             TPScoreReporter.shotCount = 0;
-            yield return Seconds(4);
+            int flashes = 0;
+            for (float end = Time.time + 4; Time.time < end;)
+            {
+                yield return TPWait.EndOfFrame;
+                if (TPGameState.playerProp.twinFlashes[0].enabled)
+                    flashes++;
+            }
             Check.Near(30, TPScoreReporter.shotCount, 2, $"shots in 4 s at {30 / framesInOne} frames a second");
+            Check.Near(TPScoreReporter.shotCount, flashes, 1, "each with a flash");
         }
     }
 
