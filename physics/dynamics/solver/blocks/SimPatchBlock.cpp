@@ -101,7 +101,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[2].arms.set(bodies0, axis, bodies1, axis);
         rows[2].effectiveMass = SimEffectiveMass(rows[2].arms.responseTo(rows[2].arms));
         rows[2].biasVelocity = -twist * step.inverseDt;
-        rows[2].carryingSpeed = dot(carryingSpin, axis);
+        rows[2].carryingImpulse = dot(carryingSpin, axis) * rows[2].effectiveMass;
         rows[2].impulse = Float4{};
     }
     const Vec3x4 arm0 = center - bodies0.position;
@@ -115,7 +115,7 @@ inline void SimPatchBlock::buildFriction(const SimBlockContext& context, const S
         rows[i].effectiveMass = SimEffectiveMass(dot(tangent, tangent) * (bodies0.inverseMass + bodies1.inverseMass) +
                                                  rows[i].arms.responseTo(rows[i].arms));
         rows[i].biasVelocity = -dot(drift, tangent) * step.inverseDt;
-        rows[i].carryingSpeed = dot(carryingVelocity, tangent);
+        rows[i].carryingImpulse = dot(carryingVelocity, tangent) * rows[i].effectiveMass;
         rows[i].impulse = Float4{};
     }
 
@@ -148,8 +148,8 @@ inline void SimPatchBlock::solveFriction(SimSolverPass pass, SimLaneMotion& moti
     std::array<Float4, 3> pushes{};   // What would also undo their drift.
     for (size_t i = 0; i < rows.size(); ++i) {
         const FrictionRow& row = rows[i];
-        const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion) + row.carryingSpeed;
-        holding[i] = row.impulse - speed * row.effectiveMass;
+        const Float4 speed = dot(row.tangent, linearVelocity) + row.arms.relativeVelocity(motion);
+        holding[i] = row.impulse - row.carryingImpulse - speed * row.effectiveMass;
         pushes[i] = pass >= SimSolverPass::kConclude ? holding[i] : holding[i] - row.biasVelocity * row.effectiveMass;
     }
     const Float4 staticLimit = staticFriction * normalImpulse;
