@@ -70,9 +70,16 @@ const SimBodyAtom* SimContactManager::getLoad() const {
     return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
 }
 
+/// What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
+inline bool isMovedByScript(const SimBodyAtom* carrier) {
+    return !carrier ||
+           (carrier->inverseMass.mass == 0 && carrier->velocity.linear.isZero() && carrier->velocity.angular.isZero());
+}
+
 void SimContactManager::updateTravel(bool wasPut) {
-    // How far it went in steps of another length does not tell how fast it is.
-    if (changes.stepLengthChanged) {
+    // How far it went in steps of another length does not tell how fast it is. What has been let go, or moves with a
+    // velocity by now, takes its load along by that alone.
+    if (changes.stepLengthChanged || !isMovedByScript(getCarrier().getAtom())) {
         journey.reset();
         carries = false;
     }
@@ -86,12 +93,6 @@ void SimContactManager::updateTravel(bool wasPut) {
     journey->carriedFrom = SimPoseOf(getLoad()).p;
     carries = journey->travel.isUnderWay();
     if (!journey->travel.hasBegun()) journey.reset();
-}
-
-/// What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
-inline bool isMovedByScript(const SimBodyAtom* carrier) {
-    return !carrier ||
-           (carrier->inverseMass.mass == 0 && carrier->velocity.linear.isZero() && carrier->velocity.angular.isZero());
 }
 
 /// A bat must hit a ball at the first touch, although the ball has not seen it come.

@@ -314,6 +314,33 @@ TEST_F(Mechanics, ASlowPlatformThatAScriptPutsFartherCarriesItsLoad) {
     EXPECT_NEAR(crate.getGlobalPosition().x, 1, 0.01f);
 }
 
+TEST_F(Mechanics, AScriptMayLetItsPlatformMoveByItselfWithoutAJerk) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    constexpr PhVec3 kSpeed = kAxisX * 2;
+    for (const bool isReleased : {false, true}) {
+        PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 1}));
+        platform.raiseBodyFlag(PhBodyFlag::kDisableGravity);
+        platform.setMass(1000);
+        platform.setMassSpaceInertiaTensor(PhVec3(1000));
+        PhActor& crate = addBody({0, 1.15f, 0}, kUnitBox);
+        for (int step = 0; step < 100; ++step) {
+            platform.setGlobalPosition(platform.getGlobalPosition() + kSpeed * kDt);
+            run(1);
+        }
+        if (isReleased) {
+            platform.clearBodyFlag(PhBodyFlag::kKinematic);
+            platform.setLinearVelocity(kSpeed);
+        }
+        for (int step = 0; step < 10; ++step) {
+            if (!isReleased) platform.moveGlobalPosition(platform.getGlobalPosition() + kSpeed * kDt);
+            run(1);
+            EXPECT_THAT(crate.getLinearVelocity(), IsNear(kSpeed, 0.05f)) << step;
+        }
+        scene->releaseActor(crate);
+        scene->releaseActor(platform);
+    }
+}
+
 TEST_F(Mechanics, WhatAScriptPutsFartherTogetherWithItsPlatformStaysInPlaceOnIt) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const PhActorFlags flags : {PhActorFlags(), PhActorFlags(PhActorFlag::kPerPointFriction)}) {
