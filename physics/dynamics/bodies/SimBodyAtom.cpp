@@ -42,6 +42,9 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     volumes.clear();
     if (changes.poseStamps.size() <= getIndex()) changes.poseStamps.resize(getIndex() + 1);
     setMaxVelocity(desc.speedLimits);
+    // Whose place it takes may have moved in this very step.
+    lastMotion = {};
+    wasPut = false;
     pose = desc.pose;
     setPose(desc.pose);
 }

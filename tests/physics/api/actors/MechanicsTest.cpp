@@ -302,6 +302,18 @@ TEST_F(Mechanics, WhatIsPutElsewhereIsNotDrawnBack) {
     }
 }
 
+TEST_F(Mechanics, ANewBodyDoesNotGoOnLikeTheOneWhoseMemoryItGets) {
+    scene->setGravity({});
+    addStatic({0.15f, 0, 0}, PhBoxShapeDesc({0.1f, 3, 3}));
+    PhActor& bullet = addBody({0, 50, 0}, kUnitBall, {.linearVelocity = kAxisX * 90});
+    run(2);
+    scene->releaseActor(bullet);
+    scene->flushPending();
+    const PhActor& box = addBody({0.4f, 1, 0}, PhBoxShapeDesc(PhVec3(0.3f)));
+    run(50);
+    EXPECT_NEAR(box.getGlobalPosition().x, 0.5f, 0.05f);
+}
+
 TEST_F(Mechanics, ASlowPlatformThatAScriptPutsFartherCarriesItsLoad) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     PhActor& platform = addKinematic({0, 0.5f, 0}, PhBoxShapeDesc({3, 0.2f, 1}));
