@@ -8,6 +8,7 @@
 #include "physics/collision/mesh/PartAxis.h"
 #include "physics/collision/mesh/TriangleFeatures.h"
 #include "physics/collision/mesh/TrianglePrism.h"
+#include "physics/geo/RayTests.h"
 
 namespace ph {
 namespace {
@@ -54,6 +55,8 @@ private:
     CutTriangle place(uint32_t index, PhTriangle triangle) const;
     void findCutTriangles();
     void findSharpEdges(const CutTriangle& triangle);
+    bool isFarSide(const CutTriangle& triangle) const;
+    void dropFarSides();
     void dropBackFaces();
     void findFacings();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
@@ -147,12 +150,48 @@ void ConvexOnMesh::findSharpEdges(const CutTriangle& triangle) {
     }
 }
 
+/// Whether the solid's centre sees the triangle only through the near side of the same wall. Over the hump of a slide
+/// it is behind the plane of the next stretch, and so in front of that one's underside.
+bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
+    const PhVec3& normal = triangle.plane.normal;
+    const auto isOpposite = [&](const PhVec3& other) { return dot(other, normal) < kOppositeCosine; };
+    const auto mayHide = [&](const Facing& other) { return other.height > 0 && isOpposite(other.normal); };
+    if (triangle.plane.distance(solid.center) <= 0 || std::ranges::none_of(thread.mesh.facings, mayHide)) return false;
+
+    // The middle of what the triangle would push.
+    PhVec3 sum{};
+    float count = 0;
+    const auto addFoot = [&](const PhVec3& corner, float height) {
+        sum += corner - normal * height;
+        ++count;
+    };
+    TrianglePrism::VertexSet visited;
+    TrianglePrism(triangle, solid, closeness).forEachCorner(TrianglePrism::kAllWalls, visited, addFoot);
+    if (count == 0) return false;
+    PhRay sight{solid.center, sum / count - solid.center};
+    const float distance = sight.dir.unitize();
+    return std::ranges::any_of(thread.mesh.cutTriangles, [&](const CutTriangle& other) {
+        if (!isOpposite(other.plane.normal)) return false;
+        const auto hit = PhIntersectRayWithTriangle(sight, other.shape, TriangleSides::kFrontOnly);
+        return hit && hit->distance >= 0 && hit->distance < distance;
+    });
+}
+
+void ConvexOnMesh::dropFarSides() {
+    LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
+    for (CutTriangle& triangle : triangles) triangle.pushes = !isFarSide(triangle);
+    if (std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; }) > 0) findFacings();
+}
+
 /// Keeps the triangles that have the solid's centre in front, and those that it has only just sunk through.
 void ConvexOnMesh::dropBackFaces() {
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
     const auto heightOver = [&](const CutTriangle& triangle) { return triangle.plane.distance(solid.center); };
     const auto mayHaveSunk = [&](float height) { return height <= 0 && height > -sinkAllowance; };
-    if (std::ranges::any_of(triangles, mayHaveSunk, heightOver)) findFacings();
+    if (std::ranges::any_of(triangles, mayHaveSunk, heightOver)) {
+        findFacings();
+        dropFarSides();
+    }
 
     for (CutTriangle& triangle : triangles) {
         const float height = heightOver(triangle);

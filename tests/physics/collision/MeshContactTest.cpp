@@ -123,6 +123,19 @@ TEST(MeshContacts, ASolidThatRestsBesideARidgeIsNotThrownByTheFarSide) {
     }
 }
 
+TEST(MeshContacts, OverAHumpABoardLiesOnTheSameFacesWithAndWithoutAnUnderside) {
+    const MeshData hump = gridMesh(2, 2, [](float x, float) { return x > 2 ? -0.4f : 0; });
+    const auto oneSided = makeTriangleMesh(hump);
+    const auto twoSided = makeTriangleMesh(withBothSides(hump));
+    const LowGeometry board = LowGeometry::box({0.3f, 0.02f, 0.1f});
+    // Its middle is just behind the plane of the falling side.
+    const PhMat34 pose{turn(kAxisZ, -8.5f), {1.88f, 0.015f, 1.5f}};
+    const Recorder expected = Pair{board, LowGeometry::triangles(*oneSided)}.collide(pose);
+    const Recorder found = Pair{board, LowGeometry::triangles(*twoSided)}.collide(pose);
+    EXPECT_THAT(found.contacts, SizeIs(expected.contacts.size()));
+    EXPECT_THAT(found.contacts, Each(Field(&LowContact::normal, Field(&PhVec3::y, testing::Gt(0.9f)))));
+}
+
 TEST(MeshContacts, ATipInTheCreaseOfAGentleHollowIsHeld) {
     const auto mesh = makeTriangleMesh(gridMesh(2, 2, [](float x, float) { return 0.05f * std::fabs(x - 2); }));
     const auto spike = makeConvexMesh(std::vector<PhVec3>{{0, 0, 0}, {1, 1, 0}, {-1, 1, 1}, {-1, 1, -1}});

@@ -106,6 +106,14 @@ MeshData gridMesh(uint32_t cells, float cellSize, const std::function<float(floa
     return mesh;
 }
 
+MeshData withBothSides(MeshData sheet) {
+    for (size_t i = 0, count = sheet.triangles.size(); i < count; ++i) {
+        const auto [a, b, c] = sheet.triangles[i];
+        sheet.triangles.push_back({a, c, b});
+    }
+    return sheet;
+}
+
 MeshData terrain() {
     return gridMesh(128, 1, terrainHeight);
 }

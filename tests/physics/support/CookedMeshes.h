@@ -34,6 +34,9 @@ MeshData sphereMesh(float radius, uint32_t rings, uint32_t segments);
 /// Square cells from the origin toward +x and +z, two triangles each, at the heights `heightAt(x, z)` or else flat.
 MeshData gridMesh(uint32_t cells, float cellSize = 1, const std::function<float(float, float)>& heightAt = {});
 
+/// Adds the back of each triangle.
+MeshData withBothSides(MeshData sheet);
+
 /// The ground of the benchmarks: 128 x 128 cells of size 1, with vertices at `terrainHeight`.
 MeshData terrain();
 float terrainHeight(float x, float z);

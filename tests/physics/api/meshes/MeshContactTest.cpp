@@ -68,11 +68,7 @@ TEST_F(MeshContacts, NothingCatchesOnAModelOfBlocksOrOfSheetsWithTwoSides) {
     MeshData blocks;
     for (int i = 0; i < 36; ++i)
         blocks.append(boxMesh(PhVec3(0.5f)).transformed({PhMat33(), PhVec3(0.5f + i % 12, -0.5f, 0.5f + i / 12)}));
-    MeshData bothSides = gridMesh(48, 0.25f);
-    for (size_t i = 0, count = bothSides.triangles.size(); i < count; ++i) {
-        const auto [a, b, c] = bothSides.triangles[i];
-        bothSides.triangles.push_back({a, c, b});
-    }
+    MeshData bothSides = withBothSides(gridMesh(48, 0.25f));
     const PhBoxShapeDesc crate(PhVec3(0.3f));
     const PhConvexShapeDesc sled(makeHull(boxMesh({0.5f, 0.1f, 0.3f})));
     const PhSphereShapeDesc marble(0.05f);
@@ -491,6 +487,21 @@ TEST_F(MeshContacts, ABowlHoldsWhatIsInItAlsoWhenBothSidesAreModelled) {
         run(200);
         for (size_t i = 0; i < bodies.size(); ++i)
             EXPECT_LT(bodies[i]->getGlobalPosition().length(), 0.71f) << sides->triangles.size() << " body " << i;
+    }
+}
+
+TEST_F(MeshContacts, ABoardSlidesDownABentChuteAlsoWhenBothSidesAreModelled) {
+    const MeshData chute = gridMesh(24, 0.65f, [](float x, float z) {
+        return 0.3f * (std::sin(x) + square(z - 8 - std::sin(0.5f * x))) - 0.5f * x;
+    });
+    const PhBoxShapeDesc board({0.3f, 0.02f, 0.1f});
+    for (const MeshData& sides : {chute, withBothSides(chute)}) {
+        startOn(sides.triangleDesc());
+        scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.1f, .staticFriction = 0.1f});
+        std::vector<const PhActor*> boards;
+        for (const float x : {1.f, 3.f, 5.f, 7.f}) boards.push_back(&addBody({x, 0.8f - 0.5f * x, 8.5f}, board));
+        run(400);
+        for (const PhActor* body : boards) EXPECT_GT(body->getGlobalPosition().x, 15) << sides.triangles.size();
     }
 }
 
