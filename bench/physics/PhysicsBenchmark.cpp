@@ -38,8 +38,10 @@ public:
         return *scene->createActor({.globalPose = {.t = position}, .body = &body, .shapes = {&shape}});
     }
 
-    void addTerrain() {
-        MemoryStream cooked = test::cookTriangles(test::terrain());
+    void addTerrain() { addGround(test::terrain()); }
+
+    void addGround(const test::MeshData& mesh) {
+        MemoryStream cooked = test::cookTriangles(mesh);
         const PhTriangleMeshShapeDesc shape(sdk->createTriangleMesh(cooked));
         scene->createActor({.shapes = {&shape}});
     }
@@ -197,6 +199,19 @@ void hulls(benchmark::State& state) {
     }
 }
 
+/// A plate that lies on 28,800 sharp triangles, each of which pushes it its own way.
+void plate(benchmark::State& state) {
+    constexpr int kCells = 120;
+    constexpr float kExtent = 6;
+    World world({.gravity = {0, -9.81f, 0}});
+    world.addGround(test::gridMesh(kCells, 2 * kExtent / kCells, [](float x, float z) {
+        return 0.1f * std::fabs(std::sin(777 * x) * std::cos(991 * z));
+    }));
+    const PhActor& body = world.addBody({kExtent, 0.6f, kExtent}, PhBoxShapeDesc({kExtent, 0.5f, kExtent}));
+    for ([[maybe_unused]] auto iteration : state) world.step();
+    if (!(std::fabs(body.getGlobalPosition().y - 0.6f) < 0.1f)) state.SkipWithError("the plate has left the ground");
+}
+
 /// The same rays onto the terrain.
 void mesh_rays(benchmark::State& state) {
     constexpr int kRays = 1000;
@@ -345,6 +360,7 @@ BENCHMARK(crowd)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecon
 BENCHMARK(crowd_workers)->Arg(0)->Arg(7)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(crowd_default)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(hulls)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(plate)->Iterations(kSteps / 10)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(moving_rays)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(rays_default)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(mesh_rays)->UseRealTime()->Unit(benchmark::kMillisecond);

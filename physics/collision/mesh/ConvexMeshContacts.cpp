@@ -60,6 +60,7 @@ private:
     void dropBackFaces();
     void findFacings();
     std::span<const PhVec3> sharpDirectionsOf(Triangles part);
+    void findFloors();
     bool endsBelowFloor(Triangles part) const;
     void contactPart(Triangles part);
     PartAxis findAxis(Triangles part);
@@ -106,6 +107,7 @@ bool ConvexOnMesh::collide() {
     std::ranges::sort(triangles, {},
                       [](const CutTriangle& t) { return std::tuple(t.convexPart, t.flatPart, t.index); });
     thread.mesh.faces.clear();
+    findFloors();
     for (auto first = triangles.begin(); first != triangles.end();) {
         const auto end = std::ranges::upper_bound(triangles, first->convexPart, {}, &CutTriangle::convexPart);
         contactPart({std::exchange(first, end), end});
@@ -178,7 +180,10 @@ bool ConvexOnMesh::isFarSide(const CutTriangle& triangle) const {
 }
 
 void ConvexOnMesh::dropFarSides() {
+    // Each may hide each. What covers more than this is too large to be clamped in a bend.
+    constexpr size_t kMostTriangles = 200;
     LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
+    if (triangles.size() > kMostTriangles) return;
     for (CutTriangle& triangle : triangles) triangle.pushes = !isFarSide(triangle);
     if (std::erase_if(triangles, [](const CutTriangle& triangle) { return !triangle.pushes; }) > 0) findFacings();
 }
@@ -264,18 +269,30 @@ PartAxis ConvexOnMesh::findAxis(Triangles part) {
     return axis;
 }
 
+/// What the solid lies on, if that can be a floor over another part.
+void ConvexOnMesh::findFloors() {
+    LowArray<const CutTriangle*>& floors = thread.mesh.floors;
+    floors.clear();
+    const LowArray<CutTriangle>& triangles = thread.mesh.cutTriangles;
+    if (triangles.empty() || triangles.front().convexPart == triangles.back().convexPart) return;
+    for (const CutTriangle& triangle : triangles) {
+        const PhVec3& up = triangle.plane.normal;
+        if (rim.isAtRim(measurePartDepth(solid, {&triangle, 1}, up, thread.vertexStamps))) floors.push_back(&triangle);
+    }
+}
+
 /// Whether it is a wall below a floor that goes on over it. What lies on the floor is a little deep in both, and would
 /// catch on the wall.
 bool ConvexOnMesh::endsBelowFloor(Triangles part) const {
-    const auto isFloor = [&](const CutTriangle& other) {
-        const PhVec3& up = other.plane.normal;
+    const auto isFloor = [&](const CutTriangle* other) {
+        const PhVec3& up = other->plane.normal;
         const auto isOver = [&](const CutTriangle& triangle) {
             return RimRule::areAcross(dot(triangle.plane.normal, up)) &&
-                   !rim.isAtRim(measurePartDepth(solid, {&other, 1}, triangle.plane.normal, thread.vertexStamps));
+                   !rim.isAtRim(measurePartDepth(solid, {other, 1}, triangle.plane.normal, thread.vertexStamps));
         };
         return std::ranges::all_of(part, isOver) && rim.isAtRim(measurePartDepth(solid, part, up, thread.vertexStamps));
     };
-    return std::ranges::any_of(thread.mesh.cutTriangles, isFloor);
+    return std::ranges::any_of(thread.mesh.floors, isFloor);
 }
 
 void ConvexOnMesh::contactPart(Triangles part) {

@@ -50,7 +50,8 @@ struct MeshScratch {
     LowArray<SharpEdge> sharpEdges;  ///< Sorted by `end`.
     LowArray<Facing> facings;
     LowArray<PhVec3> edgeDirections;
-    LowArray<const CutTriangle*> faces;  ///< Those of `cutTriangles` that push along their own normals.
+    LowArray<const CutTriangle*> floors;  ///< Those of `cutTriangles` that the solid lies on.
+    LowArray<const CutTriangle*> faces;   ///< Those that push along their own normals.
     LowArray<DirectedEdge> faceEdges;
 };
 
