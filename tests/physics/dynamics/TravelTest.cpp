@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "physics/dynamics/contacts/SimTravel.h"
 #include "tests/physics/support/RandomGeometry.h"
 
