@@ -25,7 +25,7 @@ struct InputEvent {
 
     Type type = Type::kIgnore;
     Vector2f mousePosition;  ///< In pixels from the top left.
-    Vector2f delta;
+    Vector2f delta;          ///< Since the last frame, or the turns of the wheel.
     int32_t button = 0;
     int32_t modifiers = 0;
     float pressure = 0;

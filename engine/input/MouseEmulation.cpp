@@ -19,15 +19,17 @@ struct EmulatedMouse {
     int fingers = 0;
     std::bitset<16> ignored;  ///< Fingers, by their IDs.
     Vector2f position;
+    Vector2f drag;  ///< The fingers' mean movement in this frame. One that comes or goes shifts only the position.
 };
 
 EmulatedMouse gMouse;
 void (*gSink)(const InputEvent&) = nullptr;
 
-void Send(InputEvent::Type type, int button) {
+void Send(InputEvent::Type type, int button, Vector2f movement = {}) {
     InputEvent event = FillMouseEventFromInput();
     event.type = type;
     event.button = button;
+    event.delta = {movement.x, -movement.y};
     if (gSink) gSink(event);
 }
 
@@ -39,13 +41,14 @@ bool IsOnScreen(Vector2f point) {
 /// Answers how many fingers are down.
 int MoveToMeanOfTouches(InputManager& input) {
     int count = 0, down = 0;
-    Vector2f sum;
+    Vector2f sum, drag;
     Touch touch;
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
         // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
         if (touch.phase == TouchPhase::kBegan) gMouse.ignored.set(touch.fingerId, !IsOnScreen(touch.position));
         if (gMouse.ignored[touch.fingerId]) continue;
         sum += touch.position;
+        if (touch.phase != TouchPhase::kBegan) drag += touch.deltaPosition;
         ++count;
         down += IsLive(touch.phase);
     }
@@ -54,13 +57,14 @@ int MoveToMeanOfTouches(InputManager& input) {
     input.mousePosition = sum / static_cast<float>(count);
     const Vector2f movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
     input.mouseDelta = {movement.x, movement.y, 0};
+    gMouse.drag = drag / static_cast<float>(count);
     return down;
 }
 
 void SendMouseEventsFromTouches(int fingers, int previousFingers) {
     using enum InputEvent::Type;
     if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement)
-        Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0);
+        Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0, gMouse.drag);
 
     for (int button = 0; button < kButtonsWithEvents; ++button) {
         const bool isDown = button < fingers;

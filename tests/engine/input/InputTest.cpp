@@ -92,9 +92,9 @@ TEST_F(InputTest, TheSeventeenthFingerIsIgnoredAndAVanishedOneIsCancelledOnce) {
 
 TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     using enum InputEvent::Type;
-    using Event = std::tuple<InputEvent::Type, int, float>;
+    using Event = std::tuple<InputEvent::Type, int, float, float>;
     static std::vector<Event> events;
-    SetInputEventSink([](const InputEvent& e) { events.emplace_back(e.type, e.button, e.mousePosition.y); });
+    SetInputEventSink([](const InputEvent& e) { events.emplace_back(e.type, e.button, e.mousePosition.y, e.delta.y); });
     const auto nextEvents = [this] {
         NextFrame();
         return std::exchange(events, {});
@@ -104,15 +104,16 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     Report(1, kBegan, {0, 100});
     Report(2, kBegan, {0, 200});
     EXPECT_THAT(nextEvents(),
-                ElementsAre(Event{kMouseDrag, 1, 150}, Event{kMouseDown, 0, 150}, Event{kMouseDown, 1, 150}));
+                ElementsAre(Event{kMouseDrag, 1, 150, 0}, Event{kMouseDown, 0, 150, 0}, Event{kMouseDown, 1, 150, 0}))
+        << "fingers that land have not dragged anything";
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
     EXPECT_THAT(nextEvents(), IsEmpty());
     Report(1, kMoved, {0, -100});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50})) << "a drag may leave the screen";
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50, -100})) << "a drag may leave the screen";
 
     Report(1, kEnded, {0, -100});
     Report(2, kEnded, {0, 200});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 50}, Event{kMouseUp, 1, 50}));
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 50, 0}, Event{kMouseUp, 1, 50, 0}));
     EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
 }
 
