@@ -128,11 +128,32 @@ SimSweepAndPrune::Endpoint SimSweepAndPrune::endpointOf(SimBoxIndex box, int axi
     return {(upper ? bounds[box].max : bounds[box].min)[axis], upper, box};
 }
 
+void SimSweepAndPrune::sortWholeAxis(int axisIndex) {
+    constexpr size_t kFewEndpoints = 64;  // Looking for runs among these would cost more than it saves.
+    Axis& axis = axes[axisIndex];
+    axis.isIndexed = false;
+    axis.isTidy = axis.endpoints.size() <= kFewEndpoints;
+    if (axis.isTidy) {
+        sortOneByOne(axis.endpoints, axisIndex);
+    } else {
+        sortByRuns(axis.endpoints, axisIndex);
+    }
+    shuffled.clear();
+}
+
+void SimSweepAndPrune::sortOneByOne(std::span<Endpoint> endpoints, int axisIndex) {
+    for (uint32_t position = 0; position < endpoints.size(); ++position) {
+        const Endpoint former = endpoints[position];
+        endpoints[position] = endpointOf(former.box(), axisIndex, former.isUpper());
+        if (position > 0 && endpoints[position].precedes(endpoints[position - 1])) {
+            slideDown(endpoints.data(), position);
+        }
+    }
+}
+
 /// What rests side by side or in a row has nearly the same coordinates, and trembles. So most changes are among
 /// neighbours of one kind. They mean nothing, and are left to `tidy`.
-void SimSweepAndPrune::sortWholeAxis(int axisIndex) {
-    Axis& axis = axes[axisIndex];
-    const std::span<Endpoint> endpoints = axis.endpoints;
+void SimSweepAndPrune::sortByRuns(std::span<Endpoint> endpoints, int axisIndex) {
     Endpoint highest(INT32_MIN, false, kNoBox);
     runs.clear();
     for (uint32_t end = 0; end < endpoints.size();) {
@@ -147,8 +168,6 @@ void SimSweepAndPrune::sortWholeAxis(int axisIndex) {
         }
         runs.push_back({reachesBack ? mergeRuns(endpoints.first(end), first) : first, highest});
     }
-    shuffled.clear();
-    axis.isTidy = axis.isIndexed = false;
 }
 
 /// Sorts the last run and those that it reaches back into. Returns where they begin.

@@ -132,9 +132,11 @@ private:
     /// As `bounds` has it.
     Endpoint endpointOf(SimBoxIndex box, int axis, bool upper) const;
     void sortWholeAxis(int axisIndex);
+    void sortOneByOne(std::span<Endpoint> endpoints, int axisIndex);
+    void sortByRuns(std::span<Endpoint> endpoints, int axisIndex);
     uint32_t mergeRuns(std::span<Endpoint> endpoints, uint32_t first);
     static void sortRun(std::span<Endpoint> run);
-    /// Puts an axis in full order, as all but `sortWholeAxis` need it.
+    /// Puts an axis in full order, as all but `sortByRuns` need it.
     static void tidy(Axis& axis);
     static void index(Axis& axis);
     void displaceBatch(int axisIndex);
