@@ -1,5 +1,6 @@
 #include "physics/scene/joints/kinds/RevoluteJoint.h"
 
+#include "physics/scene/Scene.h"
 #include "physics/scene/joints/kinds/AnchorProjection.h"
 
 namespace ph {
@@ -67,10 +68,24 @@ JointRowDesc RevoluteJoint::describeDrive() const {
             .directions = {axis, axis}};
 }
 
+// A motor stops where its limit does. Would it go on, it and the limit would push against each other harder with every
+// pass, and a strong one would win.
+void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
+    const auto& [low, high] = limitOf(settings);
+    const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
+    if (halfRange >= kPi) return;
+    const float angle = std::remainder(getAngle(PoseView::kStep) - low.value - halfRange, 2 * kPi);
+    motor.error = angle - std::clamp(angle, -halfRange, halfRange);
+    const float perSecond = getScene().getInverseTimestep();
+    motor.targetVelocity = std::clamp(motor.targetVelocity, std::min((-halfRange - angle) * perSecond, 0.0f),
+                                      std::max((halfRange - angle) * perSecond, 0.0f));
+}
+
 void RevoluteJoint::updateMotor() {
     const auto& [velocity, maxForce, freeSpin] = settings.motor;
     JointRowDesc row = describeDrive();
     row.targetVelocity = velocity;
+    stopAtLimits(row);
     row.minImpulse = freeSpin && velocity > 0 ? 0 : -maxForce;
     row.maxImpulse = freeSpin && velocity < 0 ? 0 : maxForce;
     row.canBreak = false;

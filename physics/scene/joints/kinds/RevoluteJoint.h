@@ -20,6 +20,7 @@ private:
     void createHinge();
     /// What the rows of the motor and the spring share.
     JointRowDesc describeDrive() const;
+    void stopAtLimits(JointRowDesc& motor) const;
     void updateMotor();
     void updateSpring();
 };

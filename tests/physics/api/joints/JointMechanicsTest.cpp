@@ -100,6 +100,24 @@ TEST_F(HingeTest, AMotorReachesItsSpeedAsFarAsItMay) {
     }
 }
 
+TEST_F(HingeTest, AMotorStopsAtItsLimitsHoweverStrongAndFastItIs) {
+    desc.limit = {{0.3f}, {3.5f}};
+    desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kMotor};
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    run(100);
+    for (const float force : {1.0f, 1e3f, kMaxFloat}) {
+        for (const auto& [speed, end] : {std::pair{5.0f, 3.5f - 2 * kPi}, {-17.0f, 0.3f}, {17.0f, 3.5f - 2 * kPi}}) {
+            hinge.setMotor({speed, force});
+            for (int step = 0; step < 100; ++step) {
+                run(1);
+                const float angle = hinge.getAngle();
+                ASSERT_TRUE(angle > 0.25f || angle < 3.55f - 2 * kPi) << force << ' ' << speed << ' ' << angle;
+            }
+            EXPECT_NEAR(hinge.getAngle(), end, 0.01f) << force << ' ' << speed;
+        }
+    }
+}
+
 TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     scene->setGravity({});
     desc.spring = {50, 10, -3};
