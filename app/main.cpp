@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdlib>
 
@@ -8,10 +10,28 @@
 
 namespace {
 
-/// Closing the terminal then takes the same way out as closing the window, which keeps a running game.
-void QuitOnHangUp() {
-    const auto previous = std::signal(SIGHUP, [](int) { std::raise(SIGTERM); });
-    if (previous == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+constexpr unsigned kSecondsToQuit = 2;
+
+/// Takes the same way out as closing the window, which keeps a running game.
+void Quit(int) {
+    std::raise(SIGTERM);
+}
+
+/// A script in an endless loop never lets the game quit. So after a second Ctrl-C it has only a moment left for it.
+void QuitOrEnd(int signal) {
+    static volatile std::sig_atomic_t count = 0;
+    count = count + 1;
+    if (count == 1) Quit(signal);
+    if (count == 2) alarm(kSecondsToQuit);
+}
+
+void HandleUnlessIgnored(int signal, void (*handler)(int)) {
+    if (std::signal(signal, handler) == SIG_IGN) std::signal(signal, SIG_IGN);
+}
+
+void HandleSignals() {
+    HandleUnlessIgnored(SIGINT, QuitOrEnd);
+    HandleUnlessIgnored(SIGHUP, Quit);
     // Whoever read the console may be gone by then.
     std::signal(SIGPIPE, SIG_IGN);
 }
@@ -21,7 +41,7 @@ void QuitOnHangUp() {
 int main() {
     using namespace vexil;
 
-    QuitOnHangUp();
+    HandleSignals();
     RegisterAOTModules();
     PrintConsole("-> registered mono modules\n");
 

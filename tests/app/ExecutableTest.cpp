@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <thread>
 
 #include "platform/storage/UserFolderLock.h"
 #include "tests/support/TestBundle.h"
@@ -23,19 +26,31 @@ protected:
         fs::create_directory_symlink(built / "Data/Managed", m_Bundle.GetDataFolder() + "/Managed");
     }
 
-    /// Returns the exit status. A `signal` is sent as soon as the window is open.
-    int Run(const std::string& environment, int signal = 0) {
+    /// Returns the exit status, or minus the signal that killed it. A `signal` is sent as soon as the window is open,
+    /// and if `insisting`, again and again; after ten seconds that becomes a SIGKILL.
+    int Run(const std::string& environment, int signal = 0, bool insisting = false) {
         const std::string command =
             "echo $$; exec env --default-signal -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER XDG_DATA_HOME=" +
             m_UserFolder.Path() + " " + environment + " " + m_Bundle.GetPath() + "/halvane";
         std::FILE* output = popen(command.c_str(), "r");
         m_Output.clear();
+        std::jthread repeater;
         for (char line[256]; std::fgets(line, sizeof(line), output);) {
             m_Output += line;
-            if (signal != 0 && m_Output.ends_with("graphics device\n")) kill(std::stoi(m_Output), signal);
+            if (signal == 0 || !m_Output.ends_with("graphics device\n")) continue;
+            const int process = std::stoi(m_Output);
+            kill(process, signal);
+            if (!insisting) continue;
+            repeater = std::jthread([=](const std::stop_token& stop) {
+                for (int time = 0; !stop.stop_requested(); time++) {
+                    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+                    kill(process, time < 50 ? signal : SIGKILL);
+                }
+            });
         }
+        repeater = {};
         const int status = pclose(output);
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
     }
 
     TestBundle m_Bundle;
@@ -48,6 +63,12 @@ TEST_F(ExecutableTest, QuitsCleanlyOnASignal) {
         EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", signal), 0) << m_Output;
         EXPECT_THAT(m_Output, HasSubstr("-> applicationWillTerminate()"));
     }
+}
+
+TEST_F(ExecutableTest, InsistingInterruptsEndAGameThatHangs) {
+    // The game waits for ever for somebody who writes into this pipe.
+    ASSERT_EQ(mkfifo((m_Bundle.GetDataFolder() + "/keymap.txt").c_str(), 0600), 0);
+    EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGINT, true), -SIGALRM) << m_Output;
 }
 
 TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
