@@ -1,5 +1,6 @@
 #include "physics/dynamics/bodies/SimBodyAtom.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "physics/foundation/VectorCode.h"
@@ -13,12 +14,11 @@ float squareOfLimit(float limit) {
     return limit < kLargestSquarable ? limit * limit : FLT_MAX;
 }
 
+// Damping takes its share of the former speed only. Of the whole, it would also take a share of each force, and what is
+// damped strongly would hang in the air.
 inline PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared,
                               float dt) {
-    velocity += acceleration * dt;
-    const float lostShare = damping * dt;
-    if (lostShare >= 1) return {};
-    velocity *= 1 - lostShare;
+    velocity = velocity * std::max(0.0f, 1 - damping * dt) + acceleration * dt;
     const float speedSquared = velocity.lengthSquared();
     return speedSquared > maxSpeedSquared ? velocity * std::sqrt(maxSpeedSquared / speedSquared) : velocity;
 }

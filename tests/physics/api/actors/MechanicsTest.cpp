@@ -16,6 +16,14 @@ TEST_F(Mechanics, FreeFallDropsAsSemiImplicitEulerPredictsWhateverTheMass) {
     }
 }
 
+TEST_F(Mechanics, DampingEndsAFallAtTheSpeedAtWhichItBearsTheWeight) {
+    for (const float damping : {2.0f, 10.0f, 45.0f}) {
+        const PhActor& feather = addBody({damping, 100, 0}, kUnitBall, {.linearDamping = damping});
+        run(200);
+        EXPECT_NEAR(feather.getLinearVelocity().y, -kGravity / damping, 0.01f) << damping;
+    }
+}
+
 TEST_F(Mechanics, EveryKindOfShapeComesToRestOnEveryKindOfSupport) {
     PhCapsuleShapeDesc log(0.5f, 2);
     log.localPose.M = PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 2));
