@@ -177,17 +177,27 @@ void PhysicsManager::FixedStep() {
 void PhysicsManager::Simulate(float seconds) {
     ReadMovedTransforms();
     while (!m_BodiesToWeigh.empty()) m_BodiesToWeigh.front().UpdateMass();
-    if (seconds > 0) RefreshJoints(seconds);
+    if (seconds > 0) {
+        RefreshJoints(seconds);
+        const double moveTime = m_MoveClock.Step(GetTimeManager().GetFixedTime());
+        for (Rigidbody& body : m_BodiesOnPaths) body.AdvanceOnPaths(moveTime);
+    }
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);
 }
 
 void PhysicsManager::AfterFixedSteps() {
-    if (m_InterpolatedBodies.empty()) return;
-    ReadMovedTransforms();
-    for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
-
     const TimeManager& time = GetTimeManager();
+    m_MoveClock.StartUpdate(time.GetFrameTime());
+    if (m_InterpolatedBodies.empty() && m_BodiesOnPaths.empty()) return;
+    ReadMovedTransforms();
+    // Nothing moves in a frame that takes no time.
+    for (auto next = m_BodiesOnPaths.begin(); time.GetDeltaTime() > 0 && next != m_BodiesOnPaths.end();) {
+        Rigidbody& body = *next;
+        ++next;
+        body.ShowDestinations(time.GetLastTime());
+    }
+    for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
     const auto sinceStep = static_cast<float>(time.GetFrameTime() - time.GetFixedTime());
     WriteTransforms(std::clamp(sinceStep / time.GetFixedDeltaTime(), 0.0f, 1.0f));
 }

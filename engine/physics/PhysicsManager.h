@@ -6,6 +6,7 @@
 #include "base/containers/List.h"
 #include "base/math/Vector3.h"
 #include "engine/object/ManagerTable.h"
+#include "engine/physics/MoveClock.h"
 
 namespace ph {
 class PhControllerManager;
@@ -99,6 +100,7 @@ public:
     void QueueJointRefresh(ListNode<Joint>& node) { m_JointsToRefresh.push_back(node); }
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
+    void AddBodyOnPath(ListNode<Rigidbody>& node) { m_BodiesOnPaths.push_back(node); }
 
     /// True while transforms change because physics moves them.
     bool IsWritingTransforms() const { return m_IsWritingTransforms; }
@@ -133,6 +135,8 @@ private:
     List<Rigidbody> m_BodiesToWeigh;
     List<Rigidbody> m_BodiesToWrite;
     List<Rigidbody> m_InterpolatedBodies;
+    List<Rigidbody> m_BodiesOnPaths;
+    MoveClock m_MoveClock;
     List<CharacterController> m_Characters;
     List<Joint> m_JointsToRefresh;
     float m_JointStepSeconds = 0;  ///< The step that the joints have turned their forces into impulses for.

@@ -13,6 +13,7 @@
 #include "engine/physics/messages/ContactMessage.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/meshes/PhMeshShape.h"
@@ -141,7 +142,8 @@ void Rigidbody::ReleaseActor() {
 
     m_PartsToMove = m_PartsToWrite = 0;
     m_IsBetweenSteps = false;
-    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode})
+    ForgetPaths();
+    for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode, &m_PathNode})
         node->RemoveFromList();
 }
 
@@ -150,6 +152,7 @@ void Rigidbody::ApplySettings() {
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kKinematic, m_IsKinematic);
     // It may just have been put somewhere. Were it to sleep through the step, its transform would never follow.
     if (turnsKinematic) m_Actor->moveGlobalPosition(m_Actor->getGlobalPosition());
+    if (!m_IsKinematic) ForgetPaths();
     SetBodyFlag(*m_Actor, ph::PhBodyFlag::kDisableGravity, !m_UseGravity);
     m_Actor->setLinearDamping(m_Drag);
     m_Actor->setAngularDamping(m_AngularDrag);
@@ -222,6 +225,8 @@ void Rigidbody::MovePosition(const Vector3f& position) {
     if (!m_Actor || !m_IsKinematic) return SetPosition(position);
     if (!CheckFinite(ToPhysics(position), *this)) return;
     ReadTransform();
+    if (!GetTimeManager().IsInFixedStep()) return Follow(m_PositionPath, GetActorPose().position, position);
+    m_PositionPath.Clear();
     m_Actor->moveGlobalPosition(ToPhysics(position));
     m_PartsToMove |= kPositionChanged;
 }
@@ -230,8 +235,54 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
     if (!m_Actor || !m_IsKinematic) return SetRotation(rotation);
     if (!CheckFinite(ToPhysics(rotation), *this)) return;
     ReadTransform();
+    if (!GetTimeManager().IsInFixedStep())
+        return Follow(m_RotationPath, GetActorPose().rotation, NormalizeQuaternionSafe(rotation));
+    m_RotationPath.Clear();
     m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
     m_PartsToMove |= kRotationChanged;
+}
+
+template <class T>
+void Rigidbody::Follow(MovePath<T>& path, const T& start, const T& destination) {
+    const TimeManager& time = GetTimeManager();
+    path.Add(start, destination, time.GetFrameTime(), time.GetDeltaTime());
+    GetPhysicsManager().AddBodyOnPath(m_PathNode);
+}
+
+void Rigidbody::ForgetPaths() {
+    m_PositionPath.Clear();
+    m_RotationPath.Clear();
+}
+
+void Rigidbody::AdvanceOnPaths(double time) {
+    if (!m_PositionPath.IsEmpty()) {
+        m_Actor->setGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
+        m_PositionPath.Advance(time);
+        m_Actor->moveGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
+    }
+    if (!m_RotationPath.IsEmpty()) {
+        m_Actor->setGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
+        m_RotationPath.Advance(time);
+        m_Actor->moveGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
+    }
+}
+
+void Rigidbody::ShowDestinations(double lastUpdate) {
+    m_PartsToWrite = 0;
+    if (!m_PositionPath.IsEmpty()) {
+        m_PreviousPose.position = m_PositionPath.GetDestination();
+        m_Actor->setGlobalPosition(ToPhysics(m_PreviousPose.position));
+        m_PartsToWrite |= kPositionChanged;
+        if (m_PositionPath.IsOver(lastUpdate)) m_PositionPath.Clear();
+    }
+    if (!m_RotationPath.IsEmpty()) {
+        m_PreviousPose.rotation = m_RotationPath.GetDestination();
+        m_Actor->setGlobalOrientationQuat(ToPhysics(m_PreviousPose.rotation));
+        m_PartsToWrite |= kRotationChanged;
+        if (m_RotationPath.IsOver(lastUpdate)) m_RotationPath.Clear();
+    }
+    if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+    if (m_PositionPath.IsEmpty() && m_RotationPath.IsEmpty()) m_PathNode.RemoveFromList();
 }
 
 // A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
@@ -239,6 +290,7 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
 void Rigidbody::PlacePosition(const Vector3f& position) {
     const ph::PhVec3 value = ToPhysics(position);
     if (!CheckFinite(value, *this)) return;
+    m_PositionPath.Clear();
     m_Actor->setGlobalPosition(value);
     if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
     m_PreviousPose.position = position;
@@ -247,6 +299,7 @@ void Rigidbody::PlacePosition(const Vector3f& position) {
 void Rigidbody::PlaceRotation(const Quaternionf& rotation) {
     const ph::PhQuat value = ToPhysics(rotation);
     if (!CheckFinite(value, *this)) return;
+    m_RotationPath.Clear();
     m_Actor->setGlobalOrientationQuat(value);
     if (m_IsKinematic) m_Actor->moveGlobalOrientationQuat(value);
     m_PreviousPose.rotation = FromPhysics(value);

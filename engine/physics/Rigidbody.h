@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/math/Quaternion.h"
+#include "engine/physics/MovePath.h"
 #include "engine/scene/Component.h"
 
 namespace ph {
@@ -61,7 +62,8 @@ public:
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
 
-    /// A kinematic body travels there during the next step, pushing what is in its way; any other is put there.
+    /// A kinematic body travels there during the next step, pushing what is in its way; any other is put there. One
+    /// that is told once per frame, outside the fixed steps, travels as evenly as the frames allow.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
 
@@ -116,6 +118,14 @@ private:
     void PlacePosition(const Vector3f& position);
     void PlaceRotation(const Quaternionf& rotation);
 
+    template <class T>
+    void Follow(MovePath<T>& path, const T& start, const T& destination);
+    void ForgetPaths();
+    /// For a step, from where the last one ended to where the paths are at `time`.
+    void AdvanceOnPaths(double time);
+    /// Between the steps of two frames the body is where scripts want it, as they may go on from there.
+    void ShowDestinations(double lastUpdate);
+
     void RememberPose() { m_PreviousPose = GetActorPose(); }
     void DidSimulate();
     void QueueInterpolation();
@@ -142,10 +152,14 @@ private:
     Pose m_TransformPose;  ///< As it was last read or written.
     Pose m_PreviousPose;   ///< In physics, before the last step.
 
+    MovePath<Vector3f> m_PositionPath;
+    MovePath<Quaternionf> m_RotationPath;
+
     ListNode<Rigidbody> m_ReadNode{this};
     ListNode<Rigidbody> m_MassNode{this};
     ListNode<Rigidbody> m_WriteNode{this};
     ListNode<Rigidbody> m_InterpolationNode{this};
+    ListNode<Rigidbody> m_PathNode{this};
 };
 
 }  // namespace vexil

@@ -8,7 +8,7 @@ namespace VexilEngine
     {
         private Rigidbody() { }
 
-        /// <summary>Moves the body there during the next physics step.</summary>
+        /// <summary>Moves the body there during the next physics step or, from Update, by the next frame.</summary>
         public void MovePosition(Vector3 position) => INTERNAL_CALL_MovePosition(this, ref position);
 
         public void MoveRotation(Quaternion rot) => INTERNAL_CALL_MoveRotation(this, ref rot);

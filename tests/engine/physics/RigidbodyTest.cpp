@@ -4,6 +4,7 @@
 #include "engine/mesh/MeshFilter.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/PhScene.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
@@ -159,6 +160,72 @@ TEST_F(Bodies, TheLastOfAMoveAndATransformChangeWinsPartByPart) {
     engine.log.Clear();
 }
 
+TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
+    constexpr float kSpeed = 3;
+    const auto placeAt = [](float time) { return time < 1 ? kSpeed / 2 * time * time : kSpeed * (time - 0.5f); };
+    struct Frames {
+        float seconds;
+        float unevenness = 0;
+        float longFrame = 0;
+    };
+    for (const auto& [seconds, unevenness, longFrame] :
+         {Frames{1 / 24.0f}, {1 / 60.0f}, {1 / 144.0f}, {1 / 60.0f, 0.5f}, {1 / 60.0f, 0, 0.25f}}) {
+        for (const bool goesOnFromItsPlace : {false, true}) {
+            Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
+            ferry.transform.SetLocalScale({20, 1, 20});
+            Thing crate = Add<BoxCollider>("Crate", {2, 0.45f, 0}, Motion::kDynamic);
+            std::mt19937 random(1);
+            float time = 0;
+            engine.steps.afterUpdate = [&] {
+                const float before = std::exchange(time, time + GetTimeManager().GetDeltaTime());
+                const float x = goesOnFromItsPlace ? ferry.transform.GetPosition().x - placeAt(before) : 0;
+                ferry.body->MovePosition({x + placeAt(time), -0.5f, 0});
+                ferry.body->MoveRotation(AngleAxis(0.3f * placeAt(time), Vector3f::kYAxis));
+            };
+            for (int frame = 0; time < 8; ++frame) {
+                const float length = seconds * std::uniform_real_distribution(1 - unevenness, 1 + unevenness)(random);
+                engine.RunFrames(1, frame == 100 ? length + longFrame : length);
+            }
+            const Vector3f place = RotateVectorByQuat(Inverse(ferry.transform.GetRotation()),
+                                                      crate.transform.GetPosition() - ferry.transform.GetPosition());
+            EXPECT_NEAR(Magnitude(place - Vector3f(2, 0.95f, 0)), 0, longFrame > 0 ? 0.2f : 0.1f) << seconds;
+            engine.steps = {};
+            engine.RunFrames();  // The last move is seen in the next frame.
+            EXPECT_NEAR(ferry.transform.GetPosition().x, placeAt(time), 0.01f) << seconds;
+            ferry.gameObject.DeactivateComponents();
+            crate.gameObject.DeactivateComponents();
+        }
+    }
+}
+
+TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJumpsOver) {
+    for (const float seconds : {1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
+        Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
+        Thing ball = Add("Ball", {2, 0, 0}, Motion::kDynamic);
+        ball.body->SetUseGravity(false);
+        for (float x = 0; x < 2; x += 3 * seconds) {
+            bat.body->MovePosition({x, 0, 0});
+            engine.RunFrames(1, seconds);
+        }
+        const float speed = ball.body->GetVelocity().x;
+        EXPECT_NEAR(speed, 3, 0.2f) << seconds;
+
+        std::vector<Thing> crates;
+        for (float x = 30; x < 60; x += 1.5f) crates.push_back(Add<BoxCollider>("Crate", {x, 0, 0}, Motion::kDynamic));
+        for (const Thing& crate : crates) crate.body->SetUseGravity(false);
+        bat.body->MovePosition({45, 0, 0});
+        bat.body->MovePosition({70, 0, 0});
+        engine.RunFrames(10, seconds);
+        bat.body->MovePosition({80, 0, 0});
+        bat.body->SetKinematic(false);
+        engine.RunFrames(10, seconds);
+        EXPECT_EQ(bat.transform.GetPosition().x, 70);
+        for (const Thing& crate : crates) EXPECT_EQ(crate.body->GetVelocity(), Vector3f::kZero) << seconds;
+        for (const Thing& thing : crates) thing.gameObject.DeactivateComponents();
+        for (const Thing& thing : {bat, ball}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     Thing parent = AddTrigger("Parent", {}, Motion::kDynamic);
     Thing carried = Add("Carried", {0, 0, 5}, Motion::kKinematic, &parent.transform);
@@ -238,9 +305,14 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
 
 TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     Thing lift = Add("Lift", {}, Motion::kKinematic);
+    engine.RunFrames(2);
+    GetTimeManager().SetTimeScale(0);
+    engine.RunFrames();
     lift.body->MovePosition({1, 0, 0});
     GetPhysicsManager().ZeroTimeStep();
+    engine.RunFrames(2);
     EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
+    GetTimeManager().SetTimeScale(1);
     Step();
     EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{1, 0, 0}));
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+namespace vexil {
+
+/// The clock by which physics follows what scripts move once per frame.
+///
+/// Frames seldom fit the fixed steps. This clock runs as evenly as the steps do, but so late that the scripts have
+/// always told by then where they want their bodies.
+class MoveClock {
+public:
+    /// To be called in every frame, after its fixed steps and before its scripts.
+    void StartUpdate(double frameTime) { m_LastUpdate = frameTime; }
+
+    /// The time up to which bodies move in the fixed step that ends at `fixedTime`.
+    double Step(double fixedTime);
+
+private:
+    double m_LastUpdate = 0;
+    double m_Delay = 0;
+    int m_SpareSteps = 0;  ///< Since the delay was last needed.
+};
+
+}  // namespace vexil

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "base/math/Quaternion.h"
+#include "base/math/Vector3.h"
+
+namespace vexil {
+
+/// Where a script that runs once per frame has told a kinematic body to be, and when. T is a position or a rotation.
+template <class T>
+class MovePath {
+public:
+    bool IsEmpty() const { return m_Points.empty(); }
+    void Clear() { m_Points.clear(); }
+
+    /// A new path sets off from `start`, where the body was one frame ago.
+    void Add(const T& start, const T& destination, double time, double frameSeconds) {
+        if (IsEmpty()) m_Points.push_back({time - frameSeconds, m_Place = start});
+        while (!HasArrived() && m_Points.back().time >= time) m_Points.pop_back();
+        const Point& last = m_Points.back();
+        const float way = GetDistance(last.place, destination);
+        const double speed = way / (time - last.time);
+        m_Points.push_back({time, destination, speed, way > kLeastJump && speed > kMostGrowth * last.speed});
+    }
+
+    const T& GetDestination() const { return m_Points.back().place; }
+
+    /// Where the last `Advance` has brought the body.
+    const T& GetPlace() const { return m_Place; }
+    bool HasArrived() const { return m_Points.size() == 1; }
+    /// Whether the script has told nothing new since `time`.
+    bool IsOver(double time) const { return HasArrived() && m_Points.front().time < time; }
+
+    void Advance(double time) {
+        const auto isAhead = [&](const Point& point) { return point.time > time; };
+        m_Points.erase(m_Points.begin(), std::find_if(m_Points.begin() + 1, m_Points.end(), isAhead) - 1);
+        const Point& last = m_Points.front();
+        if (HasArrived()) {
+            m_Place = last.place;
+        } else {
+            const Point& next = m_Points[1];
+            const double fraction = std::max(time - last.time, 0.0) / (next.time - last.time);
+            m_Place = next.isJump ? next.place : Between(last.place, next.place, static_cast<float>(fraction));
+        }
+    }
+
+private:
+    // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
+    // radians.
+    static constexpr float kLeastJump = 0.1f;
+    static constexpr float kMostGrowth = 4;
+
+    struct Point {
+        double time;
+        T place;
+        double speed = 0;  ///< From the point before it.
+        bool isJump = false;
+    };
+
+    static float GetDistance(const Vector3f& a, const Vector3f& b) { return Magnitude(b - a); }
+    static float GetDistance(const Quaternionf& a, const Quaternionf& b) {
+        return 2 * std::acos(std::min(std::abs(Dot(a, b)), 1.0f));
+    }
+
+    // What does not move must not seem to by rounding.
+    static Vector3f Between(const Vector3f& a, const Vector3f& b, float fraction) { return a + (b - a) * fraction; }
+    static Quaternionf Between(const Quaternionf& a, const Quaternionf& b, float fraction) {
+        return a == b ? a : Slerp(a, b, fraction);
+    }
+
+    std::vector<Point> m_Points;
+    T m_Place;
+};
+
+}  // namespace vexil
