@@ -136,7 +136,9 @@ MonoMethod* ChooseFitting(MonoMethod* method, Rule check, InstanceID script) {
     const std::string error = check(method);
     if (error.empty()) return method;
     if (MonoMethod* plain = ChooseOverload(method, 0); check(plain).empty()) return plain;
-    DebugLog("Script error: " + error, kLogLine | kLogScriptCompileError, script);
+    const char* owner = mono_class_get_name(mono_method_get_class(method));
+    DebugLog(Format("Script error: %s\nThe method is in the class %s.", error.c_str(), owner),
+             kLogLine | kLogScriptCompileError, script);
     return nullptr;
 }
 
@@ -181,7 +183,7 @@ MonoMethod* ScriptMethods::FindMethodByName(std::string_view name) const {
 
 bool IsCoroutineMethod(MonoMethod* method) {
     MonoType* result = mono_signature_get_return_type(mono_method_signature(method));
-    return mono_class_from_mono_type(result) == GetCommonClasses().enumerator;
+    return IsSubclassOf(mono_class_from_mono_type(result), GetCommonClasses().enumerator);
 }
 
 }  // namespace vexil

@@ -54,7 +54,7 @@ private:
     std::map<std::string, MonoMethod*, std::less<>> m_ByName;
 };
 
-/// Whether the method is declared to return an `IEnumerator`.
+/// Whether the method is declared to return an `IEnumerator`, generic or not.
 bool IsCoroutineMethod(MonoMethod* method);
 
 }  // namespace vexil

@@ -195,7 +195,8 @@ public class CoroutineTests : ScriptTest
         }
     }
 
-    private IEnumerator Patrol(int framesUnseen)
+    // A typed enumerator makes a coroutine, too.
+    private IEnumerator<WaitForSeconds> Patrol(int framesUnseen)
     {
         for (int frame = 0; ; frame++)
         {

@@ -83,7 +83,7 @@ public class LifeCycleTests : ScriptTest
 
     public IEnumerator AMethodThatDoesNotFitIsReportedOnceAndNeverCalled()
     {
-        ExpectLog("Script error: Update() can not take parameters.");
+        ExpectLog("Script error: Update() can not take parameters.\nThe method is in the class Misfit.");
         ExpectLog("Script error: Awake() can not be a coroutine.");
         ExpectLog("Script error: OnCollisionEnter\nThis message parameter has to be of type: Collision\nThe message");
         ExpectLog("Script error: OnApplicationQuit\nThe message may not have any parameters.");
