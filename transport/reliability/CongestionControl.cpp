@@ -44,6 +44,11 @@ constexpr uint64_t kRateMemory = 10;  ///< In rounds.
 constexpr TimeUS kMeasureInterval = 10'000'000;
 constexpr TimeUS kDoubtInterval = 1'000'000;
 
+/// So many acknowledgements in a row, each so long after the one before, are those of an application that is loading
+/// and takes a datagram a second. They say nothing about the link.
+constexpr int kHaltsOfLoading = 3;
+constexpr TimeUS kHalt = 900'000;
+
 /// A longer pause between two passes earns no more than this one.
 constexpr TimeUS kMaxEarningTime = 100'000;
 /// It is not worth waking up for less.
@@ -114,7 +119,10 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
     m_DeliveryTime = now;
     m_LossShare -= m_LossShare / kLossMemory;
     m_OverflowShare -= m_OverflowShare / kLossMemory;
-    m_IsSilent = false;
+    const bool wasHalted = std::exchange(m_IsSilent, false) || IsStarting();
+    const TimeUS pause = now - std::exchange(m_AckTime, now);
+    m_Halts = wasHalted && pause > kHalt ? m_Halts + 1 : 0;
+    if (m_Halts >= kHaltsOfLoading) StartAgain();
 
     LearnRoundTrip(std::max<TimeUS>(now - departure.time, 1));
     // The datagram was sent after the time from which this counts, so the span is a round trip at least.
@@ -206,6 +214,12 @@ void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
         case Phase::Measure: m_RoundTrip = m_NextRoundTrip; [[fallthrough]];
         default: return Enter(Phase::Cruise, kCruiseRounds);
     }
+}
+
+void CongestionControl::StartAgain() {
+    if (!IsStarting()) m_Rates.clear();
+    m_BandwidthToBeat = m_LossShare = m_OverflowShare = 0;
+    Enter(Phase::Start, kRoundsWithoutGrowth);
 }
 
 void CongestionControl::Enter(Phase phase, int rounds) {

@@ -75,6 +75,7 @@ private:
     void LearnRate(double rate);
     void BackOff(TimeUS roundTime);
     void EndRound(bool wasIdle, TimeUS now);
+    void StartAgain();
     void Enter(Phase phase, int rounds);
 
     const size_t m_MTU;
@@ -104,6 +105,8 @@ private:
     int m_RoundsLeft = 0;  ///< Of the phase. In the start, how many rounds may yet pass without growth.
     double m_BandwidthToBeat = 0;
     bool m_IsSilent = false;
+    TimeUS m_AckTime = 0;
+    int m_Halts = 0;  ///< In a row.
 
     TimeUS m_EarnTime = 0;
     double m_Budget = 0;

@@ -147,6 +147,20 @@ TEST_F(Link, IsTriedEverLessOftenWhileItIsSilentAndThenKeptFullAgain) {
     EXPECT_GT(Measure({&client}, 2)[0], 0.85 * 2000);
 }
 
+TEST_F(Link, IsSoonKeptFullAgainOnceTheReceiverHasLoaded) {
+    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
+    network.link.faults = {.loss = 0.1, .delay = 100, .rate = 3000};
+    TestPeer& client = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, server));
+    for (int i = 0; i < 600; ++i) client->Send(Bytes(100'000, 200), {}, server.Address());
+
+    server.isReceiving = false;
+    network.clock.Run(50'000);
+    server.isReceiving = true;
+    network.clock.Run(3000);
+    EXPECT_GT(Measure({&client}, 4)[0], 0.4 * 3000);
+}
+
 TEST_F(Link, SeveralUploadsOverAShortQueueLoseLittleAndGetTheirShares) {
     server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
     network.link.faults = {.delay = 20, .rate = 2000, .queue = 10};
