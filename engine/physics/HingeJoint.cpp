@@ -9,6 +9,8 @@ namespace vexil {
 namespace {
 
 constexpr float kRadiansPerDegree = ph::kPi / 180;
+/// Of its way back to the target, a spring of the physics library takes this much into account.
+constexpr float kCorrectedShare = 0.7f;
 
 /// A value that is not a number becomes 0.
 void KeepWithin(float& value, float low, float high) {
@@ -91,7 +93,7 @@ void HingeJoint::ApplySettings(float stepSeconds) {
                      {m_Limits.max * kRadiansPerDegree, m_Limits.maxBounce}});
     hinge.setMotor(
         {m_Motor.targetVelocity * kRadiansPerDegree, ToImpulse(m_Motor.force, stepSeconds), m_Motor.freeSpin});
-    hinge.setSpring({m_Spring.spring, m_Spring.damper, m_Spring.targetPosition * kRadiansPerDegree});
+    hinge.setSpring({m_Spring.spring / kCorrectedShare, m_Spring.damper, m_Spring.targetPosition * kRadiansPerDegree});
 
     ph::PhRevoluteFlags flags;
     flags.set(ph::PhRevoluteFlag::kLimit, m_UseLimits);

@@ -27,8 +27,8 @@ struct JointMotor {
 };
 
 struct JointSpring {
-    float spring = 0;
-    float damper = 0;
+    float spring = 0;          ///< In newton-metres per radian.
+    float damper = 0;          ///< In newton-metre seconds per radian.
     float targetPosition = 0;  ///< In degrees.
 
     static const char* GetTypeString() { return "JointSpring"; }

@@ -79,7 +79,6 @@ void PhysicsManager::CheckConsistency() {
 void PhysicsManager::AwakeAfterLoad(AwakeMode) {
     if (!m_SDK) {
         m_SDK = ph::PhysicsSDKCreate(ph::kPhSdkVersion, nullptr, &gErrorStream);
-        m_SDK->setParameter(ph::PhParameter::kCompliantSprings, 0);
         m_Cooker = std::make_unique<PhysicsCooker>(*m_SDK, gErrorStream);
         m_ControllerManager = ph::createControllerManager(&gControllerManagerAllocator);
         CreateScene();

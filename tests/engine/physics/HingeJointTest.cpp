@@ -52,6 +52,27 @@ TEST_F(HingeJointTest, TurnsItsTransformAsItsLimitsMotorAndSpringSay) {
     EXPECT_NEAR(hinge.GetAngle(), 60, 2);
 }
 
+TEST_F(HingeJointTest, ItsSpringGivesByItsStiffnessAndItsDamperStopsASwing) {
+    constexpr float kDegreesPerRadian = 57.29578f;
+    door.body->SetUseGravity(false);
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetUseSpring(true);
+    hinge.SetSpring({20, 5, 0});
+    ConstantForce& push = *AddComponent<ConstantForce>(door.gameObject);
+    push.SetTorque({0, 0, 4});
+    Step(150);
+    EXPECT_NEAR(hinge.GetAngle(), 4.0f / 20 * kDegreesPerRadian, 0.3f);
+
+    constexpr float kInertiaAboutHinge = 5.0f / 3;
+    push.SetTorque({});
+    hinge.SetSpring({0, 5, 0});
+    const float start = hinge.GetAngle();
+    door.body->SetAngularVelocity({0, 0, 2});
+    door.body->SetVelocity(door.transform.TransformDirection({0, 2, 0}));
+    Step(150);
+    EXPECT_NEAR(hinge.GetAngle() - start, kInertiaAboutHinge * 2 / 5 * kDegreesPerRadian, 1);
+}
+
 TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
     HingeJoint& hinge = AddHinge(door);
     hinge.SetLimits({-30, 90});
