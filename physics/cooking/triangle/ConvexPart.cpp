@@ -87,10 +87,17 @@ bool ConvexPart::conflictsInTree(uint32_t node, uint32_t triangle, uint32_t apex
 
 void ConvexPart::buildTree() {
     // Over the centres alone: the boxes of the slivers of a fan are so alike that cuts through them divide very
-    // unevenly.
+    // unevenly. What faces another way is moved far off, as the bounds of a patch with both sides of a sheet in it
+    // would rule nothing out.
+    const float farOff = 2 * tolerance / kTolerance;
     GeoScratch<PhBounds3> centers(triangles.size());
-    for (size_t index = 0; index < triangles.size(); ++index)
-        centers[index].include(triangleAt(triangles[index], vertices).centroid());
+    for (size_t index = 0; index < triangles.size(); ++index) {
+        const PhVec3& normal = planes[index].normal;
+        const int axis = largestAxis(absolute(normal));
+        PhVec3 center = triangleAt(triangles[index], vertices).centroid();
+        center[axis] += std::copysign(farOff, normal[axis]);
+        centers[index].include(center);
+    }
     tree.Build(Spatial::AABBTreeOfAABBsBuilder(centers, {.limit = kTrianglesPerLeaf}));
 
     partOfTriangle.resize(triangles.size());

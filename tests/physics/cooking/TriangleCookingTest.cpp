@@ -198,7 +198,7 @@ TEST(TriangleCooking, CopesWithAFloorOfAHundredThousandTriangles) {
     EXPECT_EQ(mesh->getConvexPartCount(), 1u);
 }
 
-TEST(TriangleCooking, TakesNoLongerOverSliversThanOverABall) {
+TEST(TriangleCooking, TakesNoLongerOverSliversAndSheetsThanOverABall) {
     constexpr uint32_t kCount = 16000;
     MeshData fan{{PhVec3()}};
     MeshData pipe;
@@ -211,7 +211,10 @@ TEST(TriangleCooking, TakesNoLongerOverSliversThanOverABall) {
         if (i >= 2) pipe.triangles.push_back({i - 2, i - 1 + i % 2, i - i % 2});
     }
 
-    // Processor time, which other programs do not add to. Both need less than the ball, unless the work is quadratic.
+    const MeshData bowl =
+        withBothSides(gridMesh(80, 1, [](float x, float z) { return 0.002f * (square(x - 40) + square(z - 40)); }));
+
+    // Processor time, which other programs do not add to. All need less than the ball, unless the work is quadratic.
     const auto timeToCook = [](const MeshData& mesh) {
         const std::clock_t start = std::clock();
         cookTriangles(mesh);
@@ -220,6 +223,7 @@ TEST(TriangleCooking, TakesNoLongerOverSliversThanOverABall) {
     const std::clock_t ball = timeToCook(sphereMesh(10, 90, 90));
     EXPECT_LT(timeToCook(fan), 4 * ball);
     EXPECT_LT(timeToCook(pipe), 4 * ball);
+    EXPECT_LT(timeToCook(bowl), 4 * ball);
 }
 
 }  // namespace
