@@ -249,6 +249,12 @@ void Rigidbody::Follow(MovePath<T>& path, const T& start, const T& destination) 
     GetPhysicsManager().AddBodyOnPath(m_PathNode);
 }
 
+int32_t Rigidbody::GetMovingParts() const {
+    if (!m_IsKinematic) return kWholePose;
+    return (m_LastMoveTime == GetTimeManager().GetFixedTime() ? m_PartsMovedLast : 0) |
+           (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) | (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
+}
+
 void Rigidbody::ForgetPaths() {
     m_PositionPath.Clear();
     m_RotationPath.Clear();
@@ -332,13 +338,13 @@ void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque)
 void Rigidbody::OnTransformChanged() {
     if (!m_Actor || m_IsWritingTransform) return;
     PhysicsManager& manager = GetPhysicsManager();
-    if (manager.IsWritingTransforms() && !m_IsKinematic) {
-        // A body above this one moved, but this one has a motion of its own.
-        m_PartsToWrite = kWholePose;
+    // If a body above this one has moved, this one may still have a motion of its own.
+    const int32_t ownParts = manager.IsWritingTransforms() ? GetMovingParts() : 0;
+    if (ownParts != 0) {
+        m_PartsToWrite = ownParts;
         manager.QueueTransformWrite(m_WriteNode);
-        return;
     }
-    manager.QueueTransformRead(m_ReadNode);
+    if (ownParts != kWholePose) manager.QueueTransformRead(m_ReadNode);
 }
 
 // Only the part that changed is taken: the other may be on its way somewhere, or shown between two steps.
@@ -370,6 +376,8 @@ Rigidbody::Pose Rigidbody::GetActorPose() const {
 void Rigidbody::DidSimulate() {
     const int32_t moved = std::exchange(m_PartsToMove, 0);
     m_PartsToWrite = m_IsKinematic ? moved : kWholePose;
+    m_PartsMovedLast = moved;
+    m_LastMoveTime = GetTimeManager().GetFixedTime();
     if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
@@ -398,7 +406,10 @@ void Rigidbody::WriteTransform(float fraction) {
         GetTransform().SetPositionAndRotation(position, rotation);
     }
     m_IsWritingTransform = false;
-    m_TransformPose = GetTransformPose();
+    // What a body above has changed is still to be read.
+    const Pose pose = GetTransformPose();
+    if (m_PartsToWrite & kPositionChanged) m_TransformPose.position = pose.position;
+    if (m_PartsToWrite & kRotationChanged) m_TransformPose.rotation = pose.rotation;
 }
 
 }  // namespace vexil

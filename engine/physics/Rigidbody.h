@@ -113,6 +113,8 @@ private:
     void UpdateMass();
     void CollidersDidChange();
 
+    /// What physics moves at present, whatever happens to the transforms above this one.
+    int32_t GetMovingParts() const;
     void OnTransformChanged();
     void ReadTransform();
     void PlacePosition(const Vector3f& position);
@@ -145,6 +147,8 @@ private:
     // `TransformChange` bits.
     int32_t m_PartsToMove = 0;   ///< Set or to be reached in physics, by the next step.
     int32_t m_PartsToWrite = 0;  ///< Changed in physics by the last step.
+    int32_t m_PartsMovedLast = 0;
+    double m_LastMoveTime = -1;  ///< Of the fixed clock.
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;

@@ -1,4 +1,6 @@
+#include <optional>
 #include <random>
+#include <utility>
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
@@ -223,6 +225,45 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJump
         for (const Thing& crate : crates) EXPECT_EQ(crate.body->GetVelocity(), Vector3f::kZero) << seconds;
         for (const Thing& thing : crates) thing.gameObject.DeactivateComponents();
         for (const Thing& thing : {bat, ball}) thing.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
+    for (int variant = 0; variant < 8; ++variant) {
+        const bool tankIsOlder = variant & 1;
+        const bool tankMovesInSteps = variant & 2;
+        const bool restMovesInSteps = variant & 4;
+        std::optional<Thing> tank;
+        if (tankIsOlder) tank.emplace(Add("Tank", {}, Motion::kKinematic));
+        Thing turret = Add("Turret", {0, 2, 0}, Motion::kKinematic);
+        Thing drone = Add("Drone", {0, 9, 0}, Motion::kKinematic);
+        if (!tankIsOlder) tank.emplace(Add("Tank", {}, Motion::kKinematic));
+        for (const Thing& child : {turret, drone}) child.transform.SetParent(&tank->transform);
+
+        float time = 0;
+        float mostAside = 0;
+        const auto move = [&](bool inSteps) {
+            if (inSteps == restMovesInSteps) {
+                turret.body->MoveRotation(AngleAxis(time, Vector3f::kYAxis));
+                drone.body->MovePosition({0, 9, time});
+            }
+            if (time > 0.2f) mostAside = std::max(mostAside, std::abs(drone.body->GetPosition().x));
+            if (time > 0.1f && inSteps == tankMovesInSteps) tank->body->MovePosition({time, 0, 0});
+        };
+        engine.steps.fixedStep = [&] { move(true); };
+        engine.steps.afterUpdate = [&] { move(false); };
+        for (; time < 1; time += 0.05f) engine.RunFrames(1, 0.05);
+        engine.steps = {};
+        engine.RunFrames(2);
+        EXPECT_GT(tank->body->GetPosition().x, 0.9f);
+        EXPECT_EQ(turret.body->GetPosition(), tank->body->GetPosition() + Vector3f(0, 2, 0)) << variant;
+        EXPECT_NEAR(mostAside, 0, 1e-4f) << variant;
+
+        // Who is told nothing any more is taken along.
+        tank->body->MovePosition({9, 0, 0});
+        engine.RunFrames(3);
+        EXPECT_GT(drone.body->GetPosition().x, 7) << variant;
+        for (const Thing& thing : {turret, drone, *tank}) thing.gameObject.DeactivateComponents();
     }
 }
 
