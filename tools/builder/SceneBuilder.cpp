@@ -195,6 +195,9 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         if (id != ClassID::kUndefined) {
             component = &object.AddComponent(key, id);
         } else if (!scripts.empty()) {
+            if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
+                fields.Fail("'" + className + "' is a ScriptableObject, which is no component");
+            }
             component = &object.AddComponent(key, ClassID::kMonoBehaviour);
             component->SetScript(*scripts.front().draft);
             CheckRequirementsLater(object, *scripts.front().draft, fields);

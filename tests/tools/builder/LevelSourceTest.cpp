@@ -171,6 +171,7 @@ TEST_F(LevelSources, FaultsNameTheirFileAndLine) {
         {"A: {Turret: {muzzle: Twin}}", "Main.yaml:4: several objects are named 'Twin'"},
         {"A: {Turret: {partner: Left}}", "Main.yaml:4: 'Left' has no Gadget"},
         {"A: {Gadget: }", "Main.yaml:4: 'Gadget' is no key, component or script"},
+        {"A: {Manual: }", "Main.yaml:4: 'Manual' is a ScriptableObject, which is no component"},
         {"A: {Beacon: , BoxCollider: }", "Main.yaml:4: 'Beacon' requires the component 'Lamp' beside it"},
         {"A: {Beacon: , Lamp: }", "Main.yaml:4: 'Beacon' requires the component 'Collider' beside it"},
         {"A: {Beacon: , BoxCollider: , Lamp: {slot: 1.5}}", "Main.yaml:4: 1.5 does not fit"},
