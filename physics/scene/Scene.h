@@ -50,6 +50,11 @@ public:
     /// Wakes nobody.
     void setGravity(const PhVec3& value);
 
+    /// How far the last static actor that was moved since the last step has gone. Tells when the whole world is
+    /// shifted.
+    const PhVec3& getGroundShift() const { return groundShift; }
+    void noteGroundShift(const PhVec3& shift) { groundShift = shift; }
+
     /// May be changed between simulate calls.
     SceneCallbacks& getCallbacks() { return callbacks; }
     const SceneCallbacks& getCallbacks() const { return callbacks; }
@@ -212,6 +217,7 @@ private:
     PhScene* owner;
     PhSceneLimits limits;
     PhVec3 gravity;
+    PhVec3 groundShift;
     SceneCallbacks callbacks;
     bool perPointFriction;
     bool hardwareScene;

@@ -154,6 +154,7 @@ void Scene::sendMovedBodies(const SubstepTime& time) {
         body->sendPoseAndVelocity();
     }
     movedBodies.clear();
+    groundShift = {};
 }
 
 void Scene::flushBroadPhase() {

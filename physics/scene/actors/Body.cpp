@@ -64,9 +64,8 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
         if (!isKinematic()) {
             DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
             if (step.comPose.q != formerPose.q) noteTurn(formerPose.q);
-        } else if (!poseBeforePut) {
-            poseBeforePut = formerPose;
         }
+        if (!poseBeforePut) poseBeforePut = formerPose;
     }
     if (sweptMotion) sweptMotion->restart();
     published.actorPose = changed(published.actorPose);
@@ -133,6 +132,7 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 }
 
 void Body::setLinearVelocity(const PhVec3& linear) {
+    hold.putsBack = 0;  // Who throws it means the speed.
     published.velocity.linear = linear;
     setAtomVelocity({linear, step.velocity.angular});
 }
@@ -338,8 +338,41 @@ void Body::setSleepRequested(bool requested) {
     }
 }
 
+void Body::loseUndoneFall(const PhPose& poseBefore, float dt) {
+    constexpr double kLongestFrame = 0.09;
+    constexpr float kTolerance = 0.005f;
+    constexpr float kLeastFall = 0.25f;  // Of that in a step. What rests on something also gives way a little.
+    constexpr int kLeastPuts = 2;
+    const double now = getScene().getSimulatedTime();
+    if (now - std::exchange(hold.time, now) > kLongestFrame) hold.putsBack = 0;
+    const PhVec3 placeBefore = (poseBefore * massLocalPose.inverse()).p;
+    const PhVec3 shift = step.actorPose.p - placeBefore;
+    const PhVec3 way = placeBefore - std::exchange(hold.place, step.actorPose.p);
+
+    PhVec3 down = getScene().getGravity();
+    const float leastFall = down.unitize() * square(dt) * kLeastFall;
+    const float fall = dot(way, down);
+    const auto isLiftedBy = [&](float height) { return std::fabs(dot(shift, down) + height) < kTolerance * fall; };
+    const bool isWorldShifted =
+        distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
+    if (isWorldShifted || isLiftedBy(0)) {
+        hold.putsBack = std::max(hold.putsBack - 1, 0);
+    } else if (fall > leastFall && isLiftedBy(fall)) {
+        hold.putsBack = std::min(hold.putsBack + 1, kLeastPuts + 1);
+    } else if (hold.putsBack < kLeastPuts) {
+        hold.putsBack = 0;
+    }
+    const float speed = dot(step.velocity.linear, down);
+    if (hold.putsBack < kLeastPuts || speed <= 0) return;
+    setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
+}
+
 void Body::applyKinematicTarget(const SubstepTime& time) {
-    if (!isKinematic() || !time.isFirst) return;
+    if (!isKinematic()) {
+        if (poseBeforePut) loseUndoneFall(*std::exchange(poseBeforePut, std::nullopt), time.dt);
+        return;
+    }
+    if (!time.isFirst) return;
 
     // A belt is set back and moves on, and must not take its load back. What is only put elsewhere is a platform, and
     // takes its load along as far as friction can.

@@ -211,6 +211,15 @@ private:
         uint8_t stepsLeft = 0;
     };
 
+    /// What a script puts back to the height from which it fell, twice running, is held by it, and keeps no speed of
+    /// its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the script
+    /// leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
+    struct Hold {
+        PhVec3 place;  ///< Where it was put last.
+        double time = 0;
+        int putsBack = 0;
+    };
+
     bool isTravelling() const {
         return kinematicState == KinematicState::kMoving || kinematicState == KinematicState::kLate;
     }
@@ -240,6 +249,9 @@ private:
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
     /// To be called when a script has turned a dynamic body.
     void noteTurn(const PhQuat& formerOrientation);
+    /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
+    /// `Hold`.
+    void loseUndoneFall(const PhPose& poseBefore, float dt);
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();
@@ -292,9 +304,10 @@ private:
     uint32_t solverIterationCount = 0;
 
     PhQuat putOrientation;  ///< As a script has last set it.
+    Hold hold;
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;
-    std::optional<PhPose> poseBeforePut;  ///< Of a kinematic body's atom, if it was put elsewhere since the last step.
+    std::optional<PhPose> poseBeforePut;  ///< Of the atom, if the body was put elsewhere since the last step.
     PhPose arrivalPose;                   ///< Where the running kinematic move ends, perhaps in the next call.
 
     ListSlot movedSlot;

@@ -299,6 +299,53 @@ TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     }
 }
 
+TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
+    for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
+        Thing crate = Add<BoxCollider>("Crate", {0, 20, 0}, Motion::kDynamic);
+        const auto runScript = [&](float seconds, auto&& findPlace) {
+            for (float time = 0; time < seconds; time += frameSeconds) {
+                crate.transform.SetPosition(findPlace(time));
+                engine.RunFrames(1, frameSeconds);
+            }
+        };
+        runScript(1, [](float time) { return Vector3f(time, 20, 0); });
+        runScript(3, [&](float time) {
+            EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << time;
+            return Vector3f(1, 20 + std::sin(time), 0);
+        });
+        runScript(0.5f, [&](float) { return crate.transform.GetPosition() + Vector3f(frameSeconds, 0, 0); });
+        EXPECT_NEAR(crate.body->GetVelocity().y, -9.81f / 2, 0.8f);
+
+        runScript(1, [](float) { return Vector3f(0, 20, 0); });
+        crate.body->SetVelocity({0, -5, 0});
+        runScript(frameSeconds / 2, [](float) { return Vector3f(0, 20, 0); });
+        EXPECT_LT(crate.body->GetVelocity().y, -4.9f);
+        crate.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, FallOnWhereAScriptOnlyMovesThemAlong) {
+    constexpr float kFrame = 1 / 60.0f;
+    Thing rock = Add("Rock", {}, Motion::kStatic);
+    Thing ball = Add("Ball", {0, 20, 0}, Motion::kDynamic);
+    const auto expectFreeFall = [&](const char* what, auto&& script) {
+        ball.transform.SetPosition({0, 20, 0});
+        ball.body->SetVelocity({});
+        for (int frame = 0; frame < 60; ++frame) {
+            script(ball.transform.GetPosition());
+            engine.RunFrames(1, kFrame);
+        }
+        EXPECT_NEAR(ball.body->GetVelocity().y, -9.81f, 0.3f) << what;
+    };
+    expectFreeFall("up", [&](const Vector3f& p) { ball.transform.SetPosition(p + Vector3f(0, 5 * kFrame, 0)); });
+    expectFreeFall("sideways", [&](const Vector3f& p) { ball.transform.SetPosition(p + Vector3f(kFrame, 0, 0)); });
+    expectFreeFall("back to its line", [&](const Vector3f& p) { ball.transform.SetPosition({0, p.y, 0}); });
+    expectFreeFall("with the world", [&](const Vector3f& p) {
+        rock.transform.SetPosition(rock.transform.GetPosition() - p);
+        ball.transform.SetPosition({});
+    });
+}
+
 TEST_F(Bodies, CollidersFindTheirBodyAgainWhenTheHierarchyChanges) {
     Thing root = Add("Root", {}, Motion::kKinematic);
     Thing arm = Add("Arm", {2, 0, 0}, Motion::kKinematic, &root.transform);

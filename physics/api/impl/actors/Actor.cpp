@@ -115,6 +115,7 @@ WriteLockGuard Actor::lockForChange(Operation operation, MirrorChanges changes) 
 }
 
 void Actor::moveStaticShapes(const PhMat34& newPose) {
+    getCoreActor().getScene().noteGroundShift(newPose.t - staticPose.t);
     staticPose = newPose;
     for (const auto& shape : shapes) shape->updateCorePose();
 }
