@@ -140,7 +140,7 @@ void Rigidbody::ReleaseActor() {
     m_Actor->getScene().releaseActor(*m_Actor);
     m_Actor = nullptr;
 
-    m_PartsToMove = m_PartsToWrite = 0;
+    m_PartsToMove = m_PartsToWrite = m_PartsMovedLast = 0;
     m_IsBetweenSteps = false;
     ForgetPaths();
     for (ListNode<Rigidbody>* node : {&m_ReadNode, &m_MassNode, &m_WriteNode, &m_InterpolationNode, &m_PathNode})
@@ -251,8 +251,8 @@ void Rigidbody::Follow(MovePath<T>& path, const T& start, const T& destination) 
 
 int32_t Rigidbody::GetMovingParts() const {
     if (!m_IsKinematic) return kWholePose;
-    return (m_LastMoveTime == GetTimeManager().GetFixedTime() ? m_PartsMovedLast : 0) |
-           (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) | (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
+    return m_PartsMovedLast | (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) |
+           (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
 }
 
 void Rigidbody::ForgetPaths() {
@@ -377,7 +377,6 @@ void Rigidbody::DidSimulate() {
     const int32_t moved = std::exchange(m_PartsToMove, 0);
     m_PartsToWrite = m_IsKinematic ? moved : kWholePose;
     m_PartsMovedLast = moved;
-    m_LastMoveTime = GetTimeManager().GetFixedTime();
     if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 

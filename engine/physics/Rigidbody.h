@@ -145,10 +145,9 @@ private:
     bool m_IsWritingTransform = false;
     bool m_IsBetweenSteps = false;  ///< The transform shows an interpolated pose.
     // `TransformChange` bits.
-    int32_t m_PartsToMove = 0;   ///< Set or to be reached in physics, by the next step.
-    int32_t m_PartsToWrite = 0;  ///< Changed in physics by the last step.
-    int32_t m_PartsMovedLast = 0;
-    double m_LastMoveTime = -1;  ///< Of the fixed clock.
+    int32_t m_PartsToMove = 0;     ///< Set or to be reached in physics, by the next step.
+    int32_t m_PartsToWrite = 0;    ///< Changed in physics by the last step.
+    int32_t m_PartsMovedLast = 0;  ///< Moved there by the last step.
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
