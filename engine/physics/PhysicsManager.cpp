@@ -158,6 +158,12 @@ void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
     for (CharacterController& character : m_Characters) character.ForgetObstacles();
 }
 
+void PhysicsManager::BeforeFirstFixedStep() {
+    ReadMovedTransforms();
+    for (Rigidbody& body : m_BodiesOnPaths) body.PlaceOnPaths(false);
+    WriteTransforms(1);
+}
+
 void PhysicsManager::FixedStep() {
     for (Rigidbody& body : m_InterpolatedBodies) body.RememberPose();
     Simulate(GetTimeManager().GetFixedDeltaTime());
@@ -194,7 +200,8 @@ void PhysicsManager::AfterFixedSteps() {
     for (auto next = m_BodiesOnPaths.begin(); time.GetDeltaTime() > 0 && next != m_BodiesOnPaths.end();) {
         Rigidbody& body = *next;
         ++next;
-        body.ShowDestinations(time.GetLastTime());
+        body.PlaceOnPaths(true);
+        body.LeavePathsNotUsedSince(time.GetLastTime());
     }
     for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
     const auto sinceStep = static_cast<float>(time.GetFrameTime() - time.GetFixedTime());

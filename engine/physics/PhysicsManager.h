@@ -50,7 +50,7 @@ public:
     void AwakeAfterLoad(AwakeMode mode) override;
 
     void ZeroTimeStep() override { Simulate(0); }
-    void BeforeFirstFixedStep() override { ReadMovedTransforms(); }
+    void BeforeFirstFixedStep() override;
     void FixedStep() override;
     void AfterFixedSteps() override;
     /// Moves the characters.

@@ -118,7 +118,7 @@ void Rigidbody::SupportedMessagesDidChange(uint32_t mask) {
 ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
-    m_TransformPose = GetTransformPose();
+    NoteTransform(kWholePose);
     ph::BodyDescriptor body{
         .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
@@ -249,10 +249,8 @@ void Rigidbody::Follow(MovePath<T>& path, const T& start, const T& destination) 
     GetPhysicsManager().AddBodyOnPath(m_PathNode);
 }
 
-int32_t Rigidbody::GetMovingParts() const {
-    if (!m_IsKinematic) return kWholePose;
-    return m_PartsMovedLast | (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) |
-           (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
+int32_t Rigidbody::GetPartsOnPaths() const {
+    return (m_PositionPath.IsEmpty() ? 0 : kPositionChanged) | (m_RotationPath.IsEmpty() ? 0 : kRotationChanged);
 }
 
 void Rigidbody::ForgetPaths() {
@@ -262,33 +260,34 @@ void Rigidbody::ForgetPaths() {
 
 void Rigidbody::AdvanceOnPaths(double time) {
     if (!m_PositionPath.IsEmpty()) {
-        m_Actor->setGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
         m_PositionPath.Advance(time);
         m_Actor->moveGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
     }
     if (!m_RotationPath.IsEmpty()) {
-        m_Actor->setGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
         m_RotationPath.Advance(time);
         m_Actor->moveGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
     }
+    m_PartsToMove |= GetPartsOnPaths();
 }
 
-void Rigidbody::ShowDestinations(double lastUpdate) {
-    m_PartsToWrite = 0;
+void Rigidbody::PlaceOnPaths(bool atDestinations) {
+    m_PartsToWrite = GetPartsOnPaths();
+    if (m_PartsToWrite == 0) return;
     if (!m_PositionPath.IsEmpty()) {
-        m_PreviousPose.position = m_PositionPath.GetDestination();
+        m_PreviousPose.position = atDestinations ? m_PositionPath.GetDestination() : m_PositionPath.GetPlace();
         m_Actor->setGlobalPosition(ToPhysics(m_PreviousPose.position));
-        m_PartsToWrite |= kPositionChanged;
-        if (m_PositionPath.IsOver(lastUpdate)) m_PositionPath.Clear();
     }
     if (!m_RotationPath.IsEmpty()) {
-        m_PreviousPose.rotation = m_RotationPath.GetDestination();
+        m_PreviousPose.rotation = atDestinations ? m_RotationPath.GetDestination() : m_RotationPath.GetPlace();
         m_Actor->setGlobalOrientationQuat(ToPhysics(m_PreviousPose.rotation));
-        m_PartsToWrite |= kRotationChanged;
-        if (m_RotationPath.IsOver(lastUpdate)) m_RotationPath.Clear();
     }
-    if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
-    if (m_PositionPath.IsEmpty() && m_RotationPath.IsEmpty()) m_PathNode.RemoveFromList();
+    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+}
+
+void Rigidbody::LeavePathsNotUsedSince(double time) {
+    if (m_PositionPath.IsOver(time)) m_PositionPath.Clear();
+    if (m_RotationPath.IsOver(time)) m_RotationPath.Clear();
+    if (GetPartsOnPaths() == 0) m_PathNode.RemoveFromList();
 }
 
 // A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
@@ -335,6 +334,10 @@ void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque)
     if (torque != Vector3f::kZero) m_Actor->addTorque(ToPhysics(torque));
 }
 
+int32_t Rigidbody::GetMovingParts() const {
+    return m_IsKinematic ? m_PartsMovedLast | GetPartsOnPaths() : kWholePose;
+}
+
 void Rigidbody::OnTransformChanged() {
     if (!m_Actor || m_IsWritingTransform) return;
     PhysicsManager& manager = GetPhysicsManager();
@@ -351,21 +354,39 @@ void Rigidbody::OnTransformChanged() {
 void Rigidbody::ReadTransform() {
     if (!m_ReadNode.IsInList()) return;
     m_ReadNode.RemoveFromList();
-    const Pose before = std::exchange(m_TransformPose, GetTransformPose());
-    if (m_TransformPose.position != before.position) {
+    const Pose before = m_TransformPose;
+    const Pose localBefore = m_LocalPose;
+    NoteTransform(kWholePose);
+    if (m_TransformPose.position != before.position &&
+        IsTaken(kPositionChanged, m_LocalPose.position != localBefore.position)) {
         PlacePosition(m_TransformPose.position);
         m_PartsToMove &= ~kPositionChanged;
     }
-    if (m_TransformPose.rotation != before.rotation) {
+    if (m_TransformPose.rotation != before.rotation &&
+        IsTaken(kRotationChanged, m_LocalPose.rotation != localBefore.rotation)) {
         PlaceRotation(m_TransformPose.rotation);
         m_PartsToMove &= ~kRotationChanged;
     }
 }
 
-Rigidbody::Pose Rigidbody::GetTransformPose() const {
+bool Rigidbody::IsTaken(int32_t part, bool isOwnChange) const {
+    // What is on its way goes there even if a transform above this one has moved.
+    const bool isOnItsWay = m_IsKinematic && ((m_PartsToMove | GetPartsOnPaths()) & part);
+    return isOwnChange || !isOnItsWay;
+}
+
+void Rigidbody::NoteTransform(int32_t parts) {
+    const Transform& transform = GetTransform();
     Pose pose;
-    GetTransform().GetPositionAndRotation(pose.position, pose.rotation);
-    return pose;
+    transform.GetPositionAndRotation(pose.position, pose.rotation);
+    if (parts & kPositionChanged) {
+        m_TransformPose.position = pose.position;
+        m_LocalPose.position = transform.GetLocalPosition();
+    }
+    if (parts & kRotationChanged) {
+        m_TransformPose.rotation = pose.rotation;
+        m_LocalPose.rotation = transform.GetLocalRotation();
+    }
 }
 
 Rigidbody::Pose Rigidbody::GetActorPose() const {
@@ -406,9 +427,7 @@ void Rigidbody::WriteTransform(float fraction) {
     }
     m_IsWritingTransform = false;
     // What a body above has changed is still to be read.
-    const Pose pose = GetTransformPose();
-    if (m_PartsToWrite & kPositionChanged) m_TransformPose.position = pose.position;
-    if (m_PartsToWrite & kRotationChanged) m_TransformPose.rotation = pose.rotation;
+    NoteTransform(m_PartsToWrite);
 }
 
 }  // namespace vexil

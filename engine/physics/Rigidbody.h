@@ -100,7 +100,6 @@ private:
     }
 
     Transform& GetTransform() const;
-    Pose GetTransformPose() const;
     Pose GetActorPose() const;
     bool IsSimulated() const { return m_Actor && !m_IsKinematic; }
     bool CanHoldColliders() const { return IsActive() && !m_IsBeingRemoved; }
@@ -117,16 +116,21 @@ private:
     int32_t GetMovingParts() const;
     void OnTransformChanged();
     void ReadTransform();
+    void NoteTransform(int32_t parts);
+    /// Whether physics takes over a part that has changed in world space.
+    bool IsTaken(int32_t part, bool isOwnChange) const;
     void PlacePosition(const Vector3f& position);
     void PlaceRotation(const Quaternionf& rotation);
 
     template <class T>
     void Follow(MovePath<T>& path, const T& start, const T& destination);
+    int32_t GetPartsOnPaths() const;
     void ForgetPaths();
-    /// For a step, from where the last one ended to where the paths are at `time`.
+    /// Moves it in a step to where the paths are at `time`.
     void AdvanceOnPaths(double time);
-    /// Between the steps of two frames the body is where scripts want it, as they may go on from there.
-    void ShowDestinations(double lastUpdate);
+    /// Puts it where the script wants it, for the frame's scripts, or back to where the last step has left it.
+    void PlaceOnPaths(bool atDestinations);
+    void LeavePathsNotUsedSince(double time);
 
     void RememberPose() { m_PreviousPose = GetActorPose(); }
     void DidSimulate();
@@ -153,6 +157,7 @@ private:
     List<Collider> m_Colliders;
     List<Joint> m_Joints;  ///< Its own, and those that are connected to it.
     Pose m_TransformPose;  ///< As it was last read or written.
+    Pose m_LocalPose;      ///< The same, relative to its parent.
     Pose m_PreviousPose;   ///< In physics, before the last step.
 
     MovePath<Vector3f> m_PositionPath;

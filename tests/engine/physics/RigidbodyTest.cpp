@@ -184,6 +184,12 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
                 ferry.body->MovePosition({x + placeAt(time), -0.5f, 0});
                 ferry.body->MoveRotation(AngleAxis(0.3f * placeAt(time), Vector3f::kYAxis));
             };
+            float lastSeen = 0;
+            engine.steps.fixedStep = [&] {
+                const float way =
+                    ferry.transform.GetPosition().x - std::exchange(lastSeen, ferry.transform.GetPosition().x);
+                if (time > 3 && unevenness + longFrame == 0) EXPECT_NEAR(way, 0.02f * kSpeed, 1e-3f) << seconds;
+            };
             for (int frame = 0; time < 8; ++frame) {
                 const float length = seconds * std::uniform_real_distribution(1 - unevenness, 1 + unevenness)(random);
                 engine.RunFrames(1, frame == 100 ? length + longFrame : length);
@@ -254,15 +260,20 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
         engine.steps.afterUpdate = [&] { move(false); };
         for (; time < 1; time += 0.05f) engine.RunFrames(1, 0.05);
         engine.steps = {};
-        engine.RunFrames(2);
+        engine.RunFrames(10);
         EXPECT_GT(tank->body->GetPosition().x, 0.9f);
         EXPECT_EQ(turret.body->GetPosition(), tank->body->GetPosition() + Vector3f(0, 2, 0)) << variant;
         EXPECT_NEAR(mostAside, 0, 1e-4f) << variant;
 
-        // Who is told nothing any more is taken along.
+        // Whoever is told nothing any more is taken along, and a move counts whatever the tank does after it.
         tank->body->MovePosition({9, 0, 0});
-        engine.RunFrames(3);
+        engine.RunFrames(10);
         EXPECT_GT(drone.body->GetPosition().x, 7) << variant;
+        drone.body->MovePosition({0, 9, 0});
+        tank->transform.SetPosition({20, 0, 0});
+        engine.RunFrames(10);
+        EXPECT_EQ(drone.body->GetPosition(), Vector3f(0, 9, 0)) << variant;
+        EXPECT_EQ(drone.transform.GetPosition(), drone.body->GetPosition()) << variant;
         for (const Thing& thing : {turret, drone, *tank}) thing.gameObject.DeactivateComponents();
     }
 }
