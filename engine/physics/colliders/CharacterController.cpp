@@ -22,6 +22,9 @@ constexpr float kMinMoveDistance = 1e-5f;
 /// A rise this small is the rounding of a transform. Taken for a jump, it would keep the character off every step.
 constexpr float kMinRise = 1e-4f;
 
+/// In lengths of the character.
+constexpr float kLongestFirstFall = 2;
+
 uint32_t GetLayersCollidingWith(int layer) {
     uint32_t mask = 0;
     for (int other = 0; other < kLayerCount; ++other) {
@@ -74,7 +77,8 @@ Vector3f CharacterController::GetWorldCenter() const {
 void CharacterController::CreateShapeOfScale(const Vector3f& scale) {
     PhysicsManager& manager = GetPhysicsManager();
     m_Made = Describe(scale);
-    m_Made.position = ph::PhVec3d::fromFloat(ToPhysics(m_HasSettled ? m_SettledCenter : GetWorldCenter()));
+    m_FirstCenter = GetWorldCenter();
+    m_Made.position = ph::PhVec3d::fromFloat(ToPhysics(m_HasSettled ? m_SettledCenter : m_FirstCenter));
     m_Made.callback = &manager.GetControllerHitReport();
     m_Made.userData = this;
 
@@ -120,11 +124,22 @@ void CharacterController::Deactivate(DeactivateOperation operation) {
 
 void CharacterController::Teleport(const Vector3f& position) {
     if (Transform* transform = FindComponent<Transform>()) transform->SetPosition(position);
-    if (m_Controller) JumpToTransform();
+    if (!m_Controller) return;
+    m_FirstCenter = GetWorldCenter();
+    JumpToTransform();
 }
 
-void CharacterController::JumpToTransform() {
-    const Vector3f center = GetWorldCenter();
+/// A script moves it in its first frame already, and may still have the speed of the fall from which it was saved. Put
+/// that far below the floor, it would be lost again.
+float CharacterController::GetFirstFall() const {
+    const Vector3f way = GetWorldCenter() - m_FirstCenter;
+    const float length = m_Made.height + 2 * m_Made.radius;
+    const bool wasPutElsewhere = !(Magnitude(way) < kLongestFirstFall * length);
+    return wasPutElsewhere ? 0 : std::max(-way.y, 0.0f);
+}
+
+void CharacterController::JumpToTransform(float lift) {
+    const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
     // Put there first, the actor does not strike what lies between.
@@ -133,7 +148,7 @@ void CharacterController::JumpToTransform() {
 }
 
 void CharacterController::FollowTransform() {
-    if (!std::exchange(m_HasSettled, true)) JumpToTransform();
+    if (!std::exchange(m_HasSettled, true)) JumpToTransform(GetFirstFall());
     ph::PhVec3 wish = ToPhysics(GetWorldCenter() - m_SettledCenter);
     m_HasWalked = !wish.isZero() && wish.isFinite();
     if (!m_HasWalked) wish = {};

@@ -9,7 +9,8 @@ namespace vexil {
 /// where its transform was put: up steps and gentle slopes, along walls, and no further down than the floor. Then the
 /// transform is put where it ended. It has no gravity of its own, is never a trigger and never a part of a body.
 ///
-/// Until its first such walk after being activated, it is simply wherever its transform is.
+/// Until its first such walk after being activated, it is simply wherever its transform is. Only what that has sunk
+/// since then counts as a fall, which ends at the floor.
 class CharacterController final : public Collider {
     VEXIL_CLASS(CharacterController, Collider)
     VEXIL_DECLARE_TRANSFER()
@@ -57,7 +58,8 @@ private:
     /// The capsule that the settings ask for.
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
-    void JumpToTransform();
+    void JumpToTransform(float lift = 0);
+    float GetFirstFall() const;
 
     // For the manager.
     void FollowTransform();
@@ -73,6 +75,7 @@ private:
 
     ph::PhCapsuleController* m_Controller = nullptr;
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
+    Vector3f m_FirstCenter;              ///< When it was activated, or last teleported.
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
     bool m_HasSettled = false;
     bool m_HasWalked = false;  ///< In this frame.

@@ -1,6 +1,7 @@
 namespace VexilEngine
 {
-    /// <summary>What OnControllerColliderHit is told. The engine fills it in.</summary>
+    /// <summary>What OnControllerColliderHit is told. The engine fills it in. Other characters are not reported: one who
+    /// stands on them can tell that from its transform, which by LateUpdate has not fallen.</summary>
     public sealed class ControllerColliderHit
     {
         public readonly CharacterController controller;

@@ -68,6 +68,17 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     EXPECT_NEAR(Walk(2).x, 0.2f, 1e-4f);
 }
 
+TEST_F(CharacterControllerTest, StaysOnTheFloorIfItIsPutThereWithTheSpeedOfAFall) {
+    for (const float sunk : {0.2f, 1.0f, 2.5f}) {
+        hero.gameObject.DeactivateComponents();
+        hero.transform.SetPosition({3, 1.08f, 0});
+        hero.gameObject.Activate();
+        hero.transform.SetPosition({3, 1.08f - sunk, 0});
+        engine.RunFrames(1);
+        EXPECT_NEAR(hero.transform.GetPosition().y, 1.08f, 1e-3f) << sunk;
+    }
+}
+
 TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOtherCharacters) {
     const Thing ignored = AddBlock({1.2f, 2, 0}, {1, 4, 4});
     AddBlock({3, 2, 0}, {1, 4, 4}).gameObject.SetLayer(9);
