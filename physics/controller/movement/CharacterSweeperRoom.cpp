@@ -15,7 +15,12 @@ constexpr float kLeastLift = 0.5f;
 
 constexpr float kCoreShare = 0.5f;
 
+/// To get clear of several walls that stand at an angle.
+constexpr int kWayOutRounds = 8;
+
 constexpr int kRoomTries = 3;
+/// How far a character steps aside to grow, in diagonals of what it gains. From a very acute corner it would leap.
+constexpr float kFarthestAside = 2;
 constexpr int kHeadings = 8;
 /// So much farther must be felt to find a wall halfway between two headings.
 constexpr float kHeadingSlack = 1.1f;
@@ -29,9 +34,8 @@ bool isStoppedByCharacters(const PhShape* shape) {
 
 /// A way that goes as far along each of the pushes as that is long. In an acute corner it is longer than both.
 PhVec3 findWayOut(std::span<const PhVec3> pushes) {
-    constexpr int kRounds = 8;
     PhVec3 way;
-    for (int round = 0; round < kRounds; ++round) {
+    for (int round = 0; round < kWayOutRounds; ++round) {
         for (const PhVec3& push : pushes) {
             const PhVec3 direction = push.unit();
             way += direction * std::max(push.length() - dot(way, direction), 0.0f);
@@ -121,15 +125,17 @@ ControllerCollisionFlags CharacterSweeper::makeWay(PhVec3& displacement) {
 
 bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
     const PhVec3d start = volume.position;
+    const float farthest = kFarthestAside * level(maximum(wanted.halfSize() - volume.halfSize(), {})).length();
     for (int tries = 0; !volume.hasSizeOf(wanted); ++tries) {
         const float tolerance = geometry.getInset(volume) / 2;
         const Room room = findRoom(wanted, mustFit);
         if (room.shift.length() <= tolerance && (!mustFit || room.lacking <= tolerance)) break;
-        if (tries == kRoomTries) {
+        if (tries < kRoomTries) sweepPass({.motion = room.shift, .slot = Slot::kUp}, 0);
+        const bool isThrown = mustFit && level(volume.position - start).length() > farthest;
+        if (tries == kRoomTries || isThrown) {
             volume.position = start;
             return false;
         }
-        sweepPass({.motion = room.shift, .slot = Slot::kUp}, 0);
     }
     volume.setSize(wanted);
     return true;
@@ -161,6 +167,11 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, boo
     const bool widens = !level(growth).isZero();
     Room room;
     PhVec3& shift = room.shift;
+    struct Wall {
+        PhVec3 normal;
+        float depth;  ///< How far the grown volume would be in it.
+    };
+    std::vector<Wall> walls;
     const auto feel = [&](const PhVec3& direction) {
         const auto growthAlong = [&](const PhVec3& d) { return wanted.reachAlong(d) - volume.reachAlong(d); };
         if (growthAlong(direction) <= 0) return;
@@ -169,10 +180,15 @@ CharacterSweeper::Room CharacterSweeper::findRoom(const SweptVolume& wanted, boo
             const PhVec3& normal = contact->normal;
             const float distance = -contact->distance * dot(direction, normal);
             room.lacking = std::max(room.lacking, growthAlong(normal) - distance);
-            const float clearance = dot(shift, normal) + distance;
-            const float lacking = std::max(growthAlong(normal) + getGap(normal) - clearance, 0.0f);
-            // Who only stands up does not step aside.
-            shift += widens ? getOutOf(normal, lacking) : upBy(lacking / normal[volume.upAxis]);
+            walls.push_back({normal, growthAlong(normal) + getGap(normal) - distance});
+            // The way out of one wall may lead into another, as in an acute corner.
+            for (int round = 0; round < kWayOutRounds; ++round) {
+                for (const auto& [facing, depth] : walls) {
+                    const float lacking = std::max(depth - dot(shift, facing), 0.0f);
+                    // Who only stands up does not step aside.
+                    shift += widens ? getOutOf(facing, lacking) : upBy(lacking / facing[volume.upAxis]);
+                }
+            }
         }
     };
     const PhVec3 ahead = PhVec3::unitAxis((volume.upAxis + 1) % 3);

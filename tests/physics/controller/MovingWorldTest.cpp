@@ -239,6 +239,31 @@ TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
     }
 }
 
+TEST_F(MovingWorldTest, StepsOutOfAnAcuteCornerAndGrowsThereUnlessThatTakesALeap) {
+    addFloor();
+    for (const auto [degrees, grown] : {std::pair{25.0f, 0.5f}, {10.0f, 0.4f}}) {
+        const float angle = degrees * kPi / 180;
+        std::vector<PhActor*> walls;
+        for (const float side : {-1.0f, 1.0f}) {
+            const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, side * angle));
+            walls.push_back(
+                &addStaticShape({turn, turn * PhVec3(-8, 0, side * 2)}, PhBoxShapeDesc({10, 4, 2})).getActor());
+        }
+        PhController& character = addCharacter(kCapsule, {0.2f - 0.4f / std::sin(angle), 1, 0});
+        const auto getRoom = [&] {
+            const PhVec3 p = positionOf(character);
+            return -p.x * std::sin(angle) - std::abs(p.z) * std::cos(angle);
+        };
+        character.move({0, -0.1f, 0});
+        EXPECT_GT(getRoom(), 0.39f) << degrees;
+        character.is<PhCapsuleController>()->setRadius(0.5f);
+        character.move({0, -0.1f, 0});
+        EXPECT_NEAR(getRoom(), grown, 0.02f) << degrees;
+        manager->releaseController(character);
+        for (PhActor* wall : walls) scene->releaseActor(*wall);
+    }
+}
+
 TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedDoesNotMissALift) {
     PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
     PhController& character = addCharacter(kCapsule, kAxisY);
