@@ -10,8 +10,9 @@
 namespace vexil {
 namespace {
 
-/// Reading a script field loads the object it names at once, so a chain of scripts nests as deep as it is long.
-constexpr size_t kLoadingThreadStackSize = 16 * 1024 * 1024;
+/// Reading a script field loads the object it names at once, so a chain of scripts nests as deep as it is long. A map
+/// whose tiles know their neighbours is one chain. This lasts for 40,000 tiles, and takes memory only as it is used.
+constexpr size_t kLoadingThreadStackSize = 64 * 1024 * 1024;
 
 /// How often a waiting main thread looks for loaded objects to activate.
 constexpr std::chrono::milliseconds kIntegrationPollInterval{1};

@@ -12,7 +12,7 @@ namespace vexil {
 namespace {
 
 /// A stack without a limit counts as this large.
-constexpr size_t kMaxStackBytes = 16 << 20;
+constexpr size_t kMaxStackBytes = 64 << 20;
 
 constexpr int kMaxNestedInstantiations = 100;
 
