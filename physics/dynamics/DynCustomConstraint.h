@@ -39,7 +39,7 @@ struct DynCustomConstraintDesc {
     float maxImpulse = 0;
     float spring = FLT_MAX;  ///< Stiffness; `FLT_MAX` without damping makes the row rigid.
     float damping = 0;
-    bool carriesLoad = false;        ///< A rigid row then starts each solve from what it applied in the last one.
+    bool carriesLoad = false;        ///< It then starts each solve from what it applied in the last one.
     bool accumulateImpulse = false;  ///< Keep the impulse for `DynCustomFloat::kImpulse`.
     DynImpulseSelect impulseSelect = DynImpulseSelect::kVelocityOnly;
     float dominance0 = 1;  ///< Zero: the row does not push this side.

@@ -30,7 +30,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     }
     const PhVec3 axis = SimFrameOf(getAtom0()).rotate(properties.axis0);
     const bool isRigid = properties.spring == FLT_MAX && properties.damping <= 0;
-    if (properties.carriesLoad && isRigid) {
+    if (properties.carriesLoad) {
         row.carriesLoad = true;
         context.hasArm |= row.isAngular || lastAxis.isZero();
         if (!axis.isZero()) row.startImpulse = last.borne * dot(lastAxis, axis) / axis.lengthSquared();

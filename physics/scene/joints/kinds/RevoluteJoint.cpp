@@ -75,7 +75,6 @@ void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
     const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
     if (halfRange >= kPi) return;
     const float angle = std::remainder(getAngle(PoseView::kStep) - low.value - halfRange, 2 * kPi);
-    motor.error = angle - std::clamp(angle, -halfRange, halfRange);
     const float perSecond = getScene().getInverseTimestep();
     motor.targetVelocity = std::clamp(motor.targetVelocity, std::min((-halfRange - angle) * perSecond, 0.0f),
                                       std::max((halfRange - angle) * perSecond, 0.0f));

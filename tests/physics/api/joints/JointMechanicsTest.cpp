@@ -91,7 +91,8 @@ TEST_F(HingeTest, AMotorReachesItsSpeedAsFarAsItMay) {
     const struct {
         PhMotorDesc motor;
         float speed;
-    } stages[] = {{{2, 10}, 2}, {{1, 10, true}, 2}, {{-1, 10}, -1}, {{kMaxFloat, 0.02f * 7 / 6}, 0}};
+    } stages[] = {
+        {{2, 10}, 2}, {{1, 10, true}, 2}, {{-1, 10}, -1}, {{-0.5f, 10, true}, -1}, {{kMaxFloat, 0.02f * 7 / 6}, 0}};
     for (const auto& [motor, speed] : stages) {
         hinge.setMotor(motor);
         run(50);
@@ -133,6 +134,24 @@ TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
         ASSERT_GT(std::fabs(hinge.getAngle()), 2.5f);
     }
     EXPECT_NEAR(hinge.getAngle(), -3, 0.01f);
+}
+
+TEST_F(JointTest, ASpringBearsWhatLiesOnItsArmWhateverTheStep) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    constexpr float kStiffness = 1000;
+    for (const float dt : {0.01f, 0.033f, 0.05f}) {
+        PhActor& arm = addBody(kPivot + kAxisX, PhBoxShapeDesc({1, 0.1f, 0.2f}));
+        PhActor& load = addBody(kPivot + PhVec3(1.5f, 0.35f, 0), PhBoxShapeDesc(PhVec3(0.25f)), {.mass = 10});
+        auto desc = describe<PhRevoluteJointDesc>(&arm, nullptr);
+        desc.spring = {kStiffness, 0.3f * kStiffness};
+        desc.flags = PhRevoluteFlag::kSpring;
+        auto& hinge = create<PhRevoluteJoint>(desc);
+        run(300, dt);
+        const float torque = kGravity * (10 * offsetOf(load).x + offsetOf(arm).x);
+        EXPECT_NEAR(hinge.getAngle(), -torque / (0.7f * kStiffness), 0.01f) << dt;
+        scene->releaseActor(load);
+        scene->releaseActor(arm);
+    }
 }
 
 TEST_F(JointTest, ALightArmOnAHingeHoldsAndLiftsAHeavyLoad) {
