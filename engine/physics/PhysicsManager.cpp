@@ -211,9 +211,12 @@ void PhysicsManager::AfterFixedSteps() {
 void PhysicsManager::UpdateAfterAnimation() {
     if (m_Characters.empty()) return;
     ReadMovedTransforms();
-    for (CharacterController& character : m_Characters) character.FollowTransform();
+    // Written at once, as a rider goes where the horse has got to, not where it was sent.
+    for (CharacterController& character : m_Characters) {
+        character.FollowTransform();
+        character.WriteTransform();
+    }
     m_ControllerManager->updateControllers();
-    for (CharacterController& character : m_Characters) character.WriteTransform();
     m_ControllerHitReport->SendMessages();
 }
 

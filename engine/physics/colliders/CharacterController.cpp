@@ -165,7 +165,7 @@ void CharacterController::FollowTransform() {
 void CharacterController::WriteTransform() {
     if (!m_HasWalked) return;
     Transform& transform = *FindComponent<Transform>();
-    const Vector3f center = FromPhysics(m_Controller->getPublishedPosition().toFloat());
+    const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
     transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
     m_SettledCenter = GetWorldCenter();
 }

@@ -3,6 +3,7 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
 #include "engine/scene/lifetime/Cloning.h"
+#include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/physics/PhysicsFixture.h"
 
 namespace vexil {
@@ -87,6 +88,22 @@ TEST_F(CharacterControllerTest, PassesWhatItsLayerOrItselfIgnoresAndStopsAtOther
     EXPECT_NEAR(Walk(5).x, 0.12f, 1e-3f);
     GetPhysicsManager().IgnoreCollision(character, ignored.collider, true);
     EXPECT_NEAR(Walk(80).x, 7 - 1.08f, 0.05f);
+}
+
+TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatAFenceStops) {
+    AddBlock({3, 0.5f, 0}, {0.2f, 1, 9});
+    for (const bool isOlder : {false, true}) {
+        const Thing rider = Add<CharacterController>("Rider", {0, 3.5f, 0}, Motion::kStatic);
+        if (isOlder) {
+            hero.gameObject.DeactivateComponents();
+            hero.gameObject.Activate();
+        }
+        hero.transform.SetPosition({0, 1.08f, 0});
+        rider.transform.SetParent(&hero.transform);
+        Walk(60);
+        EXPECT_LT(Magnitude(rider.transform.GetLocalPosition() - Vector3f(0, 2.42f, 0)), 0.2f) << isOlder;
+        DestroyGameObjectHierarchy(rider.gameObject);
+    }
 }
 
 TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
