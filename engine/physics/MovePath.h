@@ -22,7 +22,8 @@ public:
         while (!HasArrived() && m_Points.back().time >= time) m_Points.pop_back();
         const Point& last = m_Points.back();
         const float way = GetDistance(last.place, destination);
-        const double speed = way / (time - last.time);
+        // While the game is paused, frames take no time.
+        const double speed = way / std::max(time - last.time, kLeastSeconds);
         m_Points.push_back({time, destination, speed, way > kLeastJump && speed > kMostGrowth * last.speed});
     }
 
@@ -42,7 +43,7 @@ public:
             m_Place = last.place;
         } else {
             const Point& next = m_Points[1];
-            const double fraction = std::max(time - last.time, 0.0) / (next.time - last.time);
+            const double fraction = time > last.time ? (time - last.time) / (next.time - last.time) : 0;
             m_Place = next.isJump ? next.place : Between(last.place, next.place, static_cast<float>(fraction));
         }
     }
@@ -52,6 +53,8 @@ private:
     // radians.
     static constexpr float kLeastJump = 0.1f;
     static constexpr float kMostGrowth = 4;
+
+    static constexpr double kLeastSeconds = 0.001;
 
     struct Point {
         double time;

@@ -404,16 +404,17 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
 
 TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     Thing lift = Add("Lift", {}, Motion::kKinematic);
-    engine.RunFrames(2);
+    engine.RunFrames(3, 0.05);
     GetTimeManager().SetTimeScale(0);
     engine.RunFrames();
-    lift.body->MovePosition({1, 0, 0});
+    lift.body->MovePosition({0.05f, 0, 0});
     GetPhysicsManager().ZeroTimeStep();
     engine.RunFrames(2);
     EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
     GetTimeManager().SetTimeScale(1);
-    Step();
-    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{1, 0, 0}));
+    engine.steps.fixedStep = [&] { EXPECT_GE(lift.transform.GetPosition().x, 0); };
+    engine.RunFrames(5);
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{0.05f, 0, 0}));
 }
 
 TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
