@@ -338,38 +338,43 @@ void Body::setSleepRequested(bool requested) {
     }
 }
 
-void Body::loseUndoneFall(const PhPose& poseBefore, float dt) {
-    constexpr double kLongestFrame = 0.09;
+void Body::loseUndoneFall(const PhPose& poseBefore) {
+    constexpr float kLongestFrame = 0.09f;
     constexpr float kTolerance = 0.005f;
-    constexpr float kLeastFall = 0.25f;  // Of that in a step. What rests on something also gives way a little.
     constexpr int kLeastPuts = 2;
     const double now = getScene().getSimulatedTime();
-    if (now - std::exchange(hold.time, now) > kLongestFrame) hold.putsBack = 0;
+    const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
+    if (sinceLast > kLongestFrame) hold.putsBack = 0;
     const PhVec3 placeBefore = (poseBefore * massLocalPose.inverse()).p;
     const PhVec3 shift = step.actorPose.p - placeBefore;
     const PhVec3 way = placeBefore - std::exchange(hold.place, step.actorPose.p);
 
     PhVec3 down = getScene().getGravity();
-    const float leastFall = down.unitize() * square(dt) * kLeastFall;
+    const float gravity = down.unitize();
     const float fall = dot(way, down);
+    float speed = dot(step.velocity.linear, down);
+    // What has come down on something since the last put is no faster than then.
+    const bool isFalling = speed - hold.speed > gravity * sinceLast / 2;
     const auto isLiftedBy = [&](float height) { return std::fabs(dot(shift, down) + height) < kTolerance * fall; };
     const bool isWorldShifted =
         distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
     if (isWorldShifted || isLiftedBy(0)) {
         hold.putsBack = std::max(hold.putsBack - 1, 0);
-    } else if (fall > leastFall && isLiftedBy(fall)) {
+    } else if (isFalling && isLiftedBy(fall)) {
         hold.putsBack = std::min(hold.putsBack + 1, kLeastPuts + 1);
     } else if (hold.putsBack < kLeastPuts) {
         hold.putsBack = 0;
     }
-    const float speed = dot(step.velocity.linear, down);
-    if (hold.putsBack < kLeastPuts || speed <= 0) return;
-    setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
+    if (hold.putsBack >= kLeastPuts && speed > 0) {
+        setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
+        speed = 0;
+    }
+    hold.speed = speed;
 }
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic()) {
-        if (poseBeforePut) loseUndoneFall(*std::exchange(poseBeforePut, std::nullopt), time.dt);
+        if (poseBeforePut) loseUndoneFall(*std::exchange(poseBeforePut, std::nullopt));
         return;
     }
     if (!time.isFirst) return;

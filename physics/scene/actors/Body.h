@@ -217,6 +217,7 @@ private:
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
+        float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
     };
 
@@ -251,7 +252,7 @@ private:
     void noteTurn(const PhQuat& formerOrientation);
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
     /// `Hold`.
-    void loseUndoneFall(const PhPose& poseBefore, float dt);
+    void loseUndoneFall(const PhPose& poseBefore);
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

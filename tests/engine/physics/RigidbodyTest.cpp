@@ -348,13 +348,34 @@ TEST_F(Bodies, FallOnWhereAScriptOnlyMovesThemAlong) {
         }
         EXPECT_NEAR(ball.body->GetVelocity().y, -9.81f, 0.3f) << what;
     };
-    expectFreeFall("up", [&](const Vector3f& p) { ball.transform.SetPosition(p + Vector3f(0, 5 * kFrame, 0)); });
     expectFreeFall("sideways", [&](const Vector3f& p) { ball.transform.SetPosition(p + Vector3f(kFrame, 0, 0)); });
     expectFreeFall("back to its line", [&](const Vector3f& p) { ball.transform.SetPosition({0, p.y, 0}); });
+    expectFreeFall("back to its start", [&](const Vector3f& p) {
+        if (p.y < 19) ball.transform.SetPosition({0, 20, 0});
+    });
     expectFreeFall("with the world", [&](const Vector3f& p) {
         rock.transform.SetPosition(rock.transform.GetPosition() - p);
         ball.transform.SetPosition({});
     });
+}
+
+TEST_F(Bodies, HopNoHigherThanGravityLetsThemWhileAScriptLiftsThem) {
+    AddGround();
+    for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f}) {
+        for (const float speed : {3.0f, 5.0f, 8.0f}) {
+            Thing hero = Add<BoxCollider>("Hero", {0, 0.5f, 0}, Motion::kDynamic);
+            float highest = 0;
+            for (float time = 0; time < 60; time += frameSeconds) {
+                const bool walks = std::fmod(time, 10.0f) < 2;
+                const Vector3f way = walks ? hero.transform.TransformDirection({1, 0, 0}) : Vector3f(0, speed, 0);
+                hero.transform.SetPosition(hero.transform.GetPosition() + way * frameSeconds);
+                engine.RunFrames(1, frameSeconds);
+                highest = std::max(highest, hero.transform.GetPosition().y);
+            }
+            EXPECT_LT(highest, 2 + speed * speed / (2 * 9.81f)) << speed;
+            hero.gameObject.DeactivateComponents();
+        }
+    }
 }
 
 TEST_F(Bodies, CollidersFindTheirBodyAgainWhenTheHierarchyChanges) {
