@@ -188,7 +188,9 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
             engine.steps.fixedStep = [&] {
                 const float way =
                     ferry.transform.GetPosition().x - std::exchange(lastSeen, ferry.transform.GetPosition().x);
-                if (time > 3 && unevenness + longFrame == 0) EXPECT_NEAR(way, 0.02f * kSpeed, 1e-3f) << seconds;
+                if (time > 3 && unevenness + longFrame == 0) {
+                    EXPECT_NEAR(way, 0.02f * kSpeed, 1e-3f) << seconds;
+                }
             };
             for (int frame = 0; time < 8; ++frame) {
                 const float length = seconds * std::uniform_real_distribution(1 - unevenness, 1 + unevenness)(random);
