@@ -16,7 +16,7 @@ TEST(Integration, FreeFallIsSemiImplicitEuler) {
 TEST(Integration, DampingAndSpeedLimitsActBeforeTheMove) {
     const struct {
         float damping, limit, dt, speed;
-    } cases[] = {{0.5f, FLT_MAX, 0.1f, 9.5f}, {10, FLT_MAX, 0.1f, 0}, {0, 4, 0.1f, 4}, {0.5f, FLT_MAX, 0, 10}};
+    } cases[] = {{0.5f, FLT_MAX, 0.1f, 9.5f}, {20, FLT_MAX, 0.1f, 0}, {0, 4, 0.1f, 4}, {0.5f, FLT_MAX, 0, 10}};
     for (const auto& [damping, limit, dt, speed] : cases) {
         const LowWorld world;
         const auto body = world.add(
