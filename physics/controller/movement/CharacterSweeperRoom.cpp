@@ -19,7 +19,7 @@ constexpr float kCoreShare = 0.5f;
 constexpr int kWayOutRounds = 8;
 
 constexpr int kRoomTries = 3;
-/// How far a character steps aside to grow, in diagonals of what it gains. From a very acute corner it would leap.
+/// How far a character steps aside for room, in diagonals of what it gains. From a very acute corner it would leap.
 constexpr float kFarthestAside = 2;
 constexpr int kHeadings = 8;
 /// So much farther must be felt to find a wall halfway between two headings.
@@ -131,7 +131,7 @@ bool CharacterSweeper::resizeTo(const SweptVolume& wanted, bool mustFit) {
         const Room room = findRoom(wanted, mustFit);
         if (room.shift.length() <= tolerance && (!mustFit || room.lacking <= tolerance)) break;
         if (tries < kRoomTries) sweepPass({.motion = room.shift, .slot = Slot::kUp}, 0);
-        const bool isThrown = mustFit && level(volume.position - start).length() > farthest;
+        const bool isThrown = level(volume.position - start).length() > farthest;
         if (tries == kRoomTries || isThrown) {
             volume.position = start;
             return false;
