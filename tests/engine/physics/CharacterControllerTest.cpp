@@ -63,10 +63,18 @@ TEST_F(CharacterControllerTest, JumpsWhenTeleportedOrPlacedBeforeItsFirstWalk) {
     character.Teleport({6, 1.08f, 0});
     EXPECT_NEAR(Walk(1).x, 6.1f, 1e-4f);
 
-    hero.gameObject.DeactivateComponents();
-    hero.gameObject.Activate();
-    hero.transform.SetPosition({0, 1.08f, 0});
-    EXPECT_NEAR(Walk(2).x, 0.2f, 1e-4f);
+    AddBlock({0, 2.6f, 0}, {2, 0.2f, 2});
+    for (const bool teleports : {false, true}) {
+        hero.gameObject.DeactivateComponents();
+        hero.transform.SetPosition({0, teleports ? 3.9f : 8, 0});
+        hero.gameObject.Activate();
+        if (teleports) {
+            character.Teleport({0, 1.08f, 0});
+        } else {
+            hero.transform.SetPosition({0, 1.08f, 0});
+        }
+        EXPECT_LT(Magnitude(Walk(2) - Vector3f(0.2f, 1.08f, 0)), 1e-3f) << teleports;
+    }
 }
 
 TEST_F(CharacterControllerTest, StaysOnTheFloorIfItIsPutThereWithTheSpeedOfAFall) {
