@@ -101,7 +101,8 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     };
 
     Report(3, kBegan, {0, 600});
-    Report(1, kBegan, {0, 100});
+    Report(1, kBegan, {0, 140});
+    Report(1, kMoved, {0, 100});
     Report(2, kBegan, {0, 200});
     EXPECT_THAT(nextEvents(),
                 ElementsAre(Event{kMouseDrag, 1, 150, 0}, Event{kMouseDown, 0, 150, 0}, Event{kMouseDown, 1, 150, 0}))
