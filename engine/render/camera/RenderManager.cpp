@@ -1,7 +1,9 @@
 #include "engine/render/camera/RenderManager.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/texture/CameraView.h"
 #include "engine/graphics/texture/RenderTexture.h"
 #include "engine/render/camera/Camera.h"
@@ -66,6 +68,23 @@ void RenderManager::UpdateCameraLists(PPtr<Camera> camera, bool isAdded) {
         return other && other->GetDepth() > added->GetDepth();
     });
     list.insert(deeper, camera);
+}
+
+void RenderManager::RenderCameras() {
+    ClearUncoveredScreen();
+    RenderCameraList(m_OnscreenCameras);
+}
+
+void RenderManager::ClearUncoveredScreen() {
+    const Camera* first = m_OnscreenCameras.empty() ? nullptr : FindEnabled(m_OnscreenCameras.front());
+    // A script may be about to replace the camera that it destroyed, so the last picture stays for a frame.
+    if (std::exchange(m_HadOnscreenCamera, first != nullptr) && !first) return;
+    if (first) {
+        // One that does not clear the picture is meant to draw on what is there.
+        const bool clears = first->GetSettings().clearFlags <= Camera::ClearFlags::kSolidColor;
+        if (!clears || first->GetScreenViewportRect() == m_WindowRect) return;
+    }
+    GetGfxDevice().Clear(kClearColor, ColorRGBAf::kBlack);
 }
 
 void RenderManager::RenderCameraList(const CameraList& cameras) {

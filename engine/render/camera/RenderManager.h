@@ -35,7 +35,7 @@ public:
 
     /// Once a frame, in this order: the cameras with a target texture, then the others.
     void RenderOffscreenCameras() { RenderCameraList(m_OffscreenCameras); }
-    void RenderCameras() { RenderCameraList(m_OnscreenCameras); }
+    void RenderCameras();
     const std::vector<PPtr<Camera>>& GetOnscreenCameras() const { return m_OnscreenCameras; }
 
     /// The camera that is rendering or, between passes, rendered last. May be null.
@@ -58,12 +58,15 @@ public:
 private:
     using CameraList = std::vector<PPtr<Camera>>;
 
+    /// What no camera covers is black, and does not show the frame before.
+    void ClearUncoveredScreen();
     void RenderCameraList(const CameraList& cameras);
     void UpdateCameraLists(PPtr<Camera> camera, bool isAdded);
 
     CameraList m_OnscreenCameras;
     CameraList m_OffscreenCameras;
     bool m_IsRendering = false;
+    bool m_HadOnscreenCamera = false;                              ///< In the frame before.
     std::vector<std::pair<PPtr<Camera>, bool>> m_DeferredChanges;  ///< Cameras, and whether each was added.
 
     Camera* m_CurrentCamera = nullptr;

@@ -214,6 +214,23 @@ TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabb
     EXPECT_EQ(engine.log.Count("Invalid pass number for Graphics.Blit"), 1);
 }
 
+TEST_F(Cameras, WhatNoCameraCoversIsBlackAndDoesNotShowTheFrameBefore) {
+    Camera& camera = AddCamera(engine, {});
+    const auto corner = [&] {
+        device.Clear(kClearColor, ColorRGBAf::kWhite);
+        engine.RunFrames();
+        return PicturePixel(1, 1);
+    };
+    using enum Camera::ClearFlags;
+    for (const auto& [flags, expected] : {std::pair{kSkybox, kBlack}, {kSolidColor, kBlack}, {kNothing, kWhite}}) {
+        camera.SetSettings({.clearFlags = flags, .backgroundColor = {0, 0, 1, 1}, .viewport = {0, 0.1f, 1, 0.8f}});
+        EXPECT_EQ(corner(), expected) << static_cast<int>(flags);
+    }
+    camera.SetEnabled(false);
+    EXPECT_EQ(corner(), kWhite) << "a script may make another camera in the next frame";
+    EXPECT_EQ(corner(), kBlack);
+}
+
 TEST_F(Cameras, AFilterThatDrawsNothingChangesNothing) {
     LoadBuiltinShader("Internal-BlitCopy.shader");
     AddQuad(red, {0, 0, 5}, Vector3f::kOne * 100);

@@ -78,8 +78,8 @@ void RegisterDriver() {
     calls.Add<GetCoveredRect>("GetCoveredRect");
 }
 
-/// The application, held in landscape, with a screen that is black before each frame. With VEXIL_TEST_PICTURES set to
-/// a folder, each test leaves its last picture there.
+/// The application, held in landscape. No camera draws, so the screen is black before each frame. With
+/// VEXIL_TEST_PICTURES set to a folder, each test leaves its last picture there.
 class GUITestApp : public TestApp {
 public:
     GUITestApp() : TestApp(BUNDLE_FOLDER) {
@@ -91,11 +91,6 @@ public:
         if (const char* folder = std::getenv("VEXIL_TEST_PICTURES")) {
             SavePicture(AppendPathName(folder, testing::UnitTest::GetInstance()->current_test_info()->name()) + ".png");
         }
-    }
-
-    void RunFrames(int count) {
-        GetGfxDevice().Clear(kClearColor, ColorRGBAf::kBlack);
-        TestApp::RunFrames(count);
     }
 };
 
