@@ -227,6 +227,7 @@ void Rigidbody::MovePosition(const Vector3f& position) {
     ReadTransform();
     if (!GetTimeManager().IsInFixedStep()) return Follow(m_PositionPath, GetActorPose().position, position);
     m_PositionPath.Clear();
+    if (IsCarried()) m_Actor->setGlobalPosition(ToPhysics(position));
     m_Actor->moveGlobalPosition(ToPhysics(position));
     m_PartsToMove |= kPositionChanged;
 }
@@ -238,6 +239,7 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
     if (!GetTimeManager().IsInFixedStep())
         return Follow(m_RotationPath, GetActorPose().rotation, NormalizeQuaternionSafe(rotation));
     m_RotationPath.Clear();
+    if (IsCarried()) m_Actor->setGlobalOrientationQuat(ToPhysics(rotation));
     m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
     m_PartsToMove |= kRotationChanged;
 }
@@ -369,10 +371,19 @@ void Rigidbody::ReadTransform() {
     }
 }
 
-bool Rigidbody::IsTaken(int32_t part, bool isOwnChange) const {
+// A lift on a ship that is put a little farther in every frame must be put, too: its own speed is but a part of its
+// motion.
+bool Rigidbody::IsCarried() const {
+    constexpr double kMostSeconds = 0.1;
+    return GetTimeManager().GetFrameTime() - m_LastCarried < kMostSeconds;
+}
+
+bool Rigidbody::IsTaken(int32_t part, bool isOwnChange) {
+    if (isOwnChange) return true;
     // What is on its way goes there even if a transform above this one has moved.
-    const bool isOnItsWay = m_IsKinematic && ((m_PartsToMove | GetPartsOnPaths()) & part);
-    return isOwnChange || !isOnItsWay;
+    if (m_IsKinematic && ((m_PartsToMove | GetPartsOnPaths()) & part)) return false;
+    m_LastCarried = GetTimeManager().GetFrameTime();
+    return true;
 }
 
 void Rigidbody::NoteTransform(int32_t parts) {

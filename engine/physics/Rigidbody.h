@@ -118,7 +118,9 @@ private:
     void ReadTransform();
     void NoteTransform(int32_t parts);
     /// Whether physics takes over a part that has changed in world space.
-    bool IsTaken(int32_t part, bool isOwnChange) const;
+    bool IsTaken(int32_t part, bool isOwnChange);
+    /// Whether a transform above this one has lately taken it along.
+    bool IsCarried() const;
     void PlacePosition(const Vector3f& position);
     void PlaceRotation(const Quaternionf& rotation);
 
@@ -155,10 +157,11 @@ private:
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
-    List<Joint> m_Joints;  ///< Its own, and those that are connected to it.
-    Pose m_TransformPose;  ///< As it was last read or written.
-    Pose m_LocalPose;      ///< The same, relative to its parent.
-    Pose m_PreviousPose;   ///< In physics, before the last step.
+    List<Joint> m_Joints;       ///< Its own, and those that are connected to it.
+    Pose m_TransformPose;       ///< As it was last read or written.
+    Pose m_LocalPose;           ///< The same, relative to its parent.
+    Pose m_PreviousPose;        ///< In physics, before the last step.
+    double m_LastCarried = -1;  ///< Of the frame clock.
 
     MovePath<Vector3f> m_PositionPath;
     MovePath<Quaternionf> m_RotationPath;

@@ -280,6 +280,30 @@ TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
     }
 }
 
+TEST_F(Bodies, ALiftThatRisesOnAShipCarriesItsLoadHoweverTheShipMoves) {
+    for (const bool shipHasBody : {false, true}) {
+        Thing ship = Add("Ship", {0, -9, 0}, Motion::kKinematic);
+        Thing lift = Add<BoxCollider>("Lift", {0, 8.5f, 0}, Motion::kKinematic, &ship.transform);
+        lift.transform.SetLocalScale({4, 1, 4});
+        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+        float time = 0;
+        engine.steps.fixedStep = [&] {
+            lift.body->MovePosition(ship.transform.GetPosition() + Vector3f(0, 8.5f + std::min(time, 3.0f), 0));
+        };
+        engine.steps.afterUpdate = [&] {
+            time += GetTimeManager().GetDeltaTime();
+            const float start = std::min(time, 1.5f);
+            const Vector3f place{start * start + 3 * (time - start), -9, 0};
+            shipHasBody ? ship.body->MovePosition(place) : ship.transform.SetPosition(place);
+        };
+        engine.RunFrames(300, 1 / 60.0);
+        engine.steps = {};
+        EXPECT_NEAR(Magnitude(crate.transform.GetPosition() - lift.transform.GetPosition() - Vector3f(0, 0.95f, 0)), 0,
+                    0.2f);
+        for (const Thing& thing : {crate, lift, ship}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     Thing parent = AddTrigger("Parent", {}, Motion::kDynamic);
     Thing carried = Add("Carried", {0, 0, 5}, Motion::kKinematic, &parent.transform);
