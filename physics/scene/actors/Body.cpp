@@ -341,7 +341,7 @@ void Body::setSleepRequested(bool requested) {
 void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kLongestFrame = 0.09f;
     constexpr float kTolerance = 0.005f;
-    constexpr int kLeastPuts = 2;
+    constexpr int kLeastPuts = 3;
     const double now = getScene().getSimulatedTime();
     const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
     if (sinceLast > kLongestFrame) hold.putsBack = 0;

@@ -211,9 +211,9 @@ private:
         uint8_t stepsLeft = 0;
     };
 
-    /// What a script puts back to the height from which it fell, twice running, is held by it, and keeps no speed of
-    /// its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the script
-    /// leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
+    /// What a script puts back to the height from which it fell, three times running, is held by it, and keeps no speed
+    /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
+    /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
