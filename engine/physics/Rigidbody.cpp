@@ -239,7 +239,6 @@ void Rigidbody::MoveRotation(const Quaternionf& rotation) {
     if (!GetTimeManager().IsInFixedStep())
         return Follow(m_RotationPath, GetActorPose().rotation, NormalizeQuaternionSafe(rotation));
     m_RotationPath.Clear();
-    if (IsCarried()) m_Actor->setGlobalOrientationQuat(ToPhysics(rotation));
     m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
     m_PartsToMove |= kRotationChanged;
 }

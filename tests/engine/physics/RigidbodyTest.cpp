@@ -304,6 +304,25 @@ TEST_F(Bodies, ALiftThatRisesOnAShipCarriesItsLoadHoweverTheShipMoves) {
     }
 }
 
+TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
+    for (int i = 0; i < 10; ++i) {
+        Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
+        Thing sword = Add<BoxCollider>("Sword", {}, Motion::kKinematic, &hero.transform);
+        static_cast<BoxCollider&>(sword.collider).SetSize({0.15f, 0.3f, 1.5f});
+        sword.collider.SetCenter({0, 0, 1});
+        Thing ball = Add("Ball", {1.2f + 0.02f * i, 0, 1}, Motion::kDynamic);
+        ball.transform.SetLocalScale({0.3f, 0.3f, 0.3f});
+        ball.body->SetUseGravity(false);
+        float angle = 0;
+        engine.steps.fixedStep = [&] { sword.body->MoveRotation(AngleAxis(angle += 0.2f, Vector3f::kYAxis)); };
+        engine.steps.afterUpdate = [&] { hero.transform.SetPosition({0, 0, 0.1f * angle}); };
+        while (angle < 2.5f) engine.RunFrames(1, 1 / 60.0);
+        engine.steps = {};
+        EXPECT_GT(Magnitude(ball.body->GetVelocity()), 10) << i;
+        for (const Thing& thing : {ball, sword, hero}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     Thing parent = AddTrigger("Parent", {}, Motion::kDynamic);
     Thing carried = Add("Carried", {0, 0, 5}, Motion::kKinematic, &parent.transform);
