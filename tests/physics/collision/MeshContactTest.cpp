@@ -151,6 +151,8 @@ TEST(MeshContacts, TrianglesIgnoreWhatIsBehindThemUnlessItCanOnlyHaveSunkIn) {
     for (const LowGeometry& round : {LowGeometry::sphere(0.5f), LowGeometry::capsule(0.5f, 1)}) {
         EXPECT_THAT((Pair{round, LowGeometry::triangles(*grid)}.collide(behind).contacts), IsEmpty());
         EXPECT_THAT((Pair{round, LowGeometry::triangles(*single)}.collide(behind).contacts), allHave(kAxisY, -0.7f));
+        EXPECT_THAT((Pair{round, LowGeometry::triangles(*grid)}.collide({.t = {0, -0.02f, 0.1f}}).contacts),
+                    allHave(kAxisY, -0.52f));
     }
     // Past any of its three sides nothing can have sunk in.
     const PhTriangle face = oneTriangle().triangle(0);
