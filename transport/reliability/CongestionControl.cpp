@@ -119,9 +119,9 @@ void CongestionControl::OnAck(const Departure& departure, bool wasThoughtLost, T
     m_DeliveryTime = now;
     m_LossShare -= m_LossShare / kLossMemory;
     m_OverflowShare -= m_OverflowShare / kLossMemory;
-    const bool wasHalted = std::exchange(m_IsSilent, false) || IsStarting();
+    const bool wasSilent = std::exchange(m_IsSilent, false);
     const TimeUS pause = now - std::exchange(m_AckTime, now);
-    m_Halts = wasHalted && pause > kHalt ? m_Halts + 1 : 0;
+    m_Halts = wasSilent && pause > kHalt ? m_Halts + 1 : 0;
     if (m_Halts >= kHaltsOfLoading) StartAgain();
 
     LearnRoundTrip(std::max<TimeUS>(now - departure.time, 1));
@@ -217,7 +217,7 @@ void CongestionControl::EndRound(bool wasIdle, TimeUS now) {
 }
 
 void CongestionControl::StartAgain() {
-    if (!IsStarting()) m_Rates.clear();
+    m_Rates.clear();
     m_BandwidthToBeat = m_LossShare = m_OverflowShare = 0;
     Enter(Phase::Start, kRoundsWithoutGrowth);
 }

@@ -148,17 +148,21 @@ TEST_F(Link, IsTriedEverLessOftenWhileItIsSilentAndThenKeptFullAgain) {
 }
 
 TEST_F(Link, IsSoonKeptFullAgainOnceTheReceiverHasLoaded) {
-    server.onPacket = [this](const Packet& packet) { arrived[packet.systemAddress] += packet.data.size(); };
-    network.link.faults = {.loss = 0.1, .delay = 100, .rate = 3000};
-    TestPeer& client = network.AddPeer();
-    ASSERT_TRUE(network.Connect(client, server));
-    for (int i = 0; i < 600; ++i) client->Send(Bytes(100'000, 200), {}, server.Address());
+    for (const LinkFaults& faults :
+         {LinkFaults{.delay = 89, .rate = 2300}, {.loss = 0.1, .delay = 100, .rate = 3000}}) {
+        network.link.faults = faults;
+        TestPeer& client = network.AddPeer();
+        client.onPacket = [&](const Packet& packet) { arrived[client.Address()] += packet.data.size(); };
+        ASSERT_TRUE(network.Connect(client, server));
+        for (int i = 0; i < 600; ++i) server->Send(Bytes(100'000, 200), {}, client.Address());
 
-    server.isReceiving = false;
-    network.clock.Run(50'000);
-    server.isReceiving = true;
-    network.clock.Run(3000);
-    EXPECT_GT(Measure({&client}, 4)[0], 0.4 * 3000);
+        client.isReceiving = false;
+        network.clock.Run(50'000);
+        client.isReceiving = true;
+        network.clock.Run(3000);
+        EXPECT_GT(Measure({&client}, 4)[0], 0.4 * faults.rate) << faults.loss;
+        client->Stop();
+    }
 }
 
 TEST_F(Link, SeveralUploadsOverAShortQueueLoseLittleAndGetTheirShares) {
