@@ -39,14 +39,18 @@ void RequestFrame() {
 
 std::unique_ptr<AppController> AppController::Launch(const std::string& bundlePath) {
     PrintConsole("-> applicationDidFinishLaunching()\n");
-    std::unique_ptr<UserFolderLock> lock = UserFolderLock::Acquire();
-    if (!lock) {
-        PrintConsole("%s is already running. Close it first: two copies would overwrite each other's saved game.\n",
-                     kApplicationName);
-        return nullptr;
-    }
-    GetPreferenceStore().Open(GetUserFile("preferences"));
-    if (!PlayerInitWithBundlePath(bundlePath)) return nullptr;
+    std::unique_ptr<UserFolderLock> lock;
+    const auto openUserFiles = [&] {
+        lock = UserFolderLock::Acquire();
+        if (lock) {
+            GetPreferenceStore().Open(GetUserFile("preferences"));
+        } else {
+            PrintConsole("%s is already running. Close it first: two copies would overwrite each other's saved game.\n",
+                         GetApplicationName().c_str());
+        }
+        return lock != nullptr;
+    };
+    if (!PlayerInitWithBundlePath(bundlePath, openUserFiles)) return nullptr;
     return std::unique_ptr<AppController>(
         new AppController(AppendPathName(bundlePath, kDataFolderName), std::move(lock)));
 }

@@ -23,6 +23,7 @@
 #include "engine/settings/PlayerSettings.h"
 #include "engine/settings/QualitySettings.h"
 #include "platform/overlay/Keyboard.h"
+#include "platform/storage/UserFolders.h"
 #include "platform/window/Window.h"
 
 namespace vexil {
@@ -61,7 +62,7 @@ bool StartManagedRuntime(const std::string& managedFolder) {
 bool StartGraphicsDevice() {
     const int resolution = GetPlayerSettings().targetResolution;
     const int contentScale = resolution == kNativeResolution || resolution == kHighResolution ? GetScreenScale() : 1;
-    gWindow = Window::Create(kApplicationName, GetDefaultOrientation(), contentScale);
+    gWindow = Window::Create(GetApplicationName().c_str(), GetDefaultOrientation(), contentScale);
     if (!gWindow) return false;
 
     InitializeGfxDevice(*gWindow);
@@ -88,10 +89,17 @@ bool FailStage(const char* stage) {
 
 }  // namespace
 
-bool PlayerInitWithBundlePath(const std::string& bundlePath) {
+bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles) {
     const std::string dataFolder = AppendPathName(bundlePath, kDataFolderName);
     if (!StartManagedRuntime(AppendPathName(dataFolder, "Managed"))) return FailStage("mono");
     if (!PlayerInitEngineNoGraphics(dataFolder, bundlePath)) return FailStage("engine");
+    SetApplicationName(GetPlayerSettings().productName);
+    if (!openUserFiles()) {
+        PlayerQuit();
+        return false;
+    }
+    // It awoke before there were preferences.
+    GetQualitySettings().AwakeAfterLoad(AwakeMode::kLoaded);
     if (!StartGraphicsDevice()) return FailStage("gfx device");
     if (!PlayerInitEngineGraphics()) return FailStage("gfx");
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 // The narrow interface through which the shell drives the engine. Main thread only.
@@ -8,11 +9,10 @@ namespace vexil {
 
 class Window;
 
-inline constexpr const char* kApplicationName = "Halvane";
-
 /// Starts the managed runtime, the engine, the window and the first level from an application folder. On failure it
-/// prints which stage failed, takes everything down again and gives false.
-bool PlayerInitWithBundlePath(const std::string& bundlePath);
+/// prints which stage failed, takes everything down again and gives false. `openUserFiles` is called as soon as the
+/// game's name is known, which they depend on; if it gives false, nothing starts.
+bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles);
 
 /// While the player is paused, these only keep the window up to date.
 void InputFrameStep();

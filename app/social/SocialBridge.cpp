@@ -5,6 +5,7 @@
 #include "platform/Device.h"
 #include "platform/storage/LeadingNumber.h"
 #include "platform/storage/PreferenceStore.h"
+#include "platform/storage/UserFolders.h"
 
 namespace vexil {
 
@@ -19,8 +20,8 @@ SocialBridge::SocialBridge(std::unique_ptr<SocialClient> client)
     const SocialConfiguration configuration{
         .productKey = GetHostSetting("PARLANE_PRODUCT_KEY"),
         .productSecret = GetHostSetting("PARLANE_PRODUCT_SECRET"),
-        .displayName = kApplicationName,
-        .shortDisplayName = kApplicationName,
+        .displayName = GetApplicationName(),
+        .shortDisplayName = GetApplicationName(),
         .dashboardOrientation = ScreenOrientation::kLandscapeRight,
         .notificationPosition = NotificationPosition::kBottom,
         .enablesPushNotifications = true,

@@ -1,15 +1,28 @@
 #include "platform/storage/UserFolders.h"
 
+#include <algorithm>
+
 #include "base/FileSystem.h"
 #include "base/text/PathNames.h"
+#include "base/text/Strings.h"
 #include "platform/Device.h"
 
 namespace vexil {
 namespace {
 
-constexpr const char* kApplicationFolderName = "halvane";
+constexpr const char* kNameless = "Vexil";
 
-std::string ProvideFolder(const std::string& parent, const char* name) {
+std::string gApplicationName = kNameless;
+
+std::string GetApplicationFolderName() {
+    std::string name = ToLowerString(gApplicationName);
+    std::ranges::replace(name, '/', '-');
+    // A hidden folder, or the one above.
+    if (name.starts_with('.')) name.front() = '-';
+    return name;
+}
+
+std::string ProvideFolder(const std::string& parent, const std::string& name) {
     const std::string path = AppendPathName(parent, name);
     return IsAbsoluteFilePath(parent) && CreateDirectoryRecursive(path) ? path : std::string();
 }
@@ -21,8 +34,16 @@ std::string GetBaseFolder(const char* variable, const char* defaultInHome) {
 
 }  // namespace
 
+void SetApplicationName(const std::string& name) {
+    gApplicationName = name.empty() ? kNameless : name;
+}
+
+const std::string& GetApplicationName() {
+    return gApplicationName;
+}
+
 std::string GetUserDataFolder() {
-    return ProvideFolder(GetBaseFolder("XDG_DATA_HOME", ".local/share"), kApplicationFolderName);
+    return ProvideFolder(GetBaseFolder("XDG_DATA_HOME", ".local/share"), GetApplicationFolderName());
 }
 
 std::string GetDocumentsPath() {
@@ -30,7 +51,7 @@ std::string GetDocumentsPath() {
 }
 
 std::string GetCachesPath() {
-    return ProvideFolder(GetBaseFolder("XDG_CACHE_HOME", ".cache"), kApplicationFolderName);
+    return ProvideFolder(GetBaseFolder("XDG_CACHE_HOME", ".cache"), GetApplicationFolderName());
 }
 
 }  // namespace vexil

@@ -4,12 +4,15 @@
 #include "app/FramePacer.h"
 #include "app/PlayerEntryPoints.h"
 #include "app/social/SocialBridge.h"
+#include "base/text/PathNames.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/settings/PlayerSettings.h"
+#include "engine/settings/QualitySettings.h"
 #include "platform/GL.h"
 #include "platform/overlay/Canvas.h"
 #include "platform/overlay/Overlay.h"
@@ -123,6 +126,18 @@ TEST(Window, PaintsAnOverlayOnlyWhenItHasChanged) {
     app.Tap({1, 1});
     app.RunFrames(5);
     EXPECT_EQ(GetMainWindow().Capture().front().g, 2);
+}
+
+TEST(Games, KeepTheirFilesApartAndFindTheirPreferencesFromTheStart) {
+    const TestBundle bundle([](BundleAuthor&) { GetPlayerSettings().productName = "../Crates"; });
+    TestApp game(bundle.GetPath());
+    EXPECT_EQ(GetLastPathNameComponent(GetUserDataFolder()), "-.-crates");
+    EXPECT_STREQ(SDL_GetWindowTitle(SDL_GL_GetCurrentWindow()), "../Crates");
+
+    const int level = GetQualitySettings().GetCurrentLevel() == 0;
+    PlayerPrefs::SetInt("VexilGraphicsQuality", level);
+    game.Restart();
+    EXPECT_EQ(GetQualitySettings().GetCurrentLevel(), level);
 }
 
 TEST(LogCallback, HearsAtOnceWhatGoesWrongAsTheGamePausesOrQuits) {

@@ -74,7 +74,7 @@ TEST_F(ExecutableTest, InsistingInterruptsEndAGameThatHangs) {
 TEST_F(ExecutableTest, ASecondCopyLeavesAndTheNextOneClearsTheDraftsAway) {
     setenv("XDG_DATA_HOME", m_UserFolder.Path().c_str(), true);
     std::unique_ptr firstCopy = UserFolderLock::Acquire();
-    const std::string draft = m_UserFolder.Write("halvane/preferences.4711.tmp", "half a");
+    const std::string draft = m_UserFolder.Write("vexil/preferences.4711.tmp", "half a");
     EXPECT_EQ(Run("SDL_VIDEODRIVER=offscreen", SIGTERM), 1);
     EXPECT_THAT(m_Output, HasSubstr("is already running"));
     EXPECT_TRUE(fs::exists(draft));
