@@ -37,6 +37,10 @@ void RepairLevelCurve(AnimationCurve& curve) {
     if (curve.GetKeyCount() <= 1) SetConstant(curve, curve.GetKeyCount() == 0 ? 1 : Clamp01(curve.GetKeys()[0].value));
 }
 
+void End(const Channel& channel) {
+    if (channel.isPlaying()) GetAudioManager().EndChannel(channel);
+}
+
 }  // namespace
 
 void AudioSource::InitializeClass() {
@@ -252,14 +256,14 @@ void AudioSource::Stop() {
 }
 
 void AudioSource::EndChannel() {
-    if (m_Channel.isPlaying()) GetAudioManager().EndChannel(m_Channel);
+    End(m_Channel);
     m_Channel = {};
 }
 
 void AudioSource::ReleaseChannels() {
     m_AwaitsStart = false;
     EndChannel();
-    for (const OneShot& oneShot : m_OneShots) oneShot.channel.stop();
+    for (const OneShot& oneShot : m_OneShots) End(oneShot.channel);
     m_OneShots.clear();
     m_WetGroup.reset();
     m_DryGroup.reset();

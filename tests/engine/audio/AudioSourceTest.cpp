@@ -57,8 +57,13 @@ TEST_F(AudioSourceTest, ASoundGoesOnAsItWasUntilTheNextOfItsSourceBegins) {
         EXPECT_THAT(Listen(), Each(0.25f));
     }
     source.SetLoop(true);
+    source.PlayOneShot(*clips[0]);
+    Listen();
     DestroyGameObjectHierarchy(*source.GetGameObject());
+    heard.Start(GetAudioManager().GetSystem());
+    engine.clock.Advance(0.1);
     GetAudioManager().GetSystem().update();
+    EXPECT_THAT(heard.left, Each(0.5f)) << "since it may go just when its sound is over";
     GetAudioManager().GetSystem().getNoSoundOutput()->advance(44100);
     EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), 0) << "while a level loads";
 }
