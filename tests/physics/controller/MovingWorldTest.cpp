@@ -241,7 +241,7 @@ TEST_F(MovingWorldTest, ACharacterThatIsPutALittleIntoTheGroundStepsOut) {
 
 TEST_F(MovingWorldTest, StepsOutOfAnAcuteCornerAndGrowsThereUnlessThatTakesALeap) {
     addFloor();
-    for (const auto [degrees, grown] : {std::pair{25.0f, 0.5f}, {10.0f, 0.4f}}) {
+    for (const auto& [degrees, grown] : {std::pair{25.0f, 0.5f}, {10.0f, 0.4f}}) {
         const float angle = degrees * kPi / 180;
         std::vector<PhActor*> walls;
         for (const float side : {-1.0f, 1.0f}) {
