@@ -93,8 +93,7 @@ void SimBodyAtom::stopFrozenTurns() {
 void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
     const SimStamp lastStep = changes.dynamicsStamp - 1;
-    const bool isPut = inverseMass.mass == 0 && trail.isOnItsWay(lastStep) && !changes.stepLengthChanged &&
-                       velocity.linear.isZero() && velocity.angular.isZero();
+    const bool isPut = isMovedByScript() && trail.isOnItsWay(lastStep) && !changes.stepLengthChanged;
     if (!isPut || constraints.empty()) return;
     if (!ownTow) ownTow = std::make_unique<SimTow>();
     const PhPose& poseBefore = trail.getPoseIn(lastStep - 1, pose);

@@ -38,6 +38,12 @@ public:
     /// elsewhere.
     DynVelocity getLastMotion() const { return hasJustMoved() ? lastMotion : DynVelocity(); }
 
+    /// Whether it moves only by being put elsewhere. What has a mass is held by it, and a belt that is set back moves
+    /// on with a velocity of its own.
+    bool isMovedByScript() const {
+        return inverseMass.mass == 0 && velocity.linear.isZero() && velocity.angular.isZero();
+    }
+
     /// Whether it has been put elsewhere since the last step. A shift that is shorter than the step corrects that: an
     /// axis is frozen, say, or a script keeps the body within bounds.
     bool wasPutElsewhere() const { return wasPut && hasJustMoved(); }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "physics/dynamics/contacts/SimTravel.h"
+#include "physics/dynamics/bodies/SimTravel.h"
 #include "physics/dynamics/context/SimObject.h"
 #include "physics/dynamics/solver/SimSolverBody.h"
 

@@ -22,8 +22,8 @@ public:
 
 private:
     std::array<SimTow*, 2> tows{};
-    bool isAccompanied =
-        false;  ///< The other side is put farther with it, as the child of a ship is, and needs no pull.
+    /// The other side is put farther with it, as the child of a ship is, and needs no pull.
+    bool isAccompanied = false;
 };
 
 }  // namespace ph

@@ -26,7 +26,6 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
 void SimContactManager::deactivate() {
     active = false;
     journey.reset();
-    carries = false;
     callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
     isStale = true;
@@ -70,20 +69,15 @@ const SimBodyAtom* SimContactManager::getLoad() const {
     return getAtom0() && getAtom0()->inverseMass.mass != 0 ? getAtom0() : getAtom1();
 }
 
-/// What has a mass is held by it, and a belt is set back to move on with a velocity of its own.
 inline bool isMovedByScript(const SimBodyAtom* carrier) {
-    return !carrier ||
-           (carrier->inverseMass.mass == 0 && carrier->velocity.linear.isZero() && carrier->velocity.angular.isZero());
+    return !carrier || carrier->isMovedByScript();
 }
 
 void SimContactManager::updateTravel(bool wasPut) {
     // How far it went in steps of another length does not tell how fast it is. What has been let go, or moves with a
     // velocity by now, takes its load along by that alone.
-    if (changes.stepLengthChanged || !isMovedByScript(getCarrier().getAtom())) {
-        journey.reset();
-        carries = false;
-    }
-    if (carries) moveHoldAlong();
+    if (changes.stepLengthChanged || !isMovedByScript(getCarrier().getAtom())) journey.reset();
+    if (isCarrying()) moveHoldAlong();
     const DynVelocity way = wasPut ? findCarryingShift() : DynVelocity{};
     if (!journey) {
         if (way.linear.isZero() && way.angular.isZero()) return;
@@ -91,7 +85,6 @@ void SimContactManager::updateTravel(bool wasPut) {
     }
     journey->travel.add(way);
     journey->carriedFrom = SimPoseOf(getLoad()).p;
-    carries = journey->travel.isUnderWay();
     if (!journey->travel.hasBegun()) journey.reset();
 }
 
@@ -121,7 +114,6 @@ void SimContactManager::recallTravel() {
     }
     // Who is put farther with it, as the child of a platform is, would be taken twice as far.
     if (isAccompanied || !journey->travel.hasBegun()) journey.reset();
-    carries = journey && journey->travel.isUnderWay();
 }
 
 DynVelocity SimContactManager::findCarryingShift() const {

@@ -5,9 +5,9 @@
 
 #include "physics/dynamics/DynManager.h"
 #include "physics/dynamics/bodies/SimBodyShape.h"
+#include "physics/dynamics/bodies/SimTravel.h"
 #include "physics/dynamics/constraints/SimConstraintBase.h"
 #include "physics/dynamics/contacts/SimContactCallback.h"
-#include "physics/dynamics/contacts/SimTravel.h"
 #include "physics/foundation/LowPrefetch.h"
 
 namespace ph {
@@ -50,7 +50,7 @@ public:
 
     /// Whether one of the two is a platform that a script puts a little farther in every step or frame. It takes the
     /// other along, although its atom has no velocity.
-    bool isCarrying() const { return carries && !changes.stepLengthChanged; }
+    bool isCarrying() const { return journey && journey->travel.isUnderWay() && !changes.stepLengthChanged; }
     /// How fast the surface of the first then moves at a point of the world, as seen from the second.
     DynVelocity getCarryingVelocity(const PhVec3& point, float inverseDt) const;
 
@@ -75,7 +75,7 @@ public:
     DynManagerDesc settings;
 
 private:
-    /// What carries the other may be on one.
+    /// That of the one that carries the other.
     struct Journey : LowAllocateable {
         SimTravel travel;
         PhVec3 carriedFrom;  ///< Where the load was in the last step.
@@ -104,7 +104,6 @@ private:
     bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
-    bool carries = false;
     PhVec3 shift;  ///< How far the first was put elsewhere since the last step, as seen from the second.
     std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

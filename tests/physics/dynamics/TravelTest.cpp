@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "physics/dynamics/contacts/SimTravel.h"
+#include "physics/dynamics/bodies/SimTravel.h"
 #include "tests/physics/support/RandomGeometry.h"
 
 namespace ph::test {

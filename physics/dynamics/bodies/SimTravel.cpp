@@ -1,4 +1,4 @@
-#include "physics/dynamics/contacts/SimTravel.h"
+#include "physics/dynamics/bodies/SimTravel.h"
 
 #include <algorithm>
 #include <span>
