@@ -21,13 +21,19 @@ std::string TrimBlanks(const std::string& text) {
     return start == std::string::npos ? std::string() : text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
 }
 
-}  // namespace
-
-URLWithCredentials SplitOffCredentials(std::string_view url) {
+/// What stands between "://" and the path.
+std::string_view FindAuthority(std::string_view url) {
     constexpr std::string_view kAfterScheme = "://";
     const size_t schemeEnd = url.find(kAfterScheme);
     const size_t start = schemeEnd == std::string_view::npos ? 0 : schemeEnd + kAfterScheme.size();
-    const std::string_view authority = url.substr(start, url.find_first_of("/?#", start) - start);
+    return url.substr(start, url.find_first_of("/?#", start) - start);
+}
+
+}  // namespace
+
+URLWithCredentials SplitOffCredentials(std::string_view url) {
+    const std::string_view authority = FindAuthority(url);
+    const size_t start = authority.data() - url.data();
     const size_t at = authority.rfind('@');
     if (at == std::string_view::npos) return {.url = std::string(url)};
 
@@ -36,6 +42,10 @@ URLWithCredentials SplitOffCredentials(std::string_view url) {
     const std::string_view password = credentials.substr(std::min(user.size() + 1, credentials.size()));
     return {std::string(url).erase(start, at + 1), std::string(user.substr(0, kLongestCredential)),
             std::string(password.substr(0, kLongestCredential))};
+}
+
+std::string GetHost(const std::string& url) {
+    return ToLowerString(FindAuthority(url));
 }
 
 std::string ResolveURL(const std::string& base, const std::string& writtenLink) {

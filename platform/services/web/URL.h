@@ -15,6 +15,9 @@ struct URLWithCredentials {
 /// Only an "@" before the path makes what precedes it a user and a password.
 URLWithCredentials SplitOffCredentials(std::string_view url);
 
+/// With its port; empty for a file.
+std::string GetHost(const std::string& url);
+
 /// Where a link on the page at `base` leads. Empty if that is no address, or leads from the web to the disk.
 std::string ResolveURL(const std::string& base, const std::string& link);
 

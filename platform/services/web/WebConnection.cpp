@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <utility>
+#include <vector>
 
 #include "base/Clock.h"
 #include "base/text/Strings.h"
@@ -20,6 +22,8 @@ constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
+/// Small servers forget who comes while they are busy. What is beyond this waits until others have ended.
+constexpr int kMostTransfersPerHost = 8;
 
 /// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".
 bool IsPacked(CURL* transfer) {
@@ -39,11 +43,21 @@ public:
         return driver;
     }
 
-    bool Add(CURL* transfer, std::optional<int>& result) {
-        curl_easy_setopt(transfer, CURLOPT_PRIVATE, &result);
-        return curl_multi_add_handle(m_Handle, transfer) == CURLM_OK;
+    void Add(CURL* transfer, WebTransfer& state) {
+        curl_easy_setopt(transfer, CURLOPT_PRIVATE, &state);
+        state.phase = WebTransfer::Phase::kWaiting;
+        m_Waiting.push_back(transfer);
     }
-    void Remove(CURL* transfer) { curl_multi_remove_handle(m_Handle, transfer); }
+
+    void Remove(CURL* transfer) {
+        WebTransfer& state = GetState(transfer);
+        if (state.phase == WebTransfer::Phase::kWaiting) {
+            std::erase(m_Waiting, transfer);
+        } else {
+            curl_multi_remove_handle(m_Handle, transfer);
+            if (state.phase == WebTransfer::Phase::kUnderWay) End(state, CURLE_ABORTED_BY_CALLBACK);
+        }
+    }
 
 private:
     TransferDriver() {
@@ -54,17 +68,53 @@ private:
         curl_multi_setopt(m_Handle, CURLMOPT_PIPELINING, CURLPIPE_NOTHING);
     }
 
+    static WebTransfer& GetState(CURL* transfer) {
+        WebTransfer* state = nullptr;
+        curl_easy_getinfo(transfer, CURLINFO_PRIVATE, &state);
+        return *state;
+    }
+
     void Poll() override {
+        StartWaiting();
+        // Those that take the place of others send their requests at once, and not in the next frame.
+        if (Perform() && StartWaiting()) Perform();
+    }
+
+    /// Whether any has ended.
+    bool Perform() {
         int count = 0;
+        bool hasEnded = false;
         curl_multi_perform(m_Handle, &count);
         while (const CURLMsg* message = curl_multi_info_read(m_Handle, &count)) {
-            std::optional<int>* result = nullptr;
-            curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &result);
-            *result = message->data.result;
+            End(GetState(message->easy_handle), message->data.result);
+            hasEnded = true;
         }
+        return hasEnded;
+    }
+
+    /// Whether any could start.
+    bool StartWaiting() {
+        return std::erase_if(m_Waiting, [this](CURL* transfer) {
+                   WebTransfer& state = GetState(transfer);
+                   // A file has no host.
+                   if (!state.host.empty() && m_CountByHost[state.host] >= kMostTransfersPerHost) return false;
+                   state.phase = WebTransfer::Phase::kUnderWay;
+                   state.startTime = TimeSinceLaunch();
+                   ++m_CountByHost[state.host];
+                   if (curl_multi_add_handle(m_Handle, transfer) != CURLM_OK) End(state, CURLE_FAILED_INIT);
+                   return true;
+               }) > 0;
+    }
+
+    void End(WebTransfer& state, int result) {
+        state.phase = WebTransfer::Phase::kEnded;
+        state.result = result;
+        --m_CountByHost[state.host];
     }
 
     CURLM* m_Handle;
+    std::vector<CURL*> m_Waiting;
+    std::map<std::string, int> m_CountByHost;  ///< Of the transfers under way.
 };
 
 }  // namespace
@@ -73,8 +123,12 @@ WebConnection::WebConnection(const std::string& url, ConnectionDelegate& delegat
     : m_Delegate(delegate), m_LastProgressTime(TimeSinceLaunch()) {
     m_Delegate.startTime = m_LastProgressTime;
     TransferDriver& driver = TransferDriver::Get();
-    if ((m_Transfer = curl_easy_init())) Configure(url);
-    if (!m_Transfer || !driver.Add(m_Transfer, m_Result)) m_Result = CURLE_FAILED_INIT;
+    if ((m_Transfer = curl_easy_init())) {
+        Configure(url);
+        driver.Add(m_Transfer, m_State);
+    } else {
+        m_State = {.phase = WebTransfer::Phase::kEnded, .result = CURLE_FAILED_INIT};
+    }
 }
 
 WebConnection::~WebConnection() {
@@ -86,6 +140,7 @@ void WebConnection::Configure(const std::string& url) {
     // Such as in the name of a folder. libcurl refuses them.
     for (size_t at; (at = address.url.find(' ')) != std::string::npos;) address.url.replace(at, 1, "%20");
     curl_easy_setopt(m_Transfer, CURLOPT_URL, address.url.c_str());
+    m_State.host = GetHost(address.url);
     curl_easy_setopt(m_Transfer, CURLOPT_PROTOCOLS_STR, "http,https,file");
     curl_easy_setopt(m_Transfer, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(m_Transfer, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -128,6 +183,7 @@ bool WebConnection::AcceptResponse() {
     curl_easy_getinfo(m_Transfer, CURLINFO_CONTENT_TYPE, &type);
     m_ContentType = type ? type : "";
     m_ResponseURL = SplitOffCredentials(url).url;
+    m_Delegate.startTime = m_State.startTime;
     m_Delegate.DidReceiveResponse(std::max<curl_off_t>(length, 0));
     return true;
 }
@@ -161,8 +217,10 @@ size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* c
 void WebConnection::Poll() {
     if (m_Delegate.finished) return;
     if (m_Delegate.aborted) return End("The request was cancelled.");
-    if (m_Result) return EndWith(*m_Result);
-    if (TimeSinceLaunch() - m_LastProgressTime > kStallTimeout) return End("The request timed out.");
+    if (m_State.phase == WebTransfer::Phase::kEnded) return EndWith(m_State.result);
+    if (m_State.phase == WebTransfer::Phase::kWaiting) return;
+    if (TimeSinceLaunch() - std::max(m_LastProgressTime, m_State.startTime) > kStallTimeout)
+        return End("The request timed out.");
 
     m_BytesThisTurn = 0;
     if (std::exchange(m_IsPaused, false)) {
@@ -175,8 +233,7 @@ void WebConnection::EndWith(int result) {
     if (result == CURLE_BAD_CONTENT_ENCODING && !IsPacked(m_Transfer) && std::exchange(m_Unpacks, false)) {
         TransferDriver::Get().Remove(m_Transfer);
         curl_easy_setopt(m_Transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
-        m_Result.reset();
-        if (TransferDriver::Get().Add(m_Transfer, m_Result)) return;
+        return TransferDriver::Get().Add(m_Transfer, m_State);
     }
     // libcurl takes that for a response with an empty body.
     if (result == CURLE_OK && m_IsWithinHead) return End("The response ends within its head.");

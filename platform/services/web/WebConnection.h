@@ -1,11 +1,21 @@
 #pragma once
 
-#include <optional>
+#include <string>
 
 #include "platform/RunLoopSource.h"
 #include "platform/services/web/ConnectionDelegate.h"
 
 namespace vexil {
+
+/// How far a connection's transfer is.
+struct WebTransfer {
+    enum class Phase { kWaiting, kUnderWay, kEnded };
+
+    Phase phase = Phase::kWaiting;
+    double startTime = 0;  ///< When it got under way.
+    int result = 0;        ///< libcurl's, at the end.
+    std::string host;      ///< With its port; empty for a file.
+};
 
 /// One GET, from its construction until its delegate is finished. It follows redirects. An error page of the server's
 /// is a response like any other, except for a refusal of the credentials. Main thread only.
@@ -40,8 +50,8 @@ private:
     void Close();
 
     ConnectionDelegate& m_Delegate;
-    void* m_Transfer = nullptr;   ///< libcurl's easy handle; null once the connection is closed.
-    std::optional<int> m_Result;  ///< libcurl's, once the transfer has ended.
+    void* m_Transfer = nullptr;  ///< libcurl's easy handle; null once the connection is closed.
+    WebTransfer m_State;
     double m_LastProgressTime;
     size_t m_BytesThisTurn = 0;
     bool m_IsPaused = false;  ///< Until the next turn.

@@ -298,6 +298,28 @@ TEST(WebRequest, ASlowDownloadMayTakeLongerThanAStallAndADroppedOneEndsItsStream
     EXPECT_NE(stream->GetError(), nullptr);
 }
 
+TEST(WebRequest, OfManyAtOnceAFewGoAheadAndTheOthersHaveTimeToWait) {
+    std::atomic<int> asked = 0;
+    std::atomic<bool> mayAnswer = false;
+    const TestServer server([&](Client& client) {
+        client.ReadRequest();
+        ++asked;
+        if (WaitUntil([&] { return mayAnswer.load(); })) client.Respond("file");
+    });
+    ManualClock clock;
+    std::vector<std::unique_ptr<WebDownload>> downloads;
+    for (int i = 0; i < 20; ++i) downloads.push_back(std::make_unique<WebDownload>(server.GetURL()));
+    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), asked == 8; }));
+    downloads.pop_back();
+    clock.Advance(WebConnection::kStallTimeout + 1);
+    RunLoopSource::PollAll();
+    mayAnswer = true;
+    const auto isFinished = [](const auto& download) { return download->received.finished; };
+    ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), std::ranges::all_of(downloads, isFinished); }));
+    const auto hasFailed = [](const auto& download) { return !download->received.error.empty(); };
+    EXPECT_EQ(std::ranges::count_if(downloads, hasFailed), 8) << "only those that the server kept waiting";
+}
+
 TEST(WebRequest, ASlowNameServerHoldsUpNobodyWhoGivesUp) {
     for (const bool isAborted : {false, true}) {
         std::optional<iPhoneWWW> request(std::in_place, std::string("http://") + kLostHost);
