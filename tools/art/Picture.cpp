@@ -3,6 +3,7 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <regex>
 #include <set>
@@ -86,14 +87,29 @@ std::set<std::string> CollectIDs(const std::string& file) {
     return ids;
 }
 
+/// Whether the renderer shows a photograph that a sheet names: it looks only in and below the sheet's folder.
+bool CanShow(const std::string& photograph, const std::string& sheet) {
+    const std::filesystem::path folder = std::filesystem::absolute(sheet).parent_path();
+    const Owned<char, g_free> name(g_uri_unescape_string(photograph.c_str(), nullptr));
+    const std::filesystem::path path = folder / (name ? name.get() : photograph);
+    std::error_code error;
+    const std::filesystem::path way = std::filesystem::relative(path, folder, error);
+    return !way.empty() && *way.begin() != ".." && gdk_pixbuf_get_file_info(path.c_str(), nullptr, nullptr);
+}
+
 /// The renderer would silently leave out whatever a misspelt reference stands for.
 void CheckReferences(const std::string& svg, const std::string& file) {
-    static const std::regex pattern(R"re((?:href=["']|url\()#([^"')]+))re");
+    static const std::regex pattern(
+        R"re((?:href=["']|url\()#([^"')]+)|href=["']([^"':]{1,300}\.(?:png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
+        std::regex::icase);
     const std::set<std::string> ids = CollectIDs(file);
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        if (ids.contains((*match)[1])) continue;
+        const std::string id = (*match)[1], photograph = (*match)[2];
+        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
+        const std::string fault = photograph.empty() ? "nothing has the id '" + id + "'"
+                                                     : "'" + photograph + "' is no picture in or below this folder";
         const auto line = 1 + std::count(svg.begin(), (*match)[0].first, '\n');
-        throw SourceError(Format("%s:%td: nothing has the id '%s'", file.c_str(), line, (*match)[1].str().c_str()));
+        throw SourceError(Format("%s:%td: %s", file.c_str(), line, fault.c_str()));
     }
 }
 
