@@ -199,8 +199,6 @@ uint64_t AudioManager::GetStartClock() {
 }
 
 void AudioManager::EndChannel(const Chime::Channel& channel) {
-    const std::unique_lock lock = m_System->lockDSP();
-    channel.setEnd(GetStartClock());  // What has been played in the same frame is not heard at all.
     if (channel.setEnd(m_System->getDSPClock() + kLongestFarewell) == Chime::kOk) m_EndingChannels.push_back(channel);
 }
 
