@@ -18,6 +18,8 @@ constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of
 /// Its distance from the edge of the view would move it.
 constexpr const char* kInPlace =
     "top: auto !important; right: auto !important; bottom: auto !important; left: auto !important; position: relative";
+constexpr std::string_view kGradient = "gradient(";
+constexpr std::string_view kTint = "tint-gradient(";  ///< Covers all below it.
 /// For text that a background shines through.
 constexpr const char* kPlainText = "background: none !important; color: inherit !important";
 
@@ -142,10 +144,13 @@ std::string SplitBackground(const std::string& value) {
             result += depth == 0 && *at == ',' ? ' ' : *at;
         }
     }
-    // The picture would lie over its tint, and hide it.
-    const size_t tint = result.find("gradient(");
+    // The picture would lie over its tint, and hide it. Without the picture, the tint has to carry the text alone.
+    const size_t tint = result.find(kGradient);
     const size_t picture = tint == std::string::npos ? tint : result.find("url(", tint);
-    if (picture != std::string::npos) result.erase(picture, MeasureCall({result.begin() + picture, result.end()}));
+    if (picture != std::string::npos) {
+        result.erase(picture, MeasureCall({result.begin() + picture, result.end()}));
+        result.replace(tint, kGradient.size(), kTint);
+    }
     return result + size;
 }
 
@@ -221,7 +226,15 @@ std::string ResolveStyleColor(const std::string& value) {
     static const std::regex gradientColor(
         R"re(gradient\([^]{0,80}?(#\w{3,8}|(?:rgb|hsl)a?\([^()]{0,40}\)|[a-z]{3,20}(?=[ \d.%]{0,9}\))))re");
     std::smatch match;
-    return std::regex_search(value, match, gradientColor) ? match.str(1) : WriteColor(kUnknownColor);
+    if (!std::regex_search(value, match, gradientColor)) return WriteColor(kUnknownColor);
+    std::string color = match.str(1);
+    const bool hasOpacity = color[0] == '#' && (color.size() == 5 || color.size() == 9);
+    if (hasOpacity && color.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos)
+        color = WriteColor(ReadHex(color.substr(1)));
+    int red, green, blue;
+    const bool isTint = value.find(kTint) != std::string::npos &&
+                        std::sscanf(color.c_str(), "rgb%*[a(]%d%*[ ,]%d%*[ ,]%d", &red, &green, &blue) == 3;
+    return isTint ? Format("rgb(%d,%d,%d)", red, green, blue) : color;
 }
 
 }  // namespace vexil

@@ -146,7 +146,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<p style='background: red url(x) center / 50px auto no-repeat'>a", "<p style='background: red'>a"},
         {"<style>p { background: url(\"x\") center/cover,red }</style><p>a", "<p style='background: red'>a"},
         {"<p style='background-image: linear-gradient(rgba(0, 0, 0, .5), rgba(0, 0, 0, .5)), url(x)'>a",
-         "<p style='background: rgba(0, 0, 0, .5)'>a"},
+         "<p style='background: black'>a"},
+        {"<p style='background: linear-gradient(#00f8, #000)'>a", "<p style='background: rgba(0, 0, 255, .533)'>a"},
         {"<style>p { background: linear-gradient(red, red), url(\"data:image/svg+xml,%3Cg transform='scale(2)'/%3E\") }"
          " b { color: blue }</style><p>a<b>b",
          "<p style='background: red'>a<b style='color: blue'>b"},
