@@ -77,6 +77,14 @@ TEST_F(AudioSourceTest, PitchTwoDoublesTheFrequencyAndHalvesTheLength) {
         EXPECT_NEAR(GetFrequency(Listen(10)), 880, 1) << isOneShot;
         EXPECT_EQ(FindEnd(heard.left), 5000u) << isOneShot;
     }
+    source.Play();
+    Listen();
+    source.SetPitch(0.5f);
+    source.Play();
+    heard.Start(GetAudioManager().GetSystem());
+    engine.clock.Advance(0.05);
+    GetAudioManager().GetSystem().update();
+    EXPECT_NEAR(GetFrequency(heard.left), 880, 2) << "until the next begins";
 }
 
 TEST_F(AudioSourceTest, DelaysOfOneFrameCountFromTheSameClock) {
@@ -323,6 +331,10 @@ TEST_F(AudioSourceTest, AnApproachingSourceIsHigherWhetherScriptsOrPhysicsMoveIt
         transform.SetPosition({0, -1000, 0});
         Listen(5);
     }
+    rocket.Play();
+    Listen();
+    transform.SetPosition({0, 0, 400});
+    EXPECT_NEAR(GetFrequency(Listen()), 441, 2) << "whoever has made it puts it in its place a frame later";
 }
 
 TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
