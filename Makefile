@@ -58,5 +58,5 @@ forget-moved:
 			rm -rf $$cache $${cache%Cache.txt}Files; \
 	done
 
-configure: packages
+configure: packages ## Add the tests and the benchmarks to the build.
 	cmake --preset release

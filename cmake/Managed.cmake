@@ -70,11 +70,16 @@ function(vexil_assembly name)
         list(APPEND options -warnaserror+)
     endif()
 
+    # Of a command that names hundreds of files, a compiler's error would be the last of many lines.
+    set(sourceList ${CMAKE_CURRENT_BINARY_DIR}/${name}.sources)
+    list(JOIN sources "\"\n\"" quotedSources)
+    file(GENERATE OUTPUT ${sourceList} CONTENT "\"${quotedSources}\"\n")
+
     set(dll ${VEXIL_MANAGED_DIR}/${name}.dll)
     add_custom_command(
         OUTPUT ${dll} ${dll}.mdb
-        COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} ${sources}
-        DEPENDS ${sources} ${referenceTargets} ${referenceFiles}
+        COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} @${sourceList}
+        DEPENDS ${sourceList} ${sources} ${referenceTargets} ${referenceFiles}
         COMMENT "Compiling ${name}.dll"
         VERBATIM)
     add_custom_target(${name}_dll ALL DEPENDS ${dll})

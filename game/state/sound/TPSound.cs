@@ -1,4 +1,4 @@
-/// The sound bank's clips. Each is loaded from "Sounds/" followed by its name.
+/// The sound bank's clips. Each is loaded from "Sounds/" followed by its name, so `project.yaml` must list it there.
 public enum TPSound
 {
     SkimmerShot,
