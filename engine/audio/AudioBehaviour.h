@@ -20,6 +20,8 @@ public:
 
     /// In world space, as of the last update.
     const Vector3f& GetLastPosition() const { return m_Motion.GetPosition(); }
+    /// Since then.
+    Vector3f GetWayMoved() const { return GetWorldPosition() - GetLastPosition(); }
 
     /// The filters make new DSPs when they are next applied.
     void ReleaseFilterDSPs();

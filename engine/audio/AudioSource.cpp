@@ -402,12 +402,14 @@ void AudioSource::UpdateChannels() {
 }
 
 void AudioSource::Place(const Channel& channel) {
-    const Vector3f position = GetWorldPosition();
+    const AudioListener* listener = GetAudioManager().GetFirstListener();
+    Vector3f position = GetWorldPosition();
+    // What is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
+    if (listener) position -= listener->GetWayMoved();
     const Vector3f velocity = GetVelocity();
     channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
     channel.set3DAttributes(position, &velocity);
 
-    const AudioListener* listener = GetAudioManager().GetFirstListener();
     if (!listener) return;
     const float distance = Magnitude(position - listener->GetLastPosition());
     channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));

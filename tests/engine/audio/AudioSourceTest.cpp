@@ -591,6 +591,17 @@ TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) 
     EXPECT_THAT(heard.left, Each(0.25f));
 
     source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}}});
+    source.Stop();
+    Listen();
+    // Who fires as he runs has the shot between his ears, though these have yet to be updated.
+    for (const Component* runner : std::initializer_list<const Component*>{&source, &listener})
+        runner->FindComponent<Transform>()->SetPosition({0.1f, 0, 0});
+    source.PlayOneShot(*source.GetAudioClip());
+    heard.Start(GetAudioManager().GetSystem());
+    GetAudioManager().GetSystem().getNoSoundOutput()->advance(10);
+    EXPECT_EQ(heard.left, heard.right);
+
+    listener.FindComponent<Transform>()->SetPosition({});
     for (const float side : {1.0f, -1.0f}) {
         source.FindComponent<Transform>()->SetPosition({side, 0, 0});
         Listen();
