@@ -160,7 +160,7 @@ clips: {Fly: {length: 1, loop: true, bones: {Body: {move: [30, 0, 0]}}}}
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
     ManualClock clock;
     content.Write("sounds/all.yaml", "Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300}]}");
-    Play("objects: {Speaker: {AudioSource: {audioClip: Hum, pitch: 2}}}");
+    Play("objects: {Speaker: {at: [0, 0, 900], AudioSource: {audioClip: Hum, pitch: 2}}}");
     Recording heard;
     heard.Start(GetAudioManager().GetSystem());
     clock.Advance(0.4);

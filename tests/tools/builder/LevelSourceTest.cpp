@@ -127,13 +127,13 @@ TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
-  Mast: {Turret: {partner: Gun1}}
+  Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
   Shot$i: {repeat: 2}
 )");
-    for (const char* line :
-         {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0", "Gun0's partner is the Turret of Gun0",
-          "Tower's partner is the Turret of Gun1", "Mast's partner is the Lamp of Gun1", "shot Shot0 True",
-          "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
+    for (const char* line : {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0",
+                             "Gun0's partner is the Turret of Gun0", "Tower's partner is the Turret of Gun1",
+                             "Mast's partner is the Lamp of Gun1", "Basket's partner is the Turret of Mast",
+                             "shot Shot0 True", "shot Shot1 True", "shot Bomb False", "shot Shot0 False"}) {
         EXPECT_THAT(log.Text(), HasSubstr(line));
     }
     const auto bomb = ObjectCast<GameObject>(GetResourceManager().FindResourcesByPath("Ammo/Bomb").at(0).Dereference());
