@@ -61,8 +61,10 @@ MonoObject* iPhoneWWW::GetScriptObject() {
 AssetBundle* iPhoneWWW::LoadAssetBundle() const {
     if (finished && !m_Stream && error.empty()) LogError("The download is no package, and so has no asset bundle.");
     if (!m_Stream || !m_Stream->IsComplete()) return nullptr;
-    if (m_Options.cacheKey) return vexil::LoadAssetBundle(CachedDownload::Open(*m_Options.cacheKey));
-    return vexil::LoadAssetBundle(m_Stream);
+    if (!m_Options.cacheKey) return vexil::LoadAssetBundle(m_Stream);
+    const std::shared_ptr package = CachedDownload::Open(*m_Options.cacheKey);
+    if (!package) LogError("The package has left the download cache, which needed its room.");
+    return vexil::LoadAssetBundle(package);
 }
 
 }  // namespace vexil
