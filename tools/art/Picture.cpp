@@ -3,7 +3,6 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <memory>
 #include <regex>
 #include <set>
@@ -87,32 +86,6 @@ std::set<std::string> CollectIDs(const std::string& file) {
     return ids;
 }
 
-/// Whether the renderer shows a photograph that a sheet names: it looks only in and below the sheet's folder.
-bool CanShow(const std::string& photograph, const std::string& sheet) {
-    const std::filesystem::path folder = std::filesystem::absolute(sheet).parent_path();
-    const Owned<char, g_free> name(g_uri_unescape_string(photograph.c_str(), nullptr));
-    const std::filesystem::path path = folder / (name ? name.get() : photograph);
-    std::error_code error;
-    const std::filesystem::path way = std::filesystem::relative(path, folder, error);
-    return !way.empty() && *way.begin() != ".." && gdk_pixbuf_get_file_info(path.c_str(), nullptr, nullptr);
-}
-
-/// The renderer would silently leave out whatever a misspelt reference stands for.
-void CheckReferences(const std::string& svg, const std::string& file) {
-    static const std::regex pattern(
-        R"re((?:href=["']|url\()#([^"')]+)|href=["']([^"':]{1,300}\.(?:png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
-        std::regex::icase);
-    const std::set<std::string> ids = CollectIDs(file);
-    for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        const std::string id = (*match)[1], photograph = (*match)[2];
-        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
-        const std::string fault = photograph.empty() ? "nothing has the id '" + id + "'"
-                                                     : "'" + photograph + "' is no picture in or below this folder";
-        const auto line = 1 + std::count(svg.begin(), (*match)[0].first, '\n');
-        throw SourceError(Format("%s:%td: %s", file.c_str(), line, fault.c_str()));
-    }
-}
-
 /// A document that keeps all of `svg` as definitions and shows only the one symbol.
 std::string ShowOnly(const std::string& svg, const std::string& id, int sharpness, const std::string& file) {
     const std::vector<Symbol> symbols = FindSymbols(svg);
@@ -148,6 +121,53 @@ Owned<RsvgHandle, g_object_unref> ParseSvg(const std::string& svg, const std::st
     return Owned<RsvgHandle, g_object_unref>(handle);
 }
 
+struct Drawing {
+    int width;
+    int height;
+    std::vector<uint32_t> argb;  ///< Premultiplied, in rows from the top.
+};
+
+Drawing DrawSvg(const std::string& svg, const std::string& file) {
+    const auto handle = ParseSvg(svg, file);
+    RsvgRectangle view{};
+    rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height);
+    Drawing drawing{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height), {}};
+    drawing.argb.resize(static_cast<size_t>(drawing.width) * drawing.height);
+    const Owned<cairo_surface_t, cairo_surface_destroy> surface(
+        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(drawing.argb.data()), CAIRO_FORMAT_ARGB32,
+                                            drawing.width, drawing.height, drawing.width * 4));
+    const Owned<cairo_t, cairo_destroy> canvas(cairo_create(surface.get()));
+    GError* error = nullptr;
+    rsvg_handle_render_document(handle.get(), canvas.get(), &view, &error);
+    ThrowIfFailed(error, file);
+    return drawing;
+}
+
+/// The renderer knows some formats, and looks only in and below the sheet's folder.
+bool CanShow(const std::string& photograph, const std::string& file) {
+    const Drawing drawing = DrawSvg(R"(<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><image href=")" +
+                                        photograph + R"(" width="16" height="16" preserveAspectRatio="none"/></svg>)",
+                                    file);
+    return std::ranges::any_of(drawing.argb, [](uint32_t pixel) { return pixel != 0; });
+}
+
+/// The renderer would silently leave out whatever a misspelt reference stands for.
+void CheckReferences(const std::string& svg, const std::string& file) {
+    static const std::regex pattern(
+        R"re((?:href=["']|url\()#([^"')]+)|href=["']([^"':]{1,300}\.(?:png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
+        std::regex::icase);
+    const std::set<std::string> ids = CollectIDs(file);
+    for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
+        const std::string id = (*match)[1], photograph = (*match)[2];
+        if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
+        const std::string fault = photograph.empty()
+                                      ? "nothing has the id '" + id + "'"
+                                      : "'" + photograph + "' is no picture in or below this folder that can be shown";
+        const auto line = 1 + std::count(svg.begin(), (*match)[0].first, '\n');
+        throw SourceError(Format("%s:%td: %s", file.c_str(), line, fault.c_str()));
+    }
+}
+
 ColorRGBA32 Unpremultiply(uint32_t argb) {
     const uint32_t alpha = argb >> 24;
     if (alpha == 0) return {};
@@ -176,24 +196,11 @@ void BleedColors(Picture& picture) {
 Picture RasterizeSvg(const std::string& file, const std::string& symbol) {
     const std::string svg = ReadSource(file);
     const int sharpness = FindSharpness(svg);
-    const auto handle = ParseSvg(ShowOnly(svg, symbol, sharpness, file), file);
-
-    RsvgRectangle view{};
-    rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &view.width, &view.height);
-    Picture picture{SaturatingCast<int>(view.width), SaturatingCast<int>(view.height), {}, sharpness};
-    std::vector<uint32_t> argb(static_cast<size_t>(picture.width) * picture.height);
-    {
-        const Owned<cairo_surface_t, cairo_surface_destroy> surface(
-            cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(argb.data()), CAIRO_FORMAT_ARGB32,
-                                                picture.width, picture.height, picture.width * 4));
-        const Owned<cairo_t, cairo_destroy> canvas(cairo_create(surface.get()));
-        GError* error = nullptr;
-        rsvg_handle_render_document(handle.get(), canvas.get(), &view, &error);
-        ThrowIfFailed(error, file);
-    }
-
+    const Drawing drawing = DrawSvg(ShowOnly(svg, symbol, sharpness, file), file);
+    Picture picture{drawing.width, drawing.height, {}, sharpness};
     for (int y = picture.height - 1; y >= 0; --y) {
-        for (int x = 0; x < picture.width; ++x) picture.pixels.push_back(Unpremultiply(argb[y * picture.width + x]));
+        for (int x = 0; x < picture.width; ++x)
+            picture.pixels.push_back(Unpremultiply(drawing.argb[y * picture.width + x]));
     }
     BleedColors(picture);
     return picture;
