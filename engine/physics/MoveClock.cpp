@@ -1,18 +1,22 @@
 #include "engine/physics/MoveClock.h"
 
+#include <algorithm>
+
 namespace vexil {
 
 double MoveClock::Step(double fixedTime) {
     constexpr double kSlack = 1e-6;
+    constexpr double kMostAhead = 0.1;
+    constexpr double kMostGrowth = 0.002;
     constexpr int kMostSpareSteps = 50;
     constexpr double kRegainedShare = 0.01;
 
+    // It adapts little by little: what lies on a body would slide if that stopped for a moment.
     const double needed = fixedTime - m_LastUpdate;
     if (needed >= m_Delay - kSlack) {
-        m_Delay = needed;
+        m_Delay = std::max(std::min(needed, m_Delay + kMostGrowth), needed - kMostAhead);
         m_SpareSteps = 0;
     } else if (++m_SpareSteps > kMostSpareSteps) {
-        // After a long frame it catches up little by little.
         m_Delay -= (m_Delay - needed) * kRegainedShare;
     }
     return fixedTime - m_Delay + kSlack;

@@ -4,8 +4,9 @@ namespace vexil {
 
 /// The clock by which physics follows what scripts move once per frame.
 ///
-/// Frames seldom fit the fixed steps. This clock runs as evenly as the steps do, but so late that the scripts have
-/// always told by then where they want their bodies.
+/// Frames seldom fit the fixed steps. This clock runs as evenly as the steps do, but so late that the scripts have told
+/// by then where they want their bodies. Only in a rare long frame it runs ahead of them, by a tenth of a second at
+/// most.
 class MoveClock {
 public:
     /// To be called in every frame, after its fixed steps and before its scripts.
@@ -13,6 +14,8 @@ public:
 
     /// The time up to which bodies move in the fixed step that ends at `fixedTime`.
     double Step(double fixedTime);
+
+    double GetLastUpdate() const { return m_LastUpdate; }
 
 private:
     double m_LastUpdate = 0;

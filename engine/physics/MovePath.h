@@ -24,7 +24,17 @@ public:
         const float way = GetDistance(last.place, destination);
         // While the game is paused, frames take no time.
         const double speed = way / std::max(time - last.time, kLeastSeconds);
-        m_Points.push_back({time, destination, speed, way > kLeastJump && speed > kMostGrowth * last.speed});
+        const bool isJump = time <= last.time || speed > std::max(kLeastJump, kMostGrowth * last.speed);
+        m_Points.push_back({time, destination, speed, isJump});
+    }
+
+    /// To be called when the script puts the body elsewhere. A belt is put back before it is told to move on in the
+    /// same frame, so the path goes along. A body that was told to move before it was put does not.
+    void Put(const T& place, double time) {
+        if (IsEmpty() || m_Points.back().time >= time) return Clear();
+        const T shift = place - GetDestination();
+        for (Point& point : m_Points) point.place += shift;
+        m_Place += shift;
     }
 
     const T& GetDestination() const { return m_Points.back().place; }
@@ -35,9 +45,13 @@ public:
     /// Whether the script has told nothing new since `time`.
     bool IsOver(double time) const { return HasArrived() && m_Points.front().time < time; }
 
-    void Advance(double time) {
+    /// Beyond its end, which only a long frame leads to, it goes on as before if the last `Update` has still added to
+    /// it.
+    void Advance(double time, double lastUpdate) {
         const auto isAhead = [&](const Point& point) { return point.time > time; };
-        m_Points.erase(m_Points.begin(), std::find_if(m_Points.begin() + 1, m_Points.end(), isAhead) - 1);
+        auto end = std::find_if(m_Points.begin() + 1, m_Points.end(), isAhead);
+        if (end == m_Points.end() && !HasArrived() && m_Points.back().time >= lastUpdate) --end;
+        m_Points.erase(m_Points.begin(), end - 1);
         const Point& last = m_Points.front();
         if (HasArrived()) {
             m_Place = last.place;
@@ -50,9 +64,9 @@ public:
 
 private:
     // What is sent elsewhere at once must not stop half way, where it would hit what it is to pass. In metres or
-    // radians.
-    static constexpr float kLeastJump = 0.1f;
-    static constexpr float kMostGrowth = 4;
+    // radians per second.
+    static constexpr double kLeastJump = 6;
+    static constexpr double kMostGrowth = 4;
 
     static constexpr double kLeastSeconds = 0.001;
 

@@ -185,7 +185,7 @@ void PhysicsManager::Simulate(float seconds) {
     if (seconds > 0) {
         RefreshJoints(seconds);
         const double moveTime = m_MoveClock.Step(GetTimeManager().GetFixedTime());
-        for (Rigidbody& body : m_BodiesOnPaths) body.AdvanceOnPaths(moveTime);
+        for (Rigidbody& body : m_BodiesOnPaths) body.AdvanceOnPaths(moveTime, m_MoveClock.GetLastUpdate());
     }
     m_Scene->simulate(seconds);
     m_Scene->fetchResults(ph::PhSimulationStatus::kAllFinished, true);

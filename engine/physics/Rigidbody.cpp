@@ -259,13 +259,13 @@ void Rigidbody::ForgetPaths() {
     m_RotationPath.Clear();
 }
 
-void Rigidbody::AdvanceOnPaths(double time) {
+void Rigidbody::AdvanceOnPaths(double time, double lastUpdate) {
     if (!m_PositionPath.IsEmpty()) {
-        m_PositionPath.Advance(time);
+        m_PositionPath.Advance(time, lastUpdate);
         m_Actor->moveGlobalPosition(ToPhysics(m_PositionPath.GetPlace()));
     }
     if (!m_RotationPath.IsEmpty()) {
-        m_RotationPath.Advance(time);
+        m_RotationPath.Advance(time, lastUpdate);
         m_Actor->moveGlobalOrientationQuat(ToPhysics(m_RotationPath.GetPlace()));
     }
     m_PartsToMove |= GetPartsOnPaths();
@@ -296,7 +296,11 @@ void Rigidbody::LeavePathsNotUsedSince(double time) {
 void Rigidbody::PlacePosition(const Vector3f& position) {
     const ph::PhVec3 value = ToPhysics(position);
     if (!CheckFinite(value, *this)) return;
-    m_PositionPath.Clear();
+    if (GetTimeManager().IsInFixedStep()) {
+        m_PositionPath.Clear();
+    } else {
+        m_PositionPath.Put(position, GetTimeManager().GetFrameTime());
+    }
     m_Actor->setGlobalPosition(value);
     if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
     m_PreviousPose.position = position;

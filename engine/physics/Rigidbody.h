@@ -129,7 +129,7 @@ private:
     int32_t GetPartsOnPaths() const;
     void ForgetPaths();
     /// Moves it in a step to where the paths are at `time`.
-    void AdvanceOnPaths(double time);
+    void AdvanceOnPaths(double time, double lastUpdate);
     /// Puts it where the script wants it, for the frame's scripts, or back to where the last step has left it.
     void PlaceOnPaths(bool atDestinations);
     void LeavePathsNotUsedSince(double time);

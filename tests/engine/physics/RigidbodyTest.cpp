@@ -168,10 +168,15 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
     struct Frames {
         float seconds;
         float unevenness = 0;
-        float longFrame = 0;
+        float longFrame = 0;  ///< Added to every hundredth.
+        float mostSlip = 0.1f;
     };
-    for (const auto& [seconds, unevenness, longFrame] :
-         {Frames{1 / 24.0f}, {1 / 60.0f}, {1 / 144.0f}, {1 / 60.0f, 0.5f}, {1 / 60.0f, 0, 0.25f}}) {
+    for (const auto& [seconds, unevenness, longFrame, mostSlip] : {Frames{1 / 24.0f},
+                                                                   {1 / 60.0f},
+                                                                   {1 / 144.0f},
+                                                                   {1 / 60.0f, 0.5f},
+                                                                   {1 / 60.0f, 0, 0.05f},
+                                                                   {1 / 60.0f, 0, 0.25f, 0.4f}}) {
         for (const bool goesOnFromItsPlace : {false, true}) {
             Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
             ferry.transform.SetLocalScale({20, 1, 20});
@@ -188,17 +193,18 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
             engine.steps.fixedStep = [&] {
                 const float way =
                     ferry.transform.GetPosition().x - std::exchange(lastSeen, ferry.transform.GetPosition().x);
-                if (time > 3 && unevenness + longFrame == 0) {
+                if (time > 5 && unevenness + longFrame == 0) {
                     EXPECT_NEAR(way, 0.02f * kSpeed, 1e-3f) << seconds;
                 }
+                EXPECT_LT(lastSeen, placeAt(time) + 0.11f * kSpeed) << seconds << longFrame;
             };
             for (int frame = 0; time < 8; ++frame) {
                 const float length = seconds * std::uniform_real_distribution(1 - unevenness, 1 + unevenness)(random);
-                engine.RunFrames(1, frame == 100 ? length + longFrame : length);
+                engine.RunFrames(1, frame % 100 == 99 ? length + longFrame : length);
             }
             const Vector3f place = RotateVectorByQuat(Inverse(ferry.transform.GetRotation()),
                                                       crate.transform.GetPosition() - ferry.transform.GetPosition());
-            EXPECT_NEAR(Magnitude(place - Vector3f(2, 0.95f, 0)), 0, longFrame > 0 ? 0.2f : 0.1f) << seconds;
+            EXPECT_NEAR(Magnitude(place - Vector3f(2, 0.95f, 0)), 0, mostSlip) << seconds << longFrame;
             engine.steps = {};
             engine.RunFrames();  // The last move is seen in the next frame.
             EXPECT_NEAR(ferry.transform.GetPosition().x, placeAt(time), 0.01f) << seconds;
@@ -211,14 +217,16 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameCarriesItsLoadAndGetsAsFarAsItSays) {
 TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJumpsOver) {
     for (const float seconds : {1 / 24.0f, 1 / 35.0f, 1 / 144.0f}) {
         Thing bat = Add<BoxCollider>("Bat", {}, Motion::kKinematic);
+        static_cast<BoxCollider&>(bat.collider).SetSize({1, 1, 5});
         Thing ball = Add("Ball", {2, 0, 0}, Motion::kDynamic);
-        ball.body->SetUseGravity(false);
+        Thing nearBall = Add("Near ball", {1, 0, 2}, Motion::kDynamic);
+        for (const Thing& thing : {ball, nearBall}) thing.body->SetUseGravity(false);
+        engine.RunFrames(50, seconds);
         for (float x = 0; x < 2; x += 3 * seconds) {
             bat.body->MovePosition({x, 0, 0});
             engine.RunFrames(1, seconds);
         }
-        const float speed = ball.body->GetVelocity().x;
-        EXPECT_NEAR(speed, 3, 0.2f) << seconds;
+        for (const Thing& thing : {ball, nearBall}) EXPECT_NEAR(thing.body->GetVelocity().x, 3, 0.2f) << seconds;
 
         std::vector<Thing> crates;
         for (float x = 30; x < 60; x += 1.5f) crates.push_back(Add<BoxCollider>("Crate", {x, 0, 0}, Motion::kDynamic));
@@ -232,7 +240,33 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJump
         EXPECT_EQ(bat.transform.GetPosition().x, 70);
         for (const Thing& crate : crates) EXPECT_EQ(crate.body->GetVelocity(), Vector3f::kZero) << seconds;
         for (const Thing& thing : crates) thing.gameObject.DeactivateComponents();
-        for (const Thing& thing : {bat, ball}) thing.gameObject.DeactivateComponents();
+        for (const Thing& thing : {bat, ball, nearBall}) thing.gameObject.DeactivateComponents();
+    }
+}
+
+TEST_F(Bodies, AConveyorThatIsPutBackAndMovesOnInEachFrameCarriesItsLoadAlong) {
+    for (const float seconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
+        Thing belt = Add<BoxCollider>("Belt", {0, -0.5f, 0}, Motion::kKinematic);
+        belt.transform.SetLocalScale({40, 1, 4});
+        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+        engine.steps.afterUpdate = [&] {
+            const Vector3f place = belt.transform.GetPosition();
+            belt.transform.SetPosition(place - Vector3f(2 * GetTimeManager().GetDeltaTime(), 0, 0));
+            belt.body->MovePosition(place);
+        };
+        for (float time = 0; time < 3; time += seconds) engine.RunFrames(1, seconds);
+        EXPECT_NEAR(crate.body->GetVelocity().x, 2, 0.1f) << seconds;
+        EXPECT_NEAR(belt.transform.GetPosition().x, 0, 0.1f) << seconds;
+
+        // What a later script holds back does not move.
+        engine.steps.afterLateUpdate = [&] {
+            belt.transform.SetPosition({0, -0.5f, 0});
+            EXPECT_EQ(belt.body->GetPosition(), Vector3f(0, -0.5f, 0));
+        };
+        for (float time = 0; time < 3; time += seconds) engine.RunFrames(1, seconds);
+        EXPECT_NEAR(crate.body->GetVelocity().x, 0, 0.1f) << seconds;
+        engine.steps = {};
+        for (const Thing& thing : {belt, crate}) thing.gameObject.DeactivateComponents();
     }
 }
 
@@ -473,14 +507,14 @@ TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     engine.RunFrames(3, 0.05);
     GetTimeManager().SetTimeScale(0);
     engine.RunFrames();
-    lift.body->MovePosition({0.05f, 0, 0});
+    lift.body->MovePosition({0.005f, 0, 0});
     GetPhysicsManager().ZeroTimeStep();
     engine.RunFrames(2);
     EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
     GetTimeManager().SetTimeScale(1);
     engine.steps.fixedStep = [&] { EXPECT_GE(lift.transform.GetPosition().x, 0); };
-    engine.RunFrames(5);
-    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{0.05f, 0, 0}));
+    engine.RunFrames(5, 0.2);
+    EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{0.005f, 0, 0}));
 }
 
 TEST_F(Bodies, SettingsSurviveCloningAndANewScene) {
