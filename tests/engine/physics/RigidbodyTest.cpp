@@ -512,7 +512,7 @@ TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     engine.RunFrames(2);
     EXPECT_EQ(lift.transform.GetPosition(), Vector3f::kZero);
     GetTimeManager().SetTimeScale(1);
-    engine.steps.fixedStep = [&] { EXPECT_GE(lift.transform.GetPosition().x, 0); };
+    engine.steps.fixedStep = [&] { EXPECT_NEAR(lift.transform.GetPosition().x, 0, 0.005f); };
     engine.RunFrames(5, 0.2);
     EXPECT_EQ(lift.transform.GetPosition(), (Vector3f{0.005f, 0, 0}));
 }
