@@ -28,11 +28,13 @@ public:
         m_Points.push_back({time, destination, speed, isJump});
     }
 
-    /// To be called when the script puts the body elsewhere. A belt is put back before it is told to move on in the
-    /// same frame, so the path goes along. A body that was told to move before it was put does not.
+    /// To be called when the script puts the body elsewhere. That ends the path, except for a belt, which is put back
+    /// by about as far as it has just gone before it is told to move on: its path goes along.
     void Put(const T& place, double time) {
-        if (IsEmpty() || m_Points.back().time >= time) return Clear();
+        if (IsEmpty() || HasArrived() || m_Points.back().time >= time) return Clear();
         const T shift = place - GetDestination();
+        const float lastWay = GetDistance(m_Points[m_Points.size() - 2].place, GetDestination());
+        if (Magnitude(shift) > kMostGrowth * lastWay) return Clear();
         for (Point& point : m_Points) point.place += shift;
         m_Place += shift;
     }

@@ -270,6 +270,17 @@ TEST_F(Bodies, AConveyorThatIsPutBackAndMovesOnInEachFrameCarriesItsLoadAlong) {
     }
 }
 
+TEST_F(Bodies, AShotThatIsPutBackToTheGunStartsThere) {
+    Thing gunner = AddTrigger("Gunner", {-2, 0, 0}, Motion::kStatic);
+    Thing shot = AddTrigger("Shot", {}, Motion::kKinematic);
+    engine.steps.afterUpdate = [&] {
+        if (shot.transform.GetPosition().x > 30) shot.transform.SetPosition({});
+        shot.body->MovePosition(shot.transform.GetPosition() + Vector3f(100 * GetTimeManager().GetDeltaTime(), 0, 0));
+    };
+    engine.RunFrames(200, 1 / 60.0);
+    EXPECT_THAT(gunner.witness.Take(), ElementsAre());
+}
+
 TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
     for (int variant = 0; variant < 8; ++variant) {
         const bool tankIsOlder = variant & 1;
