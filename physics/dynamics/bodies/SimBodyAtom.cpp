@@ -15,10 +15,11 @@ float squareOfLimit(float limit) {
 }
 
 // Damping takes its share of the former speed only. Of the whole, it would also take a share of each force, and what is
-// damped strongly would hang in the air.
+// damped strongly would hang in the air. Where it takes all, it leaves the speed at which it bears the force.
 inline PhVec3 advanceVelocity(PhVec3 velocity, const PhVec3& acceleration, float damping, float maxSpeedSquared,
                               float dt) {
-    velocity = velocity * std::max(0.0f, 1 - damping * dt) + acceleration * dt;
+    const float lostShare = damping * dt;
+    velocity = lostShare < 1 ? velocity * (1 - lostShare) + acceleration * dt : acceleration / damping;
     const float speedSquared = velocity.lengthSquared();
     return speedSquared > maxSpeedSquared ? velocity * std::sqrt(maxSpeedSquared / speedSquared) : velocity;
 }

@@ -17,7 +17,7 @@ TEST_F(Mechanics, FreeFallDropsAsSemiImplicitEulerPredictsWhateverTheMass) {
 }
 
 TEST_F(Mechanics, DampingEndsAFallAtTheSpeedAtWhichItBearsTheWeight) {
-    for (const float damping : {2.0f, 10.0f, 45.0f}) {
+    for (const float damping : {2.0f, 10.0f, 45.0f, 1000.0f}) {
         const PhActor& feather = addBody({damping, 100, 0}, kUnitBall, {.linearDamping = damping});
         run(200);
         EXPECT_NEAR(feather.getLinearVelocity().y, -kGravity / damping, 0.01f) << damping;
