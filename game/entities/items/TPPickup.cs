@@ -28,7 +28,8 @@ public abstract class TPPickup : TPActor
 
     public virtual void Restore(TPSavedObject saved, float height)
     {
-        transform.position = saved.PlaceAt(height);
+        // It may have been saved on its way out of a creature that fell beyond the wall.
+        transform.position = InsideArena(saved.PlaceAt(height));
         enabled = true;
         StopAllPrograms();
         sparkle.SetEmitting(true);
@@ -94,6 +95,8 @@ public abstract class TPPickup : TPActor
         yield return code.MoveInArc(Vector3.zero, HopHeight, HopHeight, HopTime);
     }
 
+    static Vector3 InsideArena(Vector3 place) => new Vector3(InsideArena(place.x), place.y, InsideArena(place.z));
+
     static float InsideArena(float coordinate)
     {
         if (Mathf.Abs(coordinate) < ArenaLimit)
@@ -106,7 +109,6 @@ public abstract class TPPickup : TPActor
         yield return code.StartHere();
         yield return code.MoveInArc(TPGround.RandomOffset(TossSpread), TossHeight, FallHeight, 1);
         sparkle.SetEmitting(true);
-        Vector3 landed = cachedTransform.position;
-        this.SetLocalPosition(new Vector3(InsideArena(landed.x), landed.y, InsideArena(landed.z)));
+        this.SetLocalPosition(InsideArena(cachedTransform.position));
     }
 }

@@ -25,6 +25,7 @@ public class SuspendedGameTests : StageTest
         RaiseSpire(new Vector3(400, 0, 400)).HitPoints = 17;
         wardens[0].HitPoints = 3;
         TPItemDrops.hearts.Drop(Ahead(300));
+        TPItemDrops.hearts.Drop(Ahead(700));
         ((TPParticleActor)TPItemDrops.launchers.Drop(Ahead(-300))).Load(4);
 
         TPGameState.SaveSuspendedGame();
@@ -44,6 +45,7 @@ public class SuspendedGameTests : StageTest
         Check.Equal(1, mites.ActiveCount, "mites, without the one that was falling");
         Check.Equal("1 17 3", $"{mites[1].HitPoints} {triggers[0].HitPoints} {wardens[0].HitPoints}");
         Check.Near(new Vector3(0, 5, 300), TPScene.Find<Transform>(TPObjectNames.HeartPickup + 0).position);
+        Check.Near(new Vector3(0, 5, 550), TPScene.Find<Transform>(TPObjectNames.HeartPickup + 1).position);
         Check.True(TPScene.Find<TPParticleActor>(TPObjectNames.LauncherPickup + 0).smoke[0].emit, "a launcher smokes");
         yield return Until(() => !TPGameState.paused, 3, "the countdown ends");
         yield return Seconds(1.8f);
