@@ -1,8 +1,8 @@
 #include "physics/dynamics/solver/blocks/SimPatchBlock.h"
 
-#include "physics/foundation/VectorCode.h"
-
 #include <algorithm>
+
+#include "physics/foundation/VectorCode.h"
 
 namespace ph {
 namespace {

@@ -560,6 +560,19 @@ TEST_F(Mechanics, WhatAScriptPushesKeepsItsSpeedWhenSlowMotionBegins) {
     }
 }
 
+TEST_F(Mechanics, AFerryThatAScriptMovesKeepsItsLoadWhenSlowMotionBegins) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
+    PhActor& ferry = addKinematic({0, 1, 0}, PhBoxShapeDesc({2, 0.5f, 2}));
+    const PhActor& crate = addBody({0, 2, 0}, kUnitBox);
+    float way = 0;
+    for (int step = 0; step < 150; ++step) {
+        const float dt = step < 60 ? 0.02f : 0.002f;
+        ferry.setGlobalPosition({way += 2 * dt, 1, 0});
+        run(1, dt);
+        if (step >= 60) EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.1f) << step;
+    }
+}
+
 TEST_F(Mechanics, ATowerDoesNotHopWhenSlowMotionBegins) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     std::vector<PhActor*> tower;
