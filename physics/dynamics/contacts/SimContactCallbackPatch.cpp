@@ -275,6 +275,19 @@ uint32_t SimContactCallbackPatch::getConstraintCount() const {
     return count;
 }
 
+PhVec3 SimContactCallbackPatch::getWayOut() const {
+    float depth = 0;
+    PhVec3 normal;
+    for (const ContactGroup& group : groups) {
+        for (const LowContactPoint& point : std::span(group.points).first(group.count)) {
+            if (-point[3] <= depth) continue;
+            depth = -point[3];
+            normal = group.normal;
+        }
+    }
+    return normal * depth;
+}
+
 PhVec3 SimContactCallbackPatch::getImpulse(uint32_t contactId) const {
     const uint32_t groupIndex = contactId / kGroupSize;
     const ContactGroup& group = groups[groupIndex];

@@ -1,5 +1,7 @@
 #include "physics/dynamics/contacts/SimContactCallbackQuat.h"
 
+#include <algorithm>
+
 #include "physics/dynamics/constraints/SimContactConstraint.h"
 #include "physics/dynamics/contacts/SimContactManager.h"
 
@@ -52,6 +54,12 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
         context.settlingPasses =
             std::max(context.settlingPasses, SimSettlingPasses(-row.error, contactDistance, context.step.dt));
     }
+}
+
+PhVec3 SimContactCallbackQuat::getWayOut() const {
+    if (rawContacts.empty()) return {};
+    const LowContact& deepest = *std::ranges::min_element(rawContacts, {}, &LowContact::separation);
+    return deepest.normal * -deepest.separation;
 }
 
 void SimContactCallbackQuat::describeContacts() {

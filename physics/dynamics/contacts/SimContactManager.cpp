@@ -26,6 +26,7 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
 void SimContactManager::deactivate() {
     active = false;
     journey.reset();
+    seamDepth = 0;
     callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
     isStale = true;
@@ -39,6 +40,7 @@ void SimContactManager::setContactDistance(float distance) {
 }
 
 bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravity) {
+    isNearSeam = false;
     const bool isFresh = std::exchange(isStale, false);
     if (!isFresh && !bodyShape0->changedSince(managerStamp, dynamicsStamp) &&
         !bodyShape1->changedSince(managerStamp, dynamicsStamp)) {
@@ -62,6 +64,7 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     managerStamp = changes.managerStamp - 1;
     dynamicsStamp = changes.dynamicsStamp;
     const bool wasTouching = std::exchange(touching, generate(thread, gravity));
+    isNearSeam = touching && (!wasTouching || seamDepth > 0);
     return touching != wasTouching;
 }
 
@@ -209,6 +212,12 @@ bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gra
             : method.method(geometry0, geometry1, transform0, transform1, *callback, context);
     callback->endContacts();
     return found;
+}
+
+void SimContactManager::forgetContacts(const PhVec3& overshoot) {
+    pairCache.state = 0;
+    pairCache.overshoot = overshoot;
+    pairCache.features = {};
 }
 
 void SimContactManager::buildRows(const SimRowContext& context) {

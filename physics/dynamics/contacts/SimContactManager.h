@@ -42,6 +42,9 @@ public:
 
     bool isTouching() const { return touching; }
 
+    /// Whether `SimSeam` must see the contacts of the last update.
+    bool mayBeAtSeam() const { return isNearSeam; }
+
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 
@@ -75,6 +78,8 @@ public:
     DynManagerDesc settings;
 
 private:
+    friend class SimSeam;
+
     /// That of the one that carries the other.
     struct Journey : LowAllocateable {
         SimTravel travel;
@@ -84,6 +89,8 @@ private:
     bool generate(SimThreadContext& thread, const SimGravity& gravity);
     bool isSettling(const SimGravity& gravity) const;
     std::optional<LowMotion> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
+    /// Has the contact method begin anew.
+    void forgetContacts(const PhVec3& overshoot);
     PhVec3 findShift() const;
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);
@@ -104,7 +111,9 @@ private:
     bool isStale = true;  ///< The contacts are to be generated even if nothing has moved.
     bool active = false;
     bool touching = false;
-    PhVec3 shift;  ///< How far the first was put elsewhere since the last step, as seen from the second.
+    bool isNearSeam = false;
+    float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
+    PhVec3 shift;         ///< How far the first was put elsewhere since the last step, as seen from the second.
     std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
 };

@@ -4,6 +4,8 @@
 #include <array>
 #include <utility>
 
+#include "physics/dynamics/contacts/SimSeam.h"
+
 namespace ph {
 namespace {
 
@@ -101,6 +103,7 @@ void SimNarrowPhase::update() {
         for (const uint32_t index : changed) managers[index].prefetchShapes();
         for (const uint32_t index : changed) {
             if (managers[index].update(thread, pull)) thread.touchChanges.set(index);
+            if (managers[index].mayBeAtSeam()) thread.pairsAtSeams.set(index);
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);
@@ -108,11 +111,31 @@ void SimNarrowPhase::update() {
     lastUpdateStamp = changes.dynamicsStamp;
 
     touchChanges.clearAll();
+    pairsAtSeams.clearAll();
     workers.forEachThreadContext([this](SimThreadContext& thread) {
         touchChanges.addAll(thread.touchChanges);
         thread.touchChanges.clearAll();
+        pairsAtSeams.addAll(thread.pairsAtSeams);
+        thread.pairsAtSeams.clearAll();
     });
+    crossSeams();
     forEachTouchChange([](const SimContactManager& manager) { manager.invalidateIslands(); });
+}
+
+/// One after the other, as what the first of two pieces does decides about the second.
+void SimNarrowPhase::crossSeams() {
+    if (pairsAtSeams.count() == 0) return;
+    workers.run(1, [this](uint32_t, SimThreadContext& thread) {
+        pairsAtSeams.forEach([&](uint32_t index) {
+            if (!SimSeam(managers[index], thread).cross()) return;
+            // What has only just begun to touch never did.
+            if (touchChanges.test(index)) {
+                touchChanges.clear(index);
+            } else {
+                touchChanges.set(index);
+            }
+        });
+    });
 }
 
 void SimNarrowPhase::getConstraints(const SimContactManager& manager, DynHandle* handles) {

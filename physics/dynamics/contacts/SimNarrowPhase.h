@@ -62,6 +62,7 @@ private:
     };
 
     void orderManagers();
+    void crossSeams();
     bool mayHaveChanged(const ManagedPair& pair) const;
 
     SimChangeLog& changes;
@@ -83,6 +84,7 @@ private:
     SimStamp lastUpdateStamp = 0;  ///< The dynamics stamp at that time.
 
     LowBitMap touchChanges;
+    LowBitMap pairsAtSeams;
     LowArray<ExternalContactEntry> externalContacts;  ///< By handle index.
     LowArray<SimContactCallback*> describedContacts;  ///< The callbacks that were asked for handles.
 };

@@ -16,6 +16,7 @@ struct SimThreadContext : LowAllocateable {
 
     // Results, which the context collects once all threads are done.
     LowBitMap touchChanges;  ///< By manager index.
+    LowBitMap pairsAtSeams;  ///< Likewise.
     LowBitMap changedVolumes;
     LowArray<DynAtomPair> atomPairs;
 };

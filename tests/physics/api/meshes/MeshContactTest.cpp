@@ -137,6 +137,60 @@ TEST_F(MeshContacts, TheSeamsBetweenThePiecesOfAFloorOrAWallAreNoObstacle) {
     }
 }
 
+TEST_F(MeshContacts, WhatLandsHardSlidesOnOverTheSeamsOfItsFloor) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhVec3 size(0.5f, 0.1f, 0.5f);
+    const PhBoxShapeDesc tile(size);
+    const PhTriangleMeshShapeDesc model(makeMesh(boxMesh(size)));
+    const PhBoxShapeDesc plate({0.25f, 0.03f, 0.25f});
+    const PhBoxShapeDesc die(PhVec3(0.08f));
+    const PhConvexShapeDesc rock(makeHull(icosahedron(0.2f)));
+    for (const PhShapeDesc* piece : std::initializer_list<const PhShapeDesc*>{&tile, &model}) {
+        for (int i = 0; i < 20; ++i) addStatic({0.5f + i / 2, -0.1f, 0.5f + i % 2}, *piece);
+        for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&plate, &die, &rock}) {
+            // A mesh may still stop what gets below the floor with its middle.
+            if (piece == &model && shape != &rock) continue;
+            for (int i = 0; i < 24; ++i) {
+                const float height = i % 2 ? 1.7f : 4.2f;
+                PhActor& body = addBody({0.5f + i / 24.0f, height, 0.7f}, *shape, {.linearVelocity = {5, 0, 0}});
+                run(75);
+                EXPECT_GT(body.getLinearVelocity().x, 3.5f)
+                    << static_cast<int>(shape->getType()) << " on " << static_cast<int>(piece->getType()) << " " << i;
+                scene->releaseActor(body);
+            }
+        }
+        while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
+TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKerb) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhBoxShapeDesc slab({3, 0.1f, 2});
+    const PhBoxShapeDesc crate(PhVec3(0.2f));
+    for (const float slope : {0.35f, 0.6f, 0.85f}) {
+        const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, -slope));
+        PhActor& ramp = addStaticShape({tilt, tilt * PhVec3(-3, -0.1f, 0)}, slab).getActor();
+        for (const float kerb : {0.0f, 0.25f}) {
+            PhActor& floor = addStatic({3, kerb - 0.1f, 0}, slab);
+            for (int i = 0; i < 8; ++i) {
+                const float way = 1 + 0.2f * i;
+                PhActor& body = addBody(tilt * PhVec3(-way, 0.2f, 0), crate);
+                body.setGlobalOrientation(tilt);
+                run(90);
+                const float speed = std::sqrt(2 * kGravity * way * std::sin(slope)) * std::cos(slope);
+                if (kerb == 0) {
+                    EXPECT_GT(body.getLinearVelocity().x, 0.6f * speed) << slope << " " << way;
+                } else {
+                    EXPECT_LT(body.getLinearVelocity().x, 0.6f * speed) << slope << " " << way;
+                }
+                scene->releaseActor(body);
+            }
+            scene->releaseActor(floor);
+        }
+        scene->releaseActor(ramp);
+    }
+}
+
 TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhTriangleMeshShapeDesc block(makeMesh(boxMesh(PhVec3(1))));

@@ -1,0 +1,132 @@
+#include "physics/dynamics/contacts/SimSeam.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "physics/dynamics/context/SimThreadContext.h"
+
+namespace ph {
+namespace {
+
+/// Two ways out whose cosine is more than this lead out of one surface.
+constexpr float kSameSurface = 0.95f;
+/// The least cosine between the surfaces of a ramp and of the floor at its foot.
+constexpr float kLeastBend = 0.3f;
+/// How much higher the next piece may lie, as a share of the depth at rest.
+constexpr float kUnevenness = 0.1f;
+/// How deep the rims of two pieces at an angle may be in each other by then, as a share of the depth at rest.
+constexpr float kRim = 1.4f;
+
+class ContactList final : public LowContactCallback {
+public:
+    explicit ContactList(LowArray<LowContact>& scratch) : contacts(scratch) { contacts.clear(); }
+    void addContact(const LowContact& contact) override { contacts.push_back(contact); }
+
+private:
+    LowArray<LowContact>& contacts;
+};
+
+}  // namespace
+
+SimSeam::SimSeam(SimContactManager& next, SimThreadContext& thread)
+    : next(next),
+      thread(thread),
+      body(next.getLoad()),
+      bodyIsFirst((body == next.getAtom0()) != next.method.swapped),
+      restDepth(next.settings.contactDistance),
+      formerDepth(std::exchange(next.seamDepth, 0.0f)),
+      contacts(thread.contactCache.entryContacts) {}
+
+bool SimSeam::isOnLevel(const SimContactManager& pair) {
+    const SimBodyAtom* carrier = pair.getCarrier().getAtom();
+    return pair.responds() && pair.getLoad() && (!carrier || carrier->inverseMass.mass == 0);
+}
+
+PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
+    const PhVec3 wayOut = pair.callback->getWayOut();
+    return pair.getLoad() == pair.getAtom0() ? wayOut : -wayOut;
+}
+
+bool SimSeam::cross() {
+    // What has come through a mesh is to leave it as it came.
+    const bool isBehind = std::ranges::any_of(next.pairCache.passages, &LowMeshPassagePoint::isBehind);
+    if (!isOnLevel(next) || isBehind) return false;
+    const PhVec3 side = findWayOut(next).unit();
+    bool isAbove = false;
+    bool isOnto = false;
+    body->managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& former = static_cast<const SimContactManager&>(constraint);
+        if (isAbove || isOnto || &former == &next || !isOnLevel(former) || former.getLoad() != body) return;
+        const PhVec3 wayOut = findWayOut(former);
+        if (dot(wayOut.unit(), side) > kSameSurface) return;
+        isAbove = staysAbove(wayOut);
+        isOnto = !isAbove && slidesOnto(wayOut, side);
+    });
+    return isAbove;
+}
+
+/// Finds the contacts with the next piece that the body would have a little elsewhere.
+void SimSeam::findContactsAt(const PhVec3& shift) {
+    std::array<const SimBodyShape*, 2> shapes{next.bodyShape0, next.bodyShape1};
+    if (next.method.swapped) std::swap(shapes[0], shapes[1]);
+    std::array<LowCachedTransform, 2> poses{shapes[0]->computeWorldFrame(), shapes[1]->computeWorldFrame()};
+    poses[bodyIsFirst ? 0 : 1].t += shift;
+    ContactList list(contacts);
+    LowPairCache noMemory;
+    next.method.method(shapes[0]->getShape().getGeometry(), shapes[1]->getShape().getGeometry(), poses[0], poses[1],
+                       list,
+                       {.threadCache = thread.contactCache,
+                        .pairCache = noMemory,
+                        .restDepth = restDepth,
+                        .skinWidths = next.settings.skinWidths});
+}
+
+/// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.
+bool SimSeam::staysAbove(const PhVec3& wayOut) {
+    const PhVec3 up = wayOut.unit();
+    findContactsAt(wayOut + up * (kUnevenness * restDepth));
+    if (!contacts.empty()) return false;
+    // What has fallen so deep has come into both from above.
+    const float excess = wayOut.length() - restDepth;
+    const PhVec3 overshoot = excess > kUnevenness * restDepth ? up * -excess : PhVec3();
+    next.forgetContacts(bodyIsFirst ? overshoot : -overshoot);
+    next.callback->lostTouch();
+    next.touching = false;
+    return true;
+}
+
+/// At the foot of a ramp the next piece is in the way. It is a floor all the same if the body, a little farther on,
+/// would lie no deeper in it than it has just slid.
+bool SimSeam::slidesOnto(const PhVec3& wayOut, const PhVec3& side) {
+    const PhVec3 up = wayOut.unit();
+    const PhVec3 motion = body->getLastMotion().linear;
+    const PhVec3 slide = motion - up * dot(up, motion);
+    const PhVec3 ahead = side * -(slide.length() + formerDepth + 4 * restDepth);
+    const PhVec3 shift = wayOut + up * (kUnevenness * restDepth) + ahead;
+    findContactsAt(shift);
+    if (contacts.empty()) return false;
+
+    const LowContact& deepest = *std::ranges::min_element(contacts, {}, &LowContact::separation);
+    const PhVec3 top = bodyIsFirst ? deepest.normal : -deepest.normal;
+    const float cosine = dot(top, up);
+    if (cosine < kLeastBend || dot(top, side) > kSameSurface) return false;
+    const float depth = dot(ahead, top) - deepest.separation;
+    // Rims may get into each other before they touch.
+    const float slack = kRim * restDepth * std::sqrt(std::max(1 - square(cosine), 0.0f));
+    if (depth > formerDepth + std::max(-dot(slide, top), 0.0f) + slack) return false;
+
+    next.seamDepth = std::max(depth, kUnevenness * restDepth);
+    next.forgetContacts({});
+    next.callback->beginContacts();
+    for (LowContact& contact : contacts) {
+        contact.point -= shift;
+        contact.separation -= dot(shift, top);
+        next.callback->addContact(contact);
+    }
+    next.callback->endContacts();
+    return true;
+}
+
+}  // namespace ph

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "physics/dynamics/contacts/SimContactManager.h"
+
+namespace ph {
+
+/// How a body gets from one piece of a level to the next.
+///
+/// It lies a little deep in the piece that carries it, and after a fall much deeper. So it meets the next one by its
+/// side, and would stop as at a wall. But a wall is only what it would also run into if it lay on the surface.
+class SimSeam {
+public:
+    /// To be called once all pairs have their contacts. `next` has just begun to touch, or was at a seam before.
+    SimSeam(SimContactManager& next, SimThreadContext& thread);
+
+    /// Corrects the contacts, and returns whether there are none left.
+    bool cross();
+
+private:
+    // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
+    // next.
+    bool staysAbove(const PhVec3& wayOut);
+    bool slidesOnto(const PhVec3& wayOut, const PhVec3& side);
+    void findContactsAt(const PhVec3& shift);
+
+    static bool isOnLevel(const SimContactManager& pair);
+    static PhVec3 findWayOut(const SimContactManager& pair);
+
+    SimContactManager& next;
+    SimThreadContext& thread;
+    const SimBodyAtom* body;
+    const bool bodyIsFirst;  ///< For the contact method.
+    const float restDepth;
+    const float formerDepth;  ///< Of the body in the next piece, if it was at the seam before.
+    LowArray<LowContact>& contacts;
+};
+
+}  // namespace ph
