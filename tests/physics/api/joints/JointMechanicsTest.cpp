@@ -154,6 +154,25 @@ TEST_F(JointTest, ASpringBearsWhatLiesOnItsArmWhateverTheStep) {
     }
 }
 
+TEST_F(JointTest, StiffSpringsHoldOutAnArmOfSeveralPartsWithoutShakingIt) {
+    PhVec3 shoulder;
+    for (const float stiffness : {1e4f, 1e5f, 1e6f}) {
+        PhActor* tip = nullptr;
+        for (const float x : {0.0f, 1.0f, 2.0f}) {
+            PhActor& part = addBody(kPivot + shoulder + kAxisX * (x + 0.5f), PhBoxShapeDesc({0.45f, 0.1f, 0.1f}));
+            auto desc = describe<PhRevoluteJointDesc>(&part, tip, shoulder + kAxisX * x);
+            desc.spring = {stiffness, 0.01f * stiffness};
+            desc.flags = PhRevoluteFlag::kSpring;
+            scene->createJoint(desc);
+            tip = &part;
+        }
+        run(200);
+        EXPECT_NEAR(offsetOf(*tip).y, 0, 0.05f) << stiffness;
+        EXPECT_LT(tip->getLinearVelocity().length(), 0.1f) << stiffness;
+        shoulder += kAxisZ;
+    }
+}
+
 TEST_F(JointTest, ALightArmOnAHingeHoldsAndLiftsAHeavyLoad) {
     for (const float mass : {1.0f, 10.0f, 50.0f}) {
         for (const bool hingeIsFirst : {true, false}) {
