@@ -83,10 +83,17 @@ void SimSeam::findContactsAt(const PhVec3& shift) {
                         .skinWidths = next.settings.skinWidths});
 }
 
+/// How far the body went along a surface in the last step.
+PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
+    const PhVec3 motion = body->getLastMotion().linear;
+    return motion - up * dot(up, motion);
+}
+
 /// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.
 bool SimSeam::staysAbove(const PhVec3& wayOut) {
     const PhVec3 up = wayOut.unit();
-    findContactsAt(wayOut + up * (kUnevenness * restDepth));
+    // A ball must not get to a kerb any later than it does as deep as it lies.
+    findContactsAt(wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth);
     if (!contacts.empty()) return false;
     // What has fallen so deep has come into both from above.
     const float excess = wayOut.length() - restDepth;
@@ -101,8 +108,7 @@ bool SimSeam::staysAbove(const PhVec3& wayOut) {
 /// would lie no deeper in it than it has just slid.
 bool SimSeam::slidesOnto(const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
-    const PhVec3 motion = body->getLastMotion().linear;
-    const PhVec3 slide = motion - up * dot(up, motion);
+    const PhVec3 slide = slideAlong(up);
     const PhVec3 ahead = side * -(slide.length() + formerDepth + 4 * restDepth);
     const PhVec3 shift = wayOut + up * (kUnevenness * restDepth) + ahead;
     findContactsAt(shift);

@@ -21,6 +21,7 @@ private:
     // next.
     bool staysAbove(const PhVec3& wayOut);
     bool slidesOnto(const PhVec3& wayOut, const PhVec3& side);
+    PhVec3 slideAlong(const PhVec3& up) const;
     void findContactsAt(const PhVec3& shift);
 
     static bool isOnLevel(const SimContactManager& pair);

@@ -191,6 +191,16 @@ TEST_F(MeshContacts, ACrateSlidesFromARampOntoTheFloorAtItsFootButNotThroughAKer
     }
 }
 
+TEST_F(MeshContacts, ASlowBallDoesNotGetOverAKerb) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhBoxShapeDesc slab({3, 0.5f, 2});
+    addStatic({-3, -0.5f, 0}, slab);
+    addStatic({3, -0.44f, 0}, slab);
+    const PhActor& ball = addBody({-0.5f, 0.15f, 0}, PhSphereShapeDesc(0.2f), {.linearVelocity = {1, 0, 0}});
+    run(100);
+    EXPECT_LT(ball.getGlobalPosition().x, 0);
+}
+
 TEST_F(MeshContacts, ACrateThatStandsFlushWithItsBlockCanBePushedOntoTheNext) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhTriangleMeshShapeDesc block(makeMesh(boxMesh(PhVec3(1))));
