@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cfloat>
+#include <cmath>
 #include <utility>
 
 #include "physics/dynamics/solver/blocks/SimContactBlock.h"
@@ -24,6 +25,24 @@ bool isOfJoint(const SimRun& run) {
     return run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
 }
 
+/// How far an atom falls in a step from rest, for each unit of its size: the edge of a cube that turns as easily.
+float fallPerSize(const SimBodyAtom& atom, float dt) {
+    const auto& [mass, inertia] = atom.inverseMass;
+    const float ease = std::max({inertia.x, inertia.y, inertia.z});
+    return mass > 0 ? atom.acceleration.linear.length() * dt * dt * std::sqrt(ease / (6 * mass)) : 0;
+}
+
+/// The smaller its bricks, the sooner does a wall give way to what the passes leave undone. Those of a metre need no
+/// more than usual.
+uint32_t countStackingPasses(float meanFallPerSize, size_t bodyCount) {
+    constexpr float kHarmlessFall = 0.002f;
+    constexpr float kPassesPerFall = 2500;
+    constexpr size_t kMostPasses = 32;
+    constexpr size_t kPassesPerBody = 4;
+    const auto most = static_cast<float>(std::min(kMostPasses, kPassesPerBody * bodyCount));
+    return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFallPerSize - kHarmlessFall) * kPassesPerFall)));
+}
+
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -41,6 +60,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     schedule.clear();
     mostIterations = 0;
     firstBody = 0;
+    fallsPerSize = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
     hasArm = false;
@@ -54,6 +74,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
     body.frozenTurns = atom.frozenTurns;
+    fallsPerSize += fallPerSize(atom, step.dt);
     return body;
 }
 
@@ -65,6 +86,9 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         hasJoint = isOfJoint(runs.at<SimRun>(offset));
     }
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
+    const size_t bodyCount = bodies.size() - firstBody;
+    const float meanFall = std::exchange(fallsPerSize, 0.0f) / static_cast<float>(bodyCount);
+    if (!hasJoint) iterationCount = std::max(iterationCount, countStackingPasses(meanFall, bodyCount));
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);

@@ -155,6 +155,33 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
+TEST_F(Mechanics, WallsAndTowersOfSmallBricksStand) {
+    constexpr int kRows = 10;
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    for (const float height : {0.1f, 0.2f, 0.3f}) {
+        const PhBoxShapeDesc half(PhVec3(height / 2));
+        const PhBoxShapeDesc whole({height, height / 2, height / 2});
+        std::vector<std::pair<const PhActor*, PhVec3>> bricks;
+        const auto add = [&](float x, int row, float z, const PhBoxShapeDesc& shape) {
+            const PhVec3 place(x * height, (row + 0.5f) * height, 100 * height + z);
+            bricks.emplace_back(&addBody(place, shape), place);
+        };
+        for (int row = 0; row < kRows; ++row) {
+            add(0, row, 5, half);
+            const bool isOdd = row % 2 != 0;
+            for (int i = 0; i < 8 - isOdd; ++i) add(2.0f * i + isOdd, row, 0, whole);
+            if (!isOdd) continue;
+            add(-0.5f, row, 0, half);
+            add(14.5f, row, 0, half);
+        }
+        run(500);
+        for (const auto& [brick, place] : bricks) {
+            const PhVec3 way = brick->getGlobalPosition() - place;
+            ASSERT_LT(std::hypot(way.x, way.z), height / 2) << height << " at " << place.y;
+        }
+    }
+}
+
 TEST_F(Mechanics, BlocksThatAreStackedCarelesslyFallAsleep) {
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.5f, .staticFriction = 0.5f});
     for (const float height : {0.15f, 0.3f}) {
