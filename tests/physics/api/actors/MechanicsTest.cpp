@@ -596,7 +596,9 @@ TEST_F(Mechanics, AFerryThatAScriptMovesKeepsItsLoadWhenSlowMotionBegins) {
         const float dt = step < 60 ? 0.02f : 0.002f;
         ferry.setGlobalPosition({way += 2 * dt, 1, 0});
         run(1, dt);
-        if (step >= 60) EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.1f) << step;
+        if (step >= 60) {
+            EXPECT_NEAR(crate.getLinearVelocity().x, 2, 0.1f) << step;
+        }
     }
 }
 
