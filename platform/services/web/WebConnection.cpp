@@ -22,8 +22,11 @@ constexpr long kReceiveBufferSize = 256 * 1024;
 /// After so much the rest waits for the next frame, however fast the server.
 constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
-/// Small servers forget who comes while they are busy. What is beyond this waits until others have ended.
-constexpr int kMostTransfersPerHost = 8;
+/// Small servers forget who comes while they are busy. What is beyond this waits until others are being answered.
+constexpr int kMostUnansweredPerHost = 8;
+/// A host that leaves the last of them without an answer for so long may wait for news, and is asked once more. One
+/// that is just slow is not: within the timeout it has time for all of them.
+constexpr double kPatience = WebConnection::kStallTimeout / kMostUnansweredPerHost;
 
 /// Whether a server has packed its response, and not just named an encoding that is none, such as "UTF-8".
 bool IsPacked(CURL* transfer) {
@@ -55,11 +58,25 @@ public:
             std::erase(m_Waiting, transfer);
         } else {
             curl_multi_remove_handle(m_Handle, transfer);
-            if (state.phase == WebTransfer::Phase::kUnderWay) End(state, CURLE_ABORTED_BY_CALLBACK);
+            End(state, CURLE_ABORTED_BY_CALLBACK);
         }
     }
 
+    /// Its host has time for others.
+    void NoteAnswer(WebTransfer& state) {
+        if (state.phase != WebTransfer::Phase::kAsking) return;
+        state.phase = WebTransfer::Phase::kAnswered;
+        Host& host = m_Hosts[state.host];
+        --host.unanswered;
+        if (host.lastToAsk == &state) host.lastToAsk = nullptr;
+    }
+
 private:
+    struct Host {
+        int unanswered = 0;
+        const WebTransfer* lastToAsk = nullptr;  ///< Null once it has its answer.
+    };
+
     TransferDriver() {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         m_Handle = curl_multi_init();
@@ -76,45 +93,46 @@ private:
 
     void Poll() override {
         StartWaiting();
+        Perform();
         // Those that take the place of others send their requests at once, and not in the next frame.
-        if (Perform() && StartWaiting()) Perform();
+        if (StartWaiting()) Perform();
     }
 
-    /// Whether any has ended.
-    bool Perform() {
+    void Perform() {
         int count = 0;
-        bool hasEnded = false;
         curl_multi_perform(m_Handle, &count);
-        while (const CURLMsg* message = curl_multi_info_read(m_Handle, &count)) {
+        while (const CURLMsg* message = curl_multi_info_read(m_Handle, &count))
             End(GetState(message->easy_handle), message->data.result);
-            hasEnded = true;
-        }
-        return hasEnded;
     }
 
     /// Whether any could start.
     bool StartWaiting() {
-        return std::erase_if(m_Waiting, [this](CURL* transfer) {
+        const double now = TimeSinceLaunch();
+        return std::erase_if(m_Waiting, [&](CURL* transfer) {
                    WebTransfer& state = GetState(transfer);
+                   Host& host = m_Hosts[state.host];
+                   const bool isBusy = host.unanswered >= kMostUnansweredPerHost && host.lastToAsk &&
+                                       now - host.lastToAsk->startTime <= kPatience;
                    // A file has no host.
-                   if (!state.host.empty() && m_CountByHost[state.host] >= kMostTransfersPerHost) return false;
-                   state.phase = WebTransfer::Phase::kUnderWay;
-                   state.startTime = TimeSinceLaunch();
-                   ++m_CountByHost[state.host];
+                   if (isBusy && !state.host.empty()) return false;
+                   state.phase = WebTransfer::Phase::kAsking;
+                   state.startTime = now;
+                   host.lastToAsk = &state;
+                   ++host.unanswered;
                    if (curl_multi_add_handle(m_Handle, transfer) != CURLM_OK) End(state, CURLE_FAILED_INIT);
                    return true;
                }) > 0;
     }
 
     void End(WebTransfer& state, int result) {
+        NoteAnswer(state);
         state.phase = WebTransfer::Phase::kEnded;
         state.result = result;
-        --m_CountByHost[state.host];
     }
 
     CURLM* m_Handle;
     std::vector<CURL*> m_Waiting;
-    std::map<std::string, int> m_CountByHost;  ///< Of the transfers under way.
+    std::map<std::string, Host> m_Hosts;
 };
 
 }  // namespace
@@ -209,7 +227,10 @@ size_t WebConnection::Receive(char* bytes, size_t, size_t count, void* connectio
 size_t WebConnection::ReceiveHeadLine(char* bytes, size_t, size_t count, void* connection) {
     auto& self = *static_cast<WebConnection*>(connection);
     const std::string_view line(bytes, count);
-    if (line.starts_with("HTTP/")) self.m_IsWithinHead = true;
+    if (line.starts_with("HTTP/")) {
+        self.m_IsWithinHead = true;
+        TransferDriver::Get().NoteAnswer(self.m_State);
+    }
     if (line == "\r\n" || line == "\n") self.m_IsWithinHead = false;
     return count;
 }

@@ -9,10 +9,10 @@ namespace vexil {
 
 /// How far a connection's transfer is.
 struct WebTransfer {
-    enum class Phase { kWaiting, kUnderWay, kEnded };
+    enum class Phase { kWaiting, kAsking, kAnswered, kEnded };
 
     Phase phase = Phase::kWaiting;
-    double startTime = 0;  ///< When it got under way.
+    double startTime = 0;  ///< When it began to ask.
     int result = 0;        ///< libcurl's, at the end.
     std::string host;      ///< With its port; empty for a file.
 };
