@@ -176,7 +176,8 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
     } else if (m_Particles.empty()) {
         count = GetBurstSize(emission);
     }
-    const size_t room = m_ReservedCount - std::min(m_ReservedCount, m_Particles.size());
+    const size_t limit = m_ReservedCount + m_ScriptedCount;
+    const size_t room = limit - std::min(limit, m_Particles.size());
 
     m_PreviousPosition = m_Settings.useWorldSpace ? m_Position : Vector3f::kZero;
     m_Position = GetSimulationPosition();
@@ -187,6 +188,7 @@ void ParticleEmitter::Emit(size_t count) {
     DropParticlesLeftBehind();
     ResetEmitterPosition();
     EmitParticles(count, 0);
+    m_ScriptedCount = std::max(m_ScriptedCount, m_Particles.size());
 }
 
 void ParticleEmitter::EmitParticles(size_t count, float inverseDeltaTime) {

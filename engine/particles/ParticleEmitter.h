@@ -101,7 +101,9 @@ private:
 
     ParticleArray m_Particles;
     PrivateParticleInfo m_Info;
-    size_t m_ReservedCount = 0;  ///< The most that the settings ever called for; timed emission stops there.
+    // Timed emission stops at the sum of these, so that a script's burst does not put a fire out.
+    size_t m_ReservedCount = 0;  ///< The most that the settings ever called for.
+    size_t m_ScriptedCount = 0;  ///< The most there were after a call of `Emit`.
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;

@@ -200,6 +200,19 @@ TEST_F(ParticleSimulation, AShipKeepsItsTrailThroughAPauseAndALevelChange) {
     }
 }
 
+TEST_F(ParticleSimulation, AFireBurnsOnThroughABurst) {
+    AddAnimator();
+    settings = {.minEnergy = 1, .maxEnergy = 1, .minEmission = 40, .maxEmission = 40};
+    for (const int secondsBefore : {0, 2}) {
+        emitter.ClearParticles();
+        engine.RunFrames(secondsBefore * 30, 1.0 / 30);
+        emitter.Emit(200);
+        engine.RunFrames(27, 1.0 / 30);
+        const auto young = std::ranges::count_if(particles, [](const Particle& one) { return one.energy > 0.5f; });
+        EXPECT_NEAR(young, 20, 2) << secondsBefore;
+    }
+}
+
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     settings = {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};
