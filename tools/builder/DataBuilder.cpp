@@ -122,10 +122,9 @@ void CopyAssemblies(const std::vector<std::string>& files, const BuildFolders& f
     CreateDirectoryRecursive(target);
     for (const std::string& file : files) {
         std::string bytes;
-        if (!ReadStringFromFile(bytes, AppendPathName(folders.managed, file)) ||
-            !WriteBytesToFile(bytes.data(), bytes.size(), AppendPathName(target, file))) {
-            throw std::runtime_error("cannot copy " + file + " to " + target);
-        }
+        const std::string source = AppendPathName(folders.managed, file);
+        if (!ReadStringFromFile(bytes, source)) throw std::runtime_error("cannot read " + source);
+        ReplaceFile(AppendPathName(target, file), bytes.data(), bytes.size());
     }
 }
 

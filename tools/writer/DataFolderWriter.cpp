@@ -74,8 +74,13 @@ void DataFolderWriter::WriteTo(const std::string& folder) const {
         const std::vector<uint8_t> bytes = ToBytes(file);
         const std::string path =
             AppendPathName(folder, file == kBuiltinResourcesPath ? kBuiltinResourcesFileName : file);
-        if (!WriteBytesToFile(bytes.data(), bytes.size(), path)) throw std::runtime_error("cannot write " + path);
+        ReplaceFile(path, bytes.data(), bytes.size());
     }
+}
+
+void ReplaceFile(const std::string& path, const void* data, size_t size) {
+    if (IsFileCreated(path)) DeleteFileOrDirectory(path);
+    if (!WriteBytesToFile(data, size, path)) throw std::runtime_error("cannot write " + path);
 }
 
 }  // namespace vexil

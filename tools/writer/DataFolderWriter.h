@@ -45,4 +45,7 @@ private:
     std::map<InstanceID, Place> m_Places;
 };
 
+/// A game that is running keeps the former file, which it may have mapped. Throws `std::runtime_error`.
+void ReplaceFile(const std::string& path, const void* data, size_t size);
+
 }  // namespace vexil

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "engine/assets/ResourceManager.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/views/NetworkView.h"
@@ -73,8 +75,13 @@ TEST_F(LevelSources, ALevelThatLeavesTheProjectLeavesTheDataFolder) {
     Build(bundle);
     EXPECT_TRUE(built("level0") && built("sharedassets1.assets"));
 
+    // A game that runs meanwhile goes on with the files that it has open.
+    const std::string assembly = bundle / "Data/Managed/BuilderTestScripts.dll";
+    const TemporaryFolder running;
+    std::filesystem::create_hard_link(assembly, running / "mapped");
     SetProject("");
     Build(bundle);
+    EXPECT_FALSE(std::filesystem::equivalent(assembly, running / "mapped"));
     EXPECT_FALSE(built("level0") || built("sharedassets1.assets"));
     EXPECT_TRUE(built("mainData") && built("sharedassets0.assets"));
 }
