@@ -1,6 +1,7 @@
 #include "physics/scene/joints/kinds/RevoluteJoint.h"
 
 #include "physics/scene/Scene.h"
+#include "physics/scene/actors/Body.h"
 #include "physics/scene/joints/kinds/AnchorProjection.h"
 
 namespace ph {
@@ -68,16 +69,46 @@ JointRowDesc RevoluteJoint::describeDrive() const {
             .directions = {axis, axis}};
 }
 
+RevoluteJoint::Room RevoluteJoint::getRoom() const {
+    const auto& [low, high] = limitOf(settings);
+    const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
+    if (halfRange >= kPi) return {kMaxFloat, kMaxFloat};
+    const float angle = std::remainder(getAngle(PoseView::kStep) - low.value - halfRange, 2 * kPi);
+    return {halfRange + angle, halfRange - angle};
+}
+
+float RevoluteJoint::getInertia() const {
+    float inverse = 0;
+    for (int side = 0; side < 2; ++side) {
+        const Body* body = getBodies()[side];
+        if (!body || body->isKinematic()) continue;
+        const PhPose& pose = body->getComPose();
+        const PhVec3 axis = getWorldFrame(side).axis;
+        const PhVec3 ownAxis = pose.q.inverseRotate(axis);
+        const PhVec3 arm = cross(axis, getWorldAnchor(side) - pose.p);
+        inverse += 1 / (1 / dot(ownAxis, multiply(ownAxis, body->getInverseInertia())) +
+                        arm.lengthSquared() / body->getInverseMass());
+    }
+    return 1 / inverse;
+}
+
 // A motor stops where its limit does. Would it go on, it and the limit would push against each other harder with every
 // pass, and a strong one would win.
 void RevoluteJoint::stopAtLimits(JointRowDesc& motor) const {
-    const auto& [low, high] = limitOf(settings);
-    const float halfRange = std::max((high.value - low.value) / 2, 0.0f);
-    if (halfRange >= kPi) return;
-    const float angle = std::remainder(getAngle(PoseView::kStep) - low.value - halfRange, 2 * kPi);
+    const auto [below, above] = getRoom();
     const float perSecond = getScene().getInverseTimestep();
-    motor.targetVelocity = std::clamp(motor.targetVelocity, std::min((-halfRange - angle) * perSecond, 0.0f),
-                                      std::max((halfRange - angle) * perSecond, 0.0f));
+    motor.targetVelocity =
+        std::clamp(motor.targetVelocity, std::min(-below * perSecond, 0.0f), std::max(above * perSecond, 0.0f));
+}
+
+// A spring that aims past its limit presses against it. So that it does not win either, it aims the closer to the limit
+// the stiffer it is.
+void RevoluteJoint::aimNearLimits(JointRowDesc& spring) const {
+    constexpr float kHardestPress = 5;  // In relation to what turns the bodies by a radian within a step.
+    const auto [below, above] = getRoom();
+    const float perSecond = getScene().getInverseTimestep();
+    const float excess = kHardestPress * getInertia() * perSecond * perSecond / spring.spring;
+    spring.error = std::clamp(spring.error, -above - excess, below + excess);
 }
 
 void RevoluteJoint::updateMotor() {
@@ -98,6 +129,7 @@ void RevoluteJoint::updateSpring() {
     row.maxImpulse = kMaxFloat;
     row.spring = settings.spring.spring;
     row.damping = settings.spring.damper;
+    if (row.spring > 0) aimNearLimits(row);
     setRow(kDriveRow, row);
 }
 

@@ -20,7 +20,16 @@ private:
     void createHinge();
     /// What the rows of the motor and the spring share.
     JointRowDesc describeDrive() const;
+    /// How far it may still turn to either side; negative past a limit.
+    struct Room {
+        float below;
+        float above;
+    };
+    Room getRoom() const;
+    /// Of both bodies, against each other and about the axis.
+    float getInertia() const;
     void stopAtLimits(JointRowDesc& motor) const;
+    void aimNearLimits(JointRowDesc& spring) const;
     void updateMotor();
     void updateSpring();
 };

@@ -119,6 +119,22 @@ TEST_F(HingeTest, AMotorStopsAtItsLimitsHoweverStrongAndFastItIs) {
     }
 }
 
+TEST_F(HingeTest, ASpringThatAimsPastALimitPressesAgainstItHoweverStiffItIs) {
+    desc.limit = {{-0.5f}, {0.5f}};
+    desc.flags = {PhRevoluteFlag::kLimit, PhRevoluteFlag::kSpring};
+    auto& hinge = create<PhRevoluteJoint>(desc);
+    for (const float stiffness : {15.0f, 1e5f, 1e7f}) {
+        for (const float side : {-1.0f, 1.0f}) {
+            hinge.setSpring({stiffness, 0.01f * stiffness, 2.5f * side});
+            run(100);
+            for (int step = 0; step < 20; ++step) {
+                run(1);
+                ASSERT_NEAR(hinge.getAngle(), 0.5f * side, 0.01f) << stiffness;
+            }
+        }
+    }
+}
+
 TEST_F(HingeTest, ASpringTakesOverFromTheMotorAndGoesTheShortWay) {
     scene->setGravity({});
     desc.spring = {50, 10, -3};
