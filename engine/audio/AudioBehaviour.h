@@ -18,10 +18,9 @@ class AudioBehaviour : public Behaviour {
 public:
     void Update() final;
 
-    /// In world space, as of the last update.
+    /// As of the last update.
     const Vector3f& GetLastPosition() const { return m_Motion.GetPosition(); }
-    /// Since then.
-    Vector3f GetWayMoved() const { return GetWorldPosition() - GetLastPosition(); }
+    Vector3f GetWorldPosition() const;
 
     /// The filters make new DSPs when they are next applied.
     void ReleaseFilterDSPs();
@@ -33,7 +32,6 @@ protected:
     /// Moves the DSPs of the game object's filters into `group`, in the order of the components.
     void MoveFiltersTo(Chime::ChannelGroup& group);
 
-    Vector3f GetWorldPosition() const;
     /// Of unit length.
     Vector3f GetWorldDirection(const Vector3f& localDirection) const;
     /// Forgets how it moved while nobody followed it.

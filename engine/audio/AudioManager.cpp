@@ -188,6 +188,12 @@ AudioListener* AudioManager::GetEars() const {
     return m_Ears.GetIfLoaded();
 }
 
+Vector3f AudioManager::PlaceBesideEars(const Vector3f& position) const {
+    if (m_Listeners.empty()) return position;
+    // In this order, what is at the ears stays exactly there.
+    return position - m_Listeners.back().GetWorldPosition() + m_System->get3DListenerAttributes().position;
+}
+
 void AudioManager::SetListenerAttributes(const Vector3f& position, const Vector3f& velocity, const Vector3f& up,
                                          const Vector3f& forward) {
     m_System->set3DListenerAttributes({position, velocity, forward, up});

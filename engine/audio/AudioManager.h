@@ -98,6 +98,9 @@ public:
     AudioListener* GetFirstListener() const { return m_Listeners.empty() ? nullptr : &m_Listeners.front(); }
     /// The one that the sound engine heard of last, enabled or not. Null if it is gone.
     AudioListener* GetEars() const;
+    /// Where the sound engine has to believe something at `position` to be. Until the next update it knows the ears
+    /// where they were, and so everything is to lie as it does now from where they are.
+    Vector3f PlaceBesideEars(const Vector3f& position) const;
 
 private:
     static CHIME_RESULT SystemCallback(Chime::System& system, Chime::SystemEvent event);

@@ -402,16 +402,15 @@ void AudioSource::UpdateChannels() {
 }
 
 void AudioSource::Place(const Channel& channel) {
-    const AudioListener* listener = GetAudioManager().GetFirstListener();
-    Vector3f position = GetWorldPosition();
-    // What is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
-    if (listener) position -= listener->GetWayMoved();
+    const Vector3f position = GetWorldPosition();
     const Vector3f velocity = GetVelocity();
     channel.set3DConeOrientation(GetWorldDirection(Vector3f::kZAxis));
-    channel.set3DAttributes(position, &velocity);
+    // What is played in mid-frame may be heard before the sound engine learns that the ears have moved as well.
+    channel.set3DAttributes(GetAudioManager().PlaceBesideEars(position), &velocity);
 
+    const AudioListener* listener = GetAudioManager().GetFirstListener();
     if (!listener) return;
-    const float distance = Magnitude(position - listener->GetLastPosition());
+    const float distance = Magnitude(position - listener->GetWorldPosition());
     channel.set3DPanLevel(m_PanLevelCurve.EvaluateClamp(distance));
     channel.set3DSpread(m_SpreadCurve.EvaluateClamp(distance) * kDegreesPerTurn);
     if (auto* filter = FindComponent<AudioLowPassFilter>()) filter->FollowDistance(distance);

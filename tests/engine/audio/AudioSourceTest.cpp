@@ -591,17 +591,26 @@ TEST_F(AudioTest, AOneShotIsInItsPlaceBeforeTheNextUpdateAndStaysWithItsSource) 
     EXPECT_THAT(heard.left, Each(0.25f));
 
     source.GetPanLevelCurve().Assign({{{0, 1, 0, 0}}});
-    source.Stop();
-    Listen();
-    // Who fires as he runs has the shot between his ears, though these have yet to be updated.
-    for (const Component* runner : std::initializer_list<const Component*>{&source, &listener})
-        runner->FindComponent<Transform>()->SetPosition({0.1f, 0, 0});
-    source.PlayOneShot(*source.GetAudioClip());
-    heard.Start(GetAudioManager().GetSystem());
-    GetAudioManager().GetSystem().getNoSoundOutput()->advance(10);
-    EXPECT_EQ(heard.left, heard.right);
+    AudioListener& next = engine.Spawn<AudioListener>();
+    next.FindComponent<Transform>()->SetPosition({1234.5f, 0, 0});
+    next.SetEnabled(false);
+    // Who fires as he runs has the shot between his ears, though these have yet to be updated; also after a cut.
+    for (AudioListener* ears : {&listener, &next}) {
+        source.Stop();
+        Listen();
+        listener.SetEnabled(ears == &listener);
+        next.SetEnabled(ears == &next);
+        const Vector3f position = ears->GetWorldPosition() + Vector3f(0.1f, 0, 0);
+        for (const Component* part : std::initializer_list<const Component*>{&source, ears})
+            part->FindComponent<Transform>()->SetPosition(position);
+        source.PlayOneShot(*source.GetAudioClip());
+        heard.Start(GetAudioManager().GetSystem());
+        GetAudioManager().GetSystem().getNoSoundOutput()->advance(10);
+        EXPECT_THAT(heard.left, Each(0.25f));
+        EXPECT_EQ(heard.left, heard.right);
+    }
 
-    listener.FindComponent<Transform>()->SetPosition({});
+    next.FindComponent<Transform>()->SetPosition({});
     for (const float side : {1.0f, -1.0f}) {
         source.FindComponent<Transform>()->SetPosition({side, 0, 0});
         Listen();
