@@ -11,11 +11,15 @@ namespace vexil {
 namespace {
 
 constexpr const char* kNameless = "Vexil";
+constexpr size_t kLongestFolderName = 255;  ///< In bytes, on most file systems.
 
 std::string gApplicationName = kNameless;
 
 std::string GetApplicationFolderName() {
     std::string name = ToLowerString(gApplicationName);
+    size_t length = std::min(name.size(), kLongestFolderName);
+    while (length < name.size() && (name[length] & 0xC0) == 0x80) --length;  // Not within a character.
+    name.resize(length);
     std::ranges::replace(name, '/', '-');
     // A hidden folder, or the one above.
     if (name.starts_with('.')) name.front() = '-';

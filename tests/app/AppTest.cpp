@@ -138,6 +138,11 @@ TEST(Games, KeepTheirFilesApartAndFindTheirPreferencesFromTheStart) {
     PlayerPrefs::SetInt("VexilGraphicsQuality", level);
     game.Restart();
     EXPECT_EQ(GetQualitySettings().GetCurrentLevel(), level);
+
+    std::string title;
+    for (int i = 0; i < 200; ++i) title += "é";
+    SetApplicationName(title);
+    EXPECT_EQ(GetLastPathNameComponent(GetUserDataFolder()), title.substr(0, 254)) << "whole characters";
 }
 
 TEST(LogCallback, HearsAtOnceWhatGoesWrongAsTheGamePausesOrQuits) {
