@@ -34,6 +34,12 @@ struct Symbol {
 std::string ReadSource(const std::string& file) {
     std::string text;
     if (!ReadStringFromFile(text, file)) throw SourceError(file + ": cannot be read");
+    // What is commented out is no picture, and may refer to what is gone. The lines stay where they are.
+    for (size_t start = 0; (start = text.find("<!--", start)) != std::string::npos;) {
+        const size_t end = text.find("-->", start);
+        if (end == std::string::npos) break;
+        for (; start < end + 3; ++start) text[start] = text[start] == '\n' ? '\n' : ' ';
+    }
     return text;
 }
 

@@ -93,6 +93,7 @@ TEST(Picture, ASymbolIsDrawnAloneWithStraightAlphaAndTheBottomRowFirst) {
     const std::string file = folder.Write("sheet.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">
         <rect id="top" width="3" height="1" fill="#f00" opacity=".5"/>
         <symbol class="drawn elsewhere" viewBox='0,0,8.7,9' id='Other'><rect width="9" height="9"/></symbol>
+        <!-- <symbol id="Bar" viewBox="0 0 9 9"><image href="deleted.png"/></symbol> -->
         <symbol id="Bar" viewBox="0 0 3 4"><use href="#top"/></symbol></svg>)");
 
     EXPECT_EQ(ListSvgSymbols(file), (std::vector<std::string>{"Other", "Bar"}));
