@@ -19,7 +19,8 @@ constexpr const char* kNeverTrue = "(max-width: 0px)";  ///< As the condition of
 constexpr const char* kInPlace =
     "top: auto !important; right: auto !important; bottom: auto !important; left: auto !important; position: relative";
 constexpr std::string_view kGradient = "gradient(";
-constexpr std::string_view kTint = "tint-gradient(";  ///< Covers all below it.
+constexpr std::string_view kTint = "tint-gradient(";  ///< Covers all below it, unless it is just a breath.
+constexpr float kLeastCover = 0.25f;
 /// For text that a background shines through.
 constexpr const char* kPlainText = "background: none !important; color: inherit !important";
 
@@ -154,6 +155,18 @@ std::string SplitBackground(const std::string& value) {
     return result + size;
 }
 
+/// The opacity of the strongest colour among these in `rgba()`.
+float FindOpacity(const std::string& colors) {
+    float strongest = 0;
+    for (size_t at = 0; (at = colors.find("rgb", at)) != std::string::npos; ++at) {
+        float opacity = 1;
+        char unit = 0;
+        std::sscanf(&colors[at], "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
+        strongest = std::max(strongest, unit == '%' ? opacity / 100 : opacity);
+    }
+    return strongest;
+}
+
 std::string SplitBackgrounds(const std::string& text) {
     static const std::regex pattern(R"re([;{"'\s]background\s{0,4}:)re", std::regex::icase | std::regex::optimize);
     std::string result;
@@ -232,7 +245,8 @@ std::string ResolveStyleColor(const std::string& value) {
     if (hasOpacity && color.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos)
         color = WriteColor(ReadHex(color.substr(1)));
     int red, green, blue;
-    const bool isTint = value.find(kTint) != std::string::npos &&
+    // Black text suits a picture that is hardly darkened, and white text one that is hardly lightened.
+    const bool isTint = value.find(kTint) != std::string::npos && FindOpacity(color + value) >= kLeastCover &&
                         std::sscanf(color.c_str(), "rgb%*[a(]%d%*[ ,]%d%*[ ,]%d", &red, &green, &blue) == 3;
     return isTint ? Format("rgb(%d,%d,%d)", red, green, blue) : color;
 }
