@@ -25,7 +25,8 @@ namespace VexilEngine
             set => INTERNAL_set_color(ref value);
         }
 
-        /// <summary>The picture's rectangle in pixels, relative to the element's position.</summary>
+        /// <summary>The picture's rectangle in pixels, relative to the element's position. The object's scale adds to
+        /// its size, in screens.</summary>
         public Rect pixelInset
         {
             get
