@@ -406,7 +406,9 @@ public class ControlTests : GUITest
         yield return Draw(() =>
         {
             selected = GUI.Toolbar(new Rect(0, 0, 300, 30), selected, new[] { "a", "b", "c" });
-            GUI.Label(Area, new GUIContent("Label") { tooltip = "Tip" });
+            GUI.BeginGroup(Area);
+            GUI.Label(new Rect(10, 20, 80, 70), new GUIContent("Label") { tooltip = "Tip" });
+            GUI.EndGroup();
             tooltip = GUI.tooltip;
         });
         yield return Tap(250, 10);
@@ -414,7 +416,7 @@ public class ControlTests : GUITest
         Check.Equal("", tooltip);
         yield return Press(150, 150);
         Check.Equal("Tip", tooltip);
-        Check.Equal(Area, GUI.tooltipRect);
+        Check.Equal(new Rect(110, 120, 80, 70), GUI.tooltipRect);
     }
 
     public IEnumerator ALabelShowsItsTooltipOnlyWhereItCanBeSeen()

@@ -64,6 +64,9 @@ public class DrawingTests : GUITest
 
         yield return Draw(() => GUI.Label(new Rect(0, 0, 48, 44), Wide, style));
         CheckCovered(4, 22, 40, 20);
+        yield return Show(() => style.contentOffset = new Vector2(2, -20));
+        CheckCovered(6, 2, 40, 20);
+        style.contentOffset = Vector2.zero;
 
         style.normal.textColor = Color.white;
         yield return Draw(() => GUI.Label(new Rect(0, 0, 48, 44), "MMMMMMMMMMMM", style));
