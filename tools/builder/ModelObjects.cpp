@@ -98,4 +98,10 @@ Draft* FindRenderer(SceneObject& object) {
     return own || !skin ? own : skin->FindOfClass("Renderer");
 }
 
+Field* FindMesh(SceneObject& object) {
+    Draft* filter = object.FindOfClass("MeshFilter");
+    Draft* holder = filter ? filter : FindRenderer(object);
+    return holder ? holder->GetFields().Find("m_Mesh") : nullptr;
+}
+
 }  // namespace vexil

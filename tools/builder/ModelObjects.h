@@ -12,4 +12,7 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
 /// The object's own renderer, or else that of its skin; null without either.
 Draft* FindRenderer(SceneObject& object);
 
+/// Where the object stores the mesh that it shows; null if it shows none.
+Field* FindMesh(SceneObject& object);
+
 }  // namespace vexil

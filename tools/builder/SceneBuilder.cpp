@@ -194,6 +194,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         const auto scripts = m_Assets.Find(className, "MonoScript");
         if (id != ClassID::kUndefined) {
             component = &object.AddComponent(key, id);
+            if (id == ClassID::kMeshCollider) TakeMeshLater(object, *component);
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
                 fields.Fail("'" + className + "' is a ScriptableObject, which is no component");
@@ -206,6 +207,12 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         }
     }
     AssignLater(object, *component, "", fields);
+}
+
+void SceneBuilder::TakeMeshLater(SceneObject& object, Draft& collider) {
+    m_Assignments.push_back([&object, &collider] {
+        if (const Field* mesh = FindMesh(object)) collider["m_Mesh"].FromBytes(mesh->ToBytes());
+    });
 }
 
 void SceneBuilder::CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place) {

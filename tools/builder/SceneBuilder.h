@@ -41,6 +41,8 @@ private:
     std::vector<SourceNode> ApplyTemplate(SceneObject& object, const SourceNode& name, const Variables& arguments);
     void ApplyKey(SceneObject& object, const std::string& key, const SourceNode& value);
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
+    /// A mesh collider has the shape of its object's model, unless its fields name another mesh.
+    void TakeMeshLater(SceneObject& object, Draft& collider);
     /// The engine adds what a script requires only when another script adds it; a level has to name it.
     void CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place);
     void SetMaterialLater(SceneObject& object, const SourceNode& names);

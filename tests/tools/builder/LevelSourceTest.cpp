@@ -147,6 +147,24 @@ objects:
     EXPECT_TRUE(bomb->FindComponent<Transform>()->Find("Fuse"));
 }
 
+TEST_F(LevelSources, AMeshColliderTakesTheModelOfItsObject) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Lamp.yaml", "bones: {Foot: {at: [0, 0, 0]}}\nparts: [{bone: Foot, color: red, box: 2}]");
+    content.Write("templates/all.yaml", "Solid: {MeshCollider: ~}");
+    Play(R"(
+objects:
+  Before: {at: [0, 0, 0], MeshCollider: ~, model: Cube}
+  Template: {at: [10, 0, 0], from: Solid, model: Cube}
+  Bones: {at: [20, 0, 0], model: Lamp, MeshCollider: {convex: true}}
+  Other: {at: [30, 0, 0], model: Lamp, MeshCollider: {mesh: Cube}}
+)");
+    for (const auto& [x, top] : {std::pair{0.0f, 0.5f}, {10, 0.5f}, {20, 1}, {30, 0.5f}}) {
+        RaycastHit hit;
+        ASSERT_TRUE(GetPhysicsManager().Raycast({x + 0.1f, 5, 0.2f}, -Vector3f::kYAxis, kInfinity, hit, ~0u)) << x;
+        EXPECT_NEAR(hit.point.y, top, 1e-3) << x;
+    }
+}
+
 TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
     SetProject("managers: {NetworkManager: {m_DebugLevel: 1, m_AssetToPrefab: [[[1, 2, 3, 4], Ship]]}}");
     content.Write("prefabs/all.yaml", "Ship: {NetworkView: }");
