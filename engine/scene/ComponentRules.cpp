@@ -69,18 +69,6 @@ bool MayRepeat(ClassID id) {
     return std::ranges::count(kRepeatableClasses, Object::ClassIDToName(id)) > 0;
 }
 
-/// In ascending order.
-std::vector<ClassID> GetRequiredClasses(ClassID id) {
-    std::vector<ClassID> required;
-    for (const Requirement& row : kRequirements) {
-        if (Object::IsClassDerivedFrom(id, Object::ClassNameToID(row.component)) &&
-            Object::GetClassInfo(row.required)) {
-            required.push_back(row.required);
-        }
-    }
-    return required;
-}
-
 /// Null unless this is a script component that has its script.
 TextAsset* GetScriptOf(Component& component) {
     ScriptComponentPolicy* policy = GetScriptComponentPolicy();
@@ -220,6 +208,17 @@ Component* AddAfterRequirements(GameObject& gameObject, ClassID id, TextAsset* s
 }
 
 }  // namespace
+
+std::vector<ClassID> GetRequiredClasses(ClassID id) {
+    std::vector<ClassID> required;
+    for (const Requirement& row : kRequirements) {
+        if (Object::IsClassDerivedFrom(id, Object::ClassNameToID(row.component)) &&
+            Object::GetClassInfo(row.required)) {
+            required.push_back(row.required);
+        }
+    }
+    return required;
+}
 
 Component* AddComponentWithChecks(GameObject& gameObject, ClassID id, TextAsset* script, std::string* error) {
     return AddAfterRequirements(gameObject, id, script, error, {});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <vector>
 
 #include "engine/scene/Component.h"
 
@@ -23,6 +24,9 @@ template <class T>
 T* AddComponent(GameObject& gameObject) {
     return static_cast<T*>(AddComponentWithChecks(gameObject, T::kClassID));
 }
+
+/// The engine classes that components of an engine class need beside them, in ascending order.
+std::vector<ClassID> GetRequiredClasses(ClassID id);
 
 /// Whether components of one engine class need one of exactly the other on their game object.
 bool RequiresComponent(ClassID component, ClassID required);

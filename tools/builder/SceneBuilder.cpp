@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/scene/ComponentRules.h"
 #include "engine/scene/TagManager.h"
 #include "tools/builder/FieldAssignment.h"
 #include "tools/builder/ModelObjects.h"
@@ -41,6 +42,15 @@ void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>
         const auto uses = [&](const SourceNode& user) { return user.Mentions(name); };
         if (std::ranges::none_of(users, uses)) value.Fail("nothing uses the variable '" + name + "'");
     }
+}
+
+/// Of a component of the engine. Each object has a transform.
+std::vector<std::string> ListRequiredComponents(ClassID id) {
+    std::vector<std::string> names;
+    for (const ClassID required : GetRequiredClasses(id)) {
+        if (required != ClassID::kTransform) names.push_back(Object::ClassIDToName(required));
+    }
+    return names;
 }
 
 int ReadTag(const SourceNode& name) {
@@ -194,6 +204,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
         const auto scripts = m_Assets.Find(className, "MonoScript");
         if (id != ClassID::kUndefined) {
             component = &object.AddComponent(key, id);
+            CheckRequirementsLater(object, className, ListRequiredComponents(id), fields);
             if (id == ClassID::kMeshCollider) TakeMeshLater(object, *component);
         } else if (!scripts.empty()) {
             if (!std::ranges::count(scripts.front().draft->scriptClasses, "MonoBehaviour")) {
@@ -201,7 +212,7 @@ void SceneBuilder::DescribeComponent(SceneObject& object, const std::string& key
             }
             component = &object.AddComponent(key, ClassID::kMonoBehaviour);
             component->SetScript(*scripts.front().draft);
-            CheckRequirementsLater(object, *scripts.front().draft, fields);
+            CheckRequirementsLater(object, className, ListRequiredComponents(*scripts.front().draft), fields);
         } else {
             fields.Fail("'" + className + "' is no key, component or script");
         }
@@ -215,11 +226,13 @@ void SceneBuilder::TakeMeshLater(SceneObject& object, Draft& collider) {
     });
 }
 
-void SceneBuilder::CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place) {
-    m_Assignments.push_back([&object, &script, place] {
-        for (const std::string& required : ListRequiredComponents(script)) {
-            if (object.FindOfClass(required)) continue;
-            place.Fail("'" + script.scriptClasses.front() + "' requires the component '" + required + "' beside it");
+void SceneBuilder::CheckRequirementsLater(SceneObject& object, const std::string& component,
+                                          std::vector<std::string> required, const SourceNode& place) {
+    if (required.empty()) return;
+    m_Assignments.push_back([&object, component, required = std::move(required), place] {
+        for (const std::string& name : required) {
+            if (object.FindOfClass(name)) continue;
+            place.Fail("'" + component + "' requires the component '" + name + "' beside it");
         }
     });
 }

@@ -43,8 +43,9 @@ private:
     void DescribeComponent(SceneObject& object, const std::string& key, const SourceNode& fields);
     /// A mesh collider has the shape of its object's model, unless its fields name another mesh.
     void TakeMeshLater(SceneObject& object, Draft& collider);
-    /// The engine adds what a script requires only when another script adds it; a level has to name it.
-    void CheckRequirementsLater(SceneObject& object, const Draft& script, const SourceNode& place);
+    /// The engine adds what a component requires only when a script adds that; a level has to name it.
+    void CheckRequirementsLater(SceneObject& object, const std::string& component, std::vector<std::string> required,
+                                const SourceNode& place);
     void SetMaterialLater(SceneObject& object, const SourceNode& names);
     void AssignLater(SceneObject& origin, Draft& draft, const std::string& path, const SourceNode& value);
     void RunAssignments();
