@@ -51,7 +51,7 @@ struct DynAtomDesc {
     DynInverseMass inverseMass{};
     DynSpeedLimits speedLimits{};
     DynDamping damping{};
-    uint32_t solverIterationCount = 4;       ///< An island is solved with the largest count among its atoms.
+    uint32_t solverIterationCount = 4;       ///< An island gets the largest of its atoms, or more.
     float contactReportThreshold = FLT_MAX;  ///< Impulse, N·s, above which a pair with this atom is listed.
 };
 

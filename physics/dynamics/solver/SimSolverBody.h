@@ -21,7 +21,9 @@ struct SimSolverBody {
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
     bool isOfArm = false;        ///< Whether its island has an arm.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
+    bool isJointed = false;      ///< Whether a joint or a wheel holds it.
     uint8_t frozenTurns = 0;     ///< The atom's.
+    float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;   ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};  ///< The speed that it got from there.

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cfloat>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "physics/dynamics/solver/blocks/SimContactBlock.h"
@@ -33,14 +34,24 @@ float fallPerSize(const SimBodyAtom& atom, float dt) {
 }
 
 /// The smaller its bricks, the sooner does a wall give way to what the passes leave undone. Those of a metre need no
-/// more than usual.
-uint32_t countStackingPasses(float meanFallPerSize, size_t bodyCount) {
+/// more than usual. What joints hold is no brick, but a wall on which it leans still needs its passes.
+uint32_t countStackingPasses(std::span<const SimSolverBody> island) {
+    float fall = 0;
+    size_t bodyCount = 0;
+    for (const SimSolverBody& body : island) {
+        if (body.isJointed) continue;
+        fall += body.fallPerSize;
+        ++bodyCount;
+    }
+    if (bodyCount == 0) return 0;
+    const float meanFall = fall / static_cast<float>(bodyCount);
+
     constexpr float kHarmlessFall = 0.002f;
     constexpr float kPassesPerFall = 2500;
     constexpr size_t kMostPasses = 32;
     constexpr size_t kPassesPerBody = 4;
     const auto most = static_cast<float>(std::min(kMostPasses, kPassesPerBody * bodyCount));
-    return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFallPerSize - kHarmlessFall) * kPassesPerFall)));
+    return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
 bool isSinglePoint(const SimRun& run) {
@@ -60,7 +71,6 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     schedule.clear();
     mostIterations = 0;
     firstBody = 0;
-    fallsPerSize = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
     hasArm = false;
@@ -74,7 +84,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
     body.frozenTurns = atom.frozenTurns;
-    fallsPerSize += fallPerSize(atom, step.dt);
+    body.fallPerSize = fallPerSize(atom, step.dt);
     return body;
 }
 
@@ -82,13 +92,14 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
-    for (size_t offset = islandStart; offset < runs.size() && !hasJoint; offset += runs.at<SimRun>(offset).size) {
-        hasJoint = isOfJoint(runs.at<SimRun>(offset));
+    for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
+        const auto& run = runs.at<SimRun>(offset);
+        if (!isOfJoint(run)) continue;
+        hasJoint = true;
+        for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
     }
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
-    const size_t bodyCount = bodies.size() - firstBody;
-    const float meanFall = std::exchange(fallsPerSize, 0.0f) / static_cast<float>(bodyCount);
-    if (!hasJoint) iterationCount = std::max(iterationCount, countStackingPasses(meanFall, bodyCount));
+    iterationCount = std::max(iterationCount, countStackingPasses(std::span(bodies).subspan(firstBody)));
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);

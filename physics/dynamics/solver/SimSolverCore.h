@@ -50,7 +50,6 @@ private:
     uint32_t bearingPasses = 0;  ///< The least number for the joints of any island.
     // These are of the island that is being added.
     size_t firstBody = 0;
-    float fallsPerSize = 0;  ///< The sum over its bodies.
     uint32_t settlingPasses = 0;
     bool hasArm = false;
     uint32_t mostSettlingPasses = 0;

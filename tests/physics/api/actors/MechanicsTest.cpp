@@ -155,7 +155,7 @@ TEST_F(Mechanics, WallsAndTowersStandAndFallAsleep) {
     for (PhActor* actor : scene->getActors()) EXPECT_TRUE(!actor->isDynamic() || actor->isSleeping());
 }
 
-TEST_F(Mechanics, WallsAndTowersOfSmallBricksStand) {
+TEST_F(Mechanics, WallsAndTowersOfSmallBricksStandAndBearAChain) {
     constexpr int kRows = 10;
     scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
     for (const float height : {0.1f, 0.2f, 0.3f}) {
@@ -174,11 +174,21 @@ TEST_F(Mechanics, WallsAndTowersOfSmallBricksStand) {
             add(-0.5f, row, 0, half);
             add(14.5f, row, 0, half);
         }
-        run(500);
-        for (const auto& [brick, place] : bricks) {
-            const PhVec3 way = brick->getGlobalPosition() - place;
-            ASSERT_LT(std::hypot(way.x, way.z), height / 2) << height << " at " << place.y;
-        }
+        const auto expectToStand = [&](const char* what) {
+            run(500);
+            for (const auto& [brick, place] : bricks) {
+                const PhVec3 way = brick->getGlobalPosition() - place;
+                ASSERT_LT(std::hypot(way.x, way.z), height / 2) << what << ' ' << height << " at " << place.y;
+            }
+        };
+        expectToStand("alone");
+
+        const PhVec3 top(6 * height, (kRows + 0.5f) * height, 100 * height);
+        PhSphericalJointDesc joint;
+        joint.actor = {&addBody(top - PhVec3(height, 0, 0), whole), &addBody(top + PhVec3(height, 0, 0), whole)};
+        DynJointDescAnchorFromWorld(joint, top);
+        scene->createJoint(joint);
+        expectToStand("under a chain");
     }
 }
 
