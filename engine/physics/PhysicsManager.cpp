@@ -193,9 +193,10 @@ void PhysicsManager::Simulate(float seconds) {
 
 void PhysicsManager::AfterFixedSteps() {
     const TimeManager& time = GetTimeManager();
+    const bool isIdle = m_InterpolatedBodies.empty() && m_BodiesOnPaths.empty();
+    if (!isIdle) ReadMovedTransforms();
     m_MoveClock.StartUpdate(time.GetFrameTime());
-    if (m_InterpolatedBodies.empty() && m_BodiesOnPaths.empty()) return;
-    ReadMovedTransforms();
+    if (isIdle) return;
     // Nothing moves in a frame that takes no time.
     for (auto next = m_BodiesOnPaths.begin(); time.GetDeltaTime() > 0 && next != m_BodiesOnPaths.end();) {
         Rigidbody& body = *next;

@@ -101,6 +101,8 @@ public:
     void QueueTransformWrite(ListNode<Rigidbody>& node) { m_BodiesToWrite.push_back(node); }
     void AddInterpolatedBody(ListNode<Rigidbody>& node) { m_InterpolatedBodies.push_back(node); }
     void AddBodyOnPath(ListNode<Rigidbody>& node) { m_BodiesOnPaths.push_back(node); }
+    /// When scripts last ran that run once per frame.
+    double GetLastUpdate() const { return m_MoveClock.GetLastUpdate(); }
 
     /// True while transforms change because physics moves them.
     bool IsWritingTransforms() const { return m_IsWritingTransforms; }

@@ -299,7 +299,7 @@ void Rigidbody::PlacePosition(const Vector3f& position) {
     if (GetTimeManager().IsInFixedStep()) {
         m_PositionPath.Clear();
     } else {
-        m_PositionPath.Put(position, GetTimeManager().GetFrameTime());
+        m_PositionPath.Put(position, GetPhysicsManager().GetLastUpdate());
     }
     m_Actor->setGlobalPosition(value);
     if (m_IsKinematic) m_Actor->moveGlobalPosition(value);

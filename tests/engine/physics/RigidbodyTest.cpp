@@ -270,6 +270,25 @@ TEST_F(Bodies, AConveyorThatIsPutBackAndMovesOnInEachFrameCarriesItsLoadAlong) {
     }
 }
 
+TEST_F(Bodies, APlatformThatALaterScriptStopsAtAnEdgeIsNoConveyor) {
+    for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
+        Thing platform = Add<BoxCollider>("Platform", {0, -0.5f, 0}, Motion::kKinematic);
+        platform.transform.SetLocalScale({40, 1, 4});
+        Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+        engine.steps.afterUpdate = [&] {
+            const Vector3f way(3 * GetTimeManager().GetDeltaTime(), 0, 0);
+            platform.body->MovePosition(platform.transform.GetPosition() + way);
+        };
+        engine.steps.afterLateUpdate = [&] {
+            if (platform.transform.GetPosition().x > 0) platform.transform.SetPosition({0, -0.5f, 0});
+        };
+        for (float time = 0; time < 3; time += seconds) engine.RunFrames(1, seconds);
+        EXPECT_LT(crate.body->GetVelocity().x, 0.5f) << seconds;
+        engine.steps = {};
+        for (const Thing& thing : {platform, crate}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AShotThatIsPutBackToTheGunStartsThere) {
     Thing gunner = AddTrigger("Gunner", {-2, 0, 0}, Motion::kStatic);
     Thing shot = AddTrigger("Shot", {}, Motion::kKinematic);
