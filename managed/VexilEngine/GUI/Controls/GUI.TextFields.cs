@@ -25,14 +25,14 @@ namespace VexilEngine
         public static string PasswordField(Rect position, string password, char maskChar, GUIStyle style = null) =>
             PasswordField(position, password, maskChar, NoMaxLength, style);
 
-        /// <summary>Shows only the mask, and gives the new password once the keyboard is closed.</summary>
+        /// <summary>Shows only the mask.</summary>
         public static string PasswordField(
             Rect position, string password, char maskChar, int maxLength, GUIStyle style = null)
         {
             GUIContent content = GUIContent.Temp(password);
             int id = GUIUtility.GetControlID(FocusType.Keyboard);
-            bool finished = DoTextField(position, id, content, false, maxLength, style ?? skin.textField, maskChar);
-            return finished ? content.text : password;
+            bool typing = DoTextField(position, id, content, false, maxLength, style ?? skin.textField, maskChar);
+            return typing ? content.text : password;
         }
 
         private static string EditText(Rect position, GUIContent content, bool multiline, int maxLength, GUIStyle style)
@@ -42,7 +42,7 @@ namespace VexilEngine
             return content.text;
         }
 
-        /// <summary>Edits the content's text in place. True on the repaint that finds the keyboard closed.</summary>
+        /// <summary>Edits the content's text in place. True on a repaint that takes it from the keyboard.</summary>
         private static bool DoTextField(
             Rect position, int id, GUIContent content, bool multiline, int maxLength, GUIStyle style, char? mask)
         {
@@ -66,11 +66,11 @@ namespace VexilEngine
             if (!isRepaint)
                 return false;
 
-            bool finished = ReadKeyboard(editor, content, maxLength);
+            bool typing = ReadKeyboard(editor, content, maxLength);
             if (mask.HasValue)
                 maskedContent.text = new string(mask.Value, content.text.Length);
             style.Draw(position, mask.HasValue ? maskedContent : content, id);
-            return finished;
+            return typing;
         }
 
         private static void OpenKeyboard(TextEditor editor)
@@ -87,11 +87,11 @@ namespace VexilEngine
                 return false;
 
             content.text = Truncate(editor.keyboardOnScreen.text, maxLength);
-            if (!editor.keyboardOnScreen.done)
-                return false;
-
-            editor.keyboardOnScreen = null;
-            changed = true;
+            if (editor.keyboardOnScreen.done)
+            {
+                editor.keyboardOnScreen = null;
+                changed = true;
+            }
             return true;
         }
 

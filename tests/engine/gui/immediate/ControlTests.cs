@@ -305,6 +305,26 @@ public class ControlTests : GUITest
         Check.Equal("City", focused);
     }
 
+    public IEnumerator ALoginSendsWhatIsTypedWhileTheKeyboardIsStillOpen()
+    {
+        string user = "", password = "kept as it is", sent = "";
+        yield return Draw(() =>
+        {
+            user = GUI.TextField(new Rect(0, 0, 100, 20), user);
+            password = GUI.PasswordField(new Rect(0, 30, 100, 20), password, '*', 8);
+            if (GUI.Button(new Rect(0, 60, 100, 20), "Log in"))
+                sent = user + " " + password;
+        });
+        yield return Tap(50, 10);
+        yield return Show(() => GUIDriver.Type("ada"));
+        Check.Equal("kept as it is", password);
+        password = "";
+        yield return Tap(50, 40);
+        yield return Show(() => GUIDriver.Type("secret"));
+        yield return Tap(50, 70);
+        Check.Equal("ada secret", sent);
+    }
+
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
