@@ -155,13 +155,18 @@ std::string SplitBackground(const std::string& value) {
     return result + size;
 }
 
-/// The opacity of the strongest colour among these in `rgba()`.
-float FindOpacity(const std::string& colors) {
+/// The opacity of the strongest colour in a gradient.
+float FindOpacity(const std::string& gradient) {
+    static const std::regex pattern(
+        R"re(#([0-9a-f]{3,8})|(rgba?\([^()]{0,60})|[(,]\s{0,4}(?!rgb|transparent|circle|ellipse)[a-z]{3,20})re",
+        std::regex::icase | std::regex::optimize);
     float strongest = 0;
-    for (size_t at = 0; (at = colors.find("rgb", at)) != std::string::npos; ++at) {
+    for (std::sregex_iterator match(gradient.begin(), gradient.end(), pattern), end; match != end; ++match) {
+        const std::string digits = (*match)[1], function = (*match)[2];
         float opacity = 1;
         char unit = 0;
-        std::sscanf(&colors[at], "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
+        if (digits.size() == 4 || digits.size() == 8) opacity = ReadHex(digits).a / 255.0f;
+        std::sscanf(function.c_str(), "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
         strongest = std::max(strongest, unit == '%' ? opacity / 100 : opacity);
     }
     return strongest;
@@ -246,7 +251,7 @@ std::string ResolveStyleColor(const std::string& value) {
         color = WriteColor(ReadHex(color.substr(1)));
     int red, green, blue;
     // Black text suits a picture that is hardly darkened, and white text one that is hardly lightened.
-    const bool isTint = value.find(kTint) != std::string::npos && FindOpacity(color + value) >= kLeastCover &&
+    const bool isTint = value.find(kTint) != std::string::npos && FindOpacity(value) >= kLeastCover &&
                         std::sscanf(color.c_str(), "rgb%*[a(]%d%*[ ,]%d%*[ ,]%d", &red, &green, &blue) == 3;
     return isTint ? Format("rgb(%d,%d,%d)", red, green, blue) : color;
 }
