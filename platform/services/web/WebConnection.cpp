@@ -24,6 +24,8 @@ constexpr size_t kTurnBudget = 1024 * 1024;
 constexpr long kMostIdleConnections = 8;
 /// Small servers forget who comes while they are busy. What is beyond this waits until others are being answered.
 constexpr int kMostUnansweredPerHost = 8;
+/// Of a hundred long downloads the first are to arrive soon, and not all of them at the end.
+constexpr int kMostTransfersPerHost = 24;
 /// A host that leaves the last of them without an answer for so long may wait for news, and is asked once more. One
 /// that is just slow is not: within the timeout it has time for all of them.
 constexpr double kPatience = WebConnection::kStallTimeout / kMostUnansweredPerHost;
@@ -74,6 +76,8 @@ public:
 private:
     struct Host {
         int unanswered = 0;
+        int underWay = 0;  ///< Answered or not.
+        double lastStartTime = 0;
         const WebTransfer* lastToAsk = nullptr;  ///< Null once it has its answer.
     };
 
@@ -111,14 +115,16 @@ private:
         return std::erase_if(m_Waiting, [&](CURL* transfer) {
                    WebTransfer& state = GetState(transfer);
                    Host& host = m_Hosts[state.host];
-                   const bool isBusy = host.unanswered >= kMostUnansweredPerHost && host.lastToAsk &&
-                                       now - host.lastToAsk->startTime <= kPatience;
+                   const bool isFull = host.underWay >= kMostTransfersPerHost ||
+                                       (host.unanswered >= kMostUnansweredPerHost && host.lastToAsk);
+                   const bool isBusy = isFull && now - host.lastStartTime <= kPatience;
                    // A file has no host.
                    if (isBusy && !state.host.empty()) return false;
                    state.phase = WebTransfer::Phase::kAsking;
-                   state.startTime = now;
+                   state.startTime = host.lastStartTime = now;
                    host.lastToAsk = &state;
                    ++host.unanswered;
+                   ++host.underWay;
                    if (curl_multi_add_handle(m_Handle, transfer) != CURLM_OK) End(state, CURLE_FAILED_INIT);
                    return true;
                }) > 0;
@@ -126,6 +132,7 @@ private:
 
     void End(WebTransfer& state, int result) {
         NoteAnswer(state);
+        if (state.phase == WebTransfer::Phase::kAnswered) --m_Hosts[state.host].underWay;
         state.phase = WebTransfer::Phase::kEnded;
         state.result = result;
     }

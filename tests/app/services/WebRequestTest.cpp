@@ -334,6 +334,21 @@ TEST(WebRequest, OfManyAtOnceAFewGoAheadAndTheOthersHaveTimeToWait) {
     ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), std::ranges::all_of(downloads, isFinished); }));
     const auto hasFailed = [](const auto& download) { return !download->received.error.empty(); };
     EXPECT_EQ(std::ranges::count_if(downloads, hasFailed), 9) << "only those that the server kept waiting";
+
+    movies.clear();
+    add(movies, 40, "/movie");
+    const auto countBegun = [&] {
+        return std::ranges::count_if(movies, [](const auto& movie) { return movie->received.uploadFinished; });
+    };
+    for (const int most : {24, 25}) {
+        ASSERT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), countBegun() >= most; }));
+        // A host by another name, and so with a count of its own.
+        EXPECT_EQ(Fetch(Format("http://localhost:%d/", server.GetPort())), "file");
+        EXPECT_EQ(countBegun(), most) << "the first are to arrive soon";
+        clock.Advance(10);
+    }
+    movies.clear();
+    EXPECT_EQ(Fetch(server.GetURL()), "file");
 }
 
 TEST(WebRequest, ASlowNameServerHoldsUpNobodyWhoGivesUp) {
