@@ -1,5 +1,7 @@
 #include "physics/collision/LowContactAnchor.h"
 
+#include <algorithm>
+
 namespace ph {
 namespace {
 
@@ -49,9 +51,11 @@ void LowBuildContactAnchors(const PhMat34& pose0, const PhMat34& pose1, LowArray
 
 void LowUpdateContactAnchors(const PhMat34& pose0, const PhMat34& pose1, LowArray<LowContactAnchor>& anchors,
                              std::span<const LowContact> contacts, float matchDistance, float separationOffset) {
+    auto firstLeft = anchors.begin();  // Contacts mostly keep their order, so this is mostly the match.
     const auto refreshMatch = [&](const LowContact& contact) {
         const LowContactAnchor now = pinToBodies(pose0, pose1, contact);
-        const auto match = std::ranges::find_if(anchors, [&](const LowContactAnchor& anchor) {
+        while (firstLeft != anchors.end() && firstLeft->refreshed) ++firstLeft;
+        const auto match = std::find_if(firstLeft, anchors.end(), [&](const LowContactAnchor& anchor) {
             return !anchor.refreshed && isSamePlace(anchor, now, matchDistance);
         });
         if (match == anchors.end()) return false;

@@ -1,3 +1,6 @@
+#include <ctime>
+#include <vector>
+
 #include "physics/collision/LowContactAnchor.h"
 #include "physics/mesh/convex/VertexStamps.h"
 #include "tests/physics/support/RandomGeometry.h"
@@ -29,6 +32,20 @@ TEST(ContactAnchors, MeasureASlideUntilTheContactsStopMatching) {
     EXPECT_THAT(anchors[0].point, IsNear({1, 0, 0.1f}));
     EXPECT_THAT(step(0.2f), IsNear({0.03f, 0, 0})) << "too far from where it began";
     EXPECT_THAT(step(0.3f, PhVec3(0.1f, 1, 0).unit()), IsNear({0.03f, 0, 0})) << "another normal";
+}
+
+TEST(ContactAnchors, OfASlabOnFineGroundAreFoundAgainAtOnce) {
+    std::vector<LowContact> contacts;
+    for (int i = 0; i < 40000; ++i) contacts.push_back({{0.1f * (i % 200), 0, 0.1f * (i / 200)}, kAxisY, -0.02f});
+    LowArray<LowContactAnchor> anchors;
+    LowBuildContactAnchors({}, {}, anchors, contacts, 0.05f);  // Takes the memory.
+
+    const std::clock_t start = std::clock();
+    LowBuildContactAnchors({}, {}, anchors, contacts, 0.05f);
+    const std::clock_t built = std::clock();
+    for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
+    LowUpdateContactAnchors({}, {}, anchors, contacts, 0.05f, 0.05f);
+    EXPECT_LT(std::clock() - built, 6 * (built - start)) << "about 30 times as long if the work is quadratic";
 }
 
 TEST(GenericCache, KeepsABlockUntilTheRingComesRoundToIt) {
