@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "base/math/Quaternion.h"
@@ -29,12 +30,11 @@ public:
     }
 
     /// To be called when the script puts the body elsewhere. That ends the path, except for a belt, which is put back
-    /// by about as far as it has just gone before it is told to move on: its path goes along.
+    /// in each frame before it is told to move on: its path goes along.
     void Put(const T& place, double time) {
-        if (IsEmpty() || HasArrived() || m_Points.back().time >= time) return Clear();
+        const double lastPut = std::exchange(m_LastPut, time);
+        if (IsEmpty() || m_Points.back().time >= time || m_Points.back().time > lastPut) return Clear();
         const T shift = place - GetDestination();
-        const float lastWay = GetDistance(m_Points[m_Points.size() - 2].place, GetDestination());
-        if (Magnitude(shift) > kMostGrowth * lastWay) return Clear();
         for (Point& point : m_Points) point.place += shift;
         m_Place += shift;
     }
@@ -92,6 +92,7 @@ private:
 
     std::vector<Point> m_Points;
     T m_Place;
+    double m_LastPut = 0;
 };
 
 }  // namespace vexil

@@ -194,6 +194,7 @@ void PhysicsManager::Simulate(float seconds) {
 void PhysicsManager::AfterFixedSteps() {
     const TimeManager& time = GetTimeManager();
     const bool isIdle = m_InterpolatedBodies.empty() && m_BodiesOnPaths.empty();
+    // What scripts have put elsewhere was put in their last frame, not in the one that starts now.
     if (!isIdle) ReadMovedTransforms();
     m_MoveClock.StartUpdate(time.GetFrameTime());
     if (isIdle) return;

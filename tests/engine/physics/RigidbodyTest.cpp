@@ -290,14 +290,17 @@ TEST_F(Bodies, APlatformThatALaterScriptStopsAtAnEdgeIsNoConveyor) {
 }
 
 TEST_F(Bodies, AShotThatIsPutBackToTheGunStartsThere) {
-    Thing gunner = AddTrigger("Gunner", {-2, 0, 0}, Motion::kStatic);
+    Thing gunner = AddTrigger("Gunner", {-1.2f, 0, 0}, Motion::kStatic);
     Thing shot = AddTrigger("Shot", {}, Motion::kKinematic);
-    engine.steps.afterUpdate = [&] {
-        if (shot.transform.GetPosition().x > 30) shot.transform.SetPosition({});
-        shot.body->MovePosition(shot.transform.GetPosition() + Vector3f(100 * GetTimeManager().GetDeltaTime(), 0, 0));
-    };
-    engine.RunFrames(200, 1 / 60.0);
-    EXPECT_THAT(gunner.witness.Take(), ElementsAre());
+    for (const float range : {1.0f, 30.0f}) {
+        engine.steps.afterUpdate = [&] {
+            if (shot.transform.GetPosition().x > range) shot.transform.SetPosition({});
+            const Vector3f way(50 * GetTimeManager().GetDeltaTime(), 0, 0);
+            shot.body->MovePosition(shot.transform.GetPosition() + way);
+        };
+        engine.RunFrames(200, 1 / 60.0);
+        EXPECT_THAT(gunner.witness.Take(), ElementsAre()) << range;
+    }
 }
 
 TEST_F(Bodies, MoveAsTheyAreToldOnOthersThatMoveToo) {
