@@ -68,7 +68,9 @@ void NPhaseCore::onOverlapCreated(Shape& a, Shape& b) {
 void NPhaseCore::onOverlapRemoved(Shape& a, Shape& b) {
     if (a.getInteractions().size() > b.getInteractions().size()) return onOverlapRemoved(b, a);
     for (ElementInteraction* interaction : a.getInteractions()) {
-        if (&interaction->getOtherShape(a) == &b) return releaseInteraction(*interaction);
+        if (&interaction->getOtherShape(a) != &b) continue;
+        if (isShapePair(interaction->getType())) static_cast<ShapeInstancePair*>(interaction)->onBoundsParted();
+        return releaseInteraction(*interaction);
     }
 }
 

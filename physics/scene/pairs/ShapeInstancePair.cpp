@@ -128,7 +128,7 @@ bool ShapeInstancePair::lostTouchThisStep() const {
 void ShapeInstancePair::setTouching(bool on) {
     if (on == touching) return;
     touching = on;
-    hadContacts = true;
+    hadContacts |= on;
     actorPair.countTouch(on);
 
     Body* body0 = getBody(0);
@@ -141,6 +141,12 @@ void ShapeInstancePair::setTouching(bool on) {
     } else {
         (body0 != nullptr ? body0 : body1)->wakeIfDynamic();
     }
+}
+
+// The bounds of bricks that stand side by side meet and part at every tremble. Such a wall would never fall asleep.
+void ShapeInstancePair::onBoundsParted() {
+    const auto isAwake = [](const Body* body) { return body != nullptr && !body->isKinematic() && body->isActive(); };
+    if (isAwake(getBody(0)) && isAwake(getBody(1))) hadContacts = false;
 }
 
 void ShapeInstancePair::separate() {

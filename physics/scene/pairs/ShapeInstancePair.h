@@ -43,6 +43,9 @@ public:
     /// Records a change of touch. A lost touch wakes the bodies that it may have held up.
     void setTouching(bool on);
 
+    /// Their motion has parted the bounds of the shapes. Unless one of them sleeps, only a lost touch wakes them then.
+    void onBoundsParted();
+
     /// Ends the touch for good, before the pair is destroyed.
     void separate();
 

@@ -179,6 +179,7 @@ TEST_F(Mechanics, WallsAndTowersOfSmallBricksStandAndBearAChain) {
             for (const auto& [brick, place] : bricks) {
                 const PhVec3 way = brick->getGlobalPosition() - place;
                 ASSERT_LT(std::hypot(way.x, way.z), height / 2) << what << ' ' << height << " at " << place.y;
+                ASSERT_TRUE(brick->isSleeping()) << what << ' ' << height << " at " << place.y;
             }
         };
         expectToStand("alone");
