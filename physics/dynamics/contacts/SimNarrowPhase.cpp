@@ -118,16 +118,16 @@ void SimNarrowPhase::update() {
         pairsAtSeams.addAll(thread.pairsAtSeams);
         thread.pairsAtSeams.clearAll();
     });
-    crossSeams();
+    crossSeams(pull.direction);
     forEachTouchChange([](const SimContactManager& manager) { manager.invalidateIslands(); });
 }
 
 /// One after the other, as what the first of two pieces does decides about the second.
-void SimNarrowPhase::crossSeams() {
+void SimNarrowPhase::crossSeams(const PhVec3& down) {
     if (pairsAtSeams.count() == 0) return;
-    workers.run(1, [this](uint32_t, SimThreadContext& thread) {
+    workers.run(1, [this, &down](uint32_t, SimThreadContext& thread) {
         pairsAtSeams.forEach([&](uint32_t index) {
-            if (!SimSeam(managers[index], thread).cross()) return;
+            if (!SimSeam(managers[index], thread, down).cross()) return;
             // What has only just begun to touch never did.
             if (touchChanges.test(index)) {
                 touchChanges.clear(index);

@@ -62,7 +62,7 @@ private:
     };
 
     void orderManagers();
-    void crossSeams();
+    void crossSeams(const PhVec3& down);
     bool mayHaveChanged(const ManagedPair& pair) const;
 
     SimChangeLog& changes;

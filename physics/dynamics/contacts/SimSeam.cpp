@@ -19,6 +19,9 @@ constexpr float kUnevenness = 0.1f;
 /// How deep the rims of two pieces at an angle may be in each other by then, as a share of the depth at rest.
 constexpr float kRim = 1.4f;
 
+/// Directions whose cosine is more than this are much the same.
+constexpr float kAlike = 0.7f;
+
 class ContactList final : public LowContactCallback {
 public:
     explicit ContactList(LowArray<LowContact>& scratch) : contacts(scratch) { contacts.clear(); }
@@ -30,18 +33,20 @@ private:
 
 }  // namespace
 
-SimSeam::SimSeam(SimContactManager& next, SimThreadContext& thread)
+SimSeam::SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3& down)
     : next(next),
       thread(thread),
+      down(down),
       body(next.getLoad()),
       bodyIsFirst((body == next.getAtom0()) != next.method.swapped),
       restDepth(next.settings.contactDistance),
       formerDepth(std::exchange(next.seamDepth, 0.0f)),
       contacts(thread.contactCache.entryContacts) {}
 
-bool SimSeam::isOnLevel(const SimContactManager& pair) {
+bool SimSeam::isOnLevel(const SimContactManager& pair) const {
     const SimBodyAtom* carrier = pair.getCarrier().getAtom();
-    return pair.responds() && pair.getLoad() && (!carrier || carrier->inverseMass.mass == 0);
+    return pair.active && !pair.settings.noResponse && body && pair.getLoad() == body &&
+           (!carrier || carrier->inverseMass.mass == 0);
 }
 
 PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
@@ -58,29 +63,59 @@ bool SimSeam::cross() {
     bool isOnto = false;
     body->managers.forEach([&](const SimConstraintBase& constraint) {
         const auto& former = static_cast<const SimContactManager&>(constraint);
-        if (isAbove || isOnto || &former == &next || !isOnLevel(former) || former.getLoad() != body) return;
+        if (isAbove || isOnto || &former == &next || !former.isTouching() || !isOnLevel(former)) return;
         const PhVec3 wayOut = findWayOut(former);
         if (dot(wayOut.unit(), side) > kSameSurface) return;
+        if (isBuriedIn(former, wayOut) || meetsAnother(former, wayOut, side)) return;
         isAbove = staysAbove(wayOut);
         isOnto = !isAbove && slidesOnto(wayOut, side);
     });
     return isAbove;
 }
 
-/// Finds the contacts with the next piece that the body would have a little elsewhere.
-void SimSeam::findContactsAt(const PhVec3& shift) {
-    std::array<const SimBodyShape*, 2> shapes{next.bodyShape0, next.bodyShape1};
-    if (next.method.swapped) std::swap(shapes[0], shapes[1]);
+/// Finds the contacts with a piece that the body would have a little elsewhere.
+void SimSeam::findContactsAt(const PhVec3& shift, const SimContactManager& pair, float slack) {
+    std::array<const SimBodyShape*, 2> shapes{pair.bodyShape0, pair.bodyShape1};
+    if (pair.method.swapped) std::swap(shapes[0], shapes[1]);
     std::array<LowCachedTransform, 2> poses{shapes[0]->computeWorldFrame(), shapes[1]->computeWorldFrame()};
-    poses[bodyIsFirst ? 0 : 1].t += shift;
+    poses[shapes[0]->getAtom() == body ? 0 : 1].t += shift;
     ContactList list(contacts);
     LowPairCache noMemory;
-    next.method.method(shapes[0]->getShape().getGeometry(), shapes[1]->getShape().getGeometry(), poses[0], poses[1],
+    pair.method.method(shapes[0]->getShape().getGeometry(), shapes[1]->getShape().getGeometry(), poses[0], poses[1],
                        list,
                        {.threadCache = thread.contactCache,
                         .pairCache = noMemory,
-                        .restDepth = restDepth,
-                        .skinWidths = next.settings.skinWidths});
+                        .restDepth = slack * pair.settings.contactDistance,
+                        .skinWidths = pair.settings.skinWidths});
+}
+
+/// What is wholly inside a piece doesn't meet what stands on that, so it needs all that it does meet. But a floor soon
+/// lifts it out, and there has been time to stop it by the next step.
+bool SimSeam::isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const {
+    const PhVec3 up = wayOut.unit();
+    const bool isFloor = -dot(up, down) > kAlike;
+    return (!isFloor || former.mayBeAtSeam()) && wayOut.length() > measureAlong(up, former);
+}
+
+/// How thick the body's shape is.
+float SimSeam::measureAlong(const PhVec3& direction, const SimContactManager& pair) const {
+    const SimBodyShape& shape = *(pair.bodyShape0->getAtom() == body ? pair.bodyShape0 : pair.bodyShape1);
+    return 2 * dot(absolute(direction), shape.getShape().computeBounds(shape.computeWorldFrame()).extents);
+}
+
+/// Whether a third piece would be in the way up there as the next one is here: a wall, say, that stands on a tile.
+bool SimSeam::meetsAnother(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
+    const PhVec3 shift = wayOut + wayOut.unit() * (kUnevenness * restDepth);
+    bool isMet = false;
+    body->managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& pair = static_cast<const SimContactManager&>(constraint);
+        if (isMet || &pair == &next || &pair == &former || !isOnLevel(pair)) return;
+        findContactsAt(shift, pair);
+        const float sign = (body == pair.getAtom0()) != pair.method.swapped ? 1.0f : -1.0f;
+        isMet = std::ranges::any_of(
+            contacts, [&](const LowContact& contact) { return sign * dot(contact.normal, side) > kAlike; });
+    });
+    return isMet;
 }
 
 /// How far the body went along a surface in the last step.
@@ -93,7 +128,13 @@ PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
 bool SimSeam::staysAbove(const PhVec3& wayOut) {
     const PhVec3 up = wayOut.unit();
     // A ball must not get to a kerb any later than it does as deep as it lies.
-    findContactsAt(wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth);
+    const PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
+    findContactsAt(above, next, kUnevenness);
+    // Nor may a thin wall let go what is nearly through it.
+    const PhVec3 nextOut = findWayOut(next);
+    const PhVec3 side = nextOut.unit();
+    const float excessDepth = nextOut.length() - measureAlong(side, next) / 2;
+    if (contacts.empty() && excessDepth > 0) findContactsAt(above + side * excessDepth, next, kUnevenness);
     if (!contacts.empty()) return false;
     // What has fallen so deep has come into both from above.
     const float excess = wayOut.length() - restDepth;
@@ -111,7 +152,7 @@ bool SimSeam::slidesOnto(const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 slide = slideAlong(up);
     const PhVec3 ahead = side * -(slide.length() + formerDepth + 4 * restDepth);
     const PhVec3 shift = wayOut + up * (kUnevenness * restDepth) + ahead;
-    findContactsAt(shift);
+    findContactsAt(shift, next);
     if (contacts.empty()) return false;
 
     const LowContact& deepest = *std::ranges::min_element(contacts, {}, &LowContact::separation);

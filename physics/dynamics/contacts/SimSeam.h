@@ -11,7 +11,7 @@ namespace ph {
 class SimSeam {
 public:
     /// To be called once all pairs have their contacts. `next` has just begun to touch, or was at a seam before.
-    SimSeam(SimContactManager& next, SimThreadContext& thread);
+    SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3& down);
 
     /// Corrects the contacts, and returns whether there are none left.
     bool cross();
@@ -19,16 +19,21 @@ public:
 private:
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.
+    bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;
+    bool meetsAnother(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
     bool staysAbove(const PhVec3& wayOut);
     bool slidesOnto(const PhVec3& wayOut, const PhVec3& side);
+    float measureAlong(const PhVec3& direction, const SimContactManager& pair) const;
     PhVec3 slideAlong(const PhVec3& up) const;
-    void findContactsAt(const PhVec3& shift);
+    /// `slack` is how deep the two may be in each other unnoticed, as a share of the depth at rest.
+    void findContactsAt(const PhVec3& shift, const SimContactManager& pair, float slack = 1);
 
-    static bool isOnLevel(const SimContactManager& pair);
+    bool isOnLevel(const SimContactManager& pair) const;
     static PhVec3 findWayOut(const SimContactManager& pair);
 
     SimContactManager& next;
     SimThreadContext& thread;
+    const PhVec3 down;
     const SimBodyAtom* body;
     const bool bodyIsFirst;  ///< For the contact method.
     const float restDepth;

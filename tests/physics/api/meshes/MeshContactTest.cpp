@@ -150,16 +150,50 @@ TEST_F(MeshContacts, WhatLandsHardSlidesOnOverTheSeamsOfItsFloor) {
         for (const PhShapeDesc* shape : std::initializer_list<const PhShapeDesc*>{&plate, &die, &rock}) {
             // A mesh may still stop what gets below the floor with its middle.
             if (piece == &model && shape != &rock) continue;
+            int stopped = 0;
             for (int i = 0; i < 24; ++i) {
                 const float height = i % 2 ? 1.7f : 4.2f;
                 PhActor& body = addBody({0.5f + i / 24.0f, height, 0.7f}, *shape, {.linearVelocity = {5, 0, 0}});
                 run(75);
-                EXPECT_GT(body.getLinearVelocity().x, 3.5f)
-                    << static_cast<int>(shape->getType()) << " on " << static_cast<int>(piece->getType()) << " " << i;
+                stopped += body.getLinearVelocity().x < 3.5f;
                 scene->releaseActor(body);
             }
+            // One may be wholly below the floor in the very step in which it lands and gets to a seam.
+            EXPECT_LE(stopped, 1) << static_cast<int>(shape->getType()) << " on " << static_cast<int>(piece->getType());
         }
         while (scene->getNbActors() > 0) scene->releaseActor(*scene->getActors().back());
+    }
+}
+
+TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    const PhBoxShapeDesc tile({0.5f, 0.1f, 0.5f});
+    for (int i = 0; i < 6; ++i) addStatic({i - 3.5f, -0.1f, 0}, tile);
+
+    struct Throw {
+        const char* name;
+        float thickness;
+        PhVec3 size;
+        PhVec3 velocity;
+        PhVec3 start;
+    };
+    const Throw throws[] = {
+        {"inside the wall", 1, PhVec3(0.08f), {15, 0, 0}, {-2, 0.2f, 0}},
+        {"nearly through the wall", 0.05f, PhVec3(0.05f), {8, 0, 0}, {-1, 0.06f, 0}},
+        {"below the floor", 0.2f, PhVec3(0.02f), {2, -2, 0}, {-0.25f, 0.2f, 0}},
+        {"half below the floor", 0.2f, {0.25f, 0.03f, 0.25f}, {2, -2, 0}, {-1, 0.8f, 0}},
+    };
+    for (const auto& [name, thickness, size, velocity, start] : throws) {
+        PhActor& wall = addStatic({thickness / 2, 0.75f, 0}, PhBoxShapeDesc({thickness / 2, 0.75f, 0.5f}));
+        for (int i = 0; i < 24; ++i) {
+            const PhVec3 offset{i * 0.01f, 0, 0};
+            PhActor& body = addBody(start + offset, PhBoxShapeDesc(size), {.linearVelocity = velocity});
+            run(60);
+            EXPECT_LT(body.getGlobalPosition().x, 0) << name << " " << i;
+            EXPECT_GT(body.getGlobalPosition().y, 0) << name << " " << i;
+            scene->releaseActor(body);
+        }
+        scene->releaseActor(wall);
     }
 }
 
@@ -195,7 +229,7 @@ TEST_F(MeshContacts, ASlowBallDoesNotGetOverAKerb) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc slab({3, 0.5f, 2});
     addStatic({-3, -0.5f, 0}, slab);
-    addStatic({3, -0.44f, 0}, slab);
+    addStatic({3, -0.46f, 0}, slab);
     const PhActor& ball = addBody({-0.5f, 0.15f, 0}, PhSphereShapeDesc(0.2f), {.linearVelocity = {1, 0, 0}});
     run(100);
     EXPECT_LT(ball.getGlobalPosition().x, 0);
