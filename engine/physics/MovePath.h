@@ -52,7 +52,7 @@ public:
     void Advance(double time, double lastUpdate) {
         const auto isAhead = [&](const Point& point) { return point.time > time; };
         auto end = std::find_if(m_Points.begin() + 1, m_Points.end(), isAhead);
-        if (end == m_Points.end() && !HasArrived() && m_Points.back().time >= lastUpdate) --end;
+        if (end == m_Points.end() && GoesOn() && m_Points.back().time >= lastUpdate) --end;
         m_Points.erase(m_Points.begin(), end - 1);
         const Point& last = m_Points.front();
         if (HasArrived()) {
@@ -78,6 +78,12 @@ private:
         double speed = 0;  ///< From the point before it.
         bool isJump = false;
     };
+
+    /// What suddenly slows down has got to where it was to go.
+    bool GoesOn() const {
+        constexpr double kLeastShare = 0.9;
+        return !HasArrived() && m_Points.back().speed >= kLeastShare * m_Points[m_Points.size() - 2].speed;
+    }
 
     static float GetDistance(const Vector3f& a, const Vector3f& b) { return Magnitude(b - a); }
     static float GetDistance(const Quaternionf& a, const Quaternionf& b) {

@@ -244,6 +244,22 @@ TEST_F(Bodies, WhatAScriptMovesInEachFrameHitsAsHardAsItMovesAndPassesWhatItJump
     }
 }
 
+TEST_F(Bodies, ADoorThatHasJustClosedStaysThereInALongFrame) {
+    for (const float end : {1.01f, 1.02f, 1.03f}) {
+        Thing door = Add<BoxCollider>("Door", {}, Motion::kKinematic);
+        engine.steps.fixedStep = [&] { EXPECT_LT(door.transform.GetPosition().x, end + 1e-4f); };
+        for (float x = 0; x < end;) {
+            x = std::min(x + 0.05f, end);
+            door.body->MovePosition({x, 0, 0});
+            engine.RunFrames(1, x < end ? 1 / 60.0 : 0.3);
+        }
+        engine.RunFrames();
+        EXPECT_EQ(door.transform.GetPosition().x, end);
+        engine.steps = {};
+        door.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AConveyorThatIsPutBackAndMovesOnInEachFrameCarriesItsLoadAlong) {
     for (const float seconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
         Thing belt = Add<BoxCollider>("Belt", {0, -0.5f, 0}, Motion::kKinematic);
