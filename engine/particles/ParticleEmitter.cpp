@@ -187,8 +187,10 @@ void ParticleEmitter::EmitForFrame(float deltaTime) {
 void ParticleEmitter::Emit(size_t count) {
     DropParticlesLeftBehind();
     ResetEmitterPosition();
+    const size_t oldCount = m_Particles.size();
     EmitParticles(count, 0);
-    m_ScriptedCount = std::max(m_ScriptedCount, m_Particles.size());
+    const size_t newCount = m_Particles.size();
+    m_ScriptedCount = std::clamp(newCount, m_ScriptedCount, m_ScriptedCount + newCount - oldCount);
 }
 
 void ParticleEmitter::EmitParticles(size_t count, float inverseDeltaTime) {

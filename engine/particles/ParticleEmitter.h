@@ -103,7 +103,7 @@ private:
     PrivateParticleInfo m_Info;
     // Timed emission stops at the sum of these, so that a script's burst does not put a fire out.
     size_t m_ReservedCount = 0;  ///< The most that the settings ever called for.
-    size_t m_ScriptedCount = 0;  ///< The most there were after a call of `Emit`.
+    size_t m_ScriptedCount = 0;  ///< The most that calls of `Emit` can have had alive.
     float m_EmissionRemainder = 0;
     Vector3f m_Position;
     Vector3f m_PreviousPosition;

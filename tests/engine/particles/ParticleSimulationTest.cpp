@@ -213,6 +213,17 @@ TEST_F(ParticleSimulation, AFireBurnsOnThroughABurst) {
     }
 }
 
+TEST_F(ParticleSimulation, ACloudOfLastingParticlesGrowsOnlyByWhatScriptsAdd) {
+    settings = {.minEnergy = 1, .maxEnergy = 1, .minEmission = 40, .maxEmission = 40};
+    engine.RunFrames(90, 1.0 / 30);
+    const size_t cloud = particles.size();
+    for (int i = 0; i < 5; ++i) {
+        emitter.Emit(10);
+        engine.RunFrames(90, 1.0 / 30);
+    }
+    EXPECT_EQ(particles.size(), cloud + 50);
+}
+
 TEST_F(ParticleSimulation, ARunFollowsFromTheSeeds) {
     settings = {
         .minSize = 1, .maxSize = 2, .minEnergy = 3, .maxEnergy = 4, .rndVelocity = {1, 2, 3}, .rndRotation = true};
