@@ -75,7 +75,8 @@ namespace VexilEngine
 
         /// <summary>
         /// Called on each repaint. Tells whether the field is to show the keyboard's text. When the script has put
-        /// another text in the field, and not in answer to what was typed, the keyboard goes on from that instead.
+        /// another text in the field, and not in answer to what was typed, the keyboard goes on from that instead. An
+        /// empty text is no answer: a script that has taken a line or a code clears the field for the next.
         /// </summary>
         internal bool FollowKeyboard()
         {
@@ -87,7 +88,8 @@ namespace VexilEngine
                 return false;
             }
 
-            if (changed && !wasTyping && !isLive && Text != lastTyped)
+            bool isAnswer = isLive || (wasTyping && Text != "");
+            if (changed && !isAnswer && Text != lastTyped)
             {
                 if (keyboardOnScreen.done)
                     keyboardOnScreen = null;

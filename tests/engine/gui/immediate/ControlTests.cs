@@ -325,6 +325,33 @@ public class ControlTests : GUITest
         Check.Equal("ada secret", sent);
     }
 
+    public IEnumerator AFieldThatIsClearedInAnswerToWhatIsTypedStartsAnew()
+    {
+        string line = "", code = "";
+        yield return Draw(() =>
+        {
+            line = GUI.TextArea(new Rect(0, 0, 100, 20), line);
+            code = GUI.PasswordField(new Rect(0, 30, 100, 20), code, '*');
+            if (line.EndsWith("\n") || code.Length == 4)
+            {
+                Note(line.TrimEnd() + code);
+                line = code = "";
+            }
+        });
+        foreach (float y in new[] { 10f, 40f })
+        {
+            yield return Tap(50, y);
+            foreach (string key in new[] { "1", "2", "3", y < 30f ? "\n" : "4" })
+                yield return Show(() => GUIDriver.Type(key));
+            yield return Frames(3);
+            yield return Show(() => GUIDriver.Type("5"));
+            CheckNotes(y < 30f ? "123" : "1234");
+            Check.Equal("5", line + code);
+            yield return Frame();
+            line = code = "";
+        }
+    }
+
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
