@@ -28,6 +28,7 @@
 #include "engine/scripting/runtime/ScriptLogCallback.h"
 #include "engine/text/TextMeshGenerator2.h"
 #include "engine/web/VexilWebStream.h"
+#include "platform/overlay/Keyboard.h"
 
 namespace vexil {
 namespace {
@@ -113,6 +114,7 @@ void Render() {
         GetRenderManager().RenderOffscreenCameras();
         GetRenderManager().RenderCameras();
         GetGUIManager().Repaint();
+        HideKeyboardWithoutField();
     }
     GetDelayedCallManager().Update(kCallAtEndOfFrame);
 }

@@ -1,5 +1,6 @@
 #include "platform/overlay/Keyboard.h"
 
+#include <optional>
 #include <set>
 
 #include "platform/overlay/Canvas.h"
@@ -37,6 +38,7 @@ public:
     std::shared_ptr<const KeyboardOnScreen> Show(KeyboardOnScreen settings) {
         Hide();
         m_Editing = std::make_shared<KeyboardOnScreen>(std::move(settings));
+        m_IsFieldShown.reset();
         Present();
         return m_Editing;
     }
@@ -45,6 +47,16 @@ public:
         if (m_Editing) m_Editing->done = true;
         m_Editing.reset();
         Withdraw();
+    }
+
+    void KeepForField(const KeyboardOnScreen& keyboard) {
+        if (&keyboard == m_Editing.get()) m_IsFieldShown = true;
+    }
+
+    void HideWithoutField() {
+        if (!m_Editing || !m_IsFieldShown) return;
+        if (!*m_IsFieldShown) Hide();
+        m_IsFieldShown = false;
     }
 
     bool IsActive() const { return m_Editing != nullptr; }
@@ -118,6 +130,7 @@ private:
     }
 
     std::shared_ptr<KeyboardOnScreen> m_Editing;  ///< Null while the keyboard is closed.
+    std::optional<bool> m_IsFieldShown;           ///< Since the last repaint; empty without a text field.
 };
 
 KeyboardView gView;
@@ -139,6 +152,14 @@ std::shared_ptr<const KeyboardOnScreen> OpenKeyboard(KeyboardOnScreen settings) 
 
 void HideKeyboard() {
     gView.Hide();
+}
+
+void KeepKeyboardForField(const KeyboardOnScreen& keyboard) {
+    gView.KeepForField(keyboard);
+}
+
+void HideKeyboardWithoutField() {
+    gView.HideWithoutField();
 }
 
 bool IsKeyboardActive() {

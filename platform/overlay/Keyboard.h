@@ -43,6 +43,11 @@ std::shared_ptr<const KeyboardOnScreen> OpenKeyboard(KeyboardOnScreen settings);
 void HideKeyboard();
 bool IsKeyboardActive();
 
+/// A text field calls the first on each repaint that shows the text of the keyboard it opened. The second, after the
+/// repaint, ends the editing if that field is gone.
+void KeepKeyboardForField(const KeyboardOnScreen& keyboard);
+void HideKeyboardWithoutField();
+
 /// Take an open keyboard off the screen for a while, and put it back.
 void DetachKeyboardView();
 void AttachKeyboardView();

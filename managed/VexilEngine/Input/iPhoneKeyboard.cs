@@ -62,6 +62,10 @@ namespace VexilEngine
             bool multiline, bool secure, bool alert = false, string textPlaceholder = "") =>
             new iPhoneKeyboard(text, keyboardType, autocorrection, multiline, secure, alert, textPlaceholder);
 
+        /// <summary>Called on each repaint of a text field, without which the keyboard closes.</summary>
+        [MethodImpl(InternalCall)]
+        internal extern void KeepForField();
+
         [MethodImpl(InternalCall)]
         private extern void iPhoneKeyboard_InternalConstructorHelper(
             ref iPhoneKeyboard_InternalConstructorHelperArguments arguments);

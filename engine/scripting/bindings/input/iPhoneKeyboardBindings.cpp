@@ -46,6 +46,10 @@ void RegisteriPhoneKeyboardBindings() {
     calls.Add("get_done", [](ManagedKeyboard self) { return self.Find() && self.Get()->done; });
     calls.Add("get_text", [](ManagedKeyboard self) { return self.Find() ? self.Get()->text : std::string(); });
 
+    calls.Add("KeepForField", [](ManagedKeyboard self) {
+        if (self.Find()) KeepKeyboardForField(*self.Get());
+    });
+
     calls.Add<&SetAutorotation<kPortrait>>("set_autorotateToPortrait");
     calls.Add<&SetAutorotation<kPortraitUpsideDown>>("set_autorotateToPortraitUpsideDown");
     calls.Add<&SetAutorotation<kLandscapeLeft>>("set_autorotateToLandscapeLeft");

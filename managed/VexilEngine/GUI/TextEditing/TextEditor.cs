@@ -97,6 +97,7 @@ namespace VexilEngine
                     OpenKeyboard();
                 return false;
             }
+            keyboardOnScreen.KeepForField();
             string typed = keyboardOnScreen.text;
             wasTyping = typed != lastTyped;
             lastTyped = typed;

@@ -352,6 +352,30 @@ public class ControlTests : GUITest
         }
     }
 
+    public IEnumerator AFormThatGoesAwayTakesItsKeyboardWithIt()
+    {
+        string name = "";
+        bool isOpen = true;
+        yield return Draw(() =>
+        {
+            if (isOpen)
+                name = GUI.TextField(Area, name);
+        });
+        yield return Tap(150, 150);
+        var editor = (TextEditor)GUIUtility.QueryStateObject(typeof(TextEditor), GUIUtility.keyboardControl);
+        iPhoneKeyboard keyboard = editor.keyboardOnScreen;
+        yield return Frame();
+        Check.False(keyboard.done);
+        isOpen = false;
+        yield return Frame();
+        Check.True(keyboard.done, "closed with the form");
+
+        keyboard = iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false);
+        yield return Frame();
+        yield return Frame();
+        Check.False(keyboard.done, "a script's own stays");
+    }
+
     public IEnumerator APasswordIsNeverDrawnInTheClear()
     {
         string password = "";
