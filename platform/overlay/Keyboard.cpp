@@ -55,7 +55,10 @@ public:
 
     void HideWithoutField() {
         if (!m_Editing || !m_IsFieldShown) return;
-        if (!*m_IsFieldShown) Hide();
+        if (!*m_IsFieldShown) {
+            m_Editing->isAbandoned = true;
+            Hide();
+        }
         m_IsFieldShown = false;
     }
 

@@ -29,6 +29,7 @@ struct KeyboardOnScreen {
     bool multiline = false;
     bool secure = false;  ///< Shows a mask in place of the text.
     bool done = false;
+    bool isAbandoned = false;  ///< Done because its text field went away.
 
     // A hardware keyboard has no use for these.
     KeyboardType type = KeyboardType::kDefault;
@@ -43,7 +44,7 @@ std::shared_ptr<const KeyboardOnScreen> OpenKeyboard(KeyboardOnScreen settings);
 void HideKeyboard();
 bool IsKeyboardActive();
 
-/// A text field calls the first on each repaint that shows the text of the keyboard it opened. The second, after the
+/// A text field calls the first when it opens a keyboard, and on each repaint from then on. The second, after the
 /// repaint, ends the editing if that field is gone.
 void KeepKeyboardForField(const KeyboardOnScreen& keyboard);
 void HideKeyboardWithoutField();

@@ -62,9 +62,11 @@ namespace VexilEngine
             bool multiline, bool secure, bool alert = false, string textPlaceholder = "") =>
             new iPhoneKeyboard(text, keyboardType, autocorrection, multiline, secure, alert, textPlaceholder);
 
-        /// <summary>Called on each repaint of a text field, without which the keyboard closes.</summary>
+        /// <summary>
+        /// Called on each repaint of a text field, without which the keyboard closes. False if that has happened.
+        /// </summary>
         [MethodImpl(InternalCall)]
-        internal extern void KeepForField();
+        internal extern bool KeepForField();
 
         [MethodImpl(InternalCall)]
         private extern void iPhoneKeyboard_InternalConstructorHelper(

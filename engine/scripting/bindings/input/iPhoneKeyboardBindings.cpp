@@ -48,6 +48,7 @@ void RegisteriPhoneKeyboardBindings() {
 
     calls.Add("KeepForField", [](ManagedKeyboard self) {
         if (self.Find()) KeepKeyboardForField(*self.Get());
+        return self.Find() && !self.Get()->isAbandoned;
     });
 
     calls.Add<&SetAutorotation<kPortrait>>("set_autorotateToPortrait");

@@ -69,6 +69,7 @@ namespace VexilEngine
         internal void OpenKeyboard()
         {
             keyboardOnScreen = iPhoneKeyboard.Open(Text, iPhoneKeyboardType.Default, true, multiline, isPassword);
+            keyboardOnScreen.KeepForField();
             lastTyped = Text;
             wasTyping = false;
         }
@@ -82,6 +83,9 @@ namespace VexilEngine
         {
             bool changed = lastText != null && Text != lastText;
             lastText = Text;
+            // What was typed before the form went away is no longer news when it comes back.
+            if (keyboardOnScreen != null && !keyboardOnScreen.KeepForField())
+                keyboardOnScreen = null;
             if (keyboardOnScreen == null)
             {
                 isLive = changed;
@@ -97,7 +101,6 @@ namespace VexilEngine
                     OpenKeyboard();
                 return false;
             }
-            keyboardOnScreen.KeepForField();
             string typed = keyboardOnScreen.text;
             wasTyping = typed != lastTyped;
             lastTyped = typed;

@@ -370,10 +370,45 @@ public class ControlTests : GUITest
         yield return Frame();
         Check.True(keyboard.done, "closed with the form");
 
+        yield return Show(() => isOpen = true);
+        yield return Tap(150, 150);
+        yield return Show(() => name = "next");
+        keyboard = editor.keyboardOnScreen;
+        isOpen = false;
+        yield return Frame();
+        Check.True(keyboard.done, "closed with a form that has just been given another text");
+
         keyboard = iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false);
         yield return Frame();
         yield return Frame();
         Check.False(keyboard.done, "a script's own stays");
+    }
+
+    public IEnumerator AFormThatReturnClosesComesBackWithTheTextThatItIsGiven()
+    {
+        string text = "";
+        bool isOpen = true;
+        yield return Draw(() =>
+        {
+            if (!isOpen)
+                return;
+            text = GUI.TextArea(Area, text);
+            isOpen = !text.EndsWith("\n");
+        });
+        foreach (string next in new[] { "a", "b" })
+        {
+            yield return Tap(150, 150);
+            yield return Show(() => GUIDriver.Type("a"));
+            yield return Show(() => GUIDriver.Type("\n"));
+            Check.Equal("a\n", text);
+            yield return Frame();
+            text = next;
+            isOpen = true;
+            yield return Frame();
+            Check.Equal(next, text);
+            text = "";
+            yield return Frame();
+        }
     }
 
     public IEnumerator APasswordIsNeverDrawnInTheClear()
