@@ -1,3 +1,5 @@
+using System;
+
 namespace VexilEngine
 {
     /// <summary>
@@ -66,9 +68,10 @@ namespace VexilEngine
 
         private int UpperEnd => Mathf.Max(cursorIndex, selectIndex);
 
-        internal void OpenKeyboard()
+        internal void OpenKeyboard(string typedSince = "")
         {
-            keyboardOnScreen = iPhoneKeyboard.Open(Text, iPhoneKeyboardType.Default, true, multiline, isPassword);
+            keyboardOnScreen =
+                iPhoneKeyboard.Open(Text + typedSince, iPhoneKeyboardType.Default, true, multiline, isPassword);
             keyboardOnScreen.KeepForField();
             lastTyped = Text;
             wasTyping = false;
@@ -92,16 +95,18 @@ namespace VexilEngine
                 return false;
             }
 
+            string typed = keyboardOnScreen.text;
             bool isAnswer = isLive || (wasTyping && Text != "");
             if (changed && !isAnswer && Text != lastTyped)
             {
+                // Who types fast has gone on meanwhile.
+                bool wentOn = typed.StartsWith(lastTyped, StringComparison.Ordinal);
                 if (keyboardOnScreen.done)
                     keyboardOnScreen = null;
                 else
-                    OpenKeyboard();
+                    OpenKeyboard(wentOn ? typed.Substring(lastTyped.Length) : "");
                 return false;
             }
-            string typed = keyboardOnScreen.text;
             wasTyping = typed != lastTyped;
             lastTyped = typed;
             return true;

@@ -343,10 +343,11 @@ public class ControlTests : GUITest
             yield return Tap(50, y);
             foreach (string key in new[] { "1", "2", "3", y < 30f ? "\n" : "4" })
                 yield return Show(() => GUIDriver.Type(key));
-            yield return Frames(3);
             yield return Show(() => GUIDriver.Type("5"));
+            yield return Frames(3);
+            yield return Show(() => GUIDriver.Type("6"));
             CheckNotes(y < 30f ? "123" : "1234");
-            Check.Equal("5", line + code);
+            Check.Equal("56", line + code);
             yield return Frame();
             line = code = "";
         }
