@@ -51,14 +51,18 @@ void LowBuildContactAnchors(const PhMat34& pose0, const PhMat34& pose1, LowArray
 
 void LowUpdateContactAnchors(const PhMat34& pose0, const PhMat34& pose1, LowArray<LowContactAnchor>& anchors,
                              std::span<const LowContact> contacts, float matchDistance, float separationOffset) {
-    auto firstLeft = anchors.begin();  // Contacts mostly keep their order, so this is mostly the match.
+    auto expected = anchors.begin();  // Contacts mostly keep their order, so the match mostly follows the last one.
     const auto refreshMatch = [&](const LowContact& contact) {
         const LowContactAnchor now = pinToBodies(pose0, pose1, contact);
-        while (firstLeft != anchors.end() && firstLeft->refreshed) ++firstLeft;
-        const auto match = std::find_if(firstLeft, anchors.end(), [&](const LowContactAnchor& anchor) {
+        const auto isMatch = [&](const LowContactAnchor& anchor) {
             return !anchor.refreshed && isSamePlace(anchor, now, matchDistance);
-        });
-        if (match == anchors.end()) return false;
+        };
+        auto match = std::find_if(expected, anchors.end(), isMatch);
+        if (match == anchors.end()) {
+            match = std::find_if(anchors.begin(), expected, isMatch);
+            if (match == expected) return false;
+        }
+        expected = match + 1;
         const PhVec3 slide = pose0.transform(match->localPoint[0]) - pose1.transform(match->localPoint[1]);
         refresh(*match, contact, slide, separationOffset);
         return true;

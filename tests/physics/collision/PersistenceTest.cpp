@@ -1,4 +1,5 @@
 #include <ctime>
+#include <span>
 #include <vector>
 
 #include "physics/collision/LowContactAnchor.h"
@@ -35,17 +36,20 @@ TEST(ContactAnchors, MeasureASlideUntilTheContactsStopMatching) {
 }
 
 TEST(ContactAnchors, OfASlabOnFineGroundAreFoundAgainAtOnce) {
-    std::vector<LowContact> contacts;
-    for (int i = 0; i < 40000; ++i) contacts.push_back({{0.1f * (i % 200), 0, 0.1f * (i / 200)}, kAxisY, -0.02f});
+    constexpr size_t kCount = 40000;
+    std::vector<LowContact> ground;
+    for (int i = 0; i < 40200; ++i) ground.push_back({{0.1f * (i % 200), 0, 0.1f * (i / 200)}, kAxisY, -0.02f});
     LowArray<LowContactAnchor> anchors;
-    LowBuildContactAnchors({}, {}, anchors, contacts, 0.05f);  // Takes the memory.
+    LowBuildContactAnchors({}, {}, anchors, std::span(ground).first(kCount), 0.05f);  // Takes the memory.
 
-    const std::clock_t start = std::clock();
-    LowBuildContactAnchors({}, {}, anchors, contacts, 0.05f);
-    const std::clock_t built = std::clock();
-    for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
-    LowUpdateContactAnchors({}, {}, anchors, contacts, 0.05f, 0.05f);
-    EXPECT_LT(std::clock() - built, 6 * (built - start)) << "about 30 times as long if the work is quadratic";
+    for (const size_t rowsPassed : {0, 1}) {
+        const std::clock_t start = std::clock();
+        LowBuildContactAnchors({}, {}, anchors, std::span(ground).first(kCount), 0.05f);
+        const std::clock_t built = std::clock();
+        for (LowContactAnchor& anchor : anchors) anchor.refreshed = false;
+        LowUpdateContactAnchors({}, {}, anchors, std::span(ground).subspan(200 * rowsPassed, kCount), 0.05f, 0.05f);
+        EXPECT_LT(std::clock() - built, 6 * (built - start)) << rowsPassed << ": much longer if the work is quadratic";
+    }
 }
 
 TEST(GenericCache, KeepsABlockUntilTheRingComesRoundToIt) {
