@@ -66,9 +66,9 @@ bool SimSeam::cross() {
         if (isAbove || isOnto || &former == &next || !former.isTouching() || !isOnLevel(former)) return;
         const PhVec3 wayOut = findWayOut(former);
         if (dot(wayOut.unit(), side) > kSameSurface) return;
-        if (isBuriedIn(former, wayOut) || meetsAnother(former, wayOut, side)) return;
-        isAbove = staysAbove(wayOut);
-        isOnto = !isAbove && slidesOnto(wayOut, side);
+        if (isBuriedIn(former, wayOut)) return;
+        isAbove = staysAbove(former, wayOut, side);
+        isOnto = !isAbove && slidesOnto(former, wayOut, side);
     });
     return isAbove;
 }
@@ -104,18 +104,24 @@ float SimSeam::measureAlong(const PhVec3& direction, const SimContactManager& pa
 }
 
 /// Whether a third piece would be in the way up there as the next one is here: a wall, say, that stands on a tile.
+/// Asks all pieces that are near, so it must come last.
 bool SimSeam::meetsAnother(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 shift = wayOut + wayOut.unit() * (kUnevenness * restDepth);
-    bool isMet = false;
-    body->managers.forEach([&](const SimConstraintBase& constraint) {
-        const auto& pair = static_cast<const SimContactManager&>(constraint);
-        if (isMet || &pair == &next || &pair == &former || !isOnLevel(pair)) return;
+    const auto isInTheWay = [&](const SimContactManager& pair) {
+        if (&pair == &next || &pair == &former || !isOnLevel(pair)) return false;
         findContactsAt(shift, pair);
         const float sign = (body == pair.getAtom0()) != pair.method.swapped ? 1.0f : -1.0f;
-        isMet = std::ranges::any_of(
+        return std::ranges::any_of(
             contacts, [&](const LowContact& contact) { return sign * dot(contact.normal, side) > kAlike; });
+    };
+    // On many pieces, what is in the way above one mostly is above the others too.
+    if (obstacle && isInTheWay(*obstacle)) return true;
+    obstacle = nullptr;
+    body->managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& pair = static_cast<const SimContactManager&>(constraint);
+        if (!obstacle && isInTheWay(pair)) obstacle = &pair;
     });
-    return isMet;
+    return obstacle;
 }
 
 /// How far the body went along a surface in the last step.
@@ -125,17 +131,15 @@ PhVec3 SimSeam::slideAlong(const PhVec3& up) const {
 }
 
 /// Drops the contacts if the body would have none on the surface of the former piece. That holds it off the next.
-bool SimSeam::staysAbove(const PhVec3& wayOut) {
+bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
     // A ball must not get to a kerb any later than it does as deep as it lies.
     const PhVec3 above = wayOut + up * (kUnevenness * restDepth) + slideAlong(up).unit() * restDepth;
     findContactsAt(above, next, kUnevenness);
     // Nor may a thin wall let go what is nearly through it.
-    const PhVec3 nextOut = findWayOut(next);
-    const PhVec3 side = nextOut.unit();
-    const float excessDepth = nextOut.length() - measureAlong(side, next) / 2;
+    const float excessDepth = findWayOut(next).length() - measureAlong(side, next) / 2;
     if (contacts.empty() && excessDepth > 0) findContactsAt(above + side * excessDepth, next, kUnevenness);
-    if (!contacts.empty()) return false;
+    if (!contacts.empty() || meetsAnother(former, wayOut, side)) return false;
     // What has fallen so deep has come into both from above.
     const float excess = wayOut.length() - restDepth;
     const PhVec3 overshoot = excess > kUnevenness * restDepth ? up * -excess : PhVec3();
@@ -147,7 +151,7 @@ bool SimSeam::staysAbove(const PhVec3& wayOut) {
 
 /// At the foot of a ramp the next piece is in the way. It is a floor all the same if the body, a little farther on,
 /// would lie no deeper in it than it has just slid.
-bool SimSeam::slidesOnto(const PhVec3& wayOut, const PhVec3& side) {
+bool SimSeam::slidesOnto(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
     const PhVec3 slide = slideAlong(up);
     const PhVec3 ahead = side * -(slide.length() + formerDepth + 4 * restDepth);
@@ -162,8 +166,10 @@ bool SimSeam::slidesOnto(const PhVec3& wayOut, const PhVec3& side) {
     const float depth = dot(ahead, top) - deepest.separation;
     // Rims may get into each other before they touch.
     const float slack = kRim * restDepth * std::sqrt(std::max(1 - square(cosine), 0.0f));
-    if (depth > formerDepth + std::max(-dot(slide, top), 0.0f) + slack) return false;
+    if (depth > formerDepth + std::max(-dot(slide, top), 0.0f) + slack || meetsAnother(former, wayOut, side))
+        return false;
 
+    findContactsAt(shift, next);
     next.seamDepth = std::max(depth, kUnevenness * restDepth);
     next.forgetContacts({});
     next.callback->beginContacts();

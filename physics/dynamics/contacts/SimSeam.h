@@ -21,8 +21,8 @@ private:
     // next.
     bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;
     bool meetsAnother(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
-    bool staysAbove(const PhVec3& wayOut);
-    bool slidesOnto(const PhVec3& wayOut, const PhVec3& side);
+    bool staysAbove(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
+    bool slidesOnto(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side);
     float measureAlong(const PhVec3& direction, const SimContactManager& pair) const;
     PhVec3 slideAlong(const PhVec3& up) const;
     /// `slack` is how deep the two may be in each other unnoticed, as a share of the depth at rest.
@@ -37,7 +37,8 @@ private:
     const SimBodyAtom* body;
     const bool bodyIsFirst;  ///< For the contact method.
     const float restDepth;
-    const float formerDepth;  ///< Of the body in the next piece, if it was at the seam before.
+    const float formerDepth;                      ///< Of the body in the next piece, if it was at the seam before.
+    const SimContactManager* obstacle = nullptr;  ///< The last that `meetsAnother` has found.
     LowArray<LowContact>& contacts;
 };
 
