@@ -161,6 +161,8 @@ void PhysicsManager::IgnoreCollision(Collider& a, Collider& b, bool ignore) {
 void PhysicsManager::BeforeFirstFixedStep() {
     ReadMovedTransforms();
     for (Rigidbody& body : m_BodiesOnPaths) body.PlaceOnPaths(false);
+    // Scripts go on from where a body is, not from where the last frame showed it between two steps.
+    for (Rigidbody& body : m_InterpolatedBodies) body.QueueInterpolation();
     WriteTransforms(1);
 }
 

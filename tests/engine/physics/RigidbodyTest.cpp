@@ -551,6 +551,23 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
     EXPECT_EQ(puck.transform.GetPosition(), puck.body->GetPosition());
 }
 
+TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
+    for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
+        Thing ferry = Add("Ferry", {}, Motion::kKinematic);
+        ferry.body->SetInterpolate(true);
+        int steps = 0;
+        engine.steps.fixedStep = [&] {
+            EXPECT_NEAR(ferry.transform.GetPosition().x, 0.04f * static_cast<float>(steps++), 1e-4f) << seconds;
+            ferry.body->MovePosition(ferry.transform.GetPosition() + Vector3f(0.04f, 0, 0));
+            ferry.transform.SetRotation(ferry.transform.GetRotation() * AngleAxis(0.01f, Vector3f::kYAxis));
+        };
+        while (steps < 50) engine.RunFrames(1, seconds);
+        EXPECT_NEAR(Dot(ferry.body->GetRotation(), AngleAxis(0.5f, Vector3f::kYAxis)), 1, 1e-5f) << seconds;
+        engine.steps = {};
+        ferry.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AMoveMadeWhileTimeStandsStillIsKeptForTheNextStep) {
     Thing lift = Add("Lift", {}, Motion::kKinematic);
     engine.RunFrames(3, 0.05);
