@@ -169,20 +169,24 @@ bool Joint::checkBreak() {
 std::optional<float> Joint::findOverload() const {
     if (const std::optional<float> load = limitPlanes.findOverload(common.maxForce)) return load;
 
+    // A row stops exactly at its threshold, and its direction has length 1 only up to rounding.
+    constexpr float kRounding = 0.9999f;
+    const auto reached = [](const PhVec3& load, float limit) { return load.length() >= limit * kRounding ? limit : 0; };
     if (d6Handle && DynD6JointGetInt(d6Handle, DynD6Int::kBroken)) {
-        // A row stops exactly at its threshold, and its direction has length 1 only up to rounding.
-        constexpr float kRounding = 0.9999f;
-        const auto reached = [](const PhVec3& load, float limit) {
-            return load.length() >= limit * kRounding ? limit : 0;
-        };
         const auto [force, torque] = DynD6JointGetVecPair(d6Handle, DynD6VecPair::kForceAndTorque);
         return std::max(reached(force, common.maxForce), reached(torque, common.maxTorque));
     }
 
+    // How the rows share a load must not decide. Two that hold apart points may bear a torque, which their sum hides.
+    std::array<PhVec3, 2> sums;
     for (const JointRow& row : rows) {
-        if (row.exists() && row.getLoad() >= (row.isAngular() ? common.maxTorque : common.maxForce))
-            return row.getLoad();
+        if (!row.exists()) continue;
+        const float limit = row.isAngular() ? common.maxTorque : common.maxForce;
+        if (row.getLoad() >= limit) return limit;
+        sums[row.isAngular()] += row.getPush();
     }
+    if (reached(sums[0], common.maxForce) > 0) return common.maxForce;
+    if (reached(sums[1], common.maxTorque) > 0) return common.maxTorque;
     return std::nullopt;
 }
 

@@ -17,6 +17,7 @@ void JointRow::set(Scene& scene, const BodyPair& bodies, const JointRowDesc& des
         if (!exists()) return;
     }
 
+    direction = desc.directions[0];
     const PhPose pose0 = massPoseOf(bodies[0]);
     const PhPose pose1 = massPoseOf(bodies[1]);
     if (desc.kind != DynCustomKind::kAngular) {

@@ -33,7 +33,8 @@ struct JointRowDesc {
 class JointRow {
 public:
     JointRow() = default;
-    JointRow(JointRow&& other) noexcept : handle(std::exchange(other.handle, kDynNoHandle)) {}
+    JointRow(JointRow&& other) noexcept
+        : handle(std::exchange(other.handle, kDynNoHandle)), direction(other.direction) {}
     ~JointRow() { release(); }
 
     /// Creates the constraint or brings it up to date. The bodies, the kind and the spring stay as they were created.
@@ -45,12 +46,15 @@ public:
     bool exists() const { return handle != kDynNoHandle; }
     bool isAngular() const { return DynCustomConstraintGetKind(handle) != DynCustomKind::kLinear; }
     /// The size of what it applied in the last substep; 0 if it cannot break or does not exist.
-    float getLoad() const {
-        return exists() ? std::fabs(DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse)) : 0;
-    }
+    float getLoad() const { return std::fabs(getImpulse()); }
+    /// The same along or about its direction.
+    PhVec3 getPush() const { return direction * getImpulse(); }
 
 private:
+    float getImpulse() const { return exists() ? DynCustomConstraintGetFloat(handle, DynCustomFloat::kImpulse) : 0; }
+
     DynHandle handle = kDynNoHandle;
+    PhVec3 direction;
 };
 
 }  // namespace ph

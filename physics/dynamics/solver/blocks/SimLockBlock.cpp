@@ -107,11 +107,15 @@ inline void SimLockBlock::apply(const std::array<Impulses, kVelocities>& impulse
 
 float SimLockBlock::handOut(int lane) {
     const auto& lock = static_cast<const SimLock&>(runs[lane]);
+    PhVec3 total;
     *lock.impulse = {};
     for (int i = 0; i < lock.count; ++i) {
-        lock.load->add(toFloat4(lock.axes[i].direction), axes[i].impulses[0][lane], true);
+        total += lock.axes[i].direction * axes[i].impulses[0][lane];
         *lock.impulse += lock.axes[i].direction * axes[i].borne[lane];
     }
+    // How the axes share a load must not decide whether the joint breaks.
+    const float size = total.unitize();
+    lock.load->add(toFloat4(total), size, true);
     return 0;
 }
 

@@ -34,6 +34,29 @@ TEST_F(JointTest, EachKindBreaksOnceWhenAStepNeedsMoreThanItsLimit) {
     });
 }
 
+TEST_F(JointTest, BreaksUnderTheSameLoadWhicheverWayItPulls) {
+    for (const PhVec3& down : {PhVec3(1, 0, 0), PhVec3(1, 1, 0), PhVec3(1, 1, 1), PhVec3(-1, 2, 5)}) {
+        scene->setGravity(down.unit() * kGravity);
+        const auto check = [&](auto describeJoint) {
+            for (const float limit : {1.1f, 0.9f}) {
+                PhActor& box = addBox({});
+                PhJoint& joint = *scene->createJoint(describeJoint(box));
+                joint.setBreakable(limit * kWeightPerStep, kMaxFloat);
+                run(10);
+                EXPECT_EQ(joint.getState(), limit > 1 ? PhJointState::kSimulating : PhJointState::kBroken);
+                scene->releaseActor(box);
+            }
+        };
+        SCOPED_TRACE(testing::Message() << down.x << " " << down.y << " " << down.z);
+        check([](PhActor& box) { return describe<PhFixedJointDesc>(nullptr, &box); });
+        check([](PhActor& box) { return describe<PhRevoluteJointDesc>(nullptr, &box); });
+        check([](PhActor& box) { return describe<PhSphericalJointDesc>(nullptr, &box); });
+        check([&](PhActor& box) {
+            return describe<PhPrismaticJointDesc>(nullptr, &box, {}, cross(down, kAxisZ + kAxisX));
+        });
+    }
+}
+
 TEST_F(JointTest, TheReportOfABreakComesFirstAndMayChangeTheScene) {
     addStatic(kPivot, asTrigger(PhSphereShapeDesc(3)));
     PhActor& box = addBox({1, 0, 0});
