@@ -221,11 +221,15 @@ void Rigidbody::SetRotation(const Quaternionf& rotation) {
     m_PartsToMove |= kRotationChanged;
 }
 
+// Outside the steps a dynamic body is put there with its transform: a script that adds to that in each frame, several
+// of which may come before the next step, gets as far as it says.
+
 void Rigidbody::MovePosition(const Vector3f& position) {
-    if (!m_Actor || !m_IsKinematic) return SetPosition(position);
     if (!CheckFinite(ToPhysics(position), *this)) return;
     ReadTransform();
-    if (!GetTimeManager().IsInFixedStep()) return Follow(m_PositionPath, GetActorPose().position, position);
+    const bool isInStep = GetTimeManager().IsInFixedStep();
+    if (!m_Actor || !m_IsKinematic) return isInStep ? SetPosition(position) : GetTransform().SetPosition(position);
+    if (!isInStep) return Follow(m_PositionPath, GetActorPose().position, position);
     m_PositionPath.Clear();
     if (IsCarried()) m_Actor->setGlobalPosition(ToPhysics(position));
     m_Actor->moveGlobalPosition(ToPhysics(position));
@@ -233,11 +237,12 @@ void Rigidbody::MovePosition(const Vector3f& position) {
 }
 
 void Rigidbody::MoveRotation(const Quaternionf& rotation) {
-    if (!m_Actor || !m_IsKinematic) return SetRotation(rotation);
     if (!CheckFinite(ToPhysics(rotation), *this)) return;
     ReadTransform();
-    if (!GetTimeManager().IsInFixedStep())
-        return Follow(m_RotationPath, GetActorPose().rotation, NormalizeQuaternionSafe(rotation));
+    const bool isInStep = GetTimeManager().IsInFixedStep();
+    const Quaternionf unit = NormalizeQuaternionSafe(rotation);
+    if (!m_Actor || !m_IsKinematic) return isInStep ? SetRotation(unit) : GetTransform().SetRotation(unit);
+    if (!isInStep) return Follow(m_RotationPath, GetActorPose().rotation, unit);
     m_RotationPath.Clear();
     m_Actor->moveGlobalOrientationQuat(ToPhysics(rotation));
     m_PartsToMove |= kRotationChanged;
@@ -364,13 +369,29 @@ void Rigidbody::ReadTransform() {
     NoteTransform(kWholePose);
     if (m_TransformPose.position != before.position &&
         IsTaken(kPositionChanged, m_LocalPose.position != localBefore.position)) {
-        PlacePosition(m_TransformPose.position);
+        TakePosition(before.position);
         m_PartsToMove &= ~kPositionChanged;
     }
     if (m_TransformPose.rotation != before.rotation &&
         IsTaken(kRotationChanged, m_LocalPose.rotation != localBefore.rotation)) {
         PlaceRotation(m_TransformPose.rotation);
         m_PartsToMove &= ~kRotationChanged;
+    }
+}
+
+// Between two steps the transform lags behind. Where a script moves it along some axes only, the body goes on along the
+// others from where it is: a hero who runs must not fall the slower for it.
+void Rigidbody::TakePosition(const Vector3f& shown) {
+    const Vector3f present = GetActorPose().position;
+    const Vector3f previous = m_PreviousPose.position;
+    const auto goesOn = [&](int axis) {
+        return m_IsBetweenSteps && !m_IsKinematic && m_TransformPose.position[axis] == shown[axis];
+    };
+    Vector3f place = m_TransformPose.position;
+    for (int axis = 0; axis < 3; ++axis) place[axis] = goesOn(axis) ? present[axis] : place[axis];
+    PlacePosition(place);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis];
     }
 }
 

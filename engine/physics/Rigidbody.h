@@ -116,6 +116,8 @@ private:
     int32_t GetMovingParts() const;
     void OnTransformChanged();
     void ReadTransform();
+    /// `shown` is where the transform was before it changed.
+    void TakePosition(const Vector3f& shown);
     void NoteTransform(int32_t parts);
     /// Whether physics takes over a part that has changed in world space.
     bool IsTaken(int32_t part, bool isOwnChange);

@@ -551,6 +551,36 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
     EXPECT_EQ(puck.transform.GetPosition(), puck.body->GetPosition());
 }
 
+TEST_F(Bodies, ARunnerGetsAsFarAsItsScriptSaysInEachFrameAndFallsAsFastAsAnyOther) {
+    for (const float seconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
+        std::vector<Thing> runners;
+        for (const bool interpolate : {false, true}) {
+            for (const float z : {0, 5}) {
+                runners.push_back(Add("Runner", {0, interpolate ? 9.0f : 0.0f, z}, Motion::kDynamic));
+                runners.back().body->SetInterpolate(interpolate);
+            }
+        }
+        Thing stone = Add("Stone", {5, 0, 20}, Motion::kDynamic);
+        engine.RunFrames(2, seconds);
+        const float start = GetTimeManager().GetFrameTime();
+        engine.steps.afterUpdate = [&] {
+            const Vector3f way(2 * GetTimeManager().GetDeltaTime(), 0, 0);
+            for (const size_t i : {0, 2}) runners[i].transform.SetPosition(runners[i].transform.GetPosition() + way);
+            for (const size_t i : {1, 3}) runners[i].body->MovePosition(runners[i].transform.GetPosition() + way);
+        };
+        engine.RunFrames(static_cast<int>(0.8f / seconds), seconds);
+        const auto way = static_cast<float>(2 * (GetTimeManager().GetFrameTime() - start));
+        for (size_t i = 0; i < runners.size(); ++i) {
+            EXPECT_NEAR(runners[i].transform.GetPosition().x, way, 0.01f) << seconds << " runner " << i;
+            EXPECT_NEAR(runners[i].body->GetPosition().y - (i < 2 ? 0 : 9), stone.body->GetPosition().y, 0.01f)
+                << seconds << " runner " << i;
+            runners[i].gameObject.DeactivateComponents();
+        }
+        engine.steps = {};
+        stone.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
     for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
         Thing ferry = Add("Ferry", {}, Motion::kKinematic);
