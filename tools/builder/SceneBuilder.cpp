@@ -71,6 +71,7 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     }
 
     for (const auto& [name, description] : prefabs) Describe(m_Prefabs.GetOrAddChild(name), description, {});
+    m_Prefabs.IndexNames();
     RunAssignments();
     std::vector<Draft*> drafts;
     m_Prefabs.Finish(/*canBeActive=*/false, drafts);
@@ -82,6 +83,7 @@ SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
 std::vector<Draft*> SceneBuilder::BuildLevel(const SourceNode& file) {
     Level level{SceneObject(m_Assets.GetDrafts())};
     IncludeInLevel(level, file);
+    level.top.IndexNames();
     RunAssignments();
 
     std::vector<Draft*> drafts;

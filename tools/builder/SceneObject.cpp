@@ -26,8 +26,29 @@ SceneObject& SceneObject::GetOrAddChild(const std::string& childName) {
 
 std::vector<SceneObject*> SceneObject::FindInSubtree(std::string_view pattern) {
     std::vector<SceneObject*> found;
-    AddMatches(pattern, found);
+    const std::string lastName(pattern.substr(pattern.rfind('/') + 1));
+    const auto& index = GetTop().m_Index;
+    if (index.empty() || lastName.find_first_of("*?") != std::string::npos) {
+        AddMatches(pattern, found);
+    } else if (const auto named = index.find(lastName); named != index.end()) {
+        auto object = std::ranges::lower_bound(named->second, m_Place, {}, &SceneObject::m_Place);
+        for (; object != named->second.end() && (*object)->m_Place < m_PlaceAfterSubtree; ++object) {
+            if ((*object)->PathEndsIn(pattern)) found.push_back(*object);
+        }
+    }
     return found;
+}
+
+void SceneObject::IndexNames() {
+    m_Index.clear();
+    AddToIndex(m_Index, 0);
+}
+
+int SceneObject::AddToIndex(std::unordered_map<std::string, std::vector<SceneObject*>>& index, int place) {
+    m_Place = place++;
+    if (!IsTop()) index[name].push_back(this);
+    for (SceneObject& child : m_Children) place = child.AddToIndex(index, place);
+    return m_PlaceAfterSubtree = place;
 }
 
 void SceneObject::AddMatches(std::string_view pattern, std::vector<SceneObject*>& found) {

@@ -2,6 +2,7 @@
 
 #include <list>
 #include <optional>
+#include <unordered_map>
 
 #include "tools/builder/Draft.h"
 
@@ -21,6 +22,9 @@ public:
 
     /// The objects in this subtree, itself included, whose paths end in `pattern`, such as "Arm/Hand" or "Mite*".
     std::vector<SceneObject*> FindInSubtree(std::string_view pattern);
+
+    /// Makes finding by name quick in this tree, whose objects and names stay as they are from now on.
+    void IndexNames();
 
     Draft& GetGameObject() const { return *m_GameObject; }
     Draft& GetTransform() const { return *m_Components.front().draft; }
@@ -49,6 +53,9 @@ private:
     int GetDepth() const { return IsTop() ? 0 : 1 + m_Parent->GetDepth(); }
     bool PathEndsIn(std::string_view pattern) const;
     void AddMatches(std::string_view pattern, std::vector<SceneObject*>& found);
+    const SceneObject& GetTop() const { return IsTop() ? *this : m_Parent->GetTop(); }
+    /// Counts this subtree from `place` on, parents before children, and answers the place after it.
+    int AddToIndex(std::unordered_map<std::string, std::vector<SceneObject*>>& index, int place);
     void StoreLinks();
 
     DraftSet& m_Drafts;
@@ -56,6 +63,10 @@ private:
     Draft* m_GameObject = nullptr;
     std::vector<Component> m_Components;  ///< The transform first.
     std::list<SceneObject> m_Children;
+
+    std::unordered_map<std::string, std::vector<SceneObject*>> m_Index;  ///< Of the top: by name, in order of places.
+    int m_Place = 0;                                                     ///< In the top's index.
+    int m_PlaceAfterSubtree = 0;
 };
 
 }  // namespace vexil
