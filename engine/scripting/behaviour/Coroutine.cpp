@@ -118,8 +118,14 @@ void Coroutine::StepCallback(Object* owner, void* coroutine) {
         LogError("Coroutine continue failure");
         return;
     }
-    self.m_Operation.reset();
     self.Step();
+}
+
+/// Not a step yet: the scripts of a level that has come awaken in the frame's next pass, and before this call.
+void Coroutine::OperationCallback(Object*, void* coroutine) {
+    auto& self = *static_cast<Coroutine*>(coroutine);
+    self.m_Operation.reset();
+    self.Schedule(0, kCallAtFrameStart);
 }
 
 void Coroutine::PollCallback(Object* owner, void* coroutine) {
@@ -211,7 +217,7 @@ void Coroutine::WaitForOperation(AsyncOperation& operation) {
     Retain();
     operation.Retain();
     m_Operation.reset(&operation);
-    operation.SetCoroutineCallback(StepCallback, m_Owner, this, CleanupCallback);
+    operation.SetCoroutineCallback(OperationCallback, m_Owner, this, CleanupCallback);
 }
 
 void Coroutine::Schedule(float delay, uint32_t modeMask, void (*callback)(Object*, void*)) {

@@ -35,6 +35,7 @@ private:
     ~Coroutine() = default;
 
     static void StepCallback(Object* owner, void* coroutine);
+    static void OperationCallback(Object* owner, void* coroutine);
     static void PollCallback(Object* owner, void* coroutine);
     static void CleanupCallback(void* coroutine);
 

@@ -109,6 +109,14 @@ public class LevelTests : ScriptTest
         Check.True(TakeNotes().EndsWith("Recorded"));
     }
 
+    public IEnumerator WhoWaitsForALevelFindsItsScriptsAwake()
+    {
+        AsyncOperation load = Application.LoadLevelAdditiveAsync("Recorded");
+        Application.LoadLevelAdditive("Ring");  // The next frame ends both loads at once.
+        yield return load;
+        Check.True(GameObject.Find("recorded").GetComponent<Sleeper>().isAwake);
+    }
+
     public IEnumerator ACoroutineCanBeStoppedWhileItWaitsForALoad()
     {
         Dog dog = Spawn<Dog>();
