@@ -97,7 +97,9 @@ namespace VexilEngine
 
             string typed = keyboardOnScreen.text;
             bool isAnswer = isLive || (wasTyping && Text != "");
-            if (changed && !isAnswer && Text != lastTyped)
+            // An empty line that is taken leaves the field as it was.
+            bool tookLine = wasTyping && Text == "" && lastTyped.EndsWith("\n", StringComparison.Ordinal);
+            if ((changed || tookLine) && !isAnswer && Text != lastTyped)
             {
                 // Who types fast has gone on meanwhile.
                 bool wentOn = typed.StartsWith(lastTyped, StringComparison.Ordinal);

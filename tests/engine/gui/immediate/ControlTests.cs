@@ -334,7 +334,7 @@ public class ControlTests : GUITest
             code = GUI.PasswordField(new Rect(0, 30, 100, 20), code, '*');
             if (line.EndsWith("\n") || code.Length == 4)
             {
-                Note(line.TrimEnd() + code);
+                Note(line.TrimEnd() + code + ";");
                 line = code = "";
             }
         });
@@ -346,11 +346,15 @@ public class ControlTests : GUITest
             yield return Show(() => GUIDriver.Type("5"));
             yield return Frames(3);
             yield return Show(() => GUIDriver.Type("6"));
-            CheckNotes(y < 30f ? "123" : "1234");
+            CheckNotes(y < 30f ? "123;" : "1234;");
             Check.Equal("56", line + code);
             yield return Frame();
             line = code = "";
         }
+        yield return Tap(50, 10);
+        yield return Show(() => GUIDriver.Type("\n"));
+        yield return Frames(3);
+        CheckNotes(";");
     }
 
     public IEnumerator AFormThatGoesAwayTakesItsKeyboardWithIt()
