@@ -70,6 +70,8 @@ bool GUIManager::CurrentScriptHasKeyboardFocus() const {
 }
 
 void GUIManager::DoGUIEvent(const InputEvent& event) {
+    // The last repaint looked where the finger was then.
+    if (event.type == Type::kMouseDown) m_MouseUsed = false;
     if (m_GUIScripts.empty()) {
         m_MouseUsed = false;
         return;

@@ -46,6 +46,19 @@ public class DispatchTests : GUITest
         CheckNotes("button");
     }
 
+    public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
+    {
+        yield return Draw(() => GUI.Button(new Rect(0, 0, 100, 50), ""));
+        foreach (float y in new[] { 25f, 75f, 25f })
+        {
+            GUIDriver.Press(50, y);
+            yield return null;
+            Check.Equal(y < 50f, GUIUtility.mouseUsed);
+            yield return Frame();
+            yield return Release();
+        }
+    }
+
     public IEnumerator OnlyTheFrontmostControlLightsUpUnderTheMouse()
     {
         GUIStyle lit = new GUIStyle(), empty = new GUIStyle();
