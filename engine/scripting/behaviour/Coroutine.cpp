@@ -1,5 +1,6 @@
 #include "engine/scripting/behaviour/Coroutine.h"
 
+#include <memory>
 #include <vector>
 
 #include "base/Log.h"
@@ -19,8 +20,9 @@ namespace {
 constexpr uint32_t kInNextFrame = kCallAfterUpdate | kCallNotBeforeNextFrame;
 
 bool IsWaitOver(MonoObject* polled) {
-    const bool isKeyboard = mono_object_get_class(polled) == GetCommonClasses().keyboard;
-    return isKeyboard ? IsKeyboardActive() : ScriptDownload::IsDone(polled);
+    if (mono_object_get_class(polled) != GetCommonClasses().keyboard) return ScriptDownload::IsDone(polled);
+    const auto* keyboard = NativeRecord<std::shared_ptr<const KeyboardOnScreen>>(polled).Find();
+    return !keyboard || (*keyboard)->done;
 }
 
 }  // namespace

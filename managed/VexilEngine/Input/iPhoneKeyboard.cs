@@ -4,7 +4,9 @@ using static System.Runtime.CompilerServices.MethodImplOptions;
 
 namespace VexilEngine
 {
-    /// <summary>The on-screen keyboard. Making one shows it.</summary>
+    /// <summary>
+    /// The on-screen keyboard. Making one shows it, and a coroutine that yields it goes on once it is closed.
+    /// </summary>
     public sealed class iPhoneKeyboard
     {
         internal IntPtr m_NativePtr;

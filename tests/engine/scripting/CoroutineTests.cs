@@ -249,6 +249,6 @@ public class Typist : MonoBehaviour
     private IEnumerator AwaitKeyboard()
     {
         yield return iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false);
-        ScriptTest.Note("shown");
+        ScriptTest.Note("closed");
     }
 }

@@ -72,24 +72,24 @@ TEST(ScriptHost, EngineMessagesArriveInTheFormThatTheParameterAsksFor) {
         "OnControllerColliderHit couldn't be called because the expected parameter Receiver doesn't match Transform."));
 }
 
-TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilOneShows) {
+TEST(ScriptHost, ACoroutineThatYieldsAKeyboardWaitsUntilItIsClosed) {
     ScriptTestEngine engine;
     MonoBehaviour& typist = engine.AddScript("Typist");
     TakeNotes();
-    CallScript(typist, "Ask");
-    HideKeyboard();
-    engine.RunFrames(3);
-    EXPECT_EQ(TakeNotes(), "");
-
-    OpenKeyboard({});
-    engine.RunFrames(1);
-    HideKeyboard();
-    EXPECT_EQ(TakeNotes(), "shown");
+    for (const int framesOpen : {3, 0}) {
+        CallScript(typist, "Ask");
+        engine.RunFrames(framesOpen);
+        EXPECT_TRUE(IsKeyboardActive());
+        EXPECT_EQ(TakeNotes(), "");
+        HideKeyboard();
+        engine.RunFrames(1);
+        EXPECT_EQ(TakeNotes(), "closed");
+    }
 
     CallScript(typist, "Ask");
     CallScript(typist, "GiveUp");
-    engine.RunFrames(2);
     HideKeyboard();
+    engine.RunFrames(2);
     EXPECT_EQ(TakeNotes(), "");
     EXPECT_FALSE(engine.log.Contains("Coroutine continue failure"));
 }
