@@ -104,7 +104,10 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     if (!IsServer()) return;
     const NetworkView* view = FindAnyView(viewID);
     std::vector<NetworkViewID> gone = view ? CollectViewIDs(*view->FindComponent<Transform>()) : std::vector{viewID};
-    const auto isGone = [&gone](const NetworkViewID& id) { return std::ranges::find(gone, id) != gone.end(); };
+    // A part may have no ID, and neither have the calls that are to no view.
+    const auto isGone = [&gone](const NetworkViewID& id) {
+        return id != NetworkViewID() && std::ranges::find(gone, id) != gone.end();
+    };
     // Parts of an object may have been destroyed before it.
     const auto isOver = [&](const NetworkViewID& id) { return isGone(id) || (view && !FindAnyView(id)); };
 

@@ -108,7 +108,8 @@ void NetworkManager::SendStateIfDue() {
     const SystemAddress ownAddress = GetOwnAddress();
     for (const PPtr<NetworkView> reference : views) {
         NetworkView* view = reference.GetIfLoaded();
-        if (!view || !view->IsAddedToManager() || !HasGroup(m_Session.sendGroupMask, view->GetGroup())) continue;
+        if (!view || !view->IsAddedToManager() || view->GetViewID() == NetworkViewID()) continue;
+        if (!HasGroup(m_Session.sendGroupMask, view->GetGroup())) continue;
         if (IsServer()) {
             view->SendStateToAll();
         } else if (view->GetOwnerAddress() == ownAddress) {

@@ -14,7 +14,8 @@ void NetworkView::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.Transfer(m_StateSynchronization, "m_StateSynchronization");
     transfer.Transfer(m_Observed, "m_Observed");
-    transfer.Transfer(m_ViewID, "m_ViewID", kMetaNotEditable);
+    // A copy is another object, and no part of the session until it is given an ID of its own.
+    if (!transfer.HasFlag(kTransferCloning)) transfer.Transfer(m_ViewID, "m_ViewID", kMetaNotEditable);
 }
 VEXIL_DEFINE_TRANSFER(NetworkView)
 

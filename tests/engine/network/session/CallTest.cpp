@@ -307,6 +307,14 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
+TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
+    AddView({}, "Flag", board.FindComponent<Transform>());
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation({}, 8, {}));
+    caller.CallRPC(kDestroyRPC, Fields().View(kBoard));
+    Run();
+    EXPECT_EQ(AddClient().TakeCallNames(), (Lines{kInstantiateRPC, kDestroyRPC}));
+}
+
 TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
     const auto withCount = [&](int count) {
         const std::string bits = MakeInstantiation(asset, 0, {}).ToText();

@@ -3,6 +3,7 @@
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
 #include "engine/scripting/runtime/CommonClasses.h"
@@ -73,6 +74,19 @@ TEST_F(State, EachPlayerGetsTheFullStateAndThenOnlyChanges) {
     EXPECT_EQ(first.TakeMessages(), (Lines{MoveTo(kServers, 2).ToText(), MoveTo(kServers, 3).ToText()}));
     EXPECT_EQ(late.TakeMessages(), Lines{MoveTo(kServers, 3).ToText()});
     EXPECT_EQ(MoveTo(kServers, 3).ToText().size(), 8u + 16 + 42);
+}
+
+TEST_F(State, ACopyStaysOutOfItUntilItHasAnID) {
+    Host();
+    NetworkView& view = AddView(kServers);
+    NetworkView& copy = *ObjectCast<GameObject>(CloneObjectNamed(*view.GetGameObject()))->FindComponent<NetworkView>();
+    SetX(copy, 2);
+    Remote& client = AddClient();
+    EXPECT_EQ(client.TakeMessages(), Lines{FullState(kServers, 0).ToText()});
+
+    copy.SetViewID(NetworkViewID::Allocated(1));
+    Run();
+    EXPECT_EQ(client.TakeMessages(), Lines{FullState(copy.GetViewID(), 2).ToText()});
 }
 
 TEST_F(State, AMovingViewIsSentFifteenTimesASecondAlsoAfterTwoWeeks) {
