@@ -431,6 +431,16 @@ TEST_F(AudioSourceTest, ThePlayersEarsTurnWhileTimeStandsStill) {
     listener.FindComponent<Transform>()->SetLocalRotation({0, 1, 0, 0});
     EXPECT_NEAR(Listen().back(), 0.25f, 1e-4f);
     EXPECT_NEAR(heard.right.back(), 0, 1e-4f);
+
+    // A map seen from above, with the east at the top of the screen, and then with the north there.
+    Transform& ears = *listener.FindComponent<Transform>();
+    for (const auto& [top, left, right] : {std::tuple{Vector3f::kXAxis, 0.25f, 0.25f}, {Vector3f::kZAxis, 0, 0.25f}}) {
+        Quaternionf rotation;
+        LookRotation(-Vector3f::kYAxis, top, rotation);
+        ears.SetRotation(rotation);
+        EXPECT_NEAR(Listen().back(), left, 1e-4f);
+        EXPECT_NEAR(heard.right.back(), right, 1e-4f);
+    }
 }
 
 TEST_F(AudioSourceTest, EveryLoopOfALargeLevelPlaysOn) {
@@ -504,6 +514,11 @@ TEST_F(AudioSourceTest, AReverbZoneAddsATailThatFadesOutBetweenItsDistances) {
     EXPECT_GT(full, 1e-4f);
     EXPECT_NEAR(getTail(12.5f) / full, 0.5f, 0.01f);
     EXPECT_EQ(getTail(15.1f), 0);
+
+    // Where two like rooms overlap it sounds as in either.
+    AudioReverbZone& other = engine.Spawn<AudioReverbZone>();
+    EXPECT_NEAR(getTail(9) / full, 1, 0.01f);
+    other.SetEnabled(false);
 
     zone.SetReverbPreset(12);
     EXPECT_EQ(zone.GetReverbProperties().reverb, -1630);

@@ -130,6 +130,28 @@ TEST(Sound, NotesHaveTheirPitch) {
     }
 }
 
+TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
+    const std::pair<const char*, std::array<int, 4>> cases[] = {
+        // The hertz in each quarter of a second.
+        {"notes: A4 . A5 -", {440, 0, 880, 880}},
+        {"notes: A4, repeats: [12, ~, 0]", {880, 0, 440, 0}},
+        {"at: 0.5, pitch: [220, 880], glide: 0.001", {0, 0, 880, 0}},
+    };
+    for (const auto& [keys, hertz] : cases) {
+        const std::vector<float> samples =
+            SynthesizeSound(
+                SourceNode::Parse("{length: 1, step: 0.25, peak: 1, voices: [{wave: sine, release: 0.001, " +
+                                      std::string(keys) + "}]}",
+                                  "sound.yaml"))
+                .samples;
+        std::array<int, 4> cycles{};
+        for (size_t i = 1; i < samples.size(); ++i)
+            cycles[4 * i / samples.size()] += samples[i - 1] <= 0 && samples[i] > 0;
+        for (size_t quarter = 0; quarter < cycles.size(); ++quarter)
+            EXPECT_NEAR(cycles[quarter], hertz[quarter] / 4, 1) << keys << " in quarter " << quarter;
+    }
+}
+
 TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     for (const char* voice :
          {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
