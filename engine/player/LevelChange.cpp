@@ -100,7 +100,6 @@ void AwakenLevel(const std::string& levelPath, std::span<const InstanceID> level
 void StartLevel() {
     GameManager* physics = GetManagerFromContext(kPhysicsManagerIndex);
     if (physics) physics->AwakeAfterLoad(AwakeMode::kDefault);
-    GetDelayedCallManager().Update(kCallAfterLevelLoad);
     GetQualitySettings().ApplySettings();
 }
 
@@ -142,10 +141,12 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     GetLevelState().loadedLevel = levelIndex;
     FinishSingleLevelLoad(levelPath, levelManagers);
     survivors.Reactivate();
-    SendMessageToAllGameObjects(messages::kOnLevelWasLoaded, MessageData::Integer(levelIndex));
-
     GetTimeManager().DidLoadLevel();
     ResetParticleRandomSeeds();
+
+    // What was kept often hands something on with the news, so the new scripts must be awake by then.
+    GetDelayedCallManager().Update(kCallAfterLevelLoad);
+    SendMessageToAllGameObjects(messages::kOnLevelWasLoaded, MessageData::Integer(levelIndex));
 }
 
 void FinishMainDataLoad(std::span<const InstanceID> levelManagers) {

@@ -175,7 +175,8 @@ void MonoBehaviour::AwakeAfterLoad(AwakeMode mode) {
             DoAwake();
         } else {
             const auto awake = [](Object* behaviour, void*) { static_cast<MonoBehaviour*>(behaviour)->DoAwake(); };
-            GetDelayedCallManager().ScheduleCall(awake, this, kAwakeDelay, nullptr, 0, nullptr, kInAnyPass);
+            GetDelayedCallManager().ScheduleCall(awake, this, kAwakeDelay, nullptr, 0, nullptr,
+                                                 kInAnyPass | kCallAfterLevelLoad);
         }
     } else if (!m_DidAwake && IsScriptableObjectKind(m_Kind)) {
         m_DidAwake = true;
@@ -329,7 +330,7 @@ void MonoBehaviour::ForwardMessage(Object& receiver, int messageID, const Messag
     auto& behaviour = static_cast<MonoBehaviour&>(receiver);
     const ScriptMethods* methods = behaviour.GetMethods();
     MonoMethod* method = methods ? methods->GetForMessage(messageID) : nullptr;
-    // The news of a level's arrival comes before the first delayed calls, which awaken its scripts.
+    // A pause may come before the first frame, which awakens the scripts of the first level.
     if (!method || !behaviour.DoAwake()) return;
 
     const MessageIdentifier& message = GetMessageHandler().GetMessageIdentifier(messageID);

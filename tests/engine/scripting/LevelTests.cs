@@ -170,7 +170,8 @@ public class Newcomer : MonoBehaviour
 
     private void Awake() => isAwake = true;
 
-    private void OnLevelWasLoaded(int level) => Check.True(isAwake, "Awake before the news of the level");
+    private void OnLevelWasLoaded(int level) =>
+        Check.True(isAwake && GetComponent<Sleeper>().isAwake, "Awake of all before the news of the level");
 
     private void Start() => Check.True(GetComponent<Sleeper>().isAwake, "Awake of all before any Start");
 }
