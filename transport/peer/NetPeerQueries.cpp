@@ -17,7 +17,7 @@ Result NetPeer::Ask(const PeerTarget& target, RemoteSystemTable::Include include
 
 bool NetPeer::IsConnected(const PeerTarget& target, bool includeInProgress, bool includeDisconnecting) const {
     const auto lock = m_State.Lock();
-    if ((includeInProgress && m_Attempts.Contains(target.address)) || m_State.IsSelf(target.address)) return true;
+    if ((includeInProgress && m_Attempts.Contains(target.address)) || m_State.IsSelf(target)) return true;
     const auto counts = [&](const Record& remote) {
         return remote.IsConnected() || (remote.IsClosing() ? includeDisconnecting : includeInProgress);
     };

@@ -137,15 +137,15 @@ const char* RemoteCalls::HandleRPCMessage(ByteSpan message, const SystemAddress&
     BitStream fields(message);
     RpcHeader header;
     if (const char* error = header.Read(fields)) return error;
-    const NetSharedPtr<const RPCEntry> entry = FindProcedure(header);
-    if (const char* error = CheckCall(header, entry.get())) return error;
-    if (header.name) AnnounceIndex(*entry, header.index, caller);
 
-    if (header.argumentBits > fields.GetUnreadBits()) return "Internal RPC error. Not enough data to read.";
-    BitStream arguments;
-    arguments.WriteFromStream(fields, header.argumentBits);
-    Run(*entry, header, header.argumentBits != 0 ? arguments.Bits() : BitSpan(), caller);
-    return nullptr;
+    BitStream reply;
+    const char* error = Run(header, fields, caller, reply);
+    // Also if nothing was run: whoever waits would otherwise do so for as long as he is connected.
+    if (header.isBlocking) {
+        m_Sender.Send(Payload::Join({BytesOf(ID_RPC_ANSWER), reply.Bytes()}),
+                      {SendPriority::High, ReliabilityKind::Reliable}, caller, false, 0);
+    }
+    return error;
 }
 
 NetSharedPtr<const RPCEntry> RemoteCalls::FindProcedure(RpcHeader& header) const {
@@ -163,19 +163,26 @@ void RemoteCalls::AnnounceIndex(const RPCEntry& entry, uint8_t index, const Syst
     }
 }
 
-void RemoteCalls::Run(const RPCEntry& entry, const RpcHeader& header, BitSpan arguments, const SystemAddress& caller) {
-    BitStream reply;
-    const RpcCallContext context{arguments, caller, m_Peer, header.timeStamp.value_or(0), entry.name, reply};
-    if (entry.function) {
-        entry.function(context);
-    } else if (const NetworkIDDirectory* directory = m_Directory) {
-        if (NetworkIDObject* object = directory->Find(*header.networkID)) entry.memberFunction(*object, context);
-    }
+const char* RemoteCalls::Run(RpcHeader& header, BitStream& fields, const SystemAddress& caller, BitStream& reply) {
+    const NetSharedPtr<const RPCEntry> entry = FindProcedure(header);
+    if (const char* error = CheckCall(header, entry.get())) return error;
+    if (header.name) AnnounceIndex(*entry, header.index, caller);
 
-    if (header.isBlocking) {
-        m_Sender.Send(Payload::Join({BytesOf(ID_RPC_ANSWER), reply.Bytes()}),
-                      {SendPriority::High, ReliabilityKind::Reliable}, caller, false, 0);
+    if (header.argumentBits > fields.GetUnreadBits()) return "Internal RPC error. Not enough data to read.";
+    BitStream arguments;
+    arguments.WriteFromStream(fields, header.argumentBits);
+    const RpcCallContext context{header.argumentBits != 0 ? arguments.Bits() : BitSpan(),
+                                 caller,
+                                 m_Peer,
+                                 header.timeStamp.value_or(0),
+                                 entry->name,
+                                 reply};
+    if (entry->function) {
+        entry->function(context);
+    } else if (const NetworkIDDirectory* directory = m_Directory) {
+        if (NetworkIDObject* object = directory->Find(*header.networkID)) entry->memberFunction(*object, context);
     }
+    return nullptr;
 }
 
 std::string RemoteCalls::GetRPCName(BitSpan message, const SystemAddress& callee) const {

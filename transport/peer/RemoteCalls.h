@@ -39,7 +39,8 @@ private:
     /// Also fills in the header's index.
     NetSharedPtr<const RPCEntry> FindProcedure(RpcHeader& header) const;
     void AnnounceIndex(const RPCEntry& entry, uint8_t index, const SystemAddress& caller);
-    void Run(const RPCEntry& entry, const RpcHeader& header, BitSpan arguments, const SystemAddress& caller);
+    /// Null, or why nothing was run.
+    const char* Run(RpcHeader& header, BitStream& fields, const SystemAddress& caller, BitStream& reply);
 
     NetPeerInterface& m_Peer;
     PeerState& m_State;

@@ -436,6 +436,7 @@ TEST_F(Connection, TheTableAnswersByAddressGuidAndIndex) {
     EXPECT_EQ(server->GetGUIDFromIndex(1), second.Guid());
     EXPECT_EQ(server->GetAddressFromGUID(second.Guid()), second.Address());
     EXPECT_EQ(server->GetSocket(second.Address()), server->GetSocket());
+    EXPECT_TRUE(server->IsConnected(server.Address()) && server->IsConnected(server.Guid()));
     EXPECT_FALSE(server->GetAddressFromIndex(2).IsAssigned() || server->GetGUIDFromIndex(99).IsAssigned());
     EXPECT_TRUE(server->IsLocalAddressText(server->GetLocalAddressText(server->CountLocalAddresses() - 1)));
 

@@ -198,6 +198,17 @@ TEST_F(RemoteCall, ABlockingOneGetsItsOwnReplyAndLeavesOtherPacketsInOrder) {
     client.isReceiving = true;
     network.clock.Run(1);
     EXPECT_THAT(client.TakeIds(), ElementsAre(200, 201, 202));
+
+    // One that the other side cannot run ends too, long before its patience does.
+    reply.Reset();
+    const TimeMS start = GetTimeMS();
+    server->UnregisterRPC("e");
+    const Delivery patient{.reliability = ReliabilityKind::UnreliableSequenced};
+    for (const char* name : {"e", "Nobody"}) {
+        EXPECT_TRUE(client->CallRPC(name, {}, server.Address(), {.delivery = patient, .reply = &reply}));
+    }
+    EXPECT_EQ(reply.GetWriteOffset(), 0u);
+    EXPECT_LT(GetTimeMS() - start, 400u);
 }
 
 TEST_F(RemoteCall, ABlockingOneGivesUpAfterThreePingsIfUnreliableAndOtherwiseWithTheConnection) {
