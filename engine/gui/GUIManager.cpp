@@ -106,7 +106,7 @@ std::vector<PPtr<Behaviour>> GUIManager::SendToScriptsWithoutLayout(const InputE
         if (m_Host.UsesLayout(script)) {
             layoutScripts.emplace_back(&script);
         } else {
-            DoGUI(&script, event, false, false);
+            m_MouseUsed |= DoGUI(&script, event, false, false) && IsPressOrRelease(event);
         }
     }
     return layoutScripts;

@@ -49,13 +49,17 @@ public class DispatchTests : GUITest
     public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
     {
         yield return Draw(() => GUI.Button(new Rect(0, 0, 100, 50), ""));
-        foreach (float y in new[] { 25f, 75f, 25f })
+        foreach (bool laysOut in new[] { true, false })
         {
-            GUIDriver.Press(50, y);
-            yield return null;
-            Check.Equal(y < 50f, GUIUtility.mouseUsed);
-            yield return Frame();
-            yield return Release();
+            useGUILayout = laysOut;
+            foreach (float y in new[] { 25f, 75f, 25f })
+            {
+                GUIDriver.Press(50, y);
+                yield return null;
+                Check.Equal(y < 50f, GUIUtility.mouseUsed);
+                yield return Frame();
+                yield return Release();
+            }
         }
     }
 
