@@ -44,6 +44,7 @@ public class ArithmeticTests : ScriptTest
         Check.Near(Vector3.right, aboutY * aboutX * Vector3.up, 1e-6f);
         Check.Near(Vector3.forward, aboutX * aboutY * Vector3.up, 1e-6f);
         Check.Near(90, Quaternion.Angle(Quaternion.identity, aboutX));
+        Check.Near(90, new Quaternion(3, 0, 0, 3).eulerAngles.x);
         Check.Equal(0, Quaternion.Angle(Quaternion.identity, new Quaternion(0, 0, 0, -1.0000001f)));
     }
 

@@ -49,7 +49,7 @@ public class ValueTypeTests : ScriptTest
     }
 
     public void MovingOneEdgeOfARectKeepsTheOpposite() =>
-        Check.Equal(new Rect(15, 5, 20, 2), new Rect(5, 5, 30, 30) { xMin = 15, yMax = 7 });
+        Check.Equal(new Rect(15, 7, 25, 13), new Rect(5, 5, 30, 30) { xMax = 40, yMax = 20, xMin = 15, yMin = 7 });
 
     public void ScalarFunctionsKeepTheirCornerCases()
     {

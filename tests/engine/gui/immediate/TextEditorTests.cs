@@ -1,3 +1,4 @@
+using System.Collections;
 using VexilEngine;
 
 public class TextEditorTests : GUITest
@@ -16,7 +17,7 @@ public class TextEditorTests : GUITest
             new[] { "foo bar|", "&left #&left", "|foo ^bar" },
             new[] { "foo| b^ar", "#&right", "foo b|ar" },
             new[] { "foo, bar|", "&backspace &backspace", "foo|" },
-            new[] { "a|\tb c", "&delete &delete", "a|c" },
+            new[] { "a|\t\nb c", "&delete &delete &delete", "a|c" },
             new[] { "ab\nc|d\nef", "^a", "ab\n|cd\nef" },
             new[] { "ab\n|cd\nef", "&up", "|ab\ncd\nef" },
             new[] { "ab|\ncd\nef", "#&down", "ab^\ncd|\nef" },
@@ -93,6 +94,20 @@ public class TextEditorTests : GUITest
         Check.Equal("ab\n|f", Format(editor));
         editor.Undo();
         Check.Equal(before, Format(editor));
+    }
+
+    public IEnumerator ALongLineScrollsToItsCursor()
+    {
+        TextEditor editor = Parse("It was a dark and stormy night; the rain fell in torrents.|");
+        yield return Draw(() =>
+        {
+            if (IsRepaint)
+                editor.DrawCursor(editor.content.text);
+        });
+        Check.Near(200f, editor.cursorPixel.x - editor.scrollOffset.x);
+        editor.MoveTextStart();
+        yield return Frame();
+        Check.Equal(Vector2.zero, editor.scrollOffset);
     }
 
     public void KeyBindingsAreParsed()
