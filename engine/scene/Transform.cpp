@@ -220,6 +220,12 @@ void Transform::SetPositionAndRotationSilently(const Vector3f& position, const Q
     StoreWorldRotation(rotation);
 }
 
+void Transform::TakeWorldPoseOf(const Transform& other) {
+    SetPositionAndRotationSilently(other.GetPosition(), other.GetRotation());
+    m_LocalScale = other.GetScaleAsRoot();
+    UpdateScaleKind();
+}
+
 void Transform::RotateAround(const Vector3f& worldAxis, float angle) {
     const Vector3f axis = InverseTransformDirection(worldAxis);
     if (Magnitude(axis) <= Vector3f::kEpsilon) return;

@@ -117,6 +117,8 @@ public:
     void SetPosition(const Vector3f& position);
     void SetRotation(const Quaternionf& rotation);
     void SetPositionAndRotation(const Vector3f& position, const Quaternionf& rotation);
+    /// Makes a root look as `other` does below its parents. For one that is not awake yet, so it sends no message.
+    void TakeWorldPoseOf(const Transform& other);
     /// Sends no message and leaves the caches as they are.
     void SetPositionAndRotationSilently(const Vector3f& position, const Quaternionf& rotation);
 
@@ -157,6 +159,8 @@ private:
     /// What the parents make of a local scale of 1. An axis that they flatten to nothing counts as 1, so that what is
     /// attached there keeps its size.
     Vector3f GetScaleByParents() const;
+    /// The local scale that it would need as a root.
+    Vector3f GetScaleAsRoot() const { return Scale(m_LocalScale, GetScaleByParents()); }
     /// Of the own scale and those above: 1 or -1 for each axis.
     Vector3f GetChainSigns() const;
     uint32_t GetScaleMatrixForKinds(Matrix4x4f& out, uint32_t kinds) const;

@@ -120,7 +120,7 @@ bool Transform::SetParent(Transform* parent, Keep keep) {
 
     const Vector3f worldPosition = GetPosition();
     const Quaternionf worldRotation = GetRotation();
-    const Vector3f size = Scale(m_LocalScale, GetScaleByParents());
+    const Vector3f size = GetScaleAsRoot();
 
     SetFather(parent);
     if (keep == Keep::kWorldPose) {

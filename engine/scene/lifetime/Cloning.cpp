@@ -75,6 +75,15 @@ void MarkAsClone(Object& copy) {
     copy.SetName(copy.GetName() + "(Clone)");
 }
 
+/// The copy is a root. If its original has a parent, it is to look the same without one.
+void MakeUpForParent(Object& source, Object& copy) {
+    const GameObject* original = GetOwningGameObject(source);
+    const Transform* transform = original ? original->FindComponent<Transform>() : nullptr;
+    if (transform && transform->GetParent()) {
+        GetOwningGameObject(copy)->FindComponent<Transform>()->TakeWorldPoseOf(*transform);
+    }
+}
+
 Object* AwakeAndFindSurvivor(const ClonePairs& pairs, PPtr<Object> copy) {
     AwakeClonedObjects(pairs);
     return copy.GetIfLoaded();
@@ -114,6 +123,7 @@ Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
     for (const auto& [sourceID, copyID] : pairs) {
         if (auto* transform = ObjectCast<Transform>(Object::FindLoadedObject(copyID))) transform->DropStrayChildren();
     }
+    if (result) MakeUpForParent(source, *result);
     return result;
 }
 

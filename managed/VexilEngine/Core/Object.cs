@@ -39,7 +39,10 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public static extern void DontDestroyOnLoad(Object target);
 
-        /// <summary>Copies the object with its components and children; the copy's name ends in "(Clone)".</summary>
+        /// <summary>
+        /// Copies the object with its components and children; the copy's name ends in "(Clone)". That of a child has no
+        /// parent, but stands in the same place.
+        /// </summary>
         public static Object Instantiate(Object source)
         {
             CheckNullArgument(source, "The object to instantiate is null.");

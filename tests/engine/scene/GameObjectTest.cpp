@@ -165,6 +165,23 @@ TEST_F(GameObjectTest, AClonedSubtreeIsAnActiveRootThatRefersToItself) {
     EXPECT_EQ(CloneObjectNamed(asset)->GetName(), "notes(Clone)");
 }
 
+TEST_F(GameObjectTest, ACopyOfAChildStandsWhereTheChildDoesAndIsAsLarge) {
+    Probe& parent = Spawn("parent");
+    Probe& child = Spawn("child", &parent);
+    TransformOf(parent).SetLocalTRS({5, 0, 0}, AngleAxis(1, {0, 1, 0}), {3, 3, -3});
+    TransformOf(child).SetLocalTRS({0, 1, 2}, AngleAxis(1, {1, 0, 0}), {0.5f, 1, 2});
+
+    const Vector3f corner = TransformOf(child).TransformPointByChain({1, 1, 1});
+    const auto findCorner = [](Object* copy) {
+        return TransformOf(static_cast<Probe&>(*copy)).TransformPointByChain({1, 1, 1});
+    };
+    EXPECT_TRUE(IsNear(findCorner(CloneObjectNamed(child)), corner));
+    const Vector3f step{0, 0, 7};
+    const Transform& original = TransformOf(child);
+    EXPECT_TRUE(IsNear(findCorner(CloneObjectAt(child, original.GetPosition() + step, original.GetRotation())),
+                       corner + step));
+}
+
 TEST_F(GameObjectTest, ACopyDoesNotListAChildThatWasNotCopied) {
     Probe& source = Spawn("source");
     Transform& orphan = TransformOf(Spawn("child", &source));
