@@ -7,7 +7,6 @@
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/mesh/MeshLink.h"
-#include "engine/object/PPtr.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/messages/MessageHandler.h"
 #include "engine/scene/messages/Messages.h"
@@ -328,6 +327,7 @@ void Mesh::SetChannelsDirty(bool verticesChanged, bool indicesChanged) {
 }
 
 void Mesh::NotifyUsers(const MessageIdentifier& message) {
+    m_ForCopies = nullptr;
     for (auto next = m_Users.begin(); next != m_Users.end();) {
         // A handler may take its link out of the list.
         Object& user = next->GetUser();
@@ -349,6 +349,16 @@ Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component) {
     instance.SetName(mesh ? mesh->GetName() + " Instance" : component.GetName());
     instance.m_Owner = owner;
     return instance;
+}
+
+Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh) {
+    if (mesh.m_Owner == 0 || mesh.m_Owner != PPtr<GameObject>(component.GetGameObject()).GetInstanceID()) return mesh;
+    if (!mesh.m_ForCopies.GetIfLoaded()) {
+        Mesh& frozen = CreateObject<Mesh>();
+        CopySerialized(mesh, frozen);
+        mesh.m_ForCopies = &frozen;
+    }
+    return *mesh.m_ForCopies.GetIfLoaded();
 }
 
 }  // namespace vexil

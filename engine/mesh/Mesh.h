@@ -8,6 +8,7 @@
 #include "engine/mesh/CompressedMesh.h"
 #include "engine/mesh/SkinInfluence.h"
 #include "engine/object/NamedObject.h"
+#include "engine/object/PPtr.h"
 
 namespace vexil {
 
@@ -136,6 +137,7 @@ public:
 private:
     friend class MeshLink;
     friend Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component);
+    friend Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh);
 
     struct SharedCollisionMesh {
         CollisionMeshKind kind;
@@ -178,10 +180,14 @@ private:
 
     List<MeshLink> m_Users;
     InstanceID m_Owner = 0;  ///< The game object whose private copy this is.
+    PPtr<Mesh> m_ForCopies;  ///< Has the same geometry, until that changes.
 };
 
 /// A mesh that only the game object of `component` uses: `mesh` if it is that already, else a copy of it, and without
 /// `mesh` a new empty one.
 Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component);
+/// What copies of `component` begin with: `mesh`, or if it is the private copy of its game object, one that stays as
+/// `mesh` is now.
+Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh);
 
 }  // namespace vexil

@@ -51,6 +51,15 @@ Material& Material::GetInternalDefault() {
     return *gInternalDefault.GetIfLoaded();
 }
 
+Material& Material::GetForCopiesOf(const Object& owner) {
+    if (m_Owner != owner.GetInstanceID()) return *this;
+    if (!m_ForCopies.GetIfLoaded()) {
+        m_ForCopies = &GetInstantiatedMaterial(this, nullptr);
+        m_ForCopies.GetIfLoaded()->SetName(GetName());
+    }
+    return *m_ForCopies.GetIfLoaded();
+}
+
 Material& Material::GetInstantiatedMaterial(Material* material, const Object* owner) {
     if (!material) material = &OrDefault(GetBuiltinMaterial("Default-Diffuse.mat"));
 
@@ -77,6 +86,7 @@ Shader& Material::GetShader() {
 }
 
 void Material::SetShader(Shader* shader) {
+    m_ForCopies = nullptr;
     ReleaseProperties();
     m_Shader = shader;
     if (shader) m_SavedProperties.AddShaderDefaults(shader->GetParsedShader().GetDefaultProperties());
@@ -85,6 +95,11 @@ void Material::SetShader(Shader* shader) {
 ShaderLang::PropertySheet& Material::GetProperties() {
     if (!m_Properties) BuildProperties();
     return *m_Properties;
+}
+
+ShaderLang::PropertySheet& Material::ChangeProperties() {
+    m_ForCopies = nullptr;
+    return GetProperties();
 }
 
 void Material::BuildProperties() {
@@ -124,17 +139,17 @@ ColorRGBAf Material::GetColor(FastPropertyName name) {
 }
 
 void Material::SetColor(FastPropertyName name, const ColorRGBAf& color) {
-    GetProperties().SetVector(name, ShaderLang::ToVector(color));
+    ChangeProperties().SetVector(name, ShaderLang::ToVector(color));
     if (ColorRGBAf* saved = FindSaved(m_SavedProperties.m_Colors, name)) *saved = color;
 }
 
 void Material::SetColorComponent(FastPropertyName name, int index, float value) {
-    GetProperties().SetVectorComponent(name, index, value);
+    ChangeProperties().SetVectorComponent(name, index, value);
     if (ColorRGBAf* saved = FindSaved(m_SavedProperties.m_Colors, name)) *saved = GetColor(name);
 }
 
 void Material::SetFloat(FastPropertyName name, float value) {
-    GetProperties().SetFloat(name, value);
+    ChangeProperties().SetFloat(name, value);
     if (float* saved = FindSaved(m_SavedProperties.m_Floats, name)) *saved = value;
 }
 
@@ -144,13 +159,13 @@ Texture* Material::GetTexture(FastPropertyName name) const {
 }
 
 void Material::SetTexture(FastPropertyName name, Texture* texture) {
-    GetProperties().SetTexture(name, texture);
+    ChangeProperties().SetTexture(name, texture);
     if (VexilTexEnv* saved = FindSaved(m_SavedProperties.m_TexEnvs, name)) saved->m_Texture = texture;
 }
 
 void Material::SetTexturePlacementComponent(FastPropertyName name, ShaderLang::TexturePlacement::Component component,
                                             float value) {
-    GetProperties().GetOrCreateTexEnv(name).SetComponent(component, value);
+    ChangeProperties().GetOrCreateTexEnv(name).SetComponent(component, value);
     if (VexilTexEnv* saved = FindSaved(m_SavedProperties.m_TexEnvs, name)) saved->m_Placement[component] = value;
 }
 

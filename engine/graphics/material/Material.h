@@ -27,6 +27,9 @@ public:
     /// `material` if it is already the private copy of `owner`, else a new such copy. Null is copied from the built-in
     /// diffuse material.
     static Material& GetInstantiatedMaterial(Material* material, const Object* owner);
+    /// What copies of `owner` begin with: this material, or if it is the private copy of `owner`, one with its present
+    /// values, which all copies made before the next change share.
+    Material& GetForCopiesOf(const Object& owner);
 
     /// The default shader when it has none.
     Shader& GetShader();
@@ -35,7 +38,10 @@ public:
 
     int GetRenderQueue();
     /// Absent: the shader's queue.
-    void SetRenderQueue(std::optional<int> queue) { m_CustomRenderQueue = queue; }
+    void SetRenderQueue(std::optional<int> queue) {
+        m_CustomRenderQueue = queue;
+        m_ForCopies = nullptr;
+    }
 
     /// Of the shader's first sub-shader.
     int GetPassCount();
@@ -64,12 +70,15 @@ public:
 
 private:
     void BuildProperties();
+    /// For the setters.
+    ShaderLang::PropertySheet& ChangeProperties();
     void AttachToShader(Shader& shader);
 
     PPtr<Shader> m_Shader;
     VexilPropertySheet m_SavedProperties;
     std::optional<int> m_CustomRenderQueue;
     InstanceID m_Owner = 0;  ///< The renderer whose private copy this is; 0 for a shared material.
+    PPtr<Material> m_ForCopies;  ///< Has the same values, until they change.
 
     // Present together, or not at all. The shader releases them when it changes.
     std::unique_ptr<ShaderLang::PropertySheet> m_Properties;

@@ -27,7 +27,9 @@ void Renderer::Transfer(Pass& transfer) {
     transfer.Transfer(m_ReceiveShadows, "m_ReceiveShadows");
     transfer.Transfer(m_LightmapIndex, "m_LightmapIndex", kMetaHidden);
     transfer.Transfer(m_LightmapTilingOffset, "m_LightmapTilingOffset", kMetaHidden);
-    transfer.Transfer(m_Materials, "m_Materials", kMetaKeepOnRemap);
+    const bool isCopied = Pass::kIsWriting && transfer.HasFlag(kTransferCloning);
+    std::vector<PPtr<Material>> materialsOfCopy = isCopied ? ListMaterialsForCopies() : std::vector<PPtr<Material>>();
+    transfer.Transfer(isCopied ? materialsOfCopy : m_Materials, "m_Materials", kMetaKeepOnRemap);
     transfer.Transfer(m_SubsetIndices, "m_SubsetIndices", kMetaHidden);
     transfer.Transfer(m_StaticBatchRoot, "m_StaticBatchRoot", kMetaHidden);
 }
@@ -136,6 +138,15 @@ Material& Renderer::GetAndAssignInstantiatedMaterial(int slot) {
     Material& own = Material::GetInstantiatedMaterial(shared, this);
     SetMaterial(&own, slot);
     return own;
+}
+
+std::vector<PPtr<Material>> Renderer::ListMaterialsForCopies() const {
+    std::vector<PPtr<Material>> materials = m_Materials;
+    for (PPtr<Material>& material : materials) {
+        // One that is not loaded yet belongs to nobody.
+        if (Material* loaded = material.GetIfLoaded()) material = &loaded->GetForCopiesOf(*this);
+    }
+    return materials;
 }
 
 void Renderer::SetStaticBatch(std::vector<uint32_t> subMeshOfSlot, PPtr<Transform> root) {

@@ -109,6 +109,7 @@ private:
     void RemoveFromScene();
     void LayerChanged();
     void UpdateSubsetIndices();
+    std::vector<PPtr<Material>> ListMaterialsForCopies() const;
 
     bool m_Enabled = true;
     bool m_CastShadows = true;

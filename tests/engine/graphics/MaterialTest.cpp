@@ -143,9 +143,16 @@ TEST_F(Materials, APrivateCopyIsMadeOncePerOwnerAndLeavesItsSourceAlone) {
     EXPECT_EQ(&Material::GetInstantiatedMaterial(&own, &owner), &own);
     EXPECT_NE(&Material::GetInstantiatedMaterial(&own, &engine.CreateGameObject()), &own);
 
+    // Thousands of copies of the owner can be drawn together, as they have one material until the owner's changes.
+    Material& frozen = own.GetForCopiesOf(owner);
+    EXPECT_EQ(&own.GetForCopiesOf(owner), &frozen);
+    EXPECT_EQ(&shared.GetForCopiesOf(owner), &shared);
+
     own.SetColorComponent(color, 0, 1);
     EXPECT_EQ(Draw(own), kMagenta);
     EXPECT_EQ(Draw(shared), kBlue);
+    EXPECT_EQ(Draw(frozen), kBlue);
+    EXPECT_EQ(Draw(own.GetForCopiesOf(owner)), kMagenta);
 }
 
 TEST_F(Materials, FollowTheirShaderWhenItChangesOrGoes) {

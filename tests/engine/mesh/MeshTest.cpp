@@ -3,6 +3,7 @@
 #include "engine/mesh/MeshClasses.h"
 #include "engine/mesh/MeshFilter.h"
 #include "engine/mesh/MeshLink.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/support/GraphicsFixture.h"
 
@@ -133,7 +134,7 @@ TEST_F(MeshTest, AStretchedCopyKeepsItsNormalsPerpendicular) {
     EXPECT_TRUE(IsNear(copy.GetGeometry().normals[0], Normalize({1, 1, 0})));
 }
 
-TEST_F(MeshTest, AFilterHandsOutOnePrivateCopy) {
+TEST_F(MeshTest, AFilterHandsOutOnePrivateCopyThatCopiesOfItsObjectDoNotFollow) {
     mesh.SetName("Wing");
     auto& filter = engine.Spawn<MeshFilter>("Bird");
     EXPECT_EQ(filter.GetInstantiatedMesh().GetName(), "Bird");
@@ -144,8 +145,15 @@ TEST_F(MeshTest, AFilterHandsOutOnePrivateCopy) {
     EXPECT_EQ(copy.GetGeometry().vertices, mesh.GetGeometry().vertices);
     EXPECT_EQ(&filter.GetInstantiatedMesh(), &copy);
 
+    const auto showCopyOfBird = [&] {
+        return static_cast<MeshFilter*>(CloneObjectNamed(filter))->GetSharedMeshRef().GetIfLoaded();
+    };
+    const Mesh* early = showCopyOfBird();
+    EXPECT_EQ(showCopyOfBird(), early);
     copy.Clear();
     EXPECT_EQ(mesh.GetVertexCount(), 4u);
+    EXPECT_EQ(early->GetVertexCount(), 4u);
+    EXPECT_EQ(showCopyOfBird()->GetVertexCount(), 0u);
 }
 
 TEST_F(MeshTest, ALinkForgetsADeletedMesh) {

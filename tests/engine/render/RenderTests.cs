@@ -49,6 +49,21 @@ public class RenderTests : ScriptTest
         Check.Throws<NullReferenceException>(() => second.materials = null, "material array is null");
     }
 
+    public void CopiesKeepTheColorThatTheirOriginalHad()
+    {
+        Renderer brush = Spawn<MeshRenderer>();
+        brush.material.color = Color.red;
+        Renderer first = (Renderer)Instantiate(brush), second = (Renderer)Instantiate(first);
+        brush.material.color = Color.black;
+        var third = (Renderer)Instantiate(brush);
+        DestroyImmediate(brush.material);
+
+        Check.Equal(Color.red, first.material.color);
+        first.material.color = Color.white;
+        Check.Equal(Color.red, second.material.color);
+        Check.Equal(Color.black, third.material.color);
+    }
+
     public void ALineRefusesPointsBeyondItsCount()
     {
         LineRenderer line = Spawn<LineRenderer>();
