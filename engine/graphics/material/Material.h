@@ -77,7 +77,7 @@ private:
     PPtr<Shader> m_Shader;
     VexilPropertySheet m_SavedProperties;
     std::optional<int> m_CustomRenderQueue;
-    InstanceID m_Owner = 0;  ///< The renderer whose private copy this is; 0 for a shared material.
+    InstanceID m_Owner = 0;      ///< The renderer whose private copy this is; 0 for a shared material.
     PPtr<Material> m_ForCopies;  ///< Has the same values, until they change.
 
     // Present together, or not at all. The shader releases them when it changes.

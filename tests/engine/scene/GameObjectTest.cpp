@@ -178,8 +178,8 @@ TEST_F(GameObjectTest, ACopyOfAChildStandsWhereTheChildDoesAndIsAsLarge) {
     EXPECT_TRUE(IsNear(findCorner(CloneObjectNamed(child)), corner));
     const Vector3f step{0, 0, 7};
     const Transform& original = TransformOf(child);
-    EXPECT_TRUE(IsNear(findCorner(CloneObjectAt(child, original.GetPosition() + step, original.GetRotation())),
-                       corner + step));
+    EXPECT_TRUE(
+        IsNear(findCorner(CloneObjectAt(child, original.GetPosition() + step, original.GetRotation())), corner + step));
 }
 
 TEST_F(GameObjectTest, ACopyDoesNotListAChildThatWasNotCopied) {
