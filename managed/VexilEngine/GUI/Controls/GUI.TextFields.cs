@@ -83,7 +83,7 @@ namespace VexilEngine
 
         private static bool ReadKeyboard(TextEditor editor, GUIContent content, int maxLength)
         {
-            if (!editor.FollowKeyboard())
+            if (!editor.FollowKeyboard(maxLength))
                 return false;
 
             content.text = Truncate(editor.keyboardOnScreen.text, maxLength);

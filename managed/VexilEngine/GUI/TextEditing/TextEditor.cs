@@ -82,7 +82,7 @@ namespace VexilEngine
         /// another text in the field, and not in answer to what was typed, the keyboard goes on from that instead. An
         /// empty text is no answer: a script that has taken a line or a code clears the field for the next.
         /// </summary>
-        internal bool FollowKeyboard()
+        internal bool FollowKeyboard(int maxLength)
         {
             bool changed = lastText != null && Text != lastText;
             lastText = Text;
@@ -97,9 +97,10 @@ namespace VexilEngine
 
             string typed = keyboardOnScreen.text;
             bool isAnswer = isLive || (wasTyping && Text != "");
-            // An empty line that is taken leaves the field as it was.
-            bool tookLine = wasTyping && Text == "" && lastTyped.EndsWith("\n", StringComparison.Ordinal);
-            if ((changed || tookLine) && !isAnswer && Text != lastTyped)
+            // An empty line or a single letter that is taken leaves the field as it was.
+            bool isWhole = maxLength == 1 || lastTyped.EndsWith("\n", StringComparison.Ordinal);
+            bool isTaken = wasTyping && isWhole && Text == "";
+            if ((changed || isTaken) && !isAnswer && Text != lastTyped)
             {
                 // Who types fast has gone on meanwhile.
                 bool wentOn = typed.StartsWith(lastTyped, StringComparison.Ordinal);

@@ -327,15 +327,16 @@ public class ControlTests : GUITest
 
     public IEnumerator AFieldThatIsClearedInAnswerToWhatIsTypedStartsAnew()
     {
-        string line = "", code = "";
+        string line = "", code = "", guess = "";
         yield return Draw(() =>
         {
             line = GUI.TextArea(new Rect(0, 0, 100, 20), line);
             code = GUI.PasswordField(new Rect(0, 30, 100, 20), code, '*');
-            if (line.EndsWith("\n") || code.Length == 4)
+            guess = GUI.TextField(new Rect(0, 60, 100, 20), guess, 1);
+            if (line.EndsWith("\n") || code.Length == 4 || guess != "")
             {
-                Note(line.TrimEnd() + code + ";");
-                line = code = "";
+                Note(line.TrimEnd() + code + guess + ";");
+                line = code = guess = "";
             }
         });
         foreach (float y in new[] { 10f, 40f })
@@ -351,10 +352,17 @@ public class ControlTests : GUITest
             yield return Frame();
             line = code = "";
         }
-        yield return Tap(50, 10);
-        yield return Show(() => GUIDriver.Type("\n"));
-        yield return Frames(3);
-        CheckNotes(";");
+        // Taken at once, these leave the field as it was.
+        foreach (string keys in new[] { "\n\n", "ab" })
+        {
+            yield return Tap(50, keys == "ab" ? 70 : 10);
+            foreach (char key in keys)
+            {
+                yield return Show(() => GUIDriver.Type(key.ToString()));
+                yield return Frames(3);
+            }
+            CheckNotes(keys == "ab" ? "a; b;" : "; ;");
+        }
     }
 
     public IEnumerator AFormThatGoesAwayTakesItsKeyboardWithIt()
