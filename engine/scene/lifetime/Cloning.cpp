@@ -98,7 +98,10 @@ void SetCloningHook(bool (*lacksStoredData)(Object&)) {
 Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
     TemporaryAllocator frameMemory;
     ObjectList sources(frameMemory);
-    if (GameObject* root = GetOwningGameObject(source)) {
+    GameObject* root = GetOwningGameObject(source);
+    // Of an inactive object, as prefabs are, the copy is active as a whole.
+    const bool mustActivate = root && !root->IsActive();
+    if (root) {
         CollectSubtree(*root, sources);
     } else {
         sources.push_back(&source);
@@ -113,7 +116,8 @@ Object* CloneObjectImpl(Object& source, ClonePairs& pairs) {
             Object& copy = *Object::FindLoadedObject(copyID);
             if ((copy.GetClassID() == ClassID::kMonoBehaviour) != scripts) continue;
             CopyFields(*Object::FindLoadedObject(sourceID), copy, buffer);
-            if (auto* gameObject = ObjectCast<GameObject>(&copy)) gameObject->SetActiveFlag(true);
+            auto* gameObject = ObjectCast<GameObject>(&copy);
+            if (gameObject && mustActivate) gameObject->SetActiveFlag(true);
             if (sourceID == source.GetInstanceID()) result = &copy;
         }
     }

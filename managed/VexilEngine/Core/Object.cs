@@ -40,8 +40,8 @@ namespace VexilEngine
         public static extern void DontDestroyOnLoad(Object target);
 
         /// <summary>
-        /// Copies the object with its components and children; the copy's name ends in "(Clone)". That of a child has no
-        /// parent, but stands in the same place.
+        /// Copies the object with its components and children; the copy's name ends in "(Clone)". The copy of a child has
+        /// no parent, but stands in the same place. The copy of an inactive object is active, with all its children.
         /// </summary>
         public static Object Instantiate(Object source)
         {

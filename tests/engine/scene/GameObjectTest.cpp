@@ -145,6 +145,7 @@ TEST_F(GameObjectTest, AClonedSubtreeIsAnActiveRootThatRefersToItself) {
     source.target = &child;
     child.target = &asset;
     child.GetGameObject()->DeactivateComponents();
+    source.GetGameObject()->DeactivateComponents();
     source.GetGameObject()->SetHideFlags(kHideFlagNoSave);
 
     auto* copy = ObjectCast<Probe>(CloneObjectAt(source, {1, 2, 3}, {}));
@@ -163,6 +164,19 @@ TEST_F(GameObjectTest, AClonedSubtreeIsAnActiveRootThatRefersToItself) {
 
     asset.SetName("notes");
     EXPECT_EQ(CloneObjectNamed(asset)->GetName(), "notes(Clone)");
+}
+
+TEST_F(GameObjectTest, ACopyOfAnActiveObjectHidesWhatThatHides) {
+    Probe& hero = Spawn("hero");
+    Spawn("sword", &hero);
+    Spawn("bow", &hero).GetGameObject()->DeactivateComponents();
+
+    const Transform& copy = TransformOf(static_cast<Probe&>(*CloneObjectNamed(hero)));
+    EXPECT_TRUE(copy.GetChild(0)->FindComponent<Probe>()->IsAddedToManager());
+    Probe* bow = copy.GetChild(1)->FindComponent<Probe>();
+    EXPECT_FALSE(bow->IsAddedToManager());
+    bow->GetGameObject()->Activate();
+    EXPECT_TRUE(bow->IsAddedToManager());
 }
 
 TEST_F(GameObjectTest, ACopyOfAChildStandsWhereTheChildDoesAndIsAsLarge) {
