@@ -7,6 +7,7 @@
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/messages/ControllerHitReport.h"
 #include "engine/scene/TagManager.h"
+#include "engine/scene/time/TimeManager.h"
 #include "physics/api/actors/PhActor.h"
 #include "physics/api/shapes/PhShape.h"
 #include "physics/controller/PhControllerManager.h"
@@ -24,6 +25,9 @@ constexpr float kMinRise = 1e-4f;
 
 /// In lengths of the character.
 constexpr float kLongestFirstFall = 2;
+
+/// Frames and fixed steps do not fit, so the actor falls behind at times and has to catch up.
+constexpr float kHaste = 1.25f;
 
 uint32_t GetLayersCollidingWith(int layer) {
     uint32_t mask = 0;
@@ -142,6 +146,7 @@ void CharacterController::JumpToTransform(float lift) {
     const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
+    m_ActorPace = 0;
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
@@ -159,7 +164,20 @@ void CharacterController::FollowTransform() {
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
     if (m_HasWalked) m_CollisionFlags = flags;
-    m_HasWalked |= m_Controller->getRawPosition() != start;
+    const ph::PhVec3 way = m_Controller->getRawPosition() - start;
+    if (way.isZero()) return;
+    m_HasWalked = true;
+    m_ActorPace = std::max(m_ActorPace, way.length() / GetTimeManager().GetDeltaTime());
+}
+
+void CharacterController::AdvanceActor(float seconds) {
+    if (m_ActorPace == 0) return;
+    const ph::PhVec3 goal = m_Controller->getRawPosition().toFloat();
+    const ph::PhVec3 way = goal - m_Controller->getActor()->getGlobalPosition();
+    const float share = kHaste * m_ActorPace * seconds / way.length();
+    const bool arrives = !(share < 1);
+    m_Controller->getActor()->moveGlobalPosition(arrives ? goal : goal - way * (1 - share));
+    if (arrives) m_ActorPace = 0;
 }
 
 void CharacterController::WriteTransform() {

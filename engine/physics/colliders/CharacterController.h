@@ -64,6 +64,7 @@ private:
     // For the manager.
     void FollowTransform();
     void WriteTransform();
+    void AdvanceActor(float seconds);
     void ForgetObstacles() { m_Controller->invalidateCache(); }
 
     float m_Height = 2;
@@ -80,6 +81,9 @@ private:
     bool m_HasSettled = false;
     bool m_HasWalked = false;  ///< In this frame.
     ph::ControllerCollisionFlags m_CollisionFlags;
+    /// With which it walks, in metres per second, until its actor has followed. If that made the way of a long frame in
+    /// one step, it would kick what leans on it.
+    float m_ActorPace = 0;
     ListNode<CharacterController> m_CharacterNode{this};
 };
 

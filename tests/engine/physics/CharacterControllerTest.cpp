@@ -132,6 +132,25 @@ TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     EXPECT_THAT(unaware.witness.Take(), ElementsAre());
 }
 
+TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) {
+    constexpr float kPace = 3;
+    for (const double frame : {1.0 / 60, 1.0 / 30, 0.133}) {
+        const Thing ball = Add("Ball", {4, 0.5f, 0}, Motion::kDynamic);
+        ball.body->SetVelocity({-2, 0, 0});
+        character.Teleport({0, 1.08f, 0});
+        float fastest = 0;
+        for (double time = 0; time < 3; time += frame) {
+            const float stride = kPace * static_cast<float>(frame);
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(stride, -0.1f, 0));
+            engine.RunFrames(1, frame);
+            fastest = std::max(fastest, Magnitude(ball.body->GetVelocity()));
+        }
+        EXPECT_GT(fastest, kPace) << frame;
+        EXPECT_LT(fastest, 1.3f * kPace) << frame;
+        DestroyGameObjectHierarchy(ball.gameObject);
+    }
+}
+
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     AddBlock({4, 0, 0}, {12, 0.1f, 4})
         .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
