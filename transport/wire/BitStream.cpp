@@ -141,9 +141,8 @@ bool BitStream::ReadBits(uint8_t* destination, size_t count, bool rightAligned) 
 }
 
 bool BitStream::ReadAlignedBytes(std::span<uint8_t> destination) {
-    if (destination.empty()) return false;
     AlignRead();
-    return ReadBytes(destination);
+    return !destination.empty() && ReadBytes(destination);
 }
 
 bool BitStream::ViewAlignedBytes(size_t count, ByteSpan& view) {

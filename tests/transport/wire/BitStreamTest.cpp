@@ -112,6 +112,14 @@ TEST(BitStream, AlignedBytesBeginAtTheNextWholeByte) {
     ASSERT_TRUE(stream.ReadAlignedBytes(bytes));
     EXPECT_EQ(ToBytes(bytes), Hex("1234"));
     EXPECT_FALSE(stream.ReadAlignedBytes(bytes));
+
+    // An empty run leaves both ends at the same place.
+    BitStream written;
+    written.WriteBit(true);
+    written.WriteAlignedBytes({});
+    EXPECT_TRUE(written.ReadBit());
+    EXPECT_FALSE(written.ReadAlignedBytes({}));
+    EXPECT_EQ(written.GetUnreadBits(), 0u);
 }
 
 TEST(BitStream, NeedsTheHeapOnlyPast256BytesAndNeverWritesToACallersBytes) {
