@@ -16,6 +16,7 @@ public class Witness : MonoBehaviour
     {
         Parlane.OnChallengeStarted -= OnChallengeStarted;
         Parlane.OnHighScoresDownloaded -= OnHighScores;
+        PlayerPrefs.SetString("last words", PlayerPrefs.GetString("last words") + "bye");
     }
 
     private void Update()
@@ -27,7 +28,7 @@ public class Witness : MonoBehaviour
         PlayerPrefs.SetInt("frames", PlayerPrefs.GetInt("frames") + 1);
     }
 
-    private void OnApplicationQuit() => PlayerPrefs.SetString("last words", "goodbye");
+    private void OnApplicationQuit() => PlayerPrefs.SetString("last words", "good");
 
     private void OnHighScores(string rows, string leaderboardId) => PlayerPrefs.SetString("rows", rows);
 

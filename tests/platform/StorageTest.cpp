@@ -41,6 +41,11 @@ TEST_F(StorageTest, PreferencesSaveThemselvesSoonAndKeepTheirKinds) {
     clock.Advance(PreferenceStore::kSaveDelay);
     m_Store.SaveIfDue();
     for (const StoredValue& value : values) EXPECT_EQ(ReadSaved("key" + std::to_string(value.index())), value);
+
+    m_Store.Remove("key0");
+    clock.Advance(PreferenceStore::kSaveDelay);
+    m_Store.SaveIfDue();
+    EXPECT_FALSE(ReadSaved("key0"));
 }
 
 TEST_F(StorageTest, ADamagedFileIsSetAsideAndAFailedWriteIsReported) {

@@ -4,6 +4,7 @@
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/assets/ResourceManager.h"
+#include "engine/object/TextAsset.h"
 #include "engine/player/Player.h"
 #include "engine/player/PlayerLoop.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
@@ -60,6 +61,7 @@ void AuthorGame(BundleAuthor& bundle) {
     settings.SetScript(&AddScriptAsset(bundle, "Settings"));
     settings.SetName("shared");
     GetResourceManager().AddResource("Settings/Shared", &settings);
+    GetResourceManager().AddResource("Settings/Shared", &bundle.Add<TextAsset>("resources.assets"));
     AuthorRing(bundle, settings);
 
     for (const char* className : {"Builder", "SelfAware"}) {

@@ -9,7 +9,8 @@ public class LevelTests : ScriptTest
     public IEnumerator ALoadedScriptRunsItsWholeLife()
     {
         yield return new WaitForEndOfFrame();
-        Application.LoadLevel("Recorded");
+        Application.LoadLevel(0);
+        Application.LoadLevel("Recorded");  // The last one stays.
         yield return new WaitForEndOfFrame();
         CheckNotes("Awake OnEnable Start FixedUpdate Update LateUpdate");
         Check.Equal("Recorded", Application.loadedLevelName);
@@ -87,7 +88,8 @@ public class LevelTests : ScriptTest
 
     public IEnumerator AssetsStayWhileAScriptHoldsThem()
     {
-        Check.True(Resources.Load("Settings/Shared", typeof(TextAsset)) == null);
+        Check.True(Resources.Load("Settings/Shared", typeof(Mesh)) == null);
+        Check.True(Resources.Load("Settings/Shared", typeof(TextAsset)) != null, "the second asset of that path");
         var held = (Settings)Resources.Load("Settings/SHARED");
         held.volume = 7;
         yield return Resources.UnloadUnusedAssets();
@@ -180,7 +182,7 @@ public class Sleeper : MonoBehaviour
 {
     public bool isAwake;
 
-    private void Awake() => isAwake = true;
+    private void Awake() => isAwake = GameObject.Find("Test runner") != null;  // That was kept.
 }
 
 public class Link : MonoBehaviour
