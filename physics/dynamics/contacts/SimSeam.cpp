@@ -10,8 +10,10 @@
 namespace ph {
 namespace {
 
-/// Two ways out whose cosine is more than this lead out of one surface.
-constexpr float kSameSurface = 0.95f;
+/// Two ways out whose cosine is more than this lead out of one surface. A small ball, which is deep in its floor, meets
+/// the rim of the next piece at hardly more of an angle. It must not mind, or it hops. But the rim that it leaves
+/// pushes it on, so if it minded none at all, it would roll ever faster.
+constexpr float kSameSurface = 0.998f;
 /// The least cosine between the surfaces of a ramp and of the floor at its foot.
 constexpr float kLeastBend = 0.3f;
 /// How much higher the next piece may lie, as a share of the depth at rest.
@@ -65,6 +67,8 @@ bool SimSeam::cross() {
         const auto& former = static_cast<const SimContactManager&>(constraint);
         if (isAbove || isOnto || &former == &next || !former.isTouching() || !isOnLevel(former)) return;
         const PhVec3 wayOut = findWayOut(former);
+        // If it has just come to both, the one that it is deeper in is its floor.
+        if (former.mayBeAtSeam() && wayOut.lengthSquared() < findWayOut(next).lengthSquared()) return;
         if (dot(wayOut.unit(), side) > kSameSurface) return;
         if (isBuriedIn(former, wayOut)) return;
         isAbove = staysAbove(former, wayOut, side);
