@@ -383,11 +383,14 @@ TEST_F(MixerTest, WhatASystemMadeIsHarmlessAfterItsRestart) {
     EXPECT_EQ(system.update(), kNotInitialized);
 
     system.setSpeakerMode(SpeakerMode::kMono);
+    system.set3DSettings({.rolloffScale = 3});
     ASSERT_EQ(system.init(kChannelCount), kOk);
     Channel next;
     EXPECT_EQ(system.playSound(*sound, false, next), kInvalidHandle);
     play(steady, kModeLoop).setPan(1);
     EXPECT_THAT(settle(), IsAt(0.5f, 0.5f));
+    play(steady, kModeLoop | kMode3D).set3DAttributes({2, 0, 0}, nullptr);
+    EXPECT_THAT(settle(), IsAt(0.125f, 0.125f));
 }
 
 TEST_F(MixerTest, WithoutADeviceTheClockFollowsTheTime) {
