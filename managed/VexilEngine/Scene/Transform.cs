@@ -314,19 +314,41 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         private static extern Vector3 INTERNAL_CALL_InverseTransformPoint(Transform self, ref Vector3 point);
 
-        /// <summary>Goes by index, so children that come or go shift the walk instead of breaking it.</summary>
+        /// <summary>Gives each child once, even if the loop takes it away, destroys it or puts it last.</summary>
         private sealed class Enumerator : IEnumerator
         {
             private readonly Transform outer;
-            private int currentIndex = -1;
+            private Transform current;
+            private int currentIndex;
+            private int stepsLeft;
 
-            internal Enumerator(Transform outer) => this.outer = outer;
+            internal Enumerator(Transform outer)
+            {
+                this.outer = outer;
+                Reset();
+            }
 
-            public object Current => outer.GetChild(currentIndex);
+            public object Current => current;
 
-            public bool MoveNext() => ++currentIndex < outer.childCount;
+            public bool MoveNext()
+            {
+                // If the last one has left its place, the next has moved up there.
+                int count = outer.childCount;
+                if (currentIndex < 0 || currentIndex < count && ReferenceEquals(current, outer.GetChild(currentIndex)))
+                    currentIndex++;
+                if (stepsLeft-- <= 0 || currentIndex >= count)
+                    return false;
 
-            public void Reset() => currentIndex = -1;
+                current = outer.GetChild(currentIndex);
+                return true;
+            }
+
+            public void Reset()
+            {
+                current = null;
+                currentIndex = -1;
+                stepsLeft = outer.childCount;
+            }
         }
     }
 }

@@ -122,6 +122,10 @@ public class CoroutineTests : ScriptTest
         owner.gameObject.active = false;
         ExpectLog("Coroutine couldn't be started because the the game object 'Dog' is inactive!");
         Check.True(owner.StartCoroutine(Tick("late")) == null);
+        Typist typist = Spawn<Typist>();
+        typist.gameObject.active = false;
+        ExpectLog("Coroutine 'AwaitKeyboard' couldn't be started because the the game object 'Typist' is inactive!");
+        Check.True(typist.StartCoroutine("AwaitKeyboard") == null);
         owner.gameObject.active = true;
         yield return Frames(2);
         CheckNotes("");

@@ -67,6 +67,10 @@ public class TransformTests : ScriptTest
         transform.LookAt((Transform)null);
         Check.Near(Vector3.up, transform.forward);
 
+        Transform child = MakeChild();
+        child.LookAt(Probe);
+        Check.Near((Probe - child.position).normalized, child.forward);
+
         ExpectLog("Look rotation viewing vector is zero");
         Check.Equal(Quaternion.identity, Quaternion.LookRotation(Vector3.zero));
         Quaternion halfway = Quaternion.Slerp(Quaternion.identity, Quaternion.AngleAxis(90, Vector3.up * 2), 0.5f);
@@ -85,6 +89,32 @@ public class TransformTests : ScriptTest
         parent.DetachChildren();
         Check.True(child.parent == null && parent.childCount == 0);
         Check.Near(position, child.position);
+    }
+
+    public void ALoopReachesEachChildOnceWhateverItDoesToIt()
+    {
+        Transform nest = Spawn<Transform>(), branch = Spawn<Transform>();
+        var changes = new Action<Transform>[]
+        {
+            bird => bird.name += "!",
+            bird => { bird.parent = branch; bird.parent = nest; },
+            bird => Spawn<Transform>(nest).name = "chick",
+            bird => bird.parent = branch,
+            bird => DestroyImmediate(bird.gameObject),
+        };
+        foreach (Action<Transform> change in changes)
+        {
+            nest.DetachChildren();
+            foreach (string name in new[] { "a", "b", "c", "d" })
+                Spawn<Transform>(nest).name = name;
+            foreach (Transform bird in nest)
+            {
+                Note(bird.name);
+                change(bird);
+            }
+            CheckNotes("a b c d");
+        }
+        Check.True(nest.childCount == 0 && branch.childCount == 4);
     }
 
     public void ReadingAndWritingMakesNoGarbage()
