@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "physics/foundation/VectorCode.h"
 #include "physics/foundation/math/Repeatable.h"
@@ -31,6 +32,7 @@ void SimBodyAtom::init(const DynAtomDesc& desc) {
     acceleration = desc.acceleration;
     damping = desc.damping;
     inverseMass = desc.inverseMass;
+    isHeld = false;
     solvedInverseMass = inverseMass.mass;
     givenBack = {};
     solverIterationCount = desc.solverIterationCount;
@@ -91,8 +93,20 @@ void SimBodyAtom::stopFrozenTurns() {
     }
 }
 
+void SimBodyAtom::setHeld(bool held) {
+    isHeld = held;
+    heldPose = pose;
+}
+
 void SimBodyAtom::updateTow(float inverseDt) {
     island.tow = nullptr;
+    if (isHeld && !constraints.empty()) {
+        if (!ownTow) ownTow = std::make_unique<SimTow>();
+        const PhPose poseBefore = std::exchange(heldPose, pose);
+        if (!ownTow->follow(poseBefore, pose, changes.dynamicsStamp, inverseDt)) ownTow->rest(pose);
+        island.tow = ownTow.get();
+        return;
+    }
     const SimStamp lastStep = changes.dynamicsStamp - 1;
     const bool isPut = isMovedByScript() && trail.isOnItsWay(lastStep) && !changes.stepLengthChanged;
     if (!isPut || constraints.empty()) return;

@@ -57,6 +57,9 @@ public:
     /// Where a script has lately put it, if it has no mass.
     const SimTrail& getTrail() const { return trail; }
 
+    /// See `DynAtomInt::kHeld`.
+    void setHeld(bool held);
+
     /// To be called in every step, once the stamp is that of the step.
     void updateTow(float inverseDt);
     /// These two are for what follows in that step.
@@ -113,6 +116,8 @@ private:
     PhPose formerPose;
     PhVec3 putShift;
     SimTrail trail;
+    bool isHeld = false;
+    PhPose heldPose;  ///< In the last step.
     std::unique_ptr<SimTow> ownTow;
 };
 

@@ -32,6 +32,12 @@ bool SimTow::follow(const PhPose& formerPose, const PhPose& newPose, SimStamp st
     return true;
 }
 
+void SimTow::rest(const PhPose& heldPose) {
+    pose = heldPose;
+    frame = pose.toMatrix();
+    body = {};
+}
+
 /// What goes or turns much farther at once than before.
 bool SimTow::isJump(const DynVelocity& way) const {
     constexpr float kLeastWay = 0.1f;

@@ -15,6 +15,9 @@ namespace {
 /// Below this wake counter a body is dozing off.
 constexpr float kDozeInterval = kWakeInterval / 2;
 
+/// What a script puts in every frame it has let go when it has not put it for longer, in seconds.
+constexpr float kLongestFrame = 0.09f;
+
 constexpr PhBodyFlag kRotationFlags[] = {PhBodyFlag::kFrozenRotationX, PhBodyFlag::kFrozenRotationY,
                                          PhBodyFlag::kFrozenRotationZ};
 
@@ -235,7 +238,8 @@ void Body::sendMassProperties() {
 }
 
 void Body::sendFrozenTurns() {
-    uint32_t frozenTurns = turnHold.axes;
+    constexpr uint32_t kAllAxes = 7;
+    uint32_t frozenTurns = hold.bearsJoints ? kAllAxes : turnHold.axes;
     for (int axis = 0; axis < 3; ++axis) frozenTurns |= bodyFlags.has(kRotationFlags[axis]) ? 1 << axis : 0;
     DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, isKinematic() ? 0 : frozenTurns);
 }
@@ -271,6 +275,7 @@ void Body::setKinematic(bool on) {
     poseBeforePut.reset();
     kinematicState = KinematicState::kResting;
     pendingForces = {};
+    holdAgainstJoints(false);
     getScene().getFwScene().invalidateIslands();
 
     sendMassProperties();
@@ -339,7 +344,6 @@ void Body::setSleepRequested(bool requested) {
 }
 
 void Body::loseUndoneFall(const PhPose& poseBefore) {
-    constexpr float kLongestFrame = 0.09f;
     constexpr float kTolerance = 0.005f;
     constexpr int kLeastPuts = 3;
     const double now = getScene().getSimulatedTime();
@@ -370,6 +374,13 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
         speed = 0;
     }
     hold.speed = speed;
+    holdAgainstJoints(hold.putsBack >= kLeastPuts && getNbInteractions(InteractionType::kJoint) > 0);
+}
+
+void Body::holdAgainstJoints(bool on) {
+    if (std::exchange(hold.bearsJoints, on) == on) return;
+    DynAtomSetInt(atom, DynAtomInt::kHeld, on);
+    sendFrozenTurns();
 }
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
@@ -465,6 +476,7 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
+        if (hold.bearsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) holdAgainstJoints(false);
         if (turnHold.stepsLeft > 0 && --turnHold.stepsLeft == 0 && std::exchange(turnHold.axes, 0) != 0) {
             sendFrozenTurns();
         }

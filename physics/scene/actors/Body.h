@@ -214,11 +214,13 @@ private:
     /// What a script puts back to the height from which it fell, three times running, is held by it, and keeps no speed
     /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
     /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
+    /// Nor is it then drawn away or turned by what hangs on its joints.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
+        bool bearsJoints = false;  ///< As the atom was last told.
     };
 
     bool isTravelling() const {
@@ -253,6 +255,8 @@ private:
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
     /// `Hold`.
     void loseUndoneFall(const PhPose& poseBefore);
+    /// See `Hold`.
+    void holdAgainstJoints(bool on);
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

@@ -736,6 +736,61 @@ TEST_F(JointTest, AHandThatIsPutWhereItTakesHoldDragsAndDoesNotFling) {
     }
 }
 
+TEST_F(JointTest, ADynamicHandThatAScriptHoldsInTheAirBearsWhatHangsOnIt) {
+    constexpr float kHeight = 5;
+    constexpr int kLinks = 6;
+    addStatic({3, kHeight, 0}, PhBoxShapeDesc({0.5f, 20, 5}));
+    for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
+        SCOPED_TRACE(frameRate);
+        std::vector<PhActor*> links;
+        const auto hangUp = [&](const PhVec3& spin) {
+            for (PhActor* link : std::exchange(links, {})) scene->releaseActor(*link);
+            links = {&addBody({0, kHeight, 0}, PhSphereShapeDesc(0.2f), {.angularVelocity = spin})};
+            for (int i = 0; i < kLinks; ++i) {
+                const PhVec3 top(0, kHeight - 0.25f - 0.5f * i, 0);
+                links.push_back(&addBody(top - kAxisY * 0.25f, PhBoxShapeDesc({0.05f, 0.2f, 0.05f}),
+                                         {.mass = i + 1 == kLinks ? 10.0f : 1.0f}));
+                PhRevoluteJointDesc hinge;
+                hinge.actor = {links[i + 1], links[i]};
+                DynJointDescAnchorFromWorld(hinge, top);
+                scene->createJoint(hinge);
+            }
+        };
+        /// Returns the widest gap between two links.
+        const auto runFor = [&](float seconds, const auto& place) {
+            float gap = 0;
+            for (int step = 1, frame = 0; step * kDt <= seconds; ++step) {
+                for (; frame < step * kDt * frameRate; ++frame)
+                    links[0]->setGlobalPosition(place((frame + 1) / frameRate));
+                run(1);
+                for (int i = 0; i < kLinks; ++i)
+                    gap = std::max(gap,
+                                   distance(links[i]->getGlobalPosition(), links[i + 1]->getGlobalPosition()) - 0.5f);
+            }
+            return gap;
+        };
+
+        hangUp({});
+        EXPECT_LT(runFor(2, [&](float) { return PhVec3(0, kHeight, 0); }), 0.1f);
+        EXPECT_LT(runFor(3, [&](float time) { return PhVec3(std::sin(2 * time), kHeight + time, 0); }), 0.2f);
+        // Once it is let go, it is the hand that hangs on the chain.
+        PhFixedJointDesc nail;
+        nail.actor = {links.back(), nullptr};
+        DynJointDescAnchorFromWorld(nail, links.back()->getGlobalPosition());
+        scene->createJoint(nail);
+        run(250);
+        EXPECT_GT(links[0]->getGlobalPosition().y, 1);
+
+        // While it is held, nothing turns it, and walls stop it all the same.
+        hangUp(kAxisZ * 3);
+        const auto flyOn = [&](float) { return PhVec3(links[0]->getGlobalPosition().x + 2 / frameRate, kHeight, 0); };
+        EXPECT_LT(runFor(3, flyOn), 0.2f);
+        EXPECT_LT(links[0]->getGlobalPosition().x, 2.5f);
+        EXPECT_LT(links[0]->getAngularVelocity().length(), 0.1f);
+        for (PhActor* link : links) scene->releaseActor(*link);
+    }
+}
+
 TEST_F(JointTest, AChainAndADoorHoldOnAShipThatAScriptRocks) {
     for (const float frameRate : {24.0f, 60.0f, 144.0f}) {
         SCOPED_TRACE(frameRate);
