@@ -50,19 +50,24 @@ std::unique_ptr<AppController> AppController::Launch(const std::string& bundlePa
         }
         return lock != nullptr;
     };
-    if (!PlayerInitWithBundlePath(bundlePath, openUserFiles)) return nullptr;
-    return std::unique_ptr<AppController>(
-        new AppController(AppendPathName(bundlePath, kDataFolderName), std::move(lock)));
+    const std::string dataFolder = AppendPathName(bundlePath, kDataFolderName);
+    std::unique_ptr<SocialBridge> socialBridge;
+    const auto openServices = [&] {
+        socialBridge = std::make_unique<SocialBridge>(std::make_unique<LocalSocialClient>(
+            AppendPathName(dataFolder, "social.txt"), GetUserFile("social"), GetHostSetting("USER", "Player")));
+    };
+    if (!PlayerInitWithBundlePath(bundlePath, openUserFiles, openServices)) return nullptr;
+    return std::unique_ptr<AppController>(new AppController(dataFolder, std::move(lock), std::move(socialBridge)));
 }
 
-AppController::AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock)
+AppController::AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock,
+                             std::unique_ptr<SocialBridge> socialBridge)
     : m_UserFolderLock(std::move(lock)), m_Input(GetMainWindow(), ProcessTouches) {
     m_Input.GetKeyMap().Load(AppendPathName(dataFolder, "keymap.txt"));
     Repaint();
     Repaint();
-
-    m_SocialBridge = std::make_unique<SocialBridge>(std::make_unique<LocalSocialClient>(
-        AppendPathName(dataFolder, "social.txt"), GetUserFile("social"), GetHostSetting("USER", "Player")));
+    // Its answers and events come only now, when the scripts have started and can hear them.
+    m_SocialBridge = std::move(socialBridge);
 }
 
 AppController::~AppController() {

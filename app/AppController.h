@@ -35,7 +35,8 @@ public:
     WindowInput& GetInput() { return m_Input; }
 
 private:
-    AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock);
+    AppController(const std::string& dataFolder, std::unique_ptr<UserFolderLock> lock,
+                  std::unique_ptr<SocialBridge> socialBridge);
 
     void HandleWindowEvent(int kind);
 

@@ -89,7 +89,8 @@ bool FailStage(const char* stage) {
 
 }  // namespace
 
-bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles) {
+bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles,
+                              const std::function<void()>& openServices) {
     const std::string dataFolder = AppendPathName(bundlePath, kDataFolderName);
     if (!StartManagedRuntime(AppendPathName(dataFolder, "Managed"))) return FailStage("mono");
     if (!PlayerInitEngineNoGraphics(dataFolder, bundlePath)) return FailStage("engine");
@@ -104,6 +105,7 @@ bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function
     if (!PlayerInitEngineGraphics()) return FailStage("gfx");
 
     InputInit();
+    openServices();
     if (!PlayerLoadFirstLevel()) return FailStage("engine");
     GetScreenManager().SetScreenOrientation(GetDefaultOrientation());
     GiveToWindow("WindowIcon", &Window::SetIcon);

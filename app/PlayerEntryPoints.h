@@ -11,8 +11,10 @@ class Window;
 
 /// Starts the managed runtime, the engine, the window and the first level from an application folder. On failure it
 /// prints which stage failed, takes everything down again and gives false. `openUserFiles` is called as soon as the
-/// game's name is known, which they depend on; if it gives false, nothing starts.
-bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles);
+/// game's name is known, which they depend on; if it gives false, nothing starts. `openServices` is called before the
+/// first script awakens.
+bool PlayerInitWithBundlePath(const std::string& bundlePath, const std::function<bool()>& openUserFiles,
+                              const std::function<void()>& openServices);
 
 /// While the player is paused, these only keep the window up to date.
 void InputFrameStep();

@@ -11,6 +11,9 @@
 #include "engine/scene/PlayerState.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
+#include "engine/scripting/scripts/MonoManager.h"
+#include "engine/scripting/scripts/MonoScript.h"
+#include "engine/settings/BuildSettings.h"
 #include "engine/settings/PlayerSettings.h"
 #include "engine/settings/QualitySettings.h"
 #include "platform/GL.h"
@@ -143,6 +146,24 @@ TEST(Games, KeepTheirFilesApartAndFindTheirPreferencesFromTheStart) {
     for (int i = 0; i < 200; ++i) title += "é";
     SetApplicationName(title);
     EXPECT_EQ(GetLastPathNameComponent(GetUserDataFolder()), title.substr(0, 254)) << "whole characters";
+}
+
+TEST(FirstLevel, CanTalkToTheSocialServiceFromTheStart) {
+    const TestBundle bundle([](BundleAuthor& author) {
+        MonoManager& scripts = CreateObject<MonoManager>();
+        scripts.SetScriptAssemblies({"Assembly-CSharp-firstpass.dll", "app_test_scripts.dll"});
+        author.managers[kMonoManagerIndex] = &scripts;
+        MonoScript& greeter = MonoScript::Create("Greeter", "", "app_test_scripts.dll");
+        author.writer.Add("sharedassets0.assets", greeter);
+        GameObject& owner = author.AddGameObject(kMainDataFileName, "Greeter");
+        author.AddComponent<MonoBehaviour>(kMainDataFileName, owner).SetScript(&greeter);
+    });
+    TestApp app(bundle.GetPath());
+    app.RunFrames(2);
+    EXPECT_EQ(PlayerPrefs::GetString("greeting"), "tester True");
+    EXPECT_EQ(PlayerPrefs::GetString("logged in"), "1");
+    EXPECT_EQ(PlayerPrefs::GetInt("PLAllowNotifications"), 0);
+    EXPECT_EQ(ReadSocialRecords().achievements["77"], 100);
 }
 
 TEST(LogCallback, HearsAtOnceWhatGoesWrongAsTheGamePausesOrQuits) {
