@@ -45,7 +45,9 @@ public partial class Parlane
 
     public static void SubmitHighScore(long score, long leaderboardId) => SubmitHighScore(score, ToText(leaderboardId));
 
-    /// <summary>Pages count from 1. The answer comes through `OnHighScoresDownloaded`.</summary>
+    /// <summary>
+    /// Pages count from 1. The answer comes through `OnHighScoresDownloaded`; for a page without scores there is none.
+    /// </summary>
     public static void GetHighScoreForLeaderboardIDAndPageNumber(string leaderboardId, int page, bool silently) =>
         Send("GetHighScoreForLeaderboardIDAndPageNumber", leaderboardId, page, silently);
 
