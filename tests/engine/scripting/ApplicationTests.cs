@@ -27,6 +27,14 @@ public class ApplicationTests : ScriptTest
         Check.Equal("Log External Call: show(null, \"a\\\"b\", 1.5, \"c\", [1, 2]);|Log External Call: go();|", heard);
     }
 
+    public void AMissingPreferenceReadsAsTheDefaultEvenIfThatIsNull()
+    {
+        Check.True(PlayerPrefs.GetString("missing", null) == null && PlayerPrefs.GetString("missing") == "");
+        PlayerPrefs.SetInt("stored", 7);
+        Check.Equal("7", PlayerPrefs.GetString("stored", null));
+        PlayerPrefs.DeleteKey("stored");
+    }
+
     public void ThePlayerNamesItsVersionAndPlatform()
     {
         Check.Equal("9.4.0k2 8", $"{Application.vexilVersion} {Application.platform}");

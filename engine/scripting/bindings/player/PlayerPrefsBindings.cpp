@@ -1,6 +1,7 @@
 #include "engine/input/PlayerPrefs.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/bindings/InternalCalls.h"
+#include "engine/scripting/runtime/ManagedString.h"
 
 namespace vexil {
 
@@ -14,7 +15,9 @@ void RegisterPlayerPrefsBindings() {
     calls.AllowInConstructors();
     calls.Add<&PlayerPrefs::GetInt>("GetInt");
     calls.Add<&PlayerPrefs::GetFloat>("GetFloat");
-    calls.Add<&PlayerPrefs::GetString>("GetString");
+    calls.Add("GetString", [](const std::string& key, MonoString* defaultValue) {
+        return PlayerPrefs::HasKey(key) ? MonoStringNew(PlayerPrefs::GetString(key)) : defaultValue;
+    });
     calls.Add<&PlayerPrefs::HasKey>("HasKey");
 }
 
