@@ -351,14 +351,17 @@ Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component) {
     return instance;
 }
 
-Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh) {
-    if (mesh.m_Owner == 0 || mesh.m_Owner != PPtr<GameObject>(component.GetGameObject()).GetInstanceID()) return mesh;
-    if (!mesh.m_ForCopies.GetIfLoaded()) {
+PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> reference) {
+    Mesh* mesh = reference.GetIfLoaded();  // One that is not loaded yet belongs to nobody.
+    const InstanceID owner = PPtr<GameObject>(component.GetGameObject()).GetInstanceID();
+    if (!mesh || mesh->m_Owner == 0 || mesh->m_Owner != owner) return reference;
+
+    if (!mesh->m_ForCopies.GetIfLoaded()) {
         Mesh& frozen = CreateObject<Mesh>();
-        CopySerialized(mesh, frozen);
-        mesh.m_ForCopies = &frozen;
+        CopySerialized(*mesh, frozen);
+        mesh->m_ForCopies = &frozen;
     }
-    return *mesh.m_ForCopies.GetIfLoaded();
+    return mesh->m_ForCopies;
 }
 
 }  // namespace vexil

@@ -137,7 +137,7 @@ public:
 private:
     friend class MeshLink;
     friend Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component);
-    friend Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh);
+    friend PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> mesh);
 
     struct SharedCollisionMesh {
         CollisionMeshKind kind;
@@ -188,6 +188,6 @@ private:
 Mesh& InstantiateMeshForComponent(Mesh* mesh, const Component& component);
 /// What copies of `component` begin with: `mesh`, or if it is the private copy of its game object, one that stays as
 /// `mesh` is now.
-Mesh& GetMeshForCopiesOf(const Component& component, Mesh& mesh);
+PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> mesh);
 
 }  // namespace vexil

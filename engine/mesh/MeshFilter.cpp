@@ -15,9 +15,9 @@ constexpr std::array kConsumerClasses = {ClassID::kMeshRenderer, ClassID::kMeshP
 template <class TransferFunction>
 void MeshFilter::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
-    Mesh* own = TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning) ? m_Mesh.GetIfLoaded() : nullptr;
-    PPtr<Mesh> meshOfCopy = own ? &GetMeshForCopiesOf(*this, *own) : nullptr;
-    transfer.Transfer(own ? meshOfCopy : m_Mesh, "m_Mesh", kMetaSimple | kMetaKeepOnRemap);
+    const bool isCopied = TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning);
+    PPtr<Mesh> meshOfCopy = isCopied ? GetMeshForCopiesOf(*this, m_Mesh) : nullptr;
+    transfer.Transfer(isCopied ? meshOfCopy : m_Mesh, "m_Mesh", kMetaSimple | kMetaKeepOnRemap);
 }
 VEXIL_DEFINE_TRANSFER(MeshFilter)
 

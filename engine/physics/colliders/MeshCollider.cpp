@@ -33,7 +33,9 @@ void MeshCollider::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.Transfer(m_Convex, "m_Convex", kMetaSimple);
     transfer.Align();
-    transfer.Transfer(m_Mesh, "m_Mesh", kMetaSimple);
+    const bool isCopied = TransferFunction::kIsWriting && transfer.HasFlag(kTransferCloning);
+    PPtr<Mesh> meshOfCopy = isCopied ? GetMeshForCopiesOf(*this, m_Mesh) : nullptr;
+    transfer.Transfer(isCopied ? meshOfCopy : m_Mesh, "m_Mesh", kMetaSimple);
 }
 VEXIL_DEFINE_TRANSFER(MeshCollider)
 

@@ -7,6 +7,7 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
 #include "engine/render/Primitives.h"
+#include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "physics/api/PhPhysicsSDK.h"
 #include "physics/api/PhScene.h"
@@ -108,6 +109,20 @@ TEST_F(MeshColliders, AreNotCookedAgainForAMoveOrATurn) {
 
     Of(thing).SetSharedMesh(&mesh);
     EXPECT_NEAR(HeightAt(7), 7, 1e-3f);
+}
+
+TEST_F(MeshColliders, OfACopyKeepTheShapeThatTheOriginalHad) {
+    GameObject& hill = engine.CreateGameObject("Hill");
+    auto* filter = AddComponent<MeshFilter>(hill);
+    filter->SetSharedMesh(&mesh);
+    Mesh& own = filter->GetInstantiatedMesh();
+    AddComponent<MeshCollider>(hill);
+    auto& copy = static_cast<GameObject&>(*CloneObjectAt(hill, {5, 0, 0}, {}));
+
+    own.SetVertices(std::vector<Vector3f>{{0, 3, 0}, {-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}});
+    copy.DeactivateComponents();
+    copy.Activate();
+    EXPECT_NEAR(HeightAt(5.5f), 0.5f, 1e-5f);
 }
 
 TEST_F(MeshColliders, GoWithTheirMesh) {
