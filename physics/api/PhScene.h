@@ -274,7 +274,7 @@ public:
                                       bool accurate = true) const = 0;
     virtual uint32_t overlapCapsuleShapes(const PhCapsule& capsule, const PhShapeResults& results,
                                           const PhQueryFilter& filter = {}, bool accurate = true) const = 0;
-    /// Finds the shapes whose bounds are not wholly in front of one of at most 32 planes.
+    /// Finds the shapes whose bounds are not wholly in front of one of at most 32 planes. Without planes, none.
     virtual uint32_t cullShapes(std::span<const PhPlane> planes, const PhShapeResults& results,
                                 const PhQueryFilter& filter = {}) const = 0;
 

@@ -10,7 +10,8 @@
 
 namespace ph {
 
-/// Called while results are fetched. Actors and shapes may be released from inside the call.
+/// Called while results are fetched. Actors and shapes may be released from inside the call. An actor that is released
+/// leaves a trigger without a report.
 class PhUserTriggerReport {
 public:
     virtual ~PhUserTriggerReport() = default;
@@ -27,7 +28,8 @@ struct PhContactPair {
     std::array<bool, 2> actorDeleted{};  ///< The actor was released since: its pointer is only a name.
 };
 
-/// Called while results are fetched. Actors and shapes may be released from inside the call.
+/// Called while results are fetched. Actors and shapes may be released from inside the call. An actor that is released
+/// ends its touches without a report.
 class PhUserContactReport {
 public:
     virtual ~PhUserContactReport() = default;

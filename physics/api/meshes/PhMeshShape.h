@@ -51,7 +51,8 @@ public:
     virtual bool getTriangle(PhTriangle& triangle, PhTriangle* edgeNormals, PhTriangleFlags* flags, uint32_t index,
                              bool worldTranslation = true, bool worldRotation = true) const = 0;
 
-    /// The triangles that touch the bounds. The list is the scene's, and lasts until the next such call on any shape.
+    /// The triangles that touch the bounds, and some beside them if those are turned against the shape. The list is the
+    /// scene's, and lasts until the next such call on any shape.
     virtual std::span<const uint32_t> overlapAABBTriangles(const PhBounds3& bounds,
                                                            PhTriangleQueryFlags flags) const = 0;
     /// The same, handed to a report in one batch. Returns whether there were any.
