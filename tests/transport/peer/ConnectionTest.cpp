@@ -400,6 +400,7 @@ TEST_F(Connection, PingsFollowTheLinkWhenAskedForOrPeriodic) {
     // One pong may have been held up on the way, but not two.
     EXPECT_NEAR(measure(200, 5500), 120, 3);
     EXPECT_NEAR(measure(200, 5500), 400, 3);
+    EXPECT_LT(client->GetLowestPing(server.Guid()), 40);
 
     network.link.faults.delay = 700;
     TestPeer& far = network.AddPeer();
@@ -481,8 +482,8 @@ TEST_F(Connection, CompressionFromCountedBytesShrinksMessagesAndLosesNone) {
 
     ASSERT_TRUE(client->CreateCompressionLayer(counted, /*isInputLayer=*/false));
     ASSERT_TRUE(server->CreateCompressionLayer(counted, /*isInputLayer=*/true));
-    client->SetSplitProgressInterval(1);
     ASSERT_TRUE(network.Connect(client.Start(), server.Start()));
+    client->SetSplitProgressInterval(1);
 
     // Some of these begin, once compressed, with the byte of a local notice.
     std::vector<Bytes> sent = {text};
