@@ -36,7 +36,7 @@ public:
     static std::array<PhVec3, 8> computeBoxCornerNormals(const PhBox& box);
     /// Reports an edge beyond 11.
     static void computeBoxWorldEdgeNormal(const PhBox& box, uint32_t edge, PhVec3& normal);
-    /// Returns the box's axis that the capsule runs along.
+    /// A capsule of about the box's size, which leaves out its corners. Returns the box's axis that it runs along.
     static int computeCapsuleAroundBox(const PhBox& box, PhCapsule& capsule);
     static PhBox computeBoxAroundCapsule(const PhCapsule& capsule) { return CapsuleBoundingOBB(capsule); }
 
@@ -140,7 +140,8 @@ public:
     static int rayAABBIntersectFace(const PhBounds3& bounds, const PhRay& ray, PhVec3& point, float& distance);
     /// Returns how often the whole line crosses the capsule's skin.
     static int rayCapsuleIntersect(const PhRay& ray, const PhCapsule& capsule, std::span<float, 2> distances);
-    /// `u` and `v` are the weights of the second and the third vertex.
+    /// Of the whole line: behind the start, the distance is negative. `u` and `v` are the weights of the second and the
+    /// third vertex.
     static bool rayTriangleIntersect(const PhRay& ray, const PhTriangle& triangle, float& distance, float& u, float& v,
                                      bool cull);
 
