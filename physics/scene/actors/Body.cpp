@@ -357,8 +357,12 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     const float gravity = down.unitize();
     const float fall = dot(way, down);
     float speed = dot(step.velocity.linear, down);
-    // What has come down on something since the last put is no faster than then.
-    const bool isFalling = speed - hold.speed > gravity * sinceLast / 2;
+    // What has come down on something since the last put is no faster than then. Nor is what hangs on joints that bear
+    // a part of its weight.
+    const bool hasJoints = getNbInteractions(InteractionType::kJoint) > 0;
+    const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
+    const bool isFalling =
+        speed - hold.speed > gravity * sinceLast / 2 || (hasJoints && std::ranges::none_of(getShapes(), isTouching));
     const auto isLiftedBy = [&](float height) { return std::fabs(dot(shift, down) + height) < kTolerance * fall; };
     const bool isWorldShifted =
         distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
@@ -374,7 +378,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
         speed = 0;
     }
     hold.speed = speed;
-    holdAgainstJoints(hold.putsBack >= kLeastPuts && getNbInteractions(InteractionType::kJoint) > 0);
+    holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints);
 }
 
 void Body::holdAgainstJoints(bool on) {

@@ -130,6 +130,38 @@ TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAS
     EXPECT_NEAR(mean, 3, 0.3f);
 }
 
+TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
+    const Thing ground = AddGround();
+    door.gameObject.DeactivateComponents();
+    struct Part {
+        Vector3f place, size;
+        float mass, shoulder;
+    };
+    std::vector<Thing> parts;
+    for (const auto& [place, size, mass, shoulder] : {Part{{0, 0.15f, 0}, {0.4f, 0.2f, 0.6f}, 60, 0},
+                                                      {{0.4f, 0.15f, 0.25f}, {0.35f, 0.1f, 0.1f}, 3, 0.21f},
+                                                      {{0.8f, 0.15f, 0.25f}, {0.35f, 0.1f, 0.1f}, 2, 0.6f}}) {
+        parts.push_back(Add<BoxCollider>("Part", place, Motion::kDynamic));
+        parts.back().transform.SetLocalScale(size);
+        parts.back().body->SetMass(mass);
+        if (parts.size() == 1) continue;
+        HingeJoint& hinge = *AddComponent<HingeJoint>(parts.back().gameObject);
+        hinge.SetConnectedBody(parts[parts.size() - 2].body);
+        hinge.SetAnchor({(shoulder - place.x) / size.x, 0, 0});
+        hinge.SetAxis(Vector3f::kYAxis);
+    }
+    engine.RunFrames(60, 1 / 60.0f);
+    Transform& hand = parts.back().transform;
+    const Vector3f start = hand.GetPosition();
+    int frame = 0;
+    engine.steps.afterUpdate = [&] {
+        const float time = static_cast<float>(++frame) / 60;
+        hand.SetPosition(start + Vector3f::kYAxis * (std::min(1.5f * time, 0.3f) + std::max(time - 0.5f, 0.0f)));
+    };
+    engine.RunFrames(180, 1 / 60.0f);
+    EXPECT_LT(Magnitude(parts[0].transform.GetPosition() - hand.GetPosition()), 1);
+}
+
 TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     HingeJoint& hinge = *AddComponent<HingeJoint>(door.gameObject);
     hinge.SetBreakForce(11);

@@ -763,7 +763,7 @@ TEST_F(JointTest, ADynamicHandThatAScriptHoldsInTheAirBearsWhatHangsOnIt) {
                 for (; frame < step * kDt * frameRate; ++frame)
                     links[0]->setGlobalPosition(place((frame + 1) / frameRate));
                 run(1);
-                for (int i = 0; i < kLinks; ++i)
+                for (size_t i = 0; i + 1 < links.size(); ++i)
                     gap = std::max(gap,
                                    distance(links[i]->getGlobalPosition(), links[i + 1]->getGlobalPosition()) - 0.5f);
             }
