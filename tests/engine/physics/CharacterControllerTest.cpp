@@ -138,6 +138,8 @@ TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) 
         const Thing ball = Add("Ball", {4, 0.5f, 0}, Motion::kDynamic);
         ball.body->SetVelocity({-2, 0, 0});
         character.Teleport({0, 1.08f, 0});
+        hero.transform.SetPosition({1, 1.08f, 0});  // A dash, after which it walks.
+        engine.RunFrames(1, frame);
         float fastest = 0;
         for (double time = 0; time < 3; time += frame) {
             const float stride = kPace * static_cast<float>(frame);
