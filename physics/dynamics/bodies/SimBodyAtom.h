@@ -93,6 +93,7 @@ public:
     bool sleepRequested = false;
     bool ccdActive = false;
     uint8_t frozenTurns = 0;  ///< See `DynAtomInt::kFrozenTurns`.
+    bool isHeld = false;      ///< Changed through `setHeld`.
 
     IslandFields island;
     SimConstraintList constraints;
@@ -116,7 +117,6 @@ private:
     PhPose formerPose;
     PhVec3 putShift;
     SimTrail trail;
-    bool isHeld = false;
     PhPose heldPose;  ///< In the last step.
     std::unique_ptr<SimTow> ownTow;
 };

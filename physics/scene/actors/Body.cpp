@@ -239,7 +239,7 @@ void Body::sendMassProperties() {
 
 void Body::sendFrozenTurns() {
     constexpr uint32_t kAllAxes = 7;
-    uint32_t frozenTurns = hold.bearsJoints ? kAllAxes : turnHold.axes;
+    uint32_t frozenTurns = bearsJoints ? kAllAxes : turnHold.axes;
     for (int axis = 0; axis < 3; ++axis) frozenTurns |= bodyFlags.has(kRotationFlags[axis]) ? 1 << axis : 0;
     DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, isKinematic() ? 0 : frozenTurns);
 }
@@ -382,7 +382,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
 }
 
 void Body::holdAgainstJoints(bool on) {
-    if (std::exchange(hold.bearsJoints, on) == on) return;
+    if (std::exchange(bearsJoints, on) == on) return;
     DynAtomSetInt(atom, DynAtomInt::kHeld, on);
     sendFrozenTurns();
 }
@@ -480,7 +480,7 @@ void Body::afterIntegration(const SubstepTime& time) {
     step.velocity = state.velocity;
 
     if (!isKinematic()) {
-        if (hold.bearsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) holdAgainstJoints(false);
+        if (bearsJoints && getScene().getSimulatedTime() - hold.time > kLongestFrame) holdAgainstJoints(false);
         if (turnHold.stepsLeft > 0 && --turnHold.stepsLeft == 0 && std::exchange(turnHold.axes, 0) != 0) {
             sendFrozenTurns();
         }

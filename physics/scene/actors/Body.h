@@ -220,7 +220,6 @@ private:
         double time = 0;
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
-        bool bearsJoints = false;  ///< As the atom was last told.
     };
 
     bool isTravelling() const {
@@ -287,7 +286,8 @@ private:
     PhBodyFlags bodyFlags;
     bool poseDirty = false;  ///< The atom does not have `step.comPose` yet.
     bool velocityDirty = false;
-    bool sleepRequested = false;  ///< As the atom was last told.
+    bool sleepRequested = false;  ///< As the atom was last told, like the next.
+    bool bearsJoints = false;     ///< See `Hold`.
     KinematicState kinematicState = KinematicState::kResting;
     TurnHold turnHold;
     PublishedState published;

@@ -131,7 +131,7 @@ TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAS
 }
 
 TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
-    const Thing ground = AddGround();
+    AddGround();
     door.gameObject.DeactivateComponents();
     struct Part {
         Vector3f place, size;
