@@ -165,9 +165,12 @@ public class HeroTests : StageTest
         moveThumb.Lift();
         Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
 
-        TPEnemy hopper = Place(hoppers, Hero.position + Ahead(120));
         fireThumb.Push(Vector3.forward);
-        yield return Until(() => hopper.HitPoints == 0, 1.5f, "a rocket hits");
+        foreach (TPEnemyPool pool in new[] { mites, hoppers })
+        {
+            TPEnemy creature = Place(pool, Hero.position + Ahead(120));
+            yield return Until(() => creature.HitPoints == 0, 1.5f, "a rocket hits " + creature.name);
+        }
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");
     }
