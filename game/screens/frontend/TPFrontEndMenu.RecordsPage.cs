@@ -13,6 +13,8 @@ public partial class TPFrontEndMenu
     // In pixels.
     const float RowStep = 3.7f;
     const float CardStep = 2;
+    /// How many of those take a card to the next place.
+    const int CardSteps = 21;
     const float ShortestSwipe = 3;
     /// The middle one of the three places, counted from the top.
     const int Front = 1;
@@ -33,8 +35,18 @@ public partial class TPFrontEndMenu
     void SetUpRecordsPage()
     {
         cardStack = (TPButton[])recordCards.Clone();
+        BringRecordsToFront();
         recordTable.Show(TPRecordTable.Load(FrontMode));
         AddButton(Page.Records, recordsBackButton, ClickPause + PagePause, TurnBackFromRecords);
+    }
+
+    /// Whoever has scores, but none in the middle difficulty, finds another one's card in front.
+    void BringRecordsToFront()
+    {
+        int turn = Array.Find(new[] { 0, -1, 1 }, step => TPRecordTable.Load(TPGameMode.Normal + step)[0] > 0);
+        Action move = turn != 0 ? Restack(turn) : () => { };
+        for (int i = 0; i < CardSteps; i++)
+            move();
     }
 
     IEnumerator TurnToRecords()
@@ -93,11 +105,19 @@ public partial class TPFrontEndMenu
         return cardStack[Front].IsUnder(touch) ? Front : Array.FindIndex(cardStack, card => card.IsUnder(touch));
     }
 
-    /// Every card follows the swipe by one place, up for 1 and down for -1; the one pushed out goes round behind.
     IEnumerator TurnCards(int direction)
     {
         livePage = Page.None;
         TPSoundBank.Play(swipeSound);
+        this.Steps(CardSteps, 0.05f, Restack(direction));
+        yield return StartCoroutine(RefreshRecordCards());
+        livePage = Page.Records;
+    }
+
+    /// Every card goes on by one place, up for 1 and down for -1; the one pushed out goes round behind. Answers a step
+    /// of their way.
+    Action Restack(int direction)
+    {
         TPButton leaving = cardStack[Front];
         TPButton arriving = cardStack[Front + direction];
         TPButton wrapping = cardStack[Front - direction];
@@ -105,14 +125,12 @@ public partial class TPFrontEndMenu
         cardStack[Front - direction] = leaving;
         cardStack[Front + direction] = wrapping;
 
-        this.Steps(21, 0.05f, () =>
+        return () =>
         {
             MoveCard(arriving.picture, direction * CardStep, 1);
             MoveCard(leaving.picture, direction * CardStep, -1);
             wrapping.picture.MoveBy(0, -2 * direction * CardStep);
-        });
-        yield return StartCoroutine(RefreshRecordCards());
-        livePage = Page.Records;
+        };
     }
 
     /// A card that comes to the front, by 1, also grows more solid; by -1 it recedes.

@@ -153,6 +153,22 @@ public class FrontEndTests : MenuTest
         Check.Near(204, Menu.newGameButton.picture.pixelInset.x, 0, "the menu still works");
     }
 
+    public IEnumerator TheRecordsPageOpensOnADifficultyThatHasScores()
+    {
+        var places = new List<Rect>();
+        foreach (TPGameMode mode in new[] { TPGameMode.Hard, TPGameMode.Easy, TPGameMode.Normal })
+        {
+            var records = new int[TPRecordTable.RowCount];
+            records[0] = 100 * (int)mode;
+            TPRecordTable.Save(mode, records);
+            Application.LoadLevel(TPLevels.FrontEnd);
+            yield return Frames(3);
+            Check.Equal(records[0].ToString(), Menu.recordTable.rowTexts[0].text, "the best score");
+            places.Add(Menu.recordCards[mode - TPGameMode.Easy].picture.pixelInset);
+        }
+        Check.True(places[0] == places[2] && places[1] == places[2], "its card stands in front");
+    }
+
     public IEnumerator TheLinkOpensTheManualAndTheDashboardButtonTheDashboard()
     {
         yield return MainPage();
