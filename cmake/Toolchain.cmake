@@ -45,9 +45,13 @@ if(CCACHE)
                     WORKING_DIRECTORY ${CMAKE_BINARY_DIR}/CMakeFiles RESULT_VARIABLE ccacheFailure ERROR_QUIET)
 endif()
 if(CCACHE AND NOT ccacheFailure)
-    # With paths made relative, several checkouts share one cache.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
         CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+    # With paths made relative, several checkouts share one cache. One in a folder with a blank may not: its lists of
+    # headers keep absolute paths, and the others would watch its headers in place of their own.
+    if(NOT PROJECT_SOURCE_DIR MATCHES " ")
+        list(INSERT CMAKE_CXX_COMPILER_LAUNCHER 1 CCACHE_BASEDIR=${PROJECT_SOURCE_DIR})
+    endif()
 endif()
 
 if(VEXIL_SANITIZE)
