@@ -32,11 +32,10 @@ void LocalSocialClient::Initialize(const SocialConfiguration& configuration, Soc
     m_GameName = configuration.displayName;
     m_Notice.isAtTop = configuration.notificationPosition == NotificationPosition::kTop;
     m_Delegate = &delegate;
-    m_Deliveries.push_back([this] {
-        m_Delegate->UserLoggedIn(m_User.id);
-        const auto unviewed = std::ranges::count(m_Records.challenges, false, &SocialRecords::Challenge::isViewed);
-        m_Delegate->BootedWithUnviewedChallenges(static_cast<int>(unviewed));
-    });
+    // At once, as the first scripts may ask for it.
+    const auto unviewed = std::ranges::count(m_Records.challenges, false, &SocialRecords::Challenge::isViewed);
+    m_Delegate->BootedWithUnviewedChallenges(static_cast<int>(unviewed));
+    m_Deliveries.push_back([this] { m_Delegate->UserLoggedIn(m_User.id); });
 }
 
 void LocalSocialClient::Update() {

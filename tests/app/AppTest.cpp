@@ -298,10 +298,10 @@ TEST_F(AppTest, AChallengeSentTodayCanBePlayedAfterARestart) {
     EXPECT_FALSE(IsPaused());
 
     m_App.Restart();
+    EXPECT_EQ(PlayerPrefs::GetInt("PLBootedWithUnviewedChallenges"), 1) << "already in the first frame";
     m_App.AddScript("Witness");
     m_App.RunFrames();
     EXPECT_EQ(PlayerPrefs::GetString("last words"), "goodbye");
-    EXPECT_EQ(PlayerPrefs::GetInt("PLBootedWithUnviewedChallenges"), 1);
 
     Command("LaunchDashboard|3");
     m_App.Tap({240, 260});
