@@ -87,6 +87,8 @@ void MasterServerInterface::RegisterHost(const std::string& gameType, const std:
         return Report(kRegistrationFailedNoServer);
     }
 
+    // One that is registered already changes its name or its game type with this.
+    if (m_Registration.rowID) RemoveHostRow();
     m_Registration.gameType = gameType;
     m_Registration.gameName = gameName;
     m_Registration.comment = comment;
@@ -124,13 +126,18 @@ void MasterServerInterface::SendHostUpdate() {
 
 void MasterServerInterface::UnregisterHost() {
     if (NetworkManager* manager = FindNetworkManager()) {
-        if (manager->GetPeer().IsConnected(GetAddress())) {
-            m_RegisterClient.RemoveRow({.name = m_Registration.gameType, .server = GetAddress()},
-                                       m_Registration.rowID.value_or(kNoRowID));
-        }
+        RemoveHostRow();
         manager->GetPeer().RemovePlugin(&m_RegisterClient);
     }
     m_Registration = {};
+    // The next server may follow at once.
+    m_LastUpdateTime.reset();
+}
+
+void MasterServerInterface::RemoveHostRow() {
+    const std::optional<uint32_t> rowID = std::exchange(m_Registration.rowID, {});
+    if (!GetNetworkManager().GetPeer().IsConnected(GetAddress())) return;
+    m_RegisterClient.RemoveRow({.name = m_Registration.gameType, .server = GetAddress()}, rowID.value_or(kNoRowID));
 }
 
 void MasterServerInterface::ClearPending() {
@@ -249,6 +256,8 @@ void MasterServerInterface::HandleQueryPacket(const net::Packet& packet) {
 
     const bool hasEnded = IsFailedAttempt(id) || id == net::ID_DISCONNECT_NOTICE || id == net::ID_LINK_LOST;
     if (hasEnded) m_IsQueryPending = false;
+    // Nobody hosts such a game, or no longer.
+    if (id == net::ID_ROW_TABLE_NO_SUCH_TABLE) m_HostList.clear();
     switch (id) {
         case net::ID_REQUEST_ACCEPTED:
             NetLogInfo("Connected to master server at %s", sender);

@@ -85,6 +85,7 @@ private:
     bool BuildHostRow();
     void SendRegistration();
     void SendHostRow(std::optional<uint32_t> rowID);
+    void RemoveHostRow();
     bool WasUpdatedWithin(int64_t seconds) const;
 
     bool StartQueryConnection();

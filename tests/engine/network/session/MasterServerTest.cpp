@@ -106,6 +106,31 @@ TEST_F(MasterServer, TheRowIsSentAgainOnlyWhenItHasChanged) {
     EXPECT_TRUE(first.server.tables["Duel"].GetRows().empty());
 }
 
+TEST_F(MasterServer, AHostIsListedOnceAlsoAfterItHasChangedItsNameOrStartedAnew) {
+    const auto names = [&](const char* gameType) {
+        Query(gameType);
+        Lines found;
+        for (const HostData& host : master.GetHostList()) found.push_back(host.gameName);
+        return found;
+    };
+    Host();
+    Register();
+    Run(2000);
+    master.RegisterHost("Duel", "Pit", "");
+    Run(2000);
+    EXPECT_EQ(names("Duel"), Lines{"Pit"});
+    EXPECT_EQ(names("Nobody's"), Lines{});
+    master.RegisterHost("Race", "Track", "");
+    Run();
+    EXPECT_EQ(names("Duel"), Lines{});
+
+    manager.CloseSession(100, true);
+    EXPECT_EQ(names("Race"), Lines{});
+    Host();
+    Register();
+    EXPECT_EQ(names("Duel"), Lines{"Arena"});
+}
+
 TEST_F(MasterServer, AnUnchangedRowIsLookedAtOnlyOnceASecond) {
     static int listings;
     master.GetSettings().listAddresses = [](LocalAddressList& list) { return ++listings, ListLoopbackAddress(list); };
