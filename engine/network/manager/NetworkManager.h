@@ -165,7 +165,8 @@ public:
 
     bool GetNatEnabled() const { return m_NatClient.GetPeer() != nullptr; }
     void SetNatEnabled(bool enabled);
-    /// The server to punch through to, once the caller's connection to the facilitator stands.
+    /// The server to punch through to, once the caller's connection to the facilitator stands. To go on to another
+    /// server, close that connection and make it anew in a later frame.
     void SetNatTarget(const net::NetGUID& server, const std::string& password);
     /// The caller has pinged the addresses that the server has behind its router. The first to answer is joined.
     void AwaitNatPong(std::vector<SystemAddress> targets);
@@ -175,7 +176,10 @@ public:
 
     // Tests of the network.
 
-    void SetConnectionTester(std::unique_ptr<ConnectionTester> tester) { m_ConnectionTester = std::move(tester); }
+    void SetConnectionTester(std::unique_ptr<ConnectionTester> tester) {
+        m_ConnectionTester = std::move(tester);
+        m_ConnectionTesterStatus = ConnectionTesterStatus::kUndetermined;
+    }
     ConnectionTesterStatus GetConnectionTesterStatus() const { return m_ConnectionTesterStatus; }
     PingQueue& GetPingQueue() { return m_PingQueue; }
 

@@ -57,7 +57,7 @@ int NetworkManager::ConnectToServer(const std::string& host, uint16_t port, cons
         }
         NetLogInfo("Sent connect request to proxy at %s\n", m_Settings.proxy.address);
         m_Session.serverAddress = SystemAddress::Resolve(host, port).value_or(net::UNASSIGNED_SYSTEM_ADDRESS);
-        if (!password.empty()) m_Session.connectPassword = password;
+        m_Session.connectPassword = password;
     } else if (!ConnectDirectly(host, port, password)) {
         return kConnectRefused;
     }

@@ -128,10 +128,17 @@ TEST_F(Proxy, AClientJoinsAndPlaysThroughIt) {
                                            testing::StartsWith(Fields().Byte(135).Address(address).Byte(27).ToText()),
                                            testing::HasSubstr(FullState(ID::Allocated(100), 0).ToText()))));
 
-    proxy->Stop(100);
+    proxy->CloseConnection(address, true);
     Run();
     EXPECT_EQ(TakeJournal(), (Lines{"OnConnectedToServer", "0 says hello", "OnDisconnectedFromServer 19"}));
     EXPECT_FALSE(manager.IsClient());
+
+    // The next server is not told the password of this one.
+    proxy.TakeMessages();
+    manager.ConnectToServer("127.0.0.1", server.address.port);
+    Run(2000);
+    EXPECT_EQ(proxy.TakeMessages(),
+              Lines{Fields().Byte(132).Int(1).Address(server.address).Bits("00").Int(1).ToText()});
 }
 
 using DefaultHosts = NetworkFixture;
@@ -278,6 +285,7 @@ protected:
         tester->GetPeer().Start(2, {.host = "127.0.0.1"});
         ConnectTo(tester->GetPeer(), server.address);
         manager.SetConnectionTester(std::move(tester));
+        EXPECT_EQ(manager.GetConnectionTesterStatus(), kUndetermined);
         Run(milliseconds);
         return manager.GetConnectionTesterStatus();
     }
