@@ -168,7 +168,7 @@ objects:
 TEST_F(LevelSources, AProjectSetsUpItsNetwork) {
     SetProject("managers: {NetworkManager: {m_DebugLevel: 1, m_AssetToPrefab: [[[1, 2, 3, 4], Ship]]}}");
     content.Write("prefabs/all.yaml", "Ship: {NetworkView: }");
-    Play("objects: {Buoy: {NetworkView: {m_ViewID: {m_ID: 7, m_Type: 1}}}}");
+    Play("objects: {Buoy: {NetworkView: {observed: '.:Transform', viewID: {id: 7, type: 1}}}}");
 
     NetworkManager& network = GetNetworkManager();
     EXPECT_TRUE(network.IsPersistent() && GetManagerFromContext(kMasterServerInterfaceIndex)->IsPersistent());
