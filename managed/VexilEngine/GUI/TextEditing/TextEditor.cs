@@ -40,10 +40,10 @@ namespace VexilEngine
         private int backupCursorIndex;
         private int backupSelectIndex;
 
-        // The field's text and the keyboard's, as the last repaint saw them.
+        // The field's text and the keyboard's, as the last repaint saw them, and the keyboard's as the one before did.
         private string lastText;
         private string lastTyped;
-        private bool wasTyping;
+        private string typedBefore;
 
         // The text was changing before it was edited, and must not disturb the typing when it goes on to.
         private bool isLive;
@@ -73,8 +73,7 @@ namespace VexilEngine
             keyboardOnScreen =
                 iPhoneKeyboard.Open(Text + typedSince, iPhoneKeyboardType.Default, true, multiline, isPassword);
             keyboardOnScreen.KeepForField();
-            lastTyped = Text;
-            wasTyping = false;
+            lastTyped = typedBefore = Text;
         }
 
         /// <summary>
@@ -96,10 +95,11 @@ namespace VexilEngine
             }
 
             string typed = keyboardOnScreen.text;
-            bool isAnswer = isLive || (wasTyping && Text != "");
-            // An empty line or a single letter that is taken leaves the field as it was.
+            bool isAnswer = isLive || (typedBefore != lastTyped && Text != "");
+            // An empty line or a single letter that is taken leaves the field as it was. What has grown since an earlier
+            // repaint is not taken: its script waits for GUI.changed.
             bool isWhole = maxLength == 1 || lastTyped.EndsWith("\n", StringComparison.Ordinal);
-            bool isTaken = wasTyping && isWhole && Text == "";
+            bool isTaken = typedBefore == "" && isWhole && Text == "";
             if ((changed || isTaken) && !isAnswer && Text != lastTyped)
             {
                 // Who types fast has gone on meanwhile.
@@ -110,7 +110,7 @@ namespace VexilEngine
                     OpenKeyboard(wentOn ? typed.Substring(lastTyped.Length) : "");
                 return false;
             }
-            wasTyping = typed != lastTyped;
+            typedBefore = lastTyped;
             lastTyped = typed;
             return true;
         }

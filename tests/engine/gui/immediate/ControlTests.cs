@@ -365,6 +365,27 @@ public class ControlTests : GUITest
         }
     }
 
+    public IEnumerator AScriptMayWaitForTheEndOfTheTyping()
+    {
+        string notes = "";
+        yield return Draw(() =>
+        {
+            string typed = GUI.TextArea(Area, notes);
+            if (GUI.changed)
+                notes = typed;
+        });
+        yield return Tap(150, 150);
+        foreach (char key in "a\nb\n")
+        {
+            yield return Show(() => GUIDriver.Type(key.ToString()));
+            yield return Frame();
+        }
+        Check.Equal("", notes);
+        // Another keyboard closes the field's.
+        yield return Show(() => iPhoneKeyboard.Open("", iPhoneKeyboardType.Default, false, false, false));
+        Check.Equal("a\nb\n", notes);
+    }
+
     public IEnumerator AFormThatGoesAwayTakesItsKeyboardWithIt()
     {
         string name = "";
