@@ -70,8 +70,9 @@ bool GUIManager::CurrentScriptHasKeyboardFocus() const {
 }
 
 void GUIManager::DoGUIEvent(const InputEvent& event) {
-    // The last repaint looked where the finger was then.
-    if (event.type == Type::kMouseDown) m_MouseUsed = false;
+    const bool isRepaint = event.type == Type::kRepaint;
+    // Each repaint looks anew where the finger is, and the last one knew nothing of this press.
+    if (isRepaint || event.type == Type::kMouseDown) m_MouseUsed = false;
     if (m_GUIScripts.empty()) {
         m_MouseUsed = false;
         return;
@@ -79,11 +80,13 @@ void GUIManager::DoGUIEvent(const InputEvent& event) {
     const int tabDirection = GetTabDirection(event);
     if (tabDirection != 0) m_Host.BeginTabControlSearch();
 
+    m_InRepaintDispatch = isRepaint;
     const std::vector<PPtr<Behaviour>> layoutScripts = SendToScriptsWithoutLayout(event);
+    m_InRepaintDispatch = false;
     if (layoutScripts.empty()) return;
     RunLayoutPass(event, layoutScripts);
     KeepKeyboardFocusOnALiveScript();
-    if (event.type == Type::kRepaint) return RepaintBackToFront(event);
+    if (isRepaint) return RepaintBackToFront(event);
 
     const bool wasUsed = SendInputFrontToBack(event);
     m_MouseUsed |= IsPressOrRelease(event) && (wasUsed || EndsAtWindow(event));
@@ -148,7 +151,6 @@ bool GUIManager::SendInputFrontToBack(const InputEvent& event) {
 
 void GUIManager::RepaintBackToFront(const InputEvent& event) {
     m_InRepaintDispatch = true;
-    m_MouseUsed = false;
     DoWindows(event);
     const size_t windowLayer = FindWindowLayer();
     for (size_t i = m_SortedScripts.size(); i-- > 0;) SendEventToScript(i, event, i == windowLayer);

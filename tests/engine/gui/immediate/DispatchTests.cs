@@ -48,6 +48,7 @@ public class DispatchTests : GUITest
 
     public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
     {
+        new GameObject("score").AddComponent<GUIScript>().gui = () => { };
         yield return Draw(() => GUI.Button(new Rect(0, 0, 100, 50), ""));
         foreach (bool laysOut in new[] { true, false })
         {
@@ -55,8 +56,11 @@ public class DispatchTests : GUITest
             foreach (float y in new[] { 25f, 75f, 25f })
             {
                 GUIDriver.Press(50, y);
-                yield return null;
-                Check.Equal(y < 50f, GUIUtility.mouseUsed);
+                for (int i = 0; i < 2; i++)
+                {
+                    yield return null;
+                    Check.Equal(y < 50f, GUIUtility.mouseUsed, i == 0 ? "pressed" : "held");
+                }
                 yield return Frame();
                 yield return Release();
             }
