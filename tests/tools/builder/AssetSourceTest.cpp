@@ -144,6 +144,25 @@ clips:
     EXPECT_FALSE(animation.IsPlaying());
 }
 
+TEST_F(AssetSources, AWheelDoesNotSlowDownWhereItsLoopEnds) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Wheel.yaml", R"(
+bones: {Hub: {at: [0, 0, 0]}}
+parts: [{bone: Hub, color: red, box: 2}]
+clips: {Spin: {length: 1, loop: true, bones: {Hub: {turn: [[0, 0, 0], [0, 90, 0], [0, 180, 0], [0, 270, 0]]}}}}
+)");
+    Play("objects: {Wheel: {model: Wheel, Animation: {animation: Wheel/Spin}}}");
+    Animation& animation = *GameObject::Find("Wheel")->FindComponent<Animation>();
+    const Transform& hub = *GameObject::Find("Wheel/Hub");
+    animation.UpdateAnimation(0);
+    for (int i = 1; i <= 40; ++i) {
+        const Quaternionf before = hub.GetRotation();
+        animation.UpdateAnimation(i / 20.0);
+        const float halfAngle = std::acos(std::abs(Dot(before, hub.GetRotation())));
+        EXPECT_NEAR(Rad2Deg(2 * halfAngle), 18, 1.5) << i;
+    }
+}
+
 TEST_F(AssetSources, AModelIsSeenWhereItsClipTakesIt) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/birds/Bird.yaml", R"(

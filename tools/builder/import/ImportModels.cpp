@@ -54,16 +54,18 @@ MeshData MakeMesh(const Model& model, const std::string& file) {
     return mesh;
 }
 
-/// The slope of the line through a key's neighbours. The first and the last key of a loop are the same pose.
+/// The slope of the line through a key's neighbours. The first and the last key of a loop are the same pose, which
+/// after a full turn is written with the other sign.
 template <class T>
 T GetSlope(const std::vector<T>& keys, size_t index, float step, bool loops) {
     const size_t last = keys.size() - 1;
     const bool isEnd = index == 0 || index == last;
+    const float acrossEnd = Dot(keys.front(), keys.back()) < 0 ? -1 : 1;
     T slope{};
     for (int axis = 0; axis < int(sizeof(T) / sizeof(float)); ++axis) {
         const auto riseAfter = [&](size_t key) { return keys[key + 1][axis] - keys[key][axis]; };
-        const float before = riseAfter(index > 0 ? index - 1 : last - 1);
-        const float after = riseAfter(index < last ? index : 0);
+        const float before = index > 0 ? riseAfter(index - 1) : acrossEnd * riseAfter(last - 1);
+        const float after = index < last ? riseAfter(index) : acrossEnd * riseAfter(0);
         slope[axis] = (isEnd && !loops ? (index == 0 ? after : before) : (before + after) / 2) / step;
     }
     return slope;
