@@ -3,6 +3,7 @@
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <regex>
 #include <set>
@@ -77,16 +78,25 @@ int FindSharpness(const std::string& svg) {
     return std::regex_search(svg, match, pattern) ? StringToInt(match[1]) : 1;
 }
 
-/// The ids that a file defines, itself or in the files that it includes.
-std::set<std::string> CollectIDs(const std::string& file) {
+std::string DescribePlace(const std::string& file, const std::string& svg, std::string::const_iterator position) {
+    return file + ":" + std::to_string(1 + std::count(svg.begin(), position, '\n'));
+}
+
+/// The ids that a file defines, itself or in the files that it includes. As the renderer does, it seeks these in and
+/// below the folder of the sheet, also for a file that is itself included.
+std::set<std::string> CollectIDs(const std::string& file, const std::string& folder) {
     static const std::regex pattern(R"re(\sid=["']([^"']+)["']|<xi:include\s+href=["']([^"']+)["'])re");
     const std::string svg = ReadSource(file);
     std::set<std::string> ids;
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
-        if ((*match)[1].matched) {
-            ids.insert((*match)[1]);
+        const std::string id = (*match)[1], included = (*match)[2];
+        if (included.empty()) {
+            ids.insert(id);
+        } else if (std::filesystem::path(included).lexically_normal().string().starts_with("..")) {
+            throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": '" + included +
+                              "' is not in or below the folder of the sheet");
         } else {
-            ids.merge(CollectIDs(AppendPathName(DeleteLastPathNameComponent(file), (*match)[2].str())));
+            ids.merge(CollectIDs(AppendPathName(folder, included), folder));
         }
     }
     return ids;
@@ -162,15 +172,14 @@ void CheckReferences(const std::string& svg, const std::string& file) {
     static const std::regex pattern(
         R"re((?:href=["']|url\()#([^"')]+)|href=["']([^"':]{1,300}\.(?:png|jpe?g|gif|bmp|tiff?|webp|avif|heic))["'])re",
         std::regex::icase);
-    const std::set<std::string> ids = CollectIDs(file);
+    const std::set<std::string> ids = CollectIDs(file, DeleteLastPathNameComponent(file));
     for (std::sregex_iterator match(svg.begin(), svg.end(), pattern), end; match != end; ++match) {
         const std::string id = (*match)[1], photograph = (*match)[2];
         if (photograph.empty() ? ids.contains(id) : CanShow(photograph, file)) continue;
         const std::string fault = photograph.empty()
                                       ? "nothing has the id '" + id + "'"
                                       : "'" + photograph + "' is no picture in or below this folder that can be shown";
-        const auto line = 1 + std::count(svg.begin(), (*match)[0].first, '\n');
-        throw SourceError(Format("%s:%td: %s", file.c_str(), line, fault.c_str()));
+        throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": " + fault);
     }
 }
 

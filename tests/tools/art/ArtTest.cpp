@@ -117,6 +117,28 @@ TEST(Picture, ASharpSheetIsDrawnLarger) {
     EXPECT_GT(Halve({2, 1, {{255, 255, 255, 255}, {}}}).At(0, 0).r, 250) << "what is clear darkens nothing";
 }
 
+TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
+    const TemporaryFolder folder;
+    const auto include = [](const std::string& file) { return "<svg>\n<xi:include href='" + file + "'/></svg>"; };
+    folder.Write("theme.svg", "<svg/>");
+    folder.Write("hud/colors.svg", "<svg/>");
+    folder.Write("hud/nested.svg", include("colors.svg"));
+    for (const auto& [sheet, included, problem] :
+         {std::tuple{"a.svg", "theme.svg", ""},
+          {"a.svg", "hud/../theme.svg", ""},
+          {"a.svg", "hud/nested.svg", "/colors.svg: cannot be read"},
+          {"hud/a.svg", "../theme.svg", "a.svg:2: '../theme.svg' is not in"}}) {
+        std::string message;
+        try {
+            ListSvgSymbols(folder.Write(sheet, include(included)));
+        } catch (const SourceError& error) {
+            message = error.what();
+        }
+        EXPECT_THAT(message, testing::HasSubstr(problem)) << included;
+        EXPECT_EQ(message.empty(), *problem == '\0') << message;
+    }
+}
+
 TEST(Sound, NotesHaveTheirPitch) {
     for (const auto& [note, hertz] : {std::pair{"A4", 440}, {"C#5", 554}, {"Bb2", 117}}) {
         const std::vector<float> samples =
