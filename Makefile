@@ -4,7 +4,8 @@ JOBS ?= $(shell nproc)
 # A build that has the tests keeps them.
 GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
 
-.PHONY: run build test bench sanitize sanitize-threads format check-format clean help packages configure forget-moved
+.PHONY: run build test tests bench sanitize sanitize-threads format check-format clean help packages configure \
+	forget-moved
 
 run: build ## Build the game and start it in a window.
 	@echo "Starting build/bundle/halvane."
@@ -24,6 +25,9 @@ test: configure ## Run every test; needs no display, sound card or network.
 bench: configure ## Build the benchmarks into build/bench and run them.
 	cmake --build --preset release -j $(JOBS) --target benchmarks
 	@set -e; for program in $$(find build/bench -maxdepth 1 -type f -executable | sort); do $$program; done
+
+# Otherwise `make tests` finds the folder and has nothing to do.
+tests: test
 
 sanitize: packages ## Run the tests under the address and undefined-behaviour sanitizers.
 	cmake --preset sanitize

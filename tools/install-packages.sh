@@ -23,12 +23,14 @@ done
 
 as_root=()
 ((EUID == 0)) || as_root=(sudo)
-"${as_root[@]}" apt-get update -qq
+failed=
+"${as_root[@]}" apt-get update -qq || failed=yes
 for i in "${!missing[@]}"; do
     # Where there is no such package, one of the others brings its file.
     [[ ${files[${missing[i]}]} ]] && ! apt-cache show "${missing[i]}" &>/dev/null && unset "missing[i]"
 done
 ((${#missing[@]})) || exit 0
+[[ ! $failed ]] || { echo "Install these packages as root, then try again: ${missing[*]}" >&2; exit 1; }
 
 echo "Installing: ${missing[*]}"
 output=$("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
