@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "base/math/Matrix3x3.h"
+#include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/TransferUtility.h"
 #include "engine/graphics/device/GfxDevice.h"
 #include "engine/mesh/MeshLink.h"
@@ -360,6 +361,7 @@ PPtr<Mesh> GetMeshForCopiesOf(const Component& component, PPtr<Mesh> reference) 
         Mesh& frozen = CreateObject<Mesh>();
         CopySerialized(*mesh, frozen);
         mesh->m_ForCopies = &frozen;
+        AddAssetForCopies(frozen);
     }
     return mesh->m_ForCopies;
 }

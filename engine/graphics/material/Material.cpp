@@ -1,5 +1,6 @@
 #include "engine/graphics/material/Material.h"
 
+#include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/BuiltinResources.h"
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/object/DefineTransfer.h"
@@ -56,6 +57,7 @@ Material& Material::GetForCopiesOf(const Object& owner) {
     if (!m_ForCopies.GetIfLoaded()) {
         m_ForCopies = &GetInstantiatedMaterial(this, nullptr);
         m_ForCopies.GetIfLoaded()->SetName(GetName());
+        AddAssetForCopies(*m_ForCopies.GetIfLoaded());
     }
     return *m_ForCopies.GetIfLoaded();
 }
