@@ -297,6 +297,13 @@ TEST_F(MasterServer, TheQueryPeerStopsTwentySecondsAfterTheLastQuery) {
     Run();
     EXPECT_EQ(requests.size(), 2u);
     EXPECT_EQ(TakeJournal(), Lines{"OnDisconnectedFromMasterServer 19"});
+
+    // A query that the end of a session cuts short does not keep the next one waiting.
+    first.remote->Start(8, {.port = first.remote.address.port, .host = "127.0.0.1"});
+    master.QueryHostList("Duel");
+    manager.CloseSession(0, true);
+    Query();
+    EXPECT_EQ(requests.size(), 3u);
 }
 
 }  // namespace

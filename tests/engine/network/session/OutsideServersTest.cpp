@@ -91,6 +91,13 @@ TEST_F(Proxy, OnlyTheProxySpeaksAndOnlyForItsOwnClients) {
     EXPECT_EQ(TakeJournal(), Lines{});
     EXPECT_EQ(manager.GetSettings().proxy.address, proxy.address);
 
+    // Nor does a player on the proxy's own host speak for it.
+    Remote& neighbour = AddStranger(address, "127.0.0.5");
+    neighbour.Send(Fields().Byte(131).Int(1));
+    neighbour.Send(leave(relayed));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{"OnPlayerConnected 3"});
+
     // Its relay port is another than the one that it was reached at.
     Remote& relayPort = AddStranger(address, "127.0.0.5");
     relayPort.Send(leave(relayed));
@@ -268,6 +275,7 @@ TEST_F(Nat, OnlyAPongThatWasAskedForIsFollowedAndOnlyForFiveSeconds) {
     Run(7000);
     EXPECT_EQ(server.TakeMessages(), Lines{Fields().Byte(131).Int(1).ToText()});
     EXPECT_EQ(TakeJournal(), Lines{});
+    EXPECT_FALSE(manager.GetNatEnabled()) << "it was reached without";
 }
 
 class Tester : public NetworkFixture {
