@@ -212,13 +212,15 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"shaders/a.shader", "Shader \"A\" { SubShader { Pass { Name \"X\" } }\nSubShader { UsePass \"A/X\" } }",
          "a.shader:2: a shader cannot use its own passes"},
         {"shaders/a.shader", "Shader \"A\" {}", "a.shader: there is no SubShader"},
+        {"shaders/a.shader", "Shader \"A\" { SubShader {\nPass { SetTexture [_T] { combine primary * constant } } } }",
+         "a.shader:2: a SetTexture command that combines a constant needs"},
         {"shaders/a.shader",
          "Shader \"A\" { SubShader {\nPass { SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
          "SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} SetTexture [white] {} "
          "SetTexture [white] {} SetTexture [white] {} } } }",
          "a.shader:2: a pass has at most 8 SetTexture commands"},
         {"shaders/a.shader",
-         "Shader \"A\" {\nSubShader { Pass { SetTexture [white] { combine texture * primary + constant } } } }",
+         "Shader \"A\" {\nSubShader { Pass { SetTexture [white] { combine texture * primary + previous } } } }",
          "a.shader:2: no device can multiply and add"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Colour: [1, 1, 1]}", "a.yaml:2: the shader has no property"},
         {"materials/a.yaml", "\nPaint: {shader: Diffuse, _Color: 1}", "a.yaml:2: expected a colour"},

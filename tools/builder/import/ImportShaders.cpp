@@ -36,11 +36,11 @@ ParserShader ParseShaderOrThrow(const std::string& text, const std::string& file
     return shader;
 }
 
-bool SamplesTexture(const TextureStage& stage) {
-    const auto isTexture = [](uint32_t operand) { return (operand & kCombineSourceMask) == kCombineTexture; };
+bool Combines(const TextureStage& stage, uint32_t source) {
+    const auto isSource = [source](uint32_t operand) { return (operand & kCombineSourceMask) == source; };
     return std::ranges::any_of(std::array{stage.colorCombiner, stage.alphaCombiner}, [&](CombinerWord word) {
-        return isTexture(word.GetFirstOperand()) || isTexture(word.GetLastOperand()) ||
-               (word.HasMiddleOperand() && isTexture(word.GetMiddleOperand()));
+        return isSource(word.GetFirstOperand()) || isSource(word.GetLastOperand()) ||
+               (word.HasMiddleOperand() && isSource(word.GetMiddleOperand()));
     });
 }
 
@@ -132,9 +132,15 @@ private:
             CheckProperty(number->property, kNumbers, pass.line);
         }
         for (const TextureStage& stage : pass.stages) {
-            if (SamplesTexture(stage)) CheckProperty(stage.texture, {ParserProperty::Kind::kTexture}, pass.line);
+            if (Combines(stage, kCombineTexture)) {
+                CheckProperty(stage.texture, {ParserProperty::Kind::kTexture}, pass.line);
+            }
             CheckProperty(stage.matrix, {}, pass.line);
-            if (stage.constantColor) CheckValue(*stage.constantColor, pass.line);
+            if (stage.constantColor) {
+                CheckValue(*stage.constantColor, pass.line);
+            } else if (Combines(stage, kCombineConstant)) {
+                Fail(pass.line, "a SetTexture command that combines a constant needs a ConstantColor");
+            }
         }
     }
 
