@@ -10,10 +10,12 @@
 namespace ph {
 namespace {
 
-/// Two ways out whose cosine is more than this lead out of one surface. A small ball, which is deep in its floor, meets
-/// the rim of the next piece at hardly more of an angle. It must not mind, or it hops. But the rim that it leaves
-/// pushes it on, so if it minded none at all, it would roll ever faster.
-constexpr float kSameSurface = 0.998f;
+/// Two ways out whose cosine is more than this lead out of one surface, if with a slight bend.
+constexpr float kSameSurface = 0.95f;
+/// And more than this, out of one without any. A small ball, which is deep in its floor, meets the rim of the next
+/// piece at hardly more of an angle. It must not mind, or it hops. But the rim that it leaves pushes it on, so if it
+/// minded none at all, it would roll ever faster.
+constexpr float kLevel = 0.998f;
 /// The least cosine between the surfaces of a ramp and of the floor at its foot.
 constexpr float kLeastBend = 0.3f;
 /// How much higher the next piece may lie, as a share of the depth at rest.
@@ -69,7 +71,7 @@ bool SimSeam::cross() {
         const PhVec3 wayOut = findWayOut(former);
         // If it has just come to both, the one that it is deeper in is its floor.
         if (former.mayBeAtSeam() && wayOut.lengthSquared() < findWayOut(next).lengthSquared()) return;
-        if (dot(wayOut.unit(), side) > kSameSurface) return;
+        if (dot(wayOut.unit(), side) > kLevel) return;
         if (isBuriedIn(former, wayOut)) return;
         isAbove = staysAbove(former, wayOut, side);
         isOnto = !isAbove && slidesOnto(former, wayOut, side);
@@ -157,6 +159,7 @@ bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, 
 /// would lie no deeper in it than it has just slid.
 bool SimSeam::slidesOnto(const SimContactManager& former, const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 up = wayOut.unit();
+    if (dot(up, side) > kSameSurface) return false;
     const PhVec3 slide = slideAlong(up);
     const PhVec3 ahead = side * -(slide.length() + formerDepth + 4 * restDepth);
     const PhVec3 shift = wayOut + up * (kUnevenness * restDepth) + ahead;

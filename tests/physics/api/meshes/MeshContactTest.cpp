@@ -195,6 +195,29 @@ TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
     }
 }
 
+TEST_F(MeshContacts, RocksSlideOnWhereTheirWayBendsALittle) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    scene->setGroupCollisionFlag(1, 1, false);
+    const PhBoxShapeDesc slab({5, 0.5f, 5});
+    PhConvexShapeDesc rock(makeHull(icosahedron(0.5f)));
+    rock.group = 1;
+    addStatic({-5, -0.5f, 0}, slab);
+    for (const float degrees : {5.0f, 15.0f}) {
+        const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, degrees * kPi / 180));
+        PhActor& ramp = addStaticShape({tilt, tilt * PhVec3(5, -0.5f, 0)}, slab).getActor();
+        std::vector<PhActor*> rocks;
+        for (int i = 0; i < 40; ++i) rocks.push_back(&addBody({-5 + i * 0.05f, 0.5f, 0}, rock));
+        run(100);
+        for (PhActor* actor : rocks) actor->setLinearVelocity({8, 0, 0});
+        run(50);
+        for (PhActor* actor : rocks) {
+            EXPECT_GT(actor->getLinearVelocity().x, 5) << degrees;
+            scene->releaseActor(*actor);
+        }
+        scene->releaseActor(ramp);
+    }
+}
+
 TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc tile({0.5f, 0.1f, 0.5f});
