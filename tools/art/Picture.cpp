@@ -84,7 +84,10 @@ std::string DescribePlace(const std::string& file, const std::string& svg, std::
 
 /// The ids that a file defines, itself or in the files that it includes. As the renderer does, it seeks these in and
 /// below the folder of the sheet, also for a file that is itself included.
-std::set<std::string> CollectIDs(const std::string& file, const std::string& folder) {
+std::set<std::string> CollectIDs(const std::string& file, const std::string& folder, int depth = 0) {
+    constexpr int kDeepest = 20;
+    if (depth > kDeepest) throw SourceError(file + ": includes itself");
+
     static const std::regex pattern(R"re(\sid=["']([^"']+)["']|<xi:include\s+href=["']([^"']+)["'])re");
     const std::string svg = ReadSource(file);
     std::set<std::string> ids;
@@ -96,7 +99,7 @@ std::set<std::string> CollectIDs(const std::string& file, const std::string& fol
             throw SourceError(DescribePlace(file, svg, (*match)[0].first) + ": '" + included +
                               "' is not in or below the folder of the sheet");
         } else {
-            ids.merge(CollectIDs(AppendPathName(folder, included), folder));
+            ids.merge(CollectIDs(AppendPathName(folder, included), folder, depth + 1));
         }
     }
     return ids;

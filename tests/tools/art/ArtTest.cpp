@@ -127,6 +127,7 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
          {std::tuple{"a.svg", "theme.svg", ""},
           {"a.svg", "hud/../theme.svg", ""},
           {"a.svg", "hud/nested.svg", "/colors.svg: cannot be read"},
+          {"a.svg", "a.svg", "includes itself"},
           {"hud/a.svg", "../theme.svg", "a.svg:2: '../theme.svg' is not in"}}) {
         std::string message;
         try {
