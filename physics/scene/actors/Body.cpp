@@ -345,6 +345,7 @@ void Body::setSleepRequested(bool requested) {
 
 void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kTolerance = 0.005f;
+    constexpr float kLeastWay = 1e-4f;
     constexpr int kLeastPuts = 3;
     const double now = getScene().getSimulatedTime();
     const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
@@ -378,7 +379,26 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
         speed = 0;
     }
     hold.speed = speed;
-    holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints);
+
+    // What the script leaves alone but for its height is drawn along by its joints. That shows only once they do.
+    const auto isAside = [&](const PhVec3& vector) { return cross(vector, down).lengthSquared() > square(kLeastWay); };
+    hold.isPutAside = isAside(shift);
+    holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints &&
+                      (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))));
+}
+
+bool Body::isDrawnAcross(const PhVec3& direction) const {
+    constexpr float kLeastSpeed = 0.01f;
+    const auto moves = [&](const Body& body) {
+        if (body.isKinematic()) return body.isActive();
+        const bool isPut = body.hold.isPutAside && getScene().getSimulatedTime() - body.hold.time < kLongestFrame;
+        return isPut || cross(body.step.velocity.linear, direction).lengthSquared() > square(kLeastSpeed);
+    };
+    return std::ranges::any_of(getInteractions(), [&](const FwInteraction* interaction) {
+        if (interaction->getType() != InteractionType::kJoint) return false;
+        const Body* other = static_cast<const RbActor&>(interaction->getOtherActor(*this)).getBody();
+        return other && moves(*other);
+    });
 }
 
 void Body::holdAgainstJoints(bool on) {

@@ -214,12 +214,13 @@ private:
     /// What a script puts back to the height from which it fell, three times running, is held by it, and keeps no speed
     /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
     /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
-    /// Nor is it then drawn away or turned by what hangs on its joints.
+    /// Nor is it then drawn away or turned by what hangs on its joints, unless the script keeps nothing but its height.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
+        bool isPutAside = false;  ///< Not only up or down, by the last put.
     };
 
     bool isTravelling() const {
@@ -256,6 +257,8 @@ private:
     void loseUndoneFall(const PhPose& poseBefore);
     /// See `Hold`.
     void holdAgainstJoints(bool on);
+    /// Whether something on its joints moves at an angle to this unit vector.
+    bool isDrawnAcross(const PhVec3& direction) const;
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

@@ -162,6 +162,45 @@ TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
     EXPECT_LT(Magnitude(parts[0].transform.GetPosition() - hand.GetPosition()), 1);
 }
 
+TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBearsItsLoad) {
+    door.gameObject.DeactivateComponents();
+    Thing balloon = Add("Balloon", {3, 9, 5}, Motion::kDynamic);
+    Thing load = Add("Load", {3, 7, 5}, Motion::kDynamic);
+    load.body->SetMass(20);
+    HingeJoint& rope = *AddComponent<HingeJoint>(load.gameObject);
+    rope.SetConnectedBody(balloon.body);
+    rope.SetAnchor({0, 2, 0});
+    for (const float seconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
+        std::vector<Thing> boats;
+        for (int i = 0; i < 3; ++i) {
+            boats.push_back(Add<BoxCollider>("Boat", {-1.5f * i, 0, 0}, Motion::kDynamic));
+            if (i == 0) continue;
+            HingeJoint& hinge = *AddComponent<HingeJoint>(boats[i].gameObject);
+            hinge.SetConnectedBody(boats[i - 1].body);
+            hinge.SetAnchor({0.75f, 0, 0});
+            hinge.SetAxis(Vector3f::kYAxis);
+        }
+        float speed = 0;
+        engine.steps.afterUpdate = [&] {
+            for (const Thing& boat : boats) {
+                Vector3f place = boat.transform.GetPosition();
+                place.y = 0;
+                if (&boat == &boats[0]) place.x += speed * seconds;
+                boat.transform.SetPosition(place);
+            }
+            balloon.transform.SetPosition({3, 9, 5});
+        };
+        engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+        speed = 2;
+        engine.RunFrames(static_cast<int>(3 / seconds), seconds);
+        EXPECT_GT(boats[0].transform.GetPosition().x, 5) << seconds;
+        EXPECT_NEAR(boats[2].transform.GetPosition().x, boats[0].transform.GetPosition().x - 3, 0.2f) << seconds;
+        EXPECT_NEAR(load.transform.GetPosition().y, 7, 0.1f) << seconds;
+        engine.steps = {};
+        for (const Thing& boat : boats) boat.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     HingeJoint& hinge = *AddComponent<HingeJoint>(door.gameObject);
     hinge.SetBreakForce(11);
