@@ -157,9 +157,11 @@ void GfxDevice::SetTextureCombiners(int unit, CombinerWord color, CombinerWord a
         gl.TexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_COMBINE);
         SendCombiner(kColorCombiner, color);
     }
-    if (color.GetOperation() != CombinerOperation::kDot3RGBA && cache.alphaCombiner.Change(alpha)) {
+    // A dot product that replaces alpha leaves nothing of the alpha combiner but its scale.
+    const CombinerWord sentAlpha = color.GetOperation() == CombinerOperation::kDot3RGBA ? color : alpha;
+    if (cache.alphaCombiner.Change(sentAlpha)) {
         ActivateTextureUnit(unit);
-        SendCombiner(kAlphaCombiner, alpha);
+        SendCombiner(kAlphaCombiner, sentAlpha);
     }
 }
 
