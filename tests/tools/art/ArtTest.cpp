@@ -57,7 +57,8 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
         parts: [{bone: LegR, color: red, box: 1, at: [2, 1, 0]}]
         clips:
           Walk: {length: 1, loop: true, bones: {LegR: {move: [[1, 0, 5], [1, 0, -5]], alternate: true}}}
-          Idle: {length: 1, bones: {}})");
+          Idle: {length: 1, bones: {}}
+          Kick: {length: 1, bones: {LegR: {turn: [10, 20, 30]}}})");
 
     const int left = model.FindBone("LegL");
     EXPECT_EQ(model.GetBonePath(left), "Body/LegL");
@@ -65,6 +66,10 @@ TEST(Model, ARightLimbBringsItsLeftOneAndEveryClipPosesBoth) {
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.bone == left, vertex.position.x < 0);
     EXPECT_EQ(model.clips[0].tracks[1].positions, (std::vector<Vector3f>{{-3, -2, -5}, {-3, -2, 5}, {-3, -2, -5}}));
     EXPECT_EQ(model.clips[1].tracks[1].positions, (std::vector<Vector3f>{{-2, -2, 0}, {-2, -2, 0}}));
+
+    const std::vector<Model::Track>& kick = model.clips[2].tracks;
+    const Vector3f toe = RotateVectorByQuat(kick[0].rotations[0], {1, 2, 3});
+    EXPECT_TRUE(IsNear(RotateVectorByQuat(kick[1].rotations[0], {-1, 2, 3}), {-toe.x, toe.y, toe.z}));
 }
 
 TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {

@@ -73,6 +73,7 @@ TEST_F(AssetSources, MaterialsCarryTheirPicturesAndProperties) {
 
     Material& paint = LoadResource<Material>("Paint");
     EXPECT_EQ(paint.GetColor(FastPropertyName("_Color")).ToColorRGBA32(), (ColorRGBA32{255, 0, 0, 128}));
+    EXPECT_EQ(paint.GetProperties().GetTexEnv(FastPropertyName("_MainTex"))->GetPlacement().scale, (Vector2f{1, 1}));
     auto* glow = ObjectCast<Texture2D>(paint.GetTexture(FastPropertyName("_MainTex")));
     ASSERT_TRUE(glow);
     EXPECT_EQ(glow->GetDataWidth(), 16);
