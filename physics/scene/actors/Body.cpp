@@ -346,10 +346,10 @@ void Body::setSleepRequested(bool requested) {
 void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kTolerance = 0.005f;
     constexpr float kLeastWay = 1e-4f;
+    constexpr float kLongestPause = 0.4f;
     constexpr int kLeastPuts = 3;
     const double now = getScene().getSimulatedTime();
     const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
-    if (sinceLast > kLongestFrame) hold.putsBack = 0;
     const PhVec3 placeBefore = (poseBefore * massLocalPose.inverse()).p;
     const PhVec3 shift = step.actorPose.p - placeBefore;
     const PhVec3 way = placeBefore - std::exchange(hold.place, step.actorPose.p);
@@ -367,10 +367,13 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     const auto isLiftedBy = [&](float height) { return std::fabs(dot(shift, down) + height) < kTolerance * fall; };
     const bool isWorldShifted =
         distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
+    // A frame may also take long. What is then put back from where it fell meanwhile is held as much as before.
+    const bool isLate = sinceLast > kLongestFrame;
+    if (sinceLast > kLongestPause || (isLate && !isLiftedBy(fall))) hold.putsBack = 0;
     if (isWorldShifted || isLiftedBy(0)) {
         hold.putsBack = std::max(hold.putsBack - 1, 0);
     } else if (isFalling && isLiftedBy(fall)) {
-        hold.putsBack = std::min(hold.putsBack + 1, kLeastPuts + 1);
+        hold.putsBack = std::min(hold.putsBack + (isLate ? 0 : 1), kLeastPuts + 1);
     } else if (hold.putsBack < kLeastPuts) {
         hold.putsBack = 0;
     }

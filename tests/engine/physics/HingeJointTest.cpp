@@ -192,10 +192,15 @@ TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBe
         };
         engine.RunFrames(static_cast<int>(1 / seconds), seconds);
         speed = 2;
-        engine.RunFrames(static_cast<int>(3 / seconds), seconds);
+        for (int second = 0; second < 3; ++second) {
+            engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+            // The load must not fall on after a long frame.
+            engine.RunFrames(1, 0.15);
+            engine.RunFrames(static_cast<int>(0.1f / seconds), seconds);
+            EXPECT_NEAR(load.transform.GetPosition().y, 7, 0.05f) << seconds;
+        }
         EXPECT_GT(boats[0].transform.GetPosition().x, 5) << seconds;
         EXPECT_NEAR(boats[2].transform.GetPosition().x, boats[0].transform.GetPosition().x - 3, 0.2f) << seconds;
-        EXPECT_NEAR(load.transform.GetPosition().y, 7, 0.1f) << seconds;
         engine.steps = {};
         for (const Thing& boat : boats) boat.gameObject.DeactivateComponents();
     }
