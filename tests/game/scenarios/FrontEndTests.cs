@@ -105,6 +105,17 @@ public class FrontEndTests : MenuTest
         Check.Near(home, lamplighter.position, 0.01f, "his place");
     }
 
+    public IEnumerator TheMenuShowsWhatLiesOnALayerOfItsOwn()
+    {
+        yield return MainPage();
+        GameObject toy = GameObject.CreatePrimitive(PrimitiveType.Cube);
+        toy.layer = 22;
+        toy.transform.position = new Vector3(-20, 24, 40);
+        var watcher = toy.AddComponent<VisibilityWatcher>();
+        yield return Frames(2);
+        Check.True(watcher.seen, "the toy is drawn");
+    }
+
     public IEnumerator EveryWayBackFindsTheMenuAsItOpened()
     {
         yield return MainPage();
@@ -219,4 +230,11 @@ public class FrontEndTests : MenuTest
         yield return Frames(20);
         yield return Tap(lessons.exitButton.picture);
     }
+}
+
+public class VisibilityWatcher : MonoBehaviour
+{
+    public bool seen;
+
+    void OnBecameVisible() => seen = true;
 }
