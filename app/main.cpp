@@ -32,6 +32,8 @@ void HandleUnlessIgnored(int signal, void (*handler)(int)) {
 void HandleSignals() {
     HandleUnlessIgnored(SIGINT, QuitOrEnd);
     HandleUnlessIgnored(SIGHUP, Quit);
+    // The managed runtime answers it by printing where each thread is, and crashes if it was ignored at the start.
+    std::signal(SIGQUIT, SIG_DFL);
     // Whoever read the console may be gone by then.
     std::signal(SIGPIPE, SIG_IGN);
 }
