@@ -352,6 +352,12 @@ TEST_F(Session, NobodyCanFillTheLog) {
     for (int i = 0; i < 1000; ++i) client.Send(Fields().Stamp());
     Run();
     EXPECT_THAT(engine.log.Count("Unhandled message 27"), testing::AllOf(testing::Gt(0), testing::Lt(30)));
+
+    engine.log.Clear();
+    network.clock.Run(60'000);
+    client.Send(Fields().Stamp());
+    Run();
+    EXPECT_TRUE(engine.log.Contains("Unhandled message 27")) << "a minute later";
 }
 
 TEST_F(Session, TheDebugLevelDecidesWhatIsLogged) {
