@@ -50,10 +50,10 @@ void ReceivePath::Clear() {
     m_SetAside.Clear();
 }
 
-bool ReceivePath::BeginWaiting(const AwaitedReply& reply) {
+bool ReceivePath::BeginWaiting(AwaitedReply reply) {
     const auto lock = m_State.Lock();
     if (m_Awaited) return false;
-    m_Awaited = reply;
+    m_Awaited = std::move(reply);
     return true;
 }
 
@@ -66,9 +66,19 @@ bool ReceivePath::KeepWaiting() {
     return m_Awaited->stream != nullptr;
 }
 
-void ReceivePath::EndWaiting() {
+bool ReceivePath::MayReplyCome() const {
     const auto lock = m_State.Lock();
+    return std::ranges::any_of(m_Awaited->callees, [this](const SystemAddress& callee) {
+        const RemoteSystemRecord* remote = m_State.remoteSystems.FindRemoteByAddress(callee);
+        return remote && remote->IsConnected();
+    });
+}
+
+bool ReceivePath::EndWaiting() {
+    const auto lock = m_State.Lock();
+    const bool isAnswered = m_Awaited->isAnswered;
     m_Awaited.reset();
+    return isAnswered;
 }
 
 PacketPtr ReceivePath::ScreenNextPacket() {
@@ -100,8 +110,12 @@ void ReceivePath::ConvertTimeStampToLocal(Packet& packet) {
 
 void ReceivePath::AcceptRPCReply(const Packet& packet) {
     const auto lock = m_State.Lock();
-    if (!m_Awaited || !m_Awaited->stream || !m_Awaited->MayComeFrom(packet.systemAddress)) return;
-    std::exchange(m_Awaited->stream, nullptr)->WriteBytes(ByteSpan(packet.data).subspan(1));
+    if (!m_Awaited || !m_Awaited->stream || std::erase(m_Awaited->callees, packet.systemAddress) == 0) return;
+    m_Awaited->isAnswered = true;
+    const ByteSpan reply = ByteSpan(packet.data).subspan(1);
+    // A system that cannot run the call answers with nothing, while another may have more to say.
+    if (reply.empty() && !m_Awaited->callees.empty()) return;
+    std::exchange(m_Awaited->stream, nullptr)->WriteBytes(reply);
 }
 
 void ReceivePath::OfferToPlugins(PacketPtr& packet) {

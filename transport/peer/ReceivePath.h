@@ -10,12 +10,9 @@ class ReceivePath {
 public:
     /// The reply that a blocking call waits for.
     struct AwaitedReply {
-        /// A broadcast takes its reply from anyone but its target.
-        bool MayComeFrom(const SystemAddress& sender) const { return (sender == target) != isBroadcast; }
-
-        BitStream* stream;
-        SystemAddress target;
-        bool isBroadcast;
+        BitStream* stream;              ///< Null once the reply is in.
+        Vector<SystemAddress> callees;  ///< Those that have not answered.
+        bool isAnswered = false;
     };
 
     explicit ReceivePath(PeerState& state) : m_State(state) {}
@@ -26,10 +23,13 @@ public:
     void Clear();
 
     /// False while another reply is awaited.
-    bool BeginWaiting(const AwaitedReply& reply);
+    bool BeginWaiting(AwaitedReply reply);
     /// Works through the packets that have come, setting aside those for the application. False once the reply is in.
     bool KeepWaiting();
-    void EndWaiting();
+    /// Whether one that has not answered is still connected.
+    bool MayReplyCome() const;
+    /// Whether anyone has answered.
+    bool EndWaiting();
 
 private:
     PacketPtr ScreenNextPacket();

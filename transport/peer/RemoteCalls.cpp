@@ -54,9 +54,14 @@ void RemoteCalls::SetDirectory(NetworkIDDirectory* directory) {
 bool RemoteCalls::CallRPCCore(std::string_view name, BitSpan arguments, const PeerTarget& target,
                               const RpcOptions& options, const RelayPrefix& relay) {
     if (name.size() > RpcHeader::kMaxNameLength || !m_State.isRunning) return false;
-    const ReceivePath::AwaitedReply reply{options.reply, AddressOf(target), options.broadcast};
-    const Vector<Callee> callees = FindCallees(name, reply.target, options.broadcast);
-    if (callees.empty() || (options.reply && !m_Receiver.BeginWaiting(reply))) return false;
+    const SystemAddress targetAddress = AddressOf(target);
+    const Vector<Callee> callees = FindCallees(name, targetAddress, options.broadcast);
+    if (callees.empty()) return false;
+    if (options.reply) {
+        ReceivePath::AwaitedReply reply{.stream = options.reply};
+        for (const Callee& callee : callees) reply.callees.push_back(callee.address);
+        if (!m_Receiver.BeginWaiting(std::move(reply))) return false;
+    }
 
     bool isSent = true;
     for (const auto [address, index, router] : callees) {
@@ -77,9 +82,9 @@ bool RemoteCalls::CallRPCCore(std::string_view name, BitSpan arguments, const Pe
     }
     if (!options.reply) return isSent;
 
-    const bool succeeded = isSent && AwaitReply(reply, options.delivery.reliability, callees[0].router != nullptr);
-    m_Receiver.EndWaiting();
-    return succeeded;
+    const bool succeeded =
+        isSent && AwaitReply(targetAddress, options.delivery.reliability, callees[0].router != nullptr);
+    return m_Receiver.EndWaiting() || succeeded;
 }
 
 SystemAddress RemoteCalls::AddressOf(const PeerTarget& target) const {
@@ -107,13 +112,13 @@ Vector<RemoteCalls::Callee> RemoteCalls::FindCallees(std::string_view name, cons
     return callees;
 }
 
-bool RemoteCalls::AwaitReply(const ReceivePath::AwaitedReply& reply, ReliabilityKind reliability, bool isRouted) {
-    const std::optional<TimeMS> patience = GetPatience(reply.target, reliability);
+bool RemoteCalls::AwaitReply(const SystemAddress& target, ReliabilityKind reliability, bool isRouted) {
+    const std::optional<TimeMS> patience = GetPatience(target, reliability);
     const TimeMS start = GetTimeMS();
     do {
         NetSleep(kPollInterval);
         // Asked first, so that a reply that came just before the system left still counts.
-        const bool mayStillCome = m_State.isRunning && (isRouted || HasConnectedSystem(reply));
+        const bool mayStillCome = m_State.isRunning && (isRouted || m_Receiver.MayReplyCome());
         if (!m_Receiver.KeepWaiting()) return true;
         if (!mayStillCome) return false;
     } while (!patience || !HasElapsed(*patience, start, GetTimeMS()));
@@ -124,13 +129,6 @@ std::optional<TimeMS> RemoteCalls::GetPatience(const SystemAddress& target, Reli
     if (IsReliable(reliability)) return std::nullopt;
     if (reliability != ReliabilityKind::Unreliable) return kLongPatience;
     return target.IsAssigned() ? kPatienceInPings * std::max(m_Peer.GetAveragePing(target), 0) : kBroadcastPatience;
-}
-
-bool RemoteCalls::HasConnectedSystem(const ReceivePath::AwaitedReply& reply) const {
-    const auto lock = m_State.Lock();
-    return std::ranges::any_of(m_State.remoteSystems, [&](const RemoteSystemRecord& remote) {
-        return remote.IsConnected() && reply.MayComeFrom(remote.address);
-    });
 }
 
 const char* RemoteCalls::HandleRPCMessage(ByteSpan message, const SystemAddress& caller) {

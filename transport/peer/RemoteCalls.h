@@ -32,9 +32,8 @@ private:
 
     SystemAddress AddressOf(const PeerTarget& target) const;
     Vector<Callee> FindCallees(std::string_view name, const SystemAddress& target, bool broadcast) const;
-    bool AwaitReply(const ReceivePath::AwaitedReply& reply, ReliabilityKind reliability, bool isRouted);
+    bool AwaitReply(const SystemAddress& target, ReliabilityKind reliability, bool isRouted);
     std::optional<TimeMS> GetPatience(const SystemAddress& target, ReliabilityKind reliability) const;
-    bool HasConnectedSystem(const ReceivePath::AwaitedReply& reply) const;
 
     /// Also fills in the header's index.
     NetSharedPtr<const RPCEntry> FindProcedure(RpcHeader& header) const;

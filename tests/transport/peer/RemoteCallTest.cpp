@@ -211,6 +211,24 @@ TEST_F(RemoteCall, ABlockingOneGetsItsOwnReplyAndLeavesOtherPacketsInOrder) {
     EXPECT_LT(GetTimeMS() - start, 400u);
 }
 
+TEST_F(RemoteCall, ABlockingBroadcastGetsTheReplyOfWhoeverCanRunIt) {
+    TestPeer& second = network.AddPeer();
+    ASSERT_TRUE(network.Connect(client, second));
+    Offer(second, "Second");
+    for (const auto& [name, expected] :
+         {std::pair{"Other", argument + argument}, {"Second", argument + argument}, {"Nobody", Bytes()}}) {
+        BitStream reply;
+        EXPECT_TRUE(client->CallRPC(name, BitSpan(argument), {}, {.broadcast = true, .reply = &reply}));
+        EXPECT_EQ(ToBytes(reply.Bytes()), expected) << name;
+    }
+
+    // One that leaves without an answer is not waited for.
+    BitStream reply;
+    second.isReceiving = false;
+    second->Stop(0);
+    EXPECT_TRUE(client->CallRPC("Nobody", {}, {}, {.broadcast = true, .reply = &reply}));
+}
+
 TEST_F(RemoteCall, ABlockingOneGivesUpAfterThreePingsIfUnreliableAndOtherwiseWithTheConnection) {
     network.link.faults.delay = 50;
     TestPeer& far = network.AddPeer();
