@@ -226,7 +226,8 @@ public:
     virtual void setGroupCollisionFlag(uint16_t group0, uint16_t group1, bool enable) = 0;
     virtual bool getGroupCollisionFlag(uint16_t group0, uint16_t group1) const = 0;
 
-    /// The groups must differ, and at least one side must be movable.
+    /// Which side contacts and joints push; at first, of two groups, only the higher. The groups must differ, and at
+    /// least one side must be movable. The world holds every body, whatever its group.
     virtual void setDominanceGroupPair(uint16_t group0, uint16_t group1, const PhConstraintDominance& dominance) = 0;
     virtual PhConstraintDominance getDominanceGroupPair(uint16_t group0, uint16_t group1) const = 0;
 

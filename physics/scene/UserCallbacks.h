@@ -86,7 +86,7 @@ struct PhModifiableContact {
     float minImpulse = 0;
     float maxImpulse = 0;
     PhVec3 error{};        ///< Separation, then the drift along the two tangents.
-    PhVec3 target{};       ///< The relative velocity to reach.
+    PhVec3 target{};       ///< The relative velocity to reach; only that along the normal has an effect.
     PhPose localFrame0{};  ///< The contact frame in the first body's mass frame, or in the world without a body.
     PhPose localFrame1{};
     float staticFriction = 0;

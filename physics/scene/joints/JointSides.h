@@ -26,8 +26,11 @@ inline PhVec3 pointVelocityOf(const Body* body, const PhVec3& point) {
 /// Names the two sides in the description of a low-level constraint.
 template <class Desc>
 void describeSides(const Scene& scene, const BodyPair& bodies, Desc& desc) {
-    const auto groupOf = [](const Body* body) { return body ? body->getDominanceGroup() : uint16_t{0}; };
-    const auto dominance = scene.getPairFilter().getDominanceGroupPair(groupOf(bodies[0]), groupOf(bodies[1]));
+    PhConstraintDominance dominance;
+    if (bodies[0] && bodies[1]) {
+        dominance =
+            scene.getPairFilter().getDominanceGroupPair(bodies[0]->getDominanceGroup(), bodies[1]->getDominanceGroup());
+    }
     desc.atom0 = bodies[0] ? bodies[0]->getAtom() : kDynNoHandle;
     desc.atom1 = bodies[1] ? bodies[1]->getAtom() : kDynNoHandle;
     desc.dominance0 = dominance.dominance0;

@@ -60,6 +60,7 @@ float ShapeInstancePair::getRestDepth() const {
 }
 
 PhConstraintDominance ShapeInstancePair::getDominance() const {
+    if (!getBody(0) || !getBody(1)) return {};
     return getScene().getPairFilter().getDominanceGroupPair(getRbActor(0).getDominanceGroup(),
                                                             getRbActor(1).getDominanceGroup());
 }

@@ -1,3 +1,4 @@
+#include "physics/api/joints/PhJointDesc.h"
 #include "tests/physics/api/PhysicsTest.h"
 #include "tests/physics/support/RandomGeometry.h"
 
@@ -36,6 +37,20 @@ TEST_F(Filtering, ADominancePairSaysWhichSideIsPushed) {
     EXPECT_EQ(collide(), std::pair(0.0f, 0.0f));
     scene->setDominanceGroupPair(1, 2, {1, 1});
     EXPECT_EQ(collide(), kSharedMomentum);
+
+    // The world, whose group is 0, holds even those whom that group does not push.
+    scene->setDominanceGroupPair(0, 1, {1, 0});
+    PhActor& standing = addBody({9, kRestHeight, 0}, kUnitBox);
+    PhActor& hanging = addBody({12, 5, 0}, kUnitBox);
+    for (PhActor* actor : {&standing, &hanging}) actor->setDominanceGroup(1);
+    PhFixedJointDesc joint;
+    joint.actor[0] = &hanging;
+    DynJointDescAnchorFromWorld(joint, hanging.getGlobalPosition());
+    scene->createJoint(joint);
+    scene->setGravity({0, -kGravity, 0});
+    run(30);
+    EXPECT_NEAR(standing.getGlobalPosition().y, kRestHeight, 0.01f);
+    EXPECT_NEAR(hanging.getGlobalPosition().y, 5, 0.01f);
 }
 
 TEST_F(Filtering, ActorPairsAndActorGroupsAskForReportsAndPairsCanBeIgnored) {
