@@ -17,10 +17,10 @@ namespace VexilEngine
         /// <summary>The control that holds the mouse; 0 for none.</summary>
         public static int hotControl { get; set; }
 
-        /// <summary>Whether the GUI took the mouse in this frame.</summary>
+        /// <summary>Whether the GUI took the mouse in this frame, or a control still holds it.</summary>
         public static bool mouseUsed
         {
-            get => GetMouseUsed();
+            get => hotControl != 0 || GetMouseUsed();
             set => SetMouseUsed(value);
         }
 

@@ -56,10 +56,12 @@ public class DispatchTests : GUITest
             foreach (float y in new[] { 25f, 75f, 25f })
             {
                 GUIDriver.Press(50, y);
-                for (int i = 0; i < 2; i++)
+                foreach (string stage in new[] { "pressed", "held", "moved", "held beside it" })
                 {
+                    if (stage == "moved")
+                        GUIDriver.Move(50, 75);
                     yield return null;
-                    Check.Equal(y < 50f, GUIUtility.mouseUsed, i == 0 ? "pressed" : "held");
+                    Check.Equal(y < 50f, GUIUtility.mouseUsed, stage);
                 }
                 yield return Frame();
                 yield return Release();
