@@ -2,9 +2,11 @@
 
 #include <array>
 #include <type_traits>
+#include <unordered_map>
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
+#include "transport/system/NetTime.h"
 
 // The layer's log lines. They are written like printf's, but "%s" also takes a string or anything with a `ToString`,
 // and nothing is converted for a line that the debug level hides.
@@ -20,8 +22,21 @@ int GetNetworkDebugLevel();
 
 namespace netlog {
 
-/// Whether an error may be logged. Others can provoke errors at will, so a line that repeats is left out until the
-/// minute is over, unless the debug level asks for more than errors.
+/// Others can provoke errors at will, so a line that repeats is left out until the minute is over.
+class ErrorLimit {
+public:
+    bool MayLog(const char* format);
+
+private:
+    struct LineCount {
+        net::TimeMS since = 0;
+        int count = 0;
+    };
+
+    std::unordered_map<const char*, LineCount> m_Lines;  ///< As many as the code has formats.
+};
+
+/// What the network manager's limit says, unless the debug level asks for more than errors.
 bool MayLogError(const char* format);
 
 template <class T>

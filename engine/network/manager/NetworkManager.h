@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/containers/DynamicBitSet.h"
+#include "engine/network/NetworkLog.h"
 #include "engine/network/calls/Instantiation.h"
 #include "engine/network/calls/ViewCallHeader.h"
 #include "engine/network/manager/PlayerList.h"
@@ -62,6 +63,7 @@ public:
     /// A `NetworkDebugLevel`.
     int GetDebugLevel() const { return m_DebugLevel; }
     void SetDebugLevel(int level) { m_DebugLevel = level; }
+    netlog::ErrorLimit& GetErrorLimit() { return m_ErrorLimit; }
     bool HasIncomingPassword() const { return !m_Peer->GetConnectionPassword().empty(); }
     void SetIncomingPassword(std::string_view password) { m_Peer->SetConnectionPassword(password); }
 
@@ -286,6 +288,7 @@ private:
     void OnInstantiate(const net::RpcCallContext& call);
     void OnDestroy(const net::RpcCallContext& call);
 
+    netlog::ErrorLimit m_ErrorLimit;
     int m_DebugLevel = 0;
     float m_Sendrate = 15;  ///< Rounds of state per second.
     std::map<AssetGUID, PPtr<GameObject>> m_AssetToPrefab;
