@@ -9,6 +9,7 @@
 #include "engine/input/PlayerPrefs.h"
 #include "engine/input/ScreenManager.h"
 #include "engine/scene/PlayerState.h"
+#include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/messages/ScriptMessageQueue.h"
 #include "engine/scripting/runtime/MonoRuntime.h"
 #include "engine/scripting/scripts/MonoManager.h"
