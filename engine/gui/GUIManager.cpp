@@ -80,9 +80,7 @@ void GUIManager::DoGUIEvent(const InputEvent& event) {
     const int tabDirection = GetTabDirection(event);
     if (tabDirection != 0) m_Host.BeginTabControlSearch();
 
-    m_InRepaintDispatch = isRepaint;
     const std::vector<PPtr<Behaviour>> layoutScripts = SendToScriptsWithoutLayout(event);
-    m_InRepaintDispatch = false;
     if (layoutScripts.empty()) return;
     RunLayoutPass(event, layoutScripts);
     KeepKeyboardFocusOnALiveScript();

@@ -49,10 +49,17 @@ public class DispatchTests : GUITest
     public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
     {
         new GameObject("score").AddComponent<GUIScript>().gui = () => { };
-        yield return Draw(() => GUI.Button(new Rect(0, 0, 100, 50), ""));
+        bool hasFrame = false;
+        yield return Draw(() =>
+        {
+            GUI.Button(new Rect(0, 0, 100, 50), "");
+            if (hasFrame)
+                GUI.Box(new Rect(0, 50, 100, 50), "takes no presses");
+        });
         foreach (bool laysOut in new[] { true, false })
         {
             useGUILayout = laysOut;
+            hasFrame = !laysOut;
             foreach (float y in new[] { 25f, 75f, 25f })
             {
                 GUIDriver.Press(50, y);
