@@ -35,7 +35,7 @@ include: levels/Arena.yaml
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
 objects:
   Hero: {turn: [0, 90, 0]}
-  Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 1) + sin(30))}}
+  Mite$(i + 1:2): {repeat: 3, from: Mite, with: {height: $(10 * (i + 2) - 9 - 1 + sin(30))}}
   $title:
     repeat: [{title: Left, place: [-5, 0, 0]}, {title: Right, place: [5, 0, 0]}]
     at: $place
@@ -92,9 +92,11 @@ TEST_F(LevelSources, ScriptsReceiveEveryKindOfFieldAndKeepTheirDefaults) {
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse, _MainTex: Dot, _Color: [0, 0.5, 0]}");
     content.Write("assets/all.yaml", "Gun: {class: Manual, fields: {pages: 12, cover: prefabs/Leather}}");
     content.Write("prefabs/all.yaml", "Leather: {}");
+    content.Write("templates/all.yaml", "Armed: {Turret: {scores: [9]}}");
     Play(R"(
 objects:
   Gun:
+    from: Armed
     Turret:
       slot: 3
       label: "$$5"
