@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bit>
 #include <memory>
+#include <string_view>
 
 #include "base/text/Unicode.h"
 #include "tools/yaml/SourceNode.h"
@@ -16,6 +17,9 @@ namespace {
 constexpr int64_t kLargestEm = 400;  ///< In texels. The atlas of a larger one is wider than devices take.
 constexpr int kGap = 1;              ///< Keeps filtering from reading a neighbouring glyph.
 constexpr ColorRGBA32 kClear{255, 255, 255, 0};
+
+/// What texts in the languages of Latin-1 need beyond it.
+constexpr std::u32string_view kTypography = U"ŒœŠšŸŽž–—‘’‚“”„•…‹›€™";
 
 int ToPixels(FT_Pos sixtyFourths, int sharpness) {
     return RoundToInt(static_cast<float>(sixtyFourths) / 64 / sharpness);
@@ -103,6 +107,9 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
     };
     for (char32_t character = 0; character <= 0xFF; ++character) {
         if (IsPrintable(character)) bake(character, FT_Get_Char_Index(face, character));
+    }
+    for (const char32_t character : kTypography) {
+        if (const FT_UInt glyphIndex = FT_Get_Char_Index(face, character)) bake(character, glyphIndex);
     }
     bake(kReplacementCharacter, 0);
     return font;

@@ -25,8 +25,9 @@ struct BakedFont {
     int lineHeight = 0;
 };
 
-/// Bakes the printable characters of Latin-1, and the type face's sign for all others as
-/// `kReplacementCharacter`, from the TrueType file that a source names, `size` pixels to the em.
+/// Bakes the printable characters of Latin-1, the quotation marks, dashes and so on that go with them, and the type
+/// face's sign for all others as `kReplacementCharacter`, from the TrueType file that a source names, `size` pixels to
+/// the em.
 /// Throws a SourceError.
 BakedFont BakeFont(const SourceNode& file, int size, int sharpness);
 

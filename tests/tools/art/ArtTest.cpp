@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <numeric>
+#include <string_view>
 
 #include "base/math/Matrix4x4.h"
 #include "tests/base/MathMatchers.h"
 #include "tests/base/TemporaryFolder.h"
+#include "tools/art/FontBaker.h"
 #include "tools/art/Model.h"
 #include "tools/art/Picture.h"
 #include "tools/art/Sound.h"
@@ -142,6 +144,17 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
         }
         EXPECT_THAT(message, testing::HasSubstr(problem)) << included;
         EXPECT_EQ(message.empty(), *problem == '\0') << message;
+    }
+}
+
+TEST(Font, HasWhatAGermanOrFrenchTextNeeds) {
+    const SourceNode file =
+        SourceNode::Parse("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", "fonts.yaml");
+    const BakedFont font = BakeFont(file, 13, 1);
+    for (const char32_t character : std::u32string_view(U"ß„“»–…€’œ")) {
+        const auto glyph = std::ranges::find(font.glyphs, character, &BakedFont::Glyph::character);
+        ASSERT_NE(glyph, font.glyphs.end()) << static_cast<uint32_t>(character);
+        EXPECT_GT(glyph->width, 0);
     }
 }
 
