@@ -32,11 +32,14 @@ void ReadTrack(Model::Track& track, const Model::Bone& bone, const SourceNode& m
     for (const Vector3f& move : ReadKeys(motion, "move", loops, halfLate)) {
         track.positions.push_back(bone.position + (isMirror ? MirrorPoint(move) : move));
     }
+    float sign = 1;
     for (const Vector3f& turn : ReadKeys(motion, "turn", loops, halfLate)) {
         const Quaternionf rotation = RotationFromDegrees(isMirror ? MirrorTurn(turn) : turn) * bone.rotation;
-        // Curves interpolate the four components, so neighbouring keys must have the same sign.
-        const bool flips = !track.rotations.empty() && Dot(rotation, track.rotations.back()) < 0;
-        track.rotations.push_back(flips ? -rotation : rotation);
+        // Curves interpolate the four components, so neighbouring keys must have the same sign. Of the two ways round a
+        // half turn, whose product is 0 but for rounding, the angles' own is taken.
+        constexpr float kRounding = 1e-5f;
+        if (!track.rotations.empty() && sign * Dot(rotation, track.rotations.back()) < -kRounding) sign = -sign;
+        track.rotations.push_back(rotation * sign);
     }
 }
 

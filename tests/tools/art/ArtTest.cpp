@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <string_view>
 
@@ -83,6 +84,23 @@ TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
     ASSERT_EQ(turns.size(), 4u);
     for (size_t i = 1; i < turns.size(); ++i) EXPECT_GT(Dot(turns[i - 1], turns[i]), 0) << "the short way to " << i;
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.normal, Vector3f::kYAxis);
+}
+
+TEST(Model, AHalfTurnGoesTheWayOfItsAngles) {
+    for (const auto& [turns, degreesHalfWay] : {std::pair{"[0, 0, 0], [0, 180, 0]", 90},
+                                                {"[0, 180, 0], [0, 0, 0]", 90},
+                                                {"[0, 0, 0], [0, -180, 0]", -90},
+                                                {"[0, 0, 0], [0, 180, 0], [0, 360, 0]", 270},
+                                                {"[0, 0, 0], [0, 200, 0], [0, 300, 0]", 250},
+                                                {"[0, 0, 0], [0, 200, 0], [0, 380, 0]", 290}}) {
+        const Model model = ParseModel(std::string("bones: {Door: {at: [0, 0, 0]}}\nparts: [{color: red, box: 1}]\n") +
+                                       "clips: {Open: {length: 1, bones: {Door: {turn: [" + turns + "]}}}}");
+        const std::vector<Quaternionf>& keys = model.clips[0].tracks[0].rotations;
+        const Quaternionf halfWay = NormalizeQuaternion(keys[keys.size() - 2] + keys.back());
+        const float angle = degreesHalfWay * Deg2Rad(1);
+        EXPECT_TRUE(IsNear(RotateVectorByQuat(halfWay, Vector3f::kZAxis), {std::sin(angle), 0, std::cos(angle)}))
+            << turns;
+    }
 }
 
 TEST(Model, AMistakeIsReportedWithItsLine) {
