@@ -141,8 +141,16 @@ void Body::setLinearVelocity(const PhVec3& linear) {
 }
 
 void Body::setAngularVelocity(const PhVec3& angular) {
+    noteSteering(angular);
     published.velocity.angular = angular;
     setAtomVelocity({step.velocity.linear, angular});
+}
+
+void Body::noteSteering(const PhVec3& turn) {
+    constexpr float kLeastShare = 0.1f;
+    const float leastTurn = kLeastShare * turn.length();
+    for (int axis = 0; axis < 3; ++axis) hold.steeredAxes |= std::fabs(turn[axis]) > leastTurn ? 1 << axis : 0;
+    if (bearsJoints) sendFrozenTurns();
 }
 
 void Body::setAtomVelocity(const DynVelocity& value) {
@@ -159,6 +167,7 @@ DynVelocity Body::perUnitMass(const PhVec3& force, const PhVec3& torque) const {
 void Body::addForceAndTorque(const PhVec3& force, const PhVec3& torque, PhForceMode mode) {
     using enum PhForceMode;
     const DynVelocity change = isForce(mode) ? perUnitMass(force, torque) : DynVelocity{force, torque};
+    noteSteering(change.angular);
     switch (mode) {
         case kForce:
         case kAcceleration:
@@ -239,7 +248,7 @@ void Body::sendMassProperties() {
 
 void Body::sendFrozenTurns() {
     constexpr uint32_t kAllAxes = 7;
-    uint32_t frozenTurns = bearsJoints ? kAllAxes : turnHold.axes;
+    uint32_t frozenTurns = bearsJoints ? kAllAxes & ~hold.steeredAxes : turnHold.axes;
     for (int axis = 0; axis < 3; ++axis) frozenTurns |= bodyFlags.has(kRotationFlags[axis]) ? 1 << axis : 0;
     DynAtomSetInt(atom, DynAtomInt::kFrozenTurns, isKinematic() ? 0 : frozenTurns);
 }

@@ -215,12 +215,14 @@ private:
     /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
     /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
     /// Nor is it then drawn away or turned by what hangs on its joints, unless the script keeps nothing but its height.
+    /// It still turns about axes about which a script has turned it by a torque or velocity: boats are steered so.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
         bool isPutAside = false;  ///< Not only up or down, by the last put.
+        uint8_t steeredAxes = 0;  ///< The world's, as bits.
     };
 
     bool isTravelling() const {
@@ -257,6 +259,7 @@ private:
     void loseUndoneFall(const PhPose& poseBefore);
     /// See `Hold`.
     void holdAgainstJoints(bool on);
+    void noteSteering(const PhVec3& turn);
     /// Whether something on its joints moves at an angle to this unit vector.
     bool isDrawnAcross(const PhVec3& direction) const;
     void placeActor(const PhPose& pose);

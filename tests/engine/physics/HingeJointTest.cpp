@@ -206,6 +206,27 @@ TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBe
     }
 }
 
+TEST_F(HingeJointTest, AScriptSteersOnTheSpotWhatItKeepsAtItsHeight) {
+    door.gameObject.DeactivateComponents();
+    std::vector<Thing> boats;
+    for (const float z : {0, 9}) {
+        boats.push_back(Add<BoxCollider>("Boat", {0, 0, z}, Motion::kDynamic));
+        HingeJoint& mast = *AddComponent<HingeJoint>(Add<BoxCollider>("Mast", {0, 1, z}, Motion::kDynamic).gameObject);
+        mast.SetConnectedBody(boats.back().body);
+        mast.SetAxis(Vector3f::kYAxis);
+    }
+    engine.steps.afterUpdate = [&] {
+        for (const Thing& boat : boats) boat.transform.SetPosition({0, 0, boat.transform.GetPosition().z});
+    };
+    engine.RunFrames(30, 1 / 60.0f);
+    engine.steps.fixedStep = [&] {
+        boats[0].body->SetAngularVelocity(Vector3f::kYAxis);
+        boats[1].body->AddForceAndTorque({}, Vector3f::kYAxis * 0.3f);
+    };
+    engine.RunFrames(60, 1 / 60.0f);
+    for (const Thing& boat : boats) EXPECT_LT(boat.transform.TransformDirection(Vector3f::kXAxis).z, -0.5f);
+}
+
 TEST_F(HingeJointTest, BreaksAtItsForceWhateverTheStepAndIsDestroyed) {
     HingeJoint& hinge = *AddComponent<HingeJoint>(door.gameObject);
     hinge.SetBreakForce(11);
