@@ -1,6 +1,7 @@
 #include "engine/physics/Rigidbody.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -380,18 +381,22 @@ void Rigidbody::ReadTransform() {
 }
 
 // Between two steps the transform lags behind. Where a script moves it along some axes only, the body goes on along the
-// others from where it is: a hero who runs must not fall the slower for it.
+// others from where it is: a hero who runs must not fall the slower for it. Below a scaled transform, rounding moves
+// him along these, too.
 void Rigidbody::TakePosition(const Vector3f& shown) {
+    constexpr float kRounding = 1e-6f;
+    const float leastWay = kRounding * (1 + Magnitude(shown));
+    const Vector3f way = m_TransformPose.position - shown;
     const Vector3f present = GetActorPose().position;
     const Vector3f previous = m_PreviousPose.position;
     const auto goesOn = [&](int axis) {
-        return m_IsBetweenSteps && !m_IsKinematic && m_TransformPose.position[axis] == shown[axis];
+        return m_IsBetweenSteps && !m_IsKinematic && std::fabs(way[axis]) <= leastWay;
     };
     Vector3f place = m_TransformPose.position;
-    for (int axis = 0; axis < 3; ++axis) place[axis] = goesOn(axis) ? present[axis] : place[axis];
+    for (int axis = 0; axis < 3; ++axis) place[axis] = goesOn(axis) ? present[axis] + way[axis] : place[axis];
     PlacePosition(place);
     for (int axis = 0; axis < 3; ++axis) {
-        if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis];
+        if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis] + way[axis];
     }
 }
 

@@ -552,11 +552,17 @@ TEST_F(Bodies, AnInterpolatedTransformGlidesOneStepBehind) {
 }
 
 TEST_F(Bodies, ARunnerGetsAsFarAsItsScriptSaysInEachFrameAndFallsAsFastAsAnyOther) {
+    // Below it, places are rounded.
+    Transform& level = *engine.CreateGameObject("Level").FindComponent<Transform>();
+    level.SetPosition({93.3f, 0, 82.1f});
+    level.SetRotation(AngleAxis(0.5f, Vector3f::kYAxis));
+    level.SetLocalScale({1.3f, 1.3f, 1.3f});
     for (const float seconds : {1 / 24.0f, 1 / 60.0f, 1 / 144.0f}) {
         std::vector<Thing> runners;
         for (const bool interpolate : {false, true}) {
             for (const float z : {0, 5}) {
-                runners.push_back(Add("Runner", {0, interpolate ? 9.0f : 0.0f, z}, Motion::kDynamic));
+                runners.push_back(Add("Runner", {}, Motion::kDynamic, &level));
+                runners.back().transform.SetPosition({0, interpolate ? 9.0f : 0.0f, z});
                 runners.back().body->SetInterpolate(interpolate);
             }
         }
