@@ -74,11 +74,14 @@ bool ReceivePath::MayReplyCome() const {
     });
 }
 
-bool ReceivePath::EndWaiting() {
+bool ReceivePath::IsAnswered() const {
     const auto lock = m_State.Lock();
-    const bool isAnswered = m_Awaited->isAnswered;
+    return m_Awaited->isAnswered;
+}
+
+void ReceivePath::EndWaiting() {
+    const auto lock = m_State.Lock();
     m_Awaited.reset();
-    return isAnswered;
 }
 
 PacketPtr ReceivePath::ScreenNextPacket() {

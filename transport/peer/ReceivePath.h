@@ -28,8 +28,9 @@ public:
     bool KeepWaiting();
     /// Whether one that has not answered is still connected.
     bool MayReplyCome() const;
-    /// Whether anyone has answered.
-    bool EndWaiting();
+    /// Whether anyone has answered, if only with nothing.
+    bool IsAnswered() const;
+    void EndWaiting();
 
 private:
     PacketPtr ScreenNextPacket();

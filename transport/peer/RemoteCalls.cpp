@@ -84,7 +84,9 @@ bool RemoteCalls::CallRPCCore(std::string_view name, BitSpan arguments, const Pe
 
     const bool succeeded =
         isSent && AwaitReply(targetAddress, options.delivery.reliability, callees[0].router != nullptr);
-    return m_Receiver.EndWaiting() || succeeded;
+    const bool isAnswered = m_Receiver.IsAnswered();
+    m_Receiver.EndWaiting();
+    return isAnswered || succeeded;
 }
 
 SystemAddress RemoteCalls::AddressOf(const PeerTarget& target) const {
@@ -121,6 +123,8 @@ bool RemoteCalls::AwaitReply(const SystemAddress& target, ReliabilityKind reliab
         const bool mayStillCome = m_State.isRunning && (isRouted || m_Receiver.MayReplyCome());
         if (!m_Receiver.KeepWaiting()) return true;
         if (!mayStillCome) return false;
+        // The others of a broadcast may be stuck, or have nothing to add.
+        if (m_Receiver.IsAnswered() && HasElapsed(kBroadcastPatience, start, GetTimeMS())) return true;
     } while (!patience || !HasElapsed(*patience, start, GetTimeMS()));
     return true;
 }

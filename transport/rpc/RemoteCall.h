@@ -21,8 +21,9 @@ struct RpcOptions {
     NetworkID networkID;  ///< The object for a member function.
     /// With this the call blocks until the reply has been appended here. It is empty if the other side cannot run the
     /// call, and so for a name that nobody has registered there. Of a broadcast's replies the first that is not empty
-    /// counts. An unreliable call gives up after a while, and still answers true. Only one call can wait at a time, and
-    /// this peer runs none of the others' meanwhile: two peers that waited for each other would do so for ever.
+    /// counts; after 1.5 s an empty one is enough. An unreliable call gives up after a while, and still answers true.
+    /// Only one call can wait at a time, and this peer runs none of the others' meanwhile: two peers that waited for
+    /// each other would do so for ever.
     BitStream* reply = nullptr;
 };
 

@@ -222,9 +222,12 @@ TEST_F(RemoteCall, ABlockingBroadcastGetsTheReplyOfWhoeverCanRunIt) {
         EXPECT_EQ(ToBytes(reply.Bytes()), expected) << name;
     }
 
-    // One that leaves without an answer is not waited for.
+    // One that is stuck holds up nobody for long once another has answered, and one that leaves not at all.
     BitStream reply;
     second.isReceiving = false;
+    const TimeMS start = GetTimeMS();
+    EXPECT_TRUE(client->CallRPC("Nobody", {}, {}, {.broadcast = true, .reply = &reply}));
+    EXPECT_NEAR(GetTimeMS() - start, 1500, 100);
     second->Stop(0);
     EXPECT_TRUE(client->CallRPC("Nobody", {}, {}, {.broadcast = true, .reply = &reply}));
 }
