@@ -218,6 +218,33 @@ TEST_F(MeshContacts, RocksSlideOnWhereTheirWayBendsALittle) {
     }
 }
 
+TEST_F(MeshContacts, ARoundArenaHoldsFlatThingsThatHitItHard) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    scene->setGroupCollisionFlag(1, 1, false);
+    constexpr int kPieces = 24;
+    constexpr float kRadius = 3;
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({4, 0.5f, 4}));
+    const PhBoxShapeDesc piece({0.25f, 0.5f, kRadius * std::tan(kPi / kPieces)});
+    for (int i = 0; i < kPieces; ++i) {
+        const PhMat33 turn(PhQuat::fromAxisAngle(kAxisY, 2 * kPi * i / kPieces));
+        addStaticShape({turn, turn * PhVec3(kRadius + 0.25f, 0.5f, 0)}, piece);
+    }
+    PhBoxShapeDesc book({0.3f, 0.07f, 0.2f});
+    book.group = 1;
+    // Towards where two pieces meet.
+    for (const float speed : {7.5f, 10.0f}) {
+        std::vector<PhActor*> books;
+        for (int i = 0; i < 400; ++i)
+            books.push_back(&addBody({i % 20 * 0.02f - 0.2f, 0.07f, 1 + i / 20 * 0.02f}, book));
+        run(30);
+        for (PhActor* actor : books) actor->setLinearVelocity(PhVec3(0.14f, 0, 0.99f) * speed);
+        run(60);
+        const auto isOut = [](const PhActor* actor) { return actor->getGlobalPosition().y < -0.2f; };
+        EXPECT_EQ(std::ranges::count_if(books, isOut), 0) << speed;
+        for (PhActor* actor : books) scene->releaseActor(*actor);
+    }
+}
+
 TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc tile({0.5f, 0.1f, 0.5f});
