@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <tuple>
+#include <utility>
 
 #include "base/Log.h"
 #include "base/text/Strings.h"
@@ -65,14 +66,16 @@ void Animation::AwakeAfterLoad(AwakeMode mode) {
     Super::AwakeAfterLoad(mode);
     // Deactivation does not count as leaving the manager, yet states that were built meanwhile have not joined it.
     if (!m_ManagerNode.IsInList()) AddToManager();
-    // A figure that is kept through a level change is still playing.
-    const bool startsAnew = mode != AwakeMode::kDefault && IsActive() && !IsPlaying();
+    // A figure that is kept through a level change goes on with what it did, be it nothing.
+    const bool wasKept = std::exchange(m_IsKeptThroughLevelLoad, false);
+    const bool startsAnew = mode != AwakeMode::kDefault && IsActive() && !IsPlaying() && !wasKept;
     if (m_PlayAutomatically && startsAnew) PlayDefaultClip(PlayMode::kStopAll);
     if (!m_States.empty()) InitializeCulling();
 }
 
 void Animation::Deactivate(DeactivateOperation operation) {
-    if (operation == DeactivateOperation::kLevelLoad) return;
+    m_IsKeptThroughLevelLoad = operation == DeactivateOperation::kLevelLoad;
+    if (m_IsKeptThroughLevelLoad) return;
     Stop();
     m_Bindings.ClearBindings();
 }

@@ -117,6 +117,7 @@ private:
     bool m_AnimateOnlyIfVisible = false;
 
     bool m_IsVisible = false;
+    bool m_IsKeptThroughLevelLoad = false;  ///< Until it awakes in the new level.
     AnimationStates m_States;
     std::vector<QueuedAnimation> m_Queue;  ///< In order of request.
     AnimationBindings m_Bindings;

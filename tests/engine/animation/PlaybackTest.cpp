@@ -260,10 +260,20 @@ TEST_F(Playback, AFigureThatIsKeptThroughALevelChangeGoesOnWithWhatItPlayed) {
     animation.SetDefaultClip(GetState("Walk").GetClip());
     animation.Play("Jump");
     Run(0.5);
-    animation.GetGameObject()->DeactivateComponents(DeactivateOperation::kLevelLoad);
-    animation.GetGameObject()->Activate();
-    Run(0.5);
+    const auto changeLevel = [&] {
+        animation.GetGameObject()->DeactivateComponents(DeactivateOperation::kLevelLoad);
+        animation.GetGameObject()->Activate();
+        Run(0.5);
+    };
+    changeLevel();
     EXPECT_NEAR(GetX(), 11, 1e-3f);
+
+    animation.Stop();
+    changeLevel();
+    EXPECT_FALSE(animation.IsPlaying());
+    animation.GetGameObject()->DeactivateComponents();
+    animation.GetGameObject()->Activate();
+    EXPECT_TRUE(animation.IsPlaying());
 }
 
 TEST_F(Playback, APhysicsAnimationMovesInEachFixedStepAndOnlyThere) {
