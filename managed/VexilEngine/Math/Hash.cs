@@ -3,8 +3,8 @@ namespace VexilEngine
     /// <summary>Hash codes of the value types.</summary>
     internal static class Hash
     {
-        /// <summary>The raw bits, but those of 0 for -0: the two are equal, and a dictionary must find either.</summary>
-        public static unsafe int Bits(float value) => value == 0f ? 0 : *(int*)&value;
+        /// <summary>The raw bits, but alike for all that is equal: 0 and -0, and any two NaN.</summary>
+        public static int Bits(float value) => value.GetHashCode();
 
         public static int Combine(int a, int b, int c, int d) => a ^ (b << 2) ^ (c >> 2) ^ (d >> 1);
 

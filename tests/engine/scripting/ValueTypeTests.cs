@@ -32,6 +32,8 @@ public class ValueTypeTests : ScriptTest
         var board = new Dictionary<Vector3, string> { [new Vector3(-1, 0, 0)] = "left" };
         Check.True(board.ContainsKey(-Vector3.right));
         Check.Equal(Color.black.GetHashCode(), new Color(NegativeZero, 0, 0).GetHashCode());
+        float undefined = Mathf.Sqrt(-1);
+        Check.Equal(new Vector3(0, 0, undefined).GetHashCode(), new Vector3(0, 0, -undefined).GetHashCode());
         Check.Equal(0x3F800000 ^ (0x40400000 << 2) ^ (0x40000000 >> 2), new Rect(1, 2, 3, 0).GetHashCode());
         Check.Equal(1 ^ (2 << 2) ^ (0x3F800000 >> 3),
             new BoneWeight { boneIndex0 = 1, boneIndex1 = 2, weight3 = 1 }.GetHashCode());
