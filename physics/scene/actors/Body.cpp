@@ -378,6 +378,8 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
         distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
     // A frame may also take long. What is then put back from where it fell meanwhile is held as much as before.
     const bool isLate = sinceLast > kLongestFrame;
+    // What turned it before the script took hold of it, a hit, say, does not steer it.
+    if (sinceLast > kLongestPause) hold.steeredAxes = 0;
     if (sinceLast > kLongestPause || (isLate && !isLiftedBy(fall))) hold.putsBack = 0;
     if (isWorldShifted || isLiftedBy(0)) {
         hold.putsBack = std::max(hold.putsBack - 1, 0);

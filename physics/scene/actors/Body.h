@@ -215,7 +215,8 @@ private:
     /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
     /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
     /// Nor is it then drawn away or turned by what hangs on its joints, unless the script keeps nothing but its height.
-    /// It still turns about axes about which a script has turned it by a torque or velocity: boats are steered so.
+    /// It still turns about axes about which a script has turned it meanwhile by a torque or velocity: boats are
+    /// steered so.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;

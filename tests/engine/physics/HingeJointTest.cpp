@@ -150,6 +150,7 @@ TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
         hinge.SetAnchor({(shoulder - place.x) / size.x, 0, 0});
         hinge.SetAxis(Vector3f::kYAxis);
     }
+    parts.back().body->AddForceAndTorque({}, {0.1f, 0.1f, 0.1f});  // Something hit it before.
     engine.RunFrames(60, 1 / 60.0f);
     Transform& hand = parts.back().transform;
     const Vector3f start = hand.GetPosition();
@@ -160,6 +161,7 @@ TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
     };
     engine.RunFrames(180, 1 / 60.0f);
     EXPECT_LT(Magnitude(parts[0].transform.GetPosition() - hand.GetPosition()), 1);
+    EXPECT_LT(Magnitude(parts.back().body->GetAngularVelocity()), 0.1f);
 }
 
 TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBearsItsLoad) {
