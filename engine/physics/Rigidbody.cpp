@@ -120,6 +120,7 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
     NoteTransform(kWholePose);
+    m_PlaceTaken = m_TransformPose.position;
     ph::BodyDescriptor body{
         .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
@@ -380,21 +381,30 @@ void Rigidbody::ReadTransform() {
     }
 }
 
-// Between two steps the transform lags behind. Where a script moves it along some axes only, the body goes on along the
-// others from where it is: a hero who runs must not fall the slower for it. Below a scaled transform, rounding moves
-// him along these, too.
+// Between two steps the transform lags behind the body. Where a script moves it on from what it sees, the body goes on
+// from where it is: a hero who runs must neither fall the slower for it nor lose the speed of the ferry below him.
+// Along the axes where it is held, or sent elsewhere at once, it is put just there. So is what a script lifts or
+// lowers, as what follows the ground does not fall.
 void Rigidbody::TakePosition(const Vector3f& shown) {
     constexpr float kRounding = 1e-6f;
-    const float leastWay = kRounding * (1 + Magnitude(shown));
-    const Vector3f way = m_TransformPose.position - shown;
+    constexpr float kLeastJump = 0.5f;
+    constexpr float kLevelSlope = 0.2f;
+    const Vector3f place = m_TransformPose.position;
+    const Vector3f way = place - shown;
+    const Vector3f wayInAll = place - std::exchange(m_PlaceTaken, place);
     const Vector3f present = GetActorPose().position;
     const Vector3f previous = m_PreviousPose.position;
+    const Vector3f gravity = GetPhysicsManager().GetGravity();
+    const float leastWay = kRounding * (1 + Magnitude(shown));
     const auto goesOn = [&](int axis) {
-        return m_IsBetweenSteps && !m_IsKinematic && std::fabs(way[axis]) <= leastWay;
+        if (!m_IsBetweenSteps || m_IsKinematic) return false;
+        if (std::fabs(way[axis]) <= leastWay) return true;
+        if (Magnitude(way) > kLeastJump || std::fabs(wayInAll[axis]) <= leastWay) return false;
+        return !m_UseGravity || gravity[axis] == 0 || std::fabs(way[axis]) < kLevelSlope * Magnitude(way);
     };
-    Vector3f place = m_TransformPose.position;
-    for (int axis = 0; axis < 3; ++axis) place[axis] = goesOn(axis) ? present[axis] + way[axis] : place[axis];
-    PlacePosition(place);
+    Vector3f bodyPlace = place;
+    for (int axis = 0; axis < 3; ++axis) bodyPlace[axis] += goesOn(axis) ? present[axis] - shown[axis] : 0;
+    PlacePosition(bodyPlace);
     for (int axis = 0; axis < 3; ++axis) {
         if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis] + way[axis];
     }

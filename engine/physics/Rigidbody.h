@@ -63,7 +63,8 @@ public:
     void SetRotation(const Quaternionf& rotation);
 
     /// A kinematic body travels there during the next step, pushing what is in its way; any other is put there. One
-    /// that is told once per frame, outside the fixed steps, travels as evenly as the frames allow.
+    /// that is told once per frame, outside the fixed steps, travels as evenly as the frames allow. There, go on from
+    /// where the transform is: between two steps, an interpolated body is ahead of it.
     void MovePosition(const Vector3f& position);
     void MoveRotation(const Quaternionf& rotation);
 
@@ -163,6 +164,7 @@ private:
     Pose m_TransformPose;       ///< As it was last read or written.
     Pose m_LocalPose;           ///< The same, relative to its parent.
     Pose m_PreviousPose;        ///< In physics, before the last step.
+    Vector3f m_PlaceTaken;      ///< Where the transform was last put.
     double m_LastCarried = -1;  ///< Of the frame clock.
 
     MovePath<Vector3f> m_PositionPath;

@@ -587,6 +587,45 @@ TEST_F(Bodies, ARunnerGetsAsFarAsItsScriptSaysInEachFrameAndFallsAsFastAsAnyOthe
     }
 }
 
+TEST_F(Bodies, AnInterpolatedHeroRunsOnAFerryAsOnLandAndIsPutAndHeldJustWhereAScriptSays) {
+    for (const float seconds : {1 / 24.0f, 1 / 50.0f, 1 / 144.0f}) {
+        for (const Vector3f& speed : {Vector3f{1, 0, 0}, {-5, 0, 0.2f}}) {
+            Thing ferry = Add<BoxCollider>("Ferry", {0, -0.5f, 0}, Motion::kKinematic);
+            ferry.transform.SetLocalScale({60, 1, 10});
+            Thing hero = Add<BoxCollider>("Hero", {0, 0.45f, 0}, Motion::kDynamic);
+            Thing diver = Add("Diver", {0, 80, 50}, Motion::kDynamic);
+            Thing stone = Add("Stone", {0, 80, 60}, Motion::kDynamic);
+            for (const Thing& thing : {ferry, hero, diver}) thing.body->SetInterpolate(true);
+            engine.steps.fixedStep = [&] {
+                ferry.body->MovePosition(ferry.transform.GetPosition() + Vector3f(0.04f, 0, 0));
+            };
+            engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+            const Vector3f start = hero.transform.GetPosition() - ferry.transform.GetPosition();
+            float time = 0;
+            engine.steps.afterUpdate = [&] {
+                const float delta = GetTimeManager().GetDeltaTime();
+                time += delta;
+                hero.transform.SetPosition(hero.transform.GetPosition() + speed * delta);
+                // Flying tilted by a few degrees does not hold him up.
+                diver.transform.SetPosition(diver.transform.GetPosition() + Vector3f(5, 0.5f, 0) * delta);
+            };
+            engine.RunFrames(static_cast<int>(2 / seconds), seconds);
+            const Vector3f way = hero.transform.GetPosition() - ferry.transform.GetPosition() - start;
+            EXPECT_NEAR(Magnitude(way - speed * time), 0, 0.02f) << seconds << " at " << speed.x;
+            EXPECT_NEAR(diver.body->GetPosition().y, stone.body->GetPosition().y + 0.5f * time, 0.05f) << seconds;
+
+            // He falls at 30 m/s. Where he is put and then kept, he must not be in the floor.
+            engine.steps = {};
+            for (int frame = 0; frame < 10; ++frame) {
+                engine.RunFrames(1, seconds);
+                diver.transform.SetPosition({200 + 5 * seconds * static_cast<float>(frame), 50, 50});
+                EXPECT_EQ(diver.body->GetPosition().y, 50) << seconds << " frame " << frame;
+            }
+            for (const Thing& thing : {ferry, hero, diver, stone}) thing.gameObject.DeactivateComponents();
+        }
+    }
+}
+
 TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
     for (const float seconds : {1 / 60.0f, 1 / 144.0f}) {
         Thing ferry = Add("Ferry", {}, Motion::kKinematic);
