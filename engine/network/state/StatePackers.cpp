@@ -2,6 +2,7 @@
 
 #include "engine/animation/Animation.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
 #include "engine/scripting/behaviour/MonoBehaviour.h"
 #include "engine/scripting/runtime/CommonClasses.h"
@@ -47,6 +48,17 @@ Playback CombineWithClones(const AnimationState& own, const AnimationStates& all
     return {isEnabled, isEnabled ? weight : own.GetWeight(), static_cast<float>(strongest->GetTime())};
 }
 
+/// A character walks to where its owner has it, and so stays on a lift that is seen a little late. But what is in the
+/// way here need not have been in the way there, least of all if he was put back to his start.
+void JumpIfFar(Transform& transform, const Vector3f& start) {
+    auto* character = transform.FindComponent<CharacterController>();
+    if (!character) return;
+    const Vector3f goal = transform.GetPosition();
+    if (Magnitude(goal - start) > character->GetRadius() * std::abs(transform.GetLossyScale().x)) {
+        character->Teleport(goal);
+    }
+}
+
 StateSerializer*& SerializerOf(MonoObject* bitStream) {
     return FieldNamed<StateSerializer*>(bitStream, "m_NativePtr");
 }
@@ -62,7 +74,11 @@ bool PackTransform(const Transform& transform, StateSerializer& serializer) {
 bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     LocalPose pose;
     pose.Serialize(serializer);
-    if (serializer.MayApply()) transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
+    if (serializer.MayApply()) {
+        const Vector3f start = transform.GetPosition();
+        transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
+        JumpIfFar(transform, start);
+    }
     return serializer.HasChanged();
 }
 

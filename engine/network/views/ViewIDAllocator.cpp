@@ -17,8 +17,10 @@ int ViewIDAllocator::AllocateBatch(int ownerPlayerID) {
 
 void ViewIDAllocator::AddBatch(int index) {
     const auto size = static_cast<uint32_t>(m_BatchSize);
+    const uint32_t end = (static_cast<uint32_t>(index) + 1) * size;
+    const uint32_t first = std::max(end - size, 1u);  // Number 0 means that there is no ID.
     m_OwnBatches.push_back(index);
-    m_FreeRanges.push_back({static_cast<uint32_t>(index) * size, size});
+    if (first < end) m_FreeRanges.push_back({first, end - first});
 }
 
 int ViewIDAllocator::FindOwner(const NetworkViewID& id) const {

@@ -63,6 +63,15 @@ TEST(ViewIDAllocator, TheBatchTellsTheOwner) {
     }
 }
 
+TEST(ViewIDAllocator, NobodyIsGivenTheNumberThatMeansNoID) {
+    ViewIDAllocator client;
+    for (const int batch : {0, 2}) client.AddBatch(batch);
+    const auto& ranges = client.GetFreeRanges();
+    ASSERT_EQ(ranges.size(), 2u);
+    EXPECT_EQ(std::pair(ranges[0].first, ranges[0].count), std::pair(1u, 49u));
+    EXPECT_EQ(std::pair(ranges[1].first, ranges[1].count), std::pair(100u, 50u));
+}
+
 struct Sample {
     void Serialize(StateSerializer& serializer) {
         serializer.SerializeBool(flag);

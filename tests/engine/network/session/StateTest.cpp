@@ -3,6 +3,8 @@
 #include "engine/assets/loading/PreloadLevelOperation.h"
 #include "engine/assets/loading/PreloadManager.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/colliders/BoxCollider.h"
+#include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/lifetime/Levels.h"
@@ -474,6 +476,26 @@ TEST_F(State, TheUnreliableModeSendsPlainValuesEveryRound) {
     network.link.faults.loss = 0;
     Run(2000);
     EXPECT_THAT(client.TakeMessages().size(), testing::Le(1u));
+}
+
+TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
+    Host();
+    Remote& client = AddClient();
+    NetworkView& hero = AddView(kFirstClients);
+    AddComponent<CharacterController>(*hero.GetGameObject());
+    GameObject& wall = *AddView(kServers).GetGameObject();
+    wall.FindComponent<Transform>()->SetLocalPosition({3, 0, 0});
+    AddComponent<BoxCollider>(wall);
+    Run();
+
+    client.Send(FullState(kFirstClients, 6));
+    Run();
+    EXPECT_NEAR(GetX(hero), 6, 1e-3f);
+    for (const auto& [goal, end] : {std::pair{4.3f, 4.3f}, {3.9f, 4.08f}}) {
+        client.Send(MoveTo(kFirstClients, goal));
+        Run();
+        EXPECT_NEAR(GetX(hero), end, 1e-3f);
+    }
 }
 
 TEST_F(State, ARigidbodyMakesTheRoundTrip) {
