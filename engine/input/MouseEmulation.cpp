@@ -63,8 +63,10 @@ int MoveToMeanOfTouches(InputManager& input) {
 
 void SendMouseEventsFromTouches(int fingers, int previousFingers) {
     using enum InputEvent::Type;
+    // Fingers that leave have dragged up to there.
+    const int dragging = std::max(fingers, previousFingers);
     if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement)
-        Send(fingers > 0 ? kMouseDrag : kMouseMove, fingers > 1 ? 1 : 0, gMouse.drag);
+        Send(dragging > 0 ? kMouseDrag : kMouseMove, dragging > 1 ? 1 : 0, gMouse.drag);
 
     for (int button = 0; button < kButtonsWithEvents; ++button) {
         const bool isDown = button < fingers;

@@ -112,9 +112,11 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     Report(1, kMoved, {0, -100});
     EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50, -100})) << "a drag may leave the screen";
 
-    Report(1, kEnded, {0, -100});
+    Report(1, kEnded, {0, -200});
     Report(2, kEnded, {0, 200});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseUp, 0, 50, 0}, Event{kMouseUp, 1, 50, 0}));
+    EXPECT_THAT(nextEvents(),
+                ElementsAre(Event{kMouseDrag, 1, 0, -50}, Event{kMouseUp, 0, 0, 0}, Event{kMouseUp, 1, 0, 0}))
+        << "a quick stroke reaches the place where the fingers leave";
     EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
 }
 
