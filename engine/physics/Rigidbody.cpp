@@ -300,7 +300,7 @@ void Rigidbody::LeavePathsNotUsedSince(double time) {
 
 // A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
 
-void Rigidbody::PlacePosition(const Vector3f& position) {
+void Rigidbody::PlacePosition(const Vector3f& position, const Vector3f& carriedWay) {
     const ph::PhVec3 value = ToPhysics(position);
     if (!CheckFinite(value, *this)) return;
     if (GetTimeManager().IsInFixedStep()) {
@@ -308,8 +308,13 @@ void Rigidbody::PlacePosition(const Vector3f& position) {
     } else {
         m_PositionPath.Put(position, GetPhysicsManager().GetLastUpdate());
     }
+    const ph::PhVec3 ownWay = value - m_Actor->getGlobalPosition() - ToPhysics(carriedWay);
     m_Actor->setGlobalPosition(value);
-    if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
+    if (m_IsKinematic) {
+        m_Actor->moveGlobalPosition(value);
+    } else {
+        m_Actor->noteOwnWay(ownWay);
+    }
     m_PreviousPose.position = position;
 }
 
@@ -371,7 +376,9 @@ void Rigidbody::ReadTransform() {
     NoteTransform(kWholePose);
     if (m_TransformPose.position != before.position &&
         IsTaken(kPositionChanged, m_LocalPose.position != localBefore.position)) {
-        TakePosition(before.position);
+        const Transform* parent = GetTransform().GetParent();
+        TakePosition(before.position,
+                     parent ? parent->TransformPointByChain(localBefore.position) : localBefore.position);
         m_PartsToMove &= ~kPositionChanged;
     }
     if (m_TransformPose.rotation != before.rotation &&
@@ -385,7 +392,7 @@ void Rigidbody::ReadTransform() {
 // from where it is: a hero who runs must neither fall the slower for it nor lose the speed of the ferry below him.
 // Along the axes where it is held, or sent elsewhere at once, it is put just there. So is what a script lifts or
 // lowers, as what follows the ground does not fall.
-void Rigidbody::TakePosition(const Vector3f& shown) {
+void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     constexpr float kRounding = 1e-6f;
     constexpr float kLeastJump = 0.5f;
     constexpr float kLevelSlope = 0.2f;
@@ -399,12 +406,13 @@ void Rigidbody::TakePosition(const Vector3f& shown) {
     const auto goesOn = [&](int axis) {
         if (!m_IsBetweenSteps || m_IsKinematic) return false;
         if (std::fabs(way[axis]) <= leastWay) return true;
-        if (Magnitude(way) > kLeastJump || std::fabs(wayInAll[axis]) <= leastWay) return false;
-        return !m_UseGravity || gravity[axis] == 0 || std::fabs(way[axis]) < kLevelSlope * Magnitude(way);
+        if (Magnitude(way) > kLeastJump) return false;
+        if (!m_UseGravity || gravity[axis] == 0) return true;
+        return std::fabs(wayInAll[axis]) > leastWay && std::fabs(way[axis]) < kLevelSlope * Magnitude(way);
     };
     Vector3f bodyPlace = place;
     for (int axis = 0; axis < 3; ++axis) bodyPlace[axis] += goesOn(axis) ? present[axis] - shown[axis] : 0;
-    PlacePosition(bodyPlace);
+    PlacePosition(bodyPlace, carriedTo - shown);
     for (int axis = 0; axis < 3; ++axis) {
         if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis] + way[axis];
     }

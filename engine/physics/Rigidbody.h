@@ -117,14 +117,15 @@ private:
     int32_t GetMovingParts() const;
     void OnTransformChanged();
     void ReadTransform();
-    /// `shown` is where the transform was before it changed.
-    void TakePosition(const Vector3f& shown);
+    /// `shown` is where the transform was before it changed, and `carriedTo` where those above it alone have taken it.
+    void TakePosition(const Vector3f& shown, const Vector3f& carriedTo);
     void NoteTransform(int32_t parts);
     /// Whether physics takes over a part that has changed in world space.
     bool IsTaken(int32_t part, bool isOwnChange);
     /// Whether a transform above this one has lately taken it along.
     bool IsCarried() const;
-    void PlacePosition(const Vector3f& position);
+    /// `carriedWay` is how far the transforms above have taken it.
+    void PlacePosition(const Vector3f& position, const Vector3f& carriedWay = {});
     void PlaceRotation(const Quaternionf& rotation);
 
     template <class T>

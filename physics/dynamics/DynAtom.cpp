@@ -36,8 +36,8 @@ void DynAtomDestroy(DynHandle handle) {
     }
 }
 
-void DynAtomSetPose(DynHandle handle, const PhPose& pose) {
-    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose);
+void DynAtomSetPose(DynHandle handle, const PhPose& pose, const PhVec3& ownWay) {
+    if (SimBodyAtom* atom = DynAtomLookup(handle, __func__)) atom->setPose(pose, ownWay);
 }
 
 void DynAtomHoldAt(DynHandle handle, const PhPose& formerPose, const PhPose& newPose, DynShift shift) {

@@ -61,7 +61,8 @@ DynHandle DynAtomCreate(DynHandle context, const DynAtomDesc& desc);
 /// Releases an atom. Its body shapes, managers and constraints must be gone.
 void DynAtomDestroy(DynHandle atom);
 
-void DynAtomSetPose(DynHandle atom, const PhPose& pose);
+/// `ownWay` is what it has not gone along with what it stands on.
+void DynAtomSetPose(DynHandle atom, const PhPose& pose, const PhVec3& ownWay = {});
 
 /// What changes the pose of an atom at once.
 enum class DynShift {

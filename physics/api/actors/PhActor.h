@@ -45,6 +45,9 @@ public:
     virtual void setGlobalOrientation(const PhMat33& orientation) = 0;
     virtual void setGlobalOrientationQuat(const PhQuat& orientation) = 0;
     virtual PhMat34 getGlobalPose() const = 0;
+    /// To be called when a dynamic body has just been put farther: so much of that was its own way, say that of a hero
+    /// who runs. What he runs on has taken him along by the rest, as it does its parts, and by no more.
+    virtual void noteOwnWay(const PhVec3& way) = 0;
     virtual PhVec3 getGlobalPosition() const = 0;
     virtual PhMat33 getGlobalOrientation() const = 0;
     virtual PhQuat getGlobalOrientationQuat() const = 0;

@@ -61,7 +61,7 @@ void SimBodyAtom::setMaxVelocity(const DynSpeedLimits& limits) {
     maxAngularSpeedSquared = squareOfLimit(limits.angular);
 }
 
-void SimBodyAtom::setPose(const PhPose& newPose) {
+void SimBodyAtom::setPose(const PhPose& newPose, const PhVec3& ownWay) {
     const PhVec3 shift = newPose.p - pose.p;
     const auto [motion, turn] = getLastMotion();
     wasPut = wasPutElsewhere() || shift.lengthSquared() > motion.lengthSquared();
@@ -70,6 +70,7 @@ void SimBodyAtom::setPose(const PhPose& newPose) {
     formerPose = pose;
     putStamp = changes.dynamicsStamp;
     putShift = shift;
+    putOwnWay = ownWay;
     moveTo(newPose, changes.changedVolumes);
 }
 

@@ -32,7 +32,7 @@ public:
     const PhPose& getPose() const { return pose; }
     const PhMat34& getFrame() const { return frame; }  ///< The pose as a matrix.
     SimStamp getPoseStamp() const { return changes.poseStamps[getIndex()]; }
-    void setPose(const PhPose& newPose);
+    void setPose(const PhPose& newPose, const PhVec3& ownWay = {});
 
     /// How far the last step took and turned it, less what has been corrected since. Zero for what rests or was put
     /// elsewhere.
@@ -53,6 +53,8 @@ public:
 
     /// How far it was put elsewhere in a step. Only the latest is known.
     PhVec3 getShiftIn(SimStamp step) const { return putStamp == step ? putShift : PhVec3(); }
+    /// How much of that it has gone by itself, and not as a part of what it stands on.
+    PhVec3 getOwnWayIn(SimStamp step) const { return putStamp == step ? putOwnWay : PhVec3(); }
 
     /// Where a script has lately put it, if it has no mass.
     const SimTrail& getTrail() const { return trail; }
@@ -116,6 +118,7 @@ private:
     float maxAngularSpeedSquared = 0;
     PhPose formerPose;
     PhVec3 putShift;
+    PhVec3 putOwnWay;
     SimTrail trail;
     PhPose heldPose;  ///< In the last step.
     std::unique_ptr<SimTow> ownTow;

@@ -91,6 +91,19 @@ void SimContactManager::updateTravel(bool wasPut) {
     if (!journey->travel.hasBegun()) journey.reset();
 }
 
+/// Whether a load was put farther together with its carrier, as the child of a platform is. It may run on it meanwhile.
+inline bool isAccompanied(const DynVelocity& way, const DynVelocity& shift, const PhVec3& ownWay) {
+    constexpr float kMostApart = 0.5f;
+    // Scripts also move what stands on their platforms.
+    constexpr float kMostApartByItself = 0.05f;
+    const float length = way.linear.lengthSquared() + way.angular.lengthSquared();
+    const float turnedApart = distanceSquared(way.angular, shift.angular);
+    const auto goesAlong = [&](const PhVec3& loadWay, float mostApart) {
+        return distanceSquared(way.linear, loadWay) + turnedApart <= square(mostApart) * length;
+    };
+    return goesAlong(shift.linear - ownWay, kMostApart) || goesAlong(shift.linear, kMostApartByItself);
+}
+
 /// A bat must hit a ball at the first touch, although the ball has not seen it come.
 void SimContactManager::recallTravel() {
     const SimBodyAtom* load = getLoad();
@@ -103,7 +116,7 @@ void SimContactManager::recallTravel() {
     const PhVec3 place = carrier.getPoseIn(now).inverseTransform(journey->carriedFrom);
     SimStamp step = std::max(now - std::min(now, SimTrail::kStepsKept), changes.steadySince);
     PhPose before = carrier.getPoseIn(step);
-    bool isAccompanied = false;
+    bool isTaken = false;
     while (++step <= now) {
         const PhPose after = carrier.getPoseIn(step);
         if (after == before) {
@@ -112,11 +125,11 @@ void SimContactManager::recallTravel() {
         }
         const PhVec3 way = after.transform(place) - before.transform(place);
         journey->travel.add(isJump(way) ? DynVelocity{} : DynVelocity{way, rotationBetween(before.q, after.q)});
-        isAccompanied = distanceSquared(way, load->getShiftIn(step)) <= way.lengthSquared() / 4;
+        isTaken = isAccompanied({way}, {load->getShiftIn(step)}, load->getOwnWayIn(step));
         before = after;
     }
     // Who is put farther with it, as the child of a platform is, would be taken twice as far.
-    if (isAccompanied || !journey->travel.hasBegun()) journey.reset();
+    if (isTaken || !journey->travel.hasBegun()) journey.reset();
 }
 
 DynVelocity SimContactManager::findCarryingShift() const {
@@ -125,11 +138,9 @@ DynVelocity SimContactManager::findCarryingShift() const {
     if (!isMovedByScript(carrier.getAtom())) return {};
     const PhVec3 place = SimPoseOf(getLoad()).p;
     const DynVelocity way{carrier.getShiftAt(place, managerStamp), carrier.getTurn(managerStamp)};
-    // Its load may be put farther with it, as the child of a platform is.
-    const float apart = distanceSquared(way.linear, load.getShiftAt(place, managerStamp)) +
-                        distanceSquared(way.angular, load.getTurn(managerStamp));
-    const bool isAccompanied = apart < (way.linear.lengthSquared() + way.angular.lengthSquared()) / 4;
-    return isAccompanied || isJump(way.linear) ? DynVelocity{} : way;
+    const DynVelocity loadShift{load.getShiftAt(place, managerStamp), load.getTurn(managerStamp)};
+    const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
+    return isAccompanied(way, loadShift, ownWay) || isJump(way.linear) ? DynVelocity{} : way;
 }
 
 /// The load is held to where its carrier would be if it had moved as smoothly as it took the load along.

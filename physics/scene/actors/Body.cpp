@@ -465,7 +465,8 @@ PhPose Body::getDestination() const {
 }
 
 void Body::sendPoseAndVelocity() {
-    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, step.comPose);
+    const PhVec3 latestWay = std::exchange(ownWay, {});
+    if (std::exchange(poseDirty, false)) DynAtomSetPose(atom, step.comPose, latestWay);
     if (std::exchange(velocityDirty, false)) DynAtomSetVec(atom, step.velocity);
 }
 

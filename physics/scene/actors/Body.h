@@ -64,6 +64,7 @@ public:
     void setGlobalPose(const PhPose& pose) { teleport(pose.q, pose.p); }
     void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
     void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
+    void noteOwnWay(const PhVec3& way) { ownWay += way; }
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
@@ -316,6 +317,7 @@ private:
     uint32_t solverIterationCount = 0;
 
     PhQuat putOrientation;  ///< As a script has last set it.
+    PhVec3 ownWay;          ///< Of how far it was put since the last step.
     Hold hold;
     std::optional<PhVec3> targetPosition;
     std::optional<PhQuat> targetOrientation;

@@ -417,6 +417,44 @@ TEST_F(Bodies, AMovingParentCarriesKinematicChildrenButNotDynamicOnes) {
     EXPECT_NEAR(free.transform.GetPosition().y, 0, 1e-4f);
 }
 
+TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
+    for (const float seconds : {1 / 24.0f, 1 / 60.0f}) {
+        for (const float speed : {-0.9f, 1.0f, 3.0f}) {
+            Thing platform = Add<BoxCollider>("Platform", {0, -0.5f, 0}, Motion::kStatic);
+            static_cast<BoxCollider&>(platform.collider).SetSize({60, 1, 20});
+            Thing child = Add<BoxCollider>("Child", {0, 0.95f, 5}, Motion::kDynamic, &platform.transform);
+            Thing stranger = Add<BoxCollider>("Stranger", {0, 0.45f, 0}, Motion::kDynamic);
+            Thing rider = Add<BoxCollider>("Rider", {0, 0.45f, -5}, Motion::kDynamic);
+            const Thing* const riders[] = {&child, &stranger, &rider};
+            float way = 0;
+            engine.steps.afterUpdate = [&] {
+                const float delta = GetTimeManager().GetDeltaTime();
+                const auto advance = [](const Thing& thing, float x) {
+                    thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
+                };
+                // The platform's script may move its load, too.
+                for (const Thing& thing : {platform, rider}) advance(thing, 2 * delta);
+                for (const Thing& thing : {child, stranger}) advance(thing, speed * delta);
+                way += speed * delta;
+            };
+            const auto placeOf = [&](const Thing& thing) {
+                return thing.transform.GetPosition().x - platform.transform.GetPosition().x;
+            };
+            engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+            const float starts[] = {placeOf(child), placeOf(stranger), placeOf(rider)};
+            way = 0;
+            engine.RunFrames(static_cast<int>(2 / seconds), seconds);
+            for (const int i : {0, 1, 2}) {
+                EXPECT_NEAR(placeOf(*riders[i]) - starts[i], i == 2 ? 0 : way, 0.2f)
+                    << riders[i]->gameObject.GetName() << " at " << speed << " in frames of " << seconds;
+            }
+            engine.steps = {};
+            for (const Thing* thing : riders) thing->gameObject.DeactivateComponents();
+            platform.gameObject.DeactivateComponents();
+        }
+    }
+}
+
 TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
     slope.transform.SetLocalScale({40, 1, 10});

@@ -144,6 +144,10 @@ void ApiActor::setGlobalOrientationQuat(const PhQuat& orientation) {
                  [&](Body& body) { body.setGlobalOrientation(orientation); });
 }
 
+void ApiActor::noteOwnWay(const PhVec3& way) {
+    editBody("noteOwnWay", Needs::kBody, [&](Body& body) { body.noteOwnWay(way); });
+}
+
 PhMat34 ApiActor::getGlobalPose() const {
     return actor.getGlobalPose();
 }
