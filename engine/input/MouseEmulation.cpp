@@ -1,6 +1,7 @@
 #include "engine/input/MouseEmulation.h"
 
 #include <algorithm>
+#include <array>
 #include <bitset>
 #include <utility>
 
@@ -13,11 +14,15 @@ namespace {
 
 constexpr int kEmulatedButtons = 3;
 constexpr int kButtonsWithEvents = 2;
+constexpr size_t kMaxFingers = 16;
 constexpr float kMinSquaredMovement = 1e-6f;
 
 struct EmulatedMouse {
     int fingers = 0;
-    std::bitset<16> ignored;  ///< Fingers, by their IDs.
+    // Fingers, by their IDs.
+    std::bitset<kMaxFingers> ignored;
+    std::array<Vector2f, kMaxFingers> places;
+
     Vector2f position;
     Vector2f drag;  ///< The fingers' mean movement in this frame. One that comes or goes shifts only the position.
 };
@@ -44,11 +49,15 @@ int MoveToMeanOfTouches(InputManager& input) {
     Vector2f sum, drag;
     Touch touch;
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
+        const bool lands = touch.phase == TouchPhase::kBegan;
+        // One that moves at once presses where it came down, and has dragged from there in the next frame.
+        const Vector2f place = lands ? touch.position - touch.deltaPosition : touch.position;
+        const Vector2f previousPlace = std::exchange(gMouse.places[touch.fingerId], place);
         // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
-        if (touch.phase == TouchPhase::kBegan) gMouse.ignored.set(touch.fingerId, !IsOnScreen(touch.position));
+        if (lands) gMouse.ignored.set(touch.fingerId, !IsOnScreen(place));
         if (gMouse.ignored[touch.fingerId]) continue;
-        sum += touch.position;
-        if (touch.phase != TouchPhase::kBegan) drag += touch.deltaPosition;
+        sum += place;
+        if (!lands) drag += place - previousPlace;
         ++count;
         down += IsLive(touch.phase);
     }

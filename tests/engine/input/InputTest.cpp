@@ -105,11 +105,13 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     Report(1, kMoved, {0, 100});
     Report(2, kBegan, {0, 200});
     EXPECT_THAT(nextEvents(),
-                ElementsAre(Event{kMouseDrag, 1, 150, 0}, Event{kMouseDown, 0, 150, 0}, Event{kMouseDown, 1, 150, 0}))
-        << "fingers that land have not dragged anything";
+                ElementsAre(Event{kMouseDrag, 1, 170, 0}, Event{kMouseDown, 0, 170, 0}, Event{kMouseDown, 1, 170, 0}))
+        << "a finger that moves at once presses where it came down, and has not dragged anything yet";
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 150, -20}));
     EXPECT_THAT(nextEvents(), IsEmpty());
     Report(1, kMoved, {0, -100});
+    Report(3, kMoved, {0, 300});
     EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50, -100})) << "a drag may leave the screen";
 
     Report(1, kEnded, {0, -200});
