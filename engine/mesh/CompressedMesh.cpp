@@ -99,8 +99,8 @@ void AppendInfluence(const BoneInfluence& influence, std::vector<uint32_t>& weig
         sum += weights.back();
     }
     if (sum >= kFullWeight) return;
-    if (stored == kMaxStoredWeights) {
-        bones.push_back(influence.boneIndex[3]);
+    if (last == kMaxStoredWeights) {
+        bones.push_back(influence.boneIndex[last]);
     } else {
         weights.back() += kFullWeight - sum;
     }

@@ -165,6 +165,7 @@ void Mesh::SetSubMeshCount(size_t count) {
     if (count > kMaxSubMeshCount)
         return LogError("Mesh.subMeshCount is too large. A mesh may not have more than 65000 sub-meshes.",
                         GetInstanceID());
+    m_ForCopies = nullptr;
     std::vector<SubMesh>& subMeshes = m_Geometry.subMeshes;
     std::vector<uint8_t>& bytes = m_Geometry.indices.bytes;
     if (count < subMeshes.size()) {
@@ -204,11 +205,13 @@ void Mesh::ResizeIndexRange(size_t subMesh, size_t indexCount) {
 }
 
 template <class Index>
-bool Mesh::StoreIndices(std::span<const Index> indices, size_t subMeshIndex, uint32_t flags) {
-    if (const char* error = FindIndexError(m_Geometry, indices, subMeshIndex, flags & kIndicesAreStrip)) {
+bool Mesh::StoreIndices(std::span<const Index> source, size_t subMeshIndex, uint32_t flags) {
+    if (const char* error = FindIndexError(m_Geometry, source, subMeshIndex, flags & kIndicesAreStrip)) {
         LogError(error, GetInstanceID());
         return false;
     }
+    // They may be another sub-mesh's, which are about to move.
+    const std::vector<Index> indices(source.begin(), source.end());
     ResizeIndexRange(subMeshIndex, indices.size());
     SubMesh& subMesh = m_Geometry.subMeshes[subMeshIndex];
     const size_t first = subMesh.firstByte / m_Geometry.indices.GetIndexSize();

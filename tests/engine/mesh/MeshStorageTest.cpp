@@ -102,13 +102,16 @@ TEST_F(MeshStorage, ACompressedMeshComesBackWithinItsSteps) {
 }
 
 TEST_F(MeshStorage, CompressedWeightsAreThirtyFirstsThatAddUp) {
-    mesh.SetVertices(std::vector<Vector3f>(3));
-    mesh.SetSkin(std::array<BoneInfluence, 3>{
-        {{{1, 0, 0, 0}, {7, 1, 1, 1}}, {{0.5f, 0.5f, 0, 0}, {1, 2, 3, 4}}, {{0.4f, 0.3f, 0.2f, 0.1f}, {4, 3, 2, 1}}}});
+    mesh.SetVertices(std::vector<Vector3f>(4));
+    mesh.SetSkin(std::array<BoneInfluence, 4>{{{{1, 0, 0, 0}, {7, 1, 1, 1}},
+                                               {{0.5f, 0.5f, 0, 0}, {1, 2, 3, 4}},
+                                               {{0.35f, 0.33f, 0.32f, 0}, {5, 6, 7, 0}},
+                                               {{0.4f, 0.3f, 0.2f, 0.1f}, {4, 3, 2, 1}}}});
     mesh.SetMeshCompression(MeshCompression::kLow);
     EXPECT_THAT(Read(Write(mesh)).GetGeometry().skin,
                 testing::ElementsAre(BoneInfluence{{1, 0, 0, 0}, {7, 0, 0, 0}},
                                      BoneInfluence{{15 / 31.0f, 16 / 31.0f, 0, 0}, {1, 2, 0, 0}},
+                                     BoneInfluence{{10 / 31.0f, 10 / 31.0f, 11 / 31.0f, 0}, {5, 6, 7, 0}},
                                      BoneInfluence{{12 / 31.0f, 9 / 31.0f, 6 / 31.0f, 4 / 31.0f}, {4, 3, 2, 1}}));
 }
 

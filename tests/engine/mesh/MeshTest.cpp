@@ -76,7 +76,10 @@ TEST_F(MeshTest, SubMeshesStayBackToBack) {
 
     mesh.SetTriangles(Indices{}, 0);
     EXPECT_THAT(GetTriangles(1), ElementsAre(3, 2, 1));
+    mesh.SetTriangles(mesh.GetSubMeshIndexData(second), 0);
+    EXPECT_THAT(GetTriangles(0), ElementsAre(3, 2, 1));
 
+    mesh.SetTriangles(Indices{}, 0);
     mesh.SetSubMeshCount(1);
     EXPECT_TRUE(mesh.SetVertices(std::vector<Vector3f>(1)));
     EXPECT_TRUE(mesh.GetGeometry().IsConsistent());
@@ -150,6 +153,8 @@ TEST_F(MeshTest, AFilterHandsOutOnePrivateCopyThatCopiesOfItsObjectDoNotFollow) 
     };
     const Mesh* early = showCopyOfBird();
     EXPECT_EQ(showCopyOfBird(), early);
+    copy.SetSubMeshCount(2);
+    EXPECT_EQ(showCopyOfBird()->GetSubMeshCount(), 2u);
     copy.Clear();
     EXPECT_EQ(mesh.GetVertexCount(), 4u);
     EXPECT_EQ(early->GetVertexCount(), 4u);
