@@ -1,5 +1,8 @@
 #include "engine/animation/AnimationClip.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "base/Log.h"
 #include "base/text/Strings.h"
 #include "engine/animation/AnimationState.h"
@@ -14,22 +17,32 @@ bool HasNegativeTimes(const QuaternionCurve& record) {
     return record.curve.GetRange().start < kEarliestTime;
 }
 
+bool HasSteps(const QuaternionCurve& record) {
+    return std::ranges::any_of(record.curve.GetKeys(), [](const KeyframeQuat& key) {
+        return !std::isfinite(Dot(key.inSlope, key.inSlope) + Dot(key.outSlope, key.outSlope));
+    });
+}
+
 }  // namespace
 
 template <class TransferFunction>
 void AnimationClip::Transfer(TransferFunction& transfer) {
     Super::Transfer(transfer);
     transfer.SetVersion(3);
-    transfer.Transfer(m_Compressed, "m_Compressed", kMetaNotEditable);
+    // A step has no compressed form.
+    bool isCompressed =
+        m_Compressed && !(TransferFunction::kIsWriting && std::ranges::any_of(m_RotationCurves, HasSteps));
+    transfer.Transfer(isCompressed, "m_Compressed", kMetaNotEditable);
     transfer.Align();
+    if constexpr (TransferFunction::kIsReading) m_Compressed = isCompressed;
 
     // Files always hold both forms of the rotations, one of them empty.
     std::vector<QuaternionCurve> unused;
     std::vector<CompressedAnimationCurve> compressed;
-    if (TransferFunction::kIsWriting && m_Compressed) compressed = CompressRotationCurves();
-    transfer.Transfer(m_Compressed ? unused : m_RotationCurves, "m_RotationCurves", kMetaHidden);
+    if (TransferFunction::kIsWriting && isCompressed) compressed = CompressRotationCurves();
+    transfer.Transfer(isCompressed ? unused : m_RotationCurves, "m_RotationCurves", kMetaHidden);
     transfer.Transfer(compressed, "m_CompressedRotationCurves", kMetaHidden);
-    if (TransferFunction::kIsReading && m_Compressed) DecompressRotationCurves(compressed);
+    if (TransferFunction::kIsReading && isCompressed) DecompressRotationCurves(compressed);
 
     transfer.Transfer(m_PositionCurves, "m_PositionCurves", kMetaHidden);
     transfer.Transfer(m_ScaleCurves, "m_ScaleCurves", kMetaHidden);

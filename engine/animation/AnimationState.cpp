@@ -59,6 +59,7 @@ std::shared_ptr<AnimationState> AnimationState::MakeQueuedClone(double globalTim
 void AnimationState::OnClipModified(AnimationClip* clip) {
     m_Clip = clip;
     if (clip) m_ClipRange = clip->GetRange();
+    UpdateStopTime();
     m_PendingDirty |= kRebind;
 }
 

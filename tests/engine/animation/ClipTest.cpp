@@ -72,6 +72,10 @@ TEST_F(Clips, CompressionKeepsHundredthsOfSecondsAndNearlyTheRotations) {
     }
     EXPECT_EQ(restored[1].curve.GetRange(), (TimeRange{0, 1}));
     EXPECT_EQ(engine.log.Count("contains negative time keys"), 1);
+
+    const Quaternionf step = {kInfinity, kInfinity, kInfinity, kInfinity};
+    clip.m_RotationCurves[0].curve.Assign({{{0}, {.time = 1, .inSlope = step}}});
+    EXPECT_EQ(Copy(clip).m_RotationCurves[0].curve.GetKey(1).inSlope, step) << "a step is kept as it is";
 }
 
 TEST(CompressedAnimationCurve, StoresOutSlopesOnlyIfTheyDifferAndRefusesArraysThatDisagree) {
@@ -98,12 +102,13 @@ TEST_F(Clips, CanBeSampledWithoutAComponent) {
 }
 
 TEST_F(Clips, MayChangeOrEndWhileTheyPlay) {
-    AnimationClip& clip = MakeSlide("Slide", 0, 1);
+    AnimationClip& clip = MakeSlide("Slide", 0, 1, WrapMode::kOnce);
     const AnimationState& state = PlayOnly(clip);
     Step(0.25);
-    CopySerialized(MakeSlide("Slide", 0, 20, WrapMode::kLoop, 2), clip);
+    CopySerialized(MakeSlide("Slide", 0, 20, WrapMode::kOnce, 2), clip);
     Step(1);
     EXPECT_FLOAT_EQ(GetX(), 12.5f);
+    EXPECT_TRUE(state.GetEnabled());
 
     Object::DeleteObject(&clip);
     Step(0.25);
