@@ -210,7 +210,7 @@ CharacterInfo Font::GetCharacterRenderInfo(uint32_t character, FontOverride want
     const uint32_t index = RemapCharacter(character);
     CharacterInfo info = IsGridFont() ? GetGridCell(index) : FindCharacter(index, wanted);
     if (info.index == CharacterInfo::kNoIndex && IsVisible(character)) {
-        info = FindCharacter(kReplacementCharacter - m_Data.asciiStartOffset, {});
+        info = FindCharacter(uint32_t{kReplacementCharacter} - m_Data.asciiStartOffset, {});
     }
     info.width *= m_Data.kerning;
     return info;
