@@ -2,6 +2,7 @@
 
 #include "engine/assets/AssetsForCopies.h"
 #include "engine/assets/BuiltinResources.h"
+#include "engine/graphics/material/MaterialPropertyBlock.h"
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/object/DefineTransfer.h"
 
@@ -131,8 +132,12 @@ int Material::GetPassCount() {
     return GetShader().GetParsedShader().GetSubShaders().front().GetPassCount();
 }
 
-const ChannelAssigns* Material::SetPassWithShader(int pass, Shader& shader, int subShaderIndex) {
-    return shader.ApplyPass(subShaderIndex, pass, &GetProperties());
+const ChannelAssigns* Material::SetPassWithShader(int pass, Shader& shader, int subShaderIndex,
+                                                  const MaterialPropertyBlock* block) {
+    if (!block) return shader.ApplyPass(subShaderIndex, pass, &GetProperties());
+    ShaderLang::PropertySheet sheet = GetProperties();
+    block->ApplyTo(sheet);
+    return shader.ApplyPass(subShaderIndex, pass, &sheet);
 }
 
 ColorRGBAf Material::GetColor(FastPropertyName name) {

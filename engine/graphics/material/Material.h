@@ -5,6 +5,8 @@
 
 namespace vexil {
 
+class MaterialPropertyBlock;
+
 /// A shader with values for its properties.
 ///
 /// It keeps the values twice: as saved, and in a run-time sheet that is built on first use from the shader's defaults
@@ -45,9 +47,11 @@ public:
 
     /// Of the shader's first sub-shader.
     int GetPassCount();
-    /// Both set the device up, and give the bindings to draw with; null if the pass draws nothing.
+    /// Both set the device up, and give the bindings to draw with; null if the pass draws nothing. The values of a
+    /// `block` count for this time only.
     const ChannelAssigns* SetPass(int pass) { return SetPassWithShader(pass, GetShader(), 0); }
-    const ChannelAssigns* SetPassWithShader(int pass, Shader& shader, int subShaderIndex);
+    const ChannelAssigns* SetPassWithShader(int pass, Shader& shader, int subShaderIndex,
+                                            const MaterialPropertyBlock* block = nullptr);
 
     bool HasProperty(FastPropertyName name) { return GetProperties().HasProperty(name); }
     /// All zeros for an unknown name.

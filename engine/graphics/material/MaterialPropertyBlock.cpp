@@ -2,8 +2,7 @@
 
 namespace vexil {
 
-void MaterialPropertyBlock::ApplyTo(Material& material) const {
-    ShaderLang::PropertySheet& sheet = material.GetProperties();
+void MaterialPropertyBlock::ApplyTo(ShaderLang::PropertySheet& sheet) const {
     for (const auto& [name, value] : m_Values) {
         if (const auto* number = std::get_if<float>(&value)) sheet.SetFloat(name, *number);
         if (const auto* vector = std::get_if<Vector4f>(&value)) sheet.SetVector(name, *vector);

@@ -2,7 +2,9 @@
 
 #include <variant>
 
-#include "engine/graphics/material/Material.h"
+#include "engine/graphics/shader/properties/PropertySheet.h"
+#include "engine/graphics/texture/Texture.h"
+#include "engine/object/PPtr.h"
 
 namespace vexil {
 
@@ -13,8 +15,7 @@ public:
 
     /// Of two values for one name, the later wins.
     void Add(FastPropertyName name, const Value& value) { m_Values.emplace_back(name, value); }
-    /// Writes into the material's run-time sheet, where the values stay.
-    void ApplyTo(Material& material) const;
+    void ApplyTo(ShaderLang::PropertySheet& sheet) const;
 
 private:
     std::vector<std::pair<FastPropertyName, Value>> m_Values;

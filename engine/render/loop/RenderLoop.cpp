@@ -174,7 +174,7 @@ void RenderLoop::DrawPasses(std::span<const PassRecord> records) {
             setUp = nullptr;
         }
         const RenderObject& object = m_Objects[record.objectIndex];
-        const bool hasOwnProperties = object.renderer->ApplyCustomProperties(*object.material);
+        const bool hasOwnProperties = object.renderer->GetPropertyBlock() != nullptr;
         const bool continuesRun = setUp && !hasOwnProperties && !record.mustDrawAlone &&
                                   setUp->passIndex == record.passIndex &&
                                   m_Objects[setUp->objectIndex].HasSameSetup(object);
@@ -193,7 +193,8 @@ const ChannelAssigns* RenderLoop::SetupPass(const RenderObject& object, int pass
     // The lightmap and its placement reach the texture stages through built-in properties, not through the material.
     GetLightmapSettings().SetupLightmaps(object.lightmapIndex, object.lightmapST);
     object.lights.SetupVertexLights();
-    return object.material->SetPassWithShader(passIndex, object.material->GetShader(), object.subShaderIndex);
+    return object.material->SetPassWithShader(passIndex, object.material->GetShader(), object.subShaderIndex,
+                                              object.renderer->GetPropertyBlock());
 }
 
 void RenderLoop::DrawRenderables(int lastQueue) {

@@ -28,10 +28,10 @@ std::optional<int> ChooseSubShader(Shader& replacement, Material& material, std:
 
 void Draw(const ReplacementObject& object, Shader& shader) {
     BaseRenderer& renderer = object.node->sceneNode->renderer;
-    renderer.ApplyCustomProperties(*object.material);
     const int passCount = shader.GetParsedShader().GetSubShaders()[object.subShaderIndex].GetPassCount();
     for (int pass = 0; pass < passCount; ++pass) {
-        const ChannelAssigns* bindings = object.material->SetPassWithShader(pass, shader, object.subShaderIndex);
+        const ChannelAssigns* bindings =
+            object.material->SetPassWithShader(pass, shader, object.subShaderIndex, renderer.GetPropertyBlock());
         if (!bindings) continue;
         SetupObjectMatrix(object.node->worldMatrix, object.node->transformType);
         renderer.Render(renderer.GetSubsetIndex(object.slot), *bindings);

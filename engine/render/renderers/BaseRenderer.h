@@ -8,6 +8,7 @@ namespace vexil {
 
 class ChannelAssigns;
 class Material;
+class MaterialPropertyBlock;
 class Mesh;
 
 /// Something to draw, as the scene, the culler and the render loop see it: a `Renderer` component, or an
@@ -41,12 +42,12 @@ public:
 
     // Drawing.
 
-    /// Draws one sub-mesh. The pass and the world matrix are set already.
+    /// Draws one sub-mesh. The pass and the world matrix are set already, the latter as in `VisibleNode`.
     virtual void Render(int subMeshIndex, const ChannelAssigns& bindings) = 0;
     /// A mesh that the render loop may draw in place of calling `Render`, and so merge with others; or null.
     virtual Mesh* GetMeshUsedForRendering() { return nullptr; }
-    /// Writes values of its own into the slot's material, and tells whether it did.
-    virtual bool ApplyCustomProperties(Material&) { return false; }
+    /// Values of its own, which it lays over its materials; or null.
+    virtual const MaterialPropertyBlock* GetPropertyBlock() const { return nullptr; }
 
     // Culling.
 

@@ -78,12 +78,6 @@ void MeshRenderer::Render(int subMeshIndex, const ChannelAssigns& bindings) {
     if (Mesh* mesh = GetMeshUsedForRendering()) DrawMesh(bindings, *mesh, subMeshIndex);
 }
 
-bool MeshRenderer::ApplyCustomProperties(Material& material) {
-    if (!m_PropertyBlock) return false;
-    m_PropertyBlock->ApplyTo(material);
-    return true;
-}
-
 AABB MeshRenderer::GetLocalAABB() {
     const Mesh* mesh = m_Mesh.Get();
     if (!mesh) return {};

@@ -31,7 +31,7 @@ public:
     Mesh* GetMeshUsedForRendering() override;
 
     void Render(int subMeshIndex, const ChannelAssigns& bindings) override;
-    bool ApplyCustomProperties(Material& material) override;
+    const MaterialPropertyBlock* GetPropertyBlock() const override { return m_PropertyBlock.get(); }
     AABB GetLocalAABB() override;
     int GetStaticBatchIndex() const override;
 

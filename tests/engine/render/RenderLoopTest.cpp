@@ -97,14 +97,16 @@ TEST_F(RenderLoopTest, PassesAreFilteredByLightModeAndQuality) {
 
 TEST_F(RenderLoopTest, AnEmptySlotIsMagentaAndOwnPropertiesReachOnlyTheirDraw) {
     const FastPropertyName color("_Color");
-    Material& shared = CreateMaterial("Color [_Color]");
+    Material& shared = CreateMaterial("Color [_Color]", "_Color (\"\", Color) = (0, 1, 0, 1)");
     for (const float x : {-2.0f, 2.0f}) {
         auto block = std::make_unique<MaterialPropertyBlock>();
         block->Add(color, Vector4f{x < 0 ? 1.0f : 0.0f, 0, x < 0 ? 0.0f : 1.0f, 1});
         AddQuad(shared, {x, 0, 5}).SetPropertyBlock(std::move(block));
     }
     AddQuad(shared, {0, 0, 5}).SetMaterial(nullptr, 0);
+    AddQuad(shared, {0, 1.5f, 6});
     EXPECT_EQ(RenderCentre(), kMagenta);
+    EXPECT_EQ(Pixel(32, 44), kGreen) << "it has the material's own colour";
     EXPECT_THAT(std::pair(Pixel(16, 32), Pixel(48, 32)), testing::Pair(kRed, kBlue));
 }
 
