@@ -38,7 +38,8 @@ bool EllipsoidParticleEmitter::InitParticles(std::span<Particle> particles, cons
 
 Vector3f EllipsoidParticleEmitter::GetTangentVelocity(const Vector3f& offset) const {
     const Vector3f& speeds = m_Settings.tangentVelocity;
-    return NormalizeSafe({offset.z, 0, -offset.x}) * speeds.x + NormalizeSafe({offset.x, 0, -offset.y}) * speeds.y +
+    const Vector3f around = {offset.z, 0, -offset.x};
+    return NormalizeSafe(around) * speeds.x + NormalizeSafe(Cross(offset, around)) * speeds.y +
            NormalizeSafe(offset) * speeds.z;
 }
 

@@ -21,7 +21,7 @@ struct EmissionSettings {
     Vector3f localVelocity{};
     Vector3f rndVelocity{};              ///< The most that is added at random along each of the emitter's axes.
     float emitterVelocityScale = 0.05f;  ///< The share of the emitter's own motion that particles inherit.
-    Vector3f tangentVelocity{};          ///< Along the shape's two tangents and its normal.
+    Vector3f tangentVelocity{};          ///< Around the emitter's y axis, up over the shape, and away from it.
     float angularVelocity = 0;           ///< Degrees per second.
     float rndAngularVelocity = 0;
     bool rndRotation = false;

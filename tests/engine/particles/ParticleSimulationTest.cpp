@@ -273,14 +273,15 @@ TEST_F(ParticleSimulation, ParticlesFillTheWholeEllipsoidEvenly) {
     EXPECT_NEAR(inner, 1000, 100) << "half the size is an eighth of the volume";
 }
 
-TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterAndAwayFromIt) {
-    settings = {.tangentVelocity = {2, 0, 3}};
+TEST_F(ParticleSimulation, TangentVelocityRunsAroundTheEmitterOverItAndAwayFromIt) {
+    settings = {.tangentVelocity = {2, 4, 3}};
     emitter.SetEllipsoid({1, 0, 1}, 1);
     emitter.Emit(10);
     ASSERT_EQ(particles.size(), 10u);
     for (const Particle& particle : particles) {
         const Vector3f outwards = Normalize(particle.position);
-        EXPECT_TRUE(IsNear(particle.velocity, Cross(Vector3f::kYAxis, outwards) * 2 + outwards * 3));
+        const Vector3f around = Cross(Vector3f::kYAxis, outwards);
+        EXPECT_TRUE(IsNear(particle.velocity, around * 2 + Vector3f::kYAxis * 4 + outwards * 3));
     }
 
     ScriptParticle copies[2];
