@@ -53,10 +53,8 @@ void VexilPropertySheet::AssignDefinedPropertiesTo(ShaderLang::PropertySheet& sh
         if (sheet.GetVector(name)) sheet.SetVector(name, ShaderLang::ToVector(color));
     }
     for (const auto& [name, saved] : m_TexEnvs) {
-        if (!sheet.GetTexEnv(name)) continue;
-        Texture* texture = saved.m_Texture.Dereference();
-        ShaderLang::TexEnv& slot = sheet.SetTexture(name, texture);
-        if (texture) slot.SetPlacement(saved.m_Placement);
+        if (sheet.GetTexEnv(name))
+            sheet.SetTexture(name, saved.m_Texture.Dereference()).SetPlacement(saved.m_Placement);
     }
 }
 

@@ -132,6 +132,12 @@ TEST_F(Materials, SurviveWriteAndReadAndKeepTheFirstOfARepeatedName) {
     copy.AwakeAfterLoad(AwakeMode::kLoaded);
     EXPECT_EQ(Draw(copy), kRed);
     EXPECT_FALSE(copy.HasProperty(FastPropertyName("_Undeclared")));
+
+    Texture* picture = copy.GetTexture(mainTex);
+    copy.SetTexture(mainTex, nullptr);
+    copy.ReleaseProperties();
+    copy.SetTexture(mainTex, picture);
+    EXPECT_EQ(Draw(copy), kRed) << "a slot that is empty at first keeps its placement";
 }
 
 TEST_F(Materials, APrivateCopyIsMadeOncePerOwnerAndLeavesItsSourceAlone) {
