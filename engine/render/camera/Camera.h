@@ -129,7 +129,7 @@ public:
 
     /// False if the camera has no area or no depth range; it then neither culls nor renders.
     bool IsValidToRender() const;
-    /// Sends "OnPreCull" and finds what the camera sees.
+    /// Sends "OnPreCull" and finds what the camera sees, which is nothing while it is disabled; see `CullView`.
     void Cull();
     void CullWithParameters(const CullView& view);
     /// Draws what Cull found: clears, draws the scene between "OnPreRender" and "OnPostRender", then the render layers,

@@ -49,7 +49,7 @@ public:
 
     /// The device gets half of it, because lit shaders double their result.
     void ApplyAmbient() const;
-    /// How much of something at that distance squared-exponential fog would hide, from 0 to 1.
+    /// How much of something at that distance squared-exponential fog would hide, from 0 to 1. 0 while there is no fog.
     float CalcFogFactor(float distance) const;
 
 private:

@@ -19,7 +19,7 @@ MonoArray* GetComponentsOfType(const GameObject& gameObject, MonoClass* klass, M
 /// By the name of an engine class or of a script's class.
 Component* GetComponentByName(const GameObject& gameObject, std::string_view name);
 
-/// Both log a refusal and give null.
+/// Both log a refusal and give null. Null for the class raises a `NullReferenceException`.
 Component* AddComponentWithType(GameObject& gameObject, MonoClass* klass);
 Component* AddComponentByClassName(GameObject& gameObject, std::string_view name);
 
