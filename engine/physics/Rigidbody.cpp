@@ -120,7 +120,7 @@ ph::PhActor* Rigidbody::GetOrCreateActor() {
     if (m_Actor || !FindComponent<Transform>()) return m_Actor;
 
     NoteTransform(kWholePose);
-    m_PlaceTaken = m_TransformPose.position;
+    m_PoseTaken = m_TransformPose;
     ph::BodyDescriptor body{
         .massSpaceInertia = ph::PhVec3(m_Mass), .mass = m_Mass, .maxAngularVelocity = kMaxAngularVelocity};
     body.flags.set(ph::PhBodyFlag::kKinematic, m_IsKinematic);
@@ -383,7 +383,7 @@ void Rigidbody::ReadTransform() {
     }
     if (m_TransformPose.rotation != before.rotation &&
         IsTaken(kRotationChanged, m_LocalPose.rotation != localBefore.rotation)) {
-        PlaceRotation(m_TransformPose.rotation);
+        TakeRotation(before.rotation);
         m_PartsToMove &= ~kRotationChanged;
     }
 }
@@ -398,7 +398,7 @@ void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     constexpr float kLevelSlope = 0.2f;
     const Vector3f place = m_TransformPose.position;
     const Vector3f way = place - shown;
-    const Vector3f wayInAll = place - std::exchange(m_PlaceTaken, place);
+    const Vector3f wayInAll = place - std::exchange(m_PoseTaken.position, place);
     const Vector3f present = GetActorPose().position;
     const Vector3f previous = m_PreviousPose.position;
     const Vector3f gravity = GetPhysicsManager().GetGravity();
@@ -416,6 +416,23 @@ void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     for (int axis = 0; axis < 3; ++axis) {
         if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis] + way[axis];
     }
+}
+
+// He also turns on with the ferry, but does not go on to fall over where a script keeps him upright.
+void Rigidbody::TakeRotation(const Quaternionf& shown) {
+    const Quaternionf rotation = m_TransformPose.rotation;
+    const bool isHeld = std::exchange(m_PoseTaken.rotation, rotation) == rotation;
+    if (isHeld || !m_IsBetweenSteps || m_IsKinematic) return PlaceRotation(rotation);
+    const Vector3f up = m_UseGravity ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
+    const auto turnOn = [&](const Quaternionf& other) {
+        const Quaternionf turn = other * Inverse(shown);
+        if (up == Vector3f::kZero) return turn * rotation;
+        const Vector3f level = up * Dot(Vector3f(turn.x, turn.y, turn.z), up);
+        return NormalizeQuaternionSafe({level.x, level.y, level.z, turn.w}) * rotation;
+    };
+    const Quaternionf previous = turnOn(m_PreviousPose.rotation);
+    PlaceRotation(turnOn(GetActorPose().rotation));
+    m_PreviousPose.rotation = previous;
 }
 
 // A lift on a ship that is put a little farther in every frame must be put, too: its own speed is but a part of its

@@ -119,6 +119,7 @@ private:
     void ReadTransform();
     /// `shown` is where the transform was before it changed, and `carriedTo` where those above it alone have taken it.
     void TakePosition(const Vector3f& shown, const Vector3f& carriedTo);
+    void TakeRotation(const Quaternionf& shown);
     void NoteTransform(int32_t parts);
     /// Whether physics takes over a part that has changed in world space.
     bool IsTaken(int32_t part, bool isOwnChange);
@@ -165,7 +166,7 @@ private:
     Pose m_TransformPose;       ///< As it was last read or written.
     Pose m_LocalPose;           ///< The same, relative to its parent.
     Pose m_PreviousPose;        ///< In physics, before the last step.
-    Vector3f m_PlaceTaken;      ///< Where the transform was last put.
+    Pose m_PoseTaken;           ///< Where the transform was last put.
     double m_LastCarried = -1;  ///< Of the frame clock.
 
     MovePath<Vector3f> m_PositionPath;

@@ -64,10 +64,7 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
     const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
     if (step.comPose != formerPose) {
-        if (!isKinematic()) {
-            DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
-            if (step.comPose.q != formerPose.q) noteTurn(formerPose.q);
-        }
+        if (!isKinematic()) DynAtomHoldAt(atom, formerPose, step.comPose, DynShift::kBody);
         if (!poseBeforePut) poseBeforePut = formerPose;
     }
     if (sweptMotion) sweptMotion->restart();
@@ -423,7 +420,11 @@ void Body::holdAgainstJoints(bool on) {
 
 void Body::applyKinematicTarget(const SubstepTime& time) {
     if (!isKinematic()) {
-        if (poseBeforePut) loseUndoneFall(*std::exchange(poseBeforePut, std::nullopt));
+        if (!poseBeforePut) return;
+        // Once, however many frames there were since the last step.
+        const PhPose formerPose = *std::exchange(poseBeforePut, std::nullopt);
+        if (step.comPose.q != formerPose.q) noteTurn(formerPose.q);
+        loseUndoneFall(formerPose);
         return;
     }
     if (!time.isFirst) return;

@@ -459,19 +459,22 @@ TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
     slope.transform.SetLocalScale({40, 1, 10});
     slope.transform.SetRotation(AngleAxis(0.1f, Vector3f::kZAxis));
-    for (const float frameSeconds : {1 / 24.0f, 1 / 60.0f}) {
+    for (const auto& [frameSeconds, turn] : {std::pair{1 / 24.0f, 0.0f}, {1 / 60.0f, 0.0f}, {1 / 144.0f, 0.5f}}) {
         Thing figure = Add<BoxCollider>("Figure", {0, 1.1f, 0}, Motion::kDynamic);
         figure.transform.SetLocalScale({0.5f, 2, 0.5f});
+        figure.body->SetInterpolate(turn != 0);
+        float heading = 0;
         const auto runScript = [&](float seconds) {
             for (; seconds > 0; seconds -= frameSeconds) {
-                figure.transform.SetRotation(Quaternionf::kIdentity);
+                figure.transform.SetRotation(AngleAxis(heading += turn * frameSeconds, Vector3f::kYAxis));
                 engine.RunFrames(1, frameSeconds);
             }
         };
         runScript(2);
         const Vector3f place = figure.transform.GetPosition();
         runScript(5);
-        EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), 0.02f);
+        // Whoever turns on the spot creeps down a little.
+        EXPECT_LT(Magnitude(figure.transform.GetPosition() - place), turn == 0 ? 0.02f : 0.2f) << frameSeconds;
         figure.gameObject.DeactivateComponents();
     }
 }
@@ -639,18 +642,23 @@ TEST_F(Bodies, AnInterpolatedHeroRunsOnAFerryAsOnLandAndIsPutAndHeldJustWhereASc
             };
             engine.RunFrames(static_cast<int>(1 / seconds), seconds);
             const Vector3f start = hero.transform.GetPosition() - ferry.transform.GetPosition();
+            diver.body->SetAngularDrag(0);
+            diver.body->SetAngularVelocity({0, 0.5f, 0});
             float time = 0;
             engine.steps.afterUpdate = [&] {
                 const float delta = GetTimeManager().GetDeltaTime();
                 time += delta;
                 hero.transform.SetPosition(hero.transform.GetPosition() + speed * delta);
-                // Flying tilted by a few degrees does not hold him up.
+                // Flying tilted by a few degrees does not hold him up, nor does turning stop his spin.
                 diver.transform.SetPosition(diver.transform.GetPosition() + Vector3f(5, 0.5f, 0) * delta);
+                diver.transform.SetRotation(diver.transform.GetRotation() * AngleAxis(delta, Vector3f::kYAxis));
             };
             engine.RunFrames(static_cast<int>(2 / seconds), seconds);
             const Vector3f way = hero.transform.GetPosition() - ferry.transform.GetPosition() - start;
             EXPECT_NEAR(Magnitude(way - speed * time), 0, 0.02f) << seconds << " at " << speed.x;
             EXPECT_NEAR(diver.body->GetPosition().y, stone.body->GetPosition().y + 0.5f * time, 0.05f) << seconds;
+            const Quaternionf turned = AngleAxis(1.5f * time, Vector3f::kYAxis);
+            EXPECT_GT(std::fabs(Dot(diver.body->GetRotation(), turned)), 0.999f) << seconds;
 
             // He falls at 30 m/s. Where he is put and then kept, he must not be in the floor.
             engine.steps = {};
