@@ -92,9 +92,9 @@ TEST_F(InputTest, TheSeventeenthFingerIsIgnoredAndAVanishedOneIsCancelledOnce) {
 
 TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     using enum InputEvent::Type;
-    using Event = std::tuple<InputEvent::Type, int, float, float>;
+    using Event = std::tuple<InputEvent::Type, int, float, Vector2f>;
     static std::vector<Event> events;
-    SetInputEventSink([](const InputEvent& e) { events.emplace_back(e.type, e.button, e.mousePosition.y, e.delta.y); });
+    SetInputEventSink([](const InputEvent& e) { events.emplace_back(e.type, e.button, e.mousePosition.y, e.delta); });
     const auto nextEvents = [this] {
         NextFrame();
         return std::exchange(events, {});
@@ -104,20 +104,20 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     Report(1, kBegan, {0, 140});
     Report(1, kMoved, {0, 100});
     Report(2, kBegan, {0, 200});
-    EXPECT_THAT(nextEvents(),
-                ElementsAre(Event{kMouseDrag, 1, 170, 0}, Event{kMouseDown, 0, 170, 0}, Event{kMouseDown, 1, 170, 0}))
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 170, {}}, Event{kMouseDown, 0, 170, {}},
+                                          Event{kMouseDown, 1, 170, {}}))
         << "a finger that moves at once presses where it came down, and has not dragged anything yet";
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 150, -20}));
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 150, {0, -20}}));
     EXPECT_THAT(nextEvents(), IsEmpty());
-    Report(1, kMoved, {0, -100});
+    Report(1, kMoved, {60, -100});
     Report(3, kMoved, {0, 300});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50, -100})) << "a drag may leave the screen";
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 50, {30, -100}})) << "a drag may leave the screen";
 
-    Report(1, kEnded, {0, -200});
+    Report(1, kEnded, {60, -200});
     Report(2, kEnded, {0, 200});
     EXPECT_THAT(nextEvents(),
-                ElementsAre(Event{kMouseDrag, 1, 0, -50}, Event{kMouseUp, 0, 0, 0}, Event{kMouseUp, 1, 0, 0}))
+                ElementsAre(Event{kMouseDrag, 1, 0, {0, -50}}, Event{kMouseUp, 0, 0, {}}, Event{kMouseUp, 1, 0, {}}))
         << "a quick stroke reaches the place where the fingers leave";
     EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
 }
