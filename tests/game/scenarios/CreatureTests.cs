@@ -113,6 +113,7 @@ public class CreatureTests : StageTest
         Check.Equal(1, TPItemDrops.cogs.InPlay, "cogs dropped");
         Check.Equal(0, wardens.ActiveCount, "wardens");
         Check.Equal(80, TPGameState.score, "the score, without its warden");
+        Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view has come to rest");
     }
 
     public IEnumerator EachLowGaugeNoticeComesOnceUntilTheGaugeRecovers()

@@ -162,6 +162,9 @@ public class HeroTests : StageTest
         yield return Seconds(1.2f);
         moveThumb.Push(launcher.transform.position);
         yield return Until(() => TPGameState.counterMode == TPCounterMode.Launcher, 2, "he takes it");
+        Vector3 start = Hero.position;
+        yield return Seconds(1);
+        Check.Near(85, Vector3.Distance(start, Hero.position), 4, "a second's way, which is slow");
         moveThumb.Lift();
         Check.True(TPStageEffect.ammo >= 25 && TPStageEffect.ammo <= 34, "25 to 34 rockets");
 

@@ -30,7 +30,9 @@ public class KeyboardTests : MenuTest
         yield return QuietGame(TPGameMode.Normal);
         foreach (Vector3 place in new[] { Vector3.zero, new Vector3(575, 0, 575), new Vector3(-575, 0, -555) })
         {
-            Hero.position = place;
+            if (place.x < 0)
+                yield return Board(TPOffer.Walker);
+            TPStageDirector.target.position = place;
             yield return Frames(2);
             foreach (Vector3 way in new[] { Vector3.left, Vector3.right, Vector3.forward, -Vector3.forward })
             {

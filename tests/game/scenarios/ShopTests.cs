@@ -240,6 +240,7 @@ public class ShopTests : StageTest
         Check.True(TPPlayer.hitLock, "he is safe while the wreck burns");
         yield return Until(() => !TPGameState.counterEngaged && !TPPlayer.hitLock, 4, "the wreck has burnt out");
         Check.Equal(3, TPGameState.lives);
+        Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is that of a hero on foot");
 
         Hero.position = new Vector3(570, 0, 570);
         yield return Board(offer);

@@ -113,6 +113,7 @@ public class StageScreenTests : StageTest
         Check.True(shop.enabled && TPGameState.dropCount == 3, "the walker is not sold");
         yield return Tap(shop.closeButton.picture);
         yield return Until(() => !TPGameState.paused, 1, "play goes on");
+        Check.Equal(31f, TPCameraZoom.viewCamera.fieldOfView, "the view is as wide as before");
         yield return Buy(TPOffer.Turret);
     }
 

@@ -188,5 +188,7 @@ public class SuspendedGameTests : StageTest
         moveThumb.Push(-Vector3.forward);
         yield return Seconds(2);
         Check.True(target.position.z < place.z - 100, mode + " moves");
+        int music = TPGameState.counterEngaged ? 3 : 1;
+        Check.True(TPScene.Find<AudioSource>(TPObjectNames.MusicObject + music).isPlaying, "its music is back");
     }
 }
