@@ -48,15 +48,17 @@ Playback CombineWithClones(const AnimationState& own, const AnimationStates& all
     return {isEnabled, isEnabled ? weight : own.GetWeight(), static_cast<float>(strongest->GetTime())};
 }
 
-/// A character walks to where its owner has it, and so stays on a lift that is seen a little late. But what is in the
-/// way here need not have been in the way there, least of all if he was put back to his start.
+/// A character walks to where its owner has it, and so stays on a lift that is seen late. But what is in the way here
+/// need not have been in the way there, least of all if he was put back to his start.
 void JumpIfFar(Transform& transform, const Vector3f& start) {
     auto* character = transform.FindComponent<CharacterController>();
     if (!character) return;
     const Vector3f goal = transform.GetPosition();
-    if (Magnitude(goal - start) > character->GetRadius() * std::abs(transform.GetLossyScale().x)) {
-        character->Teleport(goal);
-    }
+    const Vector3f way = Abs(goal - start);
+    const Vector3f scale = Abs(transform.GetLossyScale());
+    const bool isFar =
+        std::hypot(way.x, way.z) > character->GetRadius() * scale.x || way.y > character->GetHeight() * scale.y;
+    if (isFar) character->Teleport(goal);
 }
 
 StateSerializer*& SerializerOf(MonoObject* bitStream) {

@@ -483,18 +483,24 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     Remote& client = AddClient();
     NetworkView& hero = AddView(kFirstClients);
     AddComponent<CharacterController>(*hero.GetGameObject());
-    GameObject& wall = *AddView(kServers).GetGameObject();
-    wall.FindComponent<Transform>()->SetLocalPosition({3, 0, 0});
-    AddComponent<BoxCollider>(wall);
+    GameObject& block = *AddView(kServers).GetGameObject();
+    block.FindComponent<Transform>()->SetLocalPosition({3, 0, 0});
+    AddComponent<BoxCollider>(block);
+    client.Send(FullState(kFirstClients, 0));
     Run();
 
-    client.Send(FullState(kFirstClients, 6));
-    Run();
-    EXPECT_NEAR(GetX(hero), 6, 1e-3f);
-    for (const auto& [goal, end] : {std::pair{4.3f, 4.3f}, {3.9f, 4.08f}}) {
-        client.Send(MoveTo(kFirstClients, goal));
+    const std::pair<Vector3f, Vector3f> goalsAndEnds[] = {
+        {{6, 0, 0}, {6, 0, 0}},        // Past the block.
+        {{4.3f, 0, 0}, {4.3f, 0, 0}},  // Then only up to it.
+        {{3.9f, 0, 0}, {4.08f, 0, 0}},
+        {{3, 2, 0}, {3, 2, 0}},  // Onto it, as onto a lift that has risen further here than there.
+        {{3, 0.5f, 0}, {3, 1.58f, 0}},
+        {{3, -2, 0}, {3, -2, 0}},
+    };
+    for (const auto& [goal, end] : goalsAndEnds) {
+        client.Send(Fields().Byte(127).View(kFirstClients).Changes({goal.x, goal.y, kSame}).Bits("0000000"));
         Run();
-        EXPECT_NEAR(GetX(hero), end, 1e-3f);
+        EXPECT_LT(Magnitude(hero.FindComponent<Transform>()->GetPosition() - end), 1e-3f) << goal.x << ' ' << goal.y;
     }
 }
 
