@@ -81,6 +81,7 @@ TEST(Remapper, AWindowNumbersOnlyItsOwnPathIDsAndOnlyWhileOpen) {
     remapper.RaiseHighestInstanceID(100);
     EXPECT_FALSE(remapper.OpenWindow(0, INT32_MAX / 2));
     ASSERT_TRUE(remapper.OpenWindow(0, 5));
+    remapper.RaiseHighestInstanceID(100);
     for (const auto& [pathID, id] : {std::pair{3, 108}, {5, 112}, {6, 0}, {0, 0}, {-1, 0}}) {
         EXPECT_EQ(remapper.GetOrCreateInstanceID({0, pathID}), id) << pathID;
     }

@@ -102,6 +102,8 @@ TEST_F(MeshTest, MoreVerticesGrowTheOtherChannelsAndTheSkinTables) {
     const TwoBoneInfluence last = std::get<const TwoBoneInfluence*>(mesh.GetSkinInfluence(2))[99];
     EXPECT_FLOAT_EQ(last.weight[0], 0.75f);
     EXPECT_EQ(mesh.GetRequiredBoneCount(), 6u);
+    mesh.SetSkin(std::vector(100, BoneInfluence{{1, 0, 0, 0}, {8, 0, 0, 0}}));
+    EXPECT_EQ(mesh.GetRequiredBoneCount(), 9u);
 }
 
 TEST_F(MeshTest, UploadsOnlyWhenVerticesChangeOrMoreChannelsAreWanted) {

@@ -82,6 +82,9 @@ TEST_F(QualitySettingsTest, RebuildsTheSurfaceOnlyWhenAllowedAndNeeded) {
     EXPECT_EQ(rebuilds, 0);
     m_Quality.ApplySettings(5, true);
     EXPECT_EQ(rebuilds, 1);
+    m_Quality.levels[2].syncToVBL = !m_Quality.GetCurrent().syncToVBL;
+    m_Quality.ApplySettings(2, true);
+    EXPECT_EQ(rebuilds, 2);
 }
 
 }  // namespace
