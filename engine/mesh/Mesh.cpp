@@ -165,9 +165,9 @@ void Mesh::SetSubMeshCount(size_t count) {
     if (count > kMaxSubMeshCount)
         return LogError("Mesh.subMeshCount is too large. A mesh may not have more than 65000 sub-meshes.",
                         GetInstanceID());
-    m_ForCopies = nullptr;
     std::vector<SubMesh>& subMeshes = m_Geometry.subMeshes;
     std::vector<uint8_t>& bytes = m_Geometry.indices.bytes;
+    if (count == subMeshes.size()) return;
     if (count < subMeshes.size()) {
         bytes.resize(subMeshes[count].firstByte);
         subMeshes.resize(count);
@@ -177,6 +177,7 @@ void Mesh::SetSubMeshCount(size_t count) {
         empty.firstByte = static_cast<uint32_t>(bytes.size());
         subMeshes.resize(count, empty);
     }
+    SetChannelsDirty(false, true);
 }
 
 std::span<const uint16_t> Mesh::GetSubMeshIndexData(const SubMesh& subMesh) const {

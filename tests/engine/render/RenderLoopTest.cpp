@@ -201,6 +201,8 @@ TEST_F(RenderLoopTest, AStretchedMeshIsACopyThatFollowsItsSourceAndGoesWithTheSt
     quad.SetTriangles(std::span<const uint16_t>({0, 1, 2}));
     engine.RunFrames();
     EXPECT_EQ(Pixel(52, 29), kBlack);
+    quad.SetSubMeshCount(0);
+    EXPECT_EQ(DrawCalls(), 0);
 
     renderer.FindComponent<Transform>()->SetLocalScale(Vector3f::kOne);
     engine.RunFrames();
