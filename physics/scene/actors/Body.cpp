@@ -132,7 +132,7 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 }
 
 void Body::setLinearVelocity(const PhVec3& linear) {
-    hold.putsBack = 0;  // Who throws it means the speed.
+    hold.putsBack = hold.nearlyBack = 0;  // Who throws it means the speed.
     published.velocity.linear = linear;
     setAtomVelocity({linear, step.velocity.angular});
 }
@@ -354,6 +354,9 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kLeastWay = 1e-4f;
     constexpr float kLongestPause = 0.4f;
     constexpr int kLeastPuts = 3;
+    constexpr float kLeastFall = 0.01f;
+    constexpr float kRoughly = 0.1f;
+    constexpr int kLeastNearPuts = 12;
     const double now = getScene().getSimulatedTime();
     const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
     const PhVec3 placeBefore = (poseBefore * massLocalPose.inverse()).p;
@@ -385,6 +388,12 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     } else if (hold.putsBack < kLeastPuts) {
         hold.putsBack = 0;
     }
+    // What is lifted or carried uphill all the time never gets back just there. Who only adds to its place is found out
+    // by then: frames seldom fit the steps.
+    const bool isNearlyBack =
+        !hasJoints && !isWorldShifted && fall > kLeastFall && std::fabs(dot(shift, down) + fall) < kRoughly * fall;
+    hold.nearlyBack = isNearlyBack ? hold.nearlyBack + 1 : 0;
+    if (hold.nearlyBack >= kLeastNearPuts) hold.putsBack = kLeastPuts + 1;
     if (hold.putsBack >= kLeastPuts && speed > 0) {
         setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
         speed = 0;

@@ -223,6 +223,7 @@ private:
         double time = 0;
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
+        int nearlyBack = 0;       ///< How many times running it was put back roughly.
         bool isPutAside = false;  ///< Not only up or down, by the last put.
         uint8_t steeredAxes = 0;  ///< The world's, as bits.
     };

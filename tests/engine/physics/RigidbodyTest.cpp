@@ -500,6 +500,10 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         crate.body->SetVelocity({0, -5, 0});
         runScript(frameSeconds / 2, [](float) { return Vector3f(0, 20, 0); });
         EXPECT_LT(crate.body->GetVelocity().y, -4.9f);
+
+        // Who carries it uphill never keeps it at one height.
+        runScript(5, [](float time) { return Vector3f(time, 20 + time / 2, 0); });
+        EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds;
         crate.gameObject.DeactivateComponents();
     }
 }
