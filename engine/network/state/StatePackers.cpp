@@ -48,19 +48,6 @@ Playback CombineWithClones(const AnimationState& own, const AnimationStates& all
     return {isEnabled, isEnabled ? weight : own.GetWeight(), static_cast<float>(strongest->GetTime())};
 }
 
-/// A character walks to where its owner has it, and so stays on a lift that is seen late. But what is in the way here
-/// need not have been in the way there, least of all if he was put back to his start.
-void JumpIfFar(Transform& transform, const Vector3f& start) {
-    auto* character = transform.FindComponent<CharacterController>();
-    if (!character) return;
-    const Vector3f goal = transform.GetPosition();
-    const Vector3f way = Abs(goal - start);
-    const Vector3f scale = Abs(transform.GetLossyScale());
-    const bool isFar =
-        std::hypot(way.x, way.z) > character->GetRadius() * scale.x || way.y > character->GetHeight() * scale.y;
-    if (isFar) character->Teleport(goal);
-}
-
 StateSerializer*& SerializerOf(MonoObject* bitStream) {
     return FieldNamed<StateSerializer*>(bitStream, "m_NativePtr");
 }
@@ -77,9 +64,8 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     LocalPose pose;
     pose.Serialize(serializer);
     if (serializer.MayApply()) {
-        const Vector3f start = transform.GetPosition();
         transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
-        JumpIfFar(transform, start);
+        if (auto* character = transform.FindComponent<CharacterController>()) character->JumpIfFar();
     }
     return serializer.HasChanged();
 }

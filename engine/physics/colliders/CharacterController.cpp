@@ -133,6 +133,13 @@ void CharacterController::Teleport(const Vector3f& position) {
     JumpToTransform();
 }
 
+void CharacterController::JumpIfFar() {
+    if (!m_Controller || !m_HasSettled) return;
+    const Vector3f way = Abs(GetWorldCenter() - m_SettledCenter);
+    const float length = m_Made.height + 2 * m_Made.radius;
+    if (std::hypot(way.x, way.z) > m_Made.radius || way.y > length) JumpToTransform();
+}
+
 /// A script moves it in its first frame already, and may still have the speed of the fall from which it was saved. Put
 /// that far below the floor, it would be lost again.
 float CharacterController::GetFirstFall() const {

@@ -41,6 +41,9 @@ public:
 
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
+    /// For the copy of another player's character. What is on its way here need not have been in the way there, least
+    /// of all if he was put back to his start. It still walks what is close, and so stays on a lift that is seen late.
+    void JumpIfFar();
 
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }

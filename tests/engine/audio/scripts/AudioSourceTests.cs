@@ -16,6 +16,19 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(false, Speaker.isPlaying);
     }
 
+    public IEnumerator APitchOfZeroHoldsItsClip()
+    {
+        Speaker.Play();
+        yield return Frames(2);
+        Speaker.pitch = 0;
+        yield return Frames(20);
+        Speaker.pitch = 1;
+        yield return Frames(2);
+        Check.Equal(true, Speaker.isPlaying);
+        yield return Frames(4);
+        Check.Equal(false, Speaker.isPlaying);
+    }
+
     public IEnumerator AModulePlaysOnThroughItsRestart()
     {
         AudioSource band = GameObject.Find("Band").audio;

@@ -489,19 +489,24 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     client.Send(FullState(kFirstClients, 0));
     Run();
 
+    const auto send = [&](float x, float y) {
+        client.Send(Fields().Byte(127).View(kFirstClients).Changes({x, y, kSame}).Bits("0000000"));
+    };
     const std::pair<Vector3f, Vector3f> goalsAndEnds[] = {
-        {{6, 0, 0}, {6, 0, 0}},        // Past the block.
-        {{4.3f, 0, 0}, {4.3f, 0, 0}},  // Then only up to it.
-        {{3.9f, 0, 0}, {4.08f, 0, 0}},
-        {{3, 2, 0}, {3, 2, 0}},  // Onto it, as onto a lift that has risen further here than there.
-        {{3, 0.5f, 0}, {3, 1.58f, 0}},
-        {{3, -2, 0}, {3, -2, 0}},
+        {{6, 0, 0}, {6, 0, 0}},                                 // Past the block.
+        {{4.3f, 0, 0}, {4.3f, 0, 0}},                           // Then only up to it.
+        {{3.9f, 0, 0}, {4.08f, 0, 0}}, {{3, 2, 0}, {3, 2, 0}},  // Onto it, as onto a lift that is higher here.
+        {{3, 0.5f, 0}, {3, 1.58f, 0}}, {{3, -2, 0}, {3, -2, 0}}, {{5, 0, 0}, {5, 0, 0}},
     };
     for (const auto& [goal, end] : goalsAndEnds) {
-        client.Send(Fields().Byte(127).View(kFirstClients).Changes({goal.x, goal.y, kSame}).Bits("0000000"));
+        send(goal.x, goal.y);
         Run();
         EXPECT_LT(Magnitude(hero.FindComponent<Transform>()->GetPosition() - end), 1e-3f) << goal.x << ' ' << goal.y;
     }
+
+    for (const float x : {4.6f, 4.2f, 3.8f, 3.4f, 3.0f, 2.6f, 2.2f, 1.8f}) send(x, 0);
+    Run();
+    EXPECT_NEAR(GetX(hero), 1.8f, 1e-3f) << "after steps that come together";
 }
 
 TEST_F(State, ARigidbodyMakesTheRoundTrip) {
