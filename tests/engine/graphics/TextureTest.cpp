@@ -313,12 +313,14 @@ TEST_F(Textures, ThePoolKeepsAReturnedBufferForFifteenFrames) {
     EXPECT_EQ(pool.GetTempBuffer({}), nullptr) << "there is no camera to take the size from";
 
     const PPtr<RenderTexture> first = pool.GetTempBuffer({8, 8});
+    first->SetFilterMode(FilterMode::kPoint);
     pool.ReleaseTempBuffer(first.Dereference());
     pool.ReleaseTempBuffer(first.Dereference());
     EXPECT_EQ(engine.log.Count("Attempting to release RenderTexture that were not gotten as a temp buffer"), 1);
     idle(15);
     EXPECT_NE(pool.GetTempBuffer({.width = 8, .height = 8, .isPowerOfTwo = true}), first.Dereference());
     EXPECT_EQ(pool.GetTempBuffer({8, 8}), first.Dereference());
+    EXPECT_EQ(first->GetSettings().m_FilterMode, FilterMode::kBilinear) << "as a new one";
     EXPECT_NE(pool.GetTempBuffer({8, 8}), first.Dereference());
 
     pool.ReleaseTempBuffer(first.Dereference());

@@ -313,7 +313,9 @@ TEST_F(ParticleSimulation, DampingGrowthAndTurnsDoNotDependOnTheFrameRate) {
         EXPECT_NEAR(particles[0].rotation, kPi / 2, 1e-3f) << rate;
     }
 
-    animation = {.worldRotationAxis = {0, 2.5f * kPi, 0}, .force = {0, -2, 0}};
+    // The emitter's x axis points up, so the two turns add up.
+    emitter.FindComponent<Transform>()->SetLocalEulerAngles({0, 0, 90});
+    animation = {.worldRotationAxis = {0, 1.5f * kPi, 0}, .localRotationAxis = {kPi, 0, 0}, .force = {0, -2, 0}};
     for (const int rate : {10, 60}) {
         SetOnlyParticle({.position = {}, .velocity = {1, 0, 0}, .energy = 9, .color = {}});
         engine.RunFrames(rate, 1.0 / rate);

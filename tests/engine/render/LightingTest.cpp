@@ -88,6 +88,11 @@ TEST_F(Lighting, ALightReachesOnlyWhatIsInItsShapeLayerAndRole) {
         EXPECT_EQ(ChosenFor(plank).size(), reaches) << position.x << ", " << position.y << ", " << position.z;
         light.SetEnabled(false);
     }
+    Renderer& board = AddQuad(matte, {0, 0, 10}, Vector3f::kOne * 4);
+    board.FindComponent<Transform>()->SetLocalEulerAngles({0, 0, 45});
+    Light& beside = AddLight(engine, {.range = 1}, {2.2f, 2.2f, 10});
+    EXPECT_TRUE(ChosenFor(board).empty()) << "it lies in the board's world box, but too far from its edge";
+    beside.SetEnabled(false);
     AddLight(engine, {.actuallyLightmapped = true}, {0, 0, 9});
     EXPECT_EQ(std::pair(ChosenFor(plank, false).size(), ChosenFor(plank, true).size()),
               std::pair(size_t{1}, size_t{0}));
