@@ -20,7 +20,13 @@ bool LeavesDataFolder(const std::string& path) {
 
 FileIndex SerializedFileTable::InsertPathName(const std::string& path) {
     const auto [entry, isNew] = m_Indices.emplace(ToLowerString(path), static_cast<FileIndex>(m_Slots.size()));
-    if (isNew) m_Slots.push_back({.path = path});
+    if (isNew) {
+        m_Slots.push_back({.path = path});
+    } else if (Slot& slot = GetSlot(entry->second);
+               slot.path != path && !IsFileCreated(PathToAbsolutePath(slot.path))) {
+        // A file on disk opens only by its own letters, which the first to name it need not have known.
+        slot.path = path;
+    }
     return entry->second;
 }
 

@@ -19,7 +19,7 @@ public:
     FileIndex InsertPathName(const std::string& path);
     std::optional<FileIndex> FindPathName(const std::string& path) const;
 
-    /// As it was first given.
+    /// As it was first given, unless the file on disk turned out to be written otherwise.
     const std::string& GetPathName(FileIndex index) const { return GetSlot(index).path; }
 
     /// Makes `path` stand for the file at `target`. The first remap of a path holds; an empty target removes it.

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/BuiltinResourceTable.h"
 #include "engine/assets/BuiltinResources.h"
@@ -35,6 +37,17 @@ TEST_F(Persistence, AReferenceLoadsItsTargetOnFirstUse) {
     persistent.UnloadUnusedFiles();
     EXPECT_EQ(log.Text(),
               "Unloading 2 Unused Serialized files (Serialized files now loaded: 0 / Dirty serialized files: 0)\n");
+}
+
+TEST_F(Persistence, AReferenceInOtherLettersDoesNotHideAFile) {
+    AddNode("package", "node").link = &AddNode("LEVEL1", "target");
+    Save();
+    std::filesystem::rename(folder / "LEVEL1", folder / "level1");
+
+    const Node* node = Load("package", 1);
+    EXPECT_FALSE(node->link.Dereference());
+    EXPECT_TRUE(Load("level1", 1));
+    EXPECT_TRUE(node->link.Dereference());
 }
 
 TEST_F(Persistence, UnloadedObjectsComeBackAndDeletedOnesDoNot) {
