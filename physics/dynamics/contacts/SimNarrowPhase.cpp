@@ -103,7 +103,8 @@ void SimNarrowPhase::update() {
         for (const uint32_t index : changed) managers[index].prefetchShapes();
         for (const uint32_t index : changed) {
             if (managers[index].update(thread, pull)) thread.touchChanges.set(index);
-            if (managers[index].mayBeAtSeam()) thread.pairsAtSeams.set(index);
+            if (managers[index].mayBeAtSeam() || SimSeam(managers[index], thread, pull.direction).leadsDown())
+                thread.pairsAtSeams.set(index);
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);
@@ -126,8 +127,9 @@ void SimNarrowPhase::update() {
 void SimNarrowPhase::crossSeams(const PhVec3& down) {
     if (pairsAtSeams.count() == 0) return;
     workers.run(1, [this, &down](uint32_t, SimThreadContext& thread) {
+        pairsAtSeams.forEach([&](uint32_t index) { SimSeam(managers[index], thread, down).leaveSideways(); });
         pairsAtSeams.forEach([&](uint32_t index) {
-            if (!SimSeam(managers[index], thread, down).cross()) return;
+            if (!managers[index].mayBeAtSeam() || !SimSeam(managers[index], thread, down).cross()) return;
             // What has only just begun to touch never did.
             if (touchChanges.test(index)) {
                 touchChanges.clear(index);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "physics/collision/RimRule.h"
 #include "physics/dynamics/context/SimThreadContext.h"
 
 namespace ph {
@@ -44,7 +45,7 @@ SimSeam::SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3
       body(next.getLoad()),
       bodyIsFirst((body == next.getAtom0()) != next.method.swapped),
       restDepth(next.settings.contactDistance),
-      formerDepth(std::exchange(next.seamDepth, 0.0f)),
+      formerDepth(next.seamDepth),
       contacts(thread.contactCache.entryContacts) {}
 
 bool SimSeam::isOnLevel(const SimContactManager& pair) const {
@@ -58,10 +59,47 @@ PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
     return pair.getLoad() == pair.getAtom0() ? wayOut : -wayOut;
 }
 
+/// What has come through a mesh is to leave it as it came.
+bool SimSeam::hasComeThrough() const {
+    return std::ranges::any_of(next.pairCache.passages, &LowMeshPassagePoint::isBehind);
+}
+
+bool SimSeam::leadsDown() const {
+    if (!next.isTouching() || !isOnLevel(next)) return false;
+    const PhVec3 wayOut = findWayOut(next);
+    return dot(wayOut, down) > kAlike * wayOut.length();
+}
+
+void SimSeam::leaveSideways() {
+    if (!leadsDown() || hasComeThrough() || !isShutBelow()) return;
+    // Higher up in the wall, the side is nearer than its foot.
+    const PhVec3 lift = down * -measureAlong(down, next);
+    findContactsAt(lift, next);
+    if (contacts.empty() || !RimRule::areAcross(dot(findDeepest().normal, down))) return;
+    next.forgetContacts({});
+    next.callback->beginContacts();
+    for (LowContact& contact : contacts) {
+        contact.point -= lift;
+        next.callback->addContact(contact);
+    }
+    next.callback->endContacts();
+}
+
+/// Whether the body would have no room between the next piece and a floor under it.
+bool SimSeam::isShutBelow() const {
+    const float room = measureAlong(down, next) - dot(findWayOut(next), down) - restDepth / 2;
+    bool isShut = false;
+    body->managers.forEach([&](const SimConstraintBase& constraint) {
+        const auto& floor = static_cast<const SimContactManager&>(constraint);
+        const float depth = floor.isTouching() && isOnLevel(floor) ? -dot(findWayOut(floor), down) : 0;
+        isShut = isShut || (depth > 0 && depth > room);
+    });
+    return isShut;
+}
+
 bool SimSeam::cross() {
-    // What has come through a mesh is to leave it as it came.
-    const bool isBehind = std::ranges::any_of(next.pairCache.passages, &LowMeshPassagePoint::isBehind);
-    if (!isOnLevel(next) || isBehind) return false;
+    next.seamDepth = 0;
+    if (!isOnLevel(next) || hasComeThrough()) return false;
     const PhVec3 side = findWayOut(next).unit();
     bool isAbove = false;
     bool isOnto = false;
@@ -93,6 +131,10 @@ void SimSeam::findContactsAt(const PhVec3& shift, const SimContactManager& pair,
                         .pairCache = noMemory,
                         .restDepth = slack * pair.settings.contactDistance,
                         .skinWidths = pair.settings.skinWidths});
+}
+
+const LowContact& SimSeam::findDeepest() const {
+    return *std::ranges::min_element(contacts, {}, &LowContact::separation);
 }
 
 /// What is wholly inside a piece doesn't meet what stands on that, so it needs all that it does meet. But a floor soon
@@ -144,7 +186,7 @@ bool SimSeam::isRoundWall(const PhVec3& wayOut, const PhVec3& side) {
     const PhVec3 ahead = slideAlong(up).unit();
     findContactsAt(wayOut - up * restDepth + ahead * measureAlong(ahead, next), next);
     if (contacts.empty()) return false;
-    const LowContact& deepest = *std::ranges::min_element(contacts, {}, &LowContact::separation);
+    const LowContact& deepest = findDeepest();
     return dot(bodyIsFirst ? deepest.normal : -deepest.normal, up) < kLevel;
 }
 
@@ -178,7 +220,7 @@ bool SimSeam::slidesOnto(const SimContactManager& former, const PhVec3& wayOut, 
     findContactsAt(shift, next);
     if (contacts.empty()) return false;
 
-    const LowContact& deepest = *std::ranges::min_element(contacts, {}, &LowContact::separation);
+    const LowContact& deepest = findDeepest();
     const PhVec3 top = bodyIsFirst ? deepest.normal : -deepest.normal;
     const float cosine = dot(top, up);
     if (cosine < kLeastBend || dot(top, side) > kSameSurface) return false;

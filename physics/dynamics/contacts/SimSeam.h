@@ -10,13 +10,24 @@ namespace ph {
 /// side, and would stop as at a wall. But a wall is only what it would also run into if it lay on the surface.
 class SimSeam {
 public:
-    /// To be called once all pairs have their contacts. `next` has just begun to touch, or was at a seam before.
     SimSeam(SimContactManager& next, SimThreadContext& thread, const PhVec3& down);
 
-    /// Corrects the contacts, and returns whether there are none left.
+    /// Whether the body would leave the piece by its underside.
+    bool leadsDown() const;
+
+    // Both need the contacts of all pairs, and `cross` that all have left sideways.
+
+    /// A wall that stands on the floor has no way out below. Something low that has come deep into it would be caught
+    /// between the two, and slide on through one wall after the other.
+    void leaveSideways();
+
+    /// Corrects the contacts, and returns whether there are none left. `next` has just begun to touch, or was at a seam
+    /// before.
     bool cross();
 
 private:
+    bool hasComeThrough() const;
+    bool isShutBelow() const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.
     bool isBuriedIn(const SimContactManager& former, const PhVec3& wayOut) const;
@@ -28,6 +39,7 @@ private:
     PhVec3 slideAlong(const PhVec3& up) const;
     /// `slack` is how deep the two may be in each other unnoticed, as a share of the depth at rest.
     void findContactsAt(const PhVec3& shift, const SimContactManager& pair, float slack = 1);
+    const LowContact& findDeepest() const;
 
     bool isOnLevel(const SimContactManager& pair) const;
     static PhVec3 findWayOut(const SimContactManager& pair);

@@ -231,16 +231,16 @@ TEST_F(MeshContacts, ARoundArenaHoldsFlatThingsThatHitItHard) {
     }
     PhBoxShapeDesc book({0.3f, 0.07f, 0.2f});
     book.group = 1;
-    // Towards where two pieces meet.
-    for (const float speed : {7.5f, 10.0f}) {
+    // Towards where two pieces meet, and against a piece from where they slide on into the next.
+    for (const PhVec3& velocity : {PhVec3(1.05f, 0, 7.4f), {1.4f, 0, 9.9f}, {5, 0, 8.7f}}) {
         std::vector<PhActor*> books;
         for (int i = 0; i < 400; ++i)
             books.push_back(&addBody({i % 20 * 0.02f - 0.2f, 0.07f, 1 + i / 20 * 0.02f}, book));
         run(30);
-        for (PhActor* actor : books) actor->setLinearVelocity(PhVec3(0.14f, 0, 0.99f) * speed);
+        for (PhActor* actor : books) actor->setLinearVelocity(velocity);
         run(60);
         const auto isOut = [](const PhActor* actor) { return actor->getGlobalPosition().y < -0.2f; };
-        EXPECT_EQ(std::ranges::count_if(books, isOut), 0) << speed;
+        EXPECT_EQ(std::ranges::count_if(books, isOut), 0) << velocity.x;
         for (PhActor* actor : books) scene->releaseActor(*actor);
     }
 }
