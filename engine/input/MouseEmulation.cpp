@@ -72,10 +72,9 @@ int MoveToMeanOfTouches(InputManager& input) {
 
 void SendMouseEventsFromTouches(int fingers, int previousFingers) {
     using enum InputEvent::Type;
-    // Fingers that leave have dragged up to there.
-    const int dragging = std::max(fingers, previousFingers);
+    // Fingers that land have not dragged the pointer there, and those that leave have.
     if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement)
-        Send(dragging > 0 ? kMouseDrag : kMouseMove, dragging > 1 ? 1 : 0, gMouse.drag);
+        Send(previousFingers > 0 ? kMouseDrag : kMouseMove, previousFingers > 1 ? 1 : 0, gMouse.drag);
 
     for (int button = 0; button < kButtonsWithEvents; ++button) {
         const bool isDown = button < fingers;

@@ -104,7 +104,7 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     Report(1, kBegan, {0, 140});
     Report(1, kMoved, {0, 100});
     Report(2, kBegan, {0, 200});
-    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseDrag, 1, 170, {}}, Event{kMouseDown, 0, 170, {}},
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseMove, 0, 170, {}}, Event{kMouseDown, 0, 170, {}},
                                           Event{kMouseDown, 1, 170, {}}))
         << "a finger that moves at once presses where it came down, and has not dragged anything yet";
     EXPECT_TRUE(m_Input.GetKey(StringToKey("mouse 1")));
