@@ -670,6 +670,9 @@ TEST_F(Bodies, AnInterpolatedHeroRunsOnAFerryAsOnLandAndIsPutAndHeldJustWhereASc
                 engine.RunFrames(1, seconds);
                 diver.transform.SetPosition({200 + 5 * seconds * static_cast<float>(frame), 50, 50});
                 EXPECT_EQ(diver.body->GetPosition().y, 50) << seconds << " frame " << frame;
+                diver.transform.SetRotation(Quaternionf::kIdentity);
+                const Quaternionf turned = diver.body->GetRotation();
+                EXPECT_TRUE(frame == 0 || turned == Quaternionf::kIdentity) << seconds << " frame " << frame;
             }
             for (const Thing& thing : {ferry, hero, diver, stone}) thing.gameObject.DeactivateComponents();
         }
