@@ -9,6 +9,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/object/TextAsset.h"
 #include "engine/particles/EllipsoidParticleEmitter.h"
+#include "engine/particles/ParticleRandom.h"
 #include "engine/scene/PlayerState.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/time/TimeManager.h"
@@ -113,6 +114,13 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     EXPECT_EQ(GameObject::Find("lamp"), nullptr);
     EXPECT_EQ(hero.GetHideFlags(), kHideFlagHidden);
     EXPECT_EQ(hero.GetGameObject()->GetHideFlags(), kHideFlagsNone);
+}
+
+TEST_F(PlayerTest, ParticlesComeOutTheSameEachTimeALevelIsPlayed) {
+    ASSERT_TRUE(Start());
+    gParticleRandom.ellipsoidEmitter.Next();
+    ChangeLevel(1);
+    EXPECT_EQ(gParticleRandom.ellipsoidEmitter.Next(), ParticleRandom().ellipsoidEmitter.Next());
 }
 
 TEST_F(PlayerTest, AKeptChildOutlivesAParentThatIsNotKept) {
