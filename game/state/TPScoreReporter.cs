@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Collections.Generic;
 using VexilEngine;
 
 /// The achievements that are earned in one go.
@@ -16,7 +17,7 @@ public enum TPAchievement
     LongRide = 756272,
     /// The walker lost to a spire while its beam was recharging.
     LastStand = 756282,
-    /// Four spires within one window.
+    /// Four spires in a short time.
     Demolition = 756292,
 }
 
@@ -33,8 +34,8 @@ public class TPScoreReporter : MonoBehaviour
     const int UntouchedScore = 10000;
     const int MarksmanScore = 6000;
     const int MarksmanShots = 800;
-    /// Spires after the one that opens the window, and its length in seconds.
-    const int DemolitionSpires = 3;
+    /// So many spires within so many seconds.
+    const int DemolitionSpires = 4;
     const float DemolitionTime = 81;
     const float AnnouncementTime = 4;
     const float TierInterval = 10;
@@ -77,9 +78,8 @@ public class TPScoreReporter : MonoBehaviour
     /// Announces `Demolition`; may be left empty.
     public GUIText resultText;
 
-    /// A spire has been broken, and further ones count toward `Demolition`.
-    bool captureWindowOpen;
-    int captureCount;
+    /// When the latest spires were broken, as far as they count toward `Demolition`.
+    readonly Queue<float> spireTimes = new Queue<float>();
 
     public static void Report(TPAchievement achievement)
     {
@@ -100,10 +100,12 @@ public class TPScoreReporter : MonoBehaviour
 
     public static void CountBrokenSpire()
     {
-        if (!instance.captureWindowOpen)
-            instance.StartCoroutine(instance.CaptureWindow());
-        else if (++instance.captureCount == DemolitionSpires)
-            Report(TPAchievement.Demolition);
+        Queue<float> times = instance.spireTimes;
+        times.Enqueue(Time.time);
+        if (times.Count < DemolitionSpires || Time.time - times.Dequeue() > DemolitionTime)
+            return;
+        times.Clear();
+        Report(TPAchievement.Demolition);
     }
 
     /// The achievements that only a finished game can earn.
@@ -174,13 +176,5 @@ public class TPScoreReporter : MonoBehaviour
         resultText.text = text;
         yield return new WaitForSeconds(AnnouncementTime);
         resultText.text = "";
-    }
-
-    IEnumerator CaptureWindow()
-    {
-        captureWindowOpen = true;
-        captureCount = 0;
-        yield return new WaitForSeconds(DemolitionTime);
-        captureWindowOpen = false;
     }
 }

@@ -60,7 +60,15 @@ public class AchievementTests : StageTest
         CheckAwards(Joyrider, LongRide, LastStand);
 
         ProtectHero();
-        yield return BreakSpires(3);
+        // The first one comes too early to be one of the four.
+        foreach (int spires in new[] { 1, 2 })
+        {
+            yield return BreakSpires(spires);
+            Time.timeScale = FastForward;
+            yield return Seconds(40);
+            Time.timeScale = 1;
+        }
+        yield return BreakSpires(1);
         CheckAwards(Joyrider, LongRide, LastStand);
         yield return BreakSpires(1);
         CheckAwards(Joyrider, LongRide, LastStand, Demolition);
