@@ -73,6 +73,9 @@ public class HeroTests : StageTest
     public IEnumerator AHitCostsALifeAndProtectsForThreeSecondsEvenPastTheEndOfAFlare()
     {
         yield return QuietGame(TPGameMode.Normal);
+        TPGaugeTriggerA spire = RaiseSpire(Ahead(80));
+        wardens[0].Retire();
+        int wholeSpire = spire.HitPoints;
         Place(mites, Ahead(25));
         yield return Until(() => TPGameState.lives == 2, 1, "the mite bites");
         float bitten = Time.time;
@@ -80,6 +83,9 @@ public class HeroTests : StageTest
         yield return Until(() => !TPPlayer.hitLock, 5, "the protection ends");
         Check.Near(3, Time.time - bitten, 0.25f, "protection");
         Check.Equal("2 2", $"{TPGameState.lives} {TPGameState.itemBCount}", "lives and flares");
+        Check.True(spire.HitPoints < wholeSpire, "the flare has struck the spire");
+        TPStageObjects.SpawnWanderer(Hero.position);
+        yield return Until(() => TPGameState.lives == 1, 3, "a wisp strikes him");
     }
 
     public IEnumerator OnEasyAFlareGoesOffInPlaceOfAHit()
@@ -172,7 +178,10 @@ public class HeroTests : StageTest
         foreach (TPEnemyPool pool in new[] { mites, hoppers })
         {
             TPEnemy creature = Place(pool, Hero.position + Ahead(120));
+            TPEnemy neighbour = Place(mites, creature.transform.position + Vector3.right * 20);
             yield return Until(() => creature.HitPoints == 0, 1.5f, "a rocket hits " + creature.name);
+            yield return Frames(3);
+            Check.Equal(0, neighbour.HitPoints, "the mite beside it");
         }
         yield return Until(() => TPGameState.counterMode == TPCounterMode.OnFoot, 11, "it is spent");
         Check.True(TPGameState.playerProp.enabled, "his own guns are back");

@@ -231,6 +231,7 @@ public class ShopTests : StageTest
         Check.Equal(108, hull());
         yield return StartCoroutine(Ram(() => Place(mites, target.position + Ahead(5)), hull, byMite));
         yield return StartCoroutine(Ram(() => Place(hives, target.position + Ahead(5)), hull, byHive));
+        Check.True(hives[0].HitPoints < 9, "the hive is hurt as well");
         hives.DisableAll();
         while (hull() > 0)
             yield return StartCoroutine(Ram(() => TPStageObjects.SpawnWanderer(target.position), hull, byWisp));

@@ -80,6 +80,8 @@ public class SoundTests : MenuTest
         yield return Level(TPLevels.Stage);
         yield return Frames(5);
         yield return Until(() => !TPGameState.resuming, 5, "play goes on");
+        TPSoundBank.Play(TPSound.RocketBurst);
+        yield return Frames(5);
         Check.Equal(0f, TestHost.HeardPeak(), "the loudest sound since");
     }
 

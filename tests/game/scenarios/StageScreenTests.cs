@@ -171,7 +171,10 @@ public class StageScreenTests : StageTest
         Check.False(isInView(), "the button beside the launcher");
         launcher.DropAt(Ahead(300));
         Check.True(isInView(), "the button without it");
-        launcher.PickUp(9);
+        yield return Seconds(1.2f);
+        Hero.position = TPScene.Find<Transform>(TPObjectNames.LauncherPickup + 0).position.OnGround();
+        yield return Until(() => launcher.enabled, 0.2f, "he picks it up again");
+        Check.Equal(9, TPStageEffect.ammo, "its rockets");
         TPPlayer.instance.EndGameByGauge();
         Check.False(isInView(), "the button on the results");
     }
