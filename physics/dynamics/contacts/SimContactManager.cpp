@@ -76,6 +76,17 @@ inline bool isMovedByScript(const SimBodyAtom* carrier) {
     return !carrier || carrier->isMovedByScript();
 }
 
+/// Scripts also move what stands on their platforms, though perhaps in other steps. Only the latest second tells.
+bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& ownWay) {
+    constexpr float kKeptShare = 0.97f;
+    constexpr float kMostApart = 0.1f;
+    constexpr float kLeastWay = 0.001f;
+    latestWay = latestWay * kKeptShare + way;
+    latestOwnWay = latestOwnWay * kKeptShare + ownWay;
+    return latestWay.lengthSquared() > square(kLeastWay) &&
+           distanceSquared(latestWay, latestOwnWay) < square(kMostApart) * latestWay.lengthSquared();
+}
+
 void SimContactManager::updateTravel(bool wasPut) {
     // How far it went in steps of another length does not tell how fast it is. What has been let go, or moves with a
     // velocity by now, takes its load along by that alone.
@@ -86,22 +97,17 @@ void SimContactManager::updateTravel(bool wasPut) {
         if (way.linear.isZero() && way.angular.isZero()) return;
         journey = std::make_unique<Journey>();
     }
-    journey->travel.add(way);
+    const PhVec3 ownWay = getLoad() ? getLoad()->getOwnWayIn(changes.dynamicsStamp) : PhVec3();
+    const bool isMovedAlong = journey->isMovedAlong(way.linear, ownWay);
+    journey->travel.add(isMovedAlong ? DynVelocity{} : way);
     journey->carriedFrom = SimPoseOf(getLoad()).p;
-    if (!journey->travel.hasBegun()) journey.reset();
+    if (!journey->travel.hasBegun() && !isMovedAlong) journey.reset();
 }
 
 /// Whether a load was put farther together with its carrier, as the child of a platform is. It may run on it meanwhile.
 inline bool isAccompanied(const DynVelocity& way, const DynVelocity& shift, const PhVec3& ownWay) {
-    constexpr float kMostApart = 0.5f;
-    // Scripts also move what stands on their platforms.
-    constexpr float kMostApartByItself = 0.05f;
-    const float length = way.linear.lengthSquared() + way.angular.lengthSquared();
-    const float turnedApart = distanceSquared(way.angular, shift.angular);
-    const auto goesAlong = [&](const PhVec3& loadWay, float mostApart) {
-        return distanceSquared(way.linear, loadWay) + turnedApart <= square(mostApart) * length;
-    };
-    return goesAlong(shift.linear - ownWay, kMostApart) || goesAlong(shift.linear, kMostApartByItself);
+    return distanceSquared(way.linear, shift.linear - ownWay) + distanceSquared(way.angular, shift.angular) <=
+           (way.linear.lengthSquared() + way.angular.lengthSquared()) / 4;
 }
 
 /// A bat must hit a ball at the first touch, although the ball has not seen it come.

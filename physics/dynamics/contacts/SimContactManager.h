@@ -82,8 +82,12 @@ private:
 
     /// That of the one that carries the other.
     struct Journey : LowAllocateable {
+        bool isMovedAlong(const PhVec3& way, const PhVec3& ownWay);
+
         SimTravel travel;
         PhVec3 carriedFrom;  ///< Where the load was in the last step.
+        PhVec3 latestWay;
+        PhVec3 latestOwnWay;  ///< That of the load.
     };
 
     bool generate(SimThreadContext& thread, const SimGravity& gravity);

@@ -427,13 +427,14 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
             Thing rider = Add<BoxCollider>("Rider", {0, 0.45f, -5}, Motion::kDynamic);
             const Thing* const riders[] = {&child, &stranger, &rider};
             float way = 0;
+            const auto advance = [](const Thing& thing, float x) {
+                thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
+            };
+            // Some scripts move what touches their platform, too.
+            engine.steps.fixedStep = [&] { advance(rider, 2 * 0.02f); };
             engine.steps.afterUpdate = [&] {
                 const float delta = GetTimeManager().GetDeltaTime();
-                const auto advance = [](const Thing& thing, float x) {
-                    thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
-                };
-                // The platform's script may move its load, too.
-                for (const Thing& thing : {platform, rider}) advance(thing, 2 * delta);
+                advance(platform, 2 * delta);
                 for (const Thing& thing : {child, stranger}) advance(thing, speed * delta);
                 way += speed * delta;
             };
@@ -671,8 +672,8 @@ TEST_F(Bodies, AnInterpolatedHeroRunsOnAFerryAsOnLandAndIsPutAndHeldJustWhereASc
                 diver.transform.SetPosition({200 + 5 * seconds * static_cast<float>(frame), 50, 50});
                 EXPECT_EQ(diver.body->GetPosition().y, 50) << seconds << " frame " << frame;
                 diver.transform.SetRotation(Quaternionf::kIdentity);
-                const Quaternionf turned = diver.body->GetRotation();
-                EXPECT_TRUE(frame == 0 || turned == Quaternionf::kIdentity) << seconds << " frame " << frame;
+                const Quaternionf heading = diver.body->GetRotation();
+                EXPECT_TRUE(frame == 0 || heading == Quaternionf::kIdentity) << seconds << " frame " << frame;
             }
             for (const Thing& thing : {ferry, hero, diver, stone}) thing.gameObject.DeactivateComponents();
         }
