@@ -24,7 +24,6 @@ struct EmulatedMouse {
     std::array<Vector2f, kMaxFingers> places;
 
     Vector2f position;
-    Vector2f drag;  ///< The fingers' mean movement in this frame. One that comes or goes shifts only the position.
 };
 
 EmulatedMouse gMouse;
@@ -43,38 +42,11 @@ bool IsOnScreen(Vector2f point) {
     return point.x >= 0 && point.y >= 0 && point.x <= screen.GetWidth() && point.y <= screen.GetHeight();
 }
 
-/// Answers how many fingers are down.
-int MoveToMeanOfTouches(InputManager& input) {
-    int count = 0, down = 0;
-    Vector2f sum, drag;
-    Touch touch;
-    for (int i = 0; GetTouchByIndex(i, touch); ++i) {
-        const bool lands = touch.phase == TouchPhase::kBegan;
-        // One that moves at once presses where it came down, and has dragged from there in the next frame.
-        const Vector2f place = lands ? touch.position - touch.deltaPosition : touch.position;
-        const Vector2f previousPlace = std::exchange(gMouse.places[touch.fingerId], place);
-        // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
-        if (lands) gMouse.ignored.set(touch.fingerId, !IsOnScreen(place));
-        if (gMouse.ignored[touch.fingerId]) continue;
-        sum += place;
-        if (!lands) drag += place - previousPlace;
-        ++count;
-        down += IsLive(touch.phase);
-    }
-    if (count == 0) return 0;
-
-    input.mousePosition = sum / static_cast<float>(count);
-    const Vector2f movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
-    input.mouseDelta = {movement.x, movement.y, 0};
-    gMouse.drag = drag / static_cast<float>(count);
-    return down;
-}
-
-void SendMouseEventsFromTouches(int fingers, int previousFingers) {
+/// The pointer moves by `drag` with the fingers. One that comes or goes shifts only its position.
+void SendMouseEventsFromTouches(int fingers, int previousFingers, bool hasMoved, Vector2f drag) {
     using enum InputEvent::Type;
     // Fingers that land have not dragged the pointer there, and those that leave have.
-    if (SqrMagnitude(GetInputManager().mouseDelta) > kMinSquaredMovement)
-        Send(previousFingers > 0 ? kMouseDrag : kMouseMove, previousFingers > 1 ? 1 : 0, gMouse.drag);
+    if (hasMoved) Send(previousFingers > 0 ? kMouseDrag : kMouseMove, previousFingers > 1 ? 1 : 0, drag);
 
     for (int button = 0; button < kButtonsWithEvents; ++button) {
         const bool isDown = button < fingers;
@@ -82,17 +54,52 @@ void SendMouseEventsFromTouches(int fingers, int previousFingers) {
     }
 }
 
+/// Follows the fingers that were there before this frame, or if any has landed in it, all that are down now.
+void FollowFingers(bool landed) {
+    int count = 0, down = 0;
+    bool hasLanded = false;
+    Vector2f sum, drag;
+    Touch touch;
+    for (int i = 0; GetTouchByIndex(i, touch); ++i) {
+        const bool lands = touch.phase == TouchPhase::kBegan;
+        if (landed ? !IsLive(touch.phase) : lands) continue;
+        // One that moves at once presses where it came down, and has dragged from there in the next frame.
+        const Vector2f place = lands ? touch.position - touch.deltaPosition : touch.position;
+        const Vector2f previousPlace = std::exchange(gMouse.places[touch.fingerId], place);
+        // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
+        if (lands) gMouse.ignored.set(touch.fingerId, !IsOnScreen(place));
+        if (gMouse.ignored[touch.fingerId]) continue;
+        hasLanded |= lands;
+        sum += place;
+        if (!lands) drag += place - previousPlace;
+        ++count;
+        down += IsLive(touch.phase);
+    }
+    if (landed && !hasLanded) return;
+
+    InputManager& input = GetInputManager();
+    Vector2f movement;
+    if (count > 0) {
+        input.mousePosition = sum / static_cast<float>(count);
+        movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
+        input.mouseDelta += {movement.x, movement.y, 0};
+        drag = drag / static_cast<float>(count);
+    }
+
+    const int previousFingers = std::exchange(gMouse.fingers, down);
+    const int affectedButtons = std::min(std::max(down, previousFingers), kEmulatedButtons);
+    for (int button = 0; button < affectedButtons; ++button)
+        input.SetKeyState(kFirstMouseButtonKey + button, button < down);
+    SendMouseEventsFromTouches(down, previousFingers, SqrMagnitude(movement) > kMinSquaredMovement, drag);
+}
+
 }  // namespace
 
 void EmulateMouseFromTouches() {
-    InputManager& input = GetInputManager();
-    const int fingers = MoveToMeanOfTouches(input);
-    const int previousFingers = std::exchange(gMouse.fingers, fingers);
-
-    const int affectedButtons = std::min(std::max(fingers, previousFingers), kEmulatedButtons);
-    for (int button = 0; button < affectedButtons; ++button)
-        input.SetKeyState(kFirstMouseButtonKey + button, button < fingers);
-    SendMouseEventsFromTouches(fingers, previousFingers);
+    GetInputManager().mouseDelta = {};
+    // A finger that lands as another leaves is a new press.
+    FollowFingers(false);
+    FollowFingers(true);
 }
 
 InputEvent FillMouseEventFromInput() {

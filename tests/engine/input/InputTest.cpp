@@ -120,6 +120,14 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
                 ElementsAre(Event{kMouseDrag, 1, 0, {0, -50}}, Event{kMouseUp, 0, 0, {}}, Event{kMouseUp, 1, 0, {}}))
         << "a quick stroke reaches the place where the fingers leave";
     EXPECT_FALSE(m_Input.GetKey(StringToKey("mouse 0")));
+
+    Report(4, kBegan, {0, 100});
+    nextEvents();
+    Report(4, kEnded, {0, 100});
+    Report(5, kBegan, {0, 300});
+    EXPECT_THAT(nextEvents(),
+                ElementsAre(Event{kMouseUp, 0, 100, {}}, Event{kMouseMove, 0, 300, {}}, Event{kMouseDown, 0, 300, {}}))
+        << "quick clicks stay two";
 }
 
 TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
