@@ -1,12 +1,15 @@
 #include "engine/assets/BuiltinResources.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/input/ScreenManager.h"
+#include "engine/particles/EllipsoidParticleEmitter.h"
+#include "engine/particles/ParticleRenderer.h"
 #include "engine/player/Player.h"
 #include "engine/render/culling/Scene.h"
 #include "engine/render/renderers/IntermediateRenderer.h"
 #include "engine/scene/ComponentRules.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
+#include "engine/settings/QualitySettings.h"
 #include "tests/engine/player/PlayerFixture.h"
 #include "tests/support/GraphicsFixture.h"
 #include "tests/support/TestScenery.h"
@@ -62,6 +65,21 @@ TEST_F(PlayerGraphics, ADrawRequestLastsOneFrame) {
     GetScene().AddIntermediateRenderer(std::make_unique<IntermediateRenderer>(cover));
     EXPECT_EQ(RenderCentre(), kRed);
     EXPECT_EQ(RenderCentre(), kBlue);
+}
+
+TEST_F(PlayerGraphics, ParticlesShowInTheFrameInWhichTheyAreEmitted) {
+    ASSERT_TRUE(Start());
+    ShowOnQuad(Material::CreateMaterial(CreateShader("Color (0, 0, 1)")));
+    GameObject& lamp = Named("lamp");
+    lamp.FindComponent<Transform>()->SetPosition({0, 0, 20});
+    AddComponent<ParticleRenderer>(lamp)->SetMaterial(&Material::CreateMaterial(CreateShader("Color (1, 0, 0)")), 0);
+    EllipsoidParticleEmitter& emitter = *AddComponent<EllipsoidParticleEmitter>(lamp);
+    emitter.SetEllipsoid({});
+    emitter.SetEmit(false);
+    emitter.GetSettings().minSize = emitter.GetSettings().maxSize = 1;
+    EXPECT_EQ(RenderCentre(), kBlue);
+    emitter.Emit(1);
+    EXPECT_EQ(RenderCentre(), kRed);
 }
 
 TEST_F(PlayerGraphics, CopiesOfWhatKeepsChangingLeaveNothingBehind) {
@@ -139,8 +157,10 @@ TEST_F(PlayerGraphics, ANewMasterLimitReadsAnUnreadableTextureAgainAndKeepsItsSe
     ShowOnQuad(material);
     Named("hero/sword").FindComponent<Transform>()->SetLocalTRS({1, 0, 30}, {}, {1000, 1000, 1});
 
+    QualitySettings& quality = GetQualitySettings();
     for (const auto& [limit, color] : {std::pair{0, kRed}, {1, kGreen}, {0, kRed}}) {
-        Texture::SetMasterTextureLimit(limit);
+        quality.levels[quality.GetCurrentLevel()].textureQuality = limit;
+        quality.ApplySettings();
         EXPECT_THAT(RenderCentre(), IsColor(color)) << limit;
         EXPECT_EQ(texture->GetSettings().m_FilterMode, FilterMode::kPoint);
         EXPECT_TRUE(texture->GetImageData().empty());
