@@ -54,10 +54,9 @@ void SendMouseEventsFromTouches(int fingers, int previousFingers, bool hasMoved,
     }
 }
 
-/// Follows the fingers that were there before this frame, or if any has landed in it, all that are down now.
+/// Follows the fingers that were there before this frame, or with `landed` all that are down now.
 void FollowFingers(bool landed) {
     int count = 0, down = 0;
-    bool hasLanded = false;
     Vector2f sum, drag;
     Touch touch;
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
@@ -69,13 +68,11 @@ void FollowFingers(bool landed) {
         // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
         if (lands) gMouse.ignored.set(touch.fingerId, !IsOnScreen(place));
         if (gMouse.ignored[touch.fingerId]) continue;
-        hasLanded |= lands;
         sum += place;
         if (!lands) drag += place - previousPlace;
         ++count;
         down += IsLive(touch.phase);
     }
-    if (landed && !hasLanded) return;
 
     InputManager& input = GetInputManager();
     Vector2f movement;
