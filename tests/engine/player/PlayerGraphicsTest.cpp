@@ -76,9 +76,9 @@ TEST_F(PlayerGraphics, ParticlesShowInTheFrameInWhichTheyAreEmitted) {
     EllipsoidParticleEmitter& emitter = *AddComponent<EllipsoidParticleEmitter>(lamp);
     emitter.SetEllipsoid({});
     emitter.SetEmit(false);
-    emitter.GetSettings().minSize = emitter.GetSettings().maxSize = 1;
+    emitter.GetSettings() = {.minSize = 1, .maxSize = 1, .minEmission = 1000, .maxEmission = 1000};
     EXPECT_EQ(RenderCentre(), kBlue);
-    emitter.Emit(1);
+    emitter.SetEmit(true);
     EXPECT_EQ(RenderCentre(), kRed);
 }
 
