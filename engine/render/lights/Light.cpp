@@ -62,6 +62,7 @@ VEXIL_DEFINE_TRANSFER(Light)
 
 void Light::InitializeClass() {
     RegisterMessageMethod<Light, &Light::TransformChanged>(messages::kOnTransformChanged);
+    RegisterMessageMethod<Light, &Light::UpdateHaloAndFlare>(messages::kOnLayersChanged);
 }
 
 Light::~Light() {

@@ -279,6 +279,11 @@ TEST_F(Effects, AHaloGlowsAroundItsLightAndFadesCloseUp) {
     EXPECT_NEAR(RenderCentre().g, 128, 2);
     camera.SetSettings({.backgroundColor = ColorRGBAf::kBlack, .cullingMask = {~1u}});
     EXPECT_EQ(RenderCentre(), kBlack);
+    light.SetEnabled(true);
+    for (const auto& [layer, red] : {std::pair{5, 255}, {0, 0}}) {
+        light.GetGameObject()->SetLayer(layer);
+        EXPECT_NEAR(RenderCentre().r, red, 2) << "on layer " << layer;
+    }
 }
 
 TEST_F(Effects, HalosAreDrawnJustBeforeTheTransparentQueue) {
