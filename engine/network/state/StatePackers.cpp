@@ -65,7 +65,7 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     pose.Serialize(serializer);
     if (serializer.MayApply()) {
         transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
-        if (auto* character = transform.FindComponent<CharacterController>()) character->JumpIfFar();
+        if (auto* character = transform.FindComponent<CharacterController>()) character->FollowOwner();
     }
     return serializer.HasChanged();
 }

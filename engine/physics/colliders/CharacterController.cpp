@@ -133,13 +133,6 @@ void CharacterController::Teleport(const Vector3f& position) {
     JumpToTransform();
 }
 
-void CharacterController::JumpIfFar() {
-    if (!m_Controller || !m_HasSettled) return;
-    const Vector3f way = Abs(GetWorldCenter() - m_SettledCenter);
-    const float length = m_Made.height + 2 * m_Made.radius;
-    if (std::hypot(way.x, way.z) > m_Made.radius || way.y > length) JumpToTransform();
-}
-
 /// A script moves it in its first frame already, and may still have the speed of the fall from which it was saved. Put
 /// that far below the floor, it would be lost again.
 float CharacterController::GetFirstFall() const {
@@ -159,6 +152,12 @@ void CharacterController::JumpToTransform(float lift) {
     m_Controller->setPosition(ph::PhVec3d::fromFloat(ToPhysics(center)));
 }
 
+bool CharacterController::IsFarFromTransform() const {
+    const Vector3f way = GetWorldCenter() - FromPhysics(m_Controller->getRawPosition().toFloat());
+    const float length = m_Made.height + 2 * m_Made.radius;
+    return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
+}
+
 void CharacterController::FollowTransform() {
     if (!std::exchange(m_HasSettled, true)) JumpToTransform(GetFirstFall());
     ph::PhVec3 wish = ToPhysics(GetWorldCenter() - m_SettledCenter);
@@ -170,6 +169,10 @@ void CharacterController::FollowTransform() {
     const ph::PhVec3d start = m_Controller->getRawPosition();
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
+    if (std::exchange(m_FollowsOwner, false) && IsFarFromTransform()) {
+        m_HasWalked = false;
+        return JumpToTransform();
+    }
     if (m_HasWalked) m_CollisionFlags = flags;
     const ph::PhVec3 way = m_Controller->getRawPosition() - start;
     if (way.isZero()) return;

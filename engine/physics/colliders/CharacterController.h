@@ -41,9 +41,10 @@ public:
 
     /// Puts the transform at a world position, whatever is in the way.
     void Teleport(const Vector3f& position);
-    /// For the copy of another player's character. What is on its way here need not have been in the way there, least
-    /// of all if he was put back to his start. It still walks what is close, and so stays on a lift that is seen late.
-    void JumpIfFar();
+    /// For the copy of another player's character, whose transform was put where he is. What is on the way here need
+    /// not have been in the way there, least of all if he was put back to his start. So if its next walk ends far from
+    /// there, it jumps the rest. It may end a little above, as on a lift that is seen late.
+    void FollowOwner() { m_FollowsOwner = true; }
 
     /// Where the last walk met something.
     ph::ControllerCollisionFlags GetCollisionFlags() const { return m_CollisionFlags; }
@@ -62,6 +63,7 @@ private:
     ph::PhCapsuleControllerDesc Describe(const Vector3f& scale) const;
     Vector3f GetWorldCenter() const;
     void JumpToTransform(float lift = 0);
+    bool IsFarFromTransform() const;
     float GetFirstFall() const;
 
     // For the manager.
@@ -83,6 +85,7 @@ private:
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
     bool m_HasSettled = false;
     bool m_HasWalked = false;  ///< In this frame.
+    bool m_FollowsOwner = false;
     ph::ControllerCollisionFlags m_CollisionFlags;
     /// With which it walks, in metres per second, until its actor has followed. If that made the way of a long frame in
     /// one step, it would kick what leans on it.

@@ -492,11 +492,11 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     const auto send = [&](float x, float y) {
         client.Send(Fields().Byte(127).View(kFirstClients).Changes({x, y, kSame}).Bits("0000000"));
     };
+    // Past the block; then only up to it; onto it, as onto a lift that is higher here; and down from it.
     const std::pair<Vector3f, Vector3f> goalsAndEnds[] = {
-        {{6, 0, 0}, {6, 0, 0}},                                 // Past the block.
-        {{4.3f, 0, 0}, {4.3f, 0, 0}},                           // Then only up to it.
-        {{3.9f, 0, 0}, {4.08f, 0, 0}}, {{3, 2, 0}, {3, 2, 0}},  // Onto it, as onto a lift that is higher here.
-        {{3, 0.5f, 0}, {3, 1.58f, 0}}, {{3, -2, 0}, {3, -2, 0}}, {{5, 0, 0}, {5, 0, 0}},
+        {{6, 0, 0}, {6, 0, 0}}, {{4.3f, 0, 0}, {4.3f, 0, 0}},  {{3.9f, 0, 0}, {4.08f, 0, 0}},
+        {{3, 2, 0}, {3, 2, 0}}, {{3, 0.5f, 0}, {3, 1.58f, 0}}, {{3, -2, 0}, {3, -2, 0}},
+        {{5, 0, 0}, {5, 0, 0}},
     };
     for (const auto& [goal, end] : goalsAndEnds) {
         send(goal.x, goal.y);
