@@ -245,6 +245,14 @@ TEST_F(MeshContacts, ARoundArenaHoldsFlatThingsThatHitItHard) {
     }
 }
 
+TEST_F(MeshContacts, ABeamStopsWhatIsThrownUpAgainstIt) {
+    addStatic({0, 2, 0}, PhBoxShapeDesc({0.3f, 1, 3}));
+    PhActor& ball = addBody({0, 0.3f, 0}, PhSphereShapeDesc(0.25f));
+    ball.setLinearVelocity({0, 5, 0});
+    run(30);
+    EXPECT_LT(ball.getGlobalPosition().y, 0.75f);
+}
+
 TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc tile({0.5f, 0.1f, 0.5f});
