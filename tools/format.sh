@@ -4,15 +4,17 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 patterns=('*.h' '*.cpp')
 
-all_files() { git ls-files --cached --others --exclude-standard -- "${patterns[@]}"; }
-changed_files() {
-    git diff --name-only --diff-filter=d HEAD -- "${patterns[@]}"
-    git ls-files --others --exclude-standard -- "${patterns[@]}"
+nothing=$(git hash-object -t tree /dev/null)
+
+# files_since <commit>
+files_since() {
+    git diff -z --name-only --diff-filter=d "$1" -- "${patterns[@]}"
+    git ls-files -z --others --exclude-standard -- "${patterns[@]}"
 }
-clang_format() { xargs --no-run-if-empty -P "$(nproc)" -n 32 clang-format "$@"; }
+clang_format() { xargs -0 --no-run-if-empty -P "$(nproc)" -n 32 clang-format "$@"; }
 
 case ${1:-} in
-    --all) all_files | clang_format -i ;;
-    --check) all_files | clang_format --dry-run --Werror ;;
-    *) changed_files | clang_format -i ;;
+    --all) files_since "$nothing" | clang_format -i ;;
+    --check) files_since "$nothing" | clang_format --dry-run --Werror ;;
+    *) files_since HEAD | clang_format -i ;;
 esac
