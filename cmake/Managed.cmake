@@ -76,6 +76,10 @@ function(vexil_assembly name)
     file(GENERATE OUTPUT ${sourceList} CONTENT "\"${quotedSources}\"\n")
 
     set(dll ${VEXIL_MANAGED_DIR}/${name}.dll)
+    vexil_has_late_source(isLate ${dll} ${sources})
+    if(isLate)
+        file(TOUCH ${sourceList})
+    endif()
     add_custom_command(
         OUTPUT ${dll} ${dll}.mdb
         COMMAND ${MCS} ${options} -pathmap:${PROJECT_SOURCE_DIR}=. -out:${dll} @${sourceList}

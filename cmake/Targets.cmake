@@ -32,6 +32,17 @@ function(vexil_sources out)
     set(${out} ${sources} PARENT_SCOPE)
 endfunction()
 
+# Sets `out` if a source has come since `output` was built, but with an older date, as from an archive or a file
+# manager. Ninja compares the dates alone, and would not notice.
+function(vexil_has_late_source out output)
+    set(late "")
+    if(EXISTS ${output})
+        execute_process(COMMAND find -L ${ARGN} -cnewer ${output} ! -newer ${output} -print -quit
+                        OUTPUT_VARIABLE late ERROR_QUIET)
+    endif()
+    set(${out} ${late} PARENT_SCOPE)
+endfunction()
+
 # vexil_library(<name> [DEPENDS <target>...] [USES <pkg-config module>...] [SOURCES <file>...])
 function(vexil_library name)
     cmake_parse_arguments(ARG "" "" "DEPENDS;USES;SOURCES" ${ARGN})
