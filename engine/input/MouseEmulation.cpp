@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bitset>
+#include <optional>
 #include <utility>
 
 #include "engine/input/InputManager.h"
@@ -18,11 +19,11 @@ constexpr size_t kMaxFingers = 16;
 constexpr float kMinSquaredMovement = 1e-6f;
 
 struct EmulatedMouse {
-    int fingers = 0;
     // Fingers, by their IDs.
-    std::bitset<kMaxFingers> ignored;
+    std::bitset<kMaxFingers> holding;
     std::array<Vector2f, kMaxFingers> places;
 
+    int pressedButtons = 0;
     Vector2f position;
 };
 
@@ -42,61 +43,88 @@ bool IsOnScreen(Vector2f point) {
     return point.x >= 0 && point.y >= 0 && point.x <= screen.GetWidth() && point.y <= screen.GetHeight();
 }
 
-/// The pointer moves by `drag` with the fingers. One that comes or goes shifts only its position.
-void SendMouseEventsFromTouches(int fingers, int previousFingers, bool hasMoved, Vector2f drag) {
-    using enum InputEvent::Type;
-    // Fingers that land have not dragged the pointer there, and those that leave have.
-    if (hasMoved) Send(previousFingers > 0 ? kMouseDrag : kMouseMove, previousFingers > 1 ? 1 : 0, drag);
+/// To the middle of the fingers, which have moved by `drag` in all. One that comes or goes shifts only the pointer.
+void MovePointer(Vector2f drag = {}) {
+    if (gMouse.holding.none()) return;
+    Vector2f sum;
+    for (size_t finger = 0; finger < kMaxFingers; ++finger) {
+        if (gMouse.holding[finger]) sum += gMouse.places[finger];
+    }
+    const auto fingers = static_cast<float>(gMouse.holding.count());
 
-    for (int button = 0; button < kButtonsWithEvents; ++button) {
-        const bool isDown = button < fingers;
-        if (isDown != (button < previousFingers)) Send(isDown ? kMouseDown : kMouseUp, button);
+    InputManager& input = GetInputManager();
+    input.mousePosition = sum / fingers;
+    const Vector2f movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
+    input.mouseDelta += {movement.x, movement.y, 0};
+    if (SqrMagnitude(movement) <= kMinSquaredMovement) return;
+    // A finger that lands has not dragged the pointer there.
+    const bool isDrag = gMouse.pressedButtons > 0;
+    Send(isDrag ? InputEvent::Type::kMouseDrag : InputEvent::Type::kMouseMove, gMouse.pressedButtons > 1,
+         drag / fingers);
+}
+
+void UpdateButtons() {
+    const int pressed = std::min(static_cast<int>(gMouse.holding.count()), kEmulatedButtons);
+    const int previous = std::exchange(gMouse.pressedButtons, pressed);
+    for (int button = 0; button < std::max(pressed, previous); ++button) {
+        const bool isDown = button < pressed;
+        GetInputManager().SetKeyState(kFirstMouseButtonKey + button, isDown);
+        if (button < kButtonsWithEvents && isDown != (button < previous))
+            Send(isDown ? InputEvent::Type::kMouseDown : InputEvent::Type::kMouseUp, button);
     }
 }
 
-/// Follows the fingers that were there before this frame, or with `landed` all that are down now.
-void FollowFingers(bool landed) {
-    int count = 0, down = 0;
-    Vector2f sum, drag;
+/// The fingers that were there before this frame.
+void FollowHoldingFingers() {
+    std::bitset<kMaxFingers> live;
+    Vector2f drag;
     Touch touch;
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
-        const bool lands = touch.phase == TouchPhase::kBegan;
-        if (landed ? !IsLive(touch.phase) : lands) continue;
-        // One that moves at once presses where it came down, and has dragged from there in the next frame.
-        const Vector2f place = lands ? touch.position - touch.deltaPosition : touch.position;
-        const Vector2f previousPlace = std::exchange(gMouse.places[touch.fingerId], place);
+        live.set(touch.fingerId, IsLive(touch.phase));
+        if (touch.phase == TouchPhase::kBegan || !gMouse.holding[touch.fingerId]) continue;
+        drag += touch.position - std::exchange(gMouse.places[touch.fingerId], touch.position);
+    }
+    MovePointer(drag);
+    gMouse.holding &= live;
+    UpdateButtons();
+}
+
+/// Presses, drags and releases at once.
+void EndTap(const Touch& touch) {
+    MovePointer();
+    UpdateButtons();
+    const Vector2f drag = touch.position - std::exchange(gMouse.places[touch.fingerId], touch.position);
+    MovePointer(drag);
+    gMouse.holding.reset(touch.fingerId);
+    UpdateButtons();
+}
+
+void LandFingers() {
+    std::optional<Touch> tap;
+    Touch touch;
+    // Those that land in one frame stand in the order in which they did.
+    for (int i = 0; GetTouchByIndex(i, touch); ++i) {
+        if (touch.phase != TouchPhase::kBegan) continue;
+        const TouchLanding landing = GetTouchLanding(touch.fingerId);
         // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
-        if (lands) gMouse.ignored.set(touch.fingerId, !IsOnScreen(place));
-        if (gMouse.ignored[touch.fingerId]) continue;
-        sum += place;
-        if (!lands) drag += place - previousPlace;
-        ++count;
-        down += IsLive(touch.phase);
+        if (!IsOnScreen(landing.place)) continue;
+        // In a long frame a tap may be over before the next.
+        if (tap) EndTap(*tap);
+        // One that moves at once presses where it came down, and has dragged from there in the next frame.
+        gMouse.places[touch.fingerId] = landing.place;
+        gMouse.holding.set(touch.fingerId);
+        tap = landing.isOver ? std::optional(touch) : std::nullopt;
     }
-
-    InputManager& input = GetInputManager();
-    Vector2f movement;
-    if (count > 0) {
-        input.mousePosition = sum / static_cast<float>(count);
-        movement = input.mousePosition - std::exchange(gMouse.position, input.mousePosition);
-        input.mouseDelta += {movement.x, movement.y, 0};
-        drag = drag / static_cast<float>(count);
-    }
-
-    const int previousFingers = std::exchange(gMouse.fingers, down);
-    const int affectedButtons = std::min(std::max(down, previousFingers), kEmulatedButtons);
-    for (int button = 0; button < affectedButtons; ++button)
-        input.SetKeyState(kFirstMouseButtonKey + button, button < down);
-    SendMouseEventsFromTouches(down, previousFingers, SqrMagnitude(movement) > kMinSquaredMovement, drag);
+    MovePointer();
+    UpdateButtons();
 }
 
 }  // namespace
 
 void EmulateMouseFromTouches() {
-    GetInputManager().mouseDelta = {};
     // A finger that lands as another leaves is a new press.
-    FollowFingers(false);
-    FollowFingers(true);
+    FollowHoldingFingers();
+    LandFingers();
 }
 
 InputEvent FillMouseEventFromInput() {

@@ -20,6 +20,12 @@ struct Touch {
     TouchPhase phase = TouchPhase::kCancelled;
 };
 
+/// How a touch began.
+struct TouchLanding {
+    Vector2f place;
+    bool isOver;  ///< The finger has already left, which scripts see in the next frame.
+};
+
 /// One sample of the accelerometer. Scripts see the same bytes.
 struct AccelerationEvent {
     Vector3f acceleration;  ///< In g.
@@ -44,6 +50,8 @@ void AdvanceTouchFrame();
 /// The touches of this frame, including those that ended in it.
 int GetActiveTouchCount();
 bool GetTouchByIndex(int index, Touch& touch);
+/// Of a touch that has begun in this frame.
+TouchLanding GetTouchLanding(int fingerId);
 
 /// From pixels of the upright view, counted from its top left, to the engine's screen.
 Vector2f MapTouchToScreen(Vector2f viewPixel);

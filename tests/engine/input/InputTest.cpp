@@ -125,9 +125,16 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
     nextEvents();
     Report(4, kEnded, {0, 100});
     Report(5, kBegan, {0, 300});
+    for (const Vector2f place : {Vector2f{1, 310}, {0.1f, 320}}) Report(5, kMoved, place);
+    Report(5, kEnded, {0.1f, 320});
+    Report(6, kBegan, {0, 50});
     EXPECT_THAT(nextEvents(),
-                ElementsAre(Event{kMouseUp, 0, 100, {}}, Event{kMouseMove, 0, 300, {}}, Event{kMouseDown, 0, 300, {}}))
-        << "quick clicks stay two";
+                ElementsAre(Event{kMouseUp, 0, 100, {}}, Event{kMouseMove, 0, 300, {}}, Event{kMouseDown, 0, 300, {}},
+                            Event{kMouseDrag, 0, 320, {0.1f, 20}}, Event{kMouseUp, 0, 320, {}},
+                            Event{kMouseMove, 0, 50, {}}, Event{kMouseDown, 0, 50, {}}))
+        << "quick clicks and strokes stay apart, also from the very edge";
+    EXPECT_EQ(m_Input.mouseDelta, (Vector3f{0, 50, 0}));
+    EXPECT_THAT(nextEvents(), IsEmpty());
 }
 
 TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
