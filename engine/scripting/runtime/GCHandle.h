@@ -28,6 +28,13 @@ public:
         return handle;
     }
 
+    /// Also keeps the object where it is.
+    static GCHandle Pinned(MonoObject* object) {
+        GCHandle handle;
+        handle.m_Handle = mono_gchandle_new(object, true);
+        return handle;
+    }
+
     /// Null for an empty handle, and once a watched object is collected.
     MonoObject* Get() const { return m_Handle != 0 ? mono_gchandle_get_target(m_Handle) : nullptr; }
 

@@ -1,5 +1,7 @@
 #include "engine/scripting/scripts/ScriptFields.h"
 
+#include <map>
+
 #include "base/Log.h"
 #include "base/math/Color.h"
 #include "base/math/Matrix4x4.h"
@@ -10,6 +12,7 @@
 #include "engine/scripting/objects/NativeRecord.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/runtime/CommonClasses.h"
+#include "engine/scripting/runtime/GCHandle.h"
 #include "engine/scripting/runtime/ManagedArray.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
 #include "engine/scripting/runtime/ManagedString.h"
@@ -166,6 +169,31 @@ Sequence OpenSequence(MonoObject* instance, const StoredField& field) {
             &FieldAt<int32_t>(list, field.listSizeOffset)};
 }
 
+/// The nested objects that a search for references has been through. Cells of a grid that know their neighbours lead to
+/// each other in millions of ways.
+class SearchedObjects {
+public:
+    /// False if the search has come to the object before, and had at least as far to go from there.
+    bool Add(MonoObject* object, MonoClass* klass, int depth) {
+        const auto [position, isNew] = m_Entries.try_emplace({object, klass});
+        Entry& entry = position->second;
+        if (isNew) {
+            entry.pin = GCHandle::Pinned(object);
+        } else if (entry.depth <= depth) {
+            return false;
+        }
+        entry.depth = depth;
+        return true;
+    }
+
+private:
+    struct Entry {
+        int depth;
+        GCHandle pin;  ///< The address must stay its own.
+    };
+    std::map<std::pair<MonoObject*, MonoClass*>, Entry> m_Entries;
+};
+
 /// The objects on the walk's path are on the stack, so the collector leaves them, and their fields, in place.
 template <class Pass>
 class FieldWalker {
@@ -288,6 +316,7 @@ private:
     void TransferNested(MonoObject*& slot, MonoClass* klass, const char* name, const char* typeName, MetaFlags flags,
                         int depth) {
         MonoObject* nested = GetOrCreate(slot, klass);
+        if (Pass::kIsRemapping && !m_Transfer.ChangesData() && !m_Searched.Add(nested, klass, depth)) return;
         m_Transfer.TransferField(name, typeName, nullptr, flags, [&] { WalkObject(nested, klass, depth + 1); });
     }
 
@@ -323,6 +352,7 @@ private:
     }
 
     Pass& m_Transfer;
+    SearchedObjects m_Searched;
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "engine/assets/loading/PreloadHooks.h"
 #include "engine/scripting/objects/ScriptWrapper.h"
 #include "engine/scripting/scripts/ScriptFields.h"
+#include "engine/transfer/PPtrRemapTransfer.h"
 #include "engine/transfer/TypeTree.h"
 #include "tests/base/TemporaryFolder.h"
 #include "tests/support/ScriptTestEngine.h"
@@ -63,6 +64,22 @@ TEST(ScriptFields, NestingEndsAtDepthEight) {
     ScriptTestEngine engine;
     // Only the classes at the depths 1, 3, 5 and 7 hold a value.
     EXPECT_THAT(WriteFields(engine.AddScript("EndlessNesting")), ElementsAreArray({1, 1, 1, 1}));
+}
+
+TEST(ScriptFields, ASearchOfCellsThatKnowEachOtherIsShortAndMissesNothing) {
+    ScriptTestEngine engine;
+    MonoBehaviour& maze = engine.AddScript("Maze");
+    struct Seen final : GenerateIDFunctor {
+        InstanceID GenerateInstanceID(InstanceID id, MetaFlags) override {
+            ids.push_back(id);
+            return id;
+        }
+        std::vector<InstanceID> ids;
+    } seen;
+    PPtrRemapTransfer search(seen, kTransferAssetCollection, /*writeBack=*/false);
+    maze.VirtualTransferRemap(search);
+    EXPECT_THAT(seen.ids, testing::Contains(maze.GetInstanceID()));
+    EXPECT_LT(seen.ids.size(), 100);
 }
 
 TEST(ScriptFields, TheTypeTreeNamesEachKind) {

@@ -97,6 +97,32 @@ public class Bag : MonoBehaviour
     public Purse[] purses;
 }
 
+[Serializable]
+public class Cell
+{
+    public Maze exit;
+    public List<Cell> near = new List<Cell>();
+}
+
+/// A hall whose cells all know each other, and a corridor that leads from there to the exit. Its last cell but one has a
+/// side door, without which the exit would be too far.
+public class Maze : MonoBehaviour
+{
+    public List<Cell> entrances = new List<Cell>();
+
+    public Maze()
+    {
+        for (int i = 0; i < 7; i++) entrances.Add(new Cell());
+        foreach (Cell cell in entrances) cell.near.AddRange(entrances);
+
+        var sideDoor = new Cell { near = { new Cell { exit = this } } };
+        Cell corridor = sideDoor;
+        for (int i = 0; i < 6; i++) corridor = new Cell { near = { corridor } };
+        entrances[0].near.Add(corridor);
+        entrances.Add(sideDoor);
+    }
+}
+
 public class Sailor : MonoBehaviour
 {
     public enum Rank { Cook, Mate }
