@@ -342,6 +342,8 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     for (int frame = 0; frame < 40; ++frame) {
         // Cuts to another place are no motion, whichever way they go.
         const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f}[frame / 10];
+        // In slow motion a finger moves a camera as fast as ever.
+        GetTimeManager().SetTimeScale(frame > 12 && frame < 27 ? 0.1f : 1);
         listener.FindComponent<Transform>()->SetPosition({cut + frame, 0, 0});
         engine.RunFrames(1, 1.0 / 30);
         EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
