@@ -113,6 +113,7 @@ void TrackerSong::restart() {
     m_Group = std::make_unique<ChannelGroup>(m_Mixer, module.name);
     state = {.speed = module.defaultSpeed};
     m_EndOfTick = m_FramesLeftInTick = 0;
+    m_FramesDue = 0;
     std::ranges::fill(m_Visited, 0);
     setTempo(module.defaultBPM);
 
@@ -124,7 +125,7 @@ void TrackerSong::setTempo(int bpm) {
     m_BPM = std::max(bpm, 1);
     const double ticksPerSecond = m_BPM * 2.0 / 5 * m_TempoScale;
     if (ticksPerSecond >= kFewestTicksPerSecond) {
-        m_FramesPerTick = std::max(vexil::SaturatingCast<uint32_t>(m_OutputRate / ticksPerSecond), 1u);
+        m_FramesPerTick = std::max(m_OutputRate / ticksPerSecond, 1.0);
     }
 }
 
@@ -172,8 +173,11 @@ void TrackerSong::tick(bool isHeard) {
     } else if (++state.tick >= state.speed + state.patternDelayTicks) {
         state.tick = state.patternDelayTicks = 0;
     }
-    m_FramesLeftInTick = m_FramesPerTick;
-    m_EndOfTick += m_FramesPerTick;
+    // What a tick lacks of a whole frame goes to the next, so that the song keeps time with others.
+    m_FramesDue += m_FramesPerTick;
+    m_FramesLeftInTick = static_cast<uint32_t>(m_FramesDue);
+    m_FramesDue -= m_FramesLeftInTick;
+    m_EndOfTick += m_FramesLeftInTick;
 }
 
 // Reading

@@ -108,7 +108,8 @@ private:
 
     int m_BPM = 0;
     float m_TempoScale = 1;
-    uint32_t m_FramesPerTick = 1;
+    double m_FramesPerTick = 1;
+    double m_FramesDue = 0;  ///< Less than one, left by the ticks so far.
     uint32_t m_FramesLeftInTick = 0;
     uint64_t m_EndOfTick = 0;  ///< In frames from the start.
 };

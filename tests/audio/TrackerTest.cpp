@@ -245,6 +245,7 @@ TEST_F(TrackerTest, AFullChordKeepsItsPeaks) {
 TEST_F(TrackerTest, TheLengthFollowsJumpsBreaksLoopsAndTempo) {
     const std::pair<TestModule, uint32_t> cases[] = {
         {{.patterns = {Rows(64)}}, 338688},
+        {{.patterns = {Rows(64)}, .bpm = 141}, 300255},
         {{.patterns = {Rows(2)}, .orders = {0, 3}}, 66 * kRow},
         {{.patterns = {{"", "... .. .. E60", "... .. .. E62", ""}}}, 8 * kRow},
         {{.patterns = {{"... .. .. D02", ""}, Rows(4)}, .orders = {0, 1}}, 3 * kRow},
