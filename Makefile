@@ -4,6 +4,8 @@ JOBS ?= $(shell nproc)
 # A build that has the tests keeps them.
 GAME_ONLY = $(if $(wildcard build/tests),OFF,ON)
 
+# All commands work in the one build folder. Ninja does the work side by side.
+.NOTPARALLEL:
 .PHONY: run build test tests bench sanitize sanitize-threads format check-format clean help packages configure \
 	forget-moved
 
