@@ -133,6 +133,7 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 
 void Body::setLinearVelocity(const PhVec3& linear) {
     hold.putsBack = hold.nearlyBack = 0;  // Who throws it means the speed.
+    holdAgainstJoints(false);
     published.velocity.linear = linear;
     setAtomVelocity({linear, step.velocity.angular});
 }
@@ -391,7 +392,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     // What is lifted or carried uphill all the time never gets back just there. Who only adds to its place is found out
     // by then: frames seldom fit the steps.
     const bool isNearlyBack =
-        !hasJoints && !isWorldShifted && fall > kLeastFall && std::fabs(dot(shift, down) + fall) < kRoughly * fall;
+        !isWorldShifted && fall > kLeastFall && std::fabs(dot(shift, down) + fall) < kRoughly * fall;
     hold.nearlyBack = isNearlyBack ? hold.nearlyBack + 1 : 0;
     if (hold.nearlyBack >= kLeastNearPuts) hold.putsBack = kLeastPuts + 1;
     if (hold.putsBack >= kLeastPuts && speed > 0) {

@@ -1,5 +1,9 @@
 #include "engine/physics/HingeJoint.h"
 
+#include <algorithm>
+#include <cmath>
+#include <deque>
+
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
 #include "engine/scene/lifetime/Cloning.h"
@@ -162,6 +166,66 @@ TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
     engine.RunFrames(180, 1 / 60.0f);
     EXPECT_LT(Magnitude(parts[0].transform.GetPosition() - hand.GetPosition()), 1);
     EXPECT_LT(Magnitude(parts.back().body->GetAngularVelocity()), 0.1f);
+
+    // Thrown by its hand, it does not fly as fast as a hand alone would.
+    engine.steps = {};
+    engine.RunFrames(2, 1 / 60.0f);
+    const float thrownFrom = hand.GetPosition().x;
+    parts.back().body->SetVelocity({8, 0, 0});
+    engine.RunFrames(10, 1 / 60.0f);
+    EXPECT_LT(hand.GetPosition().x - thrownFrom, 0.2f);
+}
+
+TEST_F(HingeJointTest, AHoverBikeThatBobsTakesItsRiderAsFarAsItsScriptSays) {
+    constexpr float kSpeed = 3;
+    door.gameObject.DeactivateComponents();
+    Thing bike = Add<BoxCollider>("Bike", {0, 6, 0}, Motion::kDynamic);
+    bike.transform.SetLocalScale({2, 0.4f, 1});
+    bike.body->SetMass(20);
+    bike.body->SetDrag(0.5f);
+    const Thing* below = &bike;
+    std::deque<Thing> rider;
+    for (const float height : {6.5f, 6.95f, 7.35f}) {
+        rider.push_back(Add<BoxCollider>("Part", {0, height, 0}, Motion::kDynamic));
+        rider.back().transform.SetLocalScale({0.3f, 0.35f, 0.3f});
+        rider.back().body->SetMass(3);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(rider.back().gameObject);
+        hinge.SetConnectedBody(below->body);
+        hinge.SetAnchor({0, -0.6f, 0});
+        hinge.SetAxis(Vector3f::kZAxis);
+        hinge.SetLimits({-10, 10});
+        hinge.SetUseLimits(true);
+        below = &rider.back();
+    }
+    int frame = 0;
+    engine.steps.afterUpdate = [&] {
+        Vector3f place = bike.transform.GetPosition();
+        place.x += ++frame > 60 ? kSpeed / 60 : 0;
+        place.y = 6 + 0.3f * std::sin(static_cast<float>(frame) / 60);
+        bike.transform.SetPositionAndRotation(place, Quaternionf::kIdentity);
+    };
+    engine.RunFrames(540, 1 / 60.0f);
+    EXPECT_NEAR(bike.transform.GetPosition().x, kSpeed * 8, 3);
+}
+
+TEST_F(HingeJointTest, ALampSwingsOnAShipThatRocksAndHeaves) {
+    const Thing ship = Add("Ship", {0, 6, 0}, Motion::kKinematic);
+    const Thing lamp = Add<BoxCollider>("Lamp", {0, -1, 0}, Motion::kDynamic, &ship.transform);
+    HingeJoint& hinge = *AddComponent<HingeJoint>(lamp.gameObject);
+    hinge.SetConnectedBody(ship.body);
+    hinge.SetAnchor({0, 1, 0});
+    hinge.SetAxis(Vector3f::kZAxis);
+    lamp.body->SetVelocity({1, 0, 0});
+    float time = 0;
+    float leftmost = 0;
+    engine.steps.afterUpdate = [&] {
+        time += 1 / 60.0f;
+        ship.transform.SetPositionAndRotation({2 * time, 6 + 0.2f * std::sin(time), 0},
+                                              AngleAxis(0.2f * std::sin(time), Vector3f::kZAxis));
+        leftmost = std::min(leftmost, lamp.transform.GetPosition().x - 2 * time);
+    };
+    engine.RunFrames(240, 1 / 60.0f);
+    EXPECT_LT(leftmost, -0.2f);
 }
 
 TEST_F(HingeJointTest, BoatsWhoseScriptsKeepThemAfloatAreStillTowedAndABalloonBearsItsLoad) {
