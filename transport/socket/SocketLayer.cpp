@@ -19,7 +19,9 @@ namespace vexil::net::SocketLayer {
 namespace {
 
 constexpr int kReceiveBufferBytes = 256 << 10;
-constexpr int kSendBufferBytes = 16 << 10;
+/// Datagrams to a machine that has left the local network stay here for seconds, while the system looks for it. It
+/// keeps up to 208 KB for each, and what is for others needs room beside that.
+constexpr int kSendBufferBytes = 256 << 10;
 
 std::atomic<SocketOverride*> gOverride;
 
@@ -66,7 +68,7 @@ ssize_t Send(int descriptor, ByteSpan bytes, const SystemAddress& to, uint32_t s
     };
     if (sourceIp != 0) addOption(IPPROTO_IP, IP_PKTINFO, in_pktinfo{.ipi_spec_dst = {sourceIp}});
     if (segmentBytes != 0) addOption(SOL_UDP, UDP_SEGMENT, segmentBytes);
-    return sendmsg(descriptor, &message, 0);
+    return sendmsg(descriptor, &message, MSG_DONTWAIT);
 }
 
 /// With an option of the IP level that is in force for this datagram only.
@@ -165,8 +167,8 @@ bool SendTo(int descriptor, ByteSpan datagram, const SystemAddress& to, uint32_t
         sent = Send(descriptor, datagram, to, sourceIp);
     } while (sent == 0 || (sent < 0 && errno == EINTR));
 
-    // One that is too long for the way was meant to find that out.
-    if (sent < 0 && errno != EMSGSIZE) ReportSendError(static_cast<int>(sent), datagram);
+    // One that is too long for the way was meant to find that out, and a full link loses some anywhere.
+    if (sent < 0 && errno != EMSGSIZE && errno != EAGAIN) ReportSendError(static_cast<int>(sent), datagram);
     return sent > 0;
 }
 

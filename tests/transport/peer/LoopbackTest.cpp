@@ -1,9 +1,15 @@
 // Real threads, real sockets and the real clock.
 
+#include <arpa/inet.h>
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/if_tun.h>
+#include <net/if.h>
+#include <sys/ioctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 
+#include <cstring>
 #include <filesystem>
 #include <thread>
 
@@ -127,6 +133,43 @@ TEST(Loopback, TheSearchForTheMTUNoticesANarrowWay) {
     const int found = RunInPrivateNetwork(findMTU, 1300);
     if (found < 0) GTEST_SKIP() << "may not make a network of its own";
     EXPECT_EQ(found, 1200 / 10);
+}
+
+/// 10.0.0.0/8, on a cable that ends nowhere. Answers its descriptor, which holds it, or -1.
+int PlugInLooseCable() {
+    const int device = open("/dev/net/tun", O_RDWR);
+    const NetSocket socket(SocketLayer::CreateBoundSocket(0));
+    ifreq request{.ifr_ifrn = {"cable"}};
+    request.ifr_flags = IFF_TAP | IFF_NO_PI;
+    if (ioctl(device, TUNSETIFF, &request) != 0) return -1;
+    const sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {inet_addr("10.0.0.1")}};
+    std::memcpy(&request.ifr_addr, &address, sizeof address);
+    if (ioctl(socket.descriptor, SIOCSIFADDR, &request) != 0) return -1;
+    request.ifr_flags = IFF_UP;
+    return ioctl(socket.descriptor, SIOCSIFFLAGS, &request) == 0 ? device : -1;
+}
+
+TEST(Loopback, WhoVanishesFromTheLocalNetworkHoldsUpNobodyElse) {
+    enum Result { kNoCable, kHeldUp, kLost, kArrived };
+    const int result = RunInPrivateNetwork([] {
+        if (PlugInLooseCable() < 0) return kNoCable;
+        const NetSocket from(SocketLayer::CreateBoundSocket(0)), to(SocketLayer::CreateBoundSocket(0, "127.0.0.1"));
+        // The system looks for each of the missing for three seconds.
+        const TimeMS start = GetTimeMS();
+        const auto isHeldUp = [start] { return GetTimeMS() - start > 2000; };
+        const auto callMissing = [&](const char* ip) {
+            for (int i = 0; i < 1000 && !isHeldUp(); ++i) from.SendTo(Bytes(100), {inet_addr(ip), 1});
+        };
+        callMissing("10.0.0.2");
+        from.SendTo(Bytes(100), to.boundAddress);
+        // When many are missing, some is lost, but still nobody waits.
+        for (const char* ip : {"10.0.0.3", "10.0.0.4", "10.0.0.5"}) callMissing(ip);
+        if (isHeldUp()) return kHeldUp;
+        ReceivedDatagram datagram;
+        return SocketLayer::RecvFrom(to.descriptor, datagram, /*mayWait=*/false) ? kArrived : kLost;
+    });
+    if (result <= kNoCable) GTEST_SKIP() << "may not make a network of its own";
+    EXPECT_EQ(result, kArrived);
 }
 
 TEST(Loopback, RestartsLeaveNoThreadOrSocketBehind) {
