@@ -172,6 +172,8 @@ void System::watchDeviceList() {
     if (std::exchange(m_KnownDriverCount, count) != count && m_Callback) {
         m_Callback(*this, SystemEvent::kDeviceListChanged);
     }
+    // The list may look the same if another has taken its place.
+    if (getDevice().isLost()) setDriver(0);
 }
 
 CHIME_RESULT System::createSound(const void* nameOrData, CHIME_MODE mode, const CHIME_CREATESOUNDEXINFO& info,

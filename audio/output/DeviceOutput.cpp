@@ -59,6 +59,10 @@ CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer, int bufferCount) {
     return kOk;
 }
 
+bool DeviceOutput::isLost() const {
+    return m_Device != 0 && SDL_GetAudioDeviceStatus(m_Device) == SDL_AUDIO_STOPPED;
+}
+
 uint32_t DeviceOutput::getBufferFrames(const MixFormat& format, int bufferCount) {
     return format.blockFrames * bufferCount / kFewestBuffers;
 }

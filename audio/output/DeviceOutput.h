@@ -29,6 +29,8 @@ public:
     /// host's two buffers share `bufferCount` blocks.
     CHIME_RESULT open(int driver, Mixer& mixer, int bufferCount);
     void close();
+    /// Whether the device that was open is gone, as when it is unplugged or the host's sound server restarts.
+    bool isLost() const;
     /// What the host asks for at a time.
     static uint32_t getBufferFrames(const MixFormat& format, int bufferCount);
 

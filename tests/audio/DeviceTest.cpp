@@ -110,6 +110,11 @@ TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
         system.update();
         EXPECT_EQ(changes, expectedChanges);
     }
+    // Another device may have taken its place before the list was looked at.
+    card.isUnplugged = true;
+    clock.Advance(1);
+    system.update();
+    EXPECT_FALSE(card.isUnplugged);
     for (const uint64_t start = system.getDSPClock(); system.getDSPClock() == start;) std::this_thread::yield();
     EXPECT_TRUE(channel.isPlaying());
 }

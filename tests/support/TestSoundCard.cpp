@@ -50,8 +50,14 @@ SDL_AudioDeviceID SDL_OpenAudioDevice(const char* name, int isCapture, const SDL
     if (gCard) {
         if (gCard->refusesToOpen) return 0;
         ++gCard->timesOpened;
+        gCard->isUnplugged = false;
         gCard->openedChannels = wanted->channels;
         gCard->openedBufferFrames = wanted->samples;
     }
     return FindInSDL<decltype(SDL_OpenAudioDevice)>(__func__)(name, isCapture, wanted, obtained, allowedChanges);
+}
+
+SDL_AudioStatus SDL_GetAudioDeviceStatus(SDL_AudioDeviceID device) {
+    if (gCard && gCard->isUnplugged) return SDL_AUDIO_STOPPED;
+    return FindInSDL<decltype(SDL_GetAudioDeviceStatus)>(__func__)(device);
 }

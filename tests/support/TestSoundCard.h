@@ -20,6 +20,7 @@ public:
     int deviceCount = 1;
     int speakerCount = 2;
     bool refusesToOpen = false;
+    bool isUnplugged = false;  ///< Until one is opened anew.
 
     // What it has been asked for.
     int timesOpened = 0;
