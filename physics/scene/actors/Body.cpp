@@ -77,11 +77,11 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
         kinematicState = KinematicState::kMoving;
 }
 
-void Body::noteTurn(const PhQuat& formerOrientation) {
+void Body::noteTurn(const PhPose& formerPose) {
     constexpr uint8_t kStepsHeld = 15;
     constexpr float kLeastAngle = 1e-6f;
     constexpr float kRemainingShare = 0.25f;
-    const PhVec3 turn = rotationBetween(formerOrientation, step.comPose.q);
+    const PhVec3 turn = rotationBetween(formerPose.q, step.comPose.q);
     const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
 
     // A ball rolls on, however level a script keeps the camera on it. What hangs on joints moves with its neighbours.
@@ -89,8 +89,8 @@ void Body::noteTurn(const PhQuat& formerOrientation) {
         return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
     };
     const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
-    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) &&
-                        std::ranges::any_of(getShapes(), isTouching);
+    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && !runsIntoObstacle(formerPose) &&
+                        std::ranges::any_of(getShapes(), hasEdges) && std::ranges::any_of(getShapes(), isTouching);
     uint8_t turnedBack = 0;
     for (int axis = 0; stands && axis < 3; ++axis) {
         const float angle = std::fabs(turn[axis]);
@@ -101,6 +101,22 @@ void Body::noteTurn(const PhQuat& formerOrientation) {
     turnHold = {
         .axes = static_cast<uint8_t>(turnedBack & lastTurnedBack), .turnedBack = turnedBack, .stepsLeft = kStepsHeld};
     sendFrozenTurns();
+}
+
+/// Whether physics has pushed it straight back from where a script moves it on. To get over a kerb, it must be free to
+/// tip. A slope pushes up or down as well.
+bool Body::runsIntoObstacle(const PhPose& formerPose) const {
+    constexpr float kLeastShare = 0.6f;
+    constexpr float kSteepestWay = 0.1f;
+    const PhVec3 down = getScene().getGravity().unit();
+    const PhVec3 placeBefore = (formerPose * massLocalPose.inverse()).p;
+    const PhVec3 put = step.actorPose.p - placeBefore;
+    const PhVec3 levelPut = put - down * dot(put, down);
+    const PhVec3 way = placeBefore - hold.place;
+    const float fall = dot(way, down);
+    const PhVec3 levelWay = way - down * fall;
+    return dot(levelWay, levelPut) < -kLeastShare * levelPut.lengthSquared() &&
+           square(fall) < square(kSteepestWay) * levelWay.lengthSquared();
 }
 
 void Body::placeActor(const PhPose& pose) {
@@ -433,7 +449,7 @@ void Body::applyKinematicTarget(const SubstepTime& time) {
         if (!poseBeforePut) return;
         // Once, however many frames there were since the last step.
         const PhPose formerPose = *std::exchange(poseBeforePut, std::nullopt);
-        if (step.comPose.q != formerPose.q) noteTurn(formerPose.q);
+        if (step.comPose.q != formerPose.q) noteTurn(formerPose);
         loseUndoneFall(formerPose);
         return;
     }

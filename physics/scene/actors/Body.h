@@ -255,8 +255,9 @@ private:
 
     /// Puts the given parts into both poses, which differ from the start of a step until its results are published.
     void teleport(const std::optional<PhQuat>& orientation, const std::optional<PhVec3>& position);
-    /// To be called when a script has turned a dynamic body.
-    void noteTurn(const PhQuat& formerOrientation);
+    /// To be called before a step of a dynamic body that a script has turned, with the atom's pose before that.
+    void noteTurn(const PhPose& formerPose);
+    bool runsIntoObstacle(const PhPose& formerPose) const;
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
     /// `Hold`.
     void loseUndoneFall(const PhPose& poseBefore);

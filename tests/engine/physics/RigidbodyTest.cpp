@@ -456,6 +456,27 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
     }
 }
 
+TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
+    AddGround();
+    for (const auto& [start, height] : {std::pair{0, 0.1f}, {1, 0.3f}}) {
+        Thing step = Add<BoxCollider>("Step", {start + 10.0f, height / 2, 0}, Motion::kStatic);
+        step.transform.SetLocalScale({20, height, 20});
+    }
+    for (const float seconds : {1 / 30.0f, 1 / 60.0f, 1 / 144.0f}) {
+        Thing hero = Add<BoxCollider>("Hero", {-1, 0.85f, 0}, Motion::kDynamic);
+        hero.transform.SetLocalScale({0.6f, 1.8f, 0.6f});
+        engine.steps.afterUpdate = [&] {
+            hero.transform.SetRotation(Quaternionf::kIdentity);
+            const float way = 2 * GetTimeManager().GetDeltaTime();
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(way, 0, 0));
+        };
+        engine.RunFrames(static_cast<int>(3 / seconds), seconds);
+        EXPECT_GT(hero.transform.GetPosition().x, 3) << "in frames of " << seconds;
+        engine.steps = {};
+        hero.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
     slope.transform.SetLocalScale({40, 1, 10});
