@@ -107,7 +107,9 @@ TEST(Model, AMistakeIsReportedWithItsLine) {
     for (const auto& [part, message] : {std::pair{"box: 1, color: blue", "model.yaml:2: the palette has no colour"},
                                         {"box: 1, color: red, colour: red", "model.yaml:2: unknown key 'colour'"},
                                         {"box: [1, 2], color: red", "model.yaml:2: expected 3 numbers"},
-                                        {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"}}) {
+                                        {"box: 1, color: red, bone: Tail", "model.yaml:2: no bone 'Tail'"},
+                                        {"box: 1, color: red}\nclips:\n  Nod: {length: 1, bones: {}, events: {Yes: 2}",
+                                         "model.yaml:4: the event is not within the clip"}}) {
         const std::string text = std::string("parts:\n- {") + part + "}";
         EXPECT_THAT([&] { ParseModel(text); }, ThrowsMessage<SourceError>(HasSubstr(message)));
     }
