@@ -18,6 +18,7 @@ void SimContactManager::init(const DynManagerDesc& desc, const SimBodyShape& fir
     method = LowSelectContactMethod(first.getShape().getGeometry().type, second.getShape().getGeometry().type);
     pairCache = {};
     touching = desc.touching;
+    slideIn = {};
     callback->lostTouch();
     deactivate();
     attach(first.getAtom(), second.getAtom(), &SimBodyAtom::managers);

@@ -117,6 +117,7 @@ private:
     bool touching = false;
     bool isNearSeam = false;
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
+    PhVec3 slideIn;       ///< How the load slid into the other in the step in which they met, if it did. For `SimSeam`.
     PhVec3 shift;         ///< How far the first was put elsewhere since the last step, as seen from the second.
     std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.

@@ -70,12 +70,27 @@ bool SimSeam::leadsDown() const {
     return dot(wayOut, down) > kAlike * wayOut.length();
 }
 
+/// How far the body has just come from beside, as seen from the piece. Nothing if it has rather come from above or
+/// below, or hardly at all.
+PhVec3 SimSeam::findSlideIn() const {
+    const SimBodyAtom* carrier = next.getCarrier().getAtom();
+    const PhVec3 way = body->getLastMotion().linear - (carrier ? carrier->getLastMotion().linear : PhVec3());
+    const float fall = dot(way, down);
+    const PhVec3 slide = way - down * fall;
+    return slide.lengthSquared() > square(std::max(std::fabs(fall), restDepth / 2)) ? slide : PhVec3();
+}
+
 void SimSeam::leaveSideways() {
-    if (!leadsDown() || hasComeThrough() || !isShutBelow()) return;
+    if (!isOnLevel(next)) return;
+    if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
+    if (next.slideIn.isZero() || !leadsDown() || hasComeThrough() || !isShutBelow()) return;
     // Higher up in the wall, the side is nearer than its foot.
     const PhVec3 lift = down * -measureAlong(down, next);
     findContactsAt(lift, next);
-    if (contacts.empty() || !RimRule::areAcross(dot(findDeepest().normal, down))) return;
+    if (contacts.empty()) return;
+    const PhVec3 side = bodyIsFirst ? findDeepest().normal : -findDeepest().normal;
+    // Nor is it to go on through a thin wall.
+    if (!RimRule::areAcross(dot(side, down)) || dot(side, next.slideIn) > 0) return;
     next.forgetContacts({});
     next.callback->beginContacts();
     for (LowContact& contact : contacts) {

@@ -17,8 +17,9 @@ public:
 
     // Both need the contacts of all pairs, and `cross` that all have left sideways.
 
-    /// A wall that stands on the floor has no way out below. Something low that has come deep into it would be caught
-    /// between the two, and slide on through one wall after the other.
+    /// What has slid into a wall that stands on the floor has no way out below. Something low that has come deep into
+    /// it would be caught between the two, and slide on through one wall after the other. But what a press comes down
+    /// on must stay there, or it would leave through the walls beside.
     void leaveSideways();
 
     /// Corrects the contacts, and returns whether there are none left. `next` has just begun to touch, or was at a seam
@@ -27,6 +28,7 @@ public:
 
 private:
     bool hasComeThrough() const;
+    PhVec3 findSlideIn() const;
     bool isShutBelow() const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.

@@ -253,6 +253,33 @@ TEST_F(MeshContacts, ABeamStopsWhatIsThrownUpAgainstIt) {
     EXPECT_LT(ball.getGlobalPosition().y, 0.75f);
 }
 
+TEST_F(MeshContacts, APressLeavesInPlaceWhatItComesDownOn) {
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({4, 0.5f, 4}));
+    PhActor& press = addKinematic({0, 2.25f, 0}, PhBoxShapeDesc({0.78f, 0.75f, 0.78f}));
+    const PhActor& crate = addBody({0.3f, 0.3f, 0}, PhBoxShapeDesc(PhVec3(0.3f)));
+    for (int step = 0; step < 150; ++step) {
+        press.moveGlobalPosition({0, std::max(2.25f - step * kDt, 0.75f), 0});
+        run(1);
+    }
+    EXPECT_NEAR(crate.getGlobalPosition().x, 0.3f, 0.02f);
+}
+
+TEST_F(MeshContacts, AThinLeaningBoardStopsWhatSlidesUnderIt) {
+    scene->getMaterialFromIndex(0)->loadFromDesc({});
+    scene->setGroupCollisionFlag(1, 1, false);
+    addStatic({0, -0.5f, 0}, PhBoxShapeDesc({4, 0.5f, 4}));
+    const PhMat33 tilt(PhQuat::fromAxisAngle(kAxisZ, 0.6f));
+    addStaticShape({tilt, tilt * PhVec3(0, 1, 0)}, PhBoxShapeDesc({0.025f, 1, 4}));
+    PhBoxShapeDesc puck({0.15f, 0.05f, 0.15f});
+    puck.group = 1;
+    std::vector<PhActor*> pucks;
+    for (int i = 0; i < 50; ++i) pucks.push_back(&addBody({-2 - i * 0.01f, 0.05f, 0}, puck));
+    run(20);
+    for (PhActor* actor : pucks) actor->setLinearVelocity({12, 0, 0});
+    run(60);
+    for (const PhActor* actor : pucks) EXPECT_LT(actor->getGlobalPosition().x, 0.1f);
+}
+
 TEST_F(MeshContacts, AWallOnTilesStopsWhatIsStillDeepInItOrInTheFloor) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     const PhBoxShapeDesc tile({0.5f, 0.1f, 0.5f});
