@@ -1,5 +1,6 @@
 #include "physics/scene/actors/Body.h"
 
+#include <cfloat>
 #include <utility>
 
 #include "physics/foundation/math/Repeatable.h"
@@ -7,6 +8,7 @@
 #include "physics/scene/Parameters.h"
 #include "physics/scene/Scene.h"
 #include "physics/scene/ccd/SweptMotion.h"
+#include "physics/scene/joints/Joint.h"
 #include "physics/scene/pairs/BroadPhaseBridge.h"
 
 namespace ph {
@@ -420,8 +422,21 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     // What the script leaves alone but for its height is drawn along by its joints. That shows only once they do.
     const auto isAside = [&](const PhVec3& vector) { return cross(vector, down).lengthSquared() > square(kLeastWay); };
     hold.isPutAside = isAside(shift);
+    const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
     holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints &&
-                      (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))));
+                      (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
+                      (bearsJoints || isMoved || isStretched()));
+}
+
+bool Body::isStretched() const {
+    constexpr float kMostShare = 0.15f;
+    const PhVec3& inertia = inverseMass.inertia;
+    const float squaredSize = inverseMass.mass / std::max(std::min({inertia.x, inertia.y, inertia.z}), FLT_MIN);
+    return std::ranges::any_of(getInteractions(), [&](const FwInteraction* interaction) {
+        if (interaction->getType() != InteractionType::kJoint) return false;
+        const Joint& joint = jointOf(*interaction);
+        return distanceSquared(joint.getWorldAnchor(0), joint.getWorldAnchor(1)) > square(kMostShare) * squaredSize;
+    });
 }
 
 bool Body::isDrawnAcross(const PhVec3& direction) const {

@@ -216,6 +216,7 @@ private:
     /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
     /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
     /// Nor is it then drawn away or turned by what hangs on its joints, unless the script keeps nothing but its height.
+    /// On its spot it first tries to bear that by itself, so that beams tilt under their load.
     /// It still turns about axes about which a script has turned it meanwhile by a torque or velocity: boats are
     /// steered so.
     struct Hold {
@@ -266,6 +267,8 @@ private:
     void noteSteering(const PhVec3& turn);
     /// Whether something on its joints moves at an angle to this unit vector.
     bool isDrawnAcross(const PhVec3& direction) const;
+    /// Whether a joint on it has come apart by a good part of its size.
+    bool isStretched() const;
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

@@ -208,6 +208,24 @@ TEST_F(HingeJointTest, AHoverBikeThatBobsTakesItsRiderAsFarAsItsScriptSays) {
     EXPECT_NEAR(bike.transform.GetPosition().x, kSpeed * 8, 3);
 }
 
+TEST_F(HingeJointTest, ABeamThatAScriptKeepsOnItsSpotTiltsUnderTheHeavierPan) {
+    door.gameObject.DeactivateComponents();
+    const Thing beam = Add<BoxCollider>("Beam", {0, 5, 0}, Motion::kDynamic);
+    beam.transform.SetLocalScale({4, 0.1f, 0.2f});
+    for (const float side : {-1.0f, 1.0f}) {
+        const Thing pan = Add<BoxCollider>("Pan", {side * 1.9f, 4, 0}, Motion::kDynamic);
+        pan.transform.SetLocalScale({0.4f, 0.1f, 0.4f});
+        pan.body->SetMass(1.5f + side / 2);
+        HingeJoint& hinge = *AddComponent<HingeJoint>(pan.gameObject);
+        hinge.SetConnectedBody(beam.body);
+        hinge.SetAnchor({0, 10, 0});
+        hinge.SetAxis(Vector3f::kZAxis);
+    }
+    engine.steps.afterUpdate = [&] { beam.transform.SetPosition({0, 5, 0}); };
+    engine.RunFrames(90, 1 / 60.0f);
+    EXPECT_LT(beam.transform.TransformDirection(Vector3f::kXAxis).y, -0.3f);
+}
+
 TEST_F(HingeJointTest, ALampSwingsOnAShipThatRocksAndHeaves) {
     const Thing ship = Add("Ship", {0, 6, 0}, Motion::kKinematic);
     const Thing lamp = Add<BoxCollider>("Lamp", {0, -1, 0}, Motion::kDynamic, &ship.transform);
