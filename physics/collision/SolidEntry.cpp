@@ -5,6 +5,7 @@
 
 #include "physics/collision/LowContactCache.h"
 #include "physics/collision/RimRule.h"
+#include "physics/foundation/math/Scalar.h"
 #include "physics/mesh/convex/ConvexMesh.h"
 
 namespace ph {
@@ -111,7 +112,7 @@ private:
     void followBack() {
         constexpr int kMaxStretches = 16;
         const float length = motion.way.length() + turnedWay;
-        const int count = std::clamp(static_cast<int>(length / context.restDepth) + 1, 2, kMaxStretches);
+        const int count = std::clamp(PhFloatFloor(length / context.restDepth), 1, kMaxStretches - 1) + 1;
         const PhVec3 shortest = deepest().normal;
         for (int i = 0; i <= count; ++i) {
             const float share = 1 - static_cast<float>(i) / count;
