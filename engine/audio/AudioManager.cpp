@@ -5,6 +5,7 @@
 #include "audio/System.h"
 #include "base/Clock.h"
 #include "base/Log.h"
+#include "base/math/Scalar.h"
 #include "base/text/Strings.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
@@ -12,6 +13,7 @@
 #include "engine/audio/AudioReverbZone.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/object/DefineTransfer.h"
+#include "engine/scene/time/TimeManager.h"
 #include "engine/settings/PlayerSettings.h"
 
 namespace vexil {
@@ -21,6 +23,10 @@ constexpr uint32_t kStreamBufferBytes = 64000;
 constexpr int kDSPBufferCount = 4;
 /// In frames of output, about a quarter of a second: what was ended must not play on while a level loads.
 constexpr uint64_t kLongestFarewell = 11025;
+/// How fast the pace may rise, as a factor a frame. When slow motion ends, a camera's speed in game time falls, and the
+/// velocity meters believe that only a few frames later.
+constexpr float kPaceRise = 1.25f;
+constexpr float kLeastPace = 0.01f;  ///< To rise from.
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -78,7 +84,17 @@ void AudioManager::AwakeAfterLoad(AwakeMode) {
         ReinitChime();
     }
     if (Chime::ChannelGroup* master = m_System->getMasterChannelGroup()) master->setVolume(m_Volume);
-    m_System->set3DSettings({.dopplerScale = m_DopplerFactor, .rolloffScale = m_RolloffScale});
+    ApplySpaceSettings();
+}
+
+void AudioManager::ApplySpaceSettings() {
+    m_System->set3DSettings({.dopplerScale = m_DopplerFactor * m_Pace, .rolloffScale = m_RolloffScale});
+}
+
+void AudioManager::FollowTimeScale() {
+    const float pace = Clamp01(GetTimeManager().GetTimeScale());
+    m_Pace = std::min(pace, kPaceRise * std::max(m_Pace, kLeastPace));
+    ApplySpaceSettings();
 }
 
 bool AudioManager::InitChime() {
@@ -229,7 +245,10 @@ void AudioManager::StartScheduledSources() {
 void AudioManager::Update() {
     StartScheduledSources();
     for (AudioListener& listener : m_Listeners) listener.Update();
-    if (!m_Listeners.empty()) m_Ears = &m_Listeners.back();
+    if (!m_Listeners.empty()) {
+        m_Ears = &m_Listeners.back();
+        FollowTimeScale();
+    }
     for (AudioSource& source : m_PlayingSources) source.Update();
     for (AudioReverbZone& zone : m_ReverbZones) zone.Update();
     m_System->update();

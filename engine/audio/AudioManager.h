@@ -111,6 +111,8 @@ private:
     bool InitChannelGroups();
     void CloseChime();
     void EndChannelsAt(uint64_t clock);
+    void ApplySpaceSettings();
+    void FollowTimeScale();
 
     /// Remembers a failure. True on success.
     bool Check(CHIME_RESULT result);
@@ -122,6 +124,9 @@ private:
     float m_DopplerFactor = 1;
     Chime::SpeakerMode m_DefaultSpeakerMode;
     float m_RolloffScale = 1;
+    /// From 0 to 1. Sounds do not slow down in slow motion, nor does a camera that a finger turns. So all speeds, which
+    /// are measured in game time, count as they are seen.
+    float m_Pace = 1;
     int32_t m_DSPBufferSize = 0;  ///< In frames; 0 leaves it to the sound engine.
 
     const std::unique_ptr<Chime::System> m_System;

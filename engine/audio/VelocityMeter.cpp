@@ -34,11 +34,9 @@ void VelocityMeter::Update(const Vector3f& position) {
     const TimeManager& time = GetTimeManager();
     const Vector3f way = position - std::exchange(m_Position, position);
     const auto stepSeconds = static_cast<float>(time.GetFixedTime() - std::exchange(m_FixedTime, time.GetFixedTime()));
-    // Sounds do not slow down in slow motion, nor does a camera that a finger turns.
-    const float pace = std::min(time.GetTimeScale(), 1.0f);
-    const Vector3f byFrames = way * (pace * time.GetInverseDeltaTime());
+    const Vector3f byFrames = way * time.GetInverseDeltaTime();
     // What moves between steps moves by frames.
-    const Vector3f bySteps = stepSeconds > 0 ? way * (pace / stepSeconds) : byFrames;
+    const Vector3f bySteps = stepSeconds > 0 ? way / stepSeconds : byFrames;
     const bool isStepReading = stepSeconds > 0 || way != Vector3f::kZero;
 
     m_Unevenness *= 0.9f;

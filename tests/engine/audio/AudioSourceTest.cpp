@@ -342,8 +342,6 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
     for (int frame = 0; frame < 40; ++frame) {
         // Cuts to another place are no motion, whichever way they go.
         const float cut = std::array{100.0f, 200.0f, 194.0f, 0.0f}[frame / 10];
-        // In slow motion a finger moves a camera as fast as ever.
-        GetTimeManager().SetTimeScale(frame > 12 && frame < 27 ? 0.1f : 1);
         listener.FindComponent<Transform>()->SetPosition({cut + frame, 0, 0});
         engine.RunFrames(1, 1.0 / 30);
         EXPECT_NEAR(getVelocity(), frame < 2 ? 0 : 30, 1e-3f) << frame;
@@ -395,6 +393,31 @@ TEST_F(AudioSourceTest, TheListenerReportsItsVelocity) {
             }
             ears.SetEnabled(false);
         }
+    }
+}
+
+TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {
+    AudioSource& source = AddSource(CreateClip(MakeWav(MakeSine(1000, kTestSampleRate)), {.is3D = true}));
+    Rigidbody& body = *AddComponent<Rigidbody>(*source.GetGameObject());
+    body.SetUseGravity(false);
+    source.SetLoop(true);
+    source.Play();
+    // A finger drags the camera away at 10 units a second.
+    Transform& eyes = *listener.FindComponent<Transform>();
+    for (const float scale : {1.0f, 0.1f, 1.0f}) {
+        engine.steps.afterUpdate = [&] {
+            GetTimeManager().SetTimeScale(scale);
+            eyes.SetPosition(eyes.GetPosition() - Vector3f{0, 0, 0.2f});
+        };
+        for (int frame = 0; frame < 12; ++frame) EXPECT_NEAR(GetFrequency(Listen()), 980, 30) << scale << " " << frame;
+        EXPECT_NEAR(GetFrequency(Listen(10)), 971, 1) << scale;
+    }
+    engine.steps.afterUpdate = nullptr;
+    body.SetVelocity({0, 0, 40});
+    for (const float scale : {1, 0, 1}) {
+        GetTimeManager().SetTimeScale(scale);
+        Listen(30);
+        EXPECT_NEAR(GetFrequency(Listen(5)), scale == 1 ? 895 : 1000, 1);
     }
 }
 
