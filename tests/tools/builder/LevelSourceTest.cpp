@@ -29,7 +29,8 @@ Walker:
   children: {$limb: {at: [0, $ground, 0], children: {Foot: }}}
 Mite: {from: Walker, with: {height: 2}, tag: Mite, layer: Charging}
 )");
-    content.Write("levels/Arena.yaml", "objects: {Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
+    content.Write("levels/Arena.yaml",
+                  "include: levels/Main.yaml\nobjects: {Hero: {from: Walker, tag: Hero, with: {limb: Wheel}}}");
     Play(R"(
 include: levels/Arena.yaml
 edit: {Wheel/Foot: {scale: 2, name: Tyre}}
