@@ -77,15 +77,27 @@ inline bool isMovedByScript(const SimBodyAtom* carrier) {
     return !carrier || carrier->isMovedByScript();
 }
 
-/// Scripts also move what stands on their platforms, though perhaps in other steps. Only the latest second tells.
+/// Scripts also move what stands on their platforms. If one has done so from the start, it goes on while the load runs,
+/// until that rests there on its own. Scripts may also move the two in different steps. Then only the latest second
+/// tells.
 bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& ownWay) {
+    constexpr int kLeastEqualPuts = 3;
+    constexpr int kLeastRests = 6;
+    constexpr float kRounding = 0.02f;
     constexpr float kKeptShare = 0.97f;
     constexpr float kMostApart = 0.1f;
     constexpr float kLeastWay = 0.001f;
+    const auto areAlike = [](const PhVec3& one, const PhVec3& other, float mostApart) {
+        return distanceSquared(one, other) < square(mostApart) * one.lengthSquared();
+    };
+    if (!way.isZero()) {
+        if (equalPuts < kLeastEqualPuts) equalPuts = areAlike(way, ownWay, kRounding) ? equalPuts + 1 : 0;
+        if (rests < kLeastRests) rests = ownWay.isZero() ? rests + 1 : 0;
+    }
     latestWay = latestWay * kKeptShare + way;
     latestOwnWay = latestOwnWay * kKeptShare + ownWay;
-    return latestWay.lengthSquared() > square(kLeastWay) &&
-           distanceSquared(latestWay, latestOwnWay) < square(kMostApart) * latestWay.lengthSquared();
+    return (equalPuts == kLeastEqualPuts && rests < kLeastRests) ||
+           (latestWay.lengthSquared() > square(kLeastWay) && areAlike(latestWay, latestOwnWay, kMostApart));
 }
 
 void SimContactManager::updateTravel(bool wasPut) {

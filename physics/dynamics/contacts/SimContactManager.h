@@ -88,6 +88,8 @@ private:
         PhVec3 carriedFrom;  ///< Where the load was in the last step.
         PhVec3 latestWay;
         PhVec3 latestOwnWay;  ///< That of the load.
+        int equalPuts = 0;    ///< How many times running the load was put as far as its carrier.
+        int rests = 0;        ///< How many times running only the carrier was put farther.
     };
 
     bool generate(SimThreadContext& thread, const SimGravity& gravity);

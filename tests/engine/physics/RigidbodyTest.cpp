@@ -425,8 +425,10 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
             Thing child = Add<BoxCollider>("Child", {0, 0.95f, 5}, Motion::kDynamic, &platform.transform);
             Thing stranger = Add<BoxCollider>("Stranger", {0, 0.45f, 0}, Motion::kDynamic);
             Thing rider = Add<BoxCollider>("Rider", {0, 0.45f, -5}, Motion::kDynamic);
-            const Thing* const riders[] = {&child, &stranger, &rider};
+            Thing guest = Add<BoxCollider>("Guest", {0, 0.45f, -8}, Motion::kDynamic);
+            const Thing* const riders[] = {&child, &stranger, &rider, &guest};
             float way = 0;
+            float guestSpeed = 0;
             const auto advance = [](const Thing& thing, float x) {
                 thing.transform.SetPosition(thing.transform.GetPosition() + Vector3f(x, 0, 0));
             };
@@ -435,6 +437,7 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
             engine.steps.afterUpdate = [&] {
                 const float delta = GetTimeManager().GetDeltaTime();
                 advance(platform, 2 * delta);
+                advance(guest, (2 + guestSpeed) * delta);
                 for (const Thing& thing : {child, stranger}) advance(thing, speed * delta);
                 way += speed * delta;
             };
@@ -442,13 +445,20 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
                 return thing.transform.GetPosition().x - platform.transform.GetPosition().x;
             };
             engine.RunFrames(static_cast<int>(1 / seconds), seconds);
-            const float starts[] = {placeOf(child), placeOf(stranger), placeOf(rider)};
+            const float starts[] = {placeOf(child), placeOf(stranger), placeOf(rider), placeOf(guest)};
             way = 0;
+            guestSpeed = speed;
             engine.RunFrames(static_cast<int>(2 / seconds), seconds);
-            for (const int i : {0, 1, 2}) {
+            for (const int i : {0, 1, 2, 3}) {
                 EXPECT_NEAR(placeOf(*riders[i]) - starts[i], i == 2 ? 0 : way, 0.2f)
                     << riders[i]->gameObject.GetName() << " at " << speed << " in frames of " << seconds;
             }
+            // Left to itself, it rides on like any other load.
+            guestSpeed = -2;
+            engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+            const float left = placeOf(guest);
+            engine.RunFrames(static_cast<int>(1 / seconds), seconds);
+            EXPECT_NEAR(placeOf(guest), left, 0.2f) << "at " << speed << " in frames of " << seconds;
             engine.steps = {};
             for (const Thing* thing : riders) thing->gameObject.DeactivateComponents();
             platform.gameObject.DeactivateComponents();
