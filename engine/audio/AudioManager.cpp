@@ -26,7 +26,7 @@ constexpr uint64_t kLongestFarewell = 11025;
 /// How fast the pace may rise, as a factor a frame. When slow motion ends, a camera's speed in game time falls, and the
 /// velocity meters believe that only a few frames later.
 constexpr float kPaceRise = 1.25f;
-constexpr float kLeastPace = 0.01f;  ///< To rise from.
+constexpr float kPaceAfterStop = 0.1f;
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -93,7 +93,7 @@ void AudioManager::ApplySpaceSettings() {
 
 void AudioManager::FollowTimeScale() {
     const float pace = Clamp01(GetTimeManager().GetTimeScale());
-    m_Pace = std::min(pace, kPaceRise * std::max(m_Pace, kLeastPace));
+    m_Pace = std::min(pace, kPaceRise * (m_Pace > 0 ? m_Pace : kPaceAfterStop));
     ApplySpaceSettings();
 }
 
