@@ -102,7 +102,10 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     Probe& hero = FindProbe("hero");
     hero.SetHideFlags(kHideFlagHidden);
     DontDestroyOnLoad(hero);
-    DontDestroyOnLoad(*GameObject::Find("hero/sword")->GetGameObject());
+    GameObject& sword = *GameObject::Find("hero/sword")->GetGameObject();
+    const PPtr<GameObject> kept = &sword;
+    DontDestroyOnLoad(sword);
+    sword.DeactivateComponents();
     ChangeLevel(1);
 
     std::vector<std::string> journal = Probe::TakeJournal();
@@ -110,7 +113,7 @@ TEST_F(PlayerTest, ALevelChangeKeepsOnlyWhatIsMarked) {
     EXPECT_THAT(journal, ElementsAre("hero:Disable", "enemy:Enable", "hero:OnTransformChanged 11", "hero:Enable",
                                      "hero:OnLevelWasLoaded 1"));
     EXPECT_EQ(GetLoadedLevel(), 1);
-    EXPECT_NE(GameObject::Find("hero/sword"), nullptr);
+    EXPECT_TRUE(kept.GetIfLoaded() && !sword.IsActive());
     EXPECT_EQ(GameObject::Find("lamp"), nullptr);
     EXPECT_EQ(hero.GetHideFlags(), kHideFlagHidden);
     EXPECT_EQ(hero.GetGameObject()->GetHideFlags(), kHideFlagsNone);
