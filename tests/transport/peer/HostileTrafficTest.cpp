@@ -149,7 +149,7 @@ TEST_F(HostileTraffic, ClaimingThatWeLiveAtAnotherClientsAddressDivertsNothing) 
 }
 
 TEST_F(HostileTraffic, HandshakesThatAreNeverFinishedKeepNobodyOut) {
-    network.link.faults.delay = 20;
+    network.link.faults.delay = 50;
     // From one address they may come as fast as they like.
     for (const auto& [addresses, interval] : {std::pair{250, 12}, {1, 1}}) {
         uint16_t count = 0;
