@@ -100,8 +100,8 @@ void EndTap(const Touch& touch) {
 }
 
 void LandFingers() {
-    std::optional<Touch> tap;
-    Touch touch;
+    Touch former, touch;
+    std::optional<double> formerEnd;
     // Those that land in one frame stand in the order in which they did.
     for (int i = 0; GetTouchByIndex(i, touch); ++i) {
         if (touch.phase != TouchPhase::kBegan) continue;
@@ -109,11 +109,12 @@ void LandFingers() {
         // Keys may stand in for fingers that go down beside the screen. Only scripts look for those.
         if (!IsOnScreen(landing.place)) continue;
         // In a long frame a tap may be over before the next.
-        if (tap) EndTap(*tap);
+        if (formerEnd && *formerEnd <= landing.time) EndTap(former);
         // One that moves at once presses where it came down, and has dragged from there in the next frame.
         gMouse.places[touch.fingerId] = landing.place;
         gMouse.holding.set(touch.fingerId);
-        tap = landing.isOver ? std::optional(touch) : std::nullopt;
+        former = touch;
+        formerEnd = landing.endTime;
     }
     MovePointer();
     UpdateButtons();

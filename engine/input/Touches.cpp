@@ -23,7 +23,7 @@ struct TouchSlot : Touch {
     TouchHandle handle = 0;   ///< 0 while the slot is free.
     uint32_t frameStamp = 0;  ///< The frame for which the slot was last brought up to date.
     double lastTimestamp = 0;
-    Vector2f landingPlace;
+    TouchLanding landing;
     std::optional<TouchPhase> deferredEnd;  ///< The end of a touch that scripts have yet to see begin.
 };
 
@@ -89,7 +89,8 @@ void RecordEvent(TouchSlot& slot, const PlatformTouch& touch) {
     const float scale = GetScreenManager().GetContentScale();
     slot.position = MapTouchToScreen(touch.location * scale);
     slot.deltaPosition += slot.position - MapTouchToScreen(touch.previousLocation * scale);
-    if (touch.phase == kBegan) slot.landingPlace = slot.position;
+    if (touch.phase == kBegan) slot.landing = {slot.position, touch.timestamp};
+    if (slot.deferredEnd) slot.landing.endTime = touch.timestamp;
     slot.deltaTime += static_cast<float>(std::max(touch.timestamp - slot.lastTimestamp, 0.0));
     slot.tapCount = touch.tapCount;
     slot.lastTimestamp = touch.timestamp;
@@ -146,8 +147,7 @@ bool GetTouchByIndex(int index, Touch& touch) {
 }
 
 TouchLanding GetTouchLanding(int fingerId) {
-    const TouchSlot& slot = gInput.slots.at(fingerId);
-    return {slot.landingPlace, slot.deferredEnd.has_value()};
+    return gInput.slots.at(fingerId).landing;
 }
 
 Vector2f MapTouchToScreen(Vector2f viewPixel) {

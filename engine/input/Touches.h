@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "base/math/Vector3.h"
@@ -23,7 +24,8 @@ struct Touch {
 /// How a touch began.
 struct TouchLanding {
     Vector2f place;
-    bool isOver;  ///< The finger has already left, which scripts see in the next frame.
+    double time = 0;
+    std::optional<double> endTime;  ///< When the finger has already left, which scripts see in the next frame.
 };
 
 /// One sample of the accelerometer. Scripts see the same bytes.

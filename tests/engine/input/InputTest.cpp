@@ -135,6 +135,18 @@ TEST_F(InputTest, TwoFingersOnTheScreenAreTwoMouseButtonsAndDragWithTheSecond) {
         << "quick clicks and strokes stay apart, also from the very edge";
     EXPECT_EQ(m_Input.mouseDelta, (Vector3f{0, 50, 0}));
     EXPECT_THAT(nextEvents(), IsEmpty());
+
+    Report(6, kEnded, {0, 50});
+    nextEvents();
+    for (const TouchPhase phase : {kBegan, kEnded}) {
+        for (const TouchHandle finger : {7, 8}) {
+            m_Engine.clock.Advance(0.01);
+            Report(finger, phase, {0, finger * 20.0f});
+        }
+    }
+    EXPECT_THAT(nextEvents(), ElementsAre(Event{kMouseMove, 0, 150, {}}, Event{kMouseDown, 0, 150, {}},
+                                          Event{kMouseDown, 1, 150, {}}))
+        << "a quick tap with two fingers is one click with the second button";
 }
 
 TEST_F(InputTest, AccelerationSamplesLastUntilAFrameBringsNewOnes) {
