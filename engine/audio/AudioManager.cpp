@@ -26,7 +26,9 @@ constexpr uint64_t kLongestFarewell = 11025;
 /// How fast the pace may rise, as a factor a frame. When slow motion ends, a camera's speed in game time falls, and the
 /// velocity meters believe that only a few frames later.
 constexpr float kPaceRise = 1.25f;
-constexpr float kPaceAfterStop = 0.1f;
+constexpr float kLeastPace = 0.02f;  ///< To rise from.
+/// The same while time stands still. A hit that stops it for a moment is not heard as a change of pitch.
+constexpr float kPaceFall = 0.95f;
 
 template <class T>
 void CallAllLoaded(void (T::*method)()) {
@@ -93,7 +95,7 @@ void AudioManager::ApplySpaceSettings() {
 
 void AudioManager::FollowTimeScale() {
     const float pace = Clamp01(GetTimeManager().GetTimeScale());
-    m_Pace = std::min(pace, kPaceRise * (m_Pace > 0 ? m_Pace : kPaceAfterStop));
+    m_Pace = pace > 0 ? std::min(pace, kPaceRise * std::max(m_Pace, kLeastPace)) : kPaceFall * m_Pace;
     ApplySpaceSettings();
 }
 

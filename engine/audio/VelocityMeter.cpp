@@ -34,6 +34,7 @@ void VelocityMeter::Update(const Vector3f& position) {
     const TimeManager& time = GetTimeManager();
     const Vector3f way = position - std::exchange(m_Position, position);
     const auto stepSeconds = static_cast<float>(time.GetFixedTime() - std::exchange(m_FixedTime, time.GetFixedTime()));
+    if (time.GetDeltaTime() == 0) return;  // While time stands still, a velocity stays as it is, like that of a body.
     const Vector3f byFrames = way * time.GetInverseDeltaTime();
     // What moves between steps moves by frames.
     const Vector3f bySteps = stepSeconds > 0 ? way / stepSeconds : byFrames;

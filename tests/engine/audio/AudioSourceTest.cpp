@@ -412,12 +412,24 @@ TEST_F(AudioSourceTest, InSlowMotionSpeedsCountAsTheyAreSeen) {
         for (int frame = 0; frame < 12; ++frame) EXPECT_NEAR(GetFrequency(Listen()), 980, 30) << scale << " " << frame;
         EXPECT_NEAR(GetFrequency(Listen(10)), 971, 1) << scale;
     }
-    engine.steps.afterUpdate = nullptr;
     body.SetVelocity({0, 0, 40});
-    for (const float scale : {1, 0, 1}) {
-        GetTimeManager().SetTimeScale(scale);
+    for (const bool isFollowed : {false, true}) {
+        engine.steps.afterUpdate = [&] {
+            // By a camera that shakes.
+            const float shake = 0.01f * (GetTimeManager().GetFrameCount() % 2);
+            if (isFollowed) eyes.SetPosition(source.GetWorldPosition() - Vector3f{shake, 0, 5});
+        };
+        GetTimeManager().SetTimeScale(1);
         Listen(30);
-        EXPECT_NEAR(GetFrequency(Listen(5)), scale == 1 ? 895 : 1000, 1);
+        const float usual = isFollowed ? 1000 : 895;
+        for (int frame = 0; frame < 12; ++frame) {
+            GetTimeManager().SetTimeScale(frame < 4 ? 0 : 1);
+            EXPECT_NEAR(GetFrequency(Listen()), usual, 20) << "when a hit stops time for a moment, " << frame;
+        }
+        EXPECT_NEAR(GetFrequency(Listen(5)), usual, 1);
+        GetTimeManager().SetTimeScale(0);
+        Listen(100);
+        EXPECT_NEAR(GetFrequency(Listen(5)), 1000, 1) << "what stands still for longer";
     }
 }
 
