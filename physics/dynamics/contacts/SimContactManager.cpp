@@ -83,7 +83,7 @@ inline bool isMovedByScript(const SimBodyAtom* carrier) {
 bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& ownWay) {
     constexpr int kLeastEqualPuts = 3;
     constexpr int kLeastRests = 6;
-    constexpr float kRounding = 0.02f;
+    constexpr float kRounding = 0.005f;
     constexpr float kKeptShare = 0.97f;
     constexpr float kMostApart = 0.1f;
     constexpr float kLeastWay = 0.001f;

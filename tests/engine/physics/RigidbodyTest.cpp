@@ -466,6 +466,27 @@ TEST_F(Bodies, WhoRunsOnAPlatformThatScriptsPutFartherIsTakenAlongOnce) {
     }
 }
 
+TEST_F(Bodies, WhoRunsAsFastAsTheirPlatformForAMomentAreStillTakenAlong) {
+    const Thing platform = Add<BoxCollider>("Platform", {0, 0, 0}, Motion::kStatic);
+    platform.transform.SetLocalScale({100, 1, 10});
+    const Thing hero = Add<BoxCollider>("Hero", {0, 1, 0}, Motion::kDynamic);
+    float time = 0;
+    float way = 0;
+    engine.steps.afterUpdate = [&] {
+        const float delta = GetTimeManager().GetDeltaTime();
+        time += delta;
+        platform.transform.SetPosition({5 * std::sin(0.7f * time), 0, 0});
+        const float run = (std::fmod(time, 3.4f) < 1.7f ? 3.0f : -3.0f) * delta;
+        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(run, 0, 0));
+        way += run;
+    };
+    const auto findSlip = [&] { return hero.transform.GetPosition().x - platform.transform.GetPosition().x - way; };
+    engine.RunFrames(120, 1 / 60.0f);
+    const float start = findSlip();
+    engine.RunFrames(360, 1 / 60.0f);
+    EXPECT_NEAR(findSlip(), start, 1);
+}
+
 TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
     AddGround();
     for (const auto& [start, height] : {std::pair{0, 0.1f}, {1, 0.3f}}) {
