@@ -83,6 +83,7 @@ void Body::noteTurn(const PhPose& formerPose) {
     constexpr uint8_t kStepsHeld = 15;
     constexpr float kLeastAngle = 1e-6f;
     constexpr float kRemainingShare = 0.25f;
+    constexpr float kUpright = 0.9f;
     const PhVec3 turn = rotationBetween(formerPose.q, step.comPose.q);
     const PhVec3 sinceLastPut = rotationBetween(std::exchange(putOrientation, step.comPose.q), step.comPose.q);
 
@@ -91,10 +92,14 @@ void Body::noteTurn(const PhPose& formerPose) {
         return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
     };
     const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
-    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && !runsIntoObstacle(formerPose) &&
-                        std::ranges::any_of(getShapes(), hasEdges) && std::ranges::any_of(getShapes(), isTouching);
+    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) &&
+                        std::ranges::any_of(getShapes(), isTouching);
+    // To get over a kerb, it must be free to tip, but not to turn aside from what it pushes.
+    const bool mayTip = stands && runsIntoObstacle(formerPose);
+    const PhVec3 down = getScene().getGravity().unit();
     uint8_t turnedBack = 0;
     for (int axis = 0; stands && axis < 3; ++axis) {
+        if (mayTip && std::fabs(down[axis]) < kUpright) continue;
         const float angle = std::fabs(turn[axis]);
         const bool isBack = angle > kLeastAngle && std::fabs(sinceLastPut[axis]) < kRemainingShare * angle;
         turnedBack |= isBack ? 1 << axis : 0;
@@ -105,11 +110,12 @@ void Body::noteTurn(const PhPose& formerPose) {
     sendFrozenTurns();
 }
 
-/// Whether physics has pushed it straight back from where a script moves it on. To get over a kerb, it must be free to
-/// tip. A slope pushes up or down as well.
+/// Whether physics has pushed it straight back from where a script moves it on. A slope pushes up or down as well. Who
+/// is only kept in a plane, as in a flat game, is put much less far.
 bool Body::runsIntoObstacle(const PhPose& formerPose) const {
     constexpr float kLeastShare = 0.6f;
     constexpr float kSteepestWay = 0.1f;
+    constexpr float kLeastPut = 0.002f;
     const PhVec3 down = getScene().getGravity().unit();
     const PhVec3 placeBefore = (formerPose * massLocalPose.inverse()).p;
     const PhVec3 put = step.actorPose.p - placeBefore;
@@ -117,7 +123,8 @@ bool Body::runsIntoObstacle(const PhPose& formerPose) const {
     const PhVec3 way = placeBefore - hold.place;
     const float fall = dot(way, down);
     const PhVec3 levelWay = way - down * fall;
-    return dot(levelWay, levelPut) < -kLeastShare * levelPut.lengthSquared() &&
+    return levelPut.lengthSquared() > square(kLeastPut) &&
+           dot(levelWay, levelPut) < -kLeastShare * levelPut.lengthSquared() &&
            square(fall) < square(kSteepestWay) * levelWay.lengthSquared();
 }
 
@@ -150,8 +157,11 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 }
 
 void Body::setLinearVelocity(const PhVec3& linear) {
-    hold.putsBack = hold.nearlyBack = 0;  // Who throws it means the speed.
-    holdAgainstJoints(false);
+    // Who throws it means the speed. Who stops it may go on holding it.
+    if (!linear.isZero()) {
+        hold.putsBack = hold.nearlyBack = 0;
+        holdAgainstJoints(false);
+    }
     published.velocity.linear = linear;
     setAtomVelocity({linear, step.velocity.angular});
 }
@@ -421,7 +431,8 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
 
     // What the script leaves alone but for its height is drawn along by its joints. That shows only once they do.
     const auto isAside = [&](const PhVec3& vector) { return cross(vector, down).lengthSquared() > square(kLeastWay); };
-    hold.isPutAside = isAside(shift);
+    // What is held may not move aside at all, and that tells nothing new.
+    if (!bearsJoints || isAside(way) || isAside(shift)) hold.isPutAside = isAside(shift);
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
     holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints &&
                       (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&

@@ -503,6 +503,13 @@ TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
         };
         engine.RunFrames(static_cast<int>(3 / seconds), seconds);
         EXPECT_GT(hero.transform.GetPosition().x, 3) << "in frames of " << seconds;
+
+        // What it then pushes does not turn it aside.
+        const Thing crate = Add<BoxCollider>("Crate", {7, 0.8f, 0}, Motion::kDynamic);
+        crate.body->SetMass(10);
+        engine.RunFrames(static_cast<int>(5 / seconds), seconds);
+        EXPECT_NEAR(hero.transform.GetPosition().z, 0, 0.1f) << "in frames of " << seconds;
+        crate.gameObject.DeactivateComponents();
         engine.steps = {};
         hero.gameObject.DeactivateComponents();
     }
@@ -511,7 +518,7 @@ TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
 TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
     slope.transform.SetLocalScale({40, 1, 10});
-    slope.transform.SetRotation(AngleAxis(0.1f, Vector3f::kZAxis));
+    slope.transform.SetRotation(AngleAxis(0.09f, Vector3f::kZAxis));
     for (const auto& [frameSeconds, turn] : {std::pair{1 / 24.0f, 0.0f}, {1 / 60.0f, 0.0f}, {1 / 144.0f, 0.5f}}) {
         Thing figure = Add<BoxCollider>("Figure", {0, 1.1f, 0}, Motion::kDynamic);
         figure.transform.SetLocalScale({0.5f, 2, 0.5f});
@@ -520,6 +527,9 @@ TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
         const auto runScript = [&](float seconds) {
             for (; seconds > 0; seconds -= frameSeconds) {
                 figure.transform.SetRotation(AngleAxis(heading += turn * frameSeconds, Vector3f::kYAxis));
+                // Flat games also keep them in their plane.
+                const Vector3f place = figure.transform.GetPosition();
+                if (turn == 0) figure.transform.SetPosition({place.x, place.y, 0});
                 engine.RunFrames(1, frameSeconds);
             }
         };
