@@ -84,6 +84,7 @@ bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& o
     constexpr int kLeastEqualPuts = 3;
     constexpr int kLeastRests = 6;
     constexpr float kRounding = 0.005f;
+    constexpr float kRestingShare = 0.02f;  // Many scripts slow down smoothly and never quite stop.
     constexpr float kKeptShare = 0.97f;
     constexpr float kMostApart = 0.1f;
     constexpr float kLeastWay = 0.001f;
@@ -91,8 +92,9 @@ bool SimContactManager::Journey::isMovedAlong(const PhVec3& way, const PhVec3& o
         return distanceSquared(one, other) < square(mostApart) * one.lengthSquared();
     };
     if (!way.isZero()) {
+        const bool isResting = ownWay.lengthSquared() < square(kRestingShare) * way.lengthSquared();
         if (equalPuts < kLeastEqualPuts) equalPuts = areAlike(way, ownWay, kRounding) ? equalPuts + 1 : 0;
-        if (rests < kLeastRests) rests = ownWay.isZero() ? rests + 1 : 0;
+        if (rests < kLeastRests) rests = isResting ? rests + 1 : 0;
     }
     latestWay = latestWay * kKeptShare + way;
     latestOwnWay = latestOwnWay * kKeptShare + ownWay;

@@ -487,6 +487,27 @@ TEST_F(Bodies, WhoRunsAsFastAsTheirPlatformForAMomentAreStillTakenAlong) {
     EXPECT_NEAR(findSlip(), start, 1);
 }
 
+TEST_F(Bodies, WhoSlowsDownSmoothlyOnAPlatformIsTakenAlong) {
+    const Thing platform = Add<BoxCollider>("Platform", {0, 0, 0}, Motion::kStatic);
+    platform.transform.SetLocalScale({100, 1, 10});
+    const Thing hero = Add<BoxCollider>("Hero", {0, 1, 0}, Motion::kDynamic);
+    float speed = 0;
+    float wantedSpeed = 2;
+    engine.steps.afterUpdate = [&] {
+        const float delta = GetTimeManager().GetDeltaTime();
+        speed += (wantedSpeed - speed) * 8 * delta;
+        platform.transform.SetPosition(platform.transform.GetPosition() + Vector3f(2 * delta, 0, 0));
+        hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(speed * delta, 0, 0));
+    };
+    const auto findPlace = [&] { return hero.transform.GetPosition().x - platform.transform.GetPosition().x; };
+    engine.RunFrames(90, 1 / 60.0f);
+    wantedSpeed = 0;
+    engine.RunFrames(90, 1 / 60.0f);
+    const float place = findPlace();
+    engine.RunFrames(60, 1 / 60.0f);
+    EXPECT_NEAR(findPlace(), place, 0.1f);
+}
+
 TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
     AddGround();
     for (const auto& [start, height] : {std::pair{0, 0.1f}, {1, 0.3f}}) {
