@@ -94,9 +94,14 @@ void Body::noteTurn(const PhPose& formerPose) {
     const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
     const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) &&
                         std::ranges::any_of(getShapes(), isTouching);
-    // To get over a kerb, it must be free to tip, but not to turn aside from what it pushes.
-    const bool mayTip = stands && runsIntoObstacle(formerPose);
-    const PhVec3 down = getScene().getGravity().unit();
+    // To get over a kerb, it must be free to tip, but not to turn aside from what it pushes. What floats would leave
+    // its height for whatever is in its way. Some scripts draw their heroes down themselves.
+    const PhVec3 gravity = getScene().getGravity();
+    const bool falls = bodyFlags.has(PhBodyFlag::kDisableGravity)
+                           ? dot(pendingForces.smoothVelocityChange.linear, gravity) > 0
+                           : !gravity.isZero();
+    const bool mayTip = stands && falls && runsIntoObstacle(formerPose);
+    const PhVec3 down = gravity.unit();
     uint8_t turnedBack = 0;
     for (int axis = 0; stands && axis < 3; ++axis) {
         if (mayTip && std::fabs(down[axis]) < kUpright) continue;
@@ -382,6 +387,7 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kTolerance = 0.005f;
     constexpr float kLeastWay = 1e-4f;
     constexpr float kLongestPause = 0.4f;
+    constexpr float kLongestSilence = 1;
     constexpr int kLeastPuts = 3;
     constexpr float kLeastFall = 0.01f;
     constexpr float kRoughly = 0.1f;
@@ -431,8 +437,10 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
 
     // What the script leaves alone but for its height is drawn along by its joints. That shows only once they do.
     const auto isAside = [&](const PhVec3& vector) { return cross(vector, down).lengthSquared() > square(kLeastWay); };
-    // What is held may not move aside at all, and that tells nothing new.
-    if (!bearsJoints || isAside(way) || isAside(shift)) hold.isPutAside = isAside(shift);
+    // What is held may not move aside at all, and that tells nothing new. But now and then it is tried out: the script
+    // may have left off.
+    hold.silence = bearsJoints && !isAside(way) && !isAside(shift) ? hold.silence + sinceLast : 0;
+    if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift);
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
     holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints &&
                       (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&

@@ -225,6 +225,7 @@ private:
         float speed = 0;  ///< At which it fell from there.
         int putsBack = 0;
         int nearlyBack = 0;       ///< How many times running it was put back roughly.
+        float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.
         bool isPutAside = false;  ///< Not only up or down, by the last put.
         uint8_t steeredAxes = 0;  ///< The world's, as bits.
     };

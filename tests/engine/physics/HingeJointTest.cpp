@@ -210,6 +210,28 @@ TEST_F(HingeJointTest, AHoverBikeThatBobsTakesItsRiderAsFarAsItsScriptSays) {
     EXPECT_NEAR(bike.transform.GetPosition().x, kSpeed * 8, 3);
 }
 
+TEST_F(HingeJointTest, ADroneThatIsFlownAndThenOnlyKeptAtItsHeightIsTowedByItsLoad) {
+    door.gameObject.DeactivateComponents();
+    const Thing drone = Add<BoxCollider>("Drone", {0, 3, 0}, Motion::kDynamic);
+    const Thing load = Add<BoxCollider>("Load", {0, 1.5f, 0}, Motion::kDynamic);
+    HingeJoint& rope = *AddComponent<HingeJoint>(load.gameObject);
+    rope.SetConnectedBody(drone.body);
+    rope.SetAnchor({0, 1.2f, 0});
+    rope.SetAxis(Vector3f::kZAxis);
+    int frame = 0;
+    engine.steps.afterUpdate = [&] {
+        Vector3f place = drone.transform.GetPosition();
+        place.y = 3;
+        if (++frame < 60) place.x += 2 / 60.0f;
+        drone.transform.SetPosition(place);
+        if (frame > 120) load.body->SetVelocity({2, load.body->GetVelocity().y, 0});
+    };
+    engine.RunFrames(120, 1 / 60.0f);
+    const float start = drone.transform.GetPosition().x;
+    engine.RunFrames(180, 1 / 60.0f);
+    EXPECT_GT(drone.transform.GetPosition().x, start + 4);
+}
+
 TEST_F(HingeJointTest, ABeamThatAScriptKeepsOnItsSpotTiltsUnderTheHeavierPan) {
     door.gameObject.DeactivateComponents();
     const Thing beam = Add<BoxCollider>("Beam", {0, 5, 0}, Motion::kDynamic);

@@ -536,6 +536,40 @@ TEST_F(Bodies, GetUpStairsWhereATransformKeepsThemUpright) {
     }
 }
 
+TEST_F(Bodies, KeepTheirHeightWhereTheyFloatAndPushSomethingButNotAtAKerbWhereAScriptDrawsThemDown) {
+    const auto run = [&](const Thing& hero, float seconds) {
+        engine.steps.afterUpdate = [&] {
+            hero.transform.SetRotation(Quaternionf::kIdentity);
+            const float way = 2 * GetTimeManager().GetDeltaTime();
+            hero.transform.SetPosition(hero.transform.GetPosition() + Vector3f(way, 0, 0));
+        };
+        engine.RunFrames(static_cast<int>(seconds * 60), 1 / 60.0f);
+        engine.steps.afterUpdate = {};
+    };
+    const Vector3f gravity = GetPhysicsManager().GetGravity();
+    for (const bool anyGravity : {false, true}) {
+        GetPhysicsManager().SetGravity(anyGravity ? gravity : Vector3f{});
+        const Thing hero = Add<BoxCollider>("Hero", {0, 0, 0}, Motion::kDynamic);
+        hero.transform.SetLocalScale({0.6f, 0.6f, 0.6f});
+        const Thing crate = Add<BoxCollider>("Crate", {1.5f, 0, 0}, Motion::kDynamic);
+        crate.body->SetMass(10);
+        for (const Thing& thing : {hero, crate}) thing.body->SetUseGravity(false);
+        run(hero, 5);
+        EXPECT_NEAR(hero.transform.GetPosition().y, 0, 0.2f) << anyGravity;
+        for (const Thing& thing : {hero, crate}) thing.gameObject.DeactivateComponents();
+    }
+
+    AddGround();
+    Thing kerb = Add<BoxCollider>("Kerb", {10, 0.05f, 0}, Motion::kStatic);
+    kerb.transform.SetLocalScale({18, 0.1f, 18});
+    const Thing walker = Add<BoxCollider>("Walker", {0, 0.9f, 0}, Motion::kDynamic);
+    walker.transform.SetLocalScale({0.6f, 1.8f, 0.6f});
+    walker.body->SetUseGravity(false);
+    engine.steps.fixedStep = [&] { walker.body->AddForceAndTorque(gravity, {}); };
+    run(walker, 3);
+    EXPECT_GT(walker.transform.GetPosition().x, 3);
+}
+
 TEST_F(Bodies, StandOnASlopeWhereATransformKeepsThemUpright) {
     Thing slope = Add<BoxCollider>("Slope", {0, -0.5f, 0}, Motion::kStatic);
     slope.transform.SetLocalScale({40, 1, 10});
