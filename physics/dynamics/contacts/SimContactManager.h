@@ -45,6 +45,9 @@ public:
     /// Whether `SimSeam` must see the contacts of the last update.
     bool mayBeAtSeam() const { return isNearSeam; }
 
+    /// Whether the load slid into the other from beside when they met. Few have, so it is worth asking first.
+    bool hasSlidIn() const { return !slideIn.isZero(); }
+
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 

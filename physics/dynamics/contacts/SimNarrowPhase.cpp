@@ -102,9 +102,12 @@ void SimNarrowPhase::update() {
         const std::span changed = std::span(due).first(dueCount);
         for (const uint32_t index : changed) managers[index].prefetchShapes();
         for (const uint32_t index : changed) {
-            if (managers[index].update(thread, pull)) thread.touchChanges.set(index);
-            if (managers[index].mayBeAtSeam() || SimSeam(managers[index], thread, pull.direction).leadsDown())
+            SimContactManager& manager = managers[index];
+            if (manager.update(thread, pull)) thread.touchChanges.set(index);
+            if (manager.mayBeAtSeam() ||
+                (manager.hasSlidIn() && SimSeam(manager, thread, pull.direction).leadsDown())) {
                 thread.pairsAtSeams.set(index);
+            }
         }
     };
     workers.runRanges(static_cast<uint32_t>(updateOrder.size()), kManagersPerBatch, updateRange);

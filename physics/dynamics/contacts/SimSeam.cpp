@@ -83,7 +83,7 @@ PhVec3 SimSeam::findSlideIn() const {
 void SimSeam::leaveSideways() {
     if (!isOnLevel(next)) return;
     if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
-    if (next.slideIn.isZero() || !leadsDown() || hasComeThrough() || !isShutBelow()) return;
+    if (!next.hasSlidIn() || !leadsDown() || hasComeThrough() || !isShutBelow()) return;
     // Higher up in the wall, the side is nearer than its foot.
     const PhVec3 lift = down * -measureAlong(down, next);
     findContactsAt(lift, next);
