@@ -97,6 +97,8 @@ TEST_F(MixerTest, AChannelStartsOnItsClockAndKeepsItsPlaceWhilePaused) {
         channel.setPosition(time, unit);
         channel.getPosition(position);
         EXPECT_EQ(position, 4410u) << unit;
+        channel.getPosition(position, unit);
+        EXPECT_EQ(position, time) << unit;
     }
 }
 

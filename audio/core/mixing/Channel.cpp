@@ -109,8 +109,10 @@ CHIME_RESULT Channel::jump(uint32_t frame, Prepare prepare) const {
 
 CHIME_RESULT Channel::getPosition(uint32_t& position, TimeUnit unit) const {
     return withVoice([&](Voice& voice) {
-        if (unit != kTimeFrames && !(isTrackerUnit(unit) && voice.getSound()->isMusic())) return kUnsupportedFormat;
-        position = unit == kTimeFrames ? voice.getPosition() : voice.getMusicPosition().get(unit);
+        const Sound& sound = *voice.getSound();
+        if (isTrackerUnit(unit) && !sound.isMusic()) return kUnsupportedFormat;
+        position =
+            isTrackerUnit(unit) ? voice.getMusicPosition().get(unit) : sound.fromFrames(voice.getPosition(), unit);
         return kOk;
     });
 }

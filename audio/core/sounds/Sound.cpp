@@ -53,13 +53,17 @@ uint32_t Sound::getLength(TimeUnit unit) const {
         const auto [music, lock] = lockMusic();
         return music ? music->getTrackerLength().get(unit) : 0;
     }
-    const uint64_t frames = m_Wave.lengthInFrames;
-    if (frames == CHIME_CODEC_WAVE_INFO::kEndless) return UINT32_MAX;
+    return m_Wave.lengthInFrames == CHIME_CODEC_WAVE_INFO::kEndless ? UINT32_MAX
+                                                                    : fromFrames(m_Wave.lengthInFrames, unit);
+}
+
+uint32_t Sound::fromFrames(uint32_t frames, TimeUnit unit) const {
     switch (unit) {
-        case kTimeMilliseconds: return saturate(frames * kMillisecondsPerSecond / m_Wave.frequency);
-        case kTimePcmBytes: return saturate(frames * m_Wave.channels * getBitsPerSample() / 8);
-        case kTimeRawBytes: return m_Wave.lengthInBytes;
-        default: return m_Wave.lengthInFrames;
+        case kTimeMilliseconds: return saturate(uint64_t{frames} * kMillisecondsPerSecond / m_Wave.frequency);
+        case kTimePcmBytes: return saturate(uint64_t{frames} * m_Wave.channels * getBitsPerSample() / 8);
+        case kTimeRawBytes:
+            return saturate(uint64_t{frames} * m_Wave.lengthInBytes / std::max(m_Wave.lengthInFrames, 1u));
+        default: return frames;
     }
 }
 

@@ -55,6 +55,7 @@ public:
     /// `UINT32_MAX` for an endless stream, and 0 in a unit that the sound does not have.
     uint32_t getLength(TimeUnit unit) const;
     uint32_t toFrames(uint32_t time, TimeUnit unit) const;
+    uint32_t fromFrames(uint32_t frames, TimeUnit unit) const;
     void* getUserData() const { return m_UserData; }
     /// In the order in which the codec found them.
     const std::vector<Tag>& getTags() const { return m_Tags; }

@@ -37,6 +37,7 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
+        /// <summary>Whether the clip plays, or waits for its start. What <see cref="PlayOneShot"/> plays does not count.</summary>
         public extern bool isPlaying
         {
             [MethodImpl(InternalCall)] get;
@@ -50,8 +51,8 @@ namespace VexilEngine
         public extern void Play(ulong delay = 0);
 
         /// <summary>
-        /// Plays a clip once, mixed with whatever the source is playing. Like all that it plays, the clip ends early when
-        /// the game object is switched off or destroyed.
+        /// Plays a clip once, mixed with whatever the source is playing. Like all that it plays, the clip follows the
+        /// source's volume and pitch, and ends early when the game object is switched off or destroyed.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void PlayOneShot(AudioClip clip, float volumeScale = 1f);
