@@ -81,11 +81,12 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
             addAtClosestPoint(local, near, contacts);
         }
     }
-    // Over a slightly convex seam the centre is above neither of its triangles.
-    if (!contacts.wroteAny()) {
-        for (const NearTriangle& near : triangles) {
-            if (!isRollingOnto(near)) addAtClosestPoint(local, near, contacts);
-        }
+    // Over a slightly convex seam the centre is above neither of its triangles. On a fine mesh the ball reaches many
+    // others, and would be braked by those ahead.
+    if (!contacts.wroteAny() && !triangles.empty()) {
+        const NearTriangle& nearest = *std::ranges::min_element(
+            triangles, {}, [](const NearTriangle& near) { return near.closest.distanceSquared; });
+        if (!isRollingOnto(nearest)) addAtClosestPoint(local, nearest, contacts);
     }
     if (!contacts.wroteAny() && sunken) {
         contacts.addRound(local, sunken->wayOut, -sunken->depth, sunken->triangle);

@@ -53,10 +53,12 @@ public:
         }
     }
 
-    /// An edge or a vertex counts only where it stands out of the face that the sphere rests on. The seams of a flat
-    /// mesh do not, and would be bumps in the way of a sphere that has sunk in by its skin.
+    /// An edge or a vertex counts only where it is sharp and stands out of the face that the sphere rests on. The seams
+    /// of a flat mesh do not, and would be bumps in the way of a sphere that has sunk in by its skin. Over a seam that
+    /// is only slightly convex the sphere rests on no face, but on the nearest point.
     void touchFacets(std::span<const uint32_t> triangles, const RimRule& rim) {
         const std::optional<PhPlane> support = findSupport(triangles);
+        std::optional<std::pair<Reach, uint32_t>> nearest;
         for (const uint32_t index : triangles) {
             const std::optional<Reach> reach = reachOf(index);
             if (!reach) continue;
@@ -64,10 +66,13 @@ public:
                 contacts.addRound(sphere, reach->plane.normal, reach->distance, index);
             } else if (rim.isRollingOnto(sphere.radius, reach->distance, [&] { return reach->height; })) {
                 continue;
+            } else if (!reach->isOnSharpEdge) {
+                if (!nearest || reach->distance < nearest->first.distance) nearest.emplace(*reach, index);
             } else if (!support || support->distance(reach->point) > kCoincident * sphere.radius) {
-                contacts.addRound(sphere, (sphere.center - reach->point) / reach->distance, reach->distance, index);
+                touchPoint(*reach, index);
             }
         }
+        if (nearest && !isTouching()) touchPoint(nearest->first, nearest->second);
     }
 
 private:
@@ -79,7 +84,12 @@ private:
         float distance;
         PhPlane plane;
         float height;  ///< Of the centre over the plane.
+        bool isOnSharpEdge;
     };
+
+    void touchPoint(const Reach& reach, uint32_t triangle) {
+        contacts.addRound(sphere, (sphere.center - reach.point) / reach.distance, reach.distance, triangle);
+    }
 
     bool isOnFace(const Reach& reach) const {
         return reach.distance < kCoincident * sphere.radius ||
@@ -101,7 +111,8 @@ private:
                      closest.v,
                      std::sqrt(closest.distanceSquared),
                      plane,
-                     height};
+                     height,
+                     isOnActiveEdge(closest, mesh.getEdgeFlags(index))};
     }
 
     /// The plane of the nearest face that the centre is over.

@@ -195,6 +195,36 @@ TEST_F(MeshContacts, BallsRollOverAFloorOfTilesWithoutAHopAndGetNoFaster) {
     }
 }
 
+TEST_F(MeshContacts, TheManySmallTrianglesOfSmoothHillsDoNotBrakeABall) {
+    const auto heightAt = [](float x, float z) {
+        return 0.25f * std::sin(2 * x) * std::sin(2 * z) + 0.05f * (square(x - 3) + square(z - 3));
+    };
+    const MeshData hills = gridMesh(120, 0.05f, heightAt);
+    PhSphereShapeDesc shape(0.2f);
+    shape.group = 1;
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(hills, kind));
+        scene->getMaterialFromIndex(0)->loadFromDesc({});
+        scene->setGroupCollisionFlag(1, 1, false);
+        for (int i = 0; i < 36; ++i) {
+            const float x = 2 + 0.4f * (i % 6);
+            const float z = 2 + 0.4f * (i / 6);
+            addBody({x, heightAt(x, z) + shape.radius, z}, shape);
+        }
+        const auto measureMeanEnergy = [&] {
+            float energy = 0;
+            for (const PhActor* ball : scene->getActors().subspan(1))
+                energy += ball->computeKineticEnergy() + kGravity * ball->getGlobalPosition().y;
+            return energy / 36;
+        };
+        run(25);
+        const float start = measureMeanEnergy();
+        run(250);
+        // They hop a little, and their landings cost some.
+        EXPECT_NEAR(measureMeanEnergy(), start, 0.5f) << static_cast<int>(kind);
+    }
+}
+
 TEST_F(MeshContacts, RocksSlideOnWhereTheirWayBendsALittle) {
     scene->getMaterialFromIndex(0)->loadFromDesc({});
     scene->setGroupCollisionFlag(1, 1, false);
