@@ -37,7 +37,7 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
-        /// <summary>Whether the clip plays, or waits for its start. What <see cref="PlayOneShot"/> plays does not count.</summary>
+        /// <summary>Whether the clip plays or waits for its start. Those of PlayOneShot do not count.</summary>
         public extern bool isPlaying
         {
             [MethodImpl(InternalCall)] get;
