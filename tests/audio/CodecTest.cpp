@@ -74,6 +74,7 @@ TEST_F(CodecTest, SurroundIsFoldedBySpeakerAndKeepsItsLevel) {
         {"remix 1 1 1 1 1 1", 1, 1},       {"remix 0 0 1", 0.4142f, 0.4142f}};
     for (const auto& [speakers, left, right] : cases) {
         ASSERT_EQ(open(encodeWav("-b 16", speakers)), kOk);
+        EXPECT_EQ(sound->getLength(kTimePcmBytes), sound->getChannelCount() * tone.size() * sizeof(int16_t));
         play();
         mix(tone.size());
         EXPECT_NEAR(vexil::GetRms(heard.left) / vexil::GetRms(tone), left, 0.001f) << speakers;

@@ -52,6 +52,12 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
     const Channel channel = play(MakeRamp(4));
     mix(4);
     EXPECT_FALSE(channel.isPlaying()) << "it ends with its last frame";
+
+    const Channel bent = play(MakeRamp(4));
+    bent.setFrequency(0.5f * vexil::kTestSampleRate);
+    mix(1);
+    bent.setFrequency(vexil::kTestSampleRate);
+    EXPECT_EQ(toFrameNumbers(mix(2)), (Signal{1.5f, 2.5f})) << "it goes on from between two frames";
 }
 
 TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {

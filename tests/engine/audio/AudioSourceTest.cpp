@@ -119,6 +119,12 @@ TEST_F(AudioSourceTest, OneShotsSoundBesideTheClipAndNeverLoop) {
     EXPECT_FLOAT_EQ(Listen().back(), 0.125f + 0.25f + 0.1f);
     EXPECT_THAT(Listen(), Each(0.125f));
 
+    source.PlayOneShot(shot);
+    source.SetMute(true);
+    EXPECT_EQ(Listen().back(), 0);
+    source.SetMute(false);
+    Listen();
+
     for (int i = 0; i < 3 * AudioManager::kChannelCount; ++i) source.PlayOneShot(shot);
     EXPECT_EQ(GetAudioManager().GetSystem().getChannelsPlaying(), AudioManager::kChannelCount);
     source.Stop();
