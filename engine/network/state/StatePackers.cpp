@@ -113,7 +113,8 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
 
 bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const NetworkMessageInfo& info) {
     const CommonClasses& classes = GetCommonClasses();
-    MonoMethod* method = script.IsActive() ? script.FindMethod(ScriptMethod::kOnSerializeNetworkView) : nullptr;
+    const bool mayRun = serializer.IsReading() ? script.IsAwake() : script.IsActive();
+    MonoMethod* method = mayRun ? script.FindMethod(ScriptMethod::kOnSerializeNetworkView) : nullptr;
     if (!method || !classes.bitStream || !classes.networkMessageInfo) return false;
 
     MonoObject* stream = AllocateObject(classes.bitStream);

@@ -109,7 +109,8 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
 
     Component* observed = m_Observed.Dereference();
     // Only a script can read what a script has packed, and this one is not to be called.
-    if (ObjectCast<MonoBehaviour>(observed) && !(mayApply && observed->IsActive())) return;
+    const auto* script = ObjectCast<MonoBehaviour>(observed);
+    if (script && !(mayApply && script->IsAwake())) return;
 
     const std::vector<uint8_t> base = isDelta ? m_LastReceivedState : std::vector<uint8_t>();
     std::vector<uint8_t> record;

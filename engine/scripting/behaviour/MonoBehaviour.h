@@ -59,6 +59,8 @@ public:
 
     MonoObject* GetInstance() const { return GetScriptWrapper(); }
     MonoClass* GetScriptClass() const { return m_Class; }
+    /// Whether its Awake has been called. It may have been deactivated since.
+    bool IsAwake() const { return m_DidAwake; }
     /// Null without an instance.
     const ScriptMethods* GetMethods() const { return GetInstance() ? m_Methods.get() : nullptr; }
     MonoMethod* FindMethod(ScriptMethod slot) const { return GetInstance() ? m_Methods->Get(slot) : nullptr; }

@@ -609,13 +609,19 @@ TEST_F(State, AScriptPacksItsOwnState) {
         return counter;
     };
     MonoBehaviour& source = addCounter(kServers);
-    addCounter(kFirstClients);
+    MonoBehaviour& copy = addCounter(kFirstClients);
     Run();
     CallScript(source, "Increment");
     Run();
     Mirror(client);
-
     EXPECT_EQ(TakeJournal(), (Lines{"count 7 from 1", "count 8 from 1"}));
+
+    // A copy that is hidden for a while would never hear again of what changed meanwhile.
+    copy.GetGameObject()->DeactivateComponents();
+    CallScript(source, "Increment");
+    Run();
+    Mirror(client);
+    EXPECT_EQ(TakeJournal(), Lines{"count 9 from 1"});
     EXPECT_EQ(CallScript(source, "IsKeptStreamBound"), "False");
 }
 
