@@ -44,11 +44,6 @@ GLenum ToGL(BlendFactor factor) {
     return kFactors[static_cast<size_t>(factor)];
 }
 
-GLenum ToGL(FogMode mode) {
-    if (mode == FogMode::kExp) return GL_EXP;
-    return mode == FogMode::kExp2 ? GL_EXP2 : GL_LINEAR;
-}
-
 /// Why OpenGL ES cannot blend so; null if it can.
 const char* FindBlendProblem(BlendFactor source, BlendFactor destination) {
     using enum BlendFactor;
@@ -119,10 +114,12 @@ void ShutdownGfxDevice() {
 GfxDevice::GfxDevice(GLSurface& screen) : m_Screen(screen), m_DynamicVBO(std::make_unique<DynamicVBO>()) {
     PrintConsole("Creating OpenGLES1.x graphics device\n");
     gl.BindFramebuffer(GL_FRAMEBUFFER_OES, screen.GetFramebuffer());
+    UploadFogCurves();
     InvalidateState();
 }
 
 GfxDevice::~GfxDevice() {
+    DeleteTexture(m_FogCurves);
     DeleteFramebuffer();
 }
 
@@ -400,21 +397,6 @@ void GfxDevice::DisableLights(int firstIndex) {
     for (int index = firstIndex; index < std::min(gGraphicsCaps.maxLights, kMaxVertexLights); ++index) {
         if (m_Cache.lights[index].enabled.Change(false)) gl.Disable(GL_LIGHT0 + index);
     }
-}
-
-void GfxDevice::SetFog(const GfxFogParams& fog) {
-    if (m_Cache.fogMode.Change(fog.mode)) {
-        gl.Fogf(GL_FOG_MODE, static_cast<GLfloat>(ToGL(fog.mode)));
-        gl.Enable(GL_FOG);
-    }
-    if (m_Cache.fogStart.Change(fog.start)) gl.Fogf(GL_FOG_START, fog.start);
-    if (m_Cache.fogEnd.Change(fog.end)) gl.Fogf(GL_FOG_END, fog.end);
-    if (m_Cache.fogDensity.Change(fog.density)) gl.Fogf(GL_FOG_DENSITY, fog.density);
-    if (m_Cache.fogColor.Change(fog.color)) gl.Fogfv(GL_FOG_COLOR, fog.color.GetPtr());
-}
-
-void GfxDevice::DisableFog() {
-    if (m_Cache.fogMode.Change(FogMode::kOff)) gl.Disable(GL_FOG);
 }
 
 }  // namespace vexil

@@ -124,6 +124,12 @@ public:
     void DisableLights(int firstIndex);
     void SetFog(const GfxFogParams& fog);
     void DisableFog();
+    bool HasFog() const { return m_Fog.has_value(); }
+    /// GL measures fog at the corners of a triangle, and counts those behind the eye as if they lay in front. From here
+    /// to EndFogPastEye, a texture unit measures it at each pixel. False, with nothing changed, if there is no fog or
+    /// the pass leaves no unit free.
+    bool BeginFogPastEye();
+    void EndFogPastEye();
 
     // Textures.
 
@@ -205,6 +211,7 @@ private:
     void SetDepthWrite(bool write);
     void SetBlendFunction(const GfxBlendState& state);
     void SetAlphaTest(CompareFunction function, float reference);
+    void UploadFogCurves();
 
     void ActivateTextureUnit(int unit);
     void BindTextureForEditing(TextureID texture);
@@ -223,6 +230,8 @@ private:
     ScreenOrientation m_ScreenOrientation = ScreenOrientation::kPortrait;
     StateCache m_Cache;
     FrameStats m_Stats;
+    std::optional<GfxFogParams> m_Fog;
+    const TextureID m_FogCurves = CreateTextureID();  ///< How thick the fog is along the way; a row for each FogMode.
 
     VertexArrays m_VertexArrays;
     std::unique_ptr<DynamicVBO> m_DynamicVBO;

@@ -1,7 +1,8 @@
 #include "engine/render/loop/DynamicBatcher.h"
 
+#include "engine/graphics/device/GfxDevice.h"
 #include "engine/mesh/Mesh.h"
-#include "engine/render/camera/DeviceMatrices.h"
+#include "engine/render/loop/SingleDraw.h"
 #include "engine/render/renderers/BaseRenderer.h"
 #include "engine/render/renderers/SubMeshDrawing.h"
 
@@ -11,10 +12,9 @@ void DynamicBatcher::Add(BaseRenderer& renderer, int subMeshIndex, const Channel
                          const VisibleNode& node) {
     Mesh* mesh = renderer.GetMeshUsedForRendering();
     // Texture coordinates that are generated from positions would change with the move to world space.
-    if (!mesh || GetGfxDevice().GetPositionTexGenUnits() != 0) {
+    if (!mesh || GetGfxDevice().GetPositionTexGenUnits() != 0 || NeedsFogPastEye(node)) {
         Flush();
-        SetupObjectMatrix(node.worldMatrix, node.transformType);
-        renderer.Render(subMeshIndex, bindings);
+        DrawSingle(node, subMeshIndex, bindings);
         return;
     }
     VBO* buffer = mesh->GetVertexBuffer(bindings.GetSourceMask());

@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "base/memory/FrameVector.h"
+#include "engine/graphics/device/GfxDevice.h"
 #include "engine/graphics/material/Material.h"
 #include "engine/graphics/shader/properties/ShaderGlobals.h"
 #include "engine/render/camera/Camera.h"
-#include "engine/render/camera/DeviceMatrices.h"
+#include "engine/render/loop/SingleDraw.h"
 #include "engine/render/renderers/BaseRenderer.h"
 
 namespace vexil {
@@ -32,9 +33,7 @@ void Draw(const ReplacementObject& object, Shader& shader) {
     for (int pass = 0; pass < passCount; ++pass) {
         const ChannelAssigns* bindings =
             object.material->SetPassWithShader(pass, shader, object.subShaderIndex, renderer.GetPropertyBlock());
-        if (!bindings) continue;
-        SetupObjectMatrix(object.node->worldMatrix, object.node->transformType);
-        renderer.Render(renderer.GetSubsetIndex(object.slot), *bindings);
+        if (bindings) DrawSingle(*object.node, renderer.GetSubsetIndex(object.slot), *bindings);
     }
 }
 
