@@ -1,4 +1,7 @@
 using System;
+using System.Collections.Generic;
+using System.IO;
+using System.Runtime.Serialization.Formatters.Binary;
 using VexilEngine;
 
 public class ApplicationTests : ScriptTest
@@ -33,6 +36,14 @@ public class ApplicationTests : ScriptTest
         PlayerPrefs.SetInt("stored", 7);
         Check.Equal("7", PlayerPrefs.GetString("stored", null));
         PlayerPrefs.DeleteKey("stored");
+    }
+
+    public void AQueueInASavedGameCanBeReadAgain()
+    {
+        var file = new MemoryStream();
+        new BinaryFormatter().Serialize(file, new Queue<string>(new[] { "wolves", "ogres" }));
+        file.Position = 0;
+        Check.Equal("wolves", ((Queue<string>)new BinaryFormatter().Deserialize(file)).Dequeue());
     }
 
     public void ThePlayerNamesItsVersionAndPlatform()
