@@ -74,16 +74,21 @@ void HingeJoint::CheckConsistency() {
 }
 
 float HingeJoint::GetAngle() const {
-    return GetPhysicsJoint() ? AsHinge(*GetPhysicsJoint()).getAngle() / kRadiansPerDegree : 0;
+    return GetPhysicsJoint() ? GetTurn() / kRadiansPerDegree : 0;
+}
+
+float HingeJoint::GetTurn() const {
+    return AsHinge(*GetPhysicsJoint()).getAngle();
 }
 
 float HingeJoint::GetVelocity() const {
     return GetPhysicsJoint() ? AsHinge(*GetPhysicsJoint()).getVelocity() / kRadiansPerDegree : 0;
 }
 
-ph::PhJoint* HingeJoint::CreatePhysicsJoint() const {
+ph::PhJoint* HingeJoint::CreatePhysicsJoint(float turn) const {
     ph::PhRevoluteJointDesc desc;
     Describe(desc);
+    desc.localNormal[0] = ph::PhQuat::fromAxisAngle(desc.localAxis[0], turn).rotate(desc.localNormal[0]);
     return GetPhysicsManager().GetScene().createJoint(desc);
 }
 

@@ -64,7 +64,8 @@ public:
     float GetVelocity() const;
 
 private:
-    ph::PhJoint* CreatePhysicsJoint() const override;
+    ph::PhJoint* CreatePhysicsJoint(float turn) const override;
+    float GetTurn() const override;
     void ApplySettings(float stepSeconds) override;
 
     bool m_UseLimits = false;

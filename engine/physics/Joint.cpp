@@ -66,7 +66,7 @@ void Joint::AwakeAfterLoad(AwakeMode mode) {
 
 void Joint::Deactivate(DeactivateOperation) {
     m_IsAwake = false;
-    ReleasePhysicsJoint();
+    Suspend();
     for (ListNode<Joint>* node : {&m_RefreshNode, &m_OwnBodyNode, &m_ConnectedBodyNode}) node->RemoveFromList();
 }
 
@@ -100,12 +100,25 @@ void Joint::QueueRefresh() {
 void Joint::Refresh(float stepSeconds) {
     m_RefreshNode.RemoveFromList();
     if (!m_Joint && FindBodies()) {
-        m_Joint = CreatePhysicsJoint();
+        m_Joint = CreatePhysicsJoint(FindTurn());
         m_Hold = GetHold();
     }
     if (!m_Joint) return;
     m_Joint->setBreakable(ToImpulse(m_BreakForce, stepSeconds), ToImpulse(m_BreakTorque, stepSeconds));
     ApplySettings(stepSeconds);
+}
+
+ph::PhPose Joint::GetRelativePose() const {
+    const ph::PhPose pose = GetWorldPose(*FindComponent<Transform>());
+    const Rigidbody* connected = GetConnectedBody();
+    return connected ? GetWorldPose(*connected->FindComponent<Transform>()).inverseTimes(pose) : pose;
+}
+
+float Joint::FindTurn() const {
+    constexpr float kRounding = 1e-3f;  // Of bodies that were moved together.
+    const ph::PhPose way = m_Parting.pose.inverseTimes(GetRelativePose());
+    const bool isAsItWas = way.p.length() < kRounding && way.q.vector().length() < kRounding;
+    return m_Hold == GetHold() && isAsItWas ? m_Parting.turn : 0;
 }
 
 bool Joint::FindBodies() {
@@ -143,6 +156,11 @@ void Joint::Describe(ph::PhJointDesc& desc) const {
 void Joint::Recreate() {
     ReleasePhysicsJoint();
     QueueRefresh();
+}
+
+void Joint::Suspend() {
+    if (m_Joint) m_Parting = {GetRelativePose(), GetTurn()};
+    ReleasePhysicsJoint();
 }
 
 void Joint::ReleasePhysicsJoint() {

@@ -5,6 +5,7 @@
 #include "base/containers/List.h"
 #include "base/math/Vector3.h"
 #include "engine/scene/Component.h"
+#include "physics/foundation/math/Pose.h"
 
 namespace ph {
 class PhJoint;
@@ -18,7 +19,8 @@ class Rigidbody;
 /// Ties the `Rigidbody` beside it to another one, or to the world.
 ///
 /// It is in the physics scene while it and both bodies are active. It is made just before the next step, with the
-/// bodies as they then stand for its position of rest. When it breaks it sends "OnJointBreak" and is destroyed.
+/// bodies as they then stand for its position of rest. If it only was away, and nobody has moved one of them against
+/// the other, it keeps the one it had. When it breaks it sends "OnJointBreak" and is destroyed.
 class Joint : public Component {
     VEXIL_ABSTRACT_CLASS(Joint, Component)
     VEXIL_DECLARE_TRANSFER()
@@ -83,18 +85,31 @@ private:
         bool operator==(const Hold&) const = default;
     };
 
-    /// Makes a joint from `Describe`; null if physics refuses.
-    virtual ph::PhJoint* CreatePhysicsJoint() const = 0;
+    /// How the bodies stood when the joint left the scene with one of them.
+    struct Parting {
+        ph::PhPose pose{};  ///< Of its own body, as the connected one sees it.
+        float turn = 0;
+    };
+
+    /// Makes a joint from `Describe`, its own body turned by `turn` from the position of rest. Null if physics refuses.
+    virtual ph::PhJoint* CreatePhysicsJoint(float turn) const = 0;
+    /// In radians, of a joint in the scene.
+    virtual float GetTurn() const = 0;
     /// Gives the joint of the scene the settings of the kind.
     virtual void ApplySettings(float stepSeconds) = 0;
 
     Hold GetHold() const { return {m_ConnectedBody, m_Anchor, m_Axis}; }
+    ph::PhPose GetRelativePose() const;
+    /// How far its own body is from the position of rest that the joint is to be made with.
+    float FindTurn() const;
     void QueueRefresh();
     /// Brings the joint of the scene up to date, if there can be one.
     void Refresh(float stepSeconds);
     bool FindBodies();
     /// Leaves the scene until the next refresh.
     void Recreate();
+    /// Leaves the scene for as long as it or one of its bodies is inactive.
+    void Suspend();
     void ReleasePhysicsJoint();
     /// Physics releases the joint by itself.
     void DidBreak();
@@ -107,6 +122,7 @@ private:
 
     ph::PhJoint* m_Joint = nullptr;
     Hold m_Hold;  ///< With which it was made.
+    Parting m_Parting;
     bool m_IsAwake = false;
     bool m_IsBroken = false;
     ListNode<Joint> m_RefreshNode{this};

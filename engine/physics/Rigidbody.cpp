@@ -108,6 +108,7 @@ void Rigidbody::Deactivate(DeactivateOperation operation) {
     // Not those below the transform: one that was moved elsewhere since the last step is still a part of this body.
     std::vector<Collider*> orphans;
     for (Collider& collider : m_Colliders) orphans.push_back(&collider);
+    for (Joint& joint : m_Joints) joint.Suspend();
     ReleaseActor();
     for (Collider* collider : orphans) collider->Recreate();
 }

@@ -112,6 +112,35 @@ TEST_F(HingeJointTest, ComesAndGoesWithEitherBody) {
     EXPECT_LT(door.transform.GetPosition().y, -4);
 }
 
+TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
+    const Thing frame = Add("Frame", {-1, 0, 0}, Motion::kKinematic);
+    door.body->SetUseGravity(false);
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetConnectedBody(frame.body);
+    hinge.SetUseSpring(true);
+    for (GameObject* side : {&frame.gameObject, &door.gameObject}) {
+        hinge.SetSpring({200, 30, 50});
+        Step(100);
+        EXPECT_NEAR(hinge.GetAngle(), 50, 1);
+        side->DeactivateComponents();
+        Step();
+        side->Activate();
+        Step();
+        EXPECT_NEAR(hinge.GetAngle(), 50, 1);
+
+        hinge.SetSpring({200, 30, 0});
+        Step(100);
+        EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(1, 0, 0)), 0.02f);
+    }
+
+    // One that is hung elsewhere meanwhile is closed there.
+    door.gameObject.DeactivateComponents();
+    door.transform.SetRotation(AxisAngleToQuaternionSafe(Vector3f::kZAxis, 1));
+    door.gameObject.Activate();
+    Step();
+    EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
+}
+
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {
     constexpr float kFrame = 1.0f / 24;
     const Thing ship = Add("Ship", {0, 20, 0}, Motion::kKinematic);
