@@ -30,6 +30,8 @@ CHIME_RESULT Sample::load(Codec& codec) {
         const size_t filled = m_Data.size();
         const auto step = static_cast<uint32_t>(std::min(getBytesOfFrames(kFramesPerLoadStep), expectedSize - filled));
         uint32_t bytesRead = 0;
+        // No more than it will hold, or all of a long piece would be copied once again at the end.
+        if (filled + step > m_Data.capacity()) m_Data.reserve(std::min(2 * (filled + step), expectedSize));
         m_Data.resize(filled + step);
         result = codec.readBuffered(m_Data.data() + filled, step, bytesRead);
         m_Data.resize(filled + bytesRead);
