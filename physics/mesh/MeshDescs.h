@@ -11,7 +11,9 @@ namespace ph {
 enum class PhConvexFlag : uint32_t {
     kFlipNormals = 1,  ///< Accepted and without effect: a hull's triangles are always turned outward.
     k16BitIndices = 2,
-    kComputeHull = 4,  ///< Take the hull of the points. Without it the triangles must be a closed convex surface.
+    /// Take the hull of the points, a little coarser if it would have more than 255 polygons. Without it the triangles
+    /// must be a closed convex surface.
+    kComputeHull = 4,
     kInflateHull = 8,  ///< Push the faces of a computed hull out by the cooking skin width.
     kFullPrecisionNormals = 0x20,
 };

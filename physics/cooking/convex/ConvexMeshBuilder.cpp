@@ -9,9 +9,16 @@ namespace {
 
 constexpr uint32_t kSupportMapSubdivision = 16;
 
-std::optional<IndexedMesh> approximateHull(std::span<const PhVec3> points, float skinWidth) {
-    std::optional<PointHullResult> found = PointCloudHull(
-        {.points = points, .flags = {PointHullFlag::kTriangles, PointHullFlag::kUseSkinWidth}, .skinWidth = skinWidth});
+bool isTooLarge(HullOutcome outcome) {
+    return outcome == HullOutcome::kTooManyPolygons || outcome == HullOutcome::kTooManyVertices;
+}
+
+std::optional<IndexedMesh> approximateHull(std::span<const PhVec3> points, float skinWidth, uint32_t vertexLimit) {
+    std::optional<PointHullResult> found =
+        PointCloudHull({.points = points,
+                        .flags = {PointHullFlag::kTriangles, PointHullFlag::kUseSkinWidth},
+                        .skinWidth = skinWidth,
+                        .vertexLimit = vertexLimit});
     if (!found) return std::nullopt;
     IndexedMesh surface{std::move(found->vertices), GeoScratch<TriangleIndices>(found->faceCount)};
     std::ranges::copy(found->indices, flatIndices(std::span(surface.triangles)).begin());
@@ -32,7 +39,7 @@ bool ConvexMeshBuilder::loadFromDesc(const ConvexMeshCookDesc& desc) {
     const HullOutcome outcome = desc.flags.has(PhConvexFlag::kComputeHull)
                                     ? computeConvexHull(source->vertices, desc.flags.has(PhConvexFlag::kInflateHull))
                                     : loadConvexHull(*source);
-    if (outcome == HullOutcome::kTooManyPolygons || outcome == HullOutcome::kTooManyVertices) {
+    if (isTooLarge(outcome)) {
         PhFoundationReport(PhErrorCode::kInternalError, "The hull has more than 255 %s. This is invalid.",
                            outcome == HullOutcome::kTooManyPolygons ? "polygons" : "vertices");
     }
@@ -46,10 +53,16 @@ bool ConvexMeshBuilder::loadFromDesc(const ConvexMeshCookDesc& desc) {
     return true;
 }
 
-/// The exact hull has more faces and takes longer, so it serves only when the approximate one comes to nothing.
+/// A hull that is too large is made again of fewer vertices: n of them have at most 2n - 4 polygons, and a skin adds
+/// some. The exact hull has more faces and takes longer, so it serves only when the approximate one comes to nothing.
 HullOutcome ConvexMeshBuilder::computeConvexHull(std::span<const PhVec3> points, bool inflate) {
-    const std::optional<IndexedMesh> surface = approximateHull(points, inflate ? parameters.skinWidth : 0);
-    HullOutcome outcome = surface ? ConvexHullBuilder(hull).init(*surface) : HullOutcome::kFailed;
+    std::optional<IndexedMesh> surface;
+    HullOutcome outcome = HullOutcome::kTooManyVertices;
+    for (uint32_t vertexLimit = 4096; isTooLarge(outcome) && vertexLimit >= 32;
+         vertexLimit = std::min(129u, vertexLimit / 2)) {
+        surface = approximateHull(points, inflate ? parameters.skinWidth : 0, vertexLimit);
+        outcome = surface ? ConvexHullBuilder(hull).init(*surface) : HullOutcome::kFailed;
+    }
     if (outcome == HullOutcome::kFailed)
         outcome = ConvexHullBuilder(hull).computeHull(surface ? surface->vertices : points);
     if (outcome == HullOutcome::kFailed) {
