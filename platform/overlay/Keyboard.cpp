@@ -1,5 +1,8 @@
 #include "platform/overlay/Keyboard.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
 #include <optional>
 #include <set>
 
@@ -21,23 +24,63 @@ constexpr float kPadding = 6;
 constexpr TextStyle kFieldText{20, kDarkText};
 constexpr TextStyle kViewText{18, kDarkText};
 constexpr float kLineHeight = 22;
+constexpr float kBaseline = 18;  ///< Below the top of its line.
+constexpr float kCaretWidth = 2;
 
-/// Breaks a text at its line ends and wherever a line is full.
-std::vector<std::string> WrapText(std::string_view text, float width) {
-    std::vector<std::string> lines(1);
-    for (const std::string_view character : SplitCharacters(text)) {
-        const float widthWithIt = MeasureText(lines.back(), kViewText.size) + MeasureText(character, kViewText.size);
-        if (character == "\n" || widthWithIt > width) lines.emplace_back();
-        if (character != "\n") lines.back() += character;
+/// The place of each character and of the end, from the top left of the text. A line breaks where it is full.
+std::vector<Vector2f> LayOut(const std::vector<std::string_view>& characters, int size, float width) {
+    std::vector<Vector2f> places(1);
+    for (const std::string_view character : characters) {
+        const float advance = character == "\n" ? 0 : MeasureText(character, size);
+        if (places.back().x + advance > width) places.back() = {0, places.back().y + kLineHeight};
+        const Vector2f place = places.back();
+        places.push_back(character == "\n" ? Vector2f{0, place.y + kLineHeight} : Vector2f{place.x + advance, place.y});
     }
-    return lines;
+    return places;
 }
+
+/// Moves a text no further than it takes to show the caret, and none of it away for an empty `room`.
+float Scroll(float scroll, float caret, float end, float room) {
+    return std::clamp(std::min(scroll, std::max(end - room, 0.0f)), caret - room, caret);
+}
+
+/// The text as it lies on the screen.
+struct ShownText {
+    ShownText(const KeyboardOnScreen& keyboard, size_t caret, const KeyboardLayout& layout, Vector2f& scroll)
+        : style(keyboard.multiline ? kViewText : kFieldText), characters(SplitCharacters(keyboard.text)) {
+        const float margin = keyboard.multiline ? kPadding : (kControlHeight - kLineHeight) / 2;
+        const Rectf& input = layout.input;
+        box = {input.x + kPadding, input.y + margin, input.width - 2 * kPadding, input.height - 2 * margin};
+        if (keyboard.secure) std::ranges::fill(characters, "*");
+
+        const Vector2f room{box.width - kCaretWidth, box.height - kLineHeight};
+        places = LayOut(characters, style.size, keyboard.multiline ? room.x : std::numeric_limits<float>::infinity());
+        scroll.x = Scroll(scroll.x, places[caret].x, places.back().x, room.x);
+        scroll.y = Scroll(scroll.y, places[caret].y, places.back().y, room.y);
+        for (Vector2f& place : places) place += Vector2f{box.x, box.y} - scroll;
+    }
+
+    /// The one that starts nearest to a point on its line.
+    size_t FindCharacter(Vector2f point) const {
+        const auto distance = [&](Vector2f place) {
+            return std::pair{std::abs(place.y + kLineHeight / 2 - point.y), std::abs(place.x - point.x)};
+        };
+        return std::ranges::min_element(places, {}, distance) - places.begin();
+    }
+
+    TextStyle style;
+    Rectf box;
+    std::vector<std::string_view> characters;
+    std::vector<Vector2f> places;  ///< One more, for the end.
+};
 
 class KeyboardView final : public Overlay {
 public:
     std::shared_ptr<const KeyboardOnScreen> Show(KeyboardOnScreen settings) {
         Hide();
         m_Editing = std::make_shared<KeyboardOnScreen>(std::move(settings));
+        m_Caret = SplitCharacters(m_Editing->text).size();
+        m_Scroll = {};
         m_IsFieldShown.reset();
         Present();
         return m_Editing;
@@ -69,70 +112,79 @@ public:
     }
 
     void Draw(Canvas& canvas) const override {
-        const KeyboardLayout layout(canvas.GetSize(), m_Editing->multiline);
+        m_Screen = canvas.GetSize();
+        const KeyboardLayout layout(m_Screen, m_Editing->multiline);
         canvas.Fill(layout.toolbar, kBar);
         canvas.DrawButton("DONE", layout.doneButton);
         canvas.Fill(layout.input, kText);
 
-        const Rectf& input = layout.input;
-        const Rectf inner{input.x + kPadding, input.y + kPadding, input.width - 2 * kPadding,
-                          input.height - 2 * kPadding};
-        m_Editing->multiline ? DrawTextView(canvas, inner) : DrawField(canvas, inner);
+        const ShownText shown(*m_Editing, m_Caret, layout, m_Scroll);
+        if (shown.characters.empty() && !m_Editing->multiline) {
+            canvas.DrawText(m_Editing->placeholder, shown.places[0] + Vector2f{2 * kCaretWidth, kBaseline},
+                            {shown.style.size, kFaintText}, shown.box);
+        }
+        for (size_t i = 0; i < shown.characters.size(); ++i) {
+            if (shown.characters[i] == "\n") continue;
+            canvas.DrawText(shown.characters[i], shown.places[i] + Vector2f{0, kBaseline}, shown.style, shown.box);
+        }
+        const Vector2f caret = shown.places[m_Caret];
+        canvas.Fill({caret.x - kCaretWidth / 2, caret.y, kCaretWidth, kLineHeight}, kDarkText);
     }
 
     bool HandleTap(Vector2f point, Vector2f screen) override {
         const KeyboardLayout layout(screen, m_Editing->multiline);
+        if (layout.input.Contains(point)) {
+            m_Caret = ShownText(*m_Editing, m_Caret, layout, m_Scroll).FindCharacter(point);
+            Invalidate();
+            return true;
+        }
         if (layout.doneButton.Contains(point)) Hide();
-        return layout.toolbar.Contains(point) || layout.input.Contains(point);
+        return layout.toolbar.Contains(point);
     }
 
     void HandleKey(OverlayKey key) override {
         Invalidate();
-        std::string& text = m_Editing->text;
-        if (key == OverlayKey::kBackspace && !text.empty()) {
-            text.resize(text.size() - SplitCharacters(text).back().size());
+        if (key == OverlayKey::kBackspace && m_Caret > 0) {
+            const size_t end = GetCaretOffset();
+            --m_Caret;
+            m_Editing->text.erase(GetCaretOffset(), end - GetCaretOffset());
+        } else if (key == OverlayKey::kLeft && m_Caret > 0) {
+            --m_Caret;
+        } else if (key == OverlayKey::kRight && GetCaretOffset() < m_Editing->text.size()) {
+            ++m_Caret;
+        } else if (key == OverlayKey::kUp || key == OverlayKey::kDown) {
+            const ShownText shown(*m_Editing, m_Caret, KeyboardLayout(m_Screen, m_Editing->multiline), m_Scroll);
+            const float step = key == OverlayKey::kUp ? -kLineHeight : kLineHeight;
+            m_Caret = shown.FindCharacter(shown.places[m_Caret] + Vector2f{0, kLineHeight / 2 + step});
         } else if (key == OverlayKey::kReturn && m_Editing->multiline) {
-            text += '\n';
+            HandleText("\n");
         } else if (key == OverlayKey::kReturn || key == OverlayKey::kEscape) {
             Hide();
         }
     }
 
     void HandleText(std::string_view typed) override {
-        m_Editing->text += typed;
+        std::string& text = m_Editing->text;
+        const size_t offset = GetCaretOffset();
+        text.insert(offset, typed);
+        m_Caret = SplitCharacters(std::string_view(text).substr(0, offset + typed.size())).size();
         Invalidate();
     }
 
     bool WantsText() const override { return true; }
 
 private:
-    /// With the caret.
-    std::string GetShownText() const {
-        const std::string& text = m_Editing->text;
-        return (m_Editing->secure ? std::string(SplitCharacters(text).size(), '*') : text) + "|";
-    }
-
-    void DrawField(Canvas& canvas, const Rectf& box) const {
-        if (m_Editing->text.empty()) {
-            // The blank leaves room for the caret.
-            canvas.DrawLabel(" " + m_Editing->placeholder, box, Canvas::Align::kLeft, {kFieldText.size, kFaintText});
-        }
-        // A text too long for the field shows its end.
-        const std::string text = GetShownText();
-        const bool fits = MeasureText(text, kFieldText.size) <= box.width;
-        canvas.DrawLabel(text, box, fits ? Canvas::Align::kLeft : Canvas::Align::kRight, kFieldText);
-    }
-
-    void DrawTextView(Canvas& canvas, const Rectf& box) const {
-        const std::vector<std::string> lines = WrapText(GetShownText(), box.width);
-        float y = std::min(box.y, box.GetYMax() - lines.size() * kLineHeight);
-        for (const std::string& line : lines) {
-            canvas.DrawText(line, {box.x, y + kViewText.size}, kViewText, box);
-            y += kLineHeight;
-        }
+    /// In bytes.
+    size_t GetCaretOffset() const {
+        const std::vector<std::string_view> characters = SplitCharacters(m_Editing->text);
+        return m_Caret < characters.size() ? characters[m_Caret].data() - m_Editing->text.data()
+                                           : m_Editing->text.size();
     }
 
     std::shared_ptr<KeyboardOnScreen> m_Editing;  ///< Null while the keyboard is closed.
+    size_t m_Caret = 0;                           ///< How many characters lie before it.
+    mutable Vector2f m_Scroll{};                  ///< How far the text has moved to show the caret.
+    mutable Vector2f m_Screen{480, 320};          ///< When it was last painted.
     std::optional<bool> m_IsFieldShown;           ///< Since the last repaint; empty without a text field.
 };
 

@@ -11,7 +11,7 @@ namespace vexil {
 class Canvas;
 
 /// The keys that mean something to an overlay besides typed text.
-enum class OverlayKey { kReturn, kBackspace, kEscape, kUp, kDown };
+enum class OverlayKey { kReturn, kBackspace, kEscape, kUp, kDown, kLeft, kRight };
 
 /// Something of the host's that lies over the game, such as the keyboard. It is drawn even while the player is
 /// paused, and it gets input before the game does.

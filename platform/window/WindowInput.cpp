@@ -18,6 +18,8 @@ std::optional<OverlayKey> ToOverlayKey(int key) {
         case SDL_SCANCODE_ESCAPE: return OverlayKey::kEscape;
         case SDL_SCANCODE_UP: return OverlayKey::kUp;
         case SDL_SCANCODE_DOWN: return OverlayKey::kDown;
+        case SDL_SCANCODE_LEFT: return OverlayKey::kLeft;
+        case SDL_SCANCODE_RIGHT: return OverlayKey::kRight;
         default: return std::nullopt;
     }
 }

@@ -44,6 +44,27 @@ TEST(Keyboard, ReturnAddsALineToATextViewWhichOnlyDoneCloses) {
     EXPECT_EQ(Overlay::GetKeyFocus(), nullptr);
 }
 
+TEST(Keyboard, ChangesTheTextWhereTheCaretIs) {
+    const auto keyboard = OpenKeyboard({.text = "für\nfür\nfür\nfür\nfür", .placeholder = "", .multiline = true});
+    Overlay& view = *Overlay::GetKeyFocus();
+    const auto press = [&view](std::initializer_list<OverlayKey> keys) {
+        for (const OverlayKey key : keys) view.HandleKey(key);
+    };
+    press({OverlayKey::kUp, OverlayKey::kLeft, OverlayKey::kBackspace});
+    view.HandleText("ä");
+    press({OverlayKey::kDown, OverlayKey::kRight, OverlayKey::kRight, OverlayKey::kBackspace});
+    EXPECT_EQ(keyboard->text, "für\nfür\nfür\nfär\nfü");
+
+    // Four lines fit, and those that are shown stay where they are under the finger.
+    const Rectf input = KeyboardLayout(kLandscape, true).input;
+    for (const char* typed : {"1", "2"}) {
+        view.HandleTap({input.GetXMax() - 1, input.y + 10}, kLandscape);
+        view.HandleText(typed);
+    }
+    EXPECT_EQ(keyboard->text, "für\nfür12\nfür\nfär\nfü");
+    HideKeyboard();
+}
+
 TEST(Keyboard, ShowsAnyTextButOfASecretOnlyItsLength) {
     const auto picture = [](std::string text, bool secure) {
         OpenKeyboard({.text = std::move(text), .placeholder = "", .secure = secure});
