@@ -77,6 +77,20 @@ TEST_F(HingeJointTest, ItsSpringGivesByItsStiffnessAndItsDamperStopsASwing) {
     EXPECT_NEAR(hinge.GetAngle() - start, kInertiaAboutHinge * 2 / 5 * kDegreesPerRadian, 1);
 }
 
+TEST_F(HingeJointTest, BouncesOffTheLimitThatSaysSo) {
+    door.body->SetUseGravity(false);
+    HingeJoint& hinge = AddHinge(door);
+    hinge.SetLimits({-30, 30, 0, 0.8f});
+    hinge.SetUseLimits(true);
+    Step();
+    door.body->SetAngularVelocity({0, 0, 4});
+    door.body->SetVelocity({0, 4, 0});
+    Step(10);
+    EXPECT_NEAR(hinge.GetVelocity(), -0.8f * 4 * 57.3f, 10);
+    Step(25);
+    EXPECT_NEAR(hinge.GetAngle(), -30, 1);
+}
+
 TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
     HingeJoint& hinge = AddHinge(door);
     hinge.SetLimits({-30, 90});
@@ -110,35 +124,50 @@ TEST_F(HingeJointTest, ComesAndGoesWithEitherBody) {
     Step(50);
     EXPECT_EQ(CountPhysicsJoints(), 0u);
     EXPECT_LT(door.transform.GetPosition().y, -4);
+    door.gameObject.DeactivateComponents();
+    door.gameObject.Activate();
+    Step();
+    EXPECT_EQ(CountPhysicsJoints(), 0u);
 }
 
 TEST_F(HingeJointTest, ADoorThatWasSwitchedOffWhileItStoodOpenStillCloses) {
     const Thing frame = Add("Frame", {-1, 0, 0}, Motion::kKinematic);
+    door.transform.SetParent(&frame.transform);
     door.body->SetUseGravity(false);
     HingeJoint& hinge = AddHinge(door);
     hinge.SetConnectedBody(frame.body);
     hinge.SetUseSpring(true);
-    for (GameObject* side : {&frame.gameObject, &door.gameObject}) {
+    const auto open = [&] {
         hinge.SetSpring({200, 30, 50});
         Step(100);
         EXPECT_NEAR(hinge.GetAngle(), 50, 1);
+    };
+    for (GameObject* side : {&frame.gameObject, &door.gameObject}) {
+        open();
         side->DeactivateComponents();
         Step();
+        frame.transform.SetPosition({300, 0.1f, 0});  // The whole house moves.
+        frame.transform.SetRotation(AngleAxis(1, Vector3f::kYAxis));
         side->Activate();
         Step();
         EXPECT_NEAR(hinge.GetAngle(), 50, 1);
-
         hinge.SetSpring({200, 30, 0});
         Step(100);
-        EXPECT_LT(Magnitude(door.transform.GetPosition() - Vector3f(1, 0, 0)), 0.02f);
+        EXPECT_LT(Magnitude(door.transform.GetLocalPosition() - Vector3f(2, 0, 0)), 0.02f);
     }
 
-    // One that is hung elsewhere meanwhile is closed there.
-    door.gameObject.DeactivateComponents();
-    door.transform.SetRotation(AxisAngleToQuaternionSafe(Vector3f::kZAxis, 1));
-    door.gameObject.Activate();
-    Step();
-    EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
+    // One that is hung anew meanwhile is closed as it then stands.
+    const std::function<void()> changes[] = {[&] { door.transform.SetRotation(AngleAxis(1, Vector3f::kZAxis)); },
+                                             [&] { hinge.SetAxis(-Vector3f::kZAxis); }};
+    for (const std::function<void()>& change : changes) {
+        open();
+        door.gameObject.DeactivateComponents();
+        change();
+        hinge.SetSpring({});
+        door.gameObject.Activate();
+        Step();
+        EXPECT_NEAR(hinge.GetAngle(), 0, 0.1f);
+    }
 }
 
 TEST_F(HingeJointTest, AChildOfAShipHangsStillAndAnythingElseIsTakenAlongWhileAScriptMovesTheShip) {

@@ -136,6 +136,11 @@ TEST_F(Bodies, WhatIsLeftOfAWhirlingPlankFliesOnAsItMoved) {
     otherHalf.gameObject.Activate();
     Step();
     EXPECT_NEAR(half.body->GetVelocity().y, 0, 0.01f);
+
+    // Physics would complain about the speed of a kinematic one.
+    otherHalf.gameObject.DeactivateComponents();
+    half.body->SetKinematic(true);
+    Step();
 }
 
 TEST_F(Bodies, AMoveIsKeptWhenTheBodyThenTurnsKinematic) {
