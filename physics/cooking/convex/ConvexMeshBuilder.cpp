@@ -53,16 +53,16 @@ bool ConvexMeshBuilder::loadFromDesc(const ConvexMeshCookDesc& desc) {
     return true;
 }
 
-/// A hull that is too large is made again of fewer vertices: n of them have at most 2n - 4 polygons, and a skin adds
-/// some. The exact hull has more faces and takes longer, so it serves only when the approximate one comes to nothing.
+/// The exact hull has more faces and takes longer, so it serves only when the approximate one comes to nothing.
 HullOutcome ConvexMeshBuilder::computeConvexHull(std::span<const PhVec3> points, bool inflate) {
     std::optional<IndexedMesh> surface;
-    HullOutcome outcome = HullOutcome::kTooManyVertices;
-    for (uint32_t vertexLimit = 4096; isTooLarge(outcome) && vertexLimit >= 32;
-         vertexLimit = std::min(129u, vertexLimit / 2)) {
+    const auto approximate = [&](uint32_t vertexLimit) {
         surface = approximateHull(points, inflate ? parameters.skinWidth : 0, vertexLimit);
-        outcome = surface ? ConvexHullBuilder(hull).init(*surface) : HullOutcome::kFailed;
-    }
+        return surface ? ConvexHullBuilder(hull).init(*surface) : HullOutcome::kFailed;
+    };
+    HullOutcome outcome = approximate(PointHullDesc().vertexLimit);
+    // Of n vertices a hull has at most 2n - 4 polygons.
+    if (isTooLarge(outcome)) outcome = approximate((kMaxHullPolygons + 4) / 2);
     if (outcome == HullOutcome::kFailed)
         outcome = ConvexHullBuilder(hull).computeHull(surface ? surface->vertices : points);
     if (outcome == HullOutcome::kFailed) {

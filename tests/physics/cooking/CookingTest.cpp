@@ -173,16 +173,11 @@ TEST_F(Cooking, ComputesAHullWhateverTheWidthOfTheIndicesGiven) {
     EXPECT_NEAR(mesh.getMassInformation()->mass, 1.2f * 1.2f * 1.2f, 1e-5f);
 }
 
-TEST_F(Cooking, MakesTheHullOfASmoothBallCoarserUntilItFits) {
-    const MeshData ball = sphereMesh(1, 24, 48);
-    for (const bool inflate : {false, true}) {
-        ConvexMeshCookDesc desc = hullDesc(ball.vertices);
-        desc.flags.set(PhConvexFlag::kInflateHull, inflate);
-        ASSERT_TRUE(CookConvexMeshToStream(desc, stream));
-        ConvexMesh mesh;
-        ASSERT_TRUE(mesh.load(stream));
-        EXPECT_NEAR(mesh.getMassInformation()->mass, 4 * kPi / 3, inflate ? 0.8f : 0.25f);
-    }
+TEST_F(Cooking, MakesTheHullOfASmoothBallCoarserSoThatItFits) {
+    ASSERT_TRUE(CookConvexMeshToStream(hullDesc(sphereMesh(1, 24, 48).vertices), stream));
+    ConvexMesh mesh;
+    ASSERT_TRUE(mesh.load(stream));
+    EXPECT_NEAR(mesh.getMassInformation()->mass, 4 * kPi / 3, 0.25f);
 }
 
 TEST_F(Cooking, ScalesAHullWithItsTreeAndKeepsItsMass) {

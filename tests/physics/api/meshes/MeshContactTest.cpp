@@ -611,6 +611,16 @@ TEST_F(MeshContacts, SmallRoundThingsRestOnAMesh) {
         EXPECT_NEAR(body->getGlobalPosition().y, radius - std::min(0.05f, 0.75f * radius), 0.01f) << radius;
 }
 
+TEST_F(MeshContacts, ABallRestsOnABluntTipWhereItIsAboveNoTriangle) {
+    const MeshData dome = gridMesh(8, 1, [](float x, float z) { return -0.005f * (square(x - 4) + square(z - 4)); });
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(dome, kind));
+        const PhActor& ball = addBody({4, 0.5f, 4}, kUnitBall);
+        run(50);
+        EXPECT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.005f) << static_cast<int>(kind);
+    }
+}
+
 TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     const MeshData slate =
         boxMesh({0.15f, 0.008f, 0.1f}).transformed({PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.8f)), {}});
