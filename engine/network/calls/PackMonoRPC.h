@@ -8,7 +8,7 @@
 //     bool                                one bit
 //     int, float, NetworkPlayer           32 bits
 //     Vector3, Quaternion                 their floats
-//     NetworkViewID, string               their compact forms
+//     NetworkViewID, string               their compact forms; of a text only the first 4095 bytes
 //     byte[]                              a 32-bit length and the bytes
 //     NetworkMessageInfo                  nothing: it describes the call
 //

@@ -113,8 +113,7 @@ bool PackAnimation(Animation& animation, StateSerializer& serializer) {
 
 bool SerializeScript(MonoBehaviour& script, StateSerializer& serializer, const NetworkMessageInfo& info) {
     const CommonClasses& classes = GetCommonClasses();
-    const bool mayRun = serializer.IsReading() ? script.IsAwake() : script.IsActive();
-    MonoMethod* method = mayRun ? script.FindMethod(ScriptMethod::kOnSerializeNetworkView) : nullptr;
+    MonoMethod* method = script.IsAwake() ? script.FindMethod(ScriptMethod::kOnSerializeNetworkView) : nullptr;
     if (!method || !classes.bitStream || !classes.networkMessageInfo) return false;
 
     MonoObject* stream = AllocateObject(classes.bitStream);

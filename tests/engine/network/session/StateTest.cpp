@@ -622,6 +622,17 @@ TEST_F(State, AScriptPacksItsOwnState) {
     Run();
     Mirror(client);
     EXPECT_EQ(TakeJournal(), Lines{"count 9 from 1"});
+    // It is called neither for a disabled view nor before its Awake.
+    manager.FindAnyView(kFirstClients)->SetEnabled(false);
+    CallScript(source, "Increment");
+    Run();
+    Mirror(client);
+    NetworkView& hidden = AddView(NetworkViewID::Allocated(51));
+    hidden.GetGameObject()->DeactivateComponents();
+    hidden.SetObserved(&engine.AddScript("Counter", hidden.GetGameObject()));
+    client.Send(Fields().Byte(128).View(hidden.GetViewID()).Changes({5}));
+    Run();
+    EXPECT_EQ(TakeJournal(), Lines{});
     EXPECT_EQ(CallScript(source, "IsKeptStreamBound"), "False");
 }
 
