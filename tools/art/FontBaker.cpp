@@ -18,8 +18,15 @@ constexpr int64_t kLargestEm = 400;  ///< In texels. The atlas of a larger one i
 constexpr int kGap = 1;              ///< Keeps filtering from reading a neighbouring glyph.
 constexpr ColorRGBA32 kClear{255, 255, 255, 0};
 
-/// What texts in the languages of Latin-1 need beyond it.
-constexpr std::u32string_view kTypography = U"ŒœŠšŸŽž–—‘’‚“”„•…‹›€™";
+/// From the first character to the last.
+struct Alphabet {
+    char32_t first, last;
+};
+constexpr Alphabet kAlphabets[] = {
+    {' ', '~'}, {U'\u00A0', U'ž'}, {U'Ά', U'ώ'}, {U'Ѐ', U'џ'}};  // Latin, Greek, Cyrillic
+
+/// What texts in these alphabets need beside them.
+constexpr std::u32string_view kTypography = U"ȘșȚțҐґ–—‘’‚“”„•…‹›€№™";
 
 int ToPixels(FT_Pos sixtyFourths, int sharpness) {
     return RoundToInt(static_cast<float>(sixtyFourths) / 64 / sharpness);
@@ -37,10 +44,6 @@ BakedFont::Glyph Enclose(char32_t character, const FT_GlyphSlotRec& slot, int sh
             .left = left,
             .top = top,
             .advance = ToPixels(slot.advance.x, sharpness)};
-}
-
-bool IsPrintable(char32_t character) {
-    return character >= ' ' && (character < 0x7F || character >= 0xA0);
 }
 
 /// Fills an atlas row by row, and makes it taller as needed.
@@ -94,7 +97,7 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
 
     BakedFont font{.ascent = ToPixels(face->size->metrics.ascender, sharpness),
                    .lineHeight = ToPixels(face->size->metrics.height, sharpness)};
-    constexpr unsigned kEmsPerRow = 10;
+    constexpr unsigned kEmsPerRow = 16;
     font.atlas.width = static_cast<int>(std::bit_ceil(kEmsPerRow * size * sharpness));
     font.atlas.sharpness = sharpness;
     ShelfPacker packer(font.atlas);
@@ -105,12 +108,13 @@ BakedFont BakeFont(const SourceNode& file, int size, int sharpness) {
         packer.Place(*face->glyph, glyph);
         font.glyphs.push_back(glyph);
     };
-    for (char32_t character = 0; character <= 0xFF; ++character) {
-        if (IsPrintable(character)) bake(character, FT_Get_Char_Index(face, character));
-    }
-    for (const char32_t character : kTypography) {
+    const auto bakeIfThere = [&](char32_t character) {
         if (const FT_UInt glyphIndex = FT_Get_Char_Index(face, character)) bake(character, glyphIndex);
+    };
+    for (const auto [first, last] : kAlphabets) {
+        for (char32_t character = first; character <= last; ++character) bakeIfThere(character);
     }
+    for (const char32_t character : kTypography) bakeIfThere(character);
     bake(kReplacementCharacter, 0);
     return font;
 }

@@ -25,10 +25,9 @@ struct BakedFont {
     int lineHeight = 0;
 };
 
-/// Bakes the printable characters of Latin-1, the quotation marks, dashes and so on that go with them, and the type
-/// face's sign for all others as `kReplacementCharacter`, from the TrueType file that a source names, `size` pixels to
-/// the em.
-/// Throws a SourceError.
+/// Bakes what the type face has of the Latin, Greek and Cyrillic alphabets, the quotation marks, dashes and so on that
+/// go with them, and its sign for all others as `kReplacementCharacter`, from the TrueType file that a source names,
+/// `size` pixels to the em. Throws a SourceError.
 BakedFont BakeFont(const SourceNode& file, int size, int sharpness);
 
 }  // namespace vexil

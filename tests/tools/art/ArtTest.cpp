@@ -167,11 +167,11 @@ TEST(Picture, WhatASheetIncludesMustBeWhereTheRendererFindsIt) {
     }
 }
 
-TEST(Font, HasWhatAGermanOrFrenchTextNeeds) {
+TEST(Font, HasWhatATextInAnyLanguageOfEuropeNeeds) {
     const SourceNode file =
         SourceNode::Parse("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", "fonts.yaml");
     const BakedFont font = BakeFont(file, 13, 1);
-    for (const char32_t character : std::u32string_view(U"ß„“»–…€’œ")) {
+    for (const char32_t character : std::u32string_view(U"~ß„“»–…€’œžłőğİșΆώςЀяџґ№")) {
         const auto glyph = std::ranges::find(font.glyphs, character, &BakedFont::Glyph::character);
         ASSERT_NE(glyph, font.glyphs.end()) << static_cast<uint32_t>(character);
         EXPECT_GT(glyph->width, 0);
