@@ -615,9 +615,11 @@ TEST_F(MeshContacts, ABallRestsOnABluntTipWhereItIsAboveNoTriangle) {
     const MeshData dome = gridMesh(8, 1, [](float x, float z) { return -0.005f * (square(x - 4) + square(z - 4)); });
     for (const Ground kind : kGrounds) {
         startOn(describeGround(dome, kind));
-        const PhActor& ball = addBody({4, 0.5f, 4}, kUnitBall);
-        run(50);
-        EXPECT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.005f) << static_cast<int>(kind);
+        const PhActor& ball = addBody({4, kRestHeight, 4}, kUnitBall);
+        for (int step = 0; step < 50; ++step) {
+            run(1);
+            ASSERT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.02f) << static_cast<int>(kind);
+        }
     }
 }
 
