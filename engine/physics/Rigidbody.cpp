@@ -177,19 +177,15 @@ void Rigidbody::CollidersDidChange() {
 void Rigidbody::UpdateMass() {
     if (!m_MassNode.IsInList()) return;
     m_MassNode.RemoveFromList();
-    const ph::PhVec3 formerCenter = m_Actor->getCMassGlobalPosition();
     const auto shapes = m_Actor->getShapes();
     if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);
-    } else {
-        // Triggers and open meshes have no substance to take an inertia from.
-        m_Actor->setMass(m_Mass);
-        m_Actor->setMassSpaceInertiaTensor(ph::PhVec3(m_Mass));
-        m_Actor->setCMassOffsetLocalPose({});
+        return;
     }
-    // What is left of a whirling body flies on as it moved.
-    const ph::PhVec3 gain = cross(m_Actor->getAngularVelocity(), m_Actor->getCMassGlobalPosition() - formerCenter);
-    if (IsSimulated() && !gain.isZero()) m_Actor->setLinearVelocity(m_Actor->getLinearVelocity() + gain);
+    // Triggers and open meshes have no substance to take an inertia from.
+    m_Actor->setMass(m_Mass);
+    m_Actor->setMassSpaceInertiaTensor(ph::PhVec3(m_Mass));
+    m_Actor->setCMassOffsetLocalPose({});
 }
 
 bool Rigidbody::IsSleeping() const {
@@ -345,9 +341,7 @@ void Rigidbody::SetVelocity(const Vector3f& velocity) {
 }
 
 void Rigidbody::SetAngularVelocity(const Vector3f& velocity) {
-    if (!IsSimulated() || !CheckFinite(ToPhysics(velocity), *this)) return;
-    UpdateMass();
-    m_Actor->setAngularVelocity(ToPhysics(velocity));
+    if (IsSimulated() && CheckFinite(ToPhysics(velocity), *this)) m_Actor->setAngularVelocity(ToPhysics(velocity));
 }
 
 void Rigidbody::AddForceAndTorque(const Vector3f& force, const Vector3f& torque) {

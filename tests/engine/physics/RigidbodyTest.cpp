@@ -125,24 +125,6 @@ TEST_F(Bodies, TurnAboutTheCentreOfCollidersThatWereJustMovedHoweverSmall) {
     EXPECT_GT(Magnitude(speck.transform.GetPosition()), 0.5f);
 }
 
-TEST_F(Bodies, WhatIsLeftOfAWhirlingPlankFliesOnAsItMoved) {
-    const Thing half = Add<BoxCollider>("Half", {}, Motion::kDynamic);
-    const Thing otherHalf = Add<BoxCollider>("Other half", {1, 0, 0}, Motion::kStatic, &half.transform);
-    half.body->SetUseGravity(false);
-    half.body->SetAngularVelocity({0, 0, 2});
-    otherHalf.gameObject.DeactivateComponents();
-    Step();
-    EXPECT_NEAR(half.body->GetVelocity().y, -1, 0.01f);
-    otherHalf.gameObject.Activate();
-    Step();
-    EXPECT_NEAR(half.body->GetVelocity().y, 0, 0.01f);
-
-    // Physics would complain about the speed of a kinematic one.
-    otherHalf.gameObject.DeactivateComponents();
-    half.body->SetKinematic(true);
-    Step();
-}
-
 TEST_F(Bodies, AMoveIsKeptWhenTheBodyThenTurnsKinematic) {
     Thing gate = AddTrigger("Gate", {5, 0, 0}, Motion::kStatic);
     Thing crate = Add("Crate", {}, Motion::kDynamic);
