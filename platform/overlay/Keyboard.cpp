@@ -80,7 +80,6 @@ public:
         Hide();
         m_Editing = std::make_shared<KeyboardOnScreen>(std::move(settings));
         m_Caret = SplitCharacters(m_Editing->text).size();
-        m_Scroll = {};
         m_IsFieldShown.reset();
         Present();
         return m_Editing;

@@ -65,18 +65,24 @@ TEST(Keyboard, ChangesTheTextWhereTheCaretIs) {
     HideKeyboard();
 }
 
-TEST(Keyboard, ShowsAnyTextButOfASecretOnlyItsLength) {
-    const auto picture = [](std::string text, bool secure) {
-        OpenKeyboard({.text = std::move(text), .placeholder = "", .secure = secure});
+TEST(Keyboard, ShowsTheTextAroundTheCaretButOfASecretOnlyItsLength) {
+    const auto picture = [](KeyboardOnScreen keyboard, OverlayKey key = OverlayKey::kRight, int presses = 1) {
+        OpenKeyboard(std::move(keyboard));
         Canvas canvas(480, 320);
+        Overlay::GetKeyFocus()->Draw(canvas);
+        while (presses-- > 0) Overlay::GetKeyFocus()->HandleKey(key);
         Overlay::GetKeyFocus()->Draw(canvas);
         HideKeyboard();
         return canvas.GetPixels();
     };
-    EXPECT_TRUE(picture("ä", false) != picture("ж", false));
-    EXPECT_TRUE(picture("sésame", true) == picture("secret", true));
-    EXPECT_TRUE(picture(std::string(500, 'W') + "\xFF", false) == picture(std::string(900, 'W') + "\xFE", false))
+    const auto row = [](int count) { return std::string(count, 'W'); };
+    EXPECT_TRUE(picture({.text = "ä"}) != picture({.text = "ж"}));
+    EXPECT_TRUE(picture({.text = "sésame", .secure = true}) == picture({.text = "secret", .secure = true}));
+    EXPECT_TRUE(picture({.text = row(500) + "\xFF"}) == picture({.text = row(900) + "\xFE"}))
         << "a long text shows its end, and a broken character is a box";
+    EXPECT_TRUE(picture({.text = row(2)}, OverlayKey::kLeft) != picture({.text = row(2)}));
+    EXPECT_TRUE(picture({.text = row(90)}, OverlayKey::kBackspace, 50) == picture({.text = row(40)}));
+    EXPECT_TRUE(picture({.text = row(90), .multiline = true}) != picture({.text = row(91), .multiline = true}));
 }
 
 TEST(Keyboard, FollowsTheDeviceIntoEveryOrientationThatIsNotForbidden) {

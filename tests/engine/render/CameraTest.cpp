@@ -182,6 +182,9 @@ TEST_F(Cameras, ACameraEnabledDuringThePassStartsWithTheNextFrame) {
     late.SetEnabled(true);
     engine.RunFrames();
     EXPECT_EQ(late.GetVelocity(), Vector3f::kZero) << "it has not flown there";
+    late.FindComponent<Transform>()->SetPosition({10, 0, 0});
+    engine.RunFrames();
+    EXPECT_GT(late.GetVelocity().x, 0);
 }
 
 TEST_F(Cameras, FiltersPassThePictureAlongInComponentOrderWhetherRenderedOrGrabbed) {
