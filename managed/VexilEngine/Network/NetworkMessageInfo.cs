@@ -5,6 +5,8 @@ namespace VexilEngine
     {
         /// <summary>In seconds, on this player's network clock.</summary>
         public readonly double timestamp;
+
+        /// <summary>To a client this is always the server, which passes on what the other clients send.</summary>
         public readonly NetworkPlayer sender;
         public readonly NetworkViewID viewID;
     }
