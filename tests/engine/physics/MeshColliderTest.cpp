@@ -73,7 +73,7 @@ TEST_F(MeshColliders, FollowAnyScaleWithAMeshOfTheirOwn) {
     const Thing thing = AddMesh({});
     for (const bool convex : {false, true}) {
         Of(thing).SetConvex(convex);
-        for (const Vector3f& scale : {Vector3f{2, 2, 2}, {4, 2, 1}, {-2, 3, 1}, {0, 0, 0}, {1, 1, 1}}) {
+        for (const Vector3f& scale : {Vector3f{2, 2, 2}, {4, 2, 1}, {-2, 3, 1}, {0, 0, 0}, {1.05f, 1, 1}, {1, 1, 1}}) {
             const CapturedLog cookingErrors;
             thing.transform.SetLocalScale(scale);
             const float expected = scale.x == 0 ? -1 : scale.y * (1 - 0.5f / std::fabs(scale.x));
