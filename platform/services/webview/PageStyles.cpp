@@ -194,7 +194,7 @@ std::string SplitBackgrounds(const std::string& text) {
 std::string SimplifyStyles(const std::string& original) {
     // The opacity after a slash, which a variable may give; a property with its colour; a dark display; a gradient that
     // tints a photograph, which may not show, or hides the colour below it; text in the colour around it; text cut out
-    // of its background; or what stays in view. The counts bound the search, which is recursive.
+    // of its background; what stays in view; or a flexible box. The counts bound the search, which is recursive.
     static const std::regex pattern(
         R"re(((?:rgb|hsl)a?\((?:[^()/;{}<]|\([^()]{0,40}\)){0,40})/\s{0,4}(?:([\d.]{1,9})%)?)re"
         R"re(|((?:(?:color|background|--[a-z][\w-]{0,40})\s{0,4}:)re"
@@ -206,7 +206,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"
         R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset|currentcolor)\b)re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
-        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re",
+        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re"
+        R"re(|(display\s{0,4}:\s{0,4}(?:inline-)?)(?:flex|grid)(?=\s{0,4}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     const std::string text = ChooseValues(original, FindVariables(original));
     std::string result;
@@ -222,6 +223,8 @@ std::string SimplifyStyles(const std::string& original) {
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
         } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
             result += ownColor.str() + "inherit";
+        } else if (const std::ssub_match& display = (*match)[6]; display.matched) {
+            result += display.str() + "block";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
             result += found.starts_with('(')          ? kNeverTrue
@@ -234,7 +237,9 @@ std::string SimplifyStyles(const std::string& original) {
     return SplitBackgrounds(result.append(rest, text.end()));
 }
 
-std::string ResolveStyleColor(const std::string& value) {
+std::string ResolveStyleColor(const std::string& original) {
+    const std::string value = ToLowerString(original);
+    if (value.starts_with("rgb")) return value;
     float hue, saturation, lightness, alpha = 1;
     if (std::sscanf(value.c_str(), "hsl%*[a(]%f%*[^0-9]%f%*[^0-9]%f%*[^0-9.]%f", &hue, &saturation, &lightness,
                     &alpha) >= 3) {

@@ -15,10 +15,12 @@ inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
 /// - It takes a gradient for a colour, but not for a picture, and cannot fill letters with either.
 /// - It takes the size of a background's picture, and whatever follows a comma there, for the colour.
 /// - It knows no value to take where a variable is missing.
+/// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
 /// - It lays what sticks to the edge of the view over the text that follows.
 std::string SimplifyStyles(const std::string& text);
 
-/// One that the renderer knows in place of an `hsl()`, a gradient or any other word that may stand for a colour.
+/// One that the renderer knows in place of an `RGB()` in capitals, an `hsl()`, a gradient or any other word that may
+/// stand for a colour.
 std::string ResolveStyleColor(const std::string& value);
 
 }  // namespace vexil
