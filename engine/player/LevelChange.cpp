@@ -139,6 +139,7 @@ void CompleteLevelLoad(int levelIndex, const std::string& levelPath, std::span<c
     survivors.RestoreHideFlags();
 
     GetLevelState().loadedLevel = levelIndex;
+    GetLevelState().loadedFile = levelPath;
     FinishSingleLevelLoad(levelPath, levelManagers);
     survivors.Reactivate();
     GetTimeManager().DidLoadLevel();

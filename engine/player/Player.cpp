@@ -87,7 +87,7 @@ bool PlayerInitEngineGraphics() {
 bool PlayerLoadFirstLevel() {
     ForcePlayerState(PlayerState::kRunning);
     ResetPlayerLoop();
-    GetLevelState() = {.loadedLevel = 0, .keptObjects = {}};
+    GetLevelState() = {.loadedLevel = 0};
     RebuildManagerTable();
     ApplyScreenShape();
 

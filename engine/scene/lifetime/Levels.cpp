@@ -2,6 +2,7 @@
 
 #include "base/FileSystem.h"
 #include "base/Log.h"
+#include "base/text/PathNames.h"
 #include "base/text/Strings.h"
 #include "engine/assets/PersistentManager.h"
 #include "engine/settings/BuildSettings.h"
@@ -9,11 +10,13 @@
 namespace vexil {
 namespace {
 
+constexpr std::string_view kDownloadedLevelPrefix = "BuildPlayer-";
+
 LevelState gLevelState;
 
 /// Empty if there is none.
 std::string FindDownloadedLevel(const std::string& levelName) {
-    return AccessPersistentManager().FindStreamedFile("BuildPlayer-" + levelName);
+    return AccessPersistentManager().FindStreamedFile(std::string(kDownloadedLevelPrefix) + levelName);
 }
 
 }  // namespace
@@ -50,6 +53,12 @@ AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int 
 
 LevelState& GetLevelState() {
     return gLevelState;
+}
+
+std::string GetLoadedLevelName() {
+    const std::string file = GetLastPathNameComponent(gLevelState.loadedFile);
+    return file.starts_with(kDownloadedLevelPrefix) ? file.substr(kDownloadedLevelPrefix.size())
+                                                    : GetBuildSettings().GetLevelName(gLevelState.loadedLevel);
 }
 
 void DontDestroyOnLoad(const Object& object) {

@@ -34,6 +34,7 @@ AsyncOperationRef<PreloadLevelOperation> LoadLevel(const std::string& name, int 
 /// What the player remembers from one level to the next.
 struct LevelState {
     int loadedLevel = kNoLevelIndex;
+    std::string loadedFile;
     std::set<InstanceID> keptObjects;
 };
 
@@ -42,6 +43,9 @@ LevelState& GetLevelState();
 inline int GetLoadedLevel() {
     return GetLevelState().loadedLevel;
 }
+
+/// The name by which the loaded level is found again, also if it is a downloaded one.
+std::string GetLoadedLevelName();
 
 /// Lets an object, with its components and children, survive level changes.
 void DontDestroyOnLoad(const Object& object);

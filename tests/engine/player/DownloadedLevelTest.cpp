@@ -42,6 +42,7 @@ TEST_F(DownloadedLevelTest, TheFirstLevelPlaysWhileTheRestStillArrives) {
         RunFrame();
         ASSERT_NE(GameObject::Find(name), nullptr) << m_Log.Text();
         EXPECT_NE(FindProbe(name).target.Dereference(), nullptr);
+        EXPECT_EQ(GetLoadedLevelName(), name);
     };
 
     stream->AppendData(std::span(package).first(140001), false);

@@ -61,7 +61,7 @@ void ExitAfterThisFrame(int status) {
 void AddLevelCalls(InternalCalls& calls) {
     calls.Add<LoadLevelAsync>("LoadLevelAsync");
     calls.Add<GetLoadedLevel>("get_loadedLevel");
-    calls.Add("get_loadedLevelName", [] { return GetBuildSettings().GetLevelName(GetLoadedLevel()); });
+    calls.Add<GetLoadedLevelName>("get_loadedLevelName");
     calls.Add("get_isLoadingLevel", [] { return GetPreloadManager().IsLoading(); });
     calls.Add("get_levelCount", [] { return GetBuildSettings().GetLevelCount(); });
     calls.Add("get_streamedBytes", [] { return 0; });
