@@ -22,8 +22,10 @@ public:
 
     /// Whether all has arrived and a package's levels are published, or there is an error.
     bool IsDone() const;
-    /// Of the connection or of the package; empty while all is well.
+    /// Of the connection or of the package; empty while all is well, also with an error page of the server's.
     std::string GetError() const;
+    /// Such as 200, or 404 for an error page; 0 before the response, and for a file.
+    long GetStatus() const { return m_Connection.GetStatus(); }
     double GetSecondsLeft() const { return eta; }
 
     /// Null until the header of a package has arrived. Its levels can be loaded for as long as it is held.

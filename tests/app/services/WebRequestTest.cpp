@@ -31,11 +31,12 @@ std::string ToText(std::span<const uint8_t> bytes) {
     return {bytes.begin(), bytes.end()};
 }
 
-/// Answers the body, or the error.
+/// Answers the body, after the status of an error page, or the error.
 std::string Fetch(const std::string& url) {
     const iPhoneWWW request(url);
     EXPECT_TRUE(WaitUntil([&] { return RunLoopSource::PollAll(), request.IsDone(); }));
-    return request.GetError().empty() ? ToText(request.GetData()) : "error: " + request.GetError();
+    if (!request.GetError().empty()) return "error: " + request.GetError();
+    return (request.GetStatus() >= 400 ? Format("%ld: ", request.GetStatus()) : "") + ToText(request.GetData());
 }
 
 /// A bundle whose main asset is a text in a second file.
@@ -441,6 +442,7 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     const TestServer own([&](Client& client) {
         const std::string request = client.ReadRequest();
         if (request.starts_with("GET /open")) return client.Respond(request);
+        if (request.starts_with("GET /gone")) return client.Respond("Nothing is here.", "404 Not Found");
         if (request.starts_with("GET /away"))
             return client.Respond("", "302 Found", "Location: " + other.GetURL() + "\r\n");
         if (request.starts_with("GET /disk"))
@@ -451,6 +453,7 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     const std::string url = "http://ann:s@:cret@" + own.GetAddress();
     EXPECT_EQ(Fetch(url + "/"), "welcome");
     EXPECT_THAT(Fetch(url + "/open"), Not(HasSubstr("Authorization")));
+    EXPECT_EQ(Fetch(url + "/gone"), "404: Nothing is here.");
     EXPECT_THAT(Fetch(url + "/away"), HasSubstr("error: The server refused"));
     EXPECT_THAT(Fetch(url + "/disk"), HasSubstr("error: "));
     EXPECT_THAT(Fetch("http://ann:wrong@" + own.GetAddress()), HasSubstr("error: The server refused"));
