@@ -12,6 +12,8 @@ extern "C" {
 #include <stdexcept>
 #include <utility>
 
+#include "base/FileSystem.h"
+
 namespace vexil {
 namespace {
 
@@ -41,9 +43,11 @@ std::unique_ptr<T, void (*)(T*)> Own(T* object) {
     return {object, [](T* owned) { release(&owned); }};
 }
 
-/// libav reads a file's address as a path, with its "%20" and the like left in.
+/// libav reads a file's address as a path, with its "%20" and the like left in, and starts a path where the game was
+/// started.
 std::string ToLocation(std::string url) {
-    if (!url.starts_with("file:")) return url;
+    if (MovieReader::IsRemote(url)) return url;
+    if (!url.starts_with("file:")) return PathToAbsolutePath(url);
     for (size_t at = 0; (at = url.find('%', at)) != std::string::npos && at + 2 < url.size(); ++at) {
         uint8_t byte = 0;
         const char* end = url.data() + at + 3;

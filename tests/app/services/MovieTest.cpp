@@ -10,6 +10,7 @@
 #include "app/services/MoviePlayerContext.h"
 #include "engine/scene/PlayerState.h"
 #include "platform/overlay/Keyboard.h"
+#include "platform/storage/SafeFile.h"
 #include "tests/app/ScriptedApp.h"
 #include "tests/app/services/ShownPicture.h"
 #include "tests/app/services/TestMovie.h"
@@ -172,6 +173,8 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
         PlayToEnd();
         return m_App.log.Contains("The movie could not be played: ");
     };
+    ASSERT_TRUE(WriteFileAtomically(m_App.bundle.GetDataFolder() + "/clip.mkv", m_Bytes));
+    EXPECT_FALSE(play("clip.mkv")) << "among the game's data";
     EXPECT_TRUE(play(m_Folder / "missing.mkv"));
     EXPECT_TRUE(play("http://127.0.0.1:1/clip.mkv"));
     const TestServer stranger([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); },
