@@ -255,6 +255,9 @@ TEST_F(Effects, TheSkyFillsWhatTheSceneLeavesEmpty) {
         EXPECT_EQ(RenderCentre(), kRed) << picture;
         sky.SetTexture(FastPropertyName(picture), &CreateTexture(1, 1, {kWhite}));
     }
+    camera.SetSettings({.orthographic = true});
+    RenderCentre();
+    EXPECT_EQ(Pixel(2, 2), kWhite);
     AddComponent<Skybox>(*camera.GetGameObject())->SetMaterial(&CreateMaterial("Cull Off Color (0, 0, 1, 1)"));
     EXPECT_EQ(RenderCentre(), kBlue);
     camera.SetSettings({.clearFlags = Camera::ClearFlags::kSolidColor, .backgroundColor = ColorRGBAf::kWhite});

@@ -52,6 +52,13 @@ public class DrawingTests : GUITest
             float right = GUIDriver.GetCoveredRect().xMax;
             Check.Near(Mathf.Min(10 + labelWidth, 60), right, 2f);
         }
+        yield return Draw(() =>
+        {
+            GUI.BeginGroup(new Rect(0, 0, 60, 50));
+            GUI.Label(new Rect(0, -11, 40, 20), "gjpqy", style);
+            GUI.EndGroup();
+        });
+        Check.True(GUIDriver.GetCoveredRect().height > 0, "the lower ends of a text that is scrolled away");
     }
 
     public IEnumerator ContentIsMeasuredAlignedAndShrunkToFit()
