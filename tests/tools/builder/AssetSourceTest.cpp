@@ -189,6 +189,19 @@ TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
     EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2.0f), 0.01f);
 }
 
+TEST_F(AssetSources, ARecordingIsHeardFromItsLevel) {
+    ManualClock clock;
+    content.Write("recordings/hum.wav", MakeWav(MakeSine(300, kTestSampleRate)));
+    content.Write("sounds/all.yaml", "Hum: {file: recordings/hum.wav}");
+    Play("objects: {Speaker: {at: [0, 0, 900], AudioSource: {audioClip: Hum}}}");
+    Recording heard;
+    heard.Start(GetAudioManager().GetSystem());
+    clock.Advance(0.4);
+    PlayerLoop();
+    EXPECT_NEAR(GetFrequency(heard.left), 300, 1);
+    EXPECT_NEAR(GetRms(heard.left), 0.5f / std::sqrt(2.0f), 0.01f);
+}
+
 TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"shaders/a.shader", "Shader \"A\" {\nSubShader { Pas {} } }",
@@ -239,6 +252,8 @@ TEST_F(AssetSources, FaultsNameTheirFileAndLine) {
         {"assets/a.yaml", "\nNote: {class: TextAsset, fields: {script: \"Z\xFCrich\"}}",
          "a.yaml:2: the text is not UTF-8"},
         {"sounds/a.yaml", "\nPop: {length: 1, voices: [{wave: sine, resonance: 0}]}", "a.yaml:2: attack, release and"},
+        {"sounds/a.yaml", "\nPop: {file: sounds/gone.wav}", "a.yaml:2: cannot read 'sounds/gone.wav'"},
+        {"sounds/a.yaml", "\nPop: {file: sounds/a.yaml}", "a.yaml:2: 'sounds/a.yaml' is no WAV"},
         {"project.yaml", "levels: [levels/Main.yaml,\nMAIN.yaml]",
          "project.yaml:2: there is a level named 'MAIN' already"},
         {"project.yaml", "levels: []\nmipmaps: Gone", "project.yaml:2: there is no Texture2D named 'Gone'"},

@@ -18,7 +18,7 @@ void ImportFonts(const ContentFolder& folder, AssetLibrary& assets);
 /// models/*.yaml: a mesh named after the file, and its clips as "Model/Clip".
 void ImportModels(const ContentFolder& folder, AssetLibrary& assets);
 
-/// sounds/*.yaml: an audio clip for each recipe.
+/// sounds/*.yaml: an audio clip for each recipe or file.
 void ImportSounds(const ContentFolder& folder, AssetLibrary& assets);
 
 /// shaders/*.shader: named both after the file and as the text declares. The text must parse, and all that it names
