@@ -24,9 +24,10 @@ constexpr double kShortestPause = 0.5;
 constexpr double kPauseForEachSecond = 9;
 
 constexpr const char* kDefaultStyles = R"(
-    head, title, meta, link, style, script, template, [hidden] { display: none }
+    head, title, meta, link, style, script, template, datalist, dialog, [hidden] { display: none }
     html, body, div, p, center, form, pre, blockquote, address, hr, h1, h2, h3, h4, h5, h6, ul, ol, dl, dt, dd,
-    header, footer, main, nav, section, article, aside, figure, figcaption { display: block }
+    header, footer, main, nav, section, article, aside, figure, figcaption, details, summary, fieldset, legend,
+    dialog[open] { display: block }
     br { display: inline-block }
     html { width: 100%; height: 100%; position: relative }
     body { margin: 8px }

@@ -135,6 +135,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a<br><br>b", "a<br>&nbsp;<br>b"},
         {"a<br><ul><li>b</ul>", "a<ul><li>b</ul>"},
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
+        {"<details><summary>a</summary>b</details><dialog>c</dialog><dialog open>d</dialog>",
+         "<div><div>a</div>b</div><div>d</div>"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
