@@ -180,6 +180,11 @@ TEST_F(MovieTest, AMissingOrDamagedMovieEndsAndTheGameGoesOn) {
     const TestServer stranger([&](TestServer::Client& client) { client.ReadRequest(), client.Respond(m_Bytes); },
                               m_Folder / "untrusted.pem");
     EXPECT_TRUE(play("https://localhost:" + std::to_string(stranger.GetPort())));
+    const TestServer spy([&](TestServer::Client& client) {
+        client.ReadRequest();
+        client.Respond("#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nfile://" + m_Path + "\n#EXT-X-ENDLIST\n");
+    });
+    EXPECT_TRUE(play(spy.GetURL("/list.m3u8"))) << "a list from the web may not name files on the disk";
     EXPECT_TRUE(play(m_Folder.Write("text.mkv", "no movie")));
     EXPECT_TRUE(play(m_Folder.Write("cut.mkv", m_Bytes.substr(0, m_Bytes.size() / 2))));
 
