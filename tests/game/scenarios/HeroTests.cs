@@ -106,20 +106,21 @@ public class HeroTests : StageTest
         yield return QuietGame(TPGameMode.Normal);
         yield return Tap(Hud.itemButtonA);
         yield return Until(() => TPPlayer.inShelter, 2, "the dome stands");
-        yield return Tap(Hud.itemButtonA);
-        Check.Equal(2, TPGameState.itemACount, "domes, of which none is wasted on one that stands");
+        float start = Time.time;
         TPEnemy mite = Place(mites, Hero.position + Vector3.left * 5);
         yield return Until(() => Vector3.Distance(mite.transform.position, TPGameState.shelterCentre) < 20, 2,
                            "the pull");
-        float pulled = waited;
+        yield return Seconds(8);
+        yield return Tap(Hud.itemButtonA);
+        Check.Equal(2, TPGameState.itemACount, "domes, of which none is wasted on one that stands");
         // Once it has fallen, the mite may strike in the same frame.
         int livesInside = 0;
         yield return Until(() =>
         {
             livesInside = TPStageProp.sheltering ? TPGameState.lives : livesInside;
             return !TPStageProp.sheltering;
-        }, 14, "the dome falls");
-        Check.Near(12, pulled + waited, 1);
+        }, 4, "the dome falls");
+        Check.Near(12, Time.time - start, 1);
         Check.Equal(3, livesInside, "lives");
         Check.False(TPPlayer.inShelter);
     }

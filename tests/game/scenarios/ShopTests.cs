@@ -95,17 +95,20 @@ public class ShopTests : StageTest
         yield return Throughout(() => target.position.x <= 575.1f, 2, "it is inside the wall");
     }
 
-    public IEnumerator ADomeThatIsThrownWhileHeBoardsLandsBesideTheVehicle()
+    public IEnumerator WhatHeThrowsOrCarriesAsHeBoardsStaysBesideTheVehicle()
     {
         yield return QuietGame(TPGameMode.Normal);
         Hero.position = new Vector3(300, 0, 300);
         yield return Buy(TPOffer.Skimmer);
         yield return Seconds(1.5f);
+        TPPlayer.instance.stageEffect.PickUp(8);
         yield return Tap(Hud.itemButtonA);
         Vector3 vehicle = Hero.position = TPGameState.counterItemA.transform.position;
         yield return Until(() => TPStageProp.sheltering, 1, "the dome lands");
         Check.True(TPGameState.counterEngaged, "he has boarded");
         Check.Near(vehicle, TPGameState.shelterCentre, 80, "the dome's place");
+        Check.Equal(1, TPItemDrops.launchers.InPlay, "launchers left behind");
+        Check.Equal(TPCounterMode.Skimmer, TPGameState.counterMode);
     }
 
     public IEnumerator AShoveOutlastsTheFlinchThatComesWithIt()
