@@ -105,7 +105,7 @@ public:
     virtual void resetEffectorIterator() = 0;
     virtual PhEffector* getNextEffector() = 0;
 
-    // Materials. Index 0 is the default material, which cannot be released.
+    // Materials. Index 0 is the default material, which cannot be released. It has no friction until you give it some.
 
     virtual PhMaterial* createMaterial(const PhMaterialDesc& desc) = 0;
     virtual void releaseMaterial(PhMaterial& material) = 0;
@@ -309,7 +309,8 @@ public:
     virtual void releaseSceneQuery(PhSceneQuery& query) = 0;
 
     /// Queries may come from any thread, and wait for a running substep. But none may run while another thread changes,
-    /// creates or releases an actor or a shape. Between these two calls no substep starts.
+    /// creates or releases an actor or a shape. Between these two calls no substep starts and no pose is published. So
+    /// a thread that draws, while another one steps and fetches, reads the actors' poses there.
     virtual void lockQueries() = 0;
     virtual void unlockQueries() = 0;
 
