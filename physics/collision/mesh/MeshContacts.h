@@ -11,7 +11,8 @@
 
 namespace ph {
 
-/// One contact for each triangle under the sphere, and for each active edge or vertex that it touches.
+/// One contact for each triangle under the sphere, for each active edge or vertex that it touches, and for each
+/// slightly convex seam that it is right above.
 bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& mesh, const PhMat34& pose,
                           LowContactCallback& callback, const LowContactMethodContext& context);
 

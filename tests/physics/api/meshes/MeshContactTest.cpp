@@ -623,6 +623,23 @@ TEST_F(MeshContacts, ABallRestsOnABluntTipWhereItIsAboveNoTriangle) {
     }
 }
 
+TEST_F(MeshContacts, ABallThatRestsOnTheGroundAlsoTouchesASlightlyBentSlope) {
+    MeshData ground = gridMesh(2, 4);
+    for (PhVec3& vertex : ground.vertices) {
+        if (vertex.x > 0)
+            vertex = {3 + vertex.x / 4 + 0.05f * std::fabs(vertex.z - 4), 3 * (vertex.x / 4 - 1), vertex.z};
+    }
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(ground, kind));
+        const PhActor& ball = addBody({2, kRestHeight, 4}, kUnitBall, {.linearVelocity = {2, 0, 0}});
+        for (int step = 0; step < 100; ++step) {
+            run(1);
+            const PhVec3 place = ball.getGlobalPosition();
+            ASSERT_GT((place.y - 3 * (place.x - 4)) / std::sqrt(10.0f), 0.4f) << static_cast<int>(kind);
+        }
+    }
+}
+
 TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     const MeshData slate =
         boxMesh({0.15f, 0.008f, 0.1f}).transformed({PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.8f)), {}});
