@@ -206,8 +206,9 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|(?![^;{}"]{0,200}(?:a\(|/|transparent|#\w{4}\b|#\w{8}\b))))re"
         R"re(|([;{"'\s]color\s{0,4}:\s{0,4})(?:unset|currentcolor)\b)re"
         R"re(|(?:-webkit-)?background-clip\s{0,4}:\s{0,4}text\b)re"
-        R"re(|position\s{0,4}:\s{0,4}(?:-webkit-)?sticky(?=\s{0,4}[;!}"']))re"
-        R"re(|(display\s{0,4}:\s{0,4}(?:inline-)?)(?:flex|grid)(?=\s{0,4}[;!}"']))re",
+        R"re(|(?:position\s{0,4}:\s{0,4}(?:-webkit-)?sticky)re"
+        R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
+        R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     const std::string text = ChooseValues(original, FindVariables(original));
     std::string result;
@@ -223,8 +224,9 @@ std::string SimplifyStyles(const std::string& original) {
             if (percentage.matched) result += Format("%g", std::strtod(percentage.str().c_str(), nullptr) / 100);
         } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
             result += ownColor.str() + "inherit";
-        } else if (const std::ssub_match& display = (*match)[6]; display.matched) {
-            result += display.str() + "block";
+        } else if (const std::ssub_match& display = (*match)[7]; display.matched) {
+            // What stood side by side is now stacked, and higher.
+            result += (*match)[6].str() + "height: auto !important; " + display.str() + "block";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
             result += found.starts_with('(')          ? kNeverTrue
