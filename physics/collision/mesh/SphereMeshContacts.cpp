@@ -97,8 +97,7 @@ void contactSphereTriangles(const PhSphere& sphere, const InternalTriangleMesh& 
     for (const NearTriangle& near : triangles) {
         if (!isOnActiveEdge(near.closest, mesh.getEdgeFlags(near.index))) {
             // Over a slightly convex seam the centre is above neither of its triangles.
-            if (!addUnderCenter(sphere, near, contacts) && isNearestAround(near, triangles, mesh) &&
-                !isRollingOnto(near))
+            if (!addUnderCenter(sphere, near, contacts) && isNearestAround(near, triangles, mesh))
                 addAtClosestPoint(sphere, near, contacts);
         } else if (!isRollingOnto(near) &&
                    !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles)) {

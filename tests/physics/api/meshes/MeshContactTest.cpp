@@ -623,6 +623,16 @@ TEST_F(MeshContacts, ABallRestsOnABluntTipWhereItIsAboveNoTriangle) {
     }
 }
 
+TEST_F(MeshContacts, ABallIsHeldUpByARidgeThatItIsHardlyBeside) {
+    const MeshData roof = gridMesh(8, 1, [](float x, float) { return -0.1f * std::fabs(x - 4); });
+    for (const Ground kind : kGrounds) {
+        startOn(describeGround(roof, kind));
+        const PhActor& ball = addBody({4 - 0.08f * kRestHeight, kRestHeight, 4}, kUnitBall);
+        run(5);
+        EXPECT_NEAR(ball.getGlobalPosition().y, kRestHeight, 0.01f) << static_cast<int>(kind);
+    }
+}
+
 TEST_F(MeshContacts, ABallThatRestsOnTheGroundAlsoTouchesASlightlyBentSlope) {
     MeshData ground = gridMesh(2, 4);
     for (PhVec3& vertex : ground.vertices) {
