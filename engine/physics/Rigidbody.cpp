@@ -213,6 +213,8 @@ Quaternionf Rigidbody::GetRotation() {
 void Rigidbody::SetPosition(const Vector3f& position) {
     if (!m_Actor) return GetTransform().SetPosition(position);
     ReadTransform();
+    m_ChangeTime = GetTimeManager().GetTime();
+    NotePut(position - GetActorPose().position, position - std::exchange(m_PoseTaken.position, position));
     PlacePosition(position);
     m_PartsToMove |= kPositionChanged;
 }
@@ -301,7 +303,7 @@ void Rigidbody::LeavePathsNotUsedSince(double time) {
 
 // A kinematic body is also told to move to where it now is, which replaces a move that was still waiting.
 
-void Rigidbody::PlacePosition(const Vector3f& position, const Vector3f& carriedWay) {
+void Rigidbody::PlacePosition(const Vector3f& position) {
     const ph::PhVec3 value = ToPhysics(position);
     if (!CheckFinite(value, *this)) return;
     if (GetTimeManager().IsInFixedStep()) {
@@ -309,13 +311,8 @@ void Rigidbody::PlacePosition(const Vector3f& position, const Vector3f& carriedW
     } else {
         m_PositionPath.Put(position, GetPhysicsManager().GetLastUpdate());
     }
-    const ph::PhVec3 ownWay = value - m_Actor->getGlobalPosition() - ToPhysics(carriedWay);
     m_Actor->setGlobalPosition(value);
-    if (m_IsKinematic) {
-        m_Actor->moveGlobalPosition(value);
-    } else {
-        m_Actor->noteOwnWay(ownWay);
-    }
+    if (m_IsKinematic) m_Actor->moveGlobalPosition(value);
     m_PreviousPose.position = position;
 }
 
@@ -358,6 +355,7 @@ int32_t Rigidbody::GetMovingParts() const {
 
 void Rigidbody::OnTransformChanged() {
     if (!m_Actor || m_IsWritingTransform) return;
+    m_ChangeTime = GetTimeManager().GetTime();
     PhysicsManager& manager = GetPhysicsManager();
     // If a body above this one has moved, this one may still have a motion of its own.
     const int32_t ownParts = manager.IsWritingTransforms() ? GetMovingParts() : 0;
@@ -390,33 +388,26 @@ void Rigidbody::ReadTransform() {
 }
 
 // Between two steps the transform lags behind the body. Where a script moves it on from what it sees, the body goes on
-// from where it is: a hero who runs must neither fall the slower for it nor lose the speed of the ferry below him.
-// Along the axes where it is held, or sent elsewhere at once, it is put just there. So is what a script lifts or
-// lowers, as what follows the ground does not fall.
+// from where it is: a hero who runs must neither fall the slower for it nor lose the speed of the ferry below him. What
+// is sent elsewhere at once is put just there, and what is held at a height just at that.
 void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
-    constexpr float kRounding = 1e-6f;
     constexpr float kLeastJump = 0.5f;
-    constexpr float kLevelSlope = 0.2f;
     const Vector3f place = m_TransformPose.position;
-    const Vector3f way = place - shown;
     const Vector3f wayInAll = place - std::exchange(m_PoseTaken.position, place);
-    const Vector3f present = GetActorPose().position;
-    const Vector3f previous = m_PreviousPose.position;
-    const Vector3f gravity = GetPhysicsManager().GetGravity();
-    const float leastWay = kRounding * (1 + Magnitude(shown));
-    const auto goesOn = [&](int axis) {
-        if (!m_IsBetweenSteps || m_IsKinematic) return false;
-        if (std::fabs(way[axis]) <= leastWay) return true;
-        if (Magnitude(way) > kLeastJump) return false;
-        if (!m_UseGravity || gravity[axis] == 0) return true;
-        return std::fabs(wayInAll[axis]) > leastWay && std::fabs(way[axis]) < kLevelSlope * Magnitude(way);
-    };
-    Vector3f bodyPlace = place;
-    for (int axis = 0; axis < 3; ++axis) bodyPlace[axis] += goesOn(axis) ? present[axis] - shown[axis] : 0;
-    PlacePosition(bodyPlace, carriedTo - shown);
-    for (int axis = 0; axis < 3; ++axis) {
-        if (goesOn(axis)) m_PreviousPose.position[axis] = previous[axis] + way[axis];
-    }
+    const bool jumps = !(Magnitude(place - shown) <= kLeastJump);
+    const bool isHeld = NotePut(place - carriedTo, wayInAll - (carriedTo - shown));
+    if (!m_IsBetweenSteps || m_IsKinematic || jumps) return PlacePosition(place);
+    const Vector3f up = isHeld ? NormalizeSafe(GetPhysicsManager().GetGravity()) : Vector3f::kZero;
+    const auto goOn = [&](const Vector3f& lead) { return place + lead - up * Dot(lead, up); };
+    const Vector3f previous = goOn(m_PreviousPose.position - shown);
+    PlacePosition(goOn(GetActorPose().position - shown));
+    m_PreviousPose.position = previous;
+}
+
+bool Rigidbody::NotePut(const Vector3f& way, const Vector3f& wayInAll) {
+    const auto seconds = static_cast<float>(m_ChangeTime - std::exchange(m_PutTime, m_ChangeTime));
+    return !m_IsKinematic && ToPhysics(wayInAll).isFinite() &&
+           m_Actor->notePut(ToPhysics(way), ToPhysics(wayInAll), seconds);
 }
 
 // He also turns on with the ferry, but does not go on to fall over where a script keeps him upright.

@@ -125,8 +125,9 @@ private:
     bool IsTaken(int32_t part, bool isOwnChange);
     /// Whether a transform above this one has lately taken it along.
     bool IsCarried() const;
-    /// `carriedWay` is how far the transforms above have taken it.
-    void PlacePosition(const Vector3f& position, const Vector3f& carriedWay = {});
+    /// Of its own, without what the transforms above have done; see `ph::PhActor::notePut`.
+    bool NotePut(const Vector3f& way, const Vector3f& wayInAll);
+    void PlacePosition(const Vector3f& position);
     void PlaceRotation(const Quaternionf& rotation);
 
     template <class T>
@@ -167,6 +168,8 @@ private:
     Pose m_LocalPose;           ///< The same, relative to its parent.
     Pose m_PreviousPose;        ///< In physics, before the last step.
     Pose m_PoseTaken;           ///< Where the transform was last put.
+    double m_ChangeTime = 0;    ///< When a transform last moved it.
+    double m_PutTime = 0;       ///< The same, of the change before that was taken.
     double m_LastCarried = -1;  ///< Of the frame clock.
 
     MovePath<Vector3f> m_PositionPath;

@@ -63,6 +63,13 @@ void Body::teleport(const std::optional<PhQuat>& orientation, const std::optiona
         return PhPose{orientation.value_or(pose.q), position.value_or(pose.p)};
     };
     arrivalPose = changed(isTravelling() ? arrivalPose : step.actorPose);
+    if (position && !std::exchange(hold.isNoted, false)) {
+        constexpr float kUsualFrame = 0.02f;
+        const auto sinceLast = static_cast<float>(getScene().getSimulatedTime() - hold.time);
+        const PhVec3& lastPlace = poseBeforePut ? step.actorPose.p : hold.place;
+        notePut(*position - step.actorPose.p, *position - lastPlace, std::max(sinceLast, kUsualFrame));
+        hold.isNoted = false;
+    }
     const PhPose formerPose = step.comPose;
     placeActor(changed(step.actorPose));
     if (step.comPose != formerPose) {
@@ -164,7 +171,7 @@ void Body::moveGlobalOrientation(const PhQuat& orientation) {
 void Body::setLinearVelocity(const PhVec3& linear) {
     // Who throws it means the speed. Who stops it may go on holding it.
     if (!linear.isZero()) {
-        hold.putsBack = hold.nearlyBack = 0;
+        hold.letGo();
         holdAgainstJoints(false);
     }
     published.velocity.linear = linear;
@@ -383,57 +390,52 @@ void Body::setSleepRequested(bool requested) {
     }
 }
 
+bool Body::notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds) {
+    const PhVec3 down = getScene().getGravity().unit();
+    const Puts put{dot(way, down), dot(wayInAll, down), seconds};
+    hold.puts = {hold.puts.way + put.way, hold.puts.wayInAll + put.wayInAll, hold.puts.seconds + seconds};
+    hold.isNoted = true;
+    // What was sent elsewhere and is kept there is not yet known as held.
+    return hold.isOn || (put.wayInAll == 0 && put.way != 0);
+}
+
+void Body::judgePuts() {
+    constexpr float kLongestPause = 0.4f;
+    constexpr float kKeptShare = 0.9f;
+    constexpr float kLeastVotes = 2;
+    constexpr float kDoubt = 2;
+    constexpr float kRounding = 0.005f;
+    const auto [way, wayInAll, seconds] = std::exchange(hold.puts, {});
+    if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
+    // A frame may also take long. What is held is so as much as before.
+    if (seconds > kLongestFrame) return;
+    const float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
+    float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
+    // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
+    changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;
+    hold.votes = hold.votes * kKeptShare + (changeInAll - change) / (changeInAll + change + kRounding);
+    // Who leaves the height alone lets it fall at once.
+    const bool isLeftAlone = std::max(std::fabs(hold.speed), change) < kRounding;
+    if (isLeftAlone && std::fabs(hold.speedInAll) > kRounding) hold.votes = std::max(hold.votes, 0.0f);
+    hold.isOn = hold.votes < (hold.isOn ? 0 : -kLeastVotes);
+}
+
 void Body::loseUndoneFall(const PhPose& poseBefore) {
     constexpr float kTolerance = 0.005f;
     constexpr float kLeastWay = 1e-4f;
-    constexpr float kLongestPause = 0.4f;
     constexpr float kLongestSilence = 1;
-    constexpr int kLeastPuts = 3;
-    constexpr float kLeastFall = 0.01f;
-    constexpr float kRoughly = 0.1f;
-    constexpr int kLeastNearPuts = 12;
     const double now = getScene().getSimulatedTime();
     const auto sinceLast = static_cast<float>(now - std::exchange(hold.time, now));
     const PhVec3 placeBefore = (poseBefore * massLocalPose.inverse()).p;
     const PhVec3 shift = step.actorPose.p - placeBefore;
     const PhVec3 way = placeBefore - std::exchange(hold.place, step.actorPose.p);
-
-    PhVec3 down = getScene().getGravity();
-    const float gravity = down.unitize();
-    const float fall = dot(way, down);
-    float speed = dot(step.velocity.linear, down);
-    // What has come down on something since the last put is no faster than then. Nor is what hangs on joints that bear
-    // a part of its weight.
-    const bool hasJoints = getNbInteractions(InteractionType::kJoint) > 0;
-    const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
-    const bool isFalling =
-        speed - hold.speed > gravity * sinceLast / 2 || (hasJoints && std::ranges::none_of(getShapes(), isTouching));
-    const auto isLiftedBy = [&](float height) { return std::fabs(dot(shift, down) + height) < kTolerance * fall; };
-    const bool isWorldShifted =
-        distanceSquared(shift, getScene().getGroundShift()) < square(kTolerance) * shift.lengthSquared();
-    // A frame may also take long. What is then put back from where it fell meanwhile is held as much as before.
-    const bool isLate = sinceLast > kLongestFrame;
-    // What turned it before the script took hold of it, a hit, say, does not steer it.
-    if (sinceLast > kLongestPause) hold.steeredAxes = 0;
-    if (sinceLast > kLongestPause || (isLate && !isLiftedBy(fall))) hold.putsBack = 0;
-    if (isWorldShifted || isLiftedBy(0)) {
-        hold.putsBack = std::max(hold.putsBack - 1, 0);
-    } else if (isFalling && isLiftedBy(fall)) {
-        hold.putsBack = std::min(hold.putsBack + (isLate ? 0 : 1), kLeastPuts + 1);
-    } else if (hold.putsBack < kLeastPuts) {
-        hold.putsBack = 0;
-    }
-    // What is lifted or carried uphill all the time never gets back just there. Who only adds to its place is found out
-    // by then: frames seldom fit the steps.
-    const bool isNearlyBack =
-        !isWorldShifted && fall > kLeastFall && std::fabs(dot(shift, down) + fall) < kRoughly * fall;
-    hold.nearlyBack = isNearlyBack ? hold.nearlyBack + 1 : 0;
-    if (hold.nearlyBack >= kLeastNearPuts) hold.putsBack = kLeastPuts + 1;
-    if (hold.putsBack >= kLeastPuts && speed > 0) {
+    const PhVec3 down = getScene().getGravity().unit();
+    judgePuts();
+    const PhVec3& groundShift = getScene().getGroundShift();
+    if (distanceSquared(shift, groundShift) < square(kTolerance) * shift.lengthSquared()) hold.letGo();
+    if (const float speed = dot(step.velocity.linear, down); hold.isOn && speed > 0) {
         setAtomVelocity({step.velocity.linear - down * speed, step.velocity.angular});
-        speed = 0;
     }
-    hold.speed = speed;
 
     // What the script leaves alone but for its height is drawn along by its joints. That shows only once they do.
     const auto isAside = [&](const PhVec3& vector) { return cross(vector, down).lengthSquared() > square(kLeastWay); };
@@ -442,9 +444,11 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
     hold.silence = bearsJoints && !isAside(way) && !isAside(shift) ? hold.silence + sinceLast : 0;
     if (hold.silence == 0 || hold.silence > kLongestSilence) hold.isPutAside = isAside(shift);
     const bool isMoved = (way + shift).lengthSquared() > square(kLeastWay);
-    holdAgainstJoints(hold.putsBack >= kLeastPuts && hasJoints &&
+    holdAgainstJoints(hold.isOn && getNbInteractions(InteractionType::kJoint) > 0 &&
                       (hold.isPutAside || !(isAside(way) || isDrawnAcross(down))) &&
                       (bearsJoints || isMoved || isStretched()));
+    // Its load cannot brake it, so it must not speed it up either.
+    if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
 }
 
 bool Body::isStretched() const {

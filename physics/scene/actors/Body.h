@@ -65,6 +65,7 @@ public:
     void setGlobalPosition(const PhVec3& position) { teleport(std::nullopt, position); }
     void setGlobalOrientation(const PhQuat& orientation) { teleport(orientation, std::nullopt); }
     void noteOwnWay(const PhVec3& way) { ownWay += way; }
+    bool notePut(const PhVec3& way, const PhVec3& wayInAll, float seconds);  ///< See `PhActor`.
 
     /// Kinematic bodies only: travel there during the next simulate call, pushing what is in the way.
     void moveGlobalPose(const PhPose& pose);
@@ -212,22 +213,33 @@ private:
         uint8_t stepsLeft = 0;
     };
 
-    /// What a script puts back to the height from which it fell, three times running, is held by it, and keeps no speed
-    /// of its falls: else it would shoot off when it is let go. It may then be dragged up and down, too, until the
-    /// script leaves it to its fall. Who only adds to the place of a body, to fly, say, never undoes a fall so exactly.
-    /// Nor is it then drawn away or turned by what hangs on its joints, unless the script keeps nothing but its height.
-    /// On its spot it first tries to bear that by itself, so that beams tilt under their load.
-    /// It still turns about axes about which a script has turned it meanwhile by a torque or velocity: boats are
-    /// steered so.
+    /// How far down a script has put a body, and in what time.
+    struct Puts {
+        float way = 0;       ///< From where the script saw it.
+        float wayInAll = 0;  ///< From where the script had put it before.
+        float seconds = 0;
+    };
+
+    /// A script may say how high a body is, or add to that. It says what is steadier: how fast the height at which it
+    /// puts the body changes, or how fast it moves the body on from where that is. What it holds at a height keeps no
+    /// speed of the falls that it undoes: else it would shoot off when it is let go. Nor is it then drawn away or
+    /// turned by what hangs on its joints, unless the script keeps nothing but its height. On its spot it first tries
+    /// to bear that by itself, so that beams tilt under their load. It still turns about axes about which a script has
+    /// turned it meanwhile by a torque or velocity: boats are steered so.
     struct Hold {
         PhVec3 place;  ///< Where it was put last.
         double time = 0;
-        float speed = 0;  ///< At which it fell from there.
-        int putsBack = 0;
-        int nearlyBack = 0;       ///< How many times running it was put back roughly.
+        Puts puts;        ///< Since the last step.
+        float speed = 0;  ///< Before that: `way` and `wayInAll` per second.
+        float speedInAll = 0;
+        float votes = 0;  ///< Of the latest steps. Negative ones say that it is held.
+        bool isOn = false;
+        bool isNoted = false;     ///< By the script, for the next put.
         float silence = 0;        ///< For how long it was held and neither moved nor was put aside, in seconds.
         bool isPutAside = false;  ///< Not only up or down, by the last put.
-        uint8_t steeredAxes = 0;  ///< The world's, as bits.
+        uint8_t steeredAxes = 0;  ///< The world's, as bits, since it was last let go.
+
+        void letGo() { isOn = false, votes = 0, steeredAxes = 0; }
     };
 
     bool isTravelling() const {
@@ -260,6 +272,7 @@ private:
     /// To be called before a step of a dynamic body that a script has turned, with the atom's pose before that.
     void noteTurn(const PhPose& formerPose);
     bool runsIntoObstacle(const PhPose& formerPose) const;
+    void judgePuts();  ///< See `Hold`.
     /// To be called before a step of a dynamic body that was put elsewhere, with the atom's pose before that; see
     /// `Hold`.
     void loseUndoneFall(const PhPose& poseBefore);

@@ -239,33 +239,40 @@ TEST_F(HingeJointTest, AFigureIsPickedUpByAHandThatPausesOnce) {
 TEST_F(HingeJointTest, AHoverBikeThatBobsTakesItsRiderAsFarAsItsScriptSays) {
     constexpr float kSpeed = 3;
     door.gameObject.DeactivateComponents();
-    Thing bike = Add<BoxCollider>("Bike", {0, 6, 0}, Motion::kDynamic);
-    bike.transform.SetLocalScale({2, 0.4f, 1});
-    bike.body->SetMass(20);
-    bike.body->SetDrag(0.5f);
-    const Thing* below = &bike;
-    std::deque<Thing> rider;
-    for (const float height : {6.5f, 6.95f, 7.35f}) {
-        rider.push_back(Add<BoxCollider>("Part", {0, height, 0}, Motion::kDynamic));
-        rider.back().transform.SetLocalScale({0.3f, 0.35f, 0.3f});
-        rider.back().body->SetMass(3);
-        HingeJoint& hinge = *AddComponent<HingeJoint>(rider.back().gameObject);
-        hinge.SetConnectedBody(below->body);
-        hinge.SetAnchor({0, -0.6f, 0});
-        hinge.SetAxis(Vector3f::kZAxis);
-        hinge.SetLimits({-10, 10});
-        hinge.SetUseLimits(true);
-        below = &rider.back();
+    // The second one waits for a second before it sets off.
+    std::vector<Thing> bikes;
+    std::deque<Thing> riders;
+    for (const float z : {0, 10}) {
+        const Thing& bike = bikes.emplace_back(Add<BoxCollider>("Bike", {0, 6, z}, Motion::kDynamic));
+        bike.transform.SetLocalScale({2, 0.4f, 1});
+        bike.body->SetMass(20);
+        bike.body->SetDrag(0.5f);
+        Rigidbody* below = bike.body;
+        for (const float height : {6.5f, 6.95f, 7.35f}) {
+            riders.push_back(Add<BoxCollider>("Part", {0, height, z}, Motion::kDynamic));
+            riders.back().transform.SetLocalScale({0.3f, 0.35f, 0.3f});
+            riders.back().body->SetMass(3);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(riders.back().gameObject);
+            hinge.SetConnectedBody(std::exchange(below, riders.back().body));
+            hinge.SetAnchor({0, -0.6f, 0});
+            hinge.SetAxis(Vector3f::kZAxis);
+            hinge.SetLimits({-10, 10});
+            hinge.SetUseLimits(true);
+        }
     }
     int frame = 0;
     engine.steps.afterUpdate = [&] {
-        Vector3f place = bike.transform.GetPosition();
-        place.x += ++frame > 60 ? kSpeed / 60 : 0;
-        place.y = 6 + 0.3f * std::sin(static_cast<float>(frame) / 60);
-        bike.transform.SetPositionAndRotation(place, Quaternionf::kIdentity);
+        ++frame;
+        for (const Thing& bike : bikes) {
+            Vector3f place = bike.transform.GetPosition();
+            place.x += &bike == &bikes[0] || frame > 60 ? kSpeed / 60 : 0;
+            place.y = 6 + 0.3f * std::sin(static_cast<float>(frame) / 60);
+            bike.transform.SetPositionAndRotation(place, Quaternionf::kIdentity);
+        }
     };
     engine.RunFrames(540, 1 / 60.0f);
-    EXPECT_NEAR(bike.transform.GetPosition().x, kSpeed * 8, 3);
+    EXPECT_NEAR(bikes[0].transform.GetPosition().x, kSpeed * 9, 3);
+    EXPECT_NEAR(bikes[1].transform.GetPosition().x, kSpeed * 8, 3);
 }
 
 TEST_F(HingeJointTest, ADroneThatIsFlownAndThenOnlyKeptAtItsHeightIsTowedByItsLoad) {

@@ -620,8 +620,10 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
         EXPECT_LT(crate.body->GetVelocity().y, -4.9f);
 
         // Who carries it uphill never keeps it at one height.
-        runScript(5, [](float time) { return Vector3f(time, 20 + time / 2, 0); });
-        EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds;
+        for (const float speed : {0.5f, 4.0f}) {
+            runScript(5, [&](float time) { return Vector3f(time, 20 + speed * time, 0); });
+            EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds << " at " << speed;
+        }
         crate.gameObject.DeactivateComponents();
     }
 }
@@ -648,6 +650,48 @@ TEST_F(Bodies, FallOnWhereAScriptOnlyMovesThemAlong) {
         rock.transform.SetPosition(rock.transform.GetPosition() - p);
         ball.transform.SetPosition({});
     });
+}
+
+TEST_F(Bodies, FallAsFastAsAnyOtherWhileAScriptAddsToTheirHeight) {
+    for (const float frameSeconds : {1 / 30.0f, 1 / 60.0f, 1 / 144.0f}) {
+        // Who has hovered before takes up to a quarter of a second to fall again. Who sets off smoothly does not hover.
+        struct Case {
+            float hoverSeconds, easeSeconds, tolerance;
+        };
+        for (const auto& [hoverSeconds, easeSeconds, tolerance] : {Case{0, 0, 0.7f}, {0, 0.3f, 0.7f}, {1, 0, 5}}) {
+            const Thing stone = Add("Stone", {9, 100, 0}, Motion::kDynamic);
+            const Thing landers[] = {Add("Lander", {0, 100, 0}, Motion::kDynamic),
+                                     Add("Interpolated", {5, 100, 0}, Motion::kDynamic)};
+            landers[1].body->SetInterpolate(true);
+            float way = 0;
+            float speed = 0;
+            const auto run = [&](float seconds, auto&& findHeight) {
+                for (int frame = 0; static_cast<float>(frame) * frameSeconds < seconds; ++frame) {
+                    // Frames never come evenly.
+                    engine.RunFrames(1, frameSeconds * (frame % 3 == 0 ? 1.2f : 0.9f));
+                    const float delta = GetTimeManager().GetDeltaTime();
+                    speed = easeSeconds == 0 ? 5 : std::min(speed + 5 * delta / easeSeconds, 5.0f);
+                    const float climb = speed * delta;
+                    way += climb;
+                    for (const Thing& lander : landers) {
+                        const Vector3f place = lander.transform.GetPosition();
+                        lander.transform.SetPosition({place.x, findHeight(place.y, climb), 0});
+                    }
+                }
+            };
+            run(hoverSeconds, [](float, float) { return 100.0f; });
+            stone.transform.SetPosition({9, 100, 0});
+            stone.body->SetVelocity({});
+            way = 0;
+            run(2, [&](float height, float climb) { return height + climb; });
+            for (const Thing& lander : landers) {
+                EXPECT_NEAR(lander.transform.GetPosition().y, stone.transform.GetPosition().y + way, tolerance)
+                    << lander.gameObject.GetName() << " in frames of " << frameSeconds;
+                lander.gameObject.DeactivateComponents();
+            }
+            stone.gameObject.DeactivateComponents();
+        }
+    }
 }
 
 TEST_F(Bodies, HopNoHigherThanGravityLetsThemWhileAScriptLiftsThem) {
@@ -795,6 +839,17 @@ TEST_F(Bodies, AnInterpolatedHeroRunsOnAFerryAsOnLandAndIsPutAndHeldJustWhereASc
             for (const Thing& thing : {ferry, hero, diver, stone}) thing.gameObject.DeactivateComponents();
         }
     }
+}
+
+TEST_F(Bodies, AnInterpolatedBallThatFliesIsPutBackJustToItsStart) {
+    const Vector3f start{0, 50, 0};
+    const Thing ball = Add("Ball", start, Motion::kDynamic);
+    ball.body->SetInterpolate(true);
+    engine.RunFrames(2);
+    ball.body->SetVelocity({10, 0, 0});
+    engine.RunFrames(30, 1 / 60.0f);
+    ball.transform.SetPosition(start);
+    EXPECT_EQ(ball.body->GetPosition(), start);
 }
 
 TEST_F(Bodies, AnInterpolatedBodyThatGoesOnFromItsTransformInEachStepKeepsItsSpeed) {
