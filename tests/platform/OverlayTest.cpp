@@ -80,8 +80,10 @@ TEST(Keyboard, ShowsTheTextAroundTheCaretButOfASecretOnlyItsLength) {
     EXPECT_TRUE(picture({.text = "sésame", .secure = true}) == picture({.text = "secret", .secure = true}));
     EXPECT_TRUE(picture({.text = row(500) + "\xFF"}) == picture({.text = row(900) + "\xFE"}))
         << "a long text shows its end, and a broken character is a box";
+    EXPECT_TRUE(picture({.text = row(500) + "\xFF"}) != picture({.text = row(500)}));
     EXPECT_TRUE(picture({.text = row(2)}, OverlayKey::kLeft) != picture({.text = row(2)}));
     EXPECT_TRUE(picture({.text = row(90)}, OverlayKey::kBackspace, 50) == picture({.text = row(40)}));
+    EXPECT_TRUE(picture({.text = "\n", .multiline = true}, OverlayKey::kUp) == picture({.multiline = true}));
     EXPECT_TRUE(picture({.text = row(90), .multiline = true}) != picture({.text = row(91), .multiline = true}));
 }
 

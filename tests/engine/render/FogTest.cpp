@@ -1,3 +1,4 @@
+#include "engine/graphics/device/GraphicsCaps.h"
 #include "engine/render/culling/Scene.h"
 #include "engine/render/lights/RenderSettings.h"
 #include "engine/render/renderers/IntermediateRenderer.h"
@@ -85,6 +86,13 @@ TEST_F(Fog, ThickensWithDistanceOnWhatReachesBehindTheViewer) {
     Shader& plain = CreateShader("Shader \"Plain\" { SubShader { Pass { Color (1, 0, 0) } } }");
     camera.SetReplacementShader(&plain, "");
     ExpectFogByDistance("a replacement shader");
+
+    // A pass that has no texture unit to spare keeps them all.
+    std::string stages;
+    for (int i = 0; i < gGraphicsCaps.textureUnitCount; ++i) stages += "SetTexture [ramp] { combine one - previous } ";
+    camera.SetReplacementShader(
+        &CreateShader("Shader \"Full\" { SubShader { Pass { Color (1, 0, 0) " + stages + "} } }"), "");
+    EXPECT_EQ(Render({.mode = FogMode::kExp, .density = 0}), Render({.mode = FogMode::kOff}));
     camera.SetReplacementShader(nullptr, "");
     whole.SetEnabled(false);
 

@@ -127,7 +127,8 @@ TEST_F(WalkingTest, ALongStrideThatMeetsASteepBankGoesOnAlongIt) {
         for (const int strides : {6, 12, 60}) {
             PhController& runner = addCharacter(kind, {-6, 1, 0});
             walk(runner, {6.0f / strides, -0.1f, 3.0f / strides}, strides);
-            EXPECT_NEAR(positionOf(runner).x, 0, 0.05f) << "kind " << static_cast<int>(kind) << ", strides " << strides;
+            EXPECT_THAT(positionOf(runner), IsNear({0, 1, positionOf(runner).z}, 0.05f))
+                << "kind " << static_cast<int>(kind) << ", strides " << strides;
             manager->releaseController(runner);
         }
     }
