@@ -1,6 +1,7 @@
 #include "tests/support/TestEngine.h"
 
 #include "base/memory/TemporaryAllocator.h"
+#include "engine/assets/loading/PreloadManager.h"
 #include "engine/scene/BehaviourManager.h"
 #include "engine/scene/SceneClasses.h"
 #include "engine/scene/World.h"
@@ -20,6 +21,7 @@ TestEngine::TestEngine(const std::function<void()>& useClasses) {
 }
 
 TestEngine::~TestEngine() {
+    StopPreloadManager();  // Or the next engine would finish what a script has asked of this one.
     DestroyAllGameObjects();
     DeleteRemainingObjects();
     CleanupClassesAndMessages();
