@@ -172,6 +172,22 @@ float FindOpacity(const std::string& gradient) {
     return strongest;
 }
 
+/// Turns a fixed height in the rule around this place into the least one: what stood side by side is now stacked, and
+/// higher.
+std::string LoosenHeight(std::string_view text, size_t place) {
+    static const std::regex pattern(R"re([;{"'\s]height\s{0,4}:\s{0,4}([\d.]{1,9}(?:px|r?em)))re",
+                                    std::regex::icase | std::regex::optimize);
+    constexpr size_t kReach = 200;
+    const size_t start = place - std::min(place, kReach);
+    std::string_view rule = text.substr(start, 2 * kReach);
+    const size_t opening = rule.find_last_of("{\"'", place - start);
+    if (opening != std::string_view::npos) rule.remove_prefix(opening);
+    rule = rule.substr(0, rule.find_first_of("}\"'", 1));
+    std::cmatch height;
+    const bool isFixed = std::regex_search(rule.data(), rule.data() + rule.size(), height, pattern);
+    return "height: auto !important; " + (isFixed ? "min-height: " + height.str(1) + "; " : "");
+}
+
 std::string SplitBackgrounds(const std::string& text) {
     static const std::regex pattern(R"re([;{"'\s]background\s{0,4}:)re", std::regex::icase | std::regex::optimize);
     std::string result;
@@ -225,8 +241,7 @@ std::string SimplifyStyles(const std::string& original) {
         } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
             result += ownColor.str() + "inherit";
         } else if (const std::ssub_match& display = (*match)[7]; display.matched) {
-            // What stood side by side is now stacked, and higher.
-            result += (*match)[6].str() + "height: auto !important; " + display.str() + "block";
+            result += (*match)[6].str() + LoosenHeight(text, display.first - text.begin()) + display.str() + "block";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
             result += found.starts_with('(')          ? kNeverTrue

@@ -175,6 +175,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { height: 9px; display:flex } b { display: inline-grid !important } "
          "i { overflow: hidden; display: -webkit-box\n            }</style><p style='padding: 9px'>a<b>b</b><p>c<i>d",
          "<p style='padding: 9px'>a<b style='display: inline-block'>b</b><p>c<i style='display: block'>d"},
+        {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper); border: 1px solid #0000 }</style><p>a",
          "<p style='background: rgba(255, 255, 0, 0.2); border: 1px solid transparent'>a"},
