@@ -173,7 +173,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>@media (prefers-color-scheme: dark) { body { background: black } }</style>a", "a"},
         {"<div style='position: sticky; top: 20px'>a</div>b", "<div>a</div>b"},
         {"<style>p { height: 9px; display:flex } b { display: inline-grid !important } "
-         "i { overflow: hidden; display: -webkit-box\n            }</style><p style='padding: 9px'>a<b>b</b><p>c<i>d",
+         "i { height: 40px; overflow: hidden; display: -webkit-box\n            }</style><p style='padding: "
+         "9px'>a<b>b</b><p>c<i>d",
          "<p style='padding: 9px'>a<b style='display: inline-block'>b</b><p>c<i style='display: block'>d"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
