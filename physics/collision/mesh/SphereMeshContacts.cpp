@@ -56,14 +56,16 @@ bool isNearestAround(const NearTriangle& near, std::span<const NearTriangle> tri
 }
 
 /// Whether a point is in the plane of a triangle that the centre is right above. Such is the rim of a wall that ends
-/// below a floor, and the sphere meets the floor first.
-bool isLevelWithFloor(const PhVec3& point, const PhSphere& sphere, std::span<const NearTriangle> triangles) {
+/// below a floor, and the sphere meets the floor first. A face that the centre is hardly beside is no such floor.
+bool isLevelWithFloor(const PhVec3& point, const PhSphere& sphere, std::span<const NearTriangle> triangles,
+                      const InternalTriangleMesh& mesh) {
     constexpr float kTolerance = 1e-3f;
     return std::ranges::any_of(triangles, [&](const NearTriangle& floor) {
         const PhPlane plane = ComputeTrianglePlane(floor.shape);
         const float height = plane.distance(sphere.center);
         return std::fabs(plane.distance(point)) < kTolerance * sphere.radius &&
-               floor.closest.distanceSquared < square(height + kTolerance * sphere.radius);
+               floor.closest.distanceSquared < square(height + kTolerance * sphere.radius) &&
+               !isOnActiveEdge(floor.closest, mesh.getEdgeFlags(floor.index));
     });
 }
 
@@ -100,7 +102,8 @@ void contactSphereTriangles(const PhSphere& sphere, const InternalTriangleMesh& 
             if (!addUnderCenter(sphere, near, contacts) && isNearestAround(near, triangles, mesh))
                 addAtClosestPoint(sphere, near, contacts);
         } else if (!isRollingOnto(near) &&
-                   !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles)) {
+                   !isLevelWithFloor(barycentricPoint(near.shape, near.closest.u, near.closest.v), sphere, triangles,
+                                     mesh)) {
             addAtClosestPoint(sphere, near, contacts);
         }
     }

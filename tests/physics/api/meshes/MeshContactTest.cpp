@@ -633,6 +633,17 @@ TEST_F(MeshContacts, ABallIsHeldUpByARidgeThatItIsHardlyBeside) {
     }
 }
 
+TEST_F(MeshContacts, ABallStopsAtAPillarWhoseEdgeItIsHardlyBeside) {
+    MeshData ground = gridMesh(8);
+    ground.append(boxMesh({0.5f, 1, 0.5f}).transformed({PhMat33(), {5, 1, 4}}));
+    for (const float beside : {-0.01f, 0.005f, 0.01f, 0.02f}) {
+        startOn(ground.triangleDesc());
+        const PhActor& ball = addBody({3, kRestHeight, 4.5f + beside}, kUnitBall, {.linearVelocity = {2, 0, 0}});
+        run(50);
+        EXPECT_LT(ball.getGlobalPosition().x, 4.1f) << beside;
+    }
+}
+
 TEST_F(MeshContacts, ABallThatRestsOnTheGroundAlsoTouchesASlightlyBentSlope) {
     MeshData ground = gridMesh(2, 4);
     for (PhVec3& vertex : ground.vertices) {
