@@ -124,12 +124,11 @@ bool ApiDefaultScheduler::isShutDown() {
 
 ApiDefaultScheduler::Lock ApiDefaultScheduler::acquire() {
     constexpr int kTries = 1000;
-    Lock lock(mutex, std::try_to_lock);
-    for (int tries = 1; !lock; ++tries) {
+    Lock lock(mutex, std::defer_lock);
+    for (int tries = 1; !lock.try_lock(); ++tries) {
         relax();
         // Its holder may have been interrupted.
         if (tries % kTries == 0) std::this_thread::yield();
-        lock.try_lock();
     }
     return lock;
 }
