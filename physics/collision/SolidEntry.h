@@ -16,17 +16,16 @@ bool LowCollideFastSolids(LowContactMethod method, const LowGeometry& g0, const 
                           const LowCachedTransform& t0, const LowCachedTransform& t1, LowContactCallback& callback,
                           const LowContactMethodContext& context);
 
-/// Whether two solids need that.
+/// Whether two solids need that. A mesh, a field or a plane has no other side to leave by.
 inline bool LowAreFastSolids(const LowGeometry& g0, const LowGeometry& g1, const LowContactMethodContext& context) {
-    if (!context.motion) return false;
-    if (!context.pairCache.overshoot.isZero()) return true;
     const auto isThick = [](LowGeometryType type) {
         return type == LowGeometryType::kPlane || type >= LowGeometryType::kTriangleMesh;
     };
+    if (!context.motion || isThick(g0.type) || isThick(g1.type)) return false;
+    if (!context.pairCache.overshoot.isZero()) return true;
     const LowMotion& motion = *context.motion;
-    const bool isFast = motion.way.lengthSquared() > square(context.restDepth) ||
-                        (motion.isTurning() && LowTurnedWay(motion, g0, g1) > context.restDepth);
-    return isFast && !isThick(g0.type) && !isThick(g1.type);
+    return motion.way.lengthSquared() > square(context.restDepth) ||
+           (motion.isTurning() && LowTurnedWay(motion, g0, g1) > context.restDepth);
 }
 
 }  // namespace ph

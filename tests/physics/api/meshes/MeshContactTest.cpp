@@ -495,6 +495,37 @@ TEST_F(MeshContacts, NothingCatchesWhereTwoPiecesOfHillyGroundMeet) {
     }
 }
 
+TEST_F(MeshContacts, ASledgeIsNotFlungOffWhereThePiecesOfAValleyMeet) {
+    // All pieces share an origin, which is far from where the sledge crosses from one to the next.
+    constexpr float kAway = 100;
+    const auto heightAt = [](float x, float z) { return 0.06f * square(x - 4 * std::sin(0.1f * z)) - 0.5f * z; };
+    startOn(gridMesh(1).triangleDesc());
+    for (int i = 0; i < 8; ++i) {
+        const PhVec3 corner(10.0f * (i % 2) - 10, 0, 10.0f * (i / 2) + kAway);
+        MeshData piece = gridMesh(10, 1, [&](float x, float z) { return heightAt(corner.x + x, corner.z + z); });
+        for (PhVec3& vertex : piece.vertices) vertex += corner;
+        addStatic({}, PhTriangleMeshShapeDesc(makeMesh(piece)));
+    }
+    PhBoxShapeDesc left({0.025f, 0.06f, 0.6f});
+    left.localPose.t.x = -0.22f;
+    PhBoxShapeDesc right = left;
+    right.localPose.t.x = 0.22f;
+    const BodyDescriptor moving{.mass = 1, .linearVelocity = {0, -7, 14}};
+    for (int i = 0; i < 40; ++i) {
+        const float x = 0.1f * i - 2;
+        const PhMat34 start{PhMat33(PhQuat::fromAxisAngle(kAxisX, 0.46f)),
+                            {x, heightAt(x, kAway + 2) + 0.3f, kAway + 2}};
+        PhActor& sledge = *scene->createActor({.globalPose = start, .body = &moving, .shapes = {&left, &right}});
+        const auto energy = [&] { return sledge.computeKineticEnergy() + kGravity * sledge.getGlobalPosition().y; };
+        while (sledge.getGlobalPosition().z < kAway + 38) {
+            const float before = energy();
+            run(1);
+            ASSERT_LT(energy(), before + 1) << i << " at " << sledge.getGlobalPosition().z;
+        }
+        scene->releaseActor(sledge);
+    }
+}
+
 TEST_F(MeshContacts, SmallAndThinThingsSlideOverAFloorOfPiecesToo) {
     const MeshData cube = boxMesh(PhVec3(0.5f));
     const PhBoxShapeDesc block(PhVec3(0.5f));
