@@ -38,6 +38,20 @@ public:
 
     /// Whether something that lasts this long is heard all the time.
     bool IsFilledBy(float seconds) const { return m_Loops && ToSamples(seconds) == m_Length; }
+    /// Whether a note begins in time, in a voice that enters at `entry`. In a loop it may come after the others' end.
+    bool HasRoomAt(float seconds, float entry) const { return ToSamples(seconds - (m_Loops ? entry : 0)) < m_Length; }
+
+    /// A steady tone can begin anywhere in a wave. So it does where it is quietest, or it would click.
+    void BeginQuietly() {
+        const auto getLevel = [&](size_t frame) {
+            return std::max(std::abs(m_Samples[frame * m_Channels]), std::abs(m_Samples[(frame + 1) * m_Channels - 1]));
+        };
+        size_t quietest = 0;
+        for (size_t frame = 1; frame < std::min(m_Length, ToSamples(0.02f)); ++frame) {
+            if (getLevel(frame) < getLevel(quietest)) quietest = frame;
+        }
+        std::ranges::rotate(m_Samples, m_Samples.begin() + static_cast<std::ptrdiff_t>(quietest * m_Channels));
+    }
 
     /// Scales the loudest sample to `peak`, and fades a sound that ends so that it does not click.
     SynthesizedSound Finish(float peak) && {
@@ -112,7 +126,8 @@ std::vector<std::optional<float>> ReadRepeats(const SourceNode& voice) {
     return shifts;
 }
 
-void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
+/// Whether all of it is one steady tone.
+bool PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
     voice.AllowKeys({"wave", "pitch", "glide", "vibrato", "bell", "detune", "cutoff", "highpass", "resonance", "attack",
                      "decay", "release", "volume", "echo", "pan", "at", "step", "notes", "repeats"});
     Instrument instrument(voice);
@@ -124,15 +139,18 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
     if (std::abs(pan) > 1) voice.Fail("'pan' runs from -1 to 1");
 
     // A note that is struck, or swells, does so in every turn of a loop.
-    const bool isSteady = !voice.Find("attack") && !voice.Find("decay");
+    bool isSteady = !voice.Find("attack") && !voice.Find("decay");
 
-    float phraseStart = voice.Number("at", 0);
+    const float entry = voice.Number("at", 0);
+    float phraseStart = entry;
     for (const std::optional<float>& shift : ReadRepeats(voice)) {
         for (const Note& note : shift ? phrase.notes : std::vector<Note>{}) {
             const float duration = static_cast<float>(note.steps) * step;
-            const std::vector<float> sound =
-                instrument.Play(note.semitones + *shift, duration, isSteady && tape.IsFilledBy(duration));
+            isSteady = isSteady && tape.IsFilledBy(duration);
+            const std::vector<float> sound = instrument.Play(note.semitones + *shift, duration, isSteady);
             float start = phraseStart + static_cast<float>(note.step) * step;
+            if (!tape.HasRoomAt(start, entry))
+                voice.Fail(Format("a note begins after the sound's end, since each step takes %g seconds", step));
             constexpr float kInaudible = 0.01f;
             for (float gain = 1, side = pan; gain > kInaudible; gain *= echo[1], start += echo[0], side = -side) {
                 tape.Mix(sound, start, gain, side);
@@ -140,6 +158,7 @@ void PlayVoice(const SourceNode& voice, float defaultStep, Tape& tape) {
         }
         phraseStart += static_cast<float>(phrase.steps) * step;
     }
+    return isSteady;
 }
 
 }  // namespace
@@ -153,7 +172,9 @@ SynthesizedSound SynthesizeSound(const SourceNode& recipe) {
     const bool isStereo =
         std::ranges::any_of(voices, [](const SourceNode& voice) { return voice.Find("pan").has_value(); });
     Tape tape(length, isStereo ? 2 : 1, recipe.Flag("loop", false));
-    for (const SourceNode& voice : voices) PlayVoice(voice, recipe.Number("step", length), tape);
+    bool isSteady = recipe.Flag("loop", false);
+    for (const SourceNode& voice : voices) isSteady &= PlayVoice(voice, recipe.Number("step", length), tape);
+    if (isSteady) tape.BeginQuietly();
     return std::move(tape).Finish(Clamp01(recipe["peak"].Number()));
 }
 

@@ -45,7 +45,8 @@ namespace VexilEngine
 
         /// <summary>
         /// Starts the clip after a delay that is counted in samples at 44,100 Hz. What is to follow a clip without a gap
-        /// is played in the same frame, and (ulong)(clip.length * 44100) later.
+        /// is played in the same frame, by another source, and (ulong)(clip.length * 44100) later: what this source
+        /// was playing, or had still to start, ends at once.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void Play(ulong delay = 0);

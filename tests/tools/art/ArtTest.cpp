@@ -216,7 +216,8 @@ TEST(Sound, APhraseIsHeldTransposedAndSilentAsItIsWritten) {
 TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
     for (const char* voice :
          {"{wave: sine, pitch: 101}", "{wave: saw, notes: A2 - - -, step: 0.125, release: 0.1}",
-          "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}"}) {
+          "{wave: sine, pitch: 1010, vibrato: [4, 1]}", "{wave: sine, pitch: 1010, bell: [2.5, 0.4]}",
+          "{wave: square, pitch: 110, cutoff: 600, pan: 0}"}) {
         std::vector<float> samples =
             SynthesizeSound(
                 SourceNode::Parse("{length: 0.5, loop: true, peak: 0.5, voices: [" + std::string(voice) + "]}",
@@ -228,6 +229,22 @@ TEST(Sound, AHeldNoteGoesRoundInALoopAtOneLevel) {
         };
         for (size_t start = 0; start + kCycles <= samples.size(); start += kCycles) {
             EXPECT_NEAR(getPower(start) / getPower(2 * kCycles), 1, 0.03f) << voice << " from sample " << start;
+        }
+        EXPECT_NEAR(samples[0], 0, 0.05f) << voice << " clicks when it starts";
+    }
+}
+
+TEST(Sound, NoNoteIsLostBehindTheEnd) {
+    for (const auto& [recipe, fits] :
+         {std::pair{"{length: 1, peak: 1, voices: [{wave: sine, notes: A4 B4}]}", false},
+          {"{length: 1, loop: true, peak: 1, step: 0.5, voices: [{wave: sine, notes: A4 B4 C5}]}", false},
+          {"{length: 1, peak: 1, step: 0.5, voices: [{wave: sine, notes: A4 B4 .}]}", true},
+          {"{length: 1, loop: true, peak: 1, step: 0.5, voices: [{wave: sine, at: 0.5, notes: A4 B4}]}", true}}) {
+        const auto synthesize = [&] { SynthesizeSound(SourceNode::Parse(recipe, "sound.yaml")); };
+        if (fits) {
+            EXPECT_NO_THROW(synthesize()) << recipe;
+        } else {
+            EXPECT_THAT(synthesize, ThrowsMessage<SourceError>(HasSubstr("a note begins after the sound's end")));
         }
     }
 }
