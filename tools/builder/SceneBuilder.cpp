@@ -36,6 +36,18 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
     return copies;
 }
 
+/// A repeated one is a prefab of its own for each copy.
+std::vector<std::pair<std::string, SourceNode>> ListPrefabs(const ContentFolder& folder) {
+    std::vector<std::pair<std::string, SourceNode>> prefabs;
+    for (const auto& [key, description] : folder.LoadDefinitions("prefabs")) {
+        for (const SourceNode::Variables& copy : ListCopies(description)) {
+            const SourceNode scoped = copy.empty() ? description : description.With(copy);
+            prefabs.emplace_back(scoped.Expand(key), scoped);
+        }
+    }
+    return prefabs;
+}
+
 /// A misspelt argument would silently leave the template at its default.
 void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>& users) {
     for (const auto& [name, value] : with.Entries()) {
@@ -63,7 +75,7 @@ int ReadTag(const SourceNode& name) {
 
 SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     : m_Assets(assets), m_Folder(folder), m_Prefabs(assets.GetDrafts()) {
-    const auto prefabs = folder.LoadDefinitions("prefabs");
+    const auto prefabs = ListPrefabs(folder);
     for (const auto& definitions : {folder.LoadDefinitions("templates"), prefabs}) {
         for (const auto& [name, description] : definitions) {
             if (!m_Templates.emplace(name, description).second) description.Fail("'" + name + "' is defined twice");

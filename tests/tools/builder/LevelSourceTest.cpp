@@ -132,7 +132,7 @@ TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
 
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
-    content.Write("prefabs/all.yaml", "Bomb: {Lamp: , children: {Fuse: }}\nShot0: {}");
+    content.Write("prefabs/all.yaml", "Bomb: {Lamp: , children: {Fuse: }}\nShot$i: {repeat: 2}");
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
