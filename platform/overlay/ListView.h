@@ -46,6 +46,7 @@ public:
 
     void Draw(Canvas& canvas) const override;
     bool HandleTap(Vector2f point, Vector2f screen) override;
+    void HandleWheel(int notches) override { MoveCursor(-notches); }
     void HandleKey(OverlayKey key) override;
 
 private:

@@ -55,6 +55,9 @@ void WindowInput::HandleEvent(const SDL_Event& event) {
         case SDL_MOUSEBUTTONUP:
             return HandleButton(event.button.button, event.type == SDL_MOUSEBUTTONDOWN,
                                 ToPicture(event.button.x, event.button.y));
+        case SDL_MOUSEWHEEL:
+            if (Overlay* focus = Overlay::GetKeyFocus()) focus->HandleWheel(event.wheel.y);
+            return;
         case SDL_KEYDOWN:
         case SDL_KEYUP: return HandleKey(event.key.keysym.scancode, event.type == SDL_KEYDOWN, event.key.repeat != 0);
         case SDL_TEXTINPUT:

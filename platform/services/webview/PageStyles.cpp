@@ -107,6 +107,15 @@ std::string ChooseValues(std::string_view text, const Names& variables) {
     return result += text;
 }
 
+/// Turns each `clamp(least, wanted, most)` into the least, since the view is as narrow as a phone. The renderer would
+/// take a heading of that size for plain text.
+std::string ChooseLeast(const std::string& text) {
+    static const std::regex pattern(
+        R"re(clamp\(\s{0,4}([\d.]{1,9}[a-z%]{0,4})\s{0,4},[^;{}"]{0,100}?\)(?=\s{0,4}[;}!"']))re",
+        std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "$1");
+}
+
 /// How many characters at the start of this text belong to a property's value.
 size_t MeasureValue(std::string_view text) {
     int depth = 0;
@@ -226,7 +235,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string text = ChooseValues(original, FindVariables(original));
+    const std::string text = ChooseLeast(ChooseValues(original, FindVariables(original)));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

@@ -14,7 +14,7 @@ inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
 /// - It takes every kind of display that it does not know for the one at hand, so all pages would look as at night.
 /// - It takes a gradient for a colour, but not for a picture, and cannot fill letters with either.
 /// - It takes the size of a background's picture, and whatever follows a comma there, for the colour.
-/// - It knows no value to take where a variable is missing.
+/// - It knows no value to take where a variable is missing, nor any that is clamped.
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
 /// - It lays what sticks to the edge of the view over the text that follows.
 std::string SimplifyStyles(const std::string& text);

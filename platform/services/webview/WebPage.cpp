@@ -99,21 +99,37 @@ std::string MakeBodyStyles(const std::string& html) {
     return styles;
 }
 
-/// A break after text and before a block only ends its line. The renderer would add an empty one.
-void DropIdleBreaks(litehtml::element& parent) {
+/// The element's own attribute counts after `style`, unless that is important.
+void SetStyle(litehtml::element& element, const char* style) {
+    element.add_style(style, {});
+    element.parse_styles(true);
+}
+
+bool IsInFlow(const litehtml::element& element) {
+    return !element.is_white_space() && element.in_normal_flow() && element.get_float() == litehtml::float_none;
+}
+
+/// Puts right what the renderer makes of breaks and of links around whole blocks.
+void MendFlow(litehtml::element& parent) {
     litehtml::element::ptr lastBreak;
-    bool isWithinLine = false;
+    bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
-        if (child->is_white_space() || !child->in_normal_flow() || child->get_float() != litehtml::float_none) continue;
+        if (!IsInFlow(*child)) continue;
+        MendFlow(*child);
         const bool isInline = child->is_inline_box();
-        if (!isInline && lastBreak) {
-            lastBreak->add_style("display: none", {});
-            lastBreak->parse_styles(true);
-        }
+        // A break after text and before a block only ends its line. The renderer would add an empty one.
+        if (!isInline && lastBreak) SetStyle(*lastBreak, "display: none !important");
         lastBreak = isWithinLine && child->is_break() ? child : nullptr;
         isWithinLine = isInline;
-        DropIdleBreaks(*child);
+        hasBlocks |= !isInline;
+    }
+    if (parent.get_display() != litehtml::display_inline) return;
+    // Blocks would have a border around each line, and what overflows a line is all that is in it.
+    if (hasBlocks) {
+        SetStyle(parent, "display: block !important");
+    } else if (parent.get_overflow() != litehtml::overflow_visible) {
+        SetStyle(parent, "overflow: visible !important");
     }
 }
 
@@ -180,7 +196,7 @@ void WebPage::LayOut(Vector2f viewSize) {
 
     layout.context.load_master_stylesheet((kDefaultStyles + MakeBodyStyles(m_HTML)).c_str());
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
-    if (layout.document->root()) DropIdleBreaks(*layout.document->root());
+    if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
     if (layout.document->width() > size.width) {
         const int width = std::min(layout.document->width(), kWidestPage);
@@ -196,7 +212,7 @@ void WebPage::Paint(int sharpness) {
     const litehtml::position visible(0, 0, m_Layout->painter.viewSize.width, m_Layout->painter.viewSize.height);
     Canvas& picture = m_Picture.emplace(visible.width, visible.height, sharpness);
     picture.Fill({0, 0, picture.GetSize().x, picture.GetSize().y}, kPageColor);
-    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -m_ScrollOffset, &visible);
+    m_Layout->document->draw(reinterpret_cast<litehtml::uint_ptr>(&picture), 0, -RoundToInt(m_ScrollOffset), &visible);
 }
 
 const Canvas& WebPage::GetPicture(Vector2f viewSize, int sharpness) {
@@ -214,12 +230,12 @@ bool WebPage::HasChanged() const {
 void WebPage::Scroll(float distance) {
     if (!m_Layout) return;
     m_Anchor.clear();
-    ScrollTo(RoundToInt(m_ScrollOffset + distance * m_Layout->pixelsPerPoint));
+    ScrollTo(m_ScrollOffset + distance * m_Layout->pixelsPerPoint);
 }
 
-void WebPage::ScrollTo(int offset) {
+void WebPage::ScrollTo(float offset) {
     const int furthest = std::max(m_Layout->document->height() - m_Layout->painter.viewSize.height, 0);
-    m_ScrollOffset = std::clamp(offset, 0, furthest);
+    m_ScrollOffset = std::clamp(offset, 0.0f, static_cast<float>(furthest));
     m_Picture.reset();
 }
 
@@ -240,9 +256,10 @@ std::string WebPage::FindLink(Vector2f point) {
     if (!m_Layout) return {};
     const int x = FloorToInt(point.x * m_Layout->pixelsPerPoint);
     const int y = FloorToInt(point.y * m_Layout->pixelsPerPoint);
+    const int pageY = y + RoundToInt(m_ScrollOffset);
     litehtml::position::vector changed;
-    m_Layout->document->on_lbutton_down(x, y + m_ScrollOffset, x, y, changed);
-    m_Layout->document->on_lbutton_up(x, y + m_ScrollOffset, x, y, changed);
+    m_Layout->document->on_lbutton_down(x, pageY, x, y, changed);
+    m_Layout->document->on_lbutton_up(x, pageY, x, y, changed);
     return std::exchange(m_Layout->painter.clickedURL, {});
 }
 

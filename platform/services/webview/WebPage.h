@@ -38,7 +38,7 @@ private:
     void LayOut(Vector2f viewSize);
     void Paint(int sharpness);
     void ScrollToAnchor();
-    void ScrollTo(int offset);
+    void ScrollTo(float offset);
 
     std::string m_HTML;
     std::string m_URL;
@@ -46,8 +46,8 @@ private:
     std::unique_ptr<Layout> m_Layout;
     double m_NextLayoutTime = 0;
     std::optional<Canvas> m_Picture;
-    int m_ScrollOffset = 0;  ///< In pixels of the page.
-    std::string m_Anchor;    ///< Where to stay, until the user scrolls.
+    float m_ScrollOffset = 0;  ///< In pixels of the page. Drags leave fractions.
+    std::string m_Anchor;      ///< Where to stay, until the user scrolls.
 };
 
 /// The page that shows what a server sent: a document, a picture or plain text.

@@ -1,5 +1,8 @@
 #include "platform/services/webview/WebView.h"
 
+#include <cmath>
+#include <utility>
+
 #include "platform/services/web/URL.h"
 
 namespace vexil {
@@ -8,6 +11,8 @@ namespace {
 constexpr float kStatusBarHeight = 16;
 constexpr float kButtonHeight = 32;
 constexpr float kScrollStep = 40;
+/// A finger that moves less than this, in points, still means the link below it.
+constexpr float kTapRadius = 10;
 
 /// Where the part of an address begins that names a place in its page.
 size_t FindAnchor(const std::string& url) {
@@ -35,6 +40,7 @@ void WebView::Poll() {
     if (m_Page && m_Page->HasChanged()) Invalidate();
     if (!m_Request || !m_Request->received.finished) return;
     Invalidate();
+    m_TapOnPage.reset();  // It was meant for the former page.
     const std::unique_ptr request = std::move(m_Request);
     const ConnectionDelegate& received = request->received;
     if (received.error.empty()) {
@@ -82,17 +88,36 @@ bool WebView::HandleTap(Vector2f point, Vector2f screen) {
     if (layout.closeButton.Contains(point)) {
         Close();
     } else if (m_Page && layout.page.Contains(point)) {
-        const std::string link = m_Page->FindLink({point.x, point.y - layout.page.y});
-        if (!link.empty()) FollowLink(link);
+        m_TapOnPage = {point.x, point.y - layout.page.y};
+        m_Dragged = 0;
     }
     return true;
 }
 
+void WebView::HandleDrag(Vector2f movement) {
+    m_Dragged += movement.y;
+    if (!m_Page || (m_TapOnPage && std::abs(m_Dragged) < kTapRadius)) return;
+    // The page catches up with the finger.
+    m_Page->Scroll(m_TapOnPage ? -m_Dragged : -movement.y);
+    m_TapOnPage.reset();
+    Invalidate();
+}
+
+void WebView::HandleLift() {
+    const std::optional tap = std::exchange(m_TapOnPage, std::nullopt);
+    const std::string link = tap && m_Page ? m_Page->FindLink(*tap) : "";
+    if (!link.empty()) FollowLink(link);
+}
+
+void WebView::HandleWheel(int notches) {
+    if (m_Page) m_Page->Scroll(-kScrollStep * notches);
+    Invalidate();
+}
+
 void WebView::HandleKey(OverlayKey key) {
     if (key == OverlayKey::kEscape) return Close();
-    if (m_Page && key == OverlayKey::kUp) m_Page->Scroll(-kScrollStep);
-    if (m_Page && key == OverlayKey::kDown) m_Page->Scroll(kScrollStep);
-    Invalidate();
+    if (key == OverlayKey::kUp) HandleWheel(1);
+    if (key == OverlayKey::kDown) HandleWheel(-1);
 }
 
 }  // namespace vexil

@@ -28,6 +28,9 @@ public:
 
     void Draw(Canvas& canvas) const override;
     bool HandleTap(Vector2f point, Vector2f screen) override;
+    void HandleDrag(Vector2f movement) override;
+    void HandleLift() override;
+    void HandleWheel(int notches) override;
     void HandleKey(OverlayKey key) override;
 
 private:
@@ -39,6 +42,8 @@ private:
     std::string m_Address;  ///< For the status bar.
     std::unique_ptr<WebDownload> m_Request;
     std::unique_ptr<WebPage> m_Page;
+    std::optional<Vector2f> m_TapOnPage;  ///< Until its finger lifts or drags the page.
+    float m_Dragged = 0;                  ///< How far, in points, since that tap.
 };
 
 }  // namespace vexil

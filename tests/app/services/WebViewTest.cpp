@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include "app/services/WebViewController.h"
 #include "engine/graphics/image/ImagePNG.h"
 #include "engine/scene/PlayerState.h"
@@ -70,6 +72,19 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
 
     m_App.PressKey("Down");
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
+    SDL_Event wheel{};
+    wheel.wheel = {.type = SDL_MOUSEWHEEL, .y = 1};
+    m_App.GetController().HandleEvent(wheel);
+    m_App.RunFrames();
+    EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 0, 255));
+
+    // Who drags the page by a link does not follow it.
+    m_App.Press(1, {160, 420});
+    for (const float y : {425.5f, 430.5f, 445.0f, 460.0f}) m_App.Move(1, {160, y});
+    m_App.Release(1);
+    m_App.RunFrames();
+    EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
+    EXPECT_FALSE(m_Controller.GetView().IsLoading());
 
     // The next page is twice as wide as the view, and so is shown at half its size.
     m_App.Tap({160, 480 - 40});
@@ -137,6 +152,10 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div>a</div><br><p>b", "<div>a</div>&nbsp;<p>b"},
         {"<details><summary>a</summary>b</details><dialog>c</dialog><dialog open>d</dialog>",
          "<div><div>a</div>b</div><div>d</div>"},
+        {"<span style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></span>c",
+         "<div style='border: 1px solid'><h3>a</h3><p>b</p></div>c"},
+        {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
+        {"<style>h1 { font-size: clamp(30px, 2vw + (1rem), 4rem) }</style><h1>a", "<h1 style='font-size: 30px'>a"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
