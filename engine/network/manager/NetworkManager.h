@@ -205,7 +205,8 @@ private:
         bool receivePackets = true;
         uint32_t sendGroupMask = 0;
         uint32_t levelPrefix = 0;
-        double lastStateSendTime = -1;
+        double lastStateSendTime = -1;  ///< As planned.
+        double lastFrameTime = 0;
 
         // A server's.
         int lastIssuedPlayerID = kServerPlayerID;

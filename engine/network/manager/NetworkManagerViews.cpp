@@ -96,10 +96,15 @@ size_t NetworkManager::AllocateScopeIndex() {
 }
 
 void NetworkManager::SendStateIfDue() {
+    // A round goes out in the frame nearest to its time. At 30 frames a second two of them take just as long as it
+    // should be to the next: were it to wait until then, it would often come a frame late, and all copies would move
+    // unevenly.
     const double now = GetTimeManager().GetRealtimeSinceStartup();
-    const bool isDue = m_Session.lastStateSendTime + 1 / m_Sendrate < now;
-    if (!isDue || m_Session.players.empty()) return;
-    m_Session.lastStateSendTime = now;
+    const double halfFrame = (now - std::exchange(m_Session.lastFrameTime, now)) / 2;
+    const double interval = 1 / m_Sendrate;
+    const double dueTime = m_Session.lastStateSendTime + interval;
+    if (now + halfFrame < dueTime || m_Session.players.empty()) return;
+    m_Session.lastStateSendTime = now < dueTime + interval ? dueTime : now;
 
     // A script that packs its state may destroy, disable or create views.
     std::vector<PPtr<NetworkView>> views;

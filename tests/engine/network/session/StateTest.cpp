@@ -101,8 +101,16 @@ TEST_F(State, AMovingViewIsSentFifteenTimesASecondAlsoAfterTwoWeeks) {
         SetX(view, static_cast<float>(frame));
         Run(10);
     }
-    // Every seventh frame.
-    EXPECT_THAT(client.TakeMessages().size(), testing::AllOf(testing::Ge(42u), testing::Le(45u)));
+    EXPECT_NEAR(client.TakeMessages().size(), 45, 1);
+    // No two frames take equally long, but each second one has its round.
+    for (int frame = 1; frame <= 90; ++frame) {
+        SetX(view, static_cast<float>(frame));
+        network.clock.Run(33);
+        engine.RunFrames(1, 1 / 30.0 + (frame % 3 - 1) * 0.001);
+        network.clock.Run(1);
+        const size_t messages = client.TakeMessages().size();
+        if (frame > 4) EXPECT_EQ(messages, frame % 2) << frame;
+    }
 }
 
 TEST_F(State, APlayerThatWasSkippedStartsOverWithTheFullState) {
