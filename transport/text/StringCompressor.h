@@ -18,7 +18,8 @@ public:
 
     /// A maximum of 0 or less sets no limit. An unknown language writes nothing.
     void EncodeString(std::string_view text, int maxCharacters, BitStream& output, int language = kEnglish) const;
-    /// A text that is too long is consumed whole and comes out cut. It also ends at its first zero byte.
+    /// A text that is too long is consumed whole and comes out cut. It also ends at its first zero byte. False without
+    /// a maximum.
     bool DecodeString(std::string& text, int maxCharacters, BitStream& input, int language = kEnglish) const;
 
     /// Null for an unknown language.

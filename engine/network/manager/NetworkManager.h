@@ -12,6 +12,7 @@
 #include "engine/network/servers/ConnectionTester.h"
 #include "engine/network/servers/OutsideServer.h"
 #include "engine/network/state/LevelStates.h"
+#include "engine/network/state/PlatformGlides.h"
 #include "engine/network/views/ViewIDAllocator.h"
 #include "engine/network/views/ViewLists.h"
 #include "engine/object/ManagerTable.h"
@@ -129,6 +130,7 @@ public:
     /// `id` if it is a scene ID that no other enabled view has, else a new one.
     NetworkViewID ValidateSceneViewID(const NetworkView& view, const NetworkViewID& id);
 
+    PlatformGlides& GetPlatformGlides() { return m_PlatformGlides; }
     size_t GetScopeIndexCount() const { return m_Session.scopeIndices.size(); }
 
     // Calls. A payload is always sent whole, wherever its reading stands.
@@ -300,6 +302,7 @@ private:
     Session m_Session;
     ViewLists m_Views;
     ViewIDAllocator m_ViewIDAllocator;
+    PlatformGlides m_PlatformGlides;
 
     uint16_t m_RelayPort = 0;
     net::NatPunchthroughClient m_NatClient;

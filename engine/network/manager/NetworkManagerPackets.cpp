@@ -59,6 +59,7 @@ void NetworkManager::ProcessNetwork() {
         if (GetPreloadManager().WillReplaceScene()) m_Session.levelToLeave = GetLoadedLevel();
     }
 
+    m_PlatformGlides.Advance();
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
     net::NetSleep(0);

@@ -1,6 +1,7 @@
 #include "engine/network/state/StatePackers.h"
 
 #include "engine/animation/Animation.h"
+#include "engine/network/manager/NetworkManager.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
 #include "engine/scene/Transform.h"
@@ -63,7 +64,10 @@ bool PackTransform(const Transform& transform, StateSerializer& serializer) {
 bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     LocalPose pose;
     pose.Serialize(serializer);
-    if (serializer.MayApply()) {
+    if (serializer.MayApply() && PlatformGlides::IsPlatform(transform)) {
+        transform.SetLocalScale(pose.scale);
+        GetNetworkManager().GetPlatformGlides().Add(transform, pose.position, NormalizeQuaternionSafe(pose.rotation));
+    } else if (serializer.MayApply()) {
         transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
         if (auto* character = transform.FindComponent<CharacterController>()) character->FollowOwner();
     }
@@ -80,7 +84,13 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
     serializer.SerializeVector3(velocity, kVectorEpsilon);
     serializer.SerializeVector3(angularVelocity, kVectorEpsilon);
 
-    if (serializer.MayApply()) {
+    if (serializer.MayApply() && body.IsKinematic()) {
+        Transform& transform = *body.FindComponent<Transform>();
+        const Transform* parent = transform.GetParent();
+        GetNetworkManager().GetPlatformGlides().Add(
+            transform, parent ? parent->InverseTransformPoint(position) : position,
+            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation));
+    } else if (serializer.MayApply()) {
         body.SetPosition(position);
         body.SetRotation(rotation);
         body.SetVelocity(velocity);

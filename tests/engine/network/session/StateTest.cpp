@@ -517,6 +517,62 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
     EXPECT_NEAR(GetX(hero), 1.8f, 1e-3f) << "after steps that come together";
 }
 
+TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
+    constexpr float kWay = 2.0f / 15;  // In a round, at 2 m/s.
+    Remote& server = JoinServer();
+    std::vector<NetworkView*> platforms;
+    std::vector<Transform*> crates;
+    // A bare collider, a kinematic body, and one whose collider is a part of it.
+    for (uint32_t i = 0; i < 3; ++i) {
+        const auto z = static_cast<float>(10 * i);
+        NetworkView& platform = *platforms.emplace_back(&AddView(NetworkViewID::Scene(i + 1)));
+        GameObject& deck =
+            i < 2 ? *platform.GetGameObject() : engine.CreateGameObject("Deck", platform.FindComponent<Transform>());
+        AddComponent<BoxCollider>(deck)->SetSize({4, 1, 4});
+        if (i > 0) AddComponent<Rigidbody>(*platform.GetGameObject())->SetKinematic(true);
+        platform.FindComponent<Transform>()->SetLocalPosition({0, 0, z});
+
+        Rigidbody& crate = engine.Spawn<Rigidbody>("Crate");
+        AddComponent<BoxCollider>(*crate.GetGameObject());
+        crates.push_back(crate.FindComponent<Transform>());
+        crates.back()->SetLocalPosition({0, 1, z});
+    }
+    const auto send = [&](Vector3f way) {
+        for (uint32_t i = 0; i < 3; ++i) {
+            const auto z = static_cast<float>(10 * i);
+            server.Send(Fields()
+                            .Byte(128)
+                            .View(NetworkViewID::Scene(i + 1))
+                            .Changes({way.x, way.y, z, kSame, kSame, kSame, 1, 1, 1, 1}));
+        }
+    };
+
+    Run(500);
+    // Thirty frames a second, and a state in each second one. A few are held up on their way, and come with the next.
+    Vector3f place;
+    for (const Vector3f direction : {Vector3f(1, 0, 0), Vector3f(0, 1, 0)}) {
+        std::vector<Vector3f> underWay;
+        for (int frame = 0; frame < 120; ++frame) {
+            if (frame % 2 == 0) underWay.push_back(place += direction * kWay);
+            if (frame % 14 < 10) std::ranges::for_each(std::exchange(underWay, {}), send);
+            network.clock.Run(33);
+            engine.RunFrames(1, 1 / 30.0);
+        }
+        std::ranges::for_each(underWay, send);
+        Run(500);
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_NEAR(platforms[i]->FindComponent<Transform>()->GetPosition().x, place.x, 1e-4f) << i;
+            EXPECT_NEAR(crates[i]->GetPosition().x, place.x, 2) << i;
+            EXPECT_NEAR(crates[i]->GetPosition().y, place.y + 1, 0.1f) << i;
+        }
+    }
+
+    // What is sent elsewhere is there at once, and meets nobody on the way.
+    send({0, -50, 0});
+    Run(20);
+    EXPECT_FLOAT_EQ(platforms[0]->FindComponent<Transform>()->GetPosition().y, -50);
+}
+
 TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     Host();
     Remote& client = AddClient();
