@@ -1,5 +1,6 @@
 #include "engine/gui/GUIElement.h"
 
+#include "engine/gui/GUILayer.h"
 #include "engine/render/camera/Camera.h"
 #include "engine/render/camera/RenderManager.h"
 #include "engine/scene/Transform.h"
@@ -20,6 +21,21 @@ void GUIElement::AddToManager() {
 }
 
 bool GUIElement::HitTest(Vector2f point, Camera* camera) {
+    if (camera) return Covers(point, camera);
+    // In a split screen, each player's buttons lie in a viewport of their own.
+    bool isShown = false;
+    for (const PPtr<Camera> reference : GetRenderManager().GetOnscreenCameras()) {
+        Camera* viewer = reference.GetIfLoaded();
+        const auto* layer = viewer ? viewer->FindComponent<GUILayer>() : nullptr;
+        if (!layer || !layer->Shows(*this)) continue;
+        const Rectf viewport = viewer->GetScreenViewportRect();
+        if (Covers(point - Vector2f{viewport.x, viewport.y}, viewer)) return true;
+        isShown = true;
+    }
+    return !isShown && Covers(point, nullptr);
+}
+
+bool GUIElement::Covers(Vector2f point, Camera* camera) {
     const Rectf rect = GetScreenRect(camera);
     const auto [left, right] = std::minmax({rect.x, rect.GetXMax()});
     const auto [bottom, top] = std::minmax({rect.y, rect.GetYMax()});

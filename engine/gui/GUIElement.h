@@ -24,7 +24,8 @@ public:
     /// In pixels from the bottom left of the camera's viewport or, without a camera, of the window. A mirrored element
     /// has a negative size.
     virtual Rectf GetScreenRect(Camera* camera) = 0;
-    /// Asks only about the rectangle: a hidden or covered element can be hit too.
+    /// Asks only about the rectangle: a hidden or covered element can be hit too. Without a camera, `point` counts from
+    /// the bottom left of the window, and the element lies wherever a camera draws it there.
     bool HitTest(Vector2f point, Camera* camera);
 
     const Transform& GetTransform() const;
@@ -34,6 +35,8 @@ protected:
     static Vector2f GetViewportSize(Camera* camera);
 
 private:
+    bool Covers(Vector2f point, Camera* camera);
+
     void AddToManager() override;
     void RemoveFromManager() override { m_EnabledLink.RemoveFromList(); }
 

@@ -8,12 +8,16 @@
 
 namespace vexil {
 
+bool GUILayer::Shows(const GUIElement& element) const {
+    return GetEnabled() && (FindComponent<Camera>()->GetCullingMask() & element.GetGameObject()->GetLayerMask());
+}
+
 void GUILayer::Render() {
     Camera& camera = *FindComponent<Camera>();
 
     m_DrawOrder.clear();
     for (GUIElement& element : GUIElement::GetEnabledElements()) {
-        if (!(camera.GetCullingMask() & element.GetGameObject()->GetLayerMask())) continue;
+        if (!Shows(element)) continue;
         const float z = element.GetTransform().GetLocalPosition().z;
         m_DrawOrder.push_back({std::isnan(z) ? 0 : z, element.GetInstanceID(), &element});
     }

@@ -12,6 +12,8 @@ class GUILayer final : public RenderLayer {
 
 public:
     void Render() override;
+    /// Whether it is enabled and its camera sees the element's layer.
+    bool Shows(const GUIElement& element) const;
 
 private:
     struct Entry {

@@ -90,18 +90,18 @@ TextGenerationParams GUIText::FillTextParams(const Font& font) {
     };
 }
 
-Matrix4x4f GUIText::GetTextToPixelMatrix(const Font& font, Vector2f area, Vector2f viewport) const {
+Matrix4x4f GUIText::GetTextToPixelMatrix(const Font& font, Vector2f viewport) const {
     const Vector3f position = GetTransform().GetPosition();
     const Vector2f offset = m_Settings.pixelOffset;
     if (m_Settings.pixelCorrect) {
         const float pixelsPerUnit = 1 / font.GetPixelScale();
-        const Vector3f origin = {RoundToPixel(offset.x + area.x * position.x),
-                                 RoundToPixel(offset.y + area.y * position.y), 0};
+        const Vector3f origin = {RoundToPixel(offset.x + viewport.x * position.x),
+                                 RoundToPixel(offset.y + viewport.y * position.y), 0};
         return Matrix4x4f().SetTranslate(origin).Scale({pixelsPerUnit, pixelsPerUnit, 1});
     }
     const Vector3f scale = GetTransform().GetLossyScale() * kViewportSharePerUnit;
     const Vector3f origin = {position.x + offset.x / viewport.x, position.y + offset.y / viewport.y, 0};
-    return Matrix4x4f().SetScale({area.x, area.y, 1}).Translate(origin).Scale({scale.x, scale.y, 1});
+    return Matrix4x4f().SetScale({viewport.x, viewport.y, 1}).Translate(origin).Scale({scale.x, scale.y, 1});
 }
 
 Rectf GUIText::GetScreenRect(Camera* camera) {
@@ -109,7 +109,7 @@ Rectf GUIText::GetScreenRect(Camera* camera) {
     if (!font) return {};
 
     const MinMaxBox box = FillTextParams(*font).GetBounds().ToMinMax();
-    const Matrix4x4f toPixels = GetTextToPixelMatrix(*font, GetViewportSize(nullptr), GetViewportSize(camera));
+    const Matrix4x4f toPixels = GetTextToPixelMatrix(*font, GetViewportSize(camera));
     const Vector3f corner = toPixels.MultiplyPoint3(box.m_Min);
     const Vector3f size = toPixels.MultiplyVector3(box.m_Max - box.m_Min);
     return {corner.x, corner.y, size.x, size.y};
@@ -129,7 +129,7 @@ void GUIText::RenderGUIElement(Camera& camera) {
     const DeviceMatricesScope savedMatrices;
     const Vector2f viewport = GetViewportSize(&camera);
     LoadPixelMatrix({0, 0, viewport.x, viewport.y});
-    device.SetViewMatrix(GetTextToPixelMatrix(*font, viewport, viewport));
+    device.SetViewMatrix(GetTextToPixelMatrix(*font, viewport));
     const int triangleCount = static_cast<int>(m_Geometry.indices.size() / 3);
     for (int pass = 0; pass < material->GetPassCount(); ++pass) {
         if (const ChannelAssigns* bindings = material->SetPass(pass)) buffer.DrawChunk(*bindings, triangleCount);

@@ -28,7 +28,6 @@ public:
     /// Restores the layout. The text, the font and the material stay.
     void Reset() override;
     void RenderGUIElement(Camera& camera) override;
-    /// Always relative to the window, whatever the camera's viewport.
     Rectf GetScreenRect(Camera* camera) override;
 
     GUITextSettings& GetSettings() { return m_Settings; }
@@ -38,9 +37,8 @@ public:
 private:
     /// The result is valid until the next call.
     TextGenerationParams FillTextParams(const Font& font);
-    /// From the layout's units to the pixels of an area of size `area`. The pixel offset of a text that is not
-    /// pixel-correct is measured against `viewport`.
-    Matrix4x4f GetTextToPixelMatrix(const Font& font, Vector2f area, Vector2f viewport) const;
+    /// From the layout's units to the pixels of a viewport of this size.
+    Matrix4x4f GetTextToPixelMatrix(const Font& font, Vector2f viewport) const;
 
     GUITextSettings m_Settings;
 

@@ -136,6 +136,37 @@ TEST_F(GUIElements, TheHighestVisibleElementIsOnTop) {
     EXPECT_THAT(RenderCentre(), IsColor(kBlack));
 }
 
+TEST_F(GUIElements, AButtonOfASplitScreenIsHitWhereItsPlayerSeesIt) {
+    const auto place = [&](Camera& view, const Rectf& viewport, int layer) {
+        Camera::Settings settings = Orthographic();
+        settings.viewport = viewport;
+        settings.cullingMask = {1u << layer};
+        view.SetSettings(settings);
+    };
+    Camera& second = AddCamera(engine, Orthographic());
+    AddComponent<GUILayer>(*second.GetGameObject());
+    place(camera, {0, 0.5f, 0.5f, 0.5f}, 8);
+    place(second, {0.5f, 0, 0.5f, 0.5f}, 9);
+
+    GUITexture& button = AddPicture(CreateTexture(1, 1, {kBlue}), {-20, -10, 40, 20}, -1);
+    GUIText& text = AddText("ab");
+    for (const auto& [layer, x, y] : {std::tuple{8, 120, 240}, {9, 360, 80}}) {
+        button.GetGameObject()->SetLayer(layer);
+        text.GetGameObject()->SetLayer(layer);
+        engine.RunFrames();
+        EXPECT_EQ(FindPixels(kBlue), Rectf(x - 20, y - 10, 40, 20));
+        EXPECT_EQ(FindPixels(kGreen).x, x + 1);
+        const Vector2f inside = {x + 5.0f, y - 5.0f};
+        for (GUIElement* element : {static_cast<GUIElement*>(&button), static_cast<GUIElement*>(&text)}) {
+            EXPECT_TRUE(element->HitTest(inside, nullptr)) << layer;
+            EXPECT_FALSE(element->HitTest({480 - inside.x, 320 - inside.y}, nullptr)) << "the other player's view";
+            EXPECT_FALSE(element->HitTest({245, 155}, nullptr)) << "the middle of the window";
+        }
+    }
+    button.GetGameObject()->SetLayer(10);
+    EXPECT_TRUE(button.HitTest({240, 160}, nullptr)) << "nobody sees it, so it has the whole window";
+}
+
 TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
     GUIText& text = AddText("ab");
     text.GetSettings().pixelOffset = {0.4f, 3};
