@@ -54,6 +54,8 @@ namespace VexilEngine
         /// <summary>
         /// Plays a clip once, mixed with whatever the source is playing. Like all that it plays, the clip follows the
         /// source's volume and pitch, and ends early when the game object is switched off or destroyed.
+        /// It starts at once, but what Play starts waits for all scripts of the frame. So if a level takes long to start, a
+        /// loop that is to follow an ignition joins it only if two sources Play them.
         /// </summary>
         [MethodImpl(InternalCall)]
         public extern void PlayOneShot(AudioClip clip, float volumeScale = 1f);
