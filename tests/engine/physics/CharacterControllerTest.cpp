@@ -153,6 +153,16 @@ TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) 
     }
 }
 
+TEST_F(CharacterControllerTest, PushesCratesUpToTheWallAndNotIntoIt) {
+    AddBlock({5, 2, 0}, {1, 4, 9});
+    const Thing ahead = Add<BoxCollider>("Crate", {3, 0.5f, 0}, Motion::kDynamic);
+    Add<BoxCollider>("Crate", {1.5f, 0.5f, 0}, Motion::kDynamic);
+    const Thing pusher = Add("Pusher", {0, -0.4f, 0}, Motion::kKinematic, &hero.transform);
+    static_cast<SphereCollider&>(pusher.collider).SetRadius(0.65f);
+    Walk(100);
+    EXPECT_NEAR(ahead.transform.GetPosition().x, 4, 0.1f);
+}
+
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
     AddBlock({4, 0, 0}, {12, 0.1f, 4})
         .transform.SetRotation(AngleAxis(std::numbers::pi_v<float> / 6, Vector3f::kZAxis));
