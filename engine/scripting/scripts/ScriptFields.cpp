@@ -1,6 +1,7 @@
 #include "engine/scripting/scripts/ScriptFields.h"
 
 #include <map>
+#include <unordered_map>
 
 #include "base/Log.h"
 #include "base/math/Color.h"
@@ -194,12 +195,42 @@ private:
     std::map<std::pair<MonoObject*, MonoClass*>, Entry> m_Entries;
 };
 
+/// The nested objects of an original or its copy, by the order in which the walk has come to them.
+class NestedObjects {
+public:
+    /// Adds the object if it is new.
+    uint32_t GetIndex(MonoObject* object) {
+        const auto [position, isNew] = m_Indices.try_emplace(object, static_cast<uint32_t>(m_Objects.size()));
+        if (isNew) m_Objects.push_back(GCHandle::Pinned(object));  // The address must stay its own.
+        return position->second;
+    }
+
+    bool Contains(MonoObject* object) const { return m_Indices.contains(object); }
+    size_t GetCount() const { return m_Objects.size(); }
+    MonoObject* Get(size_t index) const { return m_Objects[index].Get(); }
+
+private:
+    std::unordered_map<MonoObject*, uint32_t> m_Indices;
+    std::vector<GCHandle> m_Objects;
+};
+
 /// The objects on the walk's path are on the stack, so the collector leaves them, and their fields, in place.
 template <class Pass>
 class FieldWalker {
 public:
     explicit FieldWalker(Pass& transfer) : m_Transfer(transfer) {}
 
+    void WalkInstance(MonoObject* instance, MonoClass* klass) {
+        WalkObject(instance, klass, 0);
+        // Those that are met on the way join the end.
+        for (size_t i = 0; i < m_Nested.GetCount(); ++i) {
+            MonoObject* nested = m_Nested.Get(i);
+            WalkObject(nested, mono_object_get_class(nested), 0);
+        }
+        for (size_t i = 0; i < m_Nested.GetCount(); ++i) ApplyStyle(m_Nested.Get(i));
+    }
+
+private:
     void WalkObject(MonoObject* instance, MonoClass* klass, int depth) {
         const StoredClass& stored = GetStoredFields(klass);
         if (stored.base) WalkObject(instance, stored.base, depth);
@@ -215,10 +246,19 @@ public:
                 WalkSequence(OpenSequence(instance, field), field, depth);
             }
         }
-        if (klass == GetCommonClasses().guiStyle && m_Transfer.ChangesData()) CallMethodByName(instance, "Apply");
     }
 
-private:
+    /// A file holds a nested object within the one that refers to it, as one of the field's class. Between objects in
+    /// memory each is moved once, whatever class it is of, and they know each other as before.
+    bool KeepsObjects() const {
+        return m_Transfer.HasFlag(kTransferCloning) || (Pass::kIsRemapping && m_Transfer.ChangesData());
+    }
+
+    void ApplyStyle(MonoObject* nested) {
+        const bool isStyle = mono_object_get_class(nested) == GetCommonClasses().guiStyle;
+        if (isStyle && m_Transfer.ChangesData()) CallMethodByName(nested, "Apply");
+    }
+
     /// Whether there is an object to visit. Files have no null: they hold an object with default values in its place.
     template <class Reference>
     bool TransferPresence(Reference& slot) {
@@ -315,9 +355,27 @@ private:
 
     void TransferNested(MonoObject*& slot, MonoClass* klass, const char* name, const char* typeName, MetaFlags flags,
                         int depth) {
+        if (KeepsObjects()) return TransferIndex(slot);
         MonoObject* nested = GetOrCreate(slot, klass);
-        if (Pass::kIsRemapping && !m_Transfer.ChangesData() && !m_Searched.Add(nested, klass, depth)) return;
+        if (Pass::kIsRemapping && !m_Searched.Add(nested, klass, depth)) return;
         m_Transfer.TransferField(name, typeName, nullptr, flags, [&] { WalkObject(nested, klass, depth + 1); });
+        ApplyStyle(nested);
+    }
+
+    /// The fields of a new object follow later.
+    void TransferIndex(MonoObject*& slot) {
+        uint32_t index = Pass::kIsReading ? 0 : m_Nested.GetIndex(slot);
+        MonoClass* klass = Pass::kIsReading ? nullptr : mono_object_get_class(slot);
+        m_Transfer.TransferBasicData(index);
+        m_Transfer.TransferBasicData(klass);
+        if (!Pass::kIsReading) return;
+
+        if (index < m_Nested.GetCount()) return StoreReference(slot, m_Nested.Get(index));
+        // What the copy's constructor has put there is read into, once.
+        if (!slot || mono_object_get_class(slot) != klass || m_Nested.Contains(slot)) {
+            StoreReference(slot, CreateManagedObject(klass));
+        }
+        m_Nested.GetIndex(slot);
     }
 
     template <class T>
@@ -353,13 +411,14 @@ private:
 
     Pass& m_Transfer;
     SearchedObjects m_Searched;
+    NestedObjects m_Nested;
 };
 
 }  // namespace
 
 template <class Pass>
 void TransferScriptInstance(Pass& transfer, MonoObject* instance, MonoClass* klass) {
-    FieldWalker<Pass>(transfer).WalkObject(instance, klass, 0);
+    FieldWalker<Pass>(transfer).WalkInstance(instance, klass);
 }
 
 std::string DescribeStoredFields(MonoClass* klass) {

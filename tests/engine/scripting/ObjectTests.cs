@@ -86,7 +86,7 @@ public class ObjectTests : ScriptTest
         original.card = new Letter { size = 8, pages = { 1, 2 } };
         original.stack = new[] { new Letter { size = 7 } };
         original.drawer = new List<Letter> { new Letter { size = 6 } };
-        original.notice = new Letter { size = 5 };
+        original.notice = new SealedLetter { size = 5 };
         original.crates = new List<Cargo> { new Cargo { label = "ink" } };
         var copy = (Signboard)Instantiate(original);
         Check.Equal("gilt 1 2 9tin 8red2 7red 6blue 5wax ink", copy.Describe());

@@ -123,6 +123,27 @@ public class Maze : MonoBehaviour
     }
 }
 
+[Serializable]
+public class Harpoon : Cargo
+{
+    public int barbs = 1;
+    public Transform rope;
+}
+
+[Serializable]
+public class Room
+{
+    public string name;
+    public List<Room> doors = new List<Room>();
+}
+
+public class Ship : MonoBehaviour
+{
+    public Cargo inHand;
+    public List<Cargo> hold = new List<Cargo>();
+    public Room[] rooms;
+}
+
 public class Sailor : MonoBehaviour
 {
     public enum Rank { Cook, Mate }
@@ -207,5 +228,26 @@ public class StoredFieldTests : ScriptTest
         Check.True(clone.peers[0].transform == clonedChild && clone.peers[1] == null && clone.peers[2] == clone);
         Check.True(clone.cargo.Count == 2 && clone.cargo[0].label == "ore" && clone.cargo[0].anchor == clonedChild);
         Check.True(clone.single != null && clone.single != source.single && clone.outside == gameObject);
+    }
+    public void ACloneHoldsObjectsOfTheSameClassesThatKnowEachOtherInTheSameWay()
+    {
+        Ship source = Spawn<Ship>();
+        Transform mast = Spawn<Hold>(source.transform).transform;
+        source.inHand = new Harpoon { label = "long", barbs = 7, rope = mast };
+        source.hold.AddRange(new[] { new Cargo { label = "ore" }, source.inHand });
+        // All rooms have doors to all others, so that there are millions of ways through them.
+        source.rooms = new Room[12];
+        for (int i = 0; i < source.rooms.Length; i++)
+            source.rooms[i] = new Room { name = i.ToString() };
+        foreach (Room room in source.rooms)
+            room.doors.AddRange(source.rooms);
+
+        var clone = (Ship)Instantiate(source);
+        var harpoon = (Harpoon)clone.inHand;
+        Check.True(harpoon != source.inHand && harpoon.label == "long" && harpoon.barbs == 7);
+        Check.True(harpoon.rope == clone.transform.GetChild(0) && ((Harpoon)source.inHand).rope == mast);
+        Check.True(clone.hold.Count == 2 && clone.hold[0].label == "ore" && clone.hold[1] == harpoon);
+        Check.True(clone.rooms[3] != source.rooms[3] && clone.rooms[3].name == "3");
+        Check.True(clone.rooms[3].doors.Count == 12 && clone.rooms[3].doors[5] == clone.rooms[5]);
     }
 }
