@@ -28,6 +28,11 @@ float reachOf(const LowGeometry& solid) {
     return solid.radius + solid.halfHeight + solid.halfExtents.length();
 }
 
+/// A hull may lie far from the origin of its points, as those of a village do that was modelled as a whole.
+PhVec3 middleOf(const LowGeometry& solid, const LowCachedTransform& pose) {
+    return solid.type == LowGeometryType::kConvex ? pose.transform(solid.convexMesh->getBounds().center()) : pose.t;
+}
+
 /// How far a solid reaches along an axis.
 float projectMax(const LowGeometry& solid, const LowCachedTransform& pose, const PhVec3& axis, VertexStamps& stamps) {
     if (solid.type == LowGeometryType::kConvex) return solid.convexMesh->projectHull(axis, pose, stamps).max;
@@ -79,7 +84,7 @@ private:
         // Held by a corner alone, it would be spun rather than stopped.
         if (!contacts.empty() && !stretch.isZero()) {
             LowContact middle = deepest();
-            middle.point = reachOf(g0) < reachOf(g1) ? before.t : poses[1].t;
+            middle.point = reachOf(g0) < reachOf(g1) ? middleOf(g0, before) : middleOf(g1, poses[1]);
             contacts.push_back(middle);
         }
         for (LowContact& contact : contacts) {

@@ -583,6 +583,26 @@ TEST_F(MeshContacts, WhatFallsFastLeavesAFloorOnTheSideThatItCameFrom) {
     }
 }
 
+TEST_F(MeshContacts, ACrateLandsOnStonesWhoseModelWasMadeFarFromItsOrigin) {
+    const PhVec3 away(100, 0, 100);
+    scene->getMaterialFromIndex(0)->loadFromDesc({.dynamicFriction = 0.4f, .staticFriction = 0.4f});
+    const PhConvexShapeDesc stone(makeHull(boxMesh({0.24f, 0.5f, 0.24f}).transformed({.t = away})));
+    for (int i = 0; i < 49; ++i) addStatic(PhVec3(0.5f * (i % 7) - 1.5f, -0.5f, 0.5f * (i / 7) - 1.5f) - away, stone);
+    RandomGeometry random;
+    for (int i = 0; i < 40; ++i) {
+        const PhBoxShapeDesc crate(
+            {random.between(0.2f, 0.5f), random.between(0.2f, 0.5f), random.between(0.2f, 0.5f)});
+        const PhVec3 speed(random.between(-3, 3), 0, random.between(-3, 3));
+        PhActor& body = addBody({0, 3, 0}, crate, {.linearVelocity = speed});
+        body.setGlobalOrientation(random.rotation());
+        const auto energy = [&] { return body.computeKineticEnergy() + kGravity * body.getGlobalPosition().y; };
+        const float atStart = energy();
+        run(60);
+        EXPECT_LT(energy(), atStart) << i;
+        scene->releaseActor(body);
+    }
+}
+
 TEST_F(MeshContacts, ABoardLiesOnNarrowLedges) {
     const PhVec3 pier(0.5f, 0.5f, 0.5f);
     const PhBoxShapeDesc block(pier);
