@@ -51,6 +51,8 @@ ColorRGBA32 Canvas::Sample(float x, float y) const {
     y = std::clamp(y, 0.0f, m_Height - 1.0f);
     const int left = FloorToInt(x);
     const int top = FloorToInt(y);
+    // As everywhere in a picture that is drawn at its own size.
+    if (x == left && y == top) return m_Pixels[top * m_Width + left];
     const auto sampleRow = [&](int row) {
         const ColorRGBA32* pixels = &m_Pixels[row * m_Width];
         return Mix(pixels[left], pixels[std::min(left + 1, m_Width - 1)], x - left);

@@ -74,10 +74,11 @@ void WebView::Draw(Canvas& canvas) const {
     const Layout layout(canvas.GetSize());
     canvas.Fill(layout.statusBar, kBar);
     canvas.DrawLabel(m_Address, layout.statusBar, Canvas::Align::kCenter, {kSmallSize, kFaintText});
-    canvas.Fill(layout.page, kPageColor);
     if (m_Page) {
         const Canvas& page = m_Page->GetPicture({layout.page.width, layout.page.height}, canvas.GetSharpness());
         canvas.DrawPicture(page, layout.page, layout.page);
+    } else {
+        canvas.Fill(layout.page, kPageColor);
     }
     canvas.Fill(layout.closeButton, kBar);
     canvas.DrawButton("Close", layout.closeButton);
