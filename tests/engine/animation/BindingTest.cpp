@@ -132,6 +132,7 @@ TEST(MaterialBinding, ReadsSlotsAndSuffixes) {
         {"_P.rotation", 0, kTexturePlacement, Placement::kRotation},
         {"_P.offset.y", 0, kTexturePlacement, Placement::kOffsetY},
         {"[-1]._P.scale.x", -1, kTexturePlacement, Placement::kScaleX},
+        {"_P.scale.y", 0, kTexturePlacement, Placement::kScaleY},
     };
     for (const auto& [attribute, slot, kind, component] : cases) {
         const MaterialBinding binding = MaterialBinding::Parse(attribute).value();

@@ -61,7 +61,8 @@ TEST_F(RenderLoopTest, OpaqueQueuesDrawNearToFarAndTransparentOnesFarToNear) {
 
 TEST_F(RenderLoopTest, TransparentQuadsBlendInOrderOverTheOpaqueOnes) {
     const std::string glass = "Tags { Queue = Transparent } ZWrite Off ColorMask RGB Blend SrcAlpha OneMinusSrcAlpha";
-    AddQuad(CreatePlainMaterial({1, 0, 0, 0.5f}, glass), {0, 0, 3});
+    // In an orthographic view only the depth counts, and not how far off the middle of a wide picture is.
+    AddQuad(CreatePlainMaterial({1, 0, 0, 0.5f}, glass), {4.5f, 0, 3}, {10, 1, 1});
     AddQuad(CreatePlainMaterial({0, 1, 0, 0.5f}, glass), {0, 0, 5});
     AddQuad(CreatePlainMaterial({1, 1, 1, 1}, glass), {0, 0, 9});
     AddQuad(CreatePlainMaterial({0, 0, 1, 1}), {0, 0, 7});

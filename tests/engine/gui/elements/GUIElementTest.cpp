@@ -122,6 +122,10 @@ TEST_F(GUIElements, TheHighestVisibleElementIsOnTop) {
     GUITexture& top = AddPicture(CreateTexture(1, 1, {kBlue}), inset, 2);
     AddPicture(CreateTexture(1, 1, {kRed}), inset, 0);
     EXPECT_THAT(RenderCentre(), IsColor(kBlue));
+    auto& panel = engine.Spawn<Transform>();
+    panel.SetPosition({0, 0, -9});
+    top.FindComponent<Transform>()->SetParent(&panel, Transform::Keep::kLocalPose);
+    EXPECT_THAT(RenderCentre(), IsColor(kBlue)) << "its parent's z is no matter";
 
     Camera::Settings settings = Orthographic();
     settings.cullingMask = {1};
@@ -183,11 +187,11 @@ TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
 TEST_F(GUIElements, OtherTextIsSizedByTheViewport) {
     GUIText& text = AddText("a");
     text.GetSettings().pixelCorrect = false;
-    text.GetSettings().pixelOffset = {10, 0};
+    text.GetSettings().pixelOffset = {10, 6};
     text.FindComponent<Transform>()->SetLocalScale({5, 5, 1});
     engine.RunFrames();
-    EXPECT_EQ(FindPixels(kRed), (Rectf{262, 96, 96, 64}));
-    EXPECT_NEAR(text.GetScreenRect(nullptr).y, 64, 1e-3f);
+    EXPECT_EQ(FindPixels(kRed), (Rectf{262, 102, 96, 64}));
+    EXPECT_NEAR(text.GetScreenRect(nullptr).y, 70, 1e-3f);
     EXPECT_NEAR(text.GetScreenRect(nullptr).GetXMax(), 370, 1e-3f);
 
     text.GetSettings().text = "a\ta";
