@@ -1,5 +1,10 @@
 #include "physics/dynamics/solver/rows/SimSteadyLink.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "physics/dynamics/bodies/SimBodyAtom.h"
+
 namespace ph {
 namespace {
 
@@ -10,6 +15,46 @@ void raiseInertia(SimSolverBody& body, float least) {
     }
 }
 
+/// What hangs on the body alone moves as it turns it. Only between several can the passes leave anything undone, so the
+/// heaviest, which may as well be what the body itself hangs on, does not count.
+void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, const PhVec3& direction,
+               float dt) {
+    constexpr float kLeastShare = 0.05f;
+    if (!hub.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
+
+    const bool isLock = direction.isZero();
+    const PhVec3 lever = isLock ? arm : cross(arm, direction);
+    const float square = lever.lengthSquared();
+    const float inertia = square / load.body->inverseMass.mass;
+    SimHangingLoad& hanging = hub.body->hanging;
+    if (hanging.heaviest == load.body) {
+        hanging.ofHeaviest += inertia;
+    } else if (hanging.ofHeaviest < inertia) {
+        hanging.heaviest = load.body;
+        hanging.ofOthers += std::exchange(hanging.ofHeaviest, inertia);
+    } else {
+        hanging.ofOthers += inertia;
+    }
+
+    PhVec3& inverse = hub.body->inverseMass.inertia;
+    const float least = hanging.ofOthers * kLeastShare;
+    if (square == 0 || std::max({inverse.x, inverse.y, inverse.z}) * least <= 1) return;
+    const SimBodyAtom& atom = *hub.atom;
+    const PhQuat& turn = atom.getPose().q;
+    const PhVec3 local = turn.inverseRotate(lever);
+    const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * dt;
+    PhVec3 lost;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float along = local[axis] * local[axis] / square;
+        const float leastHere = least * (isLock ? 1 - along : along);
+        if (inverse[axis] * leastHere <= 1) continue;
+        lost[axis] = gain[axis] * (inverse[axis] - 1 / leastHere) / atom.inverseMass.inertia[axis];
+        inverse[axis] = 1 / leastHere;
+    }
+    // Whatever turns the wheel by a torque does so as before.
+    hub.body->velocity.angular -= toFloat4(turn.rotate(lost));
+}
+
 }  // namespace
 
 void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
@@ -18,6 +63,12 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
     const PhVec3 pull = lastImpulse * (kAnchorsOfALink * step.forceScale * step.dt);
     raiseInertia(*pair.side0.body, dot(arm0, pull));
     raiseInertia(*pair.side1.body, -dot(arm1, pull));
+}
+
+void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& direction,
+                  const SimStepSettings& step) {
+    steadyHub(pair.side0, pair.side1, arm0, direction, step.dt);
+    steadyHub(pair.side1, pair.side0, arm1, direction, step.dt);
 }
 
 }  // namespace ph

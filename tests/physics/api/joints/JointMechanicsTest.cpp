@@ -216,6 +216,29 @@ TEST_F(JointTest, ALightArmOnAHingeHoldsAndLiftsAHeavyLoad) {
     }
 }
 
+TEST_F(JointTest, ABigWheelWithALightHubHoldsItsCabinsAndTurnsAsTheyWeigh) {
+    constexpr int kCabins = 8;
+    constexpr float kRadius = 5;
+    constexpr float kTorque = 20;
+    constexpr float kSeconds = 5;
+    scene->setGravity({});
+    PhActor& hub = addBox({}, {});
+    create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&hub, nullptr));
+    std::vector<PhActor*> cabins;
+    for (int i = 0; i < kCabins; ++i) {
+        const PhVec3 hook = PhQuat::fromAxisAngle(kAxisZ, 2 * kPi * i / kCabins).rotate({kRadius, 0, 0});
+        cabins.push_back(&addBox(hook, {}));
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(cabins.back(), &hub, hook));
+    }
+    for (int step = 0; step < kSeconds / kDt; ++step) {
+        hub.addTorque({0, 0, kTorque});
+        run(1);
+    }
+    const float speed = kTorque * kSeconds / (kCabins * kRadius * kRadius);
+    EXPECT_NEAR(hub.getAngularVelocity().z, speed, 0.05f * speed);
+    for (const PhActor* cabin : cabins) EXPECT_NEAR(offsetOf(*cabin).length(), kRadius, 0.01f);
+}
+
 TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
     constexpr int kLinks = 3;
     for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
