@@ -38,6 +38,13 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     glide.rotation.Add(transform.GetLocalRotation(), localRotation, arrival, kGlideSeconds);
 }
 
+void PlatformGlides::FindGoal(const Transform& transform, Vector3f& localPosition, Quaternionf& localRotation) const {
+    const auto found = m_Glides.find(&transform);
+    if (found == m_Glides.end()) return;
+    localPosition = found->second.position.GetDestination();
+    localRotation = found->second.rotation.GetDestination();
+}
+
 void PlatformGlides::Advance() {
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     for (auto next = m_Glides.begin(); next != m_Glides.end();) {

@@ -18,6 +18,8 @@ public:
 
     /// To be called with each new state. What is sent much farther than before jumps.
     void Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation);
+    /// Where its owner has it, if it is on its way there. That is what a server passes on.
+    void FindGoal(const Transform& transform, Vector3f& localPosition, Quaternionf& localRotation) const;
     /// To be called in every frame.
     void Advance();
 

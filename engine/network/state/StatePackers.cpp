@@ -56,8 +56,9 @@ StateSerializer*& SerializerOf(MonoObject* bitStream) {
 }  // namespace
 
 bool PackTransform(const Transform& transform, StateSerializer& serializer) {
-    LocalPose{transform.GetLocalPosition(), transform.GetLocalRotation(), transform.GetLocalScale()}.Serialize(
-        serializer);
+    LocalPose pose{transform.GetLocalPosition(), transform.GetLocalRotation(), transform.GetLocalScale()};
+    GetNetworkManager().GetPlatformGlides().FindGoal(transform, pose.position, pose.rotation);
+    pose.Serialize(serializer);
     return serializer.HasChanged();
 }
 

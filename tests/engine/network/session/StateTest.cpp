@@ -195,6 +195,13 @@ TEST_F(State, TheServerTakesStateOnlyFromTheOwnerAndPassesItOn) {
     EXPECT_EQ(GetX(view), 4);
     EXPECT_EQ(other.TakeMessages(), Lines{MoveTo(kFirstClients, 4).ToText()});
     EXPECT_EQ(owner.TakeMessages(), Lines{});
+
+    // A platform glides here, but the others hear at once where it is going.
+    AddComponent<BoxCollider>(*view.GetGameObject());
+    owner.Send(MoveTo(kFirstClients, 4.25f));
+    Run(500);
+    EXPECT_EQ(other.TakeMessages(), Lines{MoveTo(kFirstClients, 4.25f).ToText()});
+    EXPECT_EQ(GetX(view), 4.25f);
 }
 
 TEST_F(State, AClientSendsItsOwnViewsAndTakesTheOthers) {
