@@ -25,7 +25,10 @@ namespace VexilEngine
         public static Rect Window(int id, Rect clientRect, WindowFunction func, Texture image, GUIStyle style = null) =>
             Window(id, clientRect, func, GUIContent.Temp(image), style);
 
-        /// <summary>Declares a window for this frame. Gives its rectangle, which a drag may have moved.</summary>
+        /// <summary>
+        /// Declares a window for this frame. Gives its rectangle, which a drag may have moved. No window of any script
+        /// may have the same ID.
+        /// </summary>
         public static Rect Window(
             int id, Rect clientRect, WindowFunction func, GUIContent title, GUIStyle style = null) =>
             DoWindow(id, clientRect, func, title, style ?? skin.window, forceRect: true);
@@ -92,6 +95,11 @@ namespace VexilEngine
         {
             GUIUtility.CheckOnGUI();
             WindowRecord window = WindowList.current.FindOrAdd(id);
+            if (window.used && !window.hasTwin && Event.current.type == EventType.Layout)
+            {
+                Debug.LogError($"Several GUI windows have the ID {id}, so only one of them is shown.");
+                window.hasTwin = true;
+            }
             if (!window.moved)
                 window.rect = clientRect;
             window.moved = false;

@@ -17,6 +17,9 @@ namespace VexilEngine
         /// <summary>Declared since the last layout event.</summary>
         public bool used;
 
+        /// <summary>Reported as declared twice.</summary>
+        public bool hasTwin;
+
         /// <summary>Dragged or resized since it was last declared.</summary>
         public bool moved;
 

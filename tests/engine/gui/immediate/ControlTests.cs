@@ -480,6 +480,20 @@ public class ControlTests : GUITest
         CheckNotes("A");
     }
 
+    public IEnumerator AWindowThatHidesAnotherOfItsIDIsReportedOnce()
+    {
+        int twin = 1;
+        yield return Draw(() =>
+        {
+            GUI.Window(0, new Rect(0, 0, 100, 100), NoteRepaintOrKey, "Window");
+            GUI.Window(twin, new Rect(200, 0, 100, 100), NoteRepaintOrKey, "Window");
+        });
+        CheckNotes("B A");
+        ExpectLog("Several GUI windows have the ID 0");
+        yield return Show(() => twin = 0);
+        yield return Tap(250, 50);
+    }
+
     public IEnumerator WhatAScriptDragsCanBeDroppedOnAnotherWindow()
     {
         string path = "";
