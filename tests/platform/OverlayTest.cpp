@@ -105,7 +105,10 @@ TEST(ListView, ScrollsByScreenfulsAndGoesBackBeforeItCloses) {
     for (const Rectf& control :
          {layout.next, layout.next, layout.GetRow(1), layout.GetRow(2), layout.previous, layout.GetRow(0)})
         Tap(control);
-    EXPECT_THAT(chosen, testing::ElementsAre(8, 0));
+    view.HandleWheel(-3);
+    view.HandleWheel(1);
+    view.HandleKey(OverlayKey::kReturn);
+    EXPECT_THAT(chosen, testing::ElementsAre(8, 0, 2));
 
     view.Push({"Empty"});
     view.HandleKey(OverlayKey::kReturn);

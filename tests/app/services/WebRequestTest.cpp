@@ -452,7 +452,7 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
 
     const std::string url = "http://ann:s@:cret@" + own.GetAddress();
     EXPECT_EQ(Fetch(url + "/"), "welcome");
-    EXPECT_THAT(Fetch(url + "/open"), Not(HasSubstr("Authorization")));
+    EXPECT_THAT(Fetch(url + "/open"), AllOf(HasSubstr("User-Agent: "), Not(HasSubstr("Authorization"))));
     EXPECT_EQ(Fetch(url + "/gone"), "404: Nothing is here.");
     EXPECT_THAT(Fetch(url + "/away"), HasSubstr("error: The server refused"));
     EXPECT_THAT(Fetch(url + "/disk"), HasSubstr("error: "));
