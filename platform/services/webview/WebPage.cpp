@@ -109,28 +109,30 @@ bool IsInFlow(const litehtml::element& element) {
     return !element.is_white_space() && element.in_normal_flow() && element.get_float() == litehtml::float_none;
 }
 
-/// Puts right what the renderer makes of breaks and of links around whole blocks.
-void MendFlow(litehtml::element& parent) {
+/// Puts right what the renderer makes of breaks and of links around whole blocks. Whether there are blocks inside.
+bool MendFlow(litehtml::element& parent) {
     litehtml::element::ptr lastBreak;
     bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
         if (!IsInFlow(*child)) continue;
-        MendFlow(*child);
+        const bool holdsBlocks = MendFlow(*child);
+        if (child->get_display() == litehtml::display_inline) {
+            // Blocks would have a border around each line, and what overflows a line is all that is in it.
+            if (holdsBlocks && !isWithinLine) {
+                SetStyle(*child, "display: block !important");
+            } else if (child->get_overflow() != litehtml::overflow_visible) {
+                SetStyle(*child, "overflow: visible !important");
+            }
+        }
         const bool isInline = child->is_inline_box();
         // A break after text and before a block only ends its line. The renderer would add an empty one.
         if (!isInline && lastBreak) SetStyle(*lastBreak, "display: none !important");
         lastBreak = isWithinLine && child->is_break() ? child : nullptr;
         isWithinLine = isInline;
-        hasBlocks |= !isInline;
+        hasBlocks |= !isInline || holdsBlocks;
     }
-    if (parent.get_display() != litehtml::display_inline) return;
-    // Blocks would have a border around each line, and what overflows a line is all that is in it.
-    if (hasBlocks) {
-        SetStyle(parent, "display: block !important");
-    } else if (parent.get_overflow() != litehtml::overflow_visible) {
-        SetStyle(parent, "overflow: visible !important");
-    }
+    return hasBlocks;
 }
 
 }  // namespace
