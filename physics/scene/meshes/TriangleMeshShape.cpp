@@ -65,6 +65,18 @@ LowGeometry TriangleMeshShape::getLowGeometry() const {
     return LowGeometry::triangles(*mesh, getMeshFlags().has(PhMeshShapeFlag::kSmoothSphereCollisions));
 }
 
+/// Most of all where the mesh is thinnest, as a floor is from above.
+PhBounds3 TriangleMeshShape::getVolumeBounds() const {
+    constexpr float kReachOfSkins = 12;
+    constexpr float kReachAcross = 40;
+    PhBounds3 bounds = getWorldBounds().fattened(kReachOfSkins * getSkinWidth());
+    const int across = largestAxis(-bounds.extents());
+    const float more = (kReachAcross - kReachOfSkins) * getSkinWidth();
+    bounds.min[across] -= more;
+    bounds.max[across] += more;
+    return bounds;
+}
+
 void TriangleMeshShape::onEnterBroadPhase() {
     if (getScene().isHardwareScene() && getBody() == nullptr)
         pages.createPageInstances(mesh->pages, getGeometryHandle());

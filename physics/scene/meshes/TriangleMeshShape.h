@@ -40,8 +40,6 @@ public:
     PhSphere computeLocalSphere() const override { return checked(mesh->getBoundingSphere()); }
 
 private:
-    static constexpr float kReachOfSkins = 12;
-
     std::optional<SurfaceHit> intersectRay(const RayCast& cast) const override;
     void drawOutline(DebugGeometryBuffer& buffer, uint32_t color) const override;
     void drawDetails(DebugGeometryBuffer& buffer) const override;
@@ -51,7 +49,7 @@ private:
 
     // What has come through the surface in one step must still be noticed.
     bool needsExplicitBounds() const override { return true; }
-    PhBounds3 getVolumeBounds() const override { return getWorldBounds().fattened(kReachOfSkins * getSkinWidth()); }
+    PhBounds3 getVolumeBounds() const override;
     void onEnterBroadPhase() override;
     void onLeaveBroadPhase() override { pages.releasePageInstances(); }
     void onLocalPoseChanged() override { pages.followShape(); }

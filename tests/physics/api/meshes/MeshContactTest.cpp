@@ -750,6 +750,19 @@ TEST_F(MeshContacts, NothingIsTooThinOrTooFastToLandOnASheet) {
     }
 }
 
+TEST_F(MeshContacts, AFlatFloorStopsSmallThingsThatFallFromATower) {
+    startOn(gridMesh(10).triangleDesc());
+    const PhSphereShapeDesc pebble(0.05f);
+    std::vector<PhActor*> pebbles;
+    for (int i = 0; i < 81; ++i) {
+        // A step takes them 0.6 m farther, and they meet the floor at every moment of it.
+        const PhVec3 place(1.0f + i % 9, 3 + 0.6f * i / 81, 1.0f + i / 9);
+        pebbles.push_back(&addBody(place, pebble, {.linearVelocity = {0, -29, 0}}));
+    }
+    run(60);
+    for (const PhActor* body : pebbles) EXPECT_GT(body->getGlobalPosition().y, -0.01f);
+}
+
 TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
     const MeshData ridges = gridMesh(30, 0.5f, [](float x, float) { return 0.5f * std::fabs(std::fmod(x, 2.0f) - 1); });
     startOn(ridges.triangleDesc());
