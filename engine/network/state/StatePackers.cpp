@@ -29,6 +29,14 @@ struct LocalPose {
     Vector3f scale;
 };
 
+/// Physics may have brought the copy of a body as far as the body itself. It is then left there: each put would shake
+/// what it touches, and a tower that several players have built would never come to rest.
+bool IsAboutAt(Rigidbody& body, const Vector3f& position, const Quaternionf& rotation) {
+    constexpr float kTolerance = 0.005f;  // In metres and in radians.
+    const float halfCosine = std::abs(Dot(body.GetRotation(), NormalizeQuaternionSafe(rotation)));
+    return Magnitude(position - body.GetPosition()) < kTolerance && halfCosine > 1 - kTolerance * kTolerance / 8;
+}
+
 struct Playback {
     bool isEnabled;
     float weight;
@@ -92,8 +100,10 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
             transform, parent ? parent->InverseTransformPoint(position) : position,
             NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation));
     } else if (serializer.MayApply()) {
-        body.SetPosition(position);
-        body.SetRotation(rotation);
+        if (!IsAboutAt(body, position, rotation)) {
+            body.SetPosition(position);
+            body.SetRotation(rotation);
+        }
         body.SetVelocity(velocity);
         body.SetAngularVelocity(angularVelocity);
     }

@@ -609,6 +609,16 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     network.clock.Run(50);
     manager.ProcessNetwork();
     EXPECT_EQ(copy.GetRotation(), Quaternionf(0, 1, 0, 0));
+
+    // What is as good as there takes only the speed: to put it there would shake what stands on it.
+    for (const auto& [x, end] : {std::pair{1.003f, 1.0f}, {1.006f, 1.006f}}) {
+        copy.SetVelocity({1, 0, 0});
+        client.Send(Fields().Byte(128).View(kFirstClients).Changes({x, 2, 3, kSame, 2, kSame, kSame}).Bits("000000"));
+        network.clock.Run(50);
+        manager.ProcessNetwork();
+        EXPECT_EQ(copy.GetPosition().x, end);
+        EXPECT_EQ(copy.GetVelocity(), Vector3f::kZero);
+    }
 }
 
 TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
