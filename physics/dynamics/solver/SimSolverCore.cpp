@@ -54,6 +54,24 @@ uint32_t countStackingPasses(std::span<const SimSolverBody> island) {
     return static_cast<uint32_t>(std::max(0.0f, std::min(most, (meanFall - kHarmlessFall) * kPassesPerFall)));
 }
 
+void noteBurden(const SimSolverSide& bearer, const SimSolverSide& load) {
+    if (!bearer.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
+    bearer.body->burden = std::max(bearer.body->burden, bearer.body->inverseMass.mass / load.body->inverseMass.mass);
+}
+
+/// A light arm that a heavy weight presses against a latch needs more passes than usual, or the stone in its bowl sinks
+/// through it.
+uint32_t countPressingPasses(std::span<const SimSolverBody> island) {
+    constexpr float kLightBurden = 4;
+    constexpr float kPassesPerBurden = 4;
+    constexpr float kMostPasses = 32;
+    float burden = 0;
+    for (const SimSolverBody& body : island) {
+        if (body.isPressed) burden = std::max(burden, body.burden);
+    }
+    return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
+}
+
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -97,9 +115,13 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         if (!isOfJoint(run)) continue;
         hasJoint = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
+        noteBurden(run.pair.side0, run.pair.side1);
+        noteBurden(run.pair.side1, run.pair.side0);
     }
     if (hasJoint && settlingPasses == kSimSettlingPasses) settlingPasses = 0;
-    iterationCount = std::max(iterationCount, countStackingPasses(std::span(bodies).subspan(firstBody)));
+    const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
+    iterationCount = std::max(iterationCount, countStackingPasses(island));
+    if (hasJoint) iterationCount = std::max(iterationCount, countPressingPasses(island));
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);

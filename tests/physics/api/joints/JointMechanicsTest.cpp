@@ -239,6 +239,31 @@ TEST_F(JointTest, ABigWheelWithALightHubHoldsItsCabinsAndTurnsAsTheyWeigh) {
     for (const PhActor* cabin : cabins) EXPECT_NEAR(offsetOf(*cabin).length(), kRadius, 0.01f);
 }
 
+TEST_F(JointTest, ACatapultThatALatchHoldsKeepsItsStoneAndThrowsIt) {
+    for (const auto& [armMass, counterweight] : {std::pair{5.0f, 50.0f}, {1.0f, 20.0f}, {20.0f, 200.0f}}) {
+        PhBoxShapeDesc beam(PhVec3(3, 0.15f, 0.15f));
+        PhBoxShapeDesc bowl(PhVec3(0.05f, 0.4f, 0.3f));
+        beam.localPose.t = {-1.5f, 0, 0};
+        bowl.localPose.t = {-4.5f, 0.4f, 0};
+        const BodyDescriptor body{.mass = armMass, .maxAngularVelocity = 100};
+        const PhMat34 pose{PhMat33(PhQuat::fromAxisAngle(kAxisZ, kPi / 6)), kPivot};
+        PhActor& arm = *scene->createActor({.globalPose = pose, .body = &body, .shapes = {&beam, &bowl}});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&arm, nullptr));
+        const PhVec3 end = pose.rotate({1.5f, 0, 0});
+        PhActor& weight = addBox(end - kAxisY * 0.6f, {.mass = counterweight});
+        create<PhRevoluteJoint>(describe<PhRevoluteJointDesc>(&weight, &arm, end));
+        PhActor& latch = addStatic(pose.transform({-3, 0.4f, 0}), PhBoxShapeDesc({0.2f, 0.2f, 1}));
+        PhActor& stone = addBody(pose.transform({-4.2f, 0.4f, 0}), PhSphereShapeDesc(0.25f));
+        run(150);
+        const PhVec3 place = arm.getGlobalPose().inverseTransform(stone.getGlobalPosition());
+        EXPECT_THAT(place, IsNear({-4.2f, 0.37f, 0}, 0.1f)) << armMass;
+        scene->releaseActor(latch);
+        run(40);
+        EXPECT_GT(stone.getLinearVelocity().length(), 10) << armMass;
+        for (PhActor* actor : {&arm, &weight, &stone}) scene->releaseActor(*actor);
+    }
+}
+
 TEST_F(JointTest, AnArmOfThreeHingesHoldsItsLoad) {
     constexpr int kLinks = 3;
     for (const auto& [rate, mass] : {std::pair{50.0f, 1.0f}, {50, 10}, {120, 10}}) {
