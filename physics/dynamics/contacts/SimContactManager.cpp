@@ -1,5 +1,6 @@
 #include "physics/dynamics/contacts/SimContactManager.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -28,6 +29,7 @@ void SimContactManager::deactivate() {
     active = false;
     journey.reset();
     seamDepth = 0;
+    isBehind = false;
     callback->rest();
     // The pair may wake without having moved, and needs its contacts back then.
     isStale = true;
@@ -243,6 +245,8 @@ bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gra
             ? LowCollideFastSolids(method.method, geometry0, geometry1, transform0, transform1, *callback, context)
             : method.method(geometry0, geometry1, transform0, transform1, *callback, context);
     callback->endContacts();
+    isBehind = geometry1.type == LowGeometryType::kTriangleMesh &&
+               std::ranges::any_of(pairCache.passages, &LowMeshPassagePoint::isBehind);
     return found;
 }
 

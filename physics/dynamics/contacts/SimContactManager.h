@@ -48,6 +48,9 @@ public:
     /// Whether the load slid into the other from beside when they met. Few have, so it is worth asking first.
     bool hasSlidIn() const { return !slideIn.isZero(); }
 
+    /// Whether the load has come through the other, a mesh, and is not out again.
+    bool isLoadBehind() const { return isBehind; }
+
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 
@@ -121,6 +124,7 @@ private:
     bool active = false;
     bool touching = false;
     bool isNearSeam = false;
+    bool isBehind = false;
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
     PhVec3 slideIn;       ///< How the load slid into the other in the step in which they met, if it did. For `SimSeam`.
     PhVec3 shift;         ///< How far the first was put elsewhere since the last step, as seen from the second.

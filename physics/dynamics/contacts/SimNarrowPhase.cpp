@@ -104,7 +104,7 @@ void SimNarrowPhase::update() {
         for (const uint32_t index : changed) {
             SimContactManager& manager = managers[index];
             if (manager.update(thread, pull)) thread.touchChanges.set(index);
-            if (manager.mayBeAtSeam() ||
+            if (manager.mayBeAtSeam() || manager.isLoadBehind() ||
                 (manager.hasSlidIn() && SimSeam(manager, thread, pull.direction).leadsDown())) {
                 thread.pairsAtSeams.set(index);
             }
@@ -130,7 +130,11 @@ void SimNarrowPhase::update() {
 void SimNarrowPhase::crossSeams(const PhVec3& down) {
     if (pairsAtSeams.count() == 0) return;
     workers.run(1, [this, &down](uint32_t, SimThreadContext& thread) {
-        pairsAtSeams.forEach([&](uint32_t index) { SimSeam(managers[index], thread, down).leaveSideways(); });
+        pairsAtSeams.forEach([&](uint32_t index) {
+            SimSeam seam(managers[index], thread, down);
+            seam.tellOthersOfPassage();
+            seam.leaveSideways();
+        });
         pairsAtSeams.forEach([&](uint32_t index) {
             if (!managers[index].mayBeAtSeam() || !SimSeam(managers[index], thread, down).cross()) return;
             // What has only just begun to touch never did.

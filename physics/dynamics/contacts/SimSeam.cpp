@@ -59,9 +59,21 @@ PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
     return pair.getLoad() == pair.getAtom0() ? wayOut : -wayOut;
 }
 
-/// What has come through a mesh is to leave it as it came.
-bool SimSeam::hasComeThrough() const {
-    return std::ranges::any_of(next.pairCache.passages, &LowMeshPassagePoint::isBehind);
+void SimSeam::tellOthersOfPassage() const {
+    if (!next.isLoadBehind() || !isOnLevel(next)) return;
+    const SimBodyShape& piece = next.getCarrier();
+    body->managers.forEach([&](SimConstraintBase& constraint) {
+        auto& other = static_cast<SimContactManager&>(constraint);
+        const SimBodyShape& otherPiece = other.getCarrier();
+        const bool hasSameLoad = (&piece == next.bodyShape0 ? next.bodyShape1 : next.bodyShape0) ==
+                                 (&otherPiece == other.bodyShape0 ? other.bodyShape1 : other.bodyShape0);
+        if (&other == &next || !hasSameLoad || other.isLoadBehind() || !isOnLevel(other)) return;
+        const PhMat34 toOther = otherPiece.computeWorldFrame().inverseTimes(piece.computeWorldFrame());
+        for (size_t end = 0; end < next.pairCache.passages.size(); ++end) {
+            const LowMeshPassagePoint& passage = next.pairCache.passages[end];
+            if (passage.isBehind) other.pairCache.passages[end] = {toOther.transform(passage.front), true};
+        }
+    });
 }
 
 bool SimSeam::leadsDown() const {
@@ -83,7 +95,7 @@ PhVec3 SimSeam::findSlideIn() const {
 void SimSeam::leaveSideways() {
     if (!isOnLevel(next)) return;
     if (next.mayBeAtSeam()) next.slideIn = findSlideIn();
-    if (!next.hasSlidIn() || !leadsDown() || hasComeThrough() || !isShutBelow()) return;
+    if (!next.hasSlidIn() || !leadsDown() || next.isLoadBehind() || !isShutBelow()) return;
     // Higher up in the wall, the side is nearer than its foot.
     const PhVec3 lift = down * -measureAlong(down, next);
     findContactsAt(lift, next);
@@ -114,7 +126,7 @@ bool SimSeam::isShutBelow() const {
 
 bool SimSeam::cross() {
     next.seamDepth = 0;
-    if (!isOnLevel(next) || hasComeThrough()) return false;
+    if (!isOnLevel(next) || next.isLoadBehind()) return false;
     const PhVec3 side = findWayOut(next).unit();
     bool isAbove = false;
     bool isOnto = false;

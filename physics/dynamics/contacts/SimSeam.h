@@ -15,6 +15,10 @@ public:
     /// Whether the body would leave the piece by its underside.
     bool leadsDown() const;
 
+    /// Has the pieces beside a mesh that the body has come through look for it from where that one does. It may be
+    /// below them by the next step.
+    void tellOthersOfPassage() const;
+
     // Both need the contacts of all pairs, and `cross` that all have left sideways.
 
     /// What has slid into a wall that stands on the floor has no way out below. Something low that has come deep into
@@ -27,7 +31,6 @@ public:
     bool cross();
 
 private:
-    bool hasComeThrough() const;
     PhVec3 findSlideIn() const;
     bool isShutBelow() const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the

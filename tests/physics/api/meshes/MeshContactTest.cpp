@@ -763,6 +763,19 @@ TEST_F(MeshContacts, AFlatFloorStopsSmallThingsThatFallFromATower) {
     for (const PhActor* body : pebbles) EXPECT_GT(body->getGlobalPosition().y, -0.01f);
 }
 
+TEST_F(MeshContacts, WhatHasComeThroughOnePieceOfAFloorDoesNotFallBelowTheNext) {
+    const PhTriangleMeshShapeDesc tile(makeMesh(gridMesh(1)));
+    for (int i = 0; i < 144; ++i) addStatic({1.0f * (i % 12), 0, 1.0f * (i / 12)}, tile);
+    const PhBoxShapeDesc die(PhVec3(0.05f));
+    std::vector<PhActor*> dice;
+    for (int i = 0; i < 81; ++i) {
+        const PhVec3 place(1.0f + i % 9 + 0.01f * i, 2 + 0.3f * i / 81, 1.5f + i / 9);
+        dice.push_back(&addBody(place, die, {.linearVelocity = {5, -14, 0}}));
+    }
+    run(25);
+    for (const PhActor* body : dice) EXPECT_GT(body->getGlobalPosition().y, -0.1f);
+}
+
 TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
     const MeshData ridges = gridMesh(30, 0.5f, [](float x, float) { return 0.5f * std::fabs(std::fmod(x, 2.0f) - 1); });
     startOn(ridges.triangleDesc());
