@@ -86,8 +86,10 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
     EXPECT_FALSE(m_Controller.GetView().IsLoading());
 
-    // The next page is twice as wide as the view, and so is shown at half its size.
-    m_App.Tap({160, 480 - 40});
+    // The next page is twice as wide as the view, and so is shown at half its size. A finger may tremble.
+    m_App.Press(1, {160, 480 - 40});
+    m_App.Move(1, {160, 480 - 43});
+    m_App.Release(1);
     WaitForPage();
     EXPECT_THAT(GetShownColor(315, 110), IsNearColor(255, 255, 0));
     EXPECT_THAT(GetShownColor(315, 122), IsNearColor(255, 255, 255));
@@ -234,10 +236,27 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
         EXPECT_EQ(requests, isNew ? 2 : 1);
     }
+    // The page that the finger meant has gone, or the game has lost the focus.
+    for (const bool isNew : {true, false}) {
+        m_App.Press(1, {160, 480 - 300});
+        if (isNew) m_Controller.Load(server.GetURL("/page#deep"));
+        WaitForPage();
+        m_App.SetFocus(isNew);
+        m_App.Release(1);
+        WaitForPage();
+        EXPECT_THAT(GetShownColor(300, 20), IsNearColor(0, 0, 255)) << isNew;
+    }
     m_App.Tap({160, 480 - 300});
     WaitForPage();
     EXPECT_THAT(GetShownColor(0, 16), IsNearColor(0, 255, 0));
     EXPECT_THAT(GetShownColor(160, 200), IsNearColor(255, 255, 255));
+
+    // Late pictures must not take a reader who has scrolled on back to the place.
+    WebPage page("<div style='height: 900px; background: red'></div><p id=low style='height: 900px'>", "");
+    page.GoTo("low");
+    page.GetPicture({320, 100}, 1);
+    page.Scroll(-2000);
+    EXPECT_THAT(page.GetPicture({320, 90}, 1).GetPixels()[320 * 50 + 160], IsNearColor(255, 0, 0));
 }
 
 TEST_F(WebViewTest, APictureOfSixteenBitsIsNoBrighter) {

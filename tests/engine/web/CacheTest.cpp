@@ -3,6 +3,7 @@
 #include <csignal>
 #include <ctime>
 
+#include "base/text/Strings.h"
 #include "engine/web/CachedDownload.h"
 #include "engine/web/WebStreamErrors.h"
 #include "tests/engine/web/WebFixture.h"
@@ -168,6 +169,9 @@ TEST_F(CacheTest, AnInformationFileCountsOnlyWhenWholeAndRecent) {
     cache.AddFolder(m_UserFolder / "pack@3", 10);
     EXPECT_EQ(cache.GetBytesUsed(), 0u);
     EXPECT_FALSE(IsDirectoryCreated(m_UserFolder / "pack@3"));
+    read(Format("-1\n%ld\n0\n", std::time(nullptr) - kExpiration / 2));
+    cache.AddFolder(m_UserFolder / "pack@3", 10);
+    EXPECT_EQ(cache.GetBytesUsed(), 10u) << "not expired yet";
     EXPECT_THAT(GUIDToString({0x01, 0xAB}), testing::StartsWith("10ba00"));
 }
 
