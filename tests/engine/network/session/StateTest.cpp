@@ -76,6 +76,10 @@ TEST_F(State, EachPlayerGetsTheFullStateAndThenOnlyChanges) {
     EXPECT_EQ(first.TakeMessages(), (Lines{MoveTo(kServers, 2).ToText(), MoveTo(kServers, 3).ToText()}));
     EXPECT_EQ(late.TakeMessages(), Lines{MoveTo(kServers, 3).ToText()});
     EXPECT_EQ(MoveTo(kServers, 3).ToText().size(), 8u + 16 + 42);
+
+    late->CloseConnection(address, true);
+    Run(2000);
+    EXPECT_EQ(AddClient().TakeMessages(), Lines{FullState(kServers, 3).ToText()}) << "in the place of one who left";
 }
 
 TEST_F(State, ACopyStaysOutOfItUntilItHasAnID) {
@@ -529,7 +533,7 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     Remote& server = JoinServer();
     std::vector<NetworkView*> platforms;
     std::vector<Transform*> crates;
-    // A bare collider, a kinematic body, and one whose collider is a part of it.
+    // A bare collider, a kinematic body, and one that is observed itself and whose collider is a part of it.
     for (uint32_t i = 0; i < 3; ++i) {
         const auto z = static_cast<float>(10 * i);
         NetworkView& platform = *platforms.emplace_back(&AddView(NetworkViewID::Scene(i + 1)));
@@ -537,6 +541,7 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
             i < 2 ? *platform.GetGameObject() : engine.CreateGameObject("Deck", platform.FindComponent<Transform>());
         AddComponent<BoxCollider>(deck)->SetSize({4, 1, 4});
         if (i > 0) AddComponent<Rigidbody>(*platform.GetGameObject())->SetKinematic(true);
+        if (i > 1) platform.SetObserved(platform.FindComponent<Rigidbody>());
         platform.FindComponent<Transform>()->SetLocalPosition({0, 0, z});
 
         Rigidbody& crate = engine.Spawn<Rigidbody>("Crate");
@@ -547,10 +552,9 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
     const auto send = [&](Vector3f way) {
         for (uint32_t i = 0; i < 3; ++i) {
             const auto z = static_cast<float>(10 * i);
-            server.Send(Fields()
-                            .Byte(128)
-                            .View(NetworkViewID::Scene(i + 1))
-                            .Changes({way.x, way.y, z, kSame, kSame, kSame, 1, 1, 1, 1}));
+            Fields state = Fields().Byte(128).View(NetworkViewID::Scene(i + 1)).Changes({way.x, way.y, z});
+            state.Changes({kSame, kSame, kSame, 1});
+            server.Send(i < 2 ? state.Changes({1, 1, 1}) : state.Bits("000000"));
         }
     };
 
