@@ -284,7 +284,7 @@ private:
         if (field.kind == kString) {
             TransferString(FieldAt<MonoString*>(instance, field.offset), field.name, kMetaSimple);
         } else if (field.kind == kReference) {
-            TransferReference(slot(), field.klass, field.name, kMetaSimple);
+            TransferReference(slot(), slot(), field.klass, field.name, kMetaSimple);
         } else if (field.kind == kCurve) {
             const NativeRecord<AnimationCurve> curve(GetOrCreate(slot(), field.klass));
             m_Transfer.Transfer(curve.Get(), field.name, kMetaSimple);
@@ -309,8 +309,12 @@ private:
                 if (TransferPresence(slot)) TransferString(slot, "data", kMetaNone);
             });
         } else if (field.kind == kReference) {
+            const std::span<MonoObject*> initial = sequence.GetElements<MonoObject*>();
+            size_t index = 0;
             TransferElements<MonoObject*>(sequence, field, "vector", sizeof(LocalIdentifier), [&](MonoObject*& slot) {
-                TransferReference(slot, field.klass, "data", kMetaNone);
+                MonoObject* former = index < initial.size() ? initial[index] : nullptr;
+                TransferReference(slot, former, field.klass, "data", kMetaNone);
+                ++index;
             });
         } else if (field.kind == kNested) {
             const bool mayBeNull = m_Transfer.HasFlag(kTransferCloning);
@@ -342,12 +346,16 @@ private:
         if (Pass::kIsReading) StoreReference(slot, MonoStringNew(text));
     }
 
-    void TransferReference(MonoObject*& slot, MonoClass* klass, const char* name, MetaFlags flags) {
+    /// `initial` is what the constructor has put there. Files do not know what that takes from the resources, and hold
+    /// null in its place.
+    void TransferReference(MonoObject*& slot, MonoObject* initial, MonoClass* klass, const char* name,
+                           MetaFlags flags) {
         const InstanceID oldID = GetWrapperInstanceID(slot);
         InstanceID id = oldID;
         const std::string typeName = Pass::kIsBuildingTypeTree ? Format("PPtr<$%s>", mono_class_get_name(klass)) : "";
         m_Transfer.TransferField(name, typeName.c_str(), nullptr, flags, [&] { m_Transfer.TransferInstanceID(id); });
         if (!Pass::kIsReading && id == oldID) return;
+        if (Pass::kIsReading && id == 0 && !m_Transfer.HasFlag(kTransferCloning)) return StoreReference(slot, initial);
 
         MonoObject* wrapper = InstanceIDToScriptWrapper(id);
         StoreReference(slot, IsInstanceOf(wrapper, klass) ? wrapper : nullptr);

@@ -127,7 +127,7 @@ TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
     SetProject("resources: {Art: {Material: Paint}}");
     content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
     Play("objects: {Box: {Eager: }}");
-    EXPECT_THAT(log.Text(), HasSubstr("born 1, True 5 False, 2, False"));
+    EXPECT_THAT(log.Text(), HasSubstr("born 1, True 5 False, 2, False, Paint  Paint"));
 }
 
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {

@@ -76,12 +76,14 @@ public class Eager : Gadget
     public float born = Time.time + 1;
     public string room = $"{Screen.width >= 0} {PlayerPrefs.GetInt("eager", 5)} {Application.isEditor}";
     public AnimationCurve curve = new AnimationCurve(new Keyframe(0, 2, 0, 0));
-    private readonly Material paint = (Material)Resources.Load("Art/Paint");
+    public Material paint = (Material)Resources.Load("Art/Paint");
+    public Material[] paints = { null, (Material)Resources.Load("Art/Paint") };
     private readonly bool missing;
 
     public Eager() => missing = paint == null;
 
-    void Awake() => Debug.Log($"born {born}, {room}, {curve.Evaluate(0)}, {missing}");
+    void Awake() =>
+        Debug.Log($"born {born}, {room}, {curve.Evaluate(0)}, {missing}, {paint?.name} {paints[0]} {paints[1]?.name}");
 }
 
 /// Reaches for a scene that is not there.
