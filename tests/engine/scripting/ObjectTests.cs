@@ -93,6 +93,7 @@ public class ObjectTests : ScriptTest
         Check.Equal(" 0 0 1tin 4red0 4red 1blue 1wax pens", Spawn<Signboard>().Describe());
         Check.True(copy.visitors == Stationery.Visitors, "a list that is not stored stays shared");
         Check.Equal(0f, GUIStyle.none.CalcSize(GUIContent.none).x);
+        Check.Equal(3f, copy.style.CalcSize(GUIContent.none).x);
     }
 
     public void CopiesAwakenInTheOrderOfTheirOriginals()

@@ -139,9 +139,16 @@ public class Room
 
 public class Ship : MonoBehaviour
 {
-    public Cargo inHand;
+    public Ship leader;
+    public Cargo inHand = new Cargo();
     public List<Cargo> hold = new List<Cargo>();
     public Room[] rooms;
+
+    public Ship()
+    {
+        leader = this;
+        hold.Add(inHand);
+    }
 }
 
 public class Sailor : MonoBehaviour
@@ -234,7 +241,7 @@ public class StoredFieldTests : ScriptTest
         Ship source = Spawn<Ship>();
         Transform mast = Spawn<Hold>(source.transform).transform;
         source.inHand = new Harpoon { label = "long", barbs = 7, rope = mast };
-        source.hold.AddRange(new[] { new Cargo { label = "ore" }, source.inHand });
+        source.hold = new List<Cargo> { new Cargo { label = "ore" }, source.inHand };
         // All rooms have doors to all others, so that there are millions of ways through them.
         source.rooms = new Room[12];
         for (int i = 0; i < source.rooms.Length; i++)
@@ -249,5 +256,13 @@ public class StoredFieldTests : ScriptTest
         Check.True(clone.hold.Count == 2 && clone.hold[0].label == "ore" && clone.hold[1] == harpoon);
         Check.True(clone.rooms[3] != source.rooms[3] && clone.rooms[3].name == "3");
         Check.True(clone.rooms[3].doors.Count == 12 && clone.rooms[3].doors[5] == clone.rooms[5]);
+    }
+    public void ACloneKeepsNothingOfWhatItsOwnConstructorHasMade()
+    {
+        Ship source = Spawn<Ship>();
+        source.leader = null;
+        source.inHand = new Cargo { label = "net" };
+        var clone = (Ship)Instantiate(source);
+        Check.True(clone.leader == null && clone.inHand.label == "net" && clone.hold[0].label != "net");
     }
 }
