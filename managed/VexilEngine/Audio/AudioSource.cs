@@ -18,7 +18,9 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
-        /// <summary>From 0 to 1.</summary>
+        /// <summary>
+        /// From 0 to 1. To mute a source, set it to 0: switching the source off only ends what it is playing.
+        /// </summary>
         public extern float volume
         {
             [MethodImpl(InternalCall)] get;
