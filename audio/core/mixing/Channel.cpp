@@ -122,11 +122,9 @@ CHIME_RESULT Channel::setMode(CHIME_MODE mode) const {
     CHIME_TRY(withVoice([&](Voice& voice) {
         const CHIME_MODE oldMode = voice.getMode();
         voice.setMode(mode);
-        // A stream may already have decoded past the end of an inner loop, or round it. A sample may be beyond its
-        // loop, and has to jump back.
+        // A stream may already have decoded past the end of an inner loop, or round it.
         const bool changesLoop = (oldMode ^ voice.getMode()) & kLoopModes;
-        const bool isBeyond = voice.getPosition() > voice.getSound()->getLoopEnd();
-        if (changesLoop && ((oldMode & kModeStream) || isBeyond) && !voice.getSound()->loopsWholly())
+        if (changesLoop && (oldMode & kModeStream) && !voice.getSound()->loopsWholly())
             refillFrame = voice.getPosition();
         m_Mixer->place(voice);
     }));
