@@ -26,9 +26,7 @@ void SimCustomConstraint::buildRows(const SimRowContext& context) {
     if (!row.isAngular) {
         const PhVec3 arm0 = SimFrameOf(getAtom0()).rotate(properties.anchor0);
         const PhVec3 arm1 = SimFrameOf(getAtom1()).rotate(properties.anchor1);
-        const PhVec3 direction = toVec3(row.direction0.linear);
-        SimSteadyLink(row.pair, arm0, arm1, direction * last.applied, context.step);
-        SimSteadyHub(row.pair, arm0, arm1, direction, context.step);
+        SimSteadyLink(row.pair, arm0, arm1, toVec3(row.direction0.linear) * last.applied, context.step);
     }
     const PhVec3 axis = SimFrameOf(getAtom0()).rotate(properties.axis0);
     const bool isRigid = properties.spring == FLT_MAX && properties.damping <= 0;

@@ -49,6 +49,11 @@ TEST_F(HingeJointTest, TurnsItsTransformAsItsLimitsMotorAndSpringSay) {
     }
 
     door.body->SetUseGravity(false);
+    hinge.SetUseLimits(false);
+    hinge.SetMotor({10, 30, true});
+    Step(25);
+    EXPECT_NEAR(hinge.GetVelocity(), 45, 3);
+
     hinge.SetUseMotor(false);
     hinge.SetSpring({30, 5, 60});
     hinge.SetUseSpring(true);

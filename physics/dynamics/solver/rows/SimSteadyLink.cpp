@@ -17,14 +17,11 @@ void raiseInertia(SimSolverBody& body, float least) {
 
 /// What hangs on the body alone moves as it turns it. Only between several can the passes leave anything undone, so the
 /// heaviest, which may as well be what the body itself hangs on, does not count.
-void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, const PhVec3& direction,
-               float dt) {
+void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, float dt) {
     constexpr float kLeastShare = 0.05f;
     if (!hub.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
 
-    const bool isLock = direction.isZero();
-    const PhVec3 lever = isLock ? arm : cross(arm, direction);
-    const float square = lever.lengthSquared();
+    const float square = arm.lengthSquared();
     const float inertia = square / load.body->inverseMass.mass;
     SimHangingLoad& hanging = hub.body->hanging;
     if (hanging.heaviest == load.body) {
@@ -41,12 +38,11 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3
     if (square == 0 || std::max({inverse.x, inverse.y, inverse.z}) * least <= 1) return;
     const SimBodyAtom& atom = *hub.atom;
     const PhQuat& turn = atom.getPose().q;
-    const PhVec3 local = turn.inverseRotate(lever);
+    const PhVec3 local = turn.inverseRotate(arm);
     const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * dt;
     PhVec3 lost;
     for (int axis = 0; axis < 3; ++axis) {
-        const float along = local[axis] * local[axis] / square;
-        const float leastHere = least * (isLock ? 1 - along : along);
+        const float leastHere = least * (1 - local[axis] * local[axis] / square);
         if (inverse[axis] * leastHere <= 1) continue;
         lost[axis] = gain[axis] * (inverse[axis] - 1 / leastHere) / atom.inverseMass.inertia[axis];
         inverse[axis] = 1 / leastHere;
@@ -65,10 +61,9 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
     raiseInertia(*pair.side1.body, -dot(arm1, pull));
 }
 
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& direction,
-                  const SimStepSettings& step) {
-    steadyHub(pair.side0, pair.side1, arm0, direction, step.dt);
-    steadyHub(pair.side1, pair.side0, arm1, direction, step.dt);
+void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimStepSettings& step) {
+    steadyHub(pair.side0, pair.side1, arm0, step.dt);
+    steadyHub(pair.side1, pair.side0, arm1, step.dt);
 }
 
 }  // namespace ph

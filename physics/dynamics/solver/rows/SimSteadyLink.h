@@ -13,13 +13,12 @@ namespace ph {
 void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& lastImpulse,
                    const SimStepSettings& step);
 
-/// The same for a light body that others hang on by long arms, such as the hub of a big wheel. `direction` is that of a
-/// single row, or zero for a lock of all three.
+/// The same for a light body that others hang on by long arms, such as the hub of a big wheel. To be called for
+/// whatever locks their anchors to each other.
 ///
 /// The passes hand on between the others only as much as the hub's own inertia is of theirs. What they leave undone
 /// would come back in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to
 /// turn than a small share of what hangs on it.
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const PhVec3& direction,
-                  const SimStepSettings& step);
+void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimStepSettings& step);
 
 }  // namespace ph
