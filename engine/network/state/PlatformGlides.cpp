@@ -1,6 +1,7 @@
 #include "engine/network/state/PlatformGlides.h"
 
 #include <limits>
+#include <utility>
 
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/colliders/CharacterController.h"
@@ -32,17 +33,17 @@ bool PlatformGlides::IsPlatform(const Transform& transform) {
 void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation) {
     const bool isThere = localPosition == transform.GetLocalPosition() && localRotation == transform.GetLocalRotation();
     if (isThere && !m_Glides.contains(&transform)) return;
-    const double arrival = GetTimeManager().GetRealtimeSinceStartup() + kGlideSeconds;
     Glide& glide = m_Glides[&transform];
-    glide.position.Add(transform.GetLocalPosition(), localPosition, arrival, kGlideSeconds);
-    glide.rotation.Add(transform.GetLocalRotation(), localRotation, arrival, kGlideSeconds);
+    glide.goalPosition = localPosition;
+    glide.goalRotation = localRotation;
+    glide.isGoalNew = true;
 }
 
 void PlatformGlides::FindGoal(const Transform& transform, Vector3f& localPosition, Quaternionf& localRotation) const {
     const auto found = m_Glides.find(&transform);
     if (found == m_Glides.end()) return;
-    localPosition = found->second.position.GetDestination();
-    localRotation = found->second.rotation.GetDestination();
+    localPosition = found->second.goalPosition;
+    localRotation = found->second.goalRotation;
 }
 
 void PlatformGlides::Advance() {
@@ -56,6 +57,10 @@ void PlatformGlides::Advance() {
 
 bool PlatformGlides::Glide::Advance(Transform& platform, double now) {
     constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
+    if (std::exchange(isGoalNew, false)) {
+        position.Add(platform.GetLocalPosition(), goalPosition, now + kGlideSeconds, kGlideSeconds);
+        rotation.Add(platform.GetLocalRotation(), goalRotation, now + kGlideSeconds, kGlideSeconds);
+    }
     position.Advance(now, kNeverBeyond);
     rotation.Advance(now, kNeverBeyond);
     platform.SetLocalTRS(position.GetPlace(), rotation.GetPlace(), platform.GetLocalScale());

@@ -28,6 +28,11 @@ private:
         /// False once it is there.
         bool Advance(Transform& platform, double now);
 
+        // Of several states that come in one frame, the last counts.
+        Vector3f goalPosition;
+        Quaternionf goalRotation;
+        bool isGoalNew = false;
+
         MovePath<Vector3f> position;
         MovePath<Quaternionf> rotation;
     };
