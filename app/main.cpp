@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -38,11 +39,19 @@ void HandleSignals() {
     std::signal(SIGPIPE, SIG_IGN);
 }
 
+/// Without a GPU each draw call takes up to some 200 KB and frees them again. To get these from the system every time
+/// would cost more than the drawing.
+void KeepFreedMemory() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    mallopt(M_TRIM_THRESHOLD, 16 << 20);
+}
+
 }  // namespace
 
 int main() {
     using namespace vexil;
 
+    KeepFreedMemory();
     HandleSignals();
     RegisterAOTModules();
     PrintConsole("-> registered mono modules\n");
