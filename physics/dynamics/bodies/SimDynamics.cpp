@@ -21,10 +21,8 @@ void prefetchContacts(const SimBodyAtom& root) {
     }
 }
 
-/// The rows that come last hold best. So what ties an atom to the world comes after all that pulls at the atom. Where
-/// something is driven, the contacts with the world come last of all, or it would push a crate through the wall. Piles
-/// do without: they are solved faster from the ground up.
-void buildIslandRows(SimBodyAtom& root, const SimRowContext& context, bool isDriven) {
+/// The rows that come last hold best. So what ties an atom to the world comes after all that pulls at the atom.
+void buildIslandRows(SimBodyAtom& root, const SimRowContext& context) {
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         const auto build = [&](SimConstraintBase& constraint) {
             if (constraint.buildsRowsWith(*atom)) constraint.buildRows(context);
@@ -34,18 +32,10 @@ void buildIslandRows(SimBodyAtom& root, const SimRowContext& context, bool isDri
             if (constraint.joinsAwakeAtoms()) return build(constraint);
             isTied = true;
         });
-        atom->managers.forEach([&](SimConstraintBase& constraint) {
-            if (!isDriven || constraint.joinsAwakeAtoms()) build(constraint);
-        });
+        atom->managers.forEach(build);
         if (!isTied) continue;
         atom->constraints.forEach([&](SimConstraintBase& constraint) {
             if (!constraint.joinsAwakeAtoms()) build(constraint);
-        });
-    }
-    if (!isDriven) return;
-    for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
-        atom->managers.forEach([&](SimConstraintBase& constraint) {
-            if (!constraint.joinsAwakeAtoms()) constraint.buildRows(context);
         });
     }
 }
@@ -122,15 +112,13 @@ void SimDynamics::beginIsland(SimBodyAtom& root, SimSolverCore& solver) const {
     if (root.constraints.empty() && root.managers.empty()) return root.updateVelocity(settings.dt);
 
     uint32_t iterationCount = 0;
-    bool isDriven = false;
     for (SimBodyAtom* atom = &root; atom; atom = atom->island.next) {
         atom->updateVelocity(settings.dt);
         atom->updateTow(settings.inverseDt);
         atom->island.solverBody = &solver.addBody(*atom);
         iterationCount = std::max(iterationCount, atom->solverIterationCount);
-        isDriven |= atom->inverseMass.mass == 0;
     }
-    buildIslandRows(root, solver.getRowContext(), isDriven);
+    buildIslandRows(root, solver.getRowContext());
     solver.endIsland(iterationCount);
 }
 

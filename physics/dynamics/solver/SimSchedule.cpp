@@ -5,13 +5,14 @@
 
 namespace ph {
 
-void SimSchedule::add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm) {
+void SimSchedule::add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm,
+                      bool isSqueezed) {
     SimSolverBody& body0 = *run.pair.side0.body;
     SimSolverBody& body1 = *run.pair.side1.body;
     const uint32_t level = 1 + std::max(body0.level, body1.level);
     if (body0.isMovable) body0.level = level;
     if (body1.isMovable) body1.level = level;
-    entries.emplace_back() = {offset, level, iterationCount, run.rowCount, run.kind, settlingPasses, isArm};
+    entries.emplace_back() = {offset, level, iterationCount, run.rowCount, run.kind, settlingPasses, isArm, isSqueezed};
 }
 
 /// A counting sort, which keeps the order of equal keys.
@@ -34,7 +35,9 @@ void SimSchedule::sortBy(Key keyOf) {
 void SimSchedule::sort() {
     static constexpr uint32_t kLargestKey = 255;
     sortBy([](const Entry& entry) { return std::min(entry.rowCount, kLargestKey); });
-    sortBy([](const Entry& entry) { return 2 * entry.settlingPasses + uint32_t{entry.isArm}; });
+    sortBy([](const Entry& entry) {
+        return 4 * entry.settlingPasses + 2 * uint32_t{entry.isArm} + uint32_t{entry.isSqueezed};
+    });
     sortBy([](const Entry& entry) { return std::min(entry.iterationCount, kLargestKey); });
     sortBy([](const Entry& entry) { return static_cast<uint32_t>(entry.kind); });
     sortBy([](const Entry& entry) { return entry.level; });

@@ -22,10 +22,12 @@ public:
         SimRowKind kind;
         uint32_t settlingPasses;  ///< Those of its island.
         bool isArm;               ///< Whether its island has an arm.
+        bool isSqueezed;          ///< See `SimBlock`.
     };
 
     void clear() { entries.clear(); }
-    void add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm);
+    void add(const SimRun& run, size_t offset, uint32_t iterationCount, uint32_t settlingPasses, bool isArm,
+             bool isSqueezed);
 
     /// Calls `visit` with the runs of each block, in the order in which the blocks are to be solved.
     template <class Visitor>
@@ -42,7 +44,7 @@ public:
 private:
     static bool fitTogether(const Entry& a, const Entry& b) {
         return a.level == b.level && a.kind == b.kind && a.iterationCount == b.iterationCount &&
-               a.settlingPasses == b.settlingPasses && a.isArm == b.isArm;
+               a.settlingPasses == b.settlingPasses && a.isArm == b.isArm && a.isSqueezed == b.isSqueezed;
     }
 
     void sort();

@@ -72,6 +72,17 @@ uint32_t countPressingPasses(std::span<const SimSolverBody> island) {
     return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
 }
 
+/// Whether something that has no mass pushes a body aside, as a hero does with a crate. What lifts or bears does not.
+bool pushesAside(const SimRun& run, const SimSolverBody& world) {
+    if (run.kind != SimRowKind::kPatch) return false;
+    const auto isPushing = [&](const SimSolverSide& driven, const SimSolverSide& load) {
+        if (driven.body == &world || driven.body->isMovable || !load.atom) return false;
+        const PhVec3& weight = load.atom->acceleration.linear;
+        return 2 * square(dot(toVec3(static_cast<const SimPatch&>(run).normal), weight)) <= weight.lengthSquared();
+    };
+    return isPushing(run.pair.side0, run.pair.side1) || isPushing(run.pair.side1, run.pair.side0);
+}
+
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -91,7 +102,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     firstBody = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
-    hasArm = false;
+    hasArm = hasDriven = hasSqueezed = false;
     blocks.clear();
 }
 
@@ -101,6 +112,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.velocity = {toFloat4(atom.velocity.linear) + 0, toFloat4(atom.velocity.angular) + 0};
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
+    hasDriven |= !body.isMovable;
     body.frozenTurns = atom.frozenTurns;
     body.fallPerSize = fallPerSize(atom, step.dt);
     return body;
@@ -110,8 +122,10 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
+    bool isPushed = false;
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
+        isPushed = isPushed || (hasDriven && pushesAside(run, world));
         if (!isOfJoint(run)) continue;
         hasJoint = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
@@ -135,7 +149,9 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
             settlingPasses = 0;
         }
         if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
-        schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm);
+        const bool isSqueezed = isPushed && !pushesAside(run, world);
+        hasSqueezed |= isSqueezed;
+        schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm, isSqueezed);
         islandStart += run.size;
     }
     mostSettlingPasses = std::max(mostSettlingPasses, std::exchange(settlingPasses, 0));
@@ -143,6 +159,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
     firstBody = bodies.size();
+    hasDriven = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 
@@ -163,6 +180,7 @@ void SimSolverCore::buildBlock(std::span<const SimSchedule::Entry> entries) {
     block.iterationCount = entries.front().iterationCount;
     block.settlingPasses = entries.front().settlingPasses;
     block.isArm = entries.front().isArm;
+    block.isSqueezed = entries.front().isSqueezed;
     block.runs = members;
     block.side0.bind(sides0, context.bodies0.inverseMass, discarded);
     block.side1.bind(sides1, context.bodies1.inverseMass, discarded);
@@ -215,6 +233,13 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
+    // What pushes without a mass yields where there is no room. Else a crate that a hero pushes would go through the
+    // wall, or into the next crate.
+    for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
+        forEachBlock([pass](auto& block) {
+            if (block.isSqueezed && pass < block.settlingPasses) block.solve(SimSolverPass::kFinal);
+        });
+    }
     for (SimSolverBody& body : bodies) {
         const SimSolverVelocity corrections = std::exchange(body.integrationVelocity, body.velocity);
         // The limits of an arm and the contacts on it often correct the other way. Without the one's share, the other's

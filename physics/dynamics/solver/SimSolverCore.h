@@ -52,7 +52,9 @@ private:
     size_t firstBody = 0;
     uint32_t settlingPasses = 0;
     bool hasArm = false;
+    bool hasDriven = false;  ///< Whether it has a body that moves, but that no impulse moves.
     uint32_t mostSettlingPasses = 0;
+    bool hasSqueezed = false;  ///< Whether any block is squeezed.
     SimRowStream blocks;
     SimPairAccumulator accumulator;
 };

@@ -153,14 +153,16 @@ TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) 
     }
 }
 
-TEST_F(CharacterControllerTest, PushesCratesUpToTheWallAndNotIntoIt) {
-    AddBlock({5, 2, 0}, {1, 4, 9});
-    const Thing ahead = Add<BoxCollider>("Crate", {3, 0.5f, 0}, Motion::kDynamic);
-    Add<BoxCollider>("Crate", {1.5f, 0.5f, 0}, Motion::kDynamic);
+TEST_F(CharacterControllerTest, PushesCratesUpToTheWallAndNotIntoItOrEachOther) {
+    AddBlock({6, 2, 0}, {1, 4, 9});
+    std::vector<Thing> crates;
+    for (const float x : {3.9f, 2.7f, 1.5f})
+        crates.push_back(Add<BoxCollider>("Crate", {x, 0.5f, 0}, Motion::kDynamic));
     const Thing pusher = Add("Pusher", {0, -0.4f, 0}, Motion::kKinematic, &hero.transform);
     static_cast<SphereCollider&>(pusher.collider).SetRadius(0.65f);
     Walk(100);
-    EXPECT_NEAR(ahead.transform.GetPosition().x, 4, 0.1f);
+    float expected = 5.97f;
+    for (const Thing& crate : crates) EXPECT_NEAR(crate.transform.GetPosition().x, expected -= 0.95f, 0.1f);
 }
 
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {
