@@ -13,6 +13,9 @@ namespace {
 
 /// As long as states may be late without a halt.
 constexpr double kGlideSeconds = 0.1;
+/// Without a state for longer, it has stood still.
+constexpr double kLongestPause = 0.4;
+constexpr double kRegainedShare = 0.8;  ///< What is late gets a fifth quicker than its owner.
 
 bool HasCollider(const Transform& transform) {
     if (transform.FindComponent<Collider>()) return true;
@@ -41,7 +44,7 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
 
 void PlatformGlides::FindGoal(const Transform& transform, Vector3f& localPosition, Quaternionf& localRotation) const {
     const auto found = m_Glides.find(&transform);
-    if (found == m_Glides.end()) return;
+    if (found == m_Glides.end() || !found->second.IsUnderWay()) return;
     localPosition = found->second.goalPosition;
     localRotation = found->second.goalRotation;
 }
@@ -50,21 +53,31 @@ void PlatformGlides::Advance() {
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     for (auto next = m_Glides.begin(); next != m_Glides.end();) {
         const auto current = next++;
+        Glide& glide = current->second;
         Transform* platform = current->first.GetIfLoaded();
-        if (!platform || !current->second.Advance(*platform, now)) m_Glides.erase(current);
+        if (platform && glide.IsUnderWay()) {
+            glide.Advance(*platform, now);
+        } else if (!platform || now > glide.goalTime + kLongestPause) {
+            m_Glides.erase(current);
+        }
     }
 }
 
-bool PlatformGlides::Glide::Advance(Transform& platform, double now) {
+void PlatformGlides::Glide::Advance(Transform& platform, double now) {
     constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
+    // What was held up on its way is made up for at the usual pace: faster, it would slide away under its load.
     if (std::exchange(isGoalNew, false)) {
-        position.Add(platform.GetLocalPosition(), goalPosition, now + kGlideSeconds, kGlideSeconds);
-        rotation.Add(platform.GetLocalRotation(), goalRotation, now + kGlideSeconds, kGlideSeconds);
+        const double silence = now - std::exchange(goalTime, now);
+        const double pause = silence < kLongestPause ? silence : 0;
+        arrival = std::max(now + std::max(kGlideSeconds, pause), arrival + kRegainedShare * pause);
+        if (position.HasArrived()) position.Clear();
+        if (rotation.HasArrived()) rotation.Clear();
+        position.Add(platform.GetLocalPosition(), goalPosition, arrival, arrival - now);
+        rotation.Add(platform.GetLocalRotation(), goalRotation, arrival, arrival - now);
     }
     position.Advance(now, kNeverBeyond);
     rotation.Advance(now, kNeverBeyond);
     platform.SetLocalTRS(position.GetPlace(), rotation.GetPlace(), platform.GetLocalScale());
-    return !position.HasArrived() || !rotation.HasArrived();
 }
 
 }  // namespace vexil

@@ -25,13 +25,15 @@ public:
 
 private:
     struct Glide {
-        /// False once it is there.
-        bool Advance(Transform& platform, double now);
+        bool IsUnderWay() const { return isGoalNew || !position.HasArrived() || !rotation.HasArrived(); }
+        void Advance(Transform& platform, double now);
 
         // Of several states that come in one frame, the last counts.
         Vector3f goalPosition;
         Quaternionf goalRotation;
         bool isGoalNew = false;
+        double goalTime = 0;  ///< When it came,
+        double arrival = 0;   ///< and when the platform will be there.
 
         MovePath<Vector3f> position;
         MovePath<Quaternionf> rotation;

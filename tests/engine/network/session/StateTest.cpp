@@ -570,7 +570,7 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
             engine.RunFrames(1, 1 / 30.0);
         }
         std::ranges::for_each(underWay, send);
-        Run(500);
+        Run(1000);
         for (int i = 0; i < 3; ++i) {
             EXPECT_NEAR(platforms[i]->FindComponent<Transform>()->GetPosition().x, place.x, 1e-4f) << i;
             EXPECT_NEAR(crates[i]->GetPosition().x, place.x, 2) << i;
