@@ -942,6 +942,20 @@ TEST_F(Bodies, EveryActiveColliderKeepsExactlyOneShapeThroughRandomChanges) {
     }
 }
 
+TEST_F(Bodies, APressKeepsWhatItComesDownOnBelow) {
+    AddGround();
+    const Thing press = Add<BoxCollider>("Press", {0, 4, 0}, Motion::kKinematic);
+    press.transform.SetLocalScale({3, 1, 3});
+    const Thing crates[] = {Add<BoxCollider>("Crate", {0, 0.5f, 0}, Motion::kDynamic),
+                            Add<BoxCollider>("Crate", {0, 1.5f, 0}, Motion::kDynamic)};
+    for (int step = 1; step <= 300; ++step) {
+        const float way = 0.022f * static_cast<float>(std::min(step, 300 - step));
+        press.body->MovePosition({0, 4 - way, 0});
+        Step();
+    }
+    for (const Thing& crate : crates) EXPECT_LT(crate.transform.GetPosition().y, 2);
+}
+
 using Colliders = PhysicsFixture;
 
 TEST_F(Colliders, FitTheMeshOfTheGameObjectThatTheyAreAddedTo) {
