@@ -41,6 +41,7 @@ constexpr const char* kDefaultStyles = R"(
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
     img { display: inline-block }
+    li > ul, li > ol { margin-top: 0; margin-bottom: 0 }
     ul, ol { padding-left: 30px } blockquote, dd { margin-left: 30px }
     li { display: list-item } ul { list-style-type: disc } ol { list-style-type: decimal }
     ol[type=a] { list-style-type: lower-alpha } ol[type=i] { list-style-type: lower-roman }
@@ -109,7 +110,8 @@ bool IsInFlow(const litehtml::element& element) {
     return !element.is_white_space() && element.in_normal_flow() && element.get_float() == litehtml::float_none;
 }
 
-/// Puts right what the renderer makes of breaks and of links around whole blocks. Whether there are blocks inside.
+/// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
+/// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
     litehtml::element::ptr lastBreak;
     bool isWithinLine = false, hasBlocks = false;
@@ -132,7 +134,7 @@ bool MendFlow(litehtml::element& parent) {
         isWithinLine = isInline;
         hasBlocks |= !isInline || holdsBlocks;
     }
-    return hasBlocks;
+    return hasBlocks && parent.get_display() == litehtml::display_inline;
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "platform/services/webview/WebView.h"
 
-#include <cmath>
 #include <utility>
 
 #include "platform/services/web/URL.h"
@@ -90,16 +89,16 @@ bool WebView::HandleTap(Vector2f point, Vector2f screen) {
         Close();
     } else if (m_Page && layout.page.Contains(point)) {
         m_TapOnPage = {point.x, point.y - layout.page.y};
-        m_Dragged = 0;
+        m_Dragged = {};
     }
     return true;
 }
 
 void WebView::HandleDrag(Vector2f movement) {
-    m_Dragged += movement.y;
-    if (!m_Page || (m_TapOnPage && std::abs(m_Dragged) < kTapRadius)) return;
+    m_Dragged += movement;
+    if (!m_Page || (m_TapOnPage && Magnitude(m_Dragged) < kTapRadius)) return;
     // The page catches up with the finger.
-    m_Page->Scroll(m_TapOnPage ? -m_Dragged : -movement.y);
+    m_Page->Scroll(m_TapOnPage ? -m_Dragged.y : -movement.y);
     m_TapOnPage.reset();
     Invalidate();
 }

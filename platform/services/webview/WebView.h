@@ -43,7 +43,7 @@ private:
     std::unique_ptr<WebDownload> m_Request;
     std::unique_ptr<WebPage> m_Page;
     std::optional<Vector2f> m_TapOnPage;  ///< Until its finger lifts or drags the page.
-    float m_Dragged = 0;                  ///< How far, in points, since that tap.
+    Vector2f m_Dragged;                   ///< How far, in points, since that tap.
 };
 
 }  // namespace vexil

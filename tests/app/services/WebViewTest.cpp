@@ -82,6 +82,9 @@ TEST_F(WebViewTest, APageShowsWithItsStylesAndPicturesScrollsAndFollowsLinks) {
     m_App.Press(1, {160, 420});
     for (const float y : {425.5f, 430.5f, 445.0f, 460.0f}) m_App.Move(1, {160, y});
     m_App.Release(1);
+    m_App.Press(1, {160, 440});
+    m_App.Move(1, {200, 440});
+    m_App.Release(1);
     m_App.RunFrames();
     EXPECT_THAT(GetShownColor(30, 106), IsNearColor(0, 255, 0));
     EXPECT_FALSE(m_Controller.GetView().IsLoading());
@@ -157,7 +160,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<span style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></span>c",
          "<div style='border: 1px solid'><h3>a</h3><p>b</p></div>c"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
+        {"<b><span style='display: inline-block'><p>a</p></span></b> b",
+         "<span style='display: inline-block'><p>a</p></span> b"},
+        {"<ul><li>a<ul><li>b</ul><li>c</ul>", "<ul><li>a<ul style='margin: 0'><li>b</ul><li>c</ul>"},
         {"<style>h1 { font-size: clamp(30px, 2vw + (1rem), 4rem) }</style><h1>a", "<h1 style='font-size: 30px'>a"},
+        {"<h1 style='font-size: calc(1.5rem + 1vw)'>a</h1><h2 style='font-size: min(9vw, 20px)'>b",
+         "<h1 style='font-size: 24px'>a</h1><h2 style='font-size: 20px'>b"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
