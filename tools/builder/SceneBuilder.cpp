@@ -36,18 +36,6 @@ std::vector<SourceNode::Variables> ListCopies(const SourceNode& description) {
     return copies;
 }
 
-/// A repeated one is a prefab of its own for each copy.
-std::vector<std::pair<std::string, SourceNode>> ListPrefabs(const ContentFolder& folder) {
-    std::vector<std::pair<std::string, SourceNode>> prefabs;
-    for (const auto& [key, description] : folder.LoadDefinitions("prefabs")) {
-        for (const SourceNode::Variables& copy : ListCopies(description)) {
-            const SourceNode scoped = copy.empty() ? description : description.With(copy);
-            prefabs.emplace_back(scoped.Expand(key), scoped);
-        }
-    }
-    return prefabs;
-}
-
 /// A misspelt argument would silently leave the template at its default.
 void RefuseUnusedArguments(const SourceNode& with, const std::vector<SourceNode>& users) {
     for (const auto& [name, value] : with.Entries()) {
@@ -75,14 +63,24 @@ int ReadTag(const SourceNode& name) {
 
 SceneBuilder::SceneBuilder(AssetLibrary& assets, const ContentFolder& folder)
     : m_Assets(assets), m_Folder(folder), m_Prefabs(assets.GetDrafts()) {
-    const auto prefabs = ListPrefabs(folder);
-    for (const auto& definitions : {folder.LoadDefinitions("templates"), prefabs}) {
-        for (const auto& [name, description] : definitions) {
-            if (!m_Templates.emplace(name, description).second) description.Fail("'" + name + "' is defined twice");
+    const auto define = [&](const std::string& name, const Template& definition) {
+        if (!m_Templates.emplace(name, definition).second) {
+            definition.description.Fail("'" + name + "' is defined twice");
+        }
+    };
+    for (const auto& [name, description] : folder.LoadDefinitions("templates")) define(name, {description});
+    std::vector<std::string> prefabs;
+    for (const auto& [key, description] : folder.LoadDefinitions("prefabs")) {
+        for (const Variables& copy : ListCopies(description)) {
+            prefabs.push_back(description.With(copy).Expand(key));
+            define(prefabs.back(), {description, copy});
         }
     }
 
-    for (const auto& [name, description] : prefabs) Describe(m_Prefabs.GetOrAddChild(name), description, {});
+    for (const std::string& name : prefabs) {
+        const auto& [description, copy] = m_Templates.at(name);
+        Describe(m_Prefabs.GetOrAddChild(name), description, copy);
+    }
     m_Prefabs.IndexNames();
     RunAssignments();
     std::vector<Draft*> drafts;
@@ -180,8 +178,14 @@ std::vector<SourceNode> SceneBuilder::ApplyTemplate(SceneObject& object, const S
     if (found == m_Templates.end()) name.Fail("there is no template or prefab named '" + name.Text() + "'");
     if (std::ranges::count(m_OpenTemplates, found->first)) name.Fail("'" + found->first + "' contains itself");
 
+    const auto& [description, copy] = found->second;
+    Variables variables = arguments;
+    // A copy keeps its number, also in objects that are repeated themselves.
+    if (!copy.empty()) variables.erase("i");
+    variables.insert(copy.begin(), copy.end());
+
     m_OpenTemplates.push_back(found->first);
-    std::vector<SourceNode> applied = Describe(object, found->second, arguments);
+    std::vector<SourceNode> applied = Describe(object, description, variables);
     m_OpenTemplates.pop_back();
     return applied;
 }

@@ -25,6 +25,12 @@ public:
 private:
     using Variables = SourceNode::Variables;
 
+    /// What `from` can name: a template, or a prefab with the variables of this copy if it is repeated.
+    struct Template {
+        SourceNode description;
+        Variables copy{};
+    };
+
     struct Level {
         SceneObject top;
         std::map<ClassID, Draft*> managers{};
@@ -52,7 +58,7 @@ private:
 
     AssetLibrary& m_Assets;
     const ContentFolder& m_Folder;
-    std::map<std::string, SourceNode> m_Templates;
+    std::map<std::string, Template> m_Templates;
     std::vector<std::string> m_OpenTemplates;
     SceneObject m_Prefabs;
     std::vector<std::function<void()>> m_Assignments;

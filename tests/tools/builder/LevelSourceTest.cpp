@@ -132,14 +132,20 @@ TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
 
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
-    content.Write("prefabs/all.yaml", "Bomb: {Lamp: , children: {Fuse: }}\nShot$i: {repeat: 2}");
+    content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}");
+    content.Write("prefabs/all.yaml",
+                  "Bomb: {Lamp: , children: {Fuse: }}\nShot$i: {repeat: [{height: 5}, {height: 6}], from: Round}");
     Play(R"(
 objects:
   Gun$i: {repeat: 2, children: {Muzzle: }, Lamp: , Turret: {muzzle: Muzzle, partner: .}}
   Tower: {Turret: {partner: "Gun1:Turret", muzzle: /Gun0/Muzzle, shots: [Shot*, Bomb, prefabs/Shot0]}}
   Mast: {Turret: {partner: Gun1}, children: {Basket: {Turret: {partner: ..}}}}
   Shot$i: {repeat: 2}
+  Dud$i: {repeat: 3, from: Shot1}
+  Spare: {from: Shot1, with: {height: 7}}
 )");
+    EXPECT_EQ(GameObject::Find("Dud2")->GetPosition(), Vector3f(1, 6, 0));
+    EXPECT_EQ(GameObject::Find("Spare")->GetPosition(), Vector3f(1, 7, 0));
     for (const char* line : {"Gun1's muzzle is below Gun1", "Tower's muzzle is below Gun0",
                              "Gun0's partner is the Turret of Gun0", "Tower's partner is the Turret of Gun1",
                              "Mast's partner is the Lamp of Gun1", "Basket's partner is the Turret of Mast",
