@@ -1,3 +1,4 @@
+using System;
 using VexilEngine;
 
 /// What a defeat is counted under. The players' records are stored by its number, so a new one goes last.
@@ -15,7 +16,7 @@ public enum TPDefeatGroup
 /// Counts defeats, in this game and over all games. A long run of them without a drop makes a drop more likely.
 public static class TPDefeatRecords
 {
-    public const int GroupCount = (int)TPDefeatGroup.Spires + 1;
+    public static readonly int GroupCount = Enum.GetNames(typeof(TPDefeatGroup)).Length;
 
     /// For mites, gulpers, hives and hoppers: this many defeats raise the group's drop chance by this much.
     static readonly int[] bonusThresholds = { 30, 3, 5, 5 };
