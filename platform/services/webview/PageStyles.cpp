@@ -118,6 +118,33 @@ std::string ChooseLeast(const std::string& text) {
     return std::regex_replace(text, pattern, "$1$2");
 }
 
+/// What waits beyond the edge of the view, or unseen over it, for a script to bring it in: menus and dialogues. The
+/// renderer would lay it over the page.
+std::string HideWaiting(const std::string& text) {
+    static const std::string fixed = R"re(position\s{0,4}:\s{0,4}fixed\b)re", more = R"re([^{}<>"]{0,400})re",
+                             hidden = R"re((?:transform\s{0,4}:\s{0,4}translate(?:x|y|3d)?\([^()]{0,20}?\b1\d\d%)re"
+                                      R"re(|(?:opacity|width|height)\s{0,4}:\s{0,4}0(?![\d.])))re";
+    static const std::regex pattern(
+        R"re(([;{"'\s])(?=)re" + fixed + more + "[;\\s]" + hidden + "|" + hidden + more + "[;\\s]" + fixed + ")",
+        std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "$1display: none !important; ");
+}
+
+/// Measures in `em` what is to be as wide as some digits, each about half as wide as high. The renderer would take
+/// their number for pixels.
+std::string MeasureInLetters(const std::string& text) {
+    static const std::regex pattern(R"re((:\s{0,4})([\d.]{1,9})ch(?=\s{0,4}[;}!"']))re",
+                                    std::regex::icase | std::regex::optimize);
+    std::string result;
+    auto rest = text.begin();
+    for (std::sregex_iterator match(rest, text.end(), pattern), end; match != end; ++match) {
+        result.append(rest, (*match)[1].second);
+        result += Format("%gem", std::strtod(match->str(2).c_str(), nullptr) / 2);
+        rest = (*match)[0].second;
+    }
+    return result.append(rest, text.end());
+}
+
 /// How many characters at the start of this text belong to a property's value.
 size_t MeasureValue(std::string_view text) {
     int depth = 0;
@@ -237,7 +264,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string text = ChooseLeast(ChooseValues(original, FindVariables(original)));
+    const std::string text =
+        HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original)))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

@@ -106,8 +106,12 @@ void SetStyle(litehtml::element& element, const char* style) {
     element.parse_styles(true);
 }
 
+/// Whether it takes up room. Many pages give a style to the empty texts before and after each element.
 bool IsInFlow(const litehtml::element& element) {
-    return !element.is_white_space() && element.in_normal_flow() && element.get_float() == litehtml::float_none;
+    const bool isEmpty = element.get_display() == litehtml::display_inline && element.get_children_count() == 0 &&
+                         !element.is_replaced();
+    return !isEmpty && !element.is_white_space() && element.in_normal_flow() &&
+           element.get_float() == litehtml::float_none;
 }
 
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line

@@ -159,6 +159,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div><div>a</div>b</div><div>d</div>"},
         {"<span style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></span>c",
          "<div style='border: 1px solid'><h3>a</h3><p>b</p></div>c"},
+        {"<style>*, ::before { color: red }</style><span style='background: blue'><p>a</p>b</span>",
+         "<div style='background: blue; color: red'><p>a</p>b</div>"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
         {"<b><span style='display: inline-block'><p>a</p></span></b> b",
          "<span style='display: inline-block'><p>a</p></span> b"},
@@ -166,6 +168,12 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>h1 { font-size: clamp(30px, 2vw + (1rem), 4rem) }</style><h1>a", "<h1 style='font-size: 30px'>a"},
         {"<h1 style='font-size: calc(1.5rem + 1vw)'>a</h1><h2 style='font-size: min(9vw, 20px)'>b",
          "<h1 style='font-size: 24px'>a</h1><h2 style='font-size: 20px'>b"},
+        {"<p style='max-width: 20ch'>Not as narrow as twenty pixels",
+         "<p style='max-width: 10em'>Not as narrow as twenty pixels"},
+        {"<style>nav { transform: translateX(-100%); position: fixed; top: 0 } .menu { position: fixed; width: 0 } "
+         ".box { top: 0; position: fixed; opacity: 0; } .bar { position: fixed; top: 0; opacity: 0.9; min-width: 0 }"
+         "</style><nav>a</nav><div class=menu>b</div><div class=box>c</div><div class=bar>d</div>",
+         "<div style='position: fixed; top: 0'>d</div>"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
