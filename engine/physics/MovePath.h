@@ -29,6 +29,11 @@ public:
         m_Points.push_back({time, destination, speed, isJump});
     }
 
+    /// If it has arrived, it sets off for the next place only then.
+    void WaitUntil(double time) {
+        if (HasArrived()) m_Points.back().time = std::max(m_Points.back().time, time);
+    }
+
     /// To be called when the script puts the body elsewhere. That ends the path, except for a belt, which is put back
     /// in each frame before it is told to move on: its path goes along.
     void Put(const T& place, double time) {

@@ -11,11 +11,14 @@
 namespace vexil {
 namespace {
 
-/// As long as states may be late without a halt.
+/// From a state that comes on time to the arrival there. The next one may be late by what this is longer than a round.
 constexpr double kGlideSeconds = 0.1;
+constexpr double kRoundSeconds = 1.0 / 15;
 /// Without a state for longer, it has stood still.
 constexpr double kLongestPause = 0.4;
-constexpr double kRegainedShare = 0.8;  ///< What is late gets a fifth quicker than its owner.
+constexpr double kRegainedShare = 0.95;  ///< What is late gets a twentieth quicker than its owner.
+
+constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
 
 bool HasCollider(const Transform& transform) {
     if (transform.FindComponent<Collider>()) return true;
@@ -33,20 +36,34 @@ bool PlatformGlides::IsPlatform(const Transform& transform) {
     return body ? body->IsKinematic() : HasCollider(transform);
 }
 
-void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation) {
+void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, const Quaternionf& localRotation,
+                         double sent) {
     const bool isThere = localPosition == transform.GetLocalPosition() && localRotation == transform.GetLocalRotation();
     if (isThere && !m_Glides.contains(&transform)) return;
     Glide& glide = m_Glides[&transform];
-    glide.goalPosition = localPosition;
-    glide.goalRotation = localRotation;
-    glide.isGoalNew = true;
-}
 
-void PlatformGlides::FindGoal(const Transform& transform, Vector3f& localPosition, Quaternionf& localRotation) const {
-    const auto found = m_Glides.find(&transform);
-    if (found == m_Glides.end() || !found->second.IsUnderWay()) return;
-    localPosition = found->second.goalPosition;
-    localRotation = found->second.goalRotation;
+    // It takes as long as its owner did, however unevenly the states come: were it faster at times, it would slide away
+    // under its load.
+    const double now = GetTimeManager().GetRealtimeSinceStartup();
+    const double pause = sent - std::exchange(glide.sent, sent);
+    const double onTime = now + kGlideSeconds;
+    double start = onTime - kRoundSeconds;
+    if (pause > 0 && pause < kLongestPause && glide.arrival < now + kLongestPause) {
+        glide.arrival = std::clamp(onTime, glide.arrival + kRegainedShare * pause, glide.arrival + pause);
+        glide.arrival = std::max(glide.arrival, now + std::min(pause, kRoundSeconds));
+        start = std::max(now, glide.arrival - pause);
+    } else {
+        glide.arrival = onTime;
+    }
+    const auto add = [&](auto& path, const auto& place, const auto& goal) {
+        if (!path.IsEmpty()) {
+            path.Advance(now, kNeverBeyond);
+            path.WaitUntil(start);
+        }
+        path.Add(place, goal, glide.arrival, glide.arrival - start);
+    };
+    add(glide.position, transform.GetLocalPosition(), localPosition);
+    add(glide.rotation, transform.GetLocalRotation(), localRotation);
 }
 
 void PlatformGlides::Advance() {
@@ -56,28 +73,13 @@ void PlatformGlides::Advance() {
         Glide& glide = current->second;
         Transform* platform = current->first.GetIfLoaded();
         if (platform && glide.IsUnderWay()) {
-            glide.Advance(*platform, now);
-        } else if (!platform || now > glide.goalTime + kLongestPause) {
+            glide.position.Advance(now, kNeverBeyond);
+            glide.rotation.Advance(now, kNeverBeyond);
+            platform->SetLocalTRS(glide.position.GetPlace(), glide.rotation.GetPlace(), platform->GetLocalScale());
+        } else if (!platform || now > glide.arrival + kLongestPause) {
             m_Glides.erase(current);
         }
     }
-}
-
-void PlatformGlides::Glide::Advance(Transform& platform, double now) {
-    constexpr double kNeverBeyond = std::numeric_limits<double>::infinity();
-    // What was held up on its way is made up for at the usual pace: faster, it would slide away under its load.
-    if (std::exchange(isGoalNew, false)) {
-        const double silence = now - std::exchange(goalTime, now);
-        const double pause = silence < kLongestPause ? silence : 0;
-        arrival = std::max(now + std::max(kGlideSeconds, pause), arrival + kRegainedShare * pause);
-        if (position.HasArrived()) position.Clear();
-        if (rotation.HasArrived()) rotation.Clear();
-        position.Add(platform.GetLocalPosition(), goalPosition, arrival, arrival - now);
-        rotation.Add(platform.GetLocalRotation(), goalRotation, arrival, arrival - now);
-    }
-    position.Advance(now, kNeverBeyond);
-    rotation.Advance(now, kNeverBeyond);
-    platform.SetLocalTRS(position.GetPlace(), rotation.GetPlace(), platform.GetLocalScale());
 }
 
 }  // namespace vexil

@@ -64,18 +64,18 @@ StateSerializer*& SerializerOf(MonoObject* bitStream) {
 }  // namespace
 
 bool PackTransform(const Transform& transform, StateSerializer& serializer) {
-    LocalPose pose{transform.GetLocalPosition(), transform.GetLocalRotation(), transform.GetLocalScale()};
-    GetNetworkManager().GetPlatformGlides().FindGoal(transform, pose.position, pose.rotation);
-    pose.Serialize(serializer);
+    LocalPose{transform.GetLocalPosition(), transform.GetLocalRotation(), transform.GetLocalScale()}.Serialize(
+        serializer);
     return serializer.HasChanged();
 }
 
-bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
+bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent) {
     LocalPose pose;
     pose.Serialize(serializer);
     if (serializer.MayApply() && PlatformGlides::IsPlatform(transform)) {
         transform.SetLocalScale(pose.scale);
-        GetNetworkManager().GetPlatformGlides().Add(transform, pose.position, NormalizeQuaternionSafe(pose.rotation));
+        GetNetworkManager().GetPlatformGlides().Add(transform, pose.position, NormalizeQuaternionSafe(pose.rotation),
+                                                    sent);
     } else if (serializer.MayApply()) {
         transform.SetLocalTRS(pose.position, pose.rotation, pose.scale);
         if (auto* character = transform.FindComponent<CharacterController>()) character->FollowOwner();
@@ -83,7 +83,7 @@ bool UnpackTransform(Transform& transform, StateSerializer& serializer) {
     return serializer.HasChanged();
 }
 
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent) {
     Vector3f position = body.GetPosition();
     Quaternionf rotation = body.GetRotation();
     Vector3f velocity = body.GetVelocity();
@@ -98,7 +98,7 @@ bool PackRigidbody(Rigidbody& body, StateSerializer& serializer) {
         const Transform* parent = transform.GetParent();
         GetNetworkManager().GetPlatformGlides().Add(
             transform, parent ? parent->InverseTransformPoint(position) : position,
-            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation));
+            NormalizeQuaternionSafe(parent ? Inverse(parent->GetRotation()) * rotation : rotation), sent);
     } else if (serializer.MayApply()) {
         if (!IsAboutAt(body, position, rotation)) {
             body.SetPosition(position);
@@ -154,9 +154,10 @@ StateSerializer* GetBoundSerializer(ManagedObject* bitStream) {
 
 bool SerializeComponent(Component& component, StateSerializer& serializer, const NetworkMessageInfo& info) {
     if (auto* transform = ObjectCast<Transform>(&component)) {
-        serializer.IsReading() ? UnpackTransform(*transform, serializer) : PackTransform(*transform, serializer);
+        serializer.IsReading() ? UnpackTransform(*transform, serializer, info.timeStamp)
+                               : PackTransform(*transform, serializer);
     } else if (auto* body = ObjectCast<Rigidbody>(&component)) {
-        PackRigidbody(*body, serializer);
+        PackRigidbody(*body, serializer, info.timeStamp);
     } else if (auto* animation = ObjectCast<Animation>(&component)) {
         PackAnimation(*animation, serializer);
     } else if (auto* script = ObjectCast<MonoBehaviour>(&component)) {

@@ -17,10 +17,10 @@ class Transform;
 
 /// The local position, rotation and scale.
 bool PackTransform(const Transform& transform, StateSerializer& serializer);
-bool UnpackTransform(Transform& transform, StateSerializer& serializer);
+bool UnpackTransform(Transform& transform, StateSerializer& serializer, double sent);
 
 /// The world pose and the two velocities, in either direction.
-bool PackRigidbody(Rigidbody& body, StateSerializer& serializer);
+bool PackRigidbody(Rigidbody& body, StateSerializer& serializer, double sent);
 
 /// Whether each state is enabled, its weight and its time, in either direction. Both ends must have the same states.
 bool PackAnimation(Animation& animation, StateSerializer& serializer);

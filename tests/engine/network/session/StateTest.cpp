@@ -200,11 +200,12 @@ TEST_F(State, TheServerTakesStateOnlyFromTheOwnerAndPassesItOn) {
     EXPECT_EQ(other.TakeMessages(), Lines{MoveTo(kFirstClients, 4).ToText()});
     EXPECT_EQ(owner.TakeMessages(), Lines{});
 
-    // A platform glides here, but the others hear at once where it is going.
+    // A platform glides here, and thus as evenly for the others.
     AddComponent<BoxCollider>(*view.GetGameObject());
     owner.Send(MoveTo(kFirstClients, 4.25f));
     Run(500);
-    EXPECT_EQ(other.TakeMessages(), Lines{MoveTo(kFirstClients, 4.25f).ToText()});
+    EXPECT_THAT(other.TakeMessages(),
+                testing::AllOf(testing::SizeIs(2), testing::Contains(MoveTo(kFirstClients, 4.25f).ToText())));
     EXPECT_EQ(GetX(view), 4.25f);
 }
 
@@ -549,37 +550,45 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         crates.push_back(crate.FindComponent<Transform>());
         crates.back()->SetLocalPosition({0, 1, z});
     }
-    const auto send = [&](Vector3f way) {
+    const auto makeStates = [](Vector3f way) {
+        std::vector<Fields> states;
         for (uint32_t i = 0; i < 3; ++i) {
-            const auto z = static_cast<float>(10 * i);
-            Fields state = Fields().Byte(128).View(NetworkViewID::Scene(i + 1)).Changes({way.x, way.y, z});
+            Fields& state = states.emplace_back();
+            state.Stamp().Byte(128).View(NetworkViewID::Scene(i + 1)).Changes({way.x, way.y, 10.0f * i});
             state.Changes({kSame, kSame, kSame, 1});
-            server.Send(i < 2 ? state.Changes({1, 1, 1}) : state.Bits("000000"));
+            i < 2 ? state.Changes({1, 1, 1}) : state.Bits("000000");
         }
+        return states;
+    };
+    const auto send = [&](const std::vector<Fields>& states) {
+        for (const Fields& state : states) server.Send(state);
     };
 
     Run(500);
     // Thirty frames a second, and a state in each second one. A few are held up on their way, and come with the next.
     Vector3f place;
     for (const Vector3f direction : {Vector3f(1, 0, 0), Vector3f(0, 1, 0)}) {
-        std::vector<Vector3f> underWay;
+        std::vector<std::vector<Fields>> underWay;
         for (int frame = 0; frame < 120; ++frame) {
-            if (frame % 2 == 0) underWay.push_back(place += direction * kWay);
+            if (frame % 2 == 0) underWay.push_back(makeStates(place += direction * kWay));
             if (frame % 14 < 10) std::ranges::for_each(std::exchange(underWay, {}), send);
+            const Vector3f before = platforms[0]->FindComponent<Transform>()->GetPosition();
             network.clock.Run(33);
             engine.RunFrames(1, 1 / 30.0);
+            // Faster than its owner's, it would slide away under its load.
+            EXPECT_LT(Magnitude(platforms[0]->FindComponent<Transform>()->GetPosition() - before), 0.55f * kWay);
         }
         std::ranges::for_each(underWay, send);
         Run(1000);
         for (int i = 0; i < 3; ++i) {
             EXPECT_NEAR(platforms[i]->FindComponent<Transform>()->GetPosition().x, place.x, 1e-4f) << i;
-            EXPECT_NEAR(crates[i]->GetPosition().x, place.x, 2) << i;
+            EXPECT_NEAR(crates[i]->GetPosition().x, place.x, 1) << i;
             EXPECT_NEAR(crates[i]->GetPosition().y, place.y + 1, 0.1f) << i;
         }
     }
 
     // What is sent elsewhere is there at once, and meets nobody on the way.
-    send({0, -50, 0});
+    send(makeStates({0, -50, 0}));
     Run(20);
     EXPECT_FLOAT_EQ(platforms[0]->FindComponent<Transform>()->GetPosition().y, -50);
 }
