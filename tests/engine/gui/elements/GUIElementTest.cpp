@@ -167,8 +167,11 @@ TEST_F(GUIElements, AButtonOfASplitScreenIsHitWhereItsPlayerSeesIt) {
             EXPECT_FALSE(element->HitTest({245, 155}, nullptr)) << "the middle of the window";
         }
     }
-    button.GetGameObject()->SetLayer(10);
-    EXPECT_TRUE(button.HitTest({240, 160}, nullptr)) << "nobody sees it, so it has the whole window";
+    second.FindComponent<GUILayer>()->SetEnabled(false);
+    for (const int layer : {9, 10}) {
+        button.GetGameObject()->SetLayer(layer);
+        EXPECT_TRUE(button.HitTest({240, 160}, nullptr)) << "nobody sees it, so it has the whole window";
+    }
 }
 
 TEST_F(GUIElements, PixelCorrectTextLiesInItsRectangleAtEveryAnchor) {
