@@ -37,6 +37,12 @@ litehtml::web_color GetInk(litehtml::web_color color) {
     return isUnknown ? litehtml::web_color() : color;
 }
 
+/// The opacity at which a background's colour lies over its picture.
+float GetTint(const std::string& address) {
+    const size_t mark = address.find(kTintMark);
+    return mark == std::string::npos ? 0 : Clamp01(std::strtof(&address[mark + kTintMark.size()], nullptr));
+}
+
 Rectf ToRect(const litehtml::position& box) {
     return {static_cast<float>(box.x), static_cast<float>(box.y), static_cast<float>(box.width),
             static_cast<float>(box.height)};
@@ -98,7 +104,8 @@ void PagePainter::import_css(std::string& text, const std::string& url, std::str
 }
 
 const Canvas* PagePainter::FindPicture(const std::string& source, Text baseURL) {
-    return source.empty() ? nullptr : m_Resources.GetPicture(Resolve(source, baseURL));
+    return source.empty() ? nullptr
+                          : m_Resources.GetPicture(Resolve(source.substr(0, source.find(kTintMark)), baseURL));
 }
 
 void PagePainter::get_image_size(Text source, Text baseURL, litehtml::size& size) {
@@ -155,6 +162,9 @@ void PagePainter::draw_background(Handle canvas, const litehtml::background_pain
     const Canvas* picture = FindPicture(background.image, background.baseurl.c_str());
     if (picture && background.image_size.width > 0 && background.image_size.height > 0) {
         DrawTiles(target, *picture, background, Clip(target, box));
+        litehtml::web_color color = background.color;
+        color.alpha = static_cast<uint8_t>(255 * GetTint(background.image));
+        Fill(target, box, color);
     }
 }
 

@@ -165,6 +165,23 @@ size_t MeasureCall(std::string_view text) {
     return text.size();
 }
 
+/// The opacity of the strongest colour in a gradient.
+float FindOpacity(const std::string& gradient) {
+    static const std::regex pattern(
+        R"re(#([0-9a-f]{3,8})|(rgba?\([^()]{0,60})|[(,]\s{0,4}(?!rgb|transparent|circle|ellipse)[a-z]{3,20})re",
+        std::regex::icase | std::regex::optimize);
+    float strongest = 0;
+    for (std::sregex_iterator match(gradient.begin(), gradient.end(), pattern), end; match != end; ++match) {
+        const std::string digits = (*match)[1], function = (*match)[2];
+        float opacity = 1;
+        char unit = 0;
+        if (digits.size() == 4 || digits.size() == 8) opacity = ReadHex(digits).a / 255.0f;
+        std::sscanf(function.c_str(), "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
+        strongest = std::max(strongest, unit == '%' ? opacity / 100 : opacity);
+    }
+    return strongest;
+}
+
 /// Gives the size of a picture, as in `url(x) center/cover`, a property of its own, and puts all layers into one.
 std::string SplitBackground(const std::string& value) {
     static const std::regex pattern(
@@ -183,31 +200,19 @@ std::string SplitBackground(const std::string& value) {
             result += depth == 0 && *at == ',' ? ' ' : *at;
         }
     }
-    // The picture would lie over its tint, and hide it. Without the picture, the tint has to carry the text alone.
+    // The picture would lie over its tint, and hide it. While the picture is missing, its tint has to carry the text.
     const size_t tint = result.find(kGradient);
     const size_t picture = tint == std::string::npos ? tint : result.find("url(", tint);
     if (picture != std::string::npos) {
-        result.erase(picture, MeasureCall({result.begin() + picture, result.end()}));
+        const size_t length = MeasureCall({result.begin() + picture, result.end()});
+        std::string address = result.substr(picture, length);
+        const float opacity = FindOpacity(result.substr(tint, picture - tint));
+        address.insert(address.find_last_not_of(" )\"'") + 1, std::string(kTintMark) + Format("%g", opacity));
+        const bool isDrawing = address.find("data:") != std::string::npos;
+        result.replace(picture, length, isDrawing ? "" : address);
         result.replace(tint, kGradient.size(), kTint);
     }
     return result + size;
-}
-
-/// The opacity of the strongest colour in a gradient.
-float FindOpacity(const std::string& gradient) {
-    static const std::regex pattern(
-        R"re(#([0-9a-f]{3,8})|(rgba?\([^()]{0,60})|[(,]\s{0,4}(?!rgb|transparent|circle|ellipse)[a-z]{3,20})re",
-        std::regex::icase | std::regex::optimize);
-    float strongest = 0;
-    for (std::sregex_iterator match(gradient.begin(), gradient.end(), pattern), end; match != end; ++match) {
-        const std::string digits = (*match)[1], function = (*match)[2];
-        float opacity = 1;
-        char unit = 0;
-        if (digits.size() == 4 || digits.size() == 8) opacity = ReadHex(digits).a / 255.0f;
-        std::sscanf(function.c_str(), "rgb%*[a(]%*f%*[ ,]%*f%*[ ,]%*f%*[ ,/]%f%c", &opacity, &unit);
-        strongest = std::max(strongest, unit == '%' ? opacity / 100 : opacity);
-    }
-    return strongest;
 }
 
 /// Turns a fixed height in the rule around this place into the least one: what stood side by side is now stacked, and

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "base/math/Color.h"
 
@@ -8,6 +9,9 @@ namespace vexil {
 
 /// Stands for a colour that the page leaves to the browser, or that is written in an unknown way.
 inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
+
+/// Follows the address of a background's picture, before the opacity at which the background's colour lies over it.
+inline constexpr std::string_view kTintMark = "#tint=";
 
 /// Rewrites what the HTML renderer would misread in a style sheet, or in a page with styles:
 /// - It takes a colour with an opacity, such as `#rrggbbaa` or `rgb(r g b / a)`, for black or for clear.

@@ -240,12 +240,12 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
         if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
         ++requests;
         client.Respond(R"(<body style='margin: 0'><a style='display: block; height: 50px' href=#low>Down</a>
-            <div style='height: 900px; background: url(green.png) 200px 400px'></div><h1 id=low name=deep style='background: blue'>Low</h1>
+            <div style='height: 900px; background: linear-gradient(#f008, #f008), url(green.png) 200px 400px'></div><h1 id=low name=deep style='background: blue'>Low</h1>
             <a style='display: block; height: 900px' href=green.png>See</a>)");
     });
     m_Controller.Load(server.GetURL("/page"));
     WaitForPage();
-    EXPECT_THAT(GetShownColor(100, 100), IsNearColor(0, 255, 0)) << "tiled";
+    EXPECT_THAT(GetShownColor(100, 100), IsNearColor(136, 119, 0)) << "tiled and tinted";
     for (const bool isNew : {false, true}) {
         isNew ? m_Controller.Load(server.GetURL("/page#deep")) : m_App.Tap({160, 480 - 40});
         WaitForPage();
