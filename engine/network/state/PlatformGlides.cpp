@@ -13,7 +13,6 @@ namespace {
 
 /// From a state that comes on time to the arrival there. The next one may be late by what this is longer than a round.
 constexpr double kGlideSeconds = 0.1;
-constexpr double kRoundSeconds = 1.0 / 15;
 /// Without a state for longer, it has stood still.
 constexpr double kLongestPause = 0.4;
 constexpr double kRegainedShare = 0.95;  ///< What is late gets a twentieth quicker than its owner.
@@ -47,10 +46,10 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     const double pause = sent - std::exchange(glide.sent, sent);
     const double onTime = now + kGlideSeconds;
-    double start = onTime - kRoundSeconds;
+    double start = now;
     if (pause > 0 && pause < kLongestPause && glide.arrival < now + kLongestPause) {
         glide.arrival = std::clamp(onTime, glide.arrival + kRegainedShare * pause, glide.arrival + pause);
-        glide.arrival = std::max(glide.arrival, now + std::min(pause, kRoundSeconds));
+        glide.arrival = std::max(glide.arrival, now + std::min(pause, kGlideSeconds));
         start = std::max(now, glide.arrival - pause);
     } else {
         glide.arrival = onTime;
