@@ -107,15 +107,16 @@ std::string ChooseValues(std::string_view text, const Names& variables) {
     return result += text;
 }
 
-/// Turns each `clamp(least, wanted, most)` into the least, since the view is as narrow as a phone, and a size of
-/// letters that is computed into the first fixed one in it. The renderer would take a heading of that size for plain
-/// text.
+/// Turns each `clamp(least, wanted, most)` into the least, since the view is as narrow as a phone, and what is computed
+/// from several lengths into the first fixed one. The renderer would take a heading of that size for plain text, and
+/// draw a button without a margin around its label.
 std::string ChooseLeast(const std::string& text) {
     static const std::regex pattern(
-        R"re((?:clamp|(font-size\s{0,4}:\s{0,4})(?:calc|min|max))\(\s{0,4}(?:[\d.]{1,9}vw\s{0,4}[+,]\s{0,4})?)re"
+        R"re(\bcalc\(\s{0,4}([\d.]{1,9}(?:px|r?em))\s{0,4}[-+][^(){};"]{0,60}\))re"
+        R"re(|(?:clamp|(font-size\s{0,4}:\s{0,4})(?:calc|min|max))\(\s{0,4}(?:[\d.]{1,9}vw\s{0,4}[+,]\s{0,4})?)re"
         R"re(([\d.]{1,9}[a-z%]{0,4})\s{0,4}(?=[-+,)])[^;{}"]{0,100}?\)(?=\s{0,4}[;}!"']))re",
         std::regex::icase | std::regex::optimize);
-    return std::regex_replace(text, pattern, "$1$2");
+    return std::regex_replace(text, pattern, "$1$2$3");
 }
 
 /// What waits beyond the edge of the view, or unseen over it, for a script to bring it in: menus and dialogues. The

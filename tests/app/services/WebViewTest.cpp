@@ -174,6 +174,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          ".box { top: 0; position: fixed; opacity: 0; } .bar { position: fixed; top: 0; opacity: 0.9; min-width: 0 }"
          "</style><nav>a</nav><div class=menu>b</div><div class=box>c</div><div class=bar>d</div>",
          "<div style='position: fixed; top: 0'>d</div>"},
+        {"<b style='display: inline-block; background: red; padding: calc(1em + 2px) calc(2em + 2px)'>a",
+         "<b style='display: inline-block; background: red; padding: 1em 2em'>a"},
         {"soft&shy;hyphen&#8203;s", "softhyphens"},
         {"a<span style='color: transparent'>b</span>", "a<span style='visibility: hidden'>b</span>"},
         {"<p style='background: linear-gradient(to top, #eee, #fff)'>a", "<p style='background: #eee'>a"},
