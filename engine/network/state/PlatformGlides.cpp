@@ -46,20 +46,18 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     const double now = GetTimeManager().GetRealtimeSinceStartup();
     const double pause = sent - std::exchange(glide.sent, sent);
     const double onTime = now + kGlideSeconds;
-    double start = now;
     if (pause > 0 && pause < kLongestPause && glide.arrival < now + kLongestPause) {
-        glide.arrival = std::clamp(onTime, glide.arrival + kRegainedShare * pause, glide.arrival + pause);
-        glide.arrival = std::max(glide.arrival, now + std::min(pause, kGlideSeconds));
-        start = std::max(now, glide.arrival - pause);
+        const double inStep = std::clamp(onTime, glide.arrival + kRegainedShare * pause, glide.arrival + pause);
+        glide.arrival = std::max(inStep, now + std::min(pause, kGlideSeconds));
     } else {
         glide.arrival = onTime;
     }
     const auto add = [&](auto& path, const auto& place, const auto& goal) {
         if (!path.IsEmpty()) {
             path.Advance(now, kNeverBeyond);
-            path.WaitUntil(start);
+            path.WaitUntil(now);
         }
-        path.Add(place, goal, glide.arrival, glide.arrival - start);
+        path.Add(place, goal, glide.arrival, glide.arrival - now);
     };
     add(glide.position, transform.GetLocalPosition(), localPosition);
     add(glide.rotation, transform.GetLocalRotation(), localRotation);

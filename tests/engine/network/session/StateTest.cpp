@@ -587,6 +587,16 @@ TEST_F(State, WhatStandsOnTheCopyOfAPlatformRidesAlong) {
         }
     }
 
+    // The link was dead for three seconds.
+    std::vector<std::vector<Fields>> heldUp;
+    for (int round = 0; round < 45; ++round) {
+        heldUp.push_back(makeStates(place += Vector3f(0, kWay, 0)));
+        Run(70);
+    }
+    std::ranges::for_each(heldUp, send);
+    Run(600);
+    EXPECT_NEAR(platforms[0]->FindComponent<Transform>()->GetPosition().y, place.y, 1e-4f);
+
     // What is sent elsewhere is there at once, and meets nobody on the way.
     send(makeStates({0, -50, 0}));
     Run(20);
