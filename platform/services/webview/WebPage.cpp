@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/Clock.h"
+#include "base/text/Strings.h"
 #include "base/text/Unicode.h"
 #include "platform/services/webview/PagePainter.h"
 #include "platform/services/webview/PageStyles.h"
@@ -141,6 +142,42 @@ bool MendFlow(litehtml::element& parent) {
     return hasBlocks && parent.get_display() == litehtml::display_inline;
 }
 
+/// A picture in a table whose width is a share of its cell's.
+struct CellPicture {
+    litehtml::element::ptr element;
+    const char* property;
+    float share;
+};
+
+std::vector<CellPicture> FindCellPictures(litehtml::element& root) {
+    std::vector<CellPicture> pictures;
+    for (const auto& element : root.select_all("td img")) {
+        for (const char* property : {"width", "max-width"}) {
+            const std::string value = element->get_style_property(property, false, "");
+            if (!value.ends_with('%')) continue;
+            pictures.push_back({element, property, std::strtof(value.c_str(), nullptr) / 100});
+            break;
+        }
+    }
+    return pictures;
+}
+
+/// The renderer would make a cell as wide as such a picture, and that one as wide as the page. So each starts small,
+/// and then fills the cell that it got.
+void LayOutCells(litehtml::document& document, const std::vector<CellPicture>& pictures, int pageWidth) {
+    const auto setWidth = [](const CellPicture& picture, int width) {
+        SetStyle(*picture.element, Format("%s: %dpx !important", picture.property, width).c_str());
+    };
+    for (const CellPicture& picture : pictures) setWidth(picture, pageWidth / 4);
+    document.render(pageWidth);
+    for (const CellPicture& picture : pictures) {
+        litehtml::element::ptr box = picture.element->parent();
+        while (box->is_inline_box()) box = box->parent();
+        setWidth(picture, RoundToInt(picture.share * box->get_position().width));
+    }
+    if (!pictures.empty()) document.render(pageWidth);
+}
+
 }  // namespace
 
 std::string MakeErrorPage(std::string_view description) {
@@ -206,12 +243,15 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
+    std::vector<CellPicture> pictures;
+    if (layout.document->width() > size.width) pictures = FindCellPictures(*layout.document->root());
+    if (!pictures.empty()) LayOutCells(*layout.document, pictures, size.width);
     if (layout.document->width() > size.width) {
         const int width = std::min(layout.document->width(), kWidestPage);
         layout.pixelsPerPoint = static_cast<float>(width) / size.width;
         size.width = width;
         size.height = RoundToInt(size.height * layout.pixelsPerPoint);
-        layout.document->render(width);
+        LayOutCells(*layout.document, pictures, width);
     }
     m_Anchor.empty() ? ScrollTo(m_ScrollOffset) : ScrollToAnchor();
 }

@@ -57,7 +57,9 @@ void ServeSite(TestServer::Client& client) {
             R"(<link rel=stylesheet href=style.css><h1 hidden>Unseen</h1>
             <a href=wide>Next page</a><img src=/dot.png width=60 height=60>
             <h1>Dusk</h1><p>The beacon must not go out, however long the night on the high plateau.
-            <ul><li>Mites<li>Gulpers</ul><ol><li>Move<li>Fire</ol><table border=1><tr><td>One<td>Two</table><div style='height: 900px'>)");
+            <ul><li>Mites<li>Gulpers</ul><ol><li>Move<li>Fire</ol><table border=1><tr><td>One<td>Two</table>
+            <table width=100%><tr><td><table><tr><td><img src=/dot.png width=100%><td><img src=/dot.png width=100%></table></table>
+            <div style='height: 900px'>)");
     }
 }
 
