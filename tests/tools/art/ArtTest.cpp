@@ -21,7 +21,8 @@ using testing::HasSubstr;
 using testing::ThrowsMessage;
 
 Model ParseModel(const std::string& text) {
-    return BuildModel(SourceNode::Parse(text, "model.yaml"), SourceNode::Parse("red: '#ff0000'", "palette.yaml"));
+    return BuildModel(SourceNode::Parse(text, "model.yaml"),
+                      SourceNode::Parse("{red: '#ff0000', lime: '#00ff00', sky: '#0000ff'}", "palette.yaml"));
 }
 
 /// By the divergence theorem: right only for a closed surface whose faces all look outward.
@@ -84,6 +85,14 @@ TEST(Model, AWheelTurnsOnAndItsLampIsLitFromEverySide) {
     ASSERT_EQ(turns.size(), 4u);
     for (size_t i = 1; i < turns.size(); ++i) EXPECT_GT(Dot(turns[i - 1], turns[i]), 0) << "the short way to " << i;
     for (const Model::Vertex& vertex : model.vertices) EXPECT_EQ(vertex.normal, Vector3f::kYAxis);
+}
+
+TEST(Model, EachFaceTakesAShadeBetweenNeighboursInItsList) {
+    const Model model = ParseModel("parts: [{color: [red, lime, sky], ball: 1, sides: 16}]");
+    for (const Model::Vertex& vertex : model.vertices) {
+        ASSERT_EQ(std::min(vertex.color.r, vertex.color.b), 0);
+        ASSERT_NEAR(vertex.color.r + vertex.color.g + vertex.color.b, 255, 2);
+    }
 }
 
 TEST(Model, AHalfTurnGoesTheWayOfItsAngles) {

@@ -166,15 +166,23 @@ clips: {Spin: {length: 1, loop: true, bones: {Hub: {turn: [[0, 0, 0], [0, 90, 0]
 
 TEST_F(AssetSources, AModelIsSeenWhereItsClipTakesIt) {
     content.Write("palette.yaml", "red: '#ff0000'");
-    content.Write("models/birds/Bird.yaml", R"(
+    const std::tuple<std::string, std::string, float> cases[] = {
+        {"move", "[30, 0, 0]", 50}, {"turn", "[0, 180, 0]", -20}, {"size", "[3, 3, 3]", 60}};
+    std::string level = "objects:";
+    for (const auto& [pose, value, x] : cases) {
+        content.Write("models/" + pose + ".yaml", R"(
 bones: {Body: {at: [0, 0, 0]}}
-parts: [{bone: Body, color: red, box: 2}]
-clips: {Fly: {length: 1, loop: true, bones: {Body: {move: [30, 0, 0]}}}}
-)");
-    Play("objects: {Bird: {model: Bird, Animation: {animation: Bird/Fly}}}");
+parts: [{bone: Body, color: red, box: 2, at: [20, 0, 0]}]
+clips: {Fly: {length: 1, loop: true, bones: {Body: {)" +
+                                                      pose + ": " + value + "}}}}");
+        level += "\n  " + pose + ": {model: " + pose + ", Animation: {animation: " + pose + "/Fly}}";
+    }
+    Play(level);
     PlayerLoop();
-    auto& skin = *GameObject::Find("Bird/Skin")->FindComponent<SkinnedMeshRenderer>();
-    EXPECT_NEAR(skin.GetWorldAABB().m_Center.x, 30, 1e-3);
+    for (const auto& [pose, value, x] : cases) {
+        auto& skin = *GameObject::Find(pose + "/Skin")->FindComponent<SkinnedMeshRenderer>();
+        EXPECT_NEAR(skin.GetWorldAABB().m_Center.x, x, 1e-3) << pose;
+    }
 }
 
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
