@@ -76,6 +76,7 @@ public:
     }
 
     const DataFolderWriter& GetWriter() const { return m_Writer; }
+    const std::set<Draft*>& GetPlaced() const { return m_Placed; }
 
 private:
     void PlaceLevel(int index) {
@@ -128,9 +129,22 @@ void CopyAssemblies(const std::vector<std::string>& files, const BuildFolders& f
     }
 }
 
+std::set<std::string> WarnOfFrozenFields(const std::set<Draft*>& drafts) {
+    std::set<std::string> warnings;
+    for (Draft* draft : drafts) {
+        for (const std::string& field : draft->FindFrozenFields()) {
+            warnings.insert(
+                Format("'%s' of '%s' will be the same in every game, as the build makes its initial value. "
+                       "Set it in Awake, or make it private.",
+                       field.c_str(), draft->GetClassName().c_str()));
+        }
+    }
+    return warnings;
+}
+
 }  // namespace
 
-void BuildData(const BuildFolders& folders) {
+std::set<std::string> BuildData(const BuildFolders& folders) {
     const EngineSession engine;
     // A fault in the engine's own classes would else be blamed on the content.
     engine.ThrowOnComplaints();
@@ -141,6 +155,7 @@ void BuildData(const BuildFolders& folders) {
     layout.GetWriter().WriteTo(folders.output);
     RemoveLevelsFrom(std::ssize(project.levels), folders.output);
     CopyAssemblies(project.assemblyFiles, folders);
+    return WarnOfFrozenFields(layout.GetPlaced());
 }
 
 }  // namespace vexil

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 
 namespace vexil {
@@ -18,6 +19,8 @@ struct BuildFolders {
 /// "mainData" holds the global managers and the first level, "level<n>" the others. All assets and prefabs that are
 /// in use lie in one shared file, and each level's "sharedassets<n>.assets" lists those to load with it.
 /// The files of levels that the project no longer has are removed.
-void BuildData(const BuildFolders& folders);
+///
+/// Answers warnings: what is no fault, but hardly meant.
+std::set<std::string> BuildData(const BuildFolders& folders);
 
 }  // namespace vexil

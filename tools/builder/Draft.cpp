@@ -33,6 +33,7 @@ void Draft::SetScript(const Draft& script) {
     TakeFieldsFromObject();
     m_Fields.GetMembers()[position].FromBytes(name);
     scriptClasses = script.scriptClasses;
+    m_ScriptDefaults = m_Fields.ToBytes();
 }
 
 const std::string& Draft::GetClassName() const {
@@ -59,6 +60,25 @@ void Draft::TakeFieldsFromObject() {
 ClassID FindConcreteClass(const std::string& name, ClassID base) {
     const ClassID id = Object::ClassNameToID(name);
     return Object::IsClassDerivedFrom(id, base) && !Object::GetClassInfo(id)->isAbstract ? id : ClassID::kUndefined;
+}
+
+std::vector<std::string> Draft::FindFrozenFields() {
+    if (m_ScriptDefaults.empty()) return {};
+    static_cast<MonoBehaviour&>(m_Object).CreateScriptInstance();
+    std::vector<uint8_t> bytes;
+    WriteObjectToVector(m_Object, bytes);
+    Field initial(m_Type);
+    initial.FromBytes(m_ScriptDefaults);
+    Field other(m_Type);
+    other.FromBytes(bytes);
+
+    std::vector<std::string> names;
+    for (size_t i = 0; i < m_Fields.GetMembers().size(); ++i) {
+        const std::vector<uint8_t> value = initial.GetMembers()[i].ToBytes();
+        const bool isUnset = m_Fields.GetMembers()[i].ToBytes() == value;
+        if (isUnset && other.GetMembers()[i].ToBytes() != value) names.push_back(other.GetMembers()[i].GetType().name);
+    }
+    return names;
 }
 
 Draft& DraftSet::Create(ClassID classID) {

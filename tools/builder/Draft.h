@@ -39,10 +39,15 @@ public:
     /// The opposite of `Commit`, for after the object itself was changed.
     void TakeFieldsFromObject();
 
+    /// A script's fields that nobody has set, but whose initial value is another for each instance, such as a random
+    /// number. In the game they will never change. Replaces the object's script instance, so the object must be stored.
+    std::vector<std::string> FindFrozenFields();
+
 private:
     Object& m_Object;
     TypeTree m_Type;
     Field m_Fields{m_Type};
+    std::vector<uint8_t> m_ScriptDefaults;  ///< The fields as `SetScript` has left them.
 };
 
 /// The ID of the class `name` if that lies below `base` and can be created; else `kUndefined`.

@@ -15,7 +15,10 @@ int main(int argc, char** argv) {
     try {
         vexil::SetCurrentDirectory(".");
         const auto folder = [&](int index) { return vexil::PathToAbsolutePath(argv[index]); };
-        vexil::BuildData({.content = folder(1), .resources = folder(2), .managed = folder(3), .output = folder(4)});
+        const vexil::BuildFolders folders{
+            .content = folder(1), .resources = folder(2), .managed = folder(3), .output = folder(4)};
+        for (const std::string& warning : vexil::BuildData(folders))
+            std::fprintf(stderr, "warning: %s\n", warning.c_str());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -28,8 +28,8 @@ protected:
         content.Write("project.yaml", "assemblies: [BuilderTestScripts]\nlevels: [levels/Main.yaml]\n" + settings);
     }
 
-    void Build(const TemporaryFolder& into) {
-        BuildData({content.Path(), RESOURCES_FOLDER, MANAGED_FOLDER, into / kDataFolderName});
+    std::set<std::string> Build(const TemporaryFolder& into) {
+        return BuildData({content.Path(), RESOURCES_FOLDER, MANAGED_FOLDER, into / kDataFolderName});
     }
 
     void Play(const std::string& level) {

@@ -130,6 +130,11 @@ TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
     EXPECT_THAT(log.Text(), HasSubstr("born 1, True 5 False, 2, False, Paint  Paint"));
 }
 
+TEST_F(LevelSources, ARandomInitialValueThatNoLevelReplacesIsReported) {
+    content.Write("levels/Main.yaml", "objects: {Box$i: {repeat: 2, Moody: {mood: $i}}}");
+    EXPECT_THAT(Build(bundle), testing::ElementsAre(HasSubstr("'luck' of 'Moody'")));
+}
+
 TEST_F(LevelSources, ReferencesFindTheNearestObjectOfTheRightClass) {
     SetProject("resources: {Ammo: {GameObject: Bomb}}");
     content.Write("templates/all.yaml", "Round: {at: [$i, $height, 0]}");

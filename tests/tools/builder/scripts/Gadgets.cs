@@ -86,6 +86,14 @@ public class Eager : Gadget
         Debug.Log($"born {born}, {room}, {curve.Evaluate(0)}, {missing}, {paint?.name} {paints[0]} {paints[1]?.name}");
 }
 
+/// Is new each time.
+public class Moody : Gadget
+{
+    public int luck = VexilEngine.Random.Range(0, 1000000);
+    public float mood = VexilEngine.Random.Range(0f, 1f);
+    public int size = 3;
+}
+
 /// Reaches for a scene that is not there.
 public class Greedy : Gadget
 {
