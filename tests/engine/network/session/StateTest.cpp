@@ -634,12 +634,18 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     EXPECT_EQ(copy.GetRotation(), Quaternionf(0, 1, 0, 0));
 
     // What is as good as there takes only the speed: to put it there would shake what stands on it.
-    for (const auto& [x, end] : {std::pair{1.003f, 1.0f}, {1.006f, 1.006f}}) {
+    struct Case {
+        float x, w;
+        bool isPut;
+    };
+    for (const auto& [x, w, isPut] : {Case{1.003f, 0.004f, false}, {1.006f, 0, true}, {1.006f, 0.02f, true}}) {
+        const Vector3f before = copy.GetPosition();
         copy.SetVelocity({1, 0, 0});
-        client.Send(Fields().Byte(128).View(kFirstClients).Changes({x, 2, 3, kSame, 2, kSame, kSame}).Bits("000000"));
+        client.Send(Fields().Byte(128).View(kFirstClients).Changes({x, 2, 3, kSame, 2, kSame, w}).Bits("000000"));
         network.clock.Run(50);
         manager.ProcessNetwork();
-        EXPECT_EQ(copy.GetPosition().x, end);
+        EXPECT_EQ(copy.GetPosition().x, isPut ? x : before.x);
+        EXPECT_NEAR(copy.GetRotation().w, isPut ? w / 2 : 0, 1e-5f);
         EXPECT_EQ(copy.GetVelocity(), Vector3f::kZero);
     }
 }
