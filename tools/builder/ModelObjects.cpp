@@ -98,6 +98,13 @@ Draft* FindRenderer(SceneObject& object) {
     return own || !skin ? own : skin->FindOfClass("Renderer");
 }
 
+void ShareLayerWithSkin(SceneObject& object) {
+    SceneObject* skin = object.FindChild(kSkinName);
+    if (!skin || !skin->FindOfClass("SkinnedMeshRenderer")) return;
+    Field& layer = skin->GetGameObject()["m_Layer"];
+    if (layer.ToBytes() == Field(layer.GetType()).ToBytes()) layer = object.GetGameObject()["m_Layer"];
+}
+
 Field* FindMesh(SceneObject& object) {
     Draft* filter = object.FindOfClass("MeshFilter");
     Draft* holder = filter ? filter : FindRenderer(object);

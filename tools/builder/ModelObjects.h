@@ -12,6 +12,9 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
 /// The object's own renderer, or else that of its skin; null without either.
 Draft* FindRenderer(SceneObject& object);
 
+/// Puts the object's skin on the object's layer, unless it has been given one of its own.
+void ShareLayerWithSkin(SceneObject& object);
+
 /// Where the object stores the mesh that it shows; null if it shows none.
 Field* FindMesh(SceneObject& object);
 

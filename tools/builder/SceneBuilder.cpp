@@ -201,6 +201,7 @@ void SceneBuilder::ApplyKey(SceneObject& object, const std::string& key, const S
         object.GetGameObject()["m_Tag"].Set(ReadTag(value));
     } else if (key == "layer") {
         object.GetGameObject()["m_Layer"].Set(ReadLayer(value));
+        m_Assignments.push_back([&object] { ShareLayerWithSkin(object); });
     } else if (key == "model") {
         AddModel(object, value, m_Assets);
     } else if (key == "material") {

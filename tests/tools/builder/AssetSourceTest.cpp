@@ -185,6 +185,21 @@ clips: {Fly: {length: 1, loop: true, bones: {Body: {)" +
     }
 }
 
+TEST_F(AssetSources, AModelWithBonesIsSeenOnItsObjectsLayer) {
+    content.Write("palette.yaml", "red: '#ff0000'");
+    content.Write("models/Bird.yaml", "{bones: {Body: {at: [0, 0, 0]}}, parts: [{bone: Body, color: red, box: 2}]}");
+    SetProject("layers: {8: Sky, 9: Map}");
+    Play(R"(
+objects:
+  First: {layer: Sky, model: Bird}
+  Last: {model: Bird, layer: Sky}
+  Other: {model: Bird, layer: Sky, edit: {Skin: {layer: Map}}}
+)");
+    EXPECT_EQ(GameObject::Find("First/Skin")->GetGameObject()->GetLayer(), 8);
+    EXPECT_EQ(GameObject::Find("Last/Skin")->GetGameObject()->GetLayer(), 8);
+    EXPECT_EQ(GameObject::Find("Other/Skin")->GetGameObject()->GetLayer(), 9);
+}
+
 TEST_F(AssetSources, ARecipeIsHeardFromItsLevel) {
     ManualClock clock;
     content.Write("sounds/all.yaml", "Hum: {length: 1, peak: 0.5, voices: [{wave: sine, pitch: 300}]}");
