@@ -9,6 +9,8 @@ public class TPVolumeSlider
     // In pixels.
     const float TrackStart = 200;
     const float StepWidth = 26;
+    /// Over a finger further right, the badge would leave the screen.
+    const float RightmostBadge = 438;
     static readonly Vector2 BadgeHome = new Vector2(406, 183);
     static readonly Vector2 BadgeOverFinger = new Vector2(-20, 188);
     static readonly Vector2 BubbleOverFinger = new Vector2(-25, 178);
@@ -44,6 +46,7 @@ public class TPVolumeSlider
         TPSoundBank.SetVolume(TPGameState.volume);
 
         track.ShowPressed(true);
+        x = Mathf.Min(x, RightmostBadge);
         levelPicture.MoveTo(x + BadgeOverFinger.x, BadgeOverFinger.y);
         levelBubble.MoveTo(x + BubbleOverFinger.x, BubbleOverFinger.y);
         levelBubble.enabled = true;

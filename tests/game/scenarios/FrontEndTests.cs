@@ -81,6 +81,7 @@ public class FrontEndTests : MenuTest
         {
             TestHost.Press(0, stop.x, 160);
             yield return Frames(2);
+            Check.True(Menu.settings.slider.levelBubble.pixelInset.xMax <= 480, "the badge is on the screen");
             TestHost.Release(0);
             yield return Frames(2);
             Check.Near(stop.y, TPGameState.volume, 1e-6f, "the volume at x = " + stop.x);
