@@ -64,19 +64,28 @@ ClassID FindConcreteClass(const std::string& name, ClassID base) {
 
 std::vector<std::string> Draft::FindFrozenFields() {
     if (m_ScriptDefaults.empty()) return {};
-    static_cast<MonoBehaviour&>(m_Object).CreateScriptInstance();
-    std::vector<uint8_t> bytes;
-    WriteObjectToVector(m_Object, bytes);
-    Field initial(m_Type);
-    initial.FromBytes(m_ScriptDefaults);
-    Field other(m_Type);
-    other.FromBytes(bytes);
+    const auto parse = [this](std::span<const uint8_t> bytes) {
+        Field fields(m_Type);
+        fields.FromBytes(bytes);
+        return fields;
+    };
+    const auto makeInstance = [&] {
+        static_cast<MonoBehaviour&>(m_Object).CreateScriptInstance();
+        std::vector<uint8_t> bytes;
+        WriteObjectToVector(m_Object, bytes);
+        return parse(bytes);
+    };
+    const Field defaults = parse(m_ScriptDefaults);
+    // Unlike the defaults, both find what they load from the resources.
+    const Field one = makeInstance();
+    const Field other = makeInstance();
 
     std::vector<std::string> names;
     for (size_t i = 0; i < m_Fields.GetMembers().size(); ++i) {
-        const std::vector<uint8_t> value = initial.GetMembers()[i].ToBytes();
-        const bool isUnset = m_Fields.GetMembers()[i].ToBytes() == value;
-        if (isUnset && other.GetMembers()[i].ToBytes() != value) names.push_back(other.GetMembers()[i].GetType().name);
+        const auto differ = [i](const Field& a, const Field& b) {
+            return a.GetMembers()[i].ToBytes() != b.GetMembers()[i].ToBytes();
+        };
+        if (!differ(m_Fields, defaults) && differ(one, other)) names.push_back(one.GetMembers()[i].GetType().name);
     }
     return names;
 }

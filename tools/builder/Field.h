@@ -34,6 +34,7 @@ public:
     Field* Find(std::string_view path);
     Field& operator[](std::string_view path);
     std::span<Field> GetMembers() { return m_Members; }
+    std::span<const Field> GetMembers() const { return m_Members; }
 
     /// Converts to whatever kind of number the field is. False if the field cannot hold the value.
     bool SetNumber(double value);

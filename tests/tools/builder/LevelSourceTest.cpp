@@ -131,7 +131,9 @@ TEST_F(LevelSources, FieldInitializersMayAskTheEngineButNotTheScene) {
 }
 
 TEST_F(LevelSources, ARandomInitialValueThatNoLevelReplacesIsReported) {
-    content.Write("levels/Main.yaml", "objects: {Box$i: {repeat: 2, Moody: {mood: $i}}}");
+    SetProject("resources: {Art: {Material: Paint}}");
+    content.Write("materials/all.yaml", "Paint: {shader: Diffuse}");
+    content.Write("levels/Main.yaml", "objects: {Box$i: {repeat: 2, Moody: {mood: $i}, Eager: }}");
     EXPECT_THAT(Build(bundle), testing::ElementsAre(HasSubstr("'luck' of 'Moody'")));
 }
 
