@@ -48,7 +48,7 @@ void PlatformGlides::Add(Transform& transform, const Vector3f& localPosition, co
     const double onTime = now + kGlideSeconds;
     if (pause > 0 && pause < kLongestPause && glide.arrival < now + kLongestPause) {
         const double inStep = std::clamp(onTime, glide.arrival + kRegainedShare * pause, glide.arrival + pause);
-        glide.arrival = std::max(inStep, now + std::min(pause, kGlideSeconds));
+        glide.arrival = std::max(inStep, now + pause);
     } else {
         glide.arrival = onTime;
     }
