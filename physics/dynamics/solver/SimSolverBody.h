@@ -33,6 +33,7 @@ struct SimSolverBody {
     bool isJointed = false;      ///< Whether a joint or a wheel holds it.
     bool isPressed = false;      ///< Whether something it touches gives it more than its own weight.
     float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
+    uint32_t pusher = 0;         ///< Its number in the `SimPushers`; 0 for none, and for the world.
     uint8_t frozenTurns = 0;     ///< The atom's.
     float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.

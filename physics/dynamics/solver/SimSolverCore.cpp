@@ -72,17 +72,6 @@ uint32_t countPressingPasses(std::span<const SimSolverBody> island) {
     return burden > kLightBurden ? static_cast<uint32_t>(std::min(burden * kPassesPerBurden, kMostPasses)) : 0;
 }
 
-/// Whether something that has no mass pushes a body aside, as a hero does with a crate. What lifts or bears does not.
-bool pushesAside(const SimRun& run, const SimSolverBody& world) {
-    if (run.kind != SimRowKind::kPatch) return false;
-    const auto isPushing = [&](const SimSolverSide& driven, const SimSolverSide& load) {
-        if (driven.body == &world || driven.body->isMovable || !load.atom) return false;
-        const PhVec3& weight = load.atom->acceleration.linear;
-        return 2 * square(dot(toVec3(static_cast<const SimPatch&>(run).normal), weight)) <= weight.lengthSquared();
-    };
-    return isPushing(run.pair.side0, run.pair.side1) || isPushing(run.pair.side1, run.pair.side0);
-}
-
 bool isSinglePoint(const SimRun& run) {
     return run.kind == SimRowKind::kPatch && run.size == sizeof(SimPatch) + sizeof(SimPatchGroup) &&
            SimRowsOf(static_cast<const SimPatch&>(run)).front().count == 1;
@@ -122,10 +111,10 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
-    bool isPushed = false;
+    if (hasDriven) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
-        isPushed = isPushed || (hasDriven && pushesAside(run, world));
+        if (hasDriven) pushers.add(run, world);
         if (!isOfJoint(run)) continue;
         hasJoint = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
@@ -141,6 +130,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
     }
 
+    const bool hasYielding = hasDriven && pushers.findYielding();
     while (islandStart < runs.size()) {
         const auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
@@ -149,7 +139,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
             settlingPasses = 0;
         }
         if (isOfJoint(run)) bearingPasses = std::max(bearingPasses, hasArm ? kArmPasses : kBearingPasses);
-        const bool isSqueezed = isPushed && !pushesAside(run, world);
+        const bool isSqueezed = hasYielding && !pushers.yields(run);
         hasSqueezed |= isSqueezed;
         schedule.add(run, islandStart, iterationCount, settlingPasses, hasArm, isSqueezed);
         islandStart += run.size;

@@ -5,6 +5,7 @@
 
 #include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/dynamics/solver/SimPairAccumulator.h"
+#include "physics/dynamics/solver/SimPushers.h"
 #include "physics/dynamics/solver/SimSchedule.h"
 
 namespace ph {
@@ -52,7 +53,8 @@ private:
     size_t firstBody = 0;
     uint32_t settlingPasses = 0;
     bool hasArm = false;
-    bool hasDriven = false;  ///< Whether it has a body that moves, but that no impulse moves.
+    bool hasDriven = false;  ///< Whether it has a body that no impulse moves.
+    SimPushers pushers;
     uint32_t mostSettlingPasses = 0;
     bool hasSqueezed = false;  ///< Whether any block is squeezed.
     SimRowStream blocks;

@@ -2,6 +2,7 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
+#include "engine/physics/HingeJoint.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "tests/engine/physics/PhysicsFixture.h"
@@ -153,16 +154,38 @@ TEST_F(CharacterControllerTest, HardlyKicksWhatRollsAgainstItFasterThanItWalks) 
     }
 }
 
-TEST_F(CharacterControllerTest, PushesCratesUpToTheWallAndNotIntoItOrEachOther) {
-    AddBlock({6, 2, 0}, {1, 4, 9});
+TEST_F(CharacterControllerTest, PushesCratesUpToAWallOrShutDoorAndNotIntoItOrEachOther) {
+    const Quaternionf turn = AngleAxis(std::numbers::pi_v<float> / 4, Vector3f::kYAxis);
+    const Vector3f ahead = RotateVectorByQuat(turn, Vector3f::kXAxis);
+    const Thing wall = AddBlock(ahead * 6 + Vector3f(0, 2.1f, 0), {1, 4, 9});
+    wall.transform.SetRotation(turn);
     std::vector<Thing> crates;
-    for (const float x : {3.9f, 2.7f, 1.5f})
-        crates.push_back(Add<BoxCollider>("Crate", {x, 0.5f, 0}, Motion::kDynamic));
+    for (const float way : {3.9f, 2.7f, 1.5f}) {
+        crates.push_back(Add<BoxCollider>("Crate", ahead * way + Vector3f(0, 0.5f, 0), Motion::kDynamic));
+        crates.back().transform.SetRotation(turn);
+    }
     const Thing pusher = Add("Pusher", {0, -0.4f, 0}, Motion::kKinematic, &hero.transform);
     static_cast<SphereCollider&>(pusher.collider).SetRadius(0.65f);
-    Walk(100);
-    float expected = 5.97f;
-    for (const Thing& crate : crates) EXPECT_NEAR(crate.transform.GetPosition().x, expected -= 0.95f, 0.1f);
+
+    using Case = std::pair<std::string_view, float>;
+    for (const auto& [kind, give] : {Case{"wall", 0.1f}, Case{"sliding door", 0.1f}, Case{"hinged door", 0.3f}}) {
+        if (kind == "sliding door") AddComponent<Rigidbody>(wall.gameObject)->SetKinematic(true);
+        if (kind == "hinged door") {
+            wall.gameObject.FindComponent<Rigidbody>()->SetKinematic(false);
+            HingeJoint& hinge = *AddComponent<HingeJoint>(wall.gameObject);
+            hinge.SetAnchor({0, 0, 0.5f});
+            hinge.SetAxis(Vector3f::kYAxis);
+            hinge.SetUseLimits(true);
+        }
+        for (int stride = 0; stride < 100; ++stride) {
+            hero.transform.SetPosition(hero.transform.GetPosition() + ahead * 0.1f - Vector3f(0, 0.1f, 0));
+            engine.RunFrames(1);
+        }
+        float expected = 5.97f;
+        for (const Thing& crate : crates) {
+            EXPECT_NEAR(Dot(crate.transform.GetPosition(), ahead), expected -= 0.95f, give) << kind;
+        }
+    }
 }
 
 TEST_F(CharacterControllerTest, WalksUpARampOnlyWithinItsSlopeLimit) {

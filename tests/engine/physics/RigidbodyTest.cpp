@@ -956,6 +956,24 @@ TEST_F(Bodies, APressKeepsWhatItComesDownOnBelow) {
     for (const Thing& crate : crates) EXPECT_LT(crate.transform.GetPosition().y, 2);
 }
 
+TEST_F(Bodies, WallsThatCloseFromBothSidesKeepWhatIsBetweenThem) {
+    AddGround();
+    std::vector<Thing> crates;
+    for (int i = 0; i < 12; ++i) {
+        const Vector3f place(1.05f * static_cast<float>(i % 4) - 1.575f, 0.5f + static_cast<float>(i / 4), 0);
+        crates.push_back(Add<BoxCollider>("Crate", place, Motion::kDynamic));
+    }
+    const Thing walls[] = {Add<BoxCollider>("Wall", {-4, 2, 0}, Motion::kKinematic),
+                           Add<BoxCollider>("Wall", {4, 2, 0}, Motion::kKinematic)};
+    for (const Thing& wall : walls) wall.transform.SetLocalScale({1, 4, 4});
+    for (float place = 4; place > 1.5f; place -= 0.02f) {
+        for (const Thing& wall : walls)
+            wall.body->MovePosition({std::copysign(place, wall.transform.GetPosition().x), 2, 0});
+        Step();
+    }
+    for (const Thing& crate : crates) EXPECT_LT(std::fabs(crate.transform.GetPosition().x), 1);
+}
+
 using Colliders = PhysicsFixture;
 
 TEST_F(Colliders, FitTheMeshOfTheGameObjectThatTheyAreAddedTo) {

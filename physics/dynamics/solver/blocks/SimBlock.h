@@ -93,7 +93,7 @@ struct SimBlock : SimRowHeader {
     uint32_t iterationCount;
     uint32_t settlingPasses;  ///< Those of its islands.
     bool isArm;               ///< Whether they have arms.
-    bool isSqueezed;          ///< Whether their bodies may be pushed against each other, but not by these runs.
+    bool isSqueezed;          ///< Whether something yields to these runs; see `SimPushers`.
     Lanes<SimRun> runs;
     SimBlockSide side0;
     SimBlockSide side1;

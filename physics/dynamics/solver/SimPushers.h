@@ -1,0 +1,32 @@
+#pragma once
+
+#include "physics/dynamics/context/SimObject.h"
+#include "physics/dynamics/solver/rows/SimRowContext.h"
+#include "physics/foundation/math/Bounds3.h"
+
+namespace ph {
+
+/// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. No impulse can
+/// satisfy two that push against each other, so the one that moved last yields. What lifts, bears or presses down does
+/// not count.
+class SimPushers {
+public:
+    /// Begins an island.
+    void clear() { pushers.assign(1, {}); }
+    void add(const SimRun& run, SimSolverBody& world);
+    /// To be called once all runs of the island are added. Tells whether any of them yields.
+    bool findYielding();
+    /// Whether the run is the push of one that yields.
+    bool yields(const SimRun& run) const;
+
+private:
+    struct Pusher {
+        SimStamp lastMoved = 0;
+        PhBounds3 pushes{{}, {}};  ///< Of their directions.
+        bool isYielding = false;
+    };
+
+    LowArray<Pusher> pushers;  ///< By `SimSolverBody::pusher`. The first is the world.
+};
+
+}  // namespace ph
