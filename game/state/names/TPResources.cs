@@ -4,7 +4,15 @@ using VexilEngine;
 public static class TPResources
 {
     /// The model prefabs are named after the objects that wear them.
-    public static GameObject Model(string name) => (GameObject)Resources.Load("Models/" + name);
+    public static GameObject Model(string name) => (GameObject)Load("Models/" + name);
 
-    public static AudioClip Sound(TPSound sound) => (AudioClip)Resources.Load("Sounds/" + sound);
+    public static AudioClip Sound(TPSound sound) => (AudioClip)Load("Sounds/" + sound);
+
+    static Object Load(string path)
+    {
+        Object resource = Resources.Load(path);
+        if (resource == null)
+            Debug.LogError(path + " is missing among the resources of project.yaml");
+        return resource;
+    }
 }
