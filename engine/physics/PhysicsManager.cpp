@@ -225,6 +225,15 @@ void PhysicsManager::UpdateAfterAnimation() {
     m_ControllerHitReport->SendMessages();
 }
 
+void PhysicsManager::LetCopiesFollowOwners() {
+    for (CharacterController& character : m_Characters) {
+        if (!character.m_FollowsOwner) continue;
+        ReadMovedTransforms();
+        character.FollowTransform();
+        character.WriteTransform();
+    }
+}
+
 void PhysicsManager::BeforeRendererUpdate() {
     constexpr float kNewShare = 0.01f;
     const float delta = GetTimeManager().GetDeltaTime();

@@ -55,6 +55,8 @@ public:
     void AfterFixedSteps() override;
     /// Moves the characters.
     void UpdateAfterAnimation() override;
+    /// Moves those that were told to follow their owner since. Seen where he has them, they would flicker on each lift.
+    void LetCopiesFollowOwners();
     void BeforeRendererUpdate() override;
     /// Starts the next level with a new scene, so that it plays the same whatever came before it.
     void AfterWorldDestroyed() override;

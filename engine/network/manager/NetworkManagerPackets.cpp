@@ -5,6 +5,7 @@
 #include "engine/network/NetworkMessages.h"
 #include "engine/network/manager/NetworkManager.h"
 #include "engine/network/servers/MasterServerInterface.h"
+#include "engine/physics/PhysicsManager.h"
 #include "engine/scene/lifetime/Levels.h"
 
 namespace vexil {
@@ -62,6 +63,8 @@ void NetworkManager::ProcessNetwork() {
     m_PlatformGlides.Advance();
     if (!m_Peer->IsRunning()) return;
     SendStateIfDue();
+    // Only now, as the others are to hear where he is, and not where he fits in here.
+    GetPhysicsManager().LetCopiesFollowOwners();
     net::NetSleep(0);
 }
 

@@ -524,6 +524,13 @@ TEST_F(State, ACharacterIsWhereItsOwnerHasItAndStopsOnlyAtWhatIsClose) {
         EXPECT_LT(Magnitude(hero.FindComponent<Transform>()->GetPosition() - end), 1e-3f) << goal.x << ' ' << goal.y;
     }
 
+    // In no frame is he seen inside of what stops him.
+    send(3.9f, 0);
+    for (int frame = 0; frame < 20; ++frame) {
+        Run(10);
+        EXPECT_GT(GetX(hero), 4.07f) << frame;
+    }
+
     for (const float x : {4.6f, 4.2f, 3.8f, 3.4f, 3.0f, 2.6f, 2.2f, 1.8f}) send(x, 0);
     Run();
     EXPECT_NEAR(GetX(hero), 1.8f, 1e-3f) << "after steps that come together";
