@@ -236,7 +236,7 @@ void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, Persi
     run.slipped = &patch.slipped;
     run.friction = settings.accumulateImpulses ? &patch.friction : nullptr;
     for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) {
-        if (!side.isPushed || patch.olderLoad == 0) continue;
+        if (!side.isPushed || patch.olderLoad == 0 || side.atom->constraints.empty()) continue;
         const float weight = side.atom->acceleration.linear.length() * context.step.dt / side.atom->inverseMass.mass;
         side.body->isPressed |= patch.load * context.step.impulseScale > weight;
     }

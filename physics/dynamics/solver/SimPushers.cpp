@@ -36,17 +36,19 @@ bool areOpposed(const PhBounds3& directions, const PhBounds3& others) {
 
 }  // namespace
 
-void SimPushers::add(const SimRun& run, SimSolverBody& world) {
+void SimPushers::add(const SimRun& run, const SimSolverBody& world) {
     const bool isOfWorld = run.pair.side0.body == &world || run.pair.side1.body == &world;
     // A door on its hinges holds against any push.
-    if (isOfWorld && run.kind == SimRowKind::kLock) pushers.front().pushes = {PhVec3(-1), PhVec3(1)};
+    if (isOfWorld && run.kind == SimRowKind::kLock) find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
     const auto [pusher, direction] = pushOf(run);
     if (!pusher) return;
-    if (pusher->body != &world && pusher->body->pusher == 0) {
-        pusher->body->pusher = static_cast<uint32_t>(pushers.size());
-        pushers.push_back({.lastMoved = pusher->atom->getPoseStamp()});
-    }
-    pushers[pusher->body->pusher].pushes.include(direction);
+    const SimStamp lastMoved = pusher->body == &world ? 0 : pusher->atom->getPoseStamp();
+    find(*pusher->body, lastMoved).pushes.include(direction);
+}
+
+SimPushers::Pusher& SimPushers::find(const SimSolverBody& body, SimStamp lastMoved) {
+    const auto found = std::ranges::find(pushers, &body, &Pusher::body);
+    return found != pushers.end() ? *found : pushers.emplace_back(Pusher{&body, lastMoved});
 }
 
 bool SimPushers::findYielding() {
@@ -62,7 +64,7 @@ bool SimPushers::findYielding() {
 
 bool SimPushers::yields(const SimRun& run) const {
     const SimSolverSide* pusher = pushOf(run).pusher;
-    return pusher && pushers[pusher->body->pusher].isYielding;
+    return pusher && std::ranges::find(pushers, pusher->body, &Pusher::body)->isYielding;
 }
 
 }  // namespace ph

@@ -12,8 +12,8 @@ namespace ph {
 class SimPushers {
 public:
     /// Begins an island.
-    void clear() { pushers.assign(1, {}); }
-    void add(const SimRun& run, SimSolverBody& world);
+    void clear() { pushers.clear(); }
+    void add(const SimRun& run, const SimSolverBody& world);
     /// To be called once all runs of the island are added. Tells whether any of them yields.
     bool findYielding();
     /// Whether the run is the push of one that yields.
@@ -21,12 +21,16 @@ public:
 
 private:
     struct Pusher {
-        SimStamp lastMoved = 0;
+        const SimSolverBody* body;
+        SimStamp lastMoved;        ///< Never, for the world.
         PhBounds3 pushes{{}, {}};  ///< Of their directions.
         bool isYielding = false;
     };
 
-    LowArray<Pusher> pushers;  ///< By `SimSolverBody::pusher`. The first is the world.
+    /// Adds the body if it is new.
+    Pusher& find(const SimSolverBody& body, SimStamp lastMoved);
+
+    LowArray<Pusher> pushers;
 };
 
 }  // namespace ph

@@ -28,19 +28,19 @@ struct SimSolverBody {
     /// last velocity pass is done, it is only what the corrections of the joints have made of `velocity`.
     SimSolverVelocity integrationVelocity{};
     DynInverseMass inverseMass;  ///< The atom's, unless it must be held steady.
-    bool isOfArm = false;        ///< Whether its island has an arm.
+    bool isOfArm : 1 = false;    ///< Whether its island has an arm.
+    bool isJointed : 1 = false;  ///< Whether a joint or a wheel holds it.
+    bool isPressed : 1 = false;  ///< Whether something it touches gives it more than its own weight, if it is jointed.
     bool isMovable = false;      ///< Whether an impulse has any effect on it.
-    bool isJointed = false;      ///< Whether a joint or a wheel holds it.
-    bool isPressed = false;      ///< Whether something it touches gives it more than its own weight.
-    float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
-    uint32_t pusher = 0;         ///< Its number in the `SimPushers`; 0 for none, and for the world.
     uint8_t frozenTurns = 0;     ///< The atom's.
+    float burden = 0;            ///< How many times as heavy the heaviest body is that a joint ties to it.
     float fallPerSize = 0;       ///< How far it falls in a step from rest, for each unit of its size.
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;   ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};  ///< The speed that it got from there.
     SimHangingLoad hanging;
 };
+static_assert(sizeof(SimSolverBody) <= 128);  // Two cache lines.
 
 /// One side of a constraint, as its rows see it.
 struct SimSolverSide {
