@@ -85,6 +85,7 @@ public class FrontEndTests : MenuTest
             TestHost.Release(0);
             yield return Frames(2);
             Check.Near(stop.y, TPGameState.volume, 1e-6f, "the volume at x = " + stop.x);
+            Check.False(Menu.settings.slider.levelBubble.enabled, "the badge stays behind");
         }
 
         yield return Choose(Menu.optionsOkButton);

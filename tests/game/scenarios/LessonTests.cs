@@ -59,6 +59,7 @@ public class LessonTests : MenuTest
     {
         yield return OpenTutorial();
         Func<IEnumerator>[] plays = { CollectHearts, ShootDrones, BreakTheSpire, () => GoShopping(0) };
+        TPGameState.markerMode = TPOption.Off;
         // The lesson, and the seconds for which it is played.
         foreach (var visit in new[] { new Vector2(3, 29), new Vector2(1, 3), new Vector2(2, 7), new Vector2(0, 1),
                                       new Vector2(3, 1), new Vector2(2, 1) })
@@ -67,6 +68,7 @@ public class LessonTests : MenuTest
             Check.Equal(TPCounterMode.OnFoot, TPGameState.counterMode, "what the hero steers");
             Check.Near(Vector3.zero, Hero.position, 1, "his place");
             Check.Equal(0, TPGameState.activeTurrets, "turrets");
+            Check.True(visit.x == 2 || TPGameState.markerMode == TPOption.Off, "the spires' lesson keeps its markers");
             Check.False(Hud.markerButton.picture.enabled, "the shop's button shows");
             StartCoroutine(nameof(Play), plays[(int)visit.x]());
             yield return Seconds(visit.y);

@@ -43,6 +43,8 @@ public class StageScreenTests : StageTest
             yield return Frames(26);
             yield return Tap(panel.settings.layout.first);
             Check.Equal(!Hud.modeCycleButton.enabled, panel.settings.layout.second.enabled, "the HUD has switched");
+            yield return Tap(panel.settings.guides.first);
+            Check.Equal(TPGameState.showPadZones, panel.gameState.guideElements[0].enabled, "the touch pads show");
 
             yield return Tap(resume);
             int start = Time.frameCount;
