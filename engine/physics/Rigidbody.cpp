@@ -394,6 +394,7 @@ void Rigidbody::TakePosition(const Vector3f& shown, const Vector3f& carriedTo) {
     constexpr float kLeastJump = 0.5f;
     const Vector3f place = m_TransformPose.position;
     const Vector3f wayInAll = place - std::exchange(m_PoseTaken.position, place);
+    if (!m_IsKinematic) m_WayTaken += place - shown;
     const bool jumps = !(Magnitude(place - shown) <= kLeastJump);
     const bool isHeld = NotePut(place - carriedTo, wayInAll - (carriedTo - shown));
     if (!m_IsBetweenSteps || m_IsKinematic || jumps) return PlacePosition(place);
@@ -466,6 +467,28 @@ void Rigidbody::DidSimulate() {
     m_PartsToWrite = m_IsKinematic ? moved : kWholePose;
     m_PartsMovedLast = moved;
     if (m_PartsToWrite != 0) GetPhysicsManager().QueueTransformWrite(m_WriteNode);
+
+    if (m_WayTaken == Vector3f::kZero) return;
+    const Vector3f way = std::exchange(m_WayTaken, Vector3f::kZero);
+    const Vector3f back = -NormalizeSafe(way);
+    const float lost = std::min(Dot(GetActorPose().position - m_PreviousPose.position, back), Magnitude(way));
+    if (lost > 0) BringLoadBack(GetTransform(), back, lost);
+}
+
+// Where a wall stops the truck that a script drives on, its load must not get ahead of it. Joints see to that
+// themselves.
+void Rigidbody::BringLoadBack(const Transform& carrier, const Vector3f& back, float way) {
+    for (size_t i = 0; i < carrier.GetChildCount(); ++i) {
+        const Transform* child = carrier.GetChild(i);
+        if (!child) continue;
+        Rigidbody* body = child->FindComponent<Rigidbody>();
+        if (body && body->m_Actor && !body->m_IsKinematic && !child->FindComponent<Joint>()) {
+            const Vector3f place = body->GetActorPose().position;
+            const float missing = way - std::max(Dot(place - body->m_PreviousPose.position, back), 0.0f);
+            if (missing > 0) body->m_Actor->setGlobalPosition(ToPhysics(place + back * missing));
+        }
+        BringLoadBack(*child, back, way);
+    }
 }
 
 void Rigidbody::QueueInterpolation() {

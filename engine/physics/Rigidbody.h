@@ -101,6 +101,7 @@ private:
     }
 
     Transform& GetTransform() const;
+    static void BringLoadBack(const Transform& carrier, const Vector3f& back, float way);
     Pose GetActorPose() const;
     bool IsSimulated() const { return m_Actor && !m_IsKinematic; }
     bool CanHoldColliders() const { return IsActive() && !m_IsBeingRemoved; }
@@ -168,6 +169,7 @@ private:
     Pose m_LocalPose;           ///< The same, relative to its parent.
     Pose m_PreviousPose;        ///< In physics, before the last step.
     Pose m_PoseTaken;           ///< Where the transform was last put.
+    Vector3f m_WayTaken;        ///< How far scripts have moved a dynamic body since the last step.
     double m_ChangeTime = 0;    ///< When a transform last moved it.
     double m_PutTime = 0;       ///< The same, of the change before that was taken.
     double m_LastCarried = -1;  ///< Of the frame clock.

@@ -387,6 +387,31 @@ TEST_F(Bodies, ALiftThatRisesOnAShipCarriesItsLoadHoweverTheShipMoves) {
     }
 }
 
+TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
+    for (const float speed : {2.0f, 6.0f}) {
+        Thing wall = Add<BoxCollider>("Wall", {0, 0, 12}, Motion::kStatic);
+        wall.transform.SetLocalScale({20, 10, 2});
+        Thing truck = Add<BoxCollider>("Truck", {}, Motion::kDynamic);
+        truck.body->SetUseGravity(false);
+        truck.body->SetMass(1000);
+        static_cast<BoxCollider&>(truck.collider).SetSize({4, 2, 10});
+        Thing bonnet = Add<BoxCollider>("Bonnet", {0, 1.5f, 4}, Motion::kStatic, &truck.transform);
+        static_cast<BoxCollider&>(bonnet.collider).SetSize({4, 1, 0.2f});
+        const Thing crates[] = {Add<BoxCollider>("Crate", {0, 1.45f, 1}, Motion::kDynamic, &truck.transform),
+                                Add<BoxCollider>("Crate", {0, 1.45f, 2.5f}, Motion::kDynamic, &truck.transform)};
+        engine.steps.fixedStep = [&] {
+            truck.transform.SetPosition({0, 0, truck.transform.GetPosition().z + speed * 0.02f});
+            truck.transform.SetRotation(Quaternionf::kIdentity);
+        };
+        engine.RunFrames(450, 1 / 30.0);
+        engine.steps = {};
+        EXPECT_NEAR(truck.transform.GetPosition().z, 6, 0.5f);
+        EXPECT_NEAR(crates[0].transform.GetLocalPosition().z, 1, 0.2f) << speed;
+        EXPECT_NEAR(crates[1].transform.GetLocalPosition().z, 2.5f, 0.2f) << speed;
+        for (const Thing& thing : {crates[0], crates[1], bonnet, truck, wall}) thing.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
