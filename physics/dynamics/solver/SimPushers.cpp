@@ -1,6 +1,7 @@
 #include "physics/dynamics/solver/SimPushers.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "physics/dynamics/bodies/SimBodyAtom.h"
 #include "physics/dynamics/solver/rows/SimPatch.h"
@@ -8,21 +9,24 @@
 namespace ph {
 namespace {
 
-/// How a run pushes a body aside.
+/// What a contact of something without a mass does to a body.
 struct Push {
-    const SimSolverSide* pusher = nullptr;  ///< Null if it does not.
+    const SimSolverSide* pusher = nullptr;  ///< Null for anything else.
     PhVec3 direction;
+    bool isAside = false;
+    bool bears = false;
 };
 
 Push pushOf(const SimRun& run) {
     const auto& [side0, side1, threshold] = run.pair;
     if (run.kind != SimRowKind::kPatch || side0.body->isMovable == side1.body->isMovable) return {};
-    const PhVec3 normal = toVec3(static_cast<const SimPatch&>(run).normal);
     const bool pushes0 = side0.body->isMovable;
+    const PhVec3 normal = toVec3(static_cast<const SimPatch&>(run).normal);
+    const PhVec3 direction = pushes0 ? normal : -normal;
     const PhVec3& weight = (pushes0 ? side0 : side1).atom->acceleration.linear;
-    const bool isAside = 2 * square(dot(normal, weight)) <= weight.lengthSquared();
-    if (!isAside) return {};
-    return {pushes0 ? &side1 : &side0, pushes0 ? normal : -normal};
+    const float along = dot(direction, weight);
+    const bool isAside = 2 * square(along) <= weight.lengthSquared();
+    return {pushes0 ? &side1 : &side0, direction, isAside, !isAside && along < 0};
 }
 
 /// Whether some of the directions are about opposite. The components of two that are differ in sign on some axis, and
@@ -40,10 +44,12 @@ void SimPushers::add(const SimRun& run, const SimSolverBody& world) {
     const bool isOfWorld = run.pair.side0.body == &world || run.pair.side1.body == &world;
     // A door on its hinges holds against any push.
     if (isOfWorld && run.kind == SimRowKind::kLock) find(world, 0).pushes = {PhVec3(-1), PhVec3(1)};
-    const auto [pusher, direction] = pushOf(run);
-    if (!pusher) return;
-    const SimStamp lastMoved = pusher->body == &world ? 0 : pusher->atom->getPoseStamp();
-    find(*pusher->body, lastMoved).pushes.include(direction);
+    const auto [side, direction, isAside, bears] = pushOf(run);
+    const bool isWorld = side && side->body == &world;
+    if (!isAside && (!bears || isWorld)) return;
+    Pusher& pusher = find(*side->body, isWorld ? 0 : side->atom->getPoseStamp());
+    if (isAside) pusher.pushes.include(direction);
+    pusher.bears |= bears;
 }
 
 SimPushers::Pusher& SimPushers::find(const SimSolverBody& body, SimStamp lastMoved) {
@@ -55,7 +61,8 @@ bool SimPushers::findYielding() {
     bool isAnyYielding = false;
     for (Pusher& pusher : pushers) {
         pusher.isYielding = std::ranges::any_of(pushers, [&](const Pusher& other) {
-            return other.lastMoved < pusher.lastMoved && areOpposed(pusher.pushes, other.pushes);
+            const bool isFirmer = std::pair(other.lastMoved, !other.bears) < std::pair(pusher.lastMoved, !pusher.bears);
+            return isFirmer && areOpposed(pusher.pushes, other.pushes);
         });
         isAnyYielding |= pusher.isYielding;
     }
@@ -63,8 +70,8 @@ bool SimPushers::findYielding() {
 }
 
 bool SimPushers::yields(const SimRun& run) const {
-    const SimSolverSide* pusher = pushOf(run).pusher;
-    return pusher && std::ranges::find(pushers, pusher->body, &Pusher::body)->isYielding;
+    const Push push = pushOf(run);
+    return push.isAside && std::ranges::find(pushers, push.pusher->body, &Pusher::body)->isYielding;
 }
 
 }  // namespace ph

@@ -7,8 +7,8 @@
 namespace ph {
 
 /// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. No impulse can
-/// satisfy two that push against each other, so the one that moved last yields. What lifts, bears or presses down does
-/// not count.
+/// satisfy two that push against each other, so the one that moved last yields. If both just did, as a hero in a wagon
+/// does, it is the one that does not carry the load. What lifts, bears or presses down does not yield.
 class SimPushers {
 public:
     /// Begins an island.
@@ -24,6 +24,7 @@ private:
         const SimSolverBody* body;
         SimStamp lastMoved;        ///< Never, for the world.
         PhBounds3 pushes{{}, {}};  ///< Of their directions.
+        bool bears = false;        ///< Whether bodies stand on it.
         bool isYielding = false;
     };
 

@@ -999,6 +999,30 @@ TEST_F(Bodies, WallsThatCloseFromBothSidesKeepWhatIsBetweenThem) {
     for (const Thing& crate : crates) EXPECT_LT(std::fabs(crate.transform.GetPosition().x), 1);
 }
 
+TEST_F(Bodies, WhatIsPushedAboutInAMovingWagonStaysInIt) {
+    const Thing wagon = Add<BoxCollider>("Wagon", {}, Motion::kKinematic);
+    static_cast<BoxCollider&>(wagon.collider).SetSize({12, 1, 4});
+    std::vector<Thing> crates;
+    for (const float side : {-1.0f, 1.0f}) {
+        const Thing wall = Add<BoxCollider>("Wall", {5.5f * side, 2, 0}, Motion::kStatic, &wagon.transform);
+        wall.transform.SetLocalScale({1, 3, 4});
+        crates.push_back(Add<BoxCollider>("Crate", {3 * side, 1, 0}, Motion::kDynamic));
+    }
+    const Thing pushers[] = {Add("Pusher", {0, 1.1f, 0}, Motion::kKinematic),
+                             Add("Pusher", {0, 1.1f, 0}, Motion::kKinematic)};
+    for (int step = 0; step < 200; ++step) {
+        const Vector3f place(0.08f * static_cast<float>(step), 0, 0);
+        const float way = std::min(1 + 0.04f * static_cast<float>(step), 4.4f);
+        wagon.body->MovePosition(place);
+        pushers[0].body->MovePosition(place + Vector3f(-way, 1.1f, 0));
+        pushers[1].body->MovePosition(place + Vector3f(way, 1.1f, 0));
+        Step();
+    }
+    for (const Thing& crate : crates) {
+        EXPECT_LT(std::fabs(crate.transform.GetPosition().x - wagon.transform.GetPosition().x), 5);
+    }
+}
+
 using Colliders = PhysicsFixture;
 
 TEST_F(Colliders, FitTheMeshOfTheGameObjectThatTheyAreAddedTo) {
