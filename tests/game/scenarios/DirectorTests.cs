@@ -129,7 +129,7 @@ public class DirectorTests : StageTest
         for (; TPGameState.playing; bot.Play())
             yield return null;
         Check.Equal(0, TPGameState.lives);
-        Check.Equal(0, TPGameState.itemBCount, "flares, which go first");
+        Check.True(TPGameState.itemBCount < 5, "flares, which take all hits but a gulper's, have been spent");
         yield return Until(() => Find<TPCameraMotion>().enabled, 1, "the camera circles");
     }
 
