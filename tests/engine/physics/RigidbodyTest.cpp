@@ -398,7 +398,7 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
         Thing bonnet = Add<BoxCollider>("Bonnet", {0, 1.5f, 4}, Motion::kStatic, &truck.transform);
         static_cast<BoxCollider&>(bonnet.collider).SetSize({4, 1, 0.2f});
         const Thing crates[] = {Add<BoxCollider>("Crate", {0, 1.45f, 1}, Motion::kDynamic, &truck.transform),
-                                Add<BoxCollider>("Crate", {0, 1.45f, 2.5f}, Motion::kDynamic, &truck.transform)};
+                                Add<BoxCollider>("Crate", {0, -0.05f, -1.5f}, Motion::kDynamic, &bonnet.transform)};
         engine.steps.fixedStep = [&] {
             truck.transform.SetPosition({0, 0, truck.transform.GetPosition().z + speed * 0.02f});
             truck.transform.SetRotation(Quaternionf::kIdentity);
@@ -407,7 +407,7 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
         engine.steps = {};
         EXPECT_NEAR(truck.transform.GetPosition().z, 6, 0.5f);
         EXPECT_NEAR(crates[0].transform.GetLocalPosition().z, 1, 0.2f) << speed;
-        EXPECT_NEAR(crates[1].transform.GetLocalPosition().z, 2.5f, 0.2f) << speed;
+        EXPECT_NEAR(crates[1].transform.GetLocalPosition().z, -1.5f, 0.2f) << speed;
         for (const Thing& thing : {crates[0], crates[1], bonnet, truck, wall}) thing.gameObject.DeactivateComponents();
     }
 }
