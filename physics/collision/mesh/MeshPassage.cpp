@@ -17,7 +17,9 @@ std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float ha
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
     const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
-    if (!memory.known || wasPutHere) memory = {point - motion, true};
+    const PhVec3 before = point - motion;
+    if (!memory.known || wasPutHere) memory = {before, true};
+    if (!overshoot.isZero()) memory.front = before - overshoot;
     if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
     const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
     memory.front = passage ? slideInFront(memory.front, pointInFront(passage->plane, point)) : point;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "physics/collision/LowContactMethod.h"
 #include "physics/mesh/triangle/InternalTriangleMesh.h"
@@ -22,7 +23,8 @@ public:
                       const LowContactMethodContext& methodContext)
         : mesh(triangleMesh),
           context(methodContext),
-          motion(meshPose.inverseRotate(methodContext.motion.value_or(LowMotion()).way)) {}
+          motion(meshPose.inverseRotate(methodContext.motion.value_or(LowMotion()).way)),
+          overshoot(meshPose.inverseRotate(std::exchange(methodContext.pairCache.overshoot, {}))) {}
 
     /// For the middle of a solid, or for one of the two ends of a capsule.
     std::optional<MeshPassage> find(const PhVec3& point, float halfThickness, int end = 0) const;
@@ -38,6 +40,7 @@ private:
     const InternalTriangleMesh& mesh;
     const LowContactMethodContext& context;
     const PhVec3 motion;
+    const PhVec3 overshoot;  ///< Before that, if the solid is to leave this mesh as it leaves another piece of a floor.
 };
 
 }  // namespace ph

@@ -59,20 +59,29 @@ PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
     return pair.getLoad() == pair.getAtom0() ? wayOut : -wayOut;
 }
 
+/// How far the body has got beyond where it would rest.
+PhVec3 SimSeam::findOvershoot(const PhVec3& wayOut) const {
+    const float excess = wayOut.length() - restDepth;
+    return excess > kUnevenness * restDepth ? wayOut.unit() * -excess : PhVec3();
+}
+
 void SimSeam::tellOthersOfPassage() const {
     if (!next.isLoadBehind() || !isOnLevel(next)) return;
-    const SimBodyShape& piece = next.getCarrier();
+    const PhVec3 overshoot = findOvershoot(findWayOut(next));
+    const PhVec3 inward = overshoot.unit();
+    const auto shapeOf = [this](const SimContactManager& pair) {
+        return body == pair.getAtom0() ? pair.bodyShape0 : pair.bodyShape1;
+    };
     body->managers.forEach([&](SimConstraintBase& constraint) {
         auto& other = static_cast<SimContactManager&>(constraint);
-        const SimBodyShape& otherPiece = other.getCarrier();
-        const bool hasSameLoad = (&piece == next.bodyShape0 ? next.bodyShape1 : next.bodyShape0) ==
-                                 (&otherPiece == other.bodyShape0 ? other.bodyShape1 : other.bodyShape0);
-        if (&other == &next || !hasSameLoad || other.isLoadBehind() || !isOnLevel(other)) return;
-        const PhMat34 toOther = otherPiece.computeWorldFrame().inverseTimes(piece.computeWorldFrame());
-        for (size_t end = 0; end < next.pairCache.passages.size(); ++end) {
-            const LowMeshPassagePoint& passage = next.pairCache.passages[end];
-            if (passage.isBehind) other.pairCache.passages[end] = {toOther.transform(passage.front), true};
-        }
+        if (&other == &next || shapeOf(other) != shapeOf(next) || !isOnLevel(other)) return;
+        PhVec3& known = other.pairCache.overshoot;
+        // A solid piece that holds the body goes on to do so.
+        if (!known.isZero() && !other.isLoadBehind()) return;
+        const float sign = (body == other.getAtom0()) != other.method.swapped ? 1.0f : -1.0f;
+        const PhVec3 own = other.isLoadBehind() && known.isZero() ? findOvershoot(findWayOut(other)) : known * sign;
+        const float missing = overshoot.length() - dot(own, inward);
+        if (missing > kUnevenness * restDepth) known = (own + inward * missing) * sign;
     });
 }
 
@@ -228,8 +237,7 @@ bool SimSeam::staysAbove(const SimContactManager& former, const PhVec3& wayOut, 
     if (contacts.empty() && excessDepth > 0) findContactsAt(above + side * excessDepth, next, kUnevenness);
     if (!contacts.empty() || meetsAnother(former, wayOut, side)) return false;
     // What has fallen so deep has come into both from above.
-    const float excess = wayOut.length() - restDepth;
-    const PhVec3 overshoot = excess > kUnevenness * restDepth ? up * -excess : PhVec3();
+    const PhVec3 overshoot = findOvershoot(wayOut);
     next.forgetContacts(bodyIsFirst ? overshoot : -overshoot);
     next.callback->lostTouch();
     next.touching = false;

@@ -15,8 +15,8 @@ public:
     /// Whether the body would leave the piece by its underside.
     bool leadsDown() const;
 
-    /// Has the pieces beside a mesh that the body has come through look for it from where that one does. It may be
-    /// below them by the next step.
+    /// What has come through a mesh may be in or below the pieces beside it by the next step. Each then has it leave by
+    /// a way that leads out of all.
     void tellOthersOfPassage() const;
 
     // Both need the contacts of all pairs, and `cross` that all have left sideways.
@@ -32,6 +32,7 @@ public:
 
 private:
     PhVec3 findSlideIn() const;
+    PhVec3 findOvershoot(const PhVec3& wayOut) const;
     bool isShutBelow() const;
     // `wayOut` is how the body would leave the former piece at their deepest contact, `side` the direction for the
     // next.

@@ -764,16 +764,22 @@ TEST_F(MeshContacts, AFlatFloorStopsSmallThingsThatFallFromATower) {
 }
 
 TEST_F(MeshContacts, WhatHasComeThroughOnePieceOfAFloorDoesNotFallBelowTheNext) {
-    const PhTriangleMeshShapeDesc tile(makeMesh(gridMesh(1)));
-    for (int i = 0; i < 144; ++i) addStatic({1.0f * (i % 12), 0, 1.0f * (i / 12)}, tile);
     const PhBoxShapeDesc die(PhVec3(0.05f));
-    std::vector<PhActor*> dice;
-    for (int i = 0; i < 81; ++i) {
-        const PhVec3 place(1.0f + i % 9 + 0.01f * i, 2 + 0.3f * i / 81, 1.5f + i / 9);
-        dice.push_back(&addBody(place, die, {.linearVelocity = {5, -14, 0}}));
+    const PhSphereShapeDesc marble(0.05f);
+    const PhShapeDesc* const shapes[] = {&die, &marble};
+    const MeshData block = boxMesh(PhVec3(0.5f)).transformed({PhMat33(), {0.5f, -0.5f, 0.5f}});
+    for (const MeshData& piece : {gridMesh(1), block}) {
+        startOn(piece.triangleDesc());
+        const PhTriangleMeshShapeDesc tile(makeMesh(piece));
+        for (int i = 1; i < 144; ++i) addStatic({1.0f * (i % 12), 0, 1.0f * (i / 12)}, tile);
+        std::vector<PhActor*> bodies;
+        for (int i = 0; i < 162; ++i) {
+            const PhVec3 place(1.0f + i % 9 + 0.01f * (i / 2), 2 + 0.3f * i / 162, 1.25f + 0.5f * (i / 9));
+            bodies.push_back(&addBody(place, *shapes[i % 2], {.linearVelocity = {6, -16, 0}}));
+        }
+        run(20);
+        for (const PhActor* body : bodies) EXPECT_GT(body->getGlobalPosition().y, -0.1f);
     }
-    run(25);
-    for (const PhActor* body : dice) EXPECT_GT(body->getGlobalPosition().y, -0.1f);
 }
 
 TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
