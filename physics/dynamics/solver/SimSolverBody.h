@@ -12,15 +12,6 @@ struct SimSolverVelocity {
     Float4 angular;
 };
 
-struct SimSolverBody;
-
-/// The bodies that joints tie to one, by the inertia that they add to it.
-struct SimHangingLoad {
-    const SimSolverBody* heaviest = nullptr;
-    float ofHeaviest = 0;
-    float ofOthers = 0;
-};
-
 /// What the solver changes of an atom, for the duration of one batch of islands. The default is the static world.
 struct SimSolverBody {
     SimSolverVelocity velocity{};
@@ -38,9 +29,7 @@ struct SimSolverBody {
     uint32_t level = 0;          ///< Of its latest run in the `SimSchedule`.
     uint32_t load = 0;   ///< The number of the load that it carries, or is, in the `SimLoadBearing`; 0 for none.
     PhVec3 givenBack{};  ///< The speed that it got from there.
-    SimHangingLoad hanging;
 };
-static_assert(sizeof(SimSolverBody) <= 128);  // Two cache lines.
 
 /// One side of a constraint, as its rows see it.
 struct SimSolverSide {

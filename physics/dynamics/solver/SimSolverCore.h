@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "physics/dynamics/solver/SimHangingLoads.h"
 #include "physics/dynamics/solver/SimLoadBearing.h"
 #include "physics/dynamics/solver/SimPairAccumulator.h"
 #include "physics/dynamics/solver/SimPushers.h"
@@ -20,7 +21,7 @@ public:
     SimSolverBody& addBody(const SimBodyAtom& atom);
 
     /// For the constraints of an island, once it has all its bodies.
-    SimRowContext getRowContext() { return {runs, world, step, loadBearing, settlingPasses, hasArm}; }
+    SimRowContext getRowContext() { return {runs, world, step, loadBearing, hangingLoads, settlingPasses, hasArm}; }
 
     /// Makes an island of the rows that were added since the last one.
     void endIsland(uint32_t iterationCount);
@@ -45,6 +46,7 @@ private:
     SimSolverBody discarded;
     SimRowStream runs;
     SimLoadBearing loadBearing;
+    SimHangingLoads hangingLoads;
     size_t islandStart = 0;  ///< In `runs`.
     SimSchedule schedule;
     uint32_t mostIterations = 0;

@@ -7,6 +7,7 @@
 
 namespace ph {
 
+class SimHangingLoads;
 class SimLoadBearing;
 
 /// The values of the step that go into rows.
@@ -54,6 +55,7 @@ struct SimRowContext {
     SimSolverBody& world;
     const SimStepSettings& step;
     SimLoadBearing& loadBearing;
+    SimHangingLoads& hangingLoads;
     uint32_t& settlingPasses;  ///< The largest number that any contact of the island needs.
     bool& hasArm;              ///< Whether a limit or a motor of the island may have to hold up whatever hangs on it.
 };

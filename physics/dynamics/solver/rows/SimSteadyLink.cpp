@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "physics/dynamics/bodies/SimBodyAtom.h"
+#include "physics/dynamics/solver/SimHangingLoads.h"
 
 namespace ph {
 namespace {
@@ -17,13 +18,14 @@ void raiseInertia(SimSolverBody& body, float least) {
 
 /// What hangs on the body alone moves as it turns it. Only between several can the passes leave anything undone, so the
 /// heaviest, which may as well be what the body itself hangs on, does not count.
-void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, float dt) {
+void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3& arm, const SimRowContext& context) {
     constexpr float kLeastShare = 0.05f;
-    if (!hub.isPushed || !load.isPushed || load.body->inverseMass.mass == 0) return;
+    // A towed hub is found unmovable.
+    if (!hub.isPushed || !hub.body->isMovable || !load.isPushed || load.body->inverseMass.mass == 0) return;
 
     const float square = arm.lengthSquared();
     const float inertia = square / load.body->inverseMass.mass;
-    SimHangingLoad& hanging = hub.body->hanging;
+    SimHangingLoad& hanging = context.hangingLoads[*hub.body];
     if (hanging.heaviest == load.body) {
         hanging.ofHeaviest += inertia;
     } else if (hanging.ofHeaviest < inertia) {
@@ -39,7 +41,7 @@ void steadyHub(const SimSolverSide& hub, const SimSolverSide& load, const PhVec3
     const SimBodyAtom& atom = *hub.atom;
     const PhQuat& turn = atom.getPose().q;
     const PhVec3 local = turn.inverseRotate(arm);
-    const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * dt;
+    const PhVec3 gain = turn.inverseRotate(atom.acceleration.angular) * context.step.dt;
     PhVec3 lost;
     for (int axis = 0; axis < 3; ++axis) {
         const float leastHere = least * (1 - local[axis] * local[axis] / square);
@@ -61,9 +63,9 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
     raiseInertia(*pair.side1.body, -dot(arm1, pull));
 }
 
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimStepSettings& step) {
-    steadyHub(pair.side0, pair.side1, arm0, step.dt);
-    steadyHub(pair.side1, pair.side0, arm1, step.dt);
+void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimRowContext& context) {
+    steadyHub(pair.side0, pair.side1, arm0, context);
+    steadyHub(pair.side1, pair.side0, arm1, context);
 }
 
 }  // namespace ph

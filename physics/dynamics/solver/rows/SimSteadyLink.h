@@ -19,6 +19,6 @@ void SimSteadyLink(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& 
 /// The passes hand on between the others only as much as the hub's own inertia is of theirs. What they leave undone
 /// would come back in the next step, and more of it in each, until the wheel flew apart. So a hub is found no easier to
 /// turn than a small share of what hangs on it.
-void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimStepSettings& step);
+void SimSteadyHub(const SimSolverPair& pair, const PhVec3& arm0, const PhVec3& arm1, const SimRowContext& context);
 
 }  // namespace ph
