@@ -113,7 +113,9 @@ TEST_F(State, AMovingViewIsSentFifteenTimesASecondAlsoAfterTwoWeeks) {
         engine.RunFrames(1, 1 / 30.0 + (frame % 3 - 1) * 0.001);
         network.clock.Run(1);
         const size_t messages = client.TakeMessages().size();
-        if (frame > 4) EXPECT_EQ(messages, frame % 2) << frame;
+        if (frame > 4) {
+            EXPECT_EQ(messages, frame % 2) << frame;
+        }
     }
 }
 
