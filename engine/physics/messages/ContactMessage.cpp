@@ -23,6 +23,19 @@ Vector3f GetVelocity(const ph::PhActor& actor) {
     return actor.isDynamic() ? FromPhysics(actor.getLinearVelocity()) : Vector3f::kZero;
 }
 
+bool IsFree(const ph::PhActor& actor) {
+    return actor.isDynamic() && !actor.readBodyFlag(ph::PhBodyFlag::kKinematic);
+}
+
+/// Where one of the two shapes was hit. A contact is a corner or the foot of either, and after a fast impact deep in
+/// the other, where no mark or splash would be seen.
+ph::PhVec3 FindOnSurface(const ph::PhShape& shape, const ph::PhVec3& outward, const ph::PhContactPoint& contact) {
+    const float depth = -contact.separation;
+    const ph::PhRay inward{contact.position + outward * (1.5f * depth), -outward};
+    ph::PhRaycastHit hit;
+    return depth > 0 && shape.raycast(inward, 2 * depth, ph::PhRaycastBit::kPoint, hit) ? hit.point : contact.position;
+}
+
 void Send(const Collider::Activation& side, const MessageIdentifier& message, const Collision& collision) {
     Collider* collider = side.GetIfCurrent();
     if (!collider) return;
@@ -57,10 +70,15 @@ void ContactMessage::reportContactPair(const ph::PhContactPair& pair, ph::PhCont
         if (!collider0 || !collider1) continue;
         first = collider0;
         second = collider1;
+        // What stands still is marked, rather than what has hit it.
+        const int marked = IsFree(stream.getShape(0)->getActor()) ? 1 : 0;
         while (stream.nextPatch()) {
-            const Vector3f normal = FromPhysics(stream.getPatchNormal());
-            while (stream.nextPoint())
-                m_Points.push_back({FromPhysics(stream.getPoint().position), normal, first, second});
+            const ph::PhVec3& normal = stream.getPatchNormal();
+            while (stream.nextPoint()) {
+                const ph::PhVec3 point =
+                    FindOnSurface(*stream.getShape(marked), marked == 1 ? normal : -normal, stream.getPoint());
+                m_Points.push_back({FromPhysics(point), FromPhysics(normal), first, second});
+            }
         }
     }
     if (!first) return;

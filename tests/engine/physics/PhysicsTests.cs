@@ -83,7 +83,7 @@ public class PhysicsTests : ScriptTest
         Check.Equal(4, landing.contacts.Length);
         foreach (ContactPoint contact in landing.contacts)
         {
-            Check.Near(-1, contact.point.y, 0.1f);
+            Check.Near(-1, contact.point.y, 0.001f);
             Check.Near(Vector3.up, contact.normal);
             Check.True(contact.thisCollider == box && contact.otherCollider == ground);
         }

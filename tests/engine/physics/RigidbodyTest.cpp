@@ -52,6 +52,28 @@ TEST_F(Bodies, FallOntoStaticCollidersAndTellBothSides) {
     EXPECT_THAT(ground.witness.Take(), ElementsAre("OnCollisionEnter Ball", "OnCollisionExit Ball"));
 }
 
+TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
+    const auto drop = [this](const Thing& target, const Thing& thing) {
+        std::optional<float> height;
+        thing.witness.onEnter = [&](const MessageData& data) {
+            height = static_cast<const Collision*>(data.value.record)->contacts[0].point.y;
+        };
+        Step(100);
+        DestroyGameObjectHierarchy(thing.gameObject);
+        DestroyGameObjectHierarchy(target.gameObject);
+        return height;
+    };
+    for (const Motion motion : {Motion::kStatic, Motion::kKinematic}) {
+        for (const float fall : {2.0f, 5.1f, 7.3f}) {
+            const Vector3f top{0, 0.5f + fall, 0};
+            EXPECT_THAT(drop(Add<BoxCollider>("Table", {0, -0.5f, 0}, motion), Add("Ball", top, Motion::kDynamic)),
+                        testing::Optional(testing::FloatNear(0, 1e-3f)));
+            EXPECT_THAT(drop(Add("Rock", {0, -0.5f, 0}, motion), Add<BoxCollider>("Crate", top, Motion::kDynamic)),
+                        testing::Optional(testing::FloatNear(0, 1e-3f)));
+        }
+    }
+}
+
 TEST_F(Bodies, AConstantForceAcceleratesByTheMassEvenWithoutSolidColliders) {
     Thing rocket = AddTrigger("Rocket", {}, Motion::kDynamic);
     rocket.body->SetMass(2);
