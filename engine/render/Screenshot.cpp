@@ -23,7 +23,8 @@ void StoreScreenshot(ImageBuffer picture, const std::string& path) {
 }  // namespace
 
 void QueueScreenshot(std::string_view fileName) {
-    gQueuedPath = AppendPathName(GetPersistentDataPath(), fileName);
+    const std::string folder = GetPersistentDataPath();
+    gQueuedPath = fileName.starts_with(folder + '/') ? std::string(fileName) : AppendPathName(folder, fileName);
 }
 
 void CaptureQueuedScreenshot(ScreenshotWriter writer) {

@@ -162,7 +162,7 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public static extern int GetNumericVexilVersion(string version);
 
-        /// <summary>Saves this frame as a PNG file once it is drawn.</summary>
+        /// <summary>Saves this frame as a PNG file in <see cref="persistentDataPath"/> once it is drawn.</summary>
         [MethodImpl(InternalCall)]
         public static extern void CaptureScreenshot(string filename);
 

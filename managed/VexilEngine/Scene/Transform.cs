@@ -154,7 +154,7 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public extern void DetachChildren();
 
-        /// <summary>The descendant of that name or path, or null.</summary>
+        /// <summary>The child of that name, or the descendant at a path such as "Arm/Hand"; null if there is none.</summary>
         [MethodImpl(InternalCall)]
         public extern Transform Find(string name);
 

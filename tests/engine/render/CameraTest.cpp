@@ -371,7 +371,7 @@ TEST_F(Cameras, AScreenshotIsTheUprightPicture) {
     EXPECT_EQ(rgb[0], 255) << "the quad covers the top left corner";
     EXPECT_EQ(std::ranges::count(rgb, 255), 8 * 8);
 
-    QueueScreenshot("background.png");
+    QueueScreenshot(GetDocumentsPath() + "/background.png");  // In full, as scripts write their own files.
     CaptureQueuedScreenshot(ScreenshotWriter::kThread);
     device.Clear(kClearAll, ColorRGBAf::kWhite);
     StopScreenshotThread();
