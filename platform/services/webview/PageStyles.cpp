@@ -131,6 +131,12 @@ std::string HideWaiting(const std::string& text) {
     return std::regex_replace(text, pattern, "$1display: none !important; ");
 }
 
+/// Lets the rules in a layer count as all others. The renderer would pass over them.
+std::string OpenLayers(const std::string& text) {
+    static const std::regex pattern(R"re(@layer\b[^;{}]{0,100}(?=\{))re", std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "@media all");
+}
+
 /// Measures in `em` what is to be as wide as some digits, each about half as wide as high. The renderer would take
 /// their number for pixels.
 std::string MeasureInLetters(const std::string& text) {
@@ -271,7 +277,7 @@ std::string SimplifyStyles(const std::string& original) {
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
     const std::string text =
-        HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original)))));
+        OpenLayers(HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original))))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

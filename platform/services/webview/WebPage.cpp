@@ -115,6 +115,56 @@ bool IsInFlow(const litehtml::element& element) {
            element.get_float() == litehtml::float_none;
 }
 
+/// Whether anything in it takes up room, and not only lies over it.
+bool HasContent(const litehtml::element& box) {
+    for (int i = 0; i < static_cast<int>(box.get_children_count()); ++i) {
+        const litehtml::element::ptr child = box.get_child(i);
+        if (IsInFlow(*child) && (child->get_children_count() == 0 || HasContent(*child))) return true;
+    }
+    return false;
+}
+
+std::string GetStyle(const litehtml::element& element, const char* property) {
+    const char* value = element.get_style_property(property, false, "");
+    return value ? value : "";  // A text has none.
+}
+
+/// Puts right what the renderer makes of an empty box that keeps its shape at any width, for the picture over it. It
+/// knows no `aspect-ratio`, and would cut off all that lies over the padding.
+void MendShape(litehtml::element& box) {
+    bool isShaped = (GetStyle(box, "padding-top") + GetStyle(box, "padding-bottom")).find('%') != std::string::npos;
+    float width, height = 1;
+    if (GetStyle(box, "height").empty() &&
+        std::sscanf(GetStyle(box, "aspect-ratio").c_str(), "%f / %f", &width, &height) > 0 && width > 0) {
+        const std::string ownWidth = GetStyle(box, "width");
+        char* unit = nullptr;
+        const float value = std::strtof(ownWidth.c_str(), &unit);
+        const std::string padding = value > 0 ? Format("%g%s", value * height / width, unit)  //
+                                              : Format("%g%%", 100 * height / width);
+        SetStyle(box, ("padding-bottom: " + padding).c_str());
+        isShaped = true;
+    }
+    if (!isShaped) return;
+    SetStyle(box, "height: auto !important; overflow: visible !important");
+    constexpr const char* kAllOver = "position: absolute; top: 0; left: 0; width: 100%; height: 100% !important";
+    for (const auto& picture : box.select_all("img")) {
+        if (GetStyle(*picture, "width") != "100%") continue;
+        SetStyle(*picture, kAllOver);
+        if (picture->parent()->get_tagName() == std::string_view("picture")) SetStyle(*picture->parent(), kAllOver);
+    }
+}
+
+/// Lets the picture below an empty box shine through, as the box is there to darken it.
+void MendOpacity(litehtml::element& box) {
+    const litehtml::background* background = box.get_background(true);
+    float opacity;
+    if (!background || std::sscanf(GetStyle(box, "opacity").c_str(), "%f", &opacity) != 1 || opacity >= 1) return;
+    const litehtml::web_color& color = background->m_color;
+    const std::string style = Format("background-color: rgba(%d,%d,%d,%.3f) !important", color.red, color.green,
+                                     color.blue, color.alpha / 255.0 * opacity);
+    SetStyle(box, style.c_str());
+}
+
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
@@ -122,7 +172,14 @@ bool MendFlow(litehtml::element& parent) {
     bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
-        if (!IsInFlow(*child)) continue;
+        if (!child->is_replaced() && !HasContent(*child)) {
+            MendShape(*child);
+            MendOpacity(*child);
+        }
+        if (!IsInFlow(*child)) {
+            MendFlow(*child);
+            continue;
+        }
         const bool holdsBlocks = MendFlow(*child);
         if (child->get_display() == litehtml::display_inline) {
             // Blocks would have a border around each line, and what overflows a line is all that is in it.

@@ -163,6 +163,16 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='border: 1px solid'><h3>a</h3><p>b</p></div>c"},
         {"<style>*, ::before { color: red }</style><span style='background: blue'><p>a</p>b</span>",
          "<div style='background: blue; color: red'><p>a</p>b</div>"},
+        {"<div style='float: left'><a style='overflow: hidden; border: 1px solid'><h3>a</h3><p>b</p></a></div>",
+         "<div style='float: left'><div style='border: 1px solid'><h3>a</h3><p>b</p></div></div>"},
+        {"<div style='width: 40px'><div style='position: relative; height: 0; padding-top: 50%; overflow: hidden'>"
+         "<picture><img style='position: absolute; top: 0; width: 100%; background: red'></picture></div></div>a",
+         "<div style='width: 40px; height: 20px; background: red'></div>a"},
+        {"<div style='position: relative; width: 40px; aspect-ratio: 2 / 1; overflow: hidden'>"
+         "<img style='position: absolute; inset: 0; width: 100%; height: 100%; background: red'></div>a",
+         "<div style='width: 40px; height: 20px; background: red'></div>a"},
+        {"<div style='height: 20px; background: red; opacity: 0.4'></div>",
+         "<div style='height: 20px; background: rgba(255, 0, 0, 0.4)'></div>"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
         {"<b><span style='display: inline-block'><p>a</p></span></b> b",
          "<span style='display: inline-block'><p>a</p></span> b"},
@@ -211,6 +221,9 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<p style='border: 1px solid black'>a"},
         {"<style>p { color: rgb(255 0 0 / 1); background: #ffff0033 }</style><p>#1234",
          "<p style='color: red; background: rgba(255, 255, 0, 0.2)'>#1234"},
+        {"<style>@layer base, more; @layer more { @media screen { p { color: red } } } b { color: blue "
+         "}</style><p>a<b>b",
+         "<p style='color: red'>a<b style='color: blue'>b"},
         {"<style>@media (prefers-color-scheme: dark) { body { background: black } }</style>a", "a"},
         {"<div style='position: sticky; top: 20px'>a</div>b", "<div>a</div>b"},
         {"<style>p { height: 9px; display:flex } b { display: inline-grid !important } "
