@@ -1,9 +1,5 @@
 #include "tools/builder/ModelObjects.h"
 
-#include <algorithm>
-
-#include "base/math/Intersection.h"
-
 namespace vexil {
 namespace {
 
@@ -30,44 +26,6 @@ std::vector<PPtr<Object>> AddBones(SceneObject& root, const Model& model) {
     return transforms;
 }
 
-bool IsCarriedBy(const Model& model, int bone, int carrier) {
-    while (bone > carrier) bone = model.bones[bone].parent;  // A parent comes before its children.
-    return bone == carrier;
-}
-
-/// Whether a clip takes a part of the model well out of the space that it fills at rest.
-bool LeavesItsPlace(const Model& model) {
-    MinMaxBox box;
-    for (const Model::Vertex& vertex : model.vertices) box.Encapsulate(vertex.position);
-    const AABB place = AABB::FromMinMaxBox(box);
-    const float margin = Magnitude(place.m_Extent);
-
-    const auto isOutside = [&](int bone, const Matrix4x4f& pose) {
-        Matrix4x4f toBone;
-        InvertMatrix4x4_Full(model.GetRestMatrix(bone), toBone);
-        const Matrix4x4f toPose = model.GetRestMatrix(model.bones[bone].parent) * pose * toBone;
-        return std::ranges::any_of(model.vertices, [&](const Model::Vertex& vertex) {
-            return IsCarriedBy(model, vertex.bone, bone) &&
-                   SqrDistancePointAABB(toPose.MultiplyPoint3(vertex.position), place) > Sqr(margin);
-        });
-    };
-    for (const Model::Clip& clip : model.clips) {
-        for (const Model::Track& track : clip.tracks) {
-            const auto& [name, parent, position, rotation] = model.bones[track.bone];
-            for (const Vector3f& key : track.positions) {
-                if (isOutside(track.bone, Matrix4x4f().SetTR(key, rotation))) return true;
-            }
-            for (const Quaternionf& key : track.rotations) {
-                if (isOutside(track.bone, Matrix4x4f().SetTR(position, key))) return true;
-            }
-            for (const Vector3f& key : track.scales) {
-                if (isOutside(track.bone, Matrix4x4f().SetTRS(position, rotation, key))) return true;
-            }
-        }
-    }
-    return false;
-}
-
 }  // namespace
 
 void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& assets) {
@@ -84,8 +42,6 @@ void AddModel(SceneObject& object, const SourceNode& name, const AssetLibrary& a
     renderer["m_Mesh"].Set(mesh);
     renderer["m_Bones"].Set(AddBones(object, model->second));
     renderer["m_Quality"].Set(1);  // One bone carries each vertex.
-    // Else it would vanish while the place where it rests is out of sight.
-    if (LeavesItsPlace(model->second)) renderer["m_UpdateWhenOffscreen"].Set(true);
 
     for (const AssetLibrary::Entry& clip : assets.Find(name.Text() + "/*", "AnimationClip")) {
         GetOrAddComponent(object, ClassID::kAnimation)["m_Animations"].Append().Set(clip.draft->GetReference());

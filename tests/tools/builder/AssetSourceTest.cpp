@@ -1,4 +1,5 @@
 #include "base/Clock.h"
+#include "base/math/Intersection.h"
 #include "engine/animation/Animation.h"
 #include "engine/animation/AnimationClip.h"
 #include "engine/assets/BuiltinResources.h"
@@ -145,7 +146,7 @@ clips:
     EXPECT_FALSE(animation.IsPlaying());
 }
 
-TEST_F(AssetSources, AWheelDoesNotSlowDownWhereItsLoopEnds) {
+TEST_F(AssetSources, AWheelTurnsEvenly) {
     content.Write("palette.yaml", "red: '#ff0000'");
     content.Write("models/Wheel.yaml", R"(
 bones: {Hub: {at: [0, 0, 0]}}
@@ -160,28 +161,31 @@ clips: {Spin: {length: 1, loop: true, bones: {Hub: {turn: [[0, 0, 0], [0, 90, 0]
         const Quaternionf before = hub.GetRotation();
         animation.UpdateAnimation(i / 20.0);
         const float halfAngle = std::acos(std::abs(Dot(before, hub.GetRotation())));
-        EXPECT_NEAR(Rad2Deg(2 * halfAngle), 18, 1.5) << i;
+        EXPECT_NEAR(Rad2Deg(2 * halfAngle), 18, 0.1) << i;
     }
 }
 
-TEST_F(AssetSources, AModelIsSeenWhereItsClipTakesIt) {
+TEST_F(AssetSources, AModelIsSeenWhereverItsClipTakesIt) {
     content.Write("palette.yaml", "red: '#ff0000'");
-    const std::tuple<std::string, std::string, float> cases[] = {
-        {"move", "[30, 0, 0]", 50}, {"turn", "[0, 180, 0]", -20}, {"size", "[3, 3, 3]", 60}};
+    const std::pair<std::string, Vector3f> cases[] = {{"move: [30, 0, 0]", {50, 0, 0}},
+                                                      {"move: [[0, 0, 0], [1.5, 0, 0]]", {22.4f, 0, 0}},
+                                                      {"turn: [[0, 0, 0], [0, 0, 30]]", {17, 10, 0}},
+                                                      {"size: [3, 3, 3]", {60, 0, 0}}};
     std::string level = "objects:";
-    for (const auto& [pose, value, x] : cases) {
-        content.Write("models/" + pose + ".yaml", R"(
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        const std::string name = "Swing" + std::to_string(i);
+        content.Write("models/" + name + ".yaml", R"(
 bones: {Body: {at: [0, 0, 0]}}
 parts: [{bone: Body, color: red, box: 2, at: [20, 0, 0]}]
 clips: {Fly: {length: 1, loop: true, bones: {Body: {)" +
-                                                      pose + ": " + value + "}}}}");
-        level += "\n  " + pose + ": {model: " + pose + ", Animation: {animation: " + pose + "/Fly}}";
+                                                      cases[i].first + "}}}}");
+        level += "\n  " + name + ": {model: " + name + ", Animation: {animation: " + name + "/Fly}}";
     }
     Play(level);
     PlayerLoop();
-    for (const auto& [pose, value, x] : cases) {
-        auto& skin = *GameObject::Find(pose + "/Skin")->FindComponent<SkinnedMeshRenderer>();
-        EXPECT_NEAR(skin.GetWorldAABB().m_Center.x, x, 1e-3) << pose;
+    for (int i = 0; i < std::ssize(cases); ++i) {
+        auto& skin = *GameObject::Find("Swing" + std::to_string(i) + "/Skin")->FindComponent<SkinnedMeshRenderer>();
+        EXPECT_EQ(SqrDistancePointAABB(cases[i].second, skin.GetWorldAABB()), 0) << cases[i].first;
     }
 }
 

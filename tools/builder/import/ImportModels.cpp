@@ -54,6 +54,52 @@ MeshData MakeMesh(const Model& model, const std::string& file) {
     return mesh;
 }
 
+/// What a channel of a track holds at a part of the clip's length.
+template <class T>
+T Sample(const std::vector<T>& keys, float part, const T& rest, T (*mix)(const T&, const T&, float)) {
+    if (keys.empty()) return rest;
+    const float place = part * static_cast<float>(keys.size() - 1);
+    const size_t left = std::min(static_cast<size_t>(place), keys.size() - 2);
+    return mix(keys[left], keys[left + 1], place - static_cast<float>(left));
+}
+
+/// From the model at rest to its pose at a part of a clip's length, for each bone.
+std::vector<Matrix4x4f> GetPose(const Model& model, const Model::Clip& clip, float part) {
+    std::vector<Matrix4x4f> locals, pose;
+    for (const Model::Bone& bone : model.bones) locals.push_back(Matrix4x4f().SetTR(bone.position, bone.rotation));
+    for (const Model::Track& track : clip.tracks) {
+        const Model::Bone& bone = model.bones[track.bone];
+        locals[track.bone].SetTRS(Sample(track.positions, part, bone.position, Lerp),
+                                  Sample(track.rotations, part, bone.rotation, QuaternionLerp),
+                                  Sample(track.scales, part, Vector3f::kOne, Lerp));
+    }
+    for (size_t i = 0; i < locals.size(); ++i) {
+        const int parent = model.bones[i].parent;  // It comes before its children.
+        if (parent >= 0) locals[i] = locals[parent] * locals[i];
+        Matrix4x4f toBone;
+        InvertMatrix4x4_Full(model.GetRestMatrix(static_cast<int>(i)), toBone);
+        pose.push_back(locals[i] * toBone);
+    }
+    return pose;
+}
+
+/// Holds the model wherever its clips take it. Else a part of it would vanish while the place where it rests is out of
+/// sight.
+AABB GetReach(const Model& model) {
+    constexpr int kSteps = 24;  // They meet the keys of most clips.
+    MinMaxBox box;
+    for (const Model::Vertex& vertex : model.vertices) box.Encapsulate(vertex.position);
+    for (const Model::Clip& clip : model.clips) {
+        for (int step = 0; step <= kSteps; ++step) {
+            const std::vector<Matrix4x4f> pose = GetPose(model, clip, static_cast<float>(step) / kSteps);
+            for (const Model::Vertex& vertex : model.vertices) {
+                box.Encapsulate(pose[vertex.bone].MultiplyPoint3(vertex.position));
+            }
+        }
+    }
+    return AABB::FromMinMaxBox(box);
+}
+
 /// The slope of the line through a key's neighbours. The first and the last key of a loop are the same pose, which
 /// after a full turn is written with the other sign.
 template <class T>
@@ -67,6 +113,11 @@ T GetSlope(const std::vector<T>& keys, size_t index, float step, bool loops) {
         const float before = index > 0 ? riseAfter(index - 1) : acrossEnd * riseAfter(last - 1);
         const float after = index < last ? riseAfter(index) : acrossEnd * riseAfter(0);
         slope[axis] = (isEnd && !loops ? (index == 0 ? after : before) : (before + after) / 2) / step;
+    }
+    if constexpr (std::is_same_v<T, Quaternionf>) {
+        // The line is shorter than the arc that it cuts off, and a wheel would slow down at each key.
+        const float sine = std::min(std::sqrt(Dot(slope, slope)) * step, 1.0f);
+        if (sine > 0 && !(isEnd && !loops)) slope = slope * (std::asin(sine) / sine);
     }
     return slope;
 }
@@ -111,7 +162,9 @@ void ImportModels(const ContentFolder& folder, AssetLibrary& assets) {
     for (const std::string& file : folder.ListFiles("models", ".yaml")) {
         const std::string name = GetFileStem(file);
         Model model = LoadModel(file, folder.GetFullPath("palette.yaml"));
-        MakeMesh(model, file).StoreIn(assets.Add(ClassID::kMesh, name, file));
+        Draft& mesh = assets.Add(ClassID::kMesh, name, file);
+        MakeMesh(model, file).StoreIn(mesh);
+        if (!model.clips.empty()) mesh["m_LocalAABB"].Set(GetReach(model));
         for (const Model::Clip& clip : model.clips) {
             StoreClip(assets.Add(ClassID::kAnimationClip, name + "/" + clip.name, file), model, clip);
         }
