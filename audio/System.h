@@ -64,6 +64,7 @@ public:
 
     // Settings that may change at any time.
 
+    /// Driver 0 is the host's default device. To play on two at once, such as a DJ's headphones, take two systems.
     int getNumDrivers();
     int getDriver() const { return m_Driver; }
     CHIME_RESULT setDriver(int driver);
@@ -107,7 +108,8 @@ public:
     /// Null unless the system is running without a device.
     NoSoundOutput* getNoSoundOutput() { return m_NoSound ? &*m_NoSound : nullptr; }
     int getChannelsPlaying() const;
-    /// Frames mixed since `init`.
+    /// Frames mixed since `init`. What is to join a playing sound on its beat counts from here, by that channel's
+    /// position: read both within `lockDSP`.
     uint64_t getDSPClock() const;
     /// What `setDelay` should count from, so that sounds keep the intervals at which they are started. A device asks
     /// for whole blocks, and this clock runs on evenly within the next one; otherwise it is the same as the other.

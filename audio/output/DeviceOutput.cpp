@@ -14,6 +14,22 @@ void pullBlock(void* mixer, Uint8* bytes, int size) {
     static_cast<Mixer*>(mixer)->mix({reinterpret_cast<float*>(bytes), size / sizeof(float)});
 }
 
+/// The place in SDL's list of any driver but 0. That one is the default device, which may stand anywhere there.
+int getListIndex(int driver) {
+    int defaultIndex = 0;
+    char* defaultName = nullptr;
+    SDL_AudioSpec format{};
+    // Some hosts do not tell which it is.
+    if (SDL_GetDefaultAudioInfo(&defaultName, &format, SDL_FALSE) == 0 && defaultName) {
+        for (int index = 1; index < SDL_GetNumAudioDevices(SDL_FALSE); ++index) {
+            const char* name = SDL_GetAudioDeviceName(index, SDL_FALSE);
+            if (name && std::string_view(name) == defaultName) defaultIndex = index;
+        }
+    }
+    SDL_free(defaultName);
+    return driver <= defaultIndex ? driver - 1 : driver;
+}
+
 }  // namespace
 
 DeviceOutput::DeviceOutput() : m_IsAvailable(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {}
@@ -33,7 +49,7 @@ int DeviceOutput::getDriverCount() const {
 SpeakerMode DeviceOutput::getSpeakerMode(int driver) const {
     SDL_AudioSpec format{};
     const int status = driver == 0 ? SDL_GetDefaultAudioInfo(nullptr, &format, SDL_FALSE)
-                                   : SDL_GetAudioDeviceSpec(driver, SDL_FALSE, &format);
+                                   : SDL_GetAudioDeviceSpec(getListIndex(driver), SDL_FALSE, &format);
     for (const SpeakerMode mode : {SpeakerMode::k7Point1, SpeakerMode::k5Point1, SpeakerMode::kQuad}) {
         if (status == 0 && format.channels >= getSpeakerCount(mode)) return mode;
     }
@@ -49,7 +65,7 @@ CHIME_RESULT DeviceOutput::open(int driver, Mixer& mixer, int bufferCount) {
     format.callback = pullBlock;
     format.userdata = &mixer;
 
-    const char* name = driver == 0 ? nullptr : SDL_GetAudioDeviceName(driver, SDL_FALSE);
+    const char* name = driver == 0 ? nullptr : SDL_GetAudioDeviceName(getListIndex(driver), SDL_FALSE);
     const SDL_AudioDeviceID device = SDL_OpenAudioDevice(name, SDL_FALSE, &format, nullptr, 0);
     if (device == 0) return kOutputFailed;
 

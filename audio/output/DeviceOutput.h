@@ -21,7 +21,7 @@ public:
     DeviceOutput(const DeviceOutput&) = delete;
     DeviceOutput& operator=(const DeviceOutput&) = delete;
 
-    /// Driver 0 is the host's default device.
+    /// Driver 0 is the host's default device. The others follow in the host's order.
     int getDriverCount() const;
     SpeakerMode getSpeakerMode(int driver) const;
 

@@ -89,6 +89,18 @@ TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
     EXPECT_NE(system.getNoSoundOutput(), nullptr);
 }
 
+TEST_F(DeviceTest, EachDriverIsADeviceOfItsOwnWhereverTheDefaultOneStands) {
+    ASSERT_EQ(system.init(4), kOk);
+    card.deviceCount = 3;
+    const std::vector<std::string> devices[] = {{"", "1", "2"}, {"", "0", "2"}, {"", "0", "1"}};
+    for (card.defaultDevice = 0; card.defaultDevice < 3; ++card.defaultDevice) {
+        for (int driver = 0; driver < 3; ++driver) {
+            ASSERT_EQ(system.setDriver(driver), kOk);
+            EXPECT_EQ(card.openedDevice, devices[card.defaultDevice][driver]);
+        }
+    }
+}
+
 TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {
     static int changes;
     changes = 0;

@@ -1,6 +1,7 @@
 #include "tests/support/TestSoundCard.h"
 
 #include <SDL_audio.h>
+#include <SDL_stdinc.h>
 #include <dlfcn.h>
 
 #include <cstdlib>
@@ -39,8 +40,16 @@ int SDL_GetNumAudioDevices(int isCapture) {
     return gCard ? gCard->deviceCount : FindInSDL<decltype(SDL_GetNumAudioDevices)>(__func__)(isCapture);
 }
 
+const char* SDL_GetAudioDeviceName(int index, int isCapture) {
+    static std::string name;
+    if (!gCard) return FindInSDL<decltype(SDL_GetAudioDeviceName)>(__func__)(index, isCapture);
+    name = std::to_string(index);
+    return name.c_str();
+}
+
 int SDL_GetDefaultAudioInfo(char** name, SDL_AudioSpec* format, int isCapture) {
     if (!gCard) return FindInSDL<decltype(SDL_GetDefaultAudioInfo)>(__func__)(name, format, isCapture);
+    if (name) *name = SDL_strdup(std::to_string(gCard->defaultDevice).c_str());
     *format = {.channels = static_cast<Uint8>(gCard->speakerCount)};
     return 0;
 }
@@ -51,10 +60,12 @@ SDL_AudioDeviceID SDL_OpenAudioDevice(const char* name, int isCapture, const SDL
         if (gCard->refusesToOpen) return 0;
         ++gCard->timesOpened;
         gCard->isUnplugged = false;
+        gCard->openedDevice = name ? name : "";
         gCard->openedChannels = wanted->channels;
         gCard->openedBufferFrames = wanted->samples;
     }
-    return FindInSDL<decltype(SDL_OpenAudioDevice)>(__func__)(name, isCapture, wanted, obtained, allowedChanges);
+    return FindInSDL<decltype(SDL_OpenAudioDevice)>(__func__)(gCard ? nullptr : name, isCapture, wanted, obtained,
+                                                              allowedChanges);
 }
 
 SDL_AudioStatus SDL_GetAudioDeviceStatus(SDL_AudioDeviceID device) {

@@ -17,13 +17,15 @@ public:
     /// Interleaved floats.
     std::string GetOutputPath() const { return m_Folder / "output"; }
 
-    int deviceCount = 1;
+    int deviceCount = 1;  ///< They are called "0", "1" and so on.
+    int defaultDevice = 0;
     int speakerCount = 2;
     bool refusesToOpen = false;
     bool isUnplugged = false;  ///< Until one is opened anew.
 
     // What it has been asked for.
     int timesOpened = 0;
+    std::string openedDevice;  ///< Empty for the default one.
     int openedChannels = 0;
     int openedBufferFrames = 0;
 
