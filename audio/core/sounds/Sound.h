@@ -65,7 +65,8 @@ public:
     /// Changes the loop bits and the 2D or 3D bit for channels started from now on.
     void setMode(CHIME_MODE mode) { m_Mode = changeMode(m_Mode, mode); }
 
-    /// The first and the last frame of the loop. At first they are those of the file, or else of the whole sound.
+    /// The first and the last frame of the loop. At first they are those of the file, or else of the whole sound. A
+    /// stream in mid-loop has up to 0.7 seconds of the former one ready, which only `Channel::setPosition` drops.
     virtual CHIME_RESULT setLoopPoints(uint32_t start, uint32_t end);
     uint32_t getLoopStart() const { return m_Wave.loopStart; }
     uint32_t getLoopEnd() const { return m_Wave.loopEnd; }

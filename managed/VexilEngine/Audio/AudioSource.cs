@@ -27,6 +27,10 @@ namespace VexilEngine
             [MethodImpl(InternalCall)] set;
         }
 
+        /// <summary>
+        /// How fast its sounds play: 2 is an octave higher, and 0 holds them. Below 0 they go backwards, and Play starts
+        /// at the clip's end; but one with "stream: 1" stands still.
+        /// </summary>
         public extern float pitch
         {
             [MethodImpl(InternalCall)] get;
