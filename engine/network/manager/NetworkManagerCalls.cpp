@@ -198,8 +198,9 @@ void NetworkManager::OnInstantiate(const net::RpcCallContext& call) {
         return NetLogInfo("Network.Instantiate was ignored since the group of the network view is disabled.");
     }
 
-    Instantiate(*order, DescribeMessage(call.timeStamp, call.caller));
+    // First, as the new object's scripts may have something to say to its copies.
     RelayAndBuffer(call.functionName, {RPCTarget::kAll, true}, {}, order->group, call.timeStamp, call.caller, payload);
+    Instantiate(*order, DescribeMessage(call.timeStamp, call.caller));
 }
 
 void NetworkManager::OnDestroy(const net::RpcCallContext& call) {

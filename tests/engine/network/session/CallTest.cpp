@@ -315,6 +315,22 @@ TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     EXPECT_EQ(AddClient().TakeCallNames(), (Lines{kInstantiateRPC, kDestroyRPC}));
 }
 
+TEST_F(Calls, WhatANewObjectsScriptsSayReachesItsCopies) {
+    static constexpr ID kHerald = ID::Allocated(60);
+    mono_add_internal_call("Herald::Announce", reinterpret_cast<const void*>(+[] {
+                               const Fields call = CallTo(kHerald, 6).Text("I am red");
+                               CallOthers("Say", call);
+                               GetNetworkManager().AddToRPCBuffer("Say", kServerPlayerID, kHerald, 0, call.stream);
+                           }));
+    GameObject& prefab = *AddView({}).GetGameObject();
+    engine.AddScript("Herald", &prefab);
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(MakePrefab(prefab), 0, {kHerald}));
+    Run();
+    for (Remote* client : {&other, &AddClient()}) {
+        EXPECT_EQ(client->TakeCallNames(), (Lines{kInstantiateRPC, "Say"}));
+    }
+}
+
 TEST_F(Prefabs, AFaultyOrderIsLoggedAndOnlyAWholeOneIsPassedOn) {
     const auto withCount = [&](int count) {
         const std::string bits = MakeInstantiation(asset, 0, {}).ToText();

@@ -65,6 +65,15 @@ public class Counter : MonoBehaviour
     bool IsKeptStreamBound() => Serialize(m_Kept, ref m_Count);
 }
 
+/// <summary>Says something to all copies of its object as soon as that is made.</summary>
+public class Herald : MonoBehaviour
+{
+    [MethodImpl(MethodImplOptions.InternalCall)]
+    private static extern void Announce();
+
+    void OnNetworkInstantiate(NetworkMessageInfo info) => Announce();
+}
+
 /// <summary>Destroys all that is called "Victim", itself included, from the callback that the test names.</summary>
 public class Wrecker : MonoBehaviour
 {
