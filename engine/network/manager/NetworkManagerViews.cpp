@@ -114,6 +114,7 @@ void NetworkManager::SendStateIfDue() {
     for (const PPtr<NetworkView> reference : views) {
         NetworkView* view = reference.GetIfLoaded();
         if (!view || !view->IsAddedToManager() || view->GetViewID() == NetworkViewID()) continue;
+        view->ReturnToRestingPlace();
         if (!HasGroup(m_Session.sendGroupMask, view->GetGroup())) continue;
         if (IsServer()) {
             view->SendStateToAll();

@@ -68,12 +68,11 @@ void NetworkView::SetStateSynchronization(StateSynchronization mode) {
 void NetworkView::SetViewID(const NetworkViewID& id) {
     NetLogFull("Assigning a view ID: old view ID '%s', new view ID '%s'\n", m_ViewID, id);
     NetworkManager& manager = GetNetworkManager();
+    ForgetOwner();
     if (manager.IsViewIDMine(id)) {
         m_OwnerAddress = manager.GetOwnAddress();
     } else if (manager.IsServer()) {
         m_OwnerAddress = manager.GetAddressFromPlayerID(manager.GetViewIDOwner(id));
-    } else {
-        ForgetOwner();
     }
 
     m_InScope.resize(manager.GetScopeIndexCount(), true);

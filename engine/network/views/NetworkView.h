@@ -4,6 +4,7 @@
 #include "engine/network/calls/NetworkMessageInfo.h"
 #include "engine/network/manager/PlayerList.h"
 #include "engine/network/state/LevelStates.h"
+#include "engine/network/state/RestingPlace.h"
 #include "engine/object/PPtr.h"
 #include "engine/scene/Behaviour.h"
 #include "transport/rpc/RemoteCall.h"
@@ -37,7 +38,10 @@ public:
     void SetViewID(const NetworkViewID& id);
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
-    void ForgetOwner() { m_OwnerAddress.ip = 0; }
+    void ForgetOwner() {
+        m_OwnerAddress.ip = 0;
+        m_RestingPlace.Forget();
+    }
 
     int GetGroup() const { return m_Group; }
     void SetGroup(int group) { m_Group = group; }
@@ -67,6 +71,8 @@ public:
     void ReceiveState(BitStream& stream, const NetworkMessageInfo& info, uint8_t id, bool mayApply);
     /// Receives what the server told before the level with this view was loaded.
     void CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply);
+    /// Sees to it that what rests with its owner is there on this peer, too.
+    void ReturnToRestingPlace();
 
     /// The procedure that is registered under the name of each script method with the `RPC` attribute.
     static void ReceiveRPC(const net::RpcCallContext& call);
@@ -92,6 +98,7 @@ private:
     std::vector<uint8_t> m_LastSentState;
     std::vector<uint8_t> m_LastReceivedState;
     bool m_InitialStateReceived = false;
+    RestingPlace m_RestingPlace;
 
     DynamicBitSet m_InitialStateSent;
     DynamicBitSet m_InScope;

@@ -133,6 +133,12 @@ void NetworkView::ReceiveState(BitStream& stream, const NetworkMessageInfo& info
     NetLogFull("Received state update for view ID %s\n", m_ViewID);
     m_InitialStateReceived |= !isDelta;
     m_LastReceivedState = std::move(record);
+    m_RestingPlace.Forget();
+    if (observed = m_Observed.GetIfLoaded(); observed && mayApply) m_RestingPlace.Note(*observed);
+}
+
+void NetworkView::ReturnToRestingPlace() {
+    if (Component* observed = m_Observed.GetIfLoaded()) m_RestingPlace.BringBack(*observed);
 }
 
 void NetworkView::CatchUp(LevelStates& states, const NetworkMessageInfo& info, bool mayApply) {

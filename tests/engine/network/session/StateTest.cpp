@@ -659,6 +659,46 @@ TEST_F(State, ARigidbodyMakesTheRoundTrip) {
     }
 }
 
+// Its owner tells no more of what rests with him, though another player may have pushed the copy on his own screen.
+TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
+    Host();
+    Remote& client = AddClient();
+    const auto add = [&](uint32_t number, bool isObserved) -> Rigidbody& {
+        NetworkView& view = AddView(NetworkViewID::Allocated(number));
+        Rigidbody& body = *AddComponent<Rigidbody>(*view.GetGameObject());
+        body.SetUseGravity(false);
+        if (isObserved) view.SetObserved(&body);
+        return body;
+    };
+    const std::array bodies = {&add(50, false), &add(51, true), &add(52, true)};
+    const auto makeState = [](uint32_t number) {
+        return Fields()
+            .Stamp()
+            .Byte(128)
+            .View(NetworkViewID::Allocated(number))
+            .Changes({1, 0, 0, kSame, kSame, kSame, 1});
+    };
+    client.Send(makeState(50).Changes({1, 1, 1}));
+    client.Send(makeState(51).Bits("000000"));
+    client.Send(makeState(52).Changes({2, 0, 0}).Bits("000"));
+    Run(3000);
+    for (const int turn : {0, 1}) {
+        for (Rigidbody* body : {bodies[0], bodies[1]}) body->SetVelocity({0, 2, 0});
+        Run(600);
+        for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_NEAR(body->GetPosition().y, 1.2f, 0.1f) << turn;
+        Run(1000);
+        for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_EQ(body->GetPosition(), Vector3f(1, 0, 0)) << turn;
+    }
+    EXPECT_GT(bodies[2]->GetPosition().x, 10) << "flies on";
+
+    // Nobody is left to say where it belongs.
+    client->CloseConnection(address, true);
+    Run(500);
+    bodies[0]->SetPosition({1, 5, 0});
+    Run(2000);
+    EXPECT_EQ(bodies[0]->GetPosition(), Vector3f(1, 5, 0));
+}
+
 TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
     Host();
     Remote& client = AddClient();

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+
+#include "base/math/Quaternion.h"
+
+namespace vexil {
+
+class Component;
+
+/// Where the owner of a body has it at rest. He does not say so again, so what something else has moved here alone,
+/// such as a hero who passes it closer than on his own screen, must find back by itself.
+class RestingPlace {
+public:
+    /// The observed transform or body has just been told its state.
+    void Note(Component& observed);
+    void Forget() { m_Pose.reset(); }
+    /// To be called some times a second. What has been elsewhere for a second goes back.
+    void BringBack(Component& observed);
+
+private:
+    struct Pose {
+        static Pose Of(Component& observed);
+        bool IsNear(const Pose& other) const;
+
+        Vector3f position;  ///< As it is sent: of a transform in its parent's space, of a body in the world's.
+        Quaternionf rotation;
+    };
+
+    std::optional<Pose> m_Pose;
+    double m_LastTimeThere = 0;
+};
+
+}  // namespace vexil
