@@ -41,7 +41,8 @@ constexpr const char* kDefaultStyles = R"(
     u, ins { text-decoration: underline } s, strike, del { text-decoration: line-through }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
-    img { display: inline-block }
+    img { display: inline-block } img[align=left] { float: left } img[align=right] { float: right }
+    br[clear] { clear: both } h1[align=center], h2[align=center], h3[align=center] { text-align: center }
     li > ul, li > ol { margin-top: 0; margin-bottom: 0 }
     ul, ol { padding-left: 30px } blockquote, dd { margin-left: 30px }
     li { display: list-item } ul { list-style-type: disc } ol { list-style-type: decimal }
@@ -199,6 +200,26 @@ bool MendFlow(litehtml::element& parent) {
     return hasBlocks && parent.get_display() == litehtml::display_inline;
 }
 
+/// Moves back what is to be moved by a share of its own size, such as a title in the middle of a picture. The renderer
+/// knows no `transform`. False if there is nothing to move.
+bool MoveByOwnSize(litehtml::element& root) {
+    bool hasMoved = false;
+    for (const auto& element : root.select_all("*")) {
+        const std::string movement = ToLowerString(GetStyle(*element, "transform"));
+        float x = 0, y = 0;
+        const bool isMoved = std::sscanf(movement.c_str(), "translate%*[(3dx]%f%% , %f%%", &x, &y) > 0 ||
+                             std::sscanf(movement.c_str(), "translatey(%f%%", &y) > 0;
+        if (!isMoved || element->get_element_position() < litehtml::element_position_absolute) continue;
+        const int left = RoundToInt(element->width() * std::min(x, 0.0f) / 100);
+        const int top = RoundToInt(element->height() * std::min(y, 0.0f) / 100);
+        SetStyle(
+            *element,
+            Format("max-width: 100%%; margin-left: %dpx !important; margin-top: %dpx !important", left, top).c_str());
+        hasMoved = true;
+    }
+    return hasMoved;
+}
+
 /// A picture in a table whose width is a share of its cell's.
 struct CellPicture {
     litehtml::element::ptr element;
@@ -300,6 +321,7 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
+    if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
     std::vector<CellPicture> pictures;
     if (layout.document->width() > size.width) pictures = FindCellPictures(*layout.document->root());
     if (!pictures.empty()) LayOutCells(*layout.document, pictures, size.width);

@@ -173,7 +173,15 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='width: 40px; height: 20px; background: red'></div>a"},
         {"<div style='height: 20px; background: red; opacity: 0.4'></div>",
          "<div style='height: 20px; background: rgba(255, 0, 0, 0.4)'></div>"},
+        {"<div style='position: relative; height: 90px'><h1 style='position: absolute; left: 50%; top: 50%; width: "
+         "60px; "
+         "height: 20px; margin: 0; background: red; transform: translate(-50%, -50%)'></h1></div>",
+         "<div style='padding: 35px 0 35px'><h1 style='width: 60px; height: 20px; margin: 0 auto; background: "
+         "red'></h1></div>"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
+        {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
+         "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
+         "<br style='clear: both'>c"},
         {"<b><span style='display: inline-block'><p>a</p></span></b> b",
          "<span style='display: inline-block'><p>a</p></span> b"},
         {"<ul><li>a<ul><li>b</ul><li>c</ul>", "<ul><li>a<ul style='margin: 0'><li>b</ul><li>c</ul>"},
