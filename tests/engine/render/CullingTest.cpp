@@ -120,6 +120,23 @@ TEST(PVSData, ABitmapDecodesToItself) {
     }
 }
 
+TEST(PVSData, ABoxIsVisibleWhereAnyRegionThatItTouchesIs) {
+    XorshiftRandom random(4);
+    const int width = 20, height = 10;
+    const Bitmap bitmap = RandomBitmap(random, width, height, 20);
+    const PVSData data = PVSData::Decode(PVSWriter::Write(bitmap, 0)).value();
+    for (int i = 0; i < 1000; ++i) {
+        const int cell = i % height;
+        const float left = random.RangeFloat(-20, 180), right = left + random.RangeFloat(0, 20);
+        bool expected = left < 0;  // It leaves the space that the data knows.
+        for (int region = 0; region < width; ++region) {
+            expected |= bitmap[cell][region] && left < 10 * static_cast<float>(region + 1) && right > 10 * region;
+        }
+        EXPECT_EQ(data.IsAABBVisible(cell, AABB::FromMinMaxBox({{left, -1, -1}, {right, 1, 1}})), expected)
+            << left << " to " << right << " from cell " << cell;
+    }
+}
+
 TEST(PVSData, DamagedStreamsAreRefusedOrHarmless) {
     XorshiftRandom random(2);
     const Bitmap bitmap = RandomBitmap(random, 5, 4, 50);

@@ -55,6 +55,11 @@ TEST(LineStrip, IsAsWideAsAskedAtRepeatedPointsAndInAnOrthographicView) {
     for (int point = 0; point < 5; ++point) EXPECT_EQ(across(point), across(0)) << point;
     EXPECT_EQ(Magnitude(across(0)), 1);
 
+    // Points that lie behind each other have no direction of their own.
+    BuildLineStrip({}, {}, std::array<Vector3f, 5>{{{-1, 0, -5}, {0, 0, -5}, {0, 0, -8}, {0, 0, -11}, {1, 0, -11}}},
+                   strip.data());
+    for (int point = 0; point < 5; ++point) EXPECT_EQ(Magnitude(across(point)), 1) << point;
+
     // Seen from the side, a line that climbs towards the camera is as wide as any other.
     BuildLineStrip({}, {}, std::array<Vector3f, 2>{{{0, 40, -90}, {1, 40, -10}}}, strip.data(), true);
     EXPECT_EQ(std::abs(across(0).y), 1);
