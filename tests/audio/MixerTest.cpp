@@ -58,6 +58,12 @@ TEST_F(MixerTest, ReadsASoundInTheOrderThatModeAndFrequencyAsk) {
     mix(1);
     bent.setFrequency(vexil::kTestSampleRate);
     EXPECT_EQ(toFrameNumbers(mix(2)), (Signal{1.5f, 2.5f})) << "it goes on from between two frames";
+
+    open(vexil::BytesOf(std::array{0.5f, 0.25f}), kModeRaw,
+         {.channels = 2, .defaultFrequency = 44100, .format = CHIME_SOUND_FORMAT::kPcmFloat});
+    play().setFrequency(-44100);
+    mix(1);
+    EXPECT_EQ(std::pair(heard.left[0], heard.right[0]), std::pair(0.5f, 0.25f)) << "backwards it keeps its sides";
 }
 
 TEST_F(MixerTest, HowTheOutputIsCutIntoBlocksMakesNoDifference) {
