@@ -170,6 +170,8 @@ void WebConnection::Configure(const std::string& url) {
     curl_easy_setopt(m_Transfer, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(m_Transfer, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(m_Transfer, CURLOPT_MAXREDIRS, kMostRedirects);
+    // Some sites send whoever brings no cookie back to the same address. This keeps them for one request.
+    curl_easy_setopt(m_Transfer, CURLOPT_COOKIEFILE, "");
     // Some large sites refuse whoever does not give a name.
     curl_easy_setopt(m_Transfer, CURLOPT_USERAGENT, "Vexil");
     // Some servers store and send a file compressed, whatever they are asked for. This also has libcurl unpack it.

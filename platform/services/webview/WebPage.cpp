@@ -263,6 +263,15 @@ std::string MakeErrorPage(std::string_view description) {
            "</font></center></html>";
 }
 
+std::string FindForwarding(const std::string& html) {
+    static const std::regex pattern(
+        R"re(<meta\s(?=[^>]{0,300}\brefresh\b)[^>]{0,300}?\bcontent\s{0,4}=\s{0,4}["']?\s{0,4}\d)re"
+        R"re(\s{0,4}[;,]\s{0,4}url\s{0,4}=\s{0,4}["']?([^"'>\s]{1,400}))re",
+        std::regex::icase | std::regex::optimize);
+    std::smatch match;
+    return std::regex_search(html, match, pattern) ? match.str(1) : "";
+}
+
 std::string MakePage(std::string_view bytes, std::string_view contentType, const std::string& url) {
     constexpr size_t kTellingBytes = 512;
     if (bytes.starts_with("\x89PNG"))

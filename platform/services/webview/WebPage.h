@@ -53,6 +53,9 @@ private:
 /// The page that shows what a server sent: a document, a picture or plain text.
 std::string MakePage(std::string_view bytes, std::string_view contentType, const std::string& url);
 
+/// The link by which a page sends its reader on within seconds; empty if it does not.
+std::string FindForwarding(const std::string& html);
+
 std::string MakeErrorPage(std::string_view description);
 
 }  // namespace vexil

@@ -12,6 +12,7 @@ constexpr float kButtonHeight = 32;
 constexpr float kScrollStep = 40;
 /// A finger that moves less than this, in points, still means the link below it.
 constexpr float kTapRadius = 10;
+constexpr int kMostForwardings = 5;
 
 /// Where the part of an address begins that names a place in its page.
 size_t FindAnchor(const std::string& url) {
@@ -32,6 +33,7 @@ WebView::Layout::Layout(Vector2f screen)
 void WebView::Load(const std::string& url) {
     m_Address = SplitOffCredentials(url).url;
     m_Request = std::make_unique<WebDownload>(url);
+    m_Forwardings = 0;
     Present();
 }
 
@@ -45,7 +47,14 @@ void WebView::Poll() {
     if (received.error.empty()) {
         m_Address = request->connection.GetResponseURL();
         const std::string_view bytes(reinterpret_cast<const char*>(received.data.data()), received.data.size());
-        m_Page = std::make_unique<WebPage>(MakePage(bytes, request->connection.GetContentType(), m_Address), m_Address);
+        const std::string page = MakePage(bytes, request->connection.GetContentType(), m_Address);
+        const std::string forwarding = FindForwarding(page);
+        const std::string next = forwarding.empty() ? "" : ResolveURL(m_Address, forwarding);
+        if (!next.empty() && next != m_Address && m_Forwardings++ < kMostForwardings) {
+            m_Request = std::make_unique<WebDownload>(next);
+            return;
+        }
+        m_Page = std::make_unique<WebPage>(page, m_Address);
         m_Page->GoTo(GetAnchor(m_Address));
     } else {
         m_Page = std::make_unique<WebPage>(MakeErrorPage(received.error), "");

@@ -445,6 +445,9 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
         if (request.starts_with("GET /gone")) return client.Respond("Nothing is here.", "404 Not Found");
         if (request.starts_with("GET /away"))
             return client.Respond("", "302 Found", "Location: " + other.GetURL() + "\r\n");
+        if (request.starts_with("GET /known") && request.find("Cookie: seen=1") == std::string::npos)
+            return client.Respond("", "302 Found", "Location: /known\r\nSet-Cookie: seen=1; Path=/\r\n");
+        if (request.starts_with("GET /known")) return client.Respond("back again");
         if (request.starts_with("GET /disk"))
             return client.Respond("", "302 Found", "Location: file:///etc/passwd\r\n");
         guard(client, request);
@@ -454,6 +457,7 @@ TEST(WebRequest, CredentialsGoOnlyToTheirOwnHostWhenItAsks) {
     EXPECT_EQ(Fetch(url + "/"), "welcome");
     EXPECT_THAT(Fetch(url + "/open"), AllOf(HasSubstr("User-Agent: "), Not(HasSubstr("Authorization"))));
     EXPECT_EQ(Fetch(url + "/gone"), "404: Nothing is here.");
+    EXPECT_EQ(Fetch(url + "/known"), "back again");
     EXPECT_THAT(Fetch(url + "/away"), HasSubstr("error: The server refused"));
     EXPECT_THAT(Fetch(url + "/disk"), HasSubstr("error: "));
     EXPECT_THAT(Fetch("http://ann:wrong@" + own.GetAddress()), HasSubstr("error: The server refused"));

@@ -259,16 +259,23 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
 }
 
 TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
-    std::atomic<int> requests = 0;
+    std::atomic<int> requests = 0, rings = 0;
     const TestServer server([&](TestServer::Client& client) {
         const std::string request = client.ReadRequest();
         if (request.starts_with("GET /green.png")) return client.Respond(MakeGreenDot());
+        if (request.starts_with("GET /old/"))
+            return client.Respond("<meta http-equiv=\"refresh\" content=\"0; URL='../page'\">");
+        if (request.starts_with("GET /ring"))
+            return client.Respond("<meta content='1;url=ring" + std::to_string(++rings) + "' http-equiv=refresh>");
         ++requests;
         client.Respond(R"(<body style='margin: 0'><a style='display: block; height: 50px' href=#low>Down</a>
             <div style='height: 900px; background: linear-gradient(#f008, #f008), url(green.png) 200px 400px'></div><h1 id=low name=deep style='background: blue'>Low</h1>
             <a style='display: block; height: 900px' href=green.png>See</a>)");
     });
-    m_Controller.Load(server.GetURL("/page"));
+    // Pages may send the reader on, but not for ever.
+    m_Controller.Load(server.GetURL("/ring"));
+    WaitForPage();
+    m_Controller.Load(server.GetURL("/old/"));
     WaitForPage();
     EXPECT_THAT(GetShownColor(100, 100), IsNearColor(136, 119, 0)) << "tiled and tinted";
     for (const bool isNew : {false, true}) {
