@@ -75,8 +75,8 @@ public:
 
     virtual uint32_t getConstraintCount() const = 0;
 
-    /// How the first atom would leave the second at the deepest contact: its normal, as long as that is deep.
-    virtual PhVec3 getWayOut() const = 0;
+    /// The deepest contact, without its features. Of no depth if the two do not lie in each other.
+    virtual LowContact getDeepest() const = 0;
 
     /// What the last solve applied at a contact, in the contact frame.
     virtual PhVec3 getImpulse(uint32_t contactId) const = 0;

@@ -280,17 +280,14 @@ uint32_t SimContactCallbackPatch::getConstraintCount() const {
     return count;
 }
 
-PhVec3 SimContactCallbackPatch::getWayOut() const {
-    float depth = 0;
-    PhVec3 normal;
+LowContact SimContactCallbackPatch::getDeepest() const {
+    LowContact deepest;
     for (const ContactGroup& group : groups) {
         for (const LowContactPoint& point : std::span(group.points).first(group.count)) {
-            if (-point[3] <= depth) continue;
-            depth = -point[3];
-            normal = group.normal;
+            if (point[3] < deepest.separation) deepest = {toVec3(point), group.normal, point[3]};
         }
     }
-    return normal * depth;
+    return deepest;
 }
 
 PhVec3 SimContactCallbackPatch::getImpulse(uint32_t contactId) const {

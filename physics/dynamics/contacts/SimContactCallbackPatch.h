@@ -23,7 +23,7 @@ public:
     void buildRows(const SimRowContext& context) override;
     void prefetch() const override;
     uint32_t getConstraintCount() const override;
-    PhVec3 getWayOut() const override;
+    LowContact getDeepest() const override;
     PhVec3 getImpulse(uint32_t contactId) const override;
 
 private:

@@ -56,10 +56,9 @@ void SimContactCallbackQuat::buildRows(const SimRowContext& context) {
     }
 }
 
-PhVec3 SimContactCallbackQuat::getWayOut() const {
+LowContact SimContactCallbackQuat::getDeepest() const {
     if (rawContacts.empty()) return {};
-    const LowContact& deepest = *std::ranges::min_element(rawContacts, {}, &LowContact::separation);
-    return deepest.normal * -deepest.separation;
+    return *std::ranges::min_element(rawContacts, {}, &LowContact::separation);
 }
 
 void SimContactCallbackQuat::describeContacts() {

@@ -19,7 +19,7 @@ public:
     void buildRows(const SimRowContext& context) override;
     bool letsPass() const override { return isPassing; }
     uint32_t getConstraintCount() const override { return static_cast<uint32_t>(anchors.size()); }
-    PhVec3 getWayOut() const override;
+    LowContact getDeepest() const override;
     PhVec3 getImpulse(uint32_t contactId) const override { return impulses[contactId]; }
 
 private:

@@ -56,7 +56,6 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
 
     // Who has just come may have been put in place only after that.
     const bool wasPut = !isFresh && (bodyShape0->wasPut(managerStamp) || bodyShape1->wasPut(managerStamp));
-    shift = wasPut ? findShift() : PhVec3();
     if (isFresh && !journey) {
         recallTravel();
     } else if (wasPut || journey) {
@@ -64,9 +63,10 @@ bool SimContactManager::update(SimThreadContext& thread, const SimGravity& gravi
     }
 
     // The running update has already raised the stamp; changes after it will carry the raised one.
-    managerStamp = changes.managerStamp - 1;
+    const SimStamp formerStamp = std::exchange(managerStamp, changes.managerStamp - 1);
     dynamicsStamp = changes.dynamicsStamp;
     const bool wasTouching = std::exchange(touching, generate(thread, gravity));
+    shift = wasPut && touching ? findShift(formerStamp) : PhVec3();
     isNearSeam = touching && (!wasTouching || seamDepth > 0);
     return touching != wasTouching;
 }
@@ -190,9 +190,14 @@ bool SimContactManager::isTooFar(const PhVec3& way) const {
     return !(way.lengthSquared() < square(kMostSkins * settings.skinWidths));
 }
 
-PhVec3 SimContactManager::findShift() const {
+/// Of what has a weight, only steering counts: who is kept upright by a script must get over kerbs.
+PhVec3 SimContactManager::findShift(SimStamp formerStamp) const {
     const PhVec3 place = SimPoseOf(getLoad()).p;
-    const PhVec3 found = bodyShape0->getShiftAt(place, managerStamp) - bodyShape1->getShiftAt(place, managerStamp);
+    const PhVec3 down = getLoad() ? getLoad()->acceleration.linear.unit() : PhVec3();
+    const PhVec3 turn = bodyShape0->getTurn(formerStamp) - bodyShape1->getTurn(formerStamp);
+    const PhVec3 steering = down.isZero() ? turn : down * dot(turn, down);
+    const PhVec3 found = bodyShape0->getShiftAt(place, formerStamp) - bodyShape1->getShiftAt(place, formerStamp) +
+                         cross(steering, callback->getDeepest().point - place);
     return isTooFar(found) ? PhVec3() : found;
 }
 

@@ -103,7 +103,8 @@ private:
     std::optional<LowMotion> findMotion(const SimBodyAtom* first, const SimBodyAtom* second) const;
     /// Has the contact method begin anew.
     void forgetContacts(const PhVec3& overshoot);
-    PhVec3 findShift() const;
+    /// At their deepest contact, since the manager's former stamp.
+    PhVec3 findShift(SimStamp formerStamp) const;
     bool isTooFar(const PhVec3& way) const;
     void updateTravel(bool wasPut);
     void recallTravel();
@@ -127,7 +128,7 @@ private:
     bool isBehind = false;
     float seamDepth = 0;  ///< How deep the load is in the floor at the foot of a ramp, while `SimSeam` lifts it on.
     PhVec3 slideIn;       ///< How the load slid into the other in the step in which they met, if it did. For `SimSeam`.
-    PhVec3 shift;         ///< How far the first was put elsewhere since the last step, as seen from the second.
+    PhVec3 shift;         ///< How far the first was put into the second, or out of it, since the last step.
     std::unique_ptr<Journey> journey;
     LowPairCache pairCache;  ///< Last, because it is large and most pairs never look at it.
 };

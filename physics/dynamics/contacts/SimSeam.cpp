@@ -55,7 +55,8 @@ bool SimSeam::isOnLevel(const SimContactManager& pair) const {
 }
 
 PhVec3 SimSeam::findWayOut(const SimContactManager& pair) {
-    const PhVec3 wayOut = pair.callback->getWayOut();
+    const LowContact deepest = pair.callback->getDeepest();
+    const PhVec3 wayOut = deepest.normal * -deepest.separation;
     return pair.getLoad() == pair.getAtom0() ? wayOut : -wayOut;
 }
 

@@ -21,6 +21,9 @@ namespace {
 constexpr uint32_t kBearingPasses = 8;
 constexpr uint32_t kArmPasses = 20;
 constexpr uint32_t kCorrectingPasses = 4;
+/// The least number of all passes where a script puts a body into others. It takes so many until a car that pushes some
+/// more against a wall feels that.
+constexpr uint32_t kResistingPasses = 16;
 
 bool isOfJoint(const SimRun& run) {
     return run.kind == SimRowKind::kLock || run.kind == SimRowKind::kSoft;
@@ -92,7 +95,7 @@ void SimSolverCore::beginBatch(size_t bodyCount, const SimStepSettings& settings
     firstBody = 0;
     bearingPasses = 0;
     settlingPasses = mostSettlingPasses = 0;
-    hasArm = hasDriven = hasSqueezed = false;
+    hasArm = hasDriven = hasPut = hasSqueezed = false;
     blocks.clear();
 }
 
@@ -103,6 +106,7 @@ SimSolverBody& SimSolverCore::addBody(const SimBodyAtom& atom) {
     body.inverseMass = atom.inverseMass;
     body.isMovable = atom.inverseMass.mass != 0 || !atom.inverseMass.inertia.isZero();
     hasDriven |= !body.isMovable;
+    hasPut |= body.isMovable && atom.wasJustPut();
     body.frozenTurns = atom.frozenTurns;
     body.fallPerSize = fallPerSize(atom, step.dt);
     return body;
@@ -126,6 +130,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const auto island = std::span<const SimSolverBody>(bodies).subspan(firstBody);
     iterationCount = std::max(iterationCount, countStackingPasses(island));
     if (hasJoint) iterationCount = std::max(iterationCount, countPressingPasses(island));
+    if (hasPut && settlingPasses == kSimPartingPasses) iterationCount = std::max(iterationCount, kResistingPasses);
     // Who asks for more passes than usual wants calm piles, and these do as much for them.
     if (settlingPasses == kSimSettlingPasses && iterationCount > kCorrectingPasses) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
@@ -150,7 +155,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         for (size_t i = firstBody; i < bodies.size(); ++i) bodies[i].isOfArm = true;
     }
     firstBody = bodies.size();
-    hasDriven = false;
+    hasDriven = hasPut = false;
     if (islandSize > 0) mostIterations = std::max(mostIterations, iterationCount);
 }
 

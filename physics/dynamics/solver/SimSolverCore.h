@@ -56,6 +56,7 @@ private:
     uint32_t settlingPasses = 0;
     bool hasArm = false;
     bool hasDriven = false;  ///< Whether it has a body that no impulse moves.
+    bool hasPut = false;     ///< Whether a script has put one elsewhere that impulses move.
     SimPushers pushers;
     uint32_t mostSettlingPasses = 0;
     bool hasSqueezed = false;  ///< Whether any block is squeezed.

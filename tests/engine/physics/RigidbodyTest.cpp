@@ -434,6 +434,48 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
     }
 }
 
+TEST_F(Bodies, CarsThatScriptsDriveNeitherTurnIntoAWallNorPushEachOtherThroughIt) {
+    struct Start {
+        Vector3f place;
+        float heading, speed, turn;  // In radians.
+    };
+    const Vector3f byTheWall{18.4f, 0.5f, 0};
+    const std::vector<Start> scenes[] = {
+        {{byTheWall, 0, 5, 1.6f}},
+        {{byTheWall, 0, 10, 3.2f}},
+        {{byTheWall, 0, 0, 0}, {{14, 0.5f, 0}, 1.57f, 6, 0}, {{9, 0.5f, 0}, 1.57f, 6, 0}},
+        {{byTheWall, 0, 1.2f, 0}, {{14, 0.5f, 1}, 1.57f, 6, 0}, {{9, 0.5f, 1}, 1.57f, 6, 0}},
+    };
+    AddGround();
+    const Thing wall = Add<BoxCollider>("Wall", {20, 1, 0}, Motion::kStatic);
+    wall.transform.SetLocalScale({1, 2, 100});
+    for (const std::vector<Start>& scene : scenes) {
+        std::vector<Thing> cars;
+        for (const Start& start : scene) {
+            cars.push_back(Add<BoxCollider>("Car", start.place, Motion::kDynamic));
+            cars.back().transform.SetLocalScale({2, 1, 4});
+            cars.back().transform.SetRotation(AngleAxis(start.heading, Vector3f::kYAxis));
+            cars.back().body->SetMass(1000);
+        }
+        engine.steps.fixedStep = [&] {
+            for (size_t i = 0; i < cars.size(); ++i) {
+                if (scene[i].speed == 0) continue;
+                Transform& car = cars[i].transform;
+                const Quaternionf heading = car.GetRotation() * AngleAxis(scene[i].turn * 0.02f, Vector3f::kYAxis);
+                car.SetRotation(heading);
+                car.SetPosition(car.GetPosition() +
+                                RotateVectorByQuat(heading, Vector3f::kZAxis) * (scene[i].speed * 0.02f));
+            }
+        };
+        engine.RunFrames(120, 1 / 30.0);
+        engine.steps = {};
+        for (const Thing& car : cars) {
+            EXPECT_LT(car.transform.GetPosition().x, 18.8f) << "scene " << &scene - scenes;
+            car.gameObject.DeactivateComponents();
+        }
+    }
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
