@@ -216,6 +216,7 @@ void PhysicsManager::AfterFixedSteps() {
 void PhysicsManager::UpdateAfterAnimation() {
     if (m_Characters.empty()) return;
     ReadMovedTransforms();
+    for (CharacterController& character : m_Characters) character.RideAlong();
     // Written at once, as a rider goes where the horse has got to, not where it was sent.
     for (CharacterController& character : m_Characters) {
         character.FollowTransform();

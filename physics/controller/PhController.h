@@ -26,6 +26,11 @@ public:
                                           float minDistance = 0.00001f, float sharpness = 1,
                                           const PhGroupsMask* groupsMask = nullptr) = 0;
 
+    /// For passengers, before any of them moves: goes the way of the vehicle, and keeps its place there. It passes
+    /// other characters, whose turn comes. False, and it stays, if no shape near it has gone that way, or another is in
+    /// it.
+    virtual bool rideAlong(const PhVec3& way, uint32_t activeGroups = kAllGroups) = 0;
+
     /// Goes there at once, whatever is in the way. The next move steps out of what the character is not deep in.
     virtual bool setPosition(const PhVec3d& position) = 0;
     /// As of the last `PhControllerManager::updateControllers` or `setPosition`.

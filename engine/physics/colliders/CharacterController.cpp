@@ -146,6 +146,7 @@ void CharacterController::JumpToTransform(float lift) {
     const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
+    m_Vehicle = {};
     m_ActorPace = 0;
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));
@@ -158,6 +159,17 @@ bool CharacterController::IsFarFromTransform() const {
     return std::hypot(way.x, way.z) > m_Made.radius || way.y > m_Made.radius || way.y < -length;
 }
 
+void CharacterController::RideAlong() {
+    const Transform* vehicle = FindComponent<Transform>()->GetParent();
+    if (!vehicle || !m_HasSettled || m_Vehicle != vehicle) return;
+    const Vector3f way = vehicle->TransformPointByChain(m_PlaceInVehicle) - m_SettledCenter;
+    // On a shorter way it runs into nobody.
+    if (!(Magnitude(way) > m_SkinWidth)) return;
+    if (!m_Controller->rideAlong(ToPhysics(way), GetLayersCollidingWith(GetGameObject()->GetLayer()))) return;
+    m_Ride = way;
+    m_SettledCenter += way;
+}
+
 void CharacterController::FollowTransform() {
     if (!std::exchange(m_HasSettled, true)) JumpToTransform(GetFirstFall());
     ph::PhVec3 wish = ToPhysics(GetWorldCenter() - m_SettledCenter);
@@ -166,7 +178,7 @@ void CharacterController::FollowTransform() {
     if (wish.y > 0 && wish.y < kMinRise) wish.y = 0;
 
     // Even one that stands still goes where a lift or a door takes it.
-    const ph::PhVec3d start = m_Controller->getRawPosition();
+    const ph::PhVec3d start = m_Controller->getRawPosition() - ToPhysics(std::exchange(m_Ride, {}));
     const ph::ControllerCollisionFlags flags =
         m_Controller->move(wish, GetLayersCollidingWith(GetGameObject()->GetLayer()), kMinMoveDistance);
     if (std::exchange(m_FollowsOwner, false) && IsFarFromTransform()) {
@@ -191,11 +203,15 @@ void CharacterController::AdvanceActor(float seconds) {
 }
 
 void CharacterController::WriteTransform() {
-    if (!m_HasWalked) return;
     Transform& transform = *FindComponent<Transform>();
-    const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
-    transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
-    m_SettledCenter = GetWorldCenter();
+    if (m_HasWalked) {
+        const Vector3f center = FromPhysics(m_Controller->getRawPosition().toFloat());
+        transform.SetPosition(transform.GetPosition() + (center - GetWorldCenter()));
+        m_SettledCenter = GetWorldCenter();
+    }
+    const Transform* vehicle = transform.GetParent();
+    m_Vehicle = vehicle;
+    if (vehicle) m_PlaceInVehicle = vehicle->InverseTransformPoint(m_SettledCenter);
 }
 
 }  // namespace vexil

@@ -67,6 +67,8 @@ private:
     float GetFirstFall() const;
 
     // For the manager.
+    /// Goes where its parent has taken it. Once all have, nobody runs into a passenger who is still where he was.
+    void RideAlong();
     void FollowTransform();
     void WriteTransform();
     void AdvanceActor(float seconds);
@@ -83,6 +85,9 @@ private:
     ph::PhCapsuleControllerDesc m_Made;  ///< What the controller was made from.
     Vector3f m_FirstCenter;              ///< When it was activated, or last teleported.
     Vector3f m_SettledCenter;            ///< Where the transform had the centre after the last walk.
+    PPtr<Transform> m_Vehicle;           ///< Its parent then.
+    Vector3f m_PlaceInVehicle;           ///< That centre, as the vehicle sees it.
+    Vector3f m_Ride;                     ///< How far the vehicle has taken it along in this frame.
     bool m_HasSettled = false;
     bool m_HasWalked = false;  ///< In this frame.
     bool m_FollowsOwner = false;

@@ -100,6 +100,20 @@ ControllerCollisionFlags Controller::move(const PhVec3& displacement, uint32_t g
     return flags;
 }
 
+bool Controller::rideAlong(const PhVec3& way, uint32_t groups) {
+    if (isMoving || wasPlaced || !std::isfinite(way.lengthSquared())) return false;
+    activeGroups = groups;
+    groupsMask = nullptr;
+    geometry.beginMove();
+    geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
+    if (!geometry.takesAlong(volume, way)) {
+        geometry.undoMove();
+        return false;
+    }
+    arriveAt(volume.position + way, 1);
+    return true;
+}
+
 void Controller::resizeTo(const SweptVolume& size) {
     wantedSize.setSize(size);
     volume.setSize(volume.shrunkTo(size));

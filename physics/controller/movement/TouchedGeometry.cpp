@@ -73,6 +73,12 @@ void TouchedGeometry::beginMove() {
     noteWorldMayHaveChanged();
 }
 
+void TouchedGeometry::undoMove() {
+    std::swap(heldPlaces, formerPlaces);
+    // What was news is so once more.
+    if (staticNews) --staticKey.sceneStamp;
+}
+
 TouchedGeometry::StaticKey TouchedGeometry::staticKeyOf(const Surroundings& world) {
     return {world.getScene().getStaticShapeStamp(), world.activeGroups,
             world.groupsMask ? std::optional(*world.groupsMask) : std::nullopt};

@@ -23,7 +23,7 @@ public:
     /// Call at the start of a move. What was known last is where the obstacles were in the move before.
     void beginMove();
     /// For a move that was only tried: the next one starts from the same places.
-    void undoMove() { std::swap(heldPlaces, formerPlaces); }
+    void undoMove();
     /// Call whenever the user has had the chance to change the world.
     void noteWorldMayHaveChanged() { refreshDynamic = true; }
     /// Whether any static shape has been added, moved or changed since the move before.
@@ -66,6 +66,10 @@ public:
     /// visitor returns the way by which the volume gets clear of all that it has visited.
     using PushVisitor = FunctionRef<PhVec3(const Place& former, const SweptContact& contact, float approach)>;
     void visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const;
+
+    /// Whether known shapes have gone more or less that way, and no other is in it. The next move starts from where
+    /// they would have been taken by just that, so that only what they did besides pushes the volume.
+    bool takesAlong(const SweptVolume& volume, const PhVec3& way);
 
     /// Lets the next move start from this place of a shape, instead of where the shape is now.
     void holdPlace(const Place& place) { heldPlaces.push_back(place); }

@@ -114,6 +114,25 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
+bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way) {
+    const SweepPath path = SweepPath::fromMotion(way);
+    bool hasCompany = false;
+    for (const Record& record : std::span(records).first(shapeRecords)) {
+        const auto former = std::ranges::find(formerPlaces, record.place.obstacle, &Place::obstacle);
+        if (former != formerPlaces.end() &&
+            (former->carry(volume.position, record.place) - way).length() < path.length / 2) {
+            hasCompany = true;
+            Place place = *former;
+            place.pose.t += way;
+            holdPlace(place);
+            continue;
+        }
+        uint32_t firstTriangle = 0;
+        if (sweep({&record, 1}, volume, path, firstTriangle)) return false;
+    }
+    return hasCompany;
+}
+
 void TouchedGeometry::visitPushes(const SweptVolume& volume, float skinWidth, PushVisitor visit) const {
     // Mostly the obstacles are found in the same order again.
     size_t next = 0;

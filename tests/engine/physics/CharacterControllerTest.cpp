@@ -115,6 +115,49 @@ TEST_F(CharacterControllerTest, ARiderStaysOnAHorseThatAFenceStops) {
     }
 }
 
+TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeamSweepsThemOff) {
+    constexpr float kFrame = 1.0f / 30;
+    for (const float speed : {4.0f, 30.0f, 100.0f}) {
+        GameObject& waggon = engine.CreateGameObject("Waggon");
+        Transform& place = *waggon.FindComponent<Transform>();
+        place.SetPosition({0, 9, 0});
+        for (const auto& [center, size] :
+             {std::pair{Vector3f(0, -0.1f, 0), Vector3f(14, 0.2f, 3)}, {Vector3f(1, 0.5f, 1), Vector3f(0.6f, 1, 1)}}) {
+            Add<BoxCollider>("Part", center, Motion::kStatic, &place).transform.SetLocalScale(size);
+        }
+        // Two with a seat between them, and one who walks up to a fourth and back.
+        const Vector3f seats[] = {{0, 1.08f, 1}, {2, 1.08f, 1}, {1.2f, 1.08f, -0.6f}, {3.4f, 1.08f, -0.6f}};
+        std::vector<Transform*> passengers;
+        for (const Vector3f& seat : seats)
+            passengers.push_back(&Add<CharacterController>("Passenger", seat, Motion::kStatic, &place).transform);
+        engine.RunFrames(2, kFrame);
+
+        const auto drive = [&](float heading) {
+            place.SetRotation(AngleAxis(-heading, Vector3f::kYAxis));
+            const Vector3f ahead(std::cos(heading), 0, std::sin(heading));
+            place.SetPosition(place.GetPosition() + ahead * (speed * kFrame));
+            engine.RunFrames(1, kFrame);
+        };
+        for (int i = 0; i < 90; ++i) {
+            const Vector3f stride(i < 45 ? 0.04f : -0.04f, 0, 0);
+            passengers[2]->SetLocalPosition(passengers[2]->GetLocalPosition() + stride);
+            drive(0.01f * static_cast<float>(i));
+        }
+        const Vector3f stoppedShort(-0.68f, 0, 0);
+        for (size_t i = 0; i < passengers.size(); ++i) {
+            const Vector3f expected = seats[i] + (i == 2 ? stoppedShort : Vector3f());
+            EXPECT_LT(Magnitude(passengers[i]->GetLocalPosition() - expected), 0.02f) << speed << ", " << i;
+        }
+
+        const Thing beam = AddBlock(place.GetPosition() + Vector3f(20, 1.5f, 0), {0.5f, 0.5f, 20});
+        for (float way = 0; way < 40; way += speed * kFrame) drive(0);
+        for (const Transform* passenger : passengers)
+            EXPECT_LT(passenger->GetPosition().x, beam.transform.GetPosition().x) << speed;
+        DestroyGameObjectHierarchy(beam.gameObject);
+        DestroyGameObjectHierarchy(waggon);
+    }
+}
+
 TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
     AddComponent<Rigidbody>(hero.gameObject)->SetKinematic(true);
     const Thing gate = AddTrigger("Gate", {2, 1, 0}, Motion::kStatic);

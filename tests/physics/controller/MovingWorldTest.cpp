@@ -264,7 +264,7 @@ TEST_F(MovingWorldTest, StepsOutOfAnAcuteCornerAndGrowsThereUnlessThatTakesALeap
     }
 }
 
-TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedDoesNotMissALift) {
+TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedMissesNeitherALiftNorNewGround) {
     PhActor& lift = addMover(Drive::kKinematic, {{-3, -1, -3}, {3, 0, 3}});
     PhController& character = addCharacter(kCapsule, kAxisY);
     character.move({});
@@ -273,6 +273,10 @@ TEST_F(MovingWorldTest, AMoveThatIsOnlyTriedDoesNotMissALift) {
     EXPECT_EQ(positionOf(character).y, 1);
     character.move({});
     EXPECT_NEAR(positionOf(character).y, 1.3f, 0.002f);
+    addBlock({{-3, 0, -3}, {3, 0.5f, 3}});
+    character.move({}, kAllGroups, 0.001f, -1);
+    character.move({});
+    EXPECT_NEAR(positionOf(character).y, 1.5f, 0.002f);
 }
 
 TEST_F(MovingWorldTest, IsNotCarriedTwiceNorThrownByWhatJumpsPastIt) {
