@@ -157,9 +157,9 @@ void NetworkView::ReceiveRPC(const net::RpcCallContext& call) {
     if (!header.Read(payload)) return NetLogError("Received an incomplete RPC '%s' from %s", name, call.caller);
 
     NetLogFull("Received RPC '%s'- mode %d - sender %s", name, header.mode.target, call.caller);
-    if (header.forwardTo) return Forward(call, header, payload);
-
     NetworkManager& manager = GetNetworkManager();
+    if (header.forwardTo && *header.forwardTo != manager.GetOwnPlayerID()) return Forward(call, header, payload);
+
     NetworkView* view = manager.FindAnyView(header.viewID);
     if (!view) {
         return NetLogError("Could't invoke RPC function '%s' because the networkView '%s' doesn't exist", name,

@@ -93,6 +93,7 @@ TEST_F(Calls, EachTargetReachesExactlyTheRightPeers) {
         {CallTo(kBoard, 1), true, {&other, &third}},
         {CallTo(kBoard, 2), true, {&other, &third}},
         {CallTo(kBoard, 3).Bits("0"), true, {}},
+        {CallTo(kBoard, 3).Bits("1").Int(0), true, {}},
         {CallTo(kBoard, 3).Bits("1").Int(3), false, {&third}, CallTo(kBoard, 3).Bits("0")},
         {CallTo(kBoard, 3).Bits("1").Int(9), false, {}},
     };
