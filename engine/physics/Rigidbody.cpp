@@ -192,6 +192,13 @@ bool Rigidbody::IsSleeping() const {
     return !m_Actor || m_Actor->isSleeping();
 }
 
+void Rigidbody::Sleep() {
+    if (!IsSimulated()) return;
+    m_Actor->setLinearVelocity({});
+    m_Actor->setAngularVelocity({});
+    m_Actor->putToSleep();
+}
+
 void Rigidbody::WakeUp() {
     if (!m_Actor) return;
     m_Actor->wakeUp();

@@ -79,6 +79,8 @@ public:
 
     bool IsSleeping() const;
     void WakeUp();
+    /// Leaves it at rest where it is, even in the air, until something touches or moves it.
+    void Sleep();
 
 private:
     friend class Collider;

@@ -11,7 +11,10 @@ namespace {
 constexpr double kPatience = 1;
 /// What several players pile up touches a little on each one's screen, and would push itself apart for ever.
 constexpr float kTolerance = 0.2f;  // In metres, and twice as much in radians.
-constexpr float kLeastSpeed = 0.1f;
+/// What somebody carries gains a little with each step, before he puts it back.
+constexpr float kLeastSpeed = 0.5f;
+/// Its owner would have told of any motion by then.
+constexpr double kLongestRound = 0.08;
 
 /// Null unless physics moves the copy.
 Rigidbody* FindSimulatedBody(const Component& observed) {
@@ -34,13 +37,18 @@ bool RestingPlace::Pose::IsNear(const Pose& other) const {
 
 void RestingPlace::Note(Component& observed) {
     Forget();
-    const Rigidbody* body = FindSimulatedBody(observed);
-    const bool isBody = body == &observed;
-    if (!body || !(isBody || ObjectCast<Transform>(&observed))) return;
-    // What flies on from there is not at rest, however long the next word takes.
-    if (isBody && Magnitude(body->GetVelocity()) > kLeastSpeed) return;
+    Rigidbody* body = FindSimulatedBody(observed);
+    if (!body || !(body == &observed || ObjectCast<Transform>(&observed))) return;
+    if (body != &observed) {
+        // It is put from place to place, and would fall ever faster in between.
+        body->SetVelocity(Vector3f::kZero);
+        body->SetAngularVelocity(Vector3f::kZero);
+    } else if (Magnitude(body->GetVelocity()) > kLeastSpeed) {
+        return;  // It flies on from there, however long the next word takes.
+    }
     m_Pose = Pose::Of(observed);
-    m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
+    m_IsAsleep = false;
+    m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
 }
 
 void RestingPlace::BringBack(Component& observed) {
@@ -56,8 +64,10 @@ void RestingPlace::BringBack(Component& observed) {
             Transform& transform = *observed.FindComponent<Transform>();
             transform.SetLocalTRS(m_Pose->position, m_Pose->rotation, transform.GetLocalScale());
         }
-        body->SetVelocity(Vector3f::kZero);
-        body->SetAngularVelocity(Vector3f::kZero);
+        body->Sleep();
+    } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
+        body->Sleep();
+        m_IsAsleep = true;
     }
     m_LastTimeThere = now;
 }

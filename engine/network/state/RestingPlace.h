@@ -28,7 +28,9 @@ private:
     };
 
     std::optional<Pose> m_Pose;
+    double m_ToldTime = 0;
     double m_LastTimeThere = 0;
+    bool m_IsAsleep = false;  ///< Since it was told. It may be a crate that somebody carries, and must not fall here.
 };
 
 }  // namespace vexil

@@ -699,6 +699,33 @@ TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
     EXPECT_EQ(bodies[0]->GetPosition(), Vector3f(1, 5, 0));
 }
 
+// Such as a crate that somebody carries, who stands still or walks on.
+TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
+    Host();
+    Remote& client = AddClient();
+    const auto [byPlace, itself] = AddTwins<Rigidbody>();
+    NetworkView& view = *byPlace.FindComponent<NetworkView>();
+    view.SetViewID(NetworkViewID::Allocated(51));
+    view.SetObserved(byPlace.FindComponent<Transform>());
+    const auto tell = [&](float x) {
+        const auto begin = [x](const NetworkViewID& id) {
+            return Fields().Stamp().Byte(128).View(id).Changes({x, 9, 0, kSame, kSame, kSame, 1});
+        };
+        client.Send(begin(view.GetViewID()).Changes({1, 1, 1}));
+        // With what it gains in a step or two before it is put back.
+        client.Send(begin(kFirstClients).Changes({kSame, -0.3f, kSame}).Bits("000"));
+    };
+    for (int round = 0; round < 30; ++round) {
+        tell(0.1f * round);
+        Run(70);
+    }
+    for (const int seconds : {0, 1, 5}) {
+        Run(1000 * seconds);
+        EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.2f) << seconds;
+        EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << seconds;
+    }
+}
+
 TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
     Host();
     Remote& client = AddClient();
