@@ -166,6 +166,24 @@ void MendOpacity(litehtml::element& box) {
     SetStyle(box, style.c_str());
 }
 
+/// Only the page can be scrolled. So a box that should be, and the boxes as high as the view around it, grow to show
+/// all.
+void MendScrolling(litehtml::element& box) {
+    const auto scrolls = [&](const char* property) {
+        const std::string value = GetStyle(box, property);
+        return value.ends_with("auto") || value.ends_with("scroll");
+    };
+    if (!scrolls("overflow") && !scrolls("overflow-y")) return;
+    SetStyle(box, "height: auto !important; max-height: none !important; bottom: auto !important");
+    if (GetStyle(box, "position") == "fixed") SetStyle(box, "position: absolute !important");
+    for (litehtml::element::ptr outer = box.parent(); outer; outer = outer->parent()) {
+        const std::string height = GetStyle(*outer, "height");
+        if (height.ends_with("%") || height.ends_with("vh")) {
+            SetStyle(*outer, "height: auto !important; overflow: visible !important");
+        }
+    }
+}
+
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
@@ -177,6 +195,7 @@ bool MendFlow(litehtml::element& parent) {
             MendShape(*child);
             MendOpacity(*child);
         }
+        MendScrolling(*child);
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;

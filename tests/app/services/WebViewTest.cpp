@@ -1,6 +1,7 @@
 #include <SDL.h>
 
 #include "app/services/WebViewController.h"
+#include "base/text/Strings.h"
 #include "engine/graphics/image/ImagePNG.h"
 #include "engine/scene/PlayerState.h"
 #include "tests/app/ScriptedApp.h"
@@ -179,6 +180,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='padding: 35px 0 35px'><h1 style='width: 60px; height: 20px; margin: 0 auto; background: "
          "red'></h1></div>"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
+        {"<div style='max-height: 20px; overflow: hidden scroll'><p>a</p><p>b</p></div>c",
+         "<div><p>a</p><p>b</p></div>c"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
@@ -305,6 +308,18 @@ TEST_F(WebViewTest, ALinkMayLeadToAPictureOrToAPlaceInThePage) {
     page.GetPicture({320, 100}, 1);
     page.Scroll(-2000);
     EXPECT_THAT(page.GetPicture({320, 90}, 1).GetPixels()[320 * 50 + 160], IsNearColor(255, 0, 0));
+
+    // Where the page stands still around a box that should be scrolled, that is within reach, too.
+    for (const char* box : {"height: 100%", "position: fixed; top: 0; bottom: 0; width: 100%"}) {
+        WebPage guide(
+            Format("<style>html, body { height: 100%%; overflow: hidden }</style><div style='overflow: auto; %s'>"
+                   "<p style='height: 900px'>a</p><p style='height: 200px; background: red'>",
+                   box),
+            "");
+        guide.GetPicture({320, 100}, 1);
+        guide.Scroll(2000);
+        EXPECT_THAT(guide.GetPicture({320, 100}, 1).GetPixels()[320 * 50 + 160], IsNearColor(255, 0, 0)) << box;
+    }
 }
 
 TEST_F(WebViewTest, APictureOfSixteenBitsIsNoBrighter) {
