@@ -194,13 +194,14 @@ bool LowContactCapsuleMesh(const PhCapsule& capsule, const InternalTriangleMesh&
     LowContactCache& scratch = context.threadCache;
     ContactWriter contacts(callback, pose);
     const MeshPassageFinder passages(mesh, pose, context);
-    const std::optional<MeshPassage> first = passages.find(local.segment.p0, local.radius, 0);
-    const std::optional<MeshPassage> second = passages.find(local.segment.p1, local.radius, 1);
-    if (first || second) {
-        const auto holdEnd = [&](const PhVec3& end, const auto& own, const auto& other) {
+    const MeshPassages first = passages.find(local.segment.p0, local.radius, 0);
+    const MeshPassages second = passages.find(local.segment.p1, local.radius, 1);
+    if (!first.empty() || !second.empty()) {
+        const auto holdEnd = [&](const PhVec3& end, const MeshPassages& own, const MeshPassages& other) {
+            for (const MeshPassage& passage : own) contactCapsuleEnd(local, end, passage, contacts);
             // The other end's triangle does not reach as far as this one if that is well behind its plane.
-            if (own || other->plane.distance(end) > -local.radius)
-                contactCapsuleEnd(local, end, own ? *own : *other, contacts);
+            if (own.empty() && other.front().plane.distance(end) > -local.radius)
+                contactCapsuleEnd(local, end, other.front(), contacts);
         };
         holdEnd(local.segment.p0, first, second);
         holdEnd(local.segment.p1, second, first);

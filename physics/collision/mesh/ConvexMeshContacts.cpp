@@ -407,9 +407,9 @@ bool LowCollideConvexMesh(const LowConvexInterface& solid, const PhMat34& solidP
     if (!mesh.hasParts()) return false;
     const PhVec3 center = meshPose.inverseTransform(solidPose.transform(solid.center));
     const float halfThickness = solid.getHalfThickness();
-    const auto passage = MeshPassageFinder(mesh, meshPose, context).find(center, halfThickness);
-    if (!passage) return ConvexOnMesh(solid, solidPose, mesh, meshPose, callback, context).collide();
-    liftOut(solid, solidPose, *passage, meshPose, callback);
+    const MeshPassages passages = MeshPassageFinder(mesh, meshPose, context).find(center, halfThickness);
+    if (passages.empty()) return ConvexOnMesh(solid, solidPose, mesh, meshPose, callback, context).collide();
+    for (const MeshPassage& passage : passages) liftOut(solid, solidPose, passage, meshPose, callback);
     return true;
 }
 

@@ -13,18 +13,18 @@ constexpr float kLongestJump = 12;
 
 }  // namespace
 
-std::optional<MeshPassage> MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
+MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
     const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
     const PhVec3 before = point - motion;
     if (!memory.known || wasPutHere) memory = {before, true};
     if (!overshoot.isZero()) memory.front = before - overshoot;
-    if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return std::nullopt;
-    const std::optional<MeshPassage> passage = findOnWay(memory.front, point);
-    memory.front = passage ? slideInFront(memory.front, pointInFront(passage->plane, point)) : point;
-    memory.isBehind = passage.has_value();
-    return passage;
+    if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return {};
+    MeshPassages passages;
+    memory.front = follow(memory.front, point, passages);
+    memory.isBehind = !passages.empty();
+    return passages;
 }
 
 std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, const PhVec3& to) const {
@@ -44,14 +44,12 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
     return passage;
 }
 
-PhVec3 MeshPassageFinder::slideInFront(const PhVec3& front, PhVec3 target) const {
-    constexpr int kMostWalls = 3;
-    for (int walls = 0; walls < kMostWalls; ++walls) {
-        const std::optional<MeshPassage> wall = findOnWay(front, target);
-        if (!wall) return target;
-        target = pointInFront(wall->plane, target);
+PhVec3 MeshPassageFinder::follow(const PhVec3& front, PhVec3 point, MeshPassages& passages) const {
+    while (const std::optional<MeshPassage> passage = findOnWay(front, point)) {
+        if (!passages.add(*passage)) return front;
+        point = pointInFront(passage->plane, point);
     }
-    return front;
+    return point;
 }
 
 PhVec3 MeshPassageFinder::pointInFront(const PhPlane& plane, const PhVec3& point) const {

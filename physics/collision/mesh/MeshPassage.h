@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -12,6 +13,25 @@ namespace ph {
 struct MeshPassage {
     PhPlane plane;  ///< Of the triangle. The point is behind it.
     uint32_t triangle;
+};
+
+/// The surfaces that one point has gone through: in a corner, both walls and the floor. The first is the nearest to
+/// where it was.
+class MeshPassages {
+public:
+    bool add(const MeshPassage& passage) {
+        passages[count++] = passage;
+        return count < passages.size();
+    }
+
+    bool empty() const { return count == 0; }
+    const MeshPassage& front() const { return passages[0]; }
+    const MeshPassage* begin() const { return passages.data(); }
+    const MeshPassage* end() const { return begin() + count; }
+
+private:
+    std::array<MeshPassage, 3> passages;
+    size_t count = 0;
 };
 
 /// A solid that is thin for its speed may be in front of a mesh in one step and wholly behind it in the next. This
@@ -27,13 +47,13 @@ public:
           overshoot(meshPose.inverseRotate(std::exchange(methodContext.pairCache.overshoot, {}))) {}
 
     /// For the middle of a solid, or for one of the two ends of a capsule.
-    std::optional<MeshPassage> find(const PhVec3& point, float halfThickness, int end = 0) const;
+    MeshPassages find(const PhVec3& point, float halfThickness, int end = 0) const;
 
 private:
     std::optional<MeshPassage> findOnWay(const PhVec3& from, const PhVec3& to) const;
-    /// Follows a point behind the mesh from in front of it. In a hollow, what is right above one triangle may be behind
-    /// the next.
-    PhVec3 slideInFront(const PhVec3& front, PhVec3 target) const;
+    /// Follows a point from in front of the mesh, and stays there. In a hollow, what is right above one triangle may be
+    /// behind the next.
+    PhVec3 follow(const PhVec3& front, PhVec3 point, MeshPassages& passages) const;
     /// Right above a point that is behind the plane.
     PhVec3 pointInFront(const PhPlane& plane, const PhVec3& point) const;
 

@@ -122,10 +122,9 @@ bool LowContactSphereMesh(const PhSphere& sphere, const InternalTriangleMesh& me
                           LowContactCallback& callback, const LowContactMethodContext& context) {
     const PhSphere local{pose.inverseTransform(sphere.center), sphere.radius};
     ContactWriter contacts(callback, pose);
-    if (const auto passage = MeshPassageFinder(mesh, pose, context).find(local.center, local.radius)) {
-        contacts.addRound(local, passage->plane.normal, passage->plane.distance(local.center), passage->triangle);
-        return true;
-    }
+    for (const auto& [plane, triangle] : MeshPassageFinder(mesh, pose, context).find(local.center, local.radius))
+        contacts.addRound(local, plane.normal, plane.distance(local.center), triangle);
+    if (contacts.wroteAny()) return true;
 
     contactSphereTriangles(local, mesh,
                            findCandidates(local, mesh.getModel(), context.threadCache.sphereCollider, context),
