@@ -55,7 +55,8 @@ struct LowConvexMeshCacheBlock {
 
 /// A point of a solid near a mesh, in the mesh's frame.
 struct LowMeshPassagePoint {
-    PhVec3 front{};  ///< Where it was when last looked for, or the way out if it has come through the mesh.
+    PhVec3 front{};   ///< Where it was when last looked for, or the way out if it has come through the mesh.
+    PhVec3 former{};  ///< Where it was before the last step.
     bool known = false;
     bool isBehind = false;  ///< It has come through the mesh.
 };
@@ -68,6 +69,7 @@ struct LowPairCache {
     uint32_t state = 0;  ///< The method's own; 0 for a new pair.
     /// How far the first solid has got, in the world, from where it ran into the second and is to leave it. Else zero.
     PhVec3 overshoot{};
+    PhVec3 aside{};  ///< How much of that is behind other pieces of a level, and not behind the second.
     std::array<LowMeshPassagePoint, 2> passages{};  ///< Of a solid's middle, or of the two ends of a capsule.
     std::variant<std::monostate, LowConvexCacheBlock, LowConvexMeshCacheBlock> features{};
 

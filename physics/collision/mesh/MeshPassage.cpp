@@ -1,5 +1,7 @@
 #include "physics/collision/mesh/MeshPassage.h"
 
+#include <algorithm>
+
 #include "physics/collision/LowContactCache.h"
 #include "physics/geo/RayTests.h"
 
@@ -10,19 +12,33 @@ namespace {
 constexpr float kNearness = 0.1f;
 /// In skin widths. A mesh that a script moves farther at once was put elsewhere, and lifts nothing.
 constexpr float kLongestJump = 12;
+/// Two triangles whose normals have a smaller cosine are the two sides of a sheet, if with a slight bend.
+constexpr float kSheetCosine = -0.9f;
 
 }  // namespace
+
+void MeshPassages::add(const MeshPassage& passage) {
+    const auto isOtherSide = [&](const MeshPassage& known) {
+        return dot(known.plane.normal, passage.plane.normal) < kSheetCosine;
+    };
+    if (count < passages.size() && std::none_of(begin(), end(), isOtherSide)) passages[count++] = passage;
+}
 
 MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, int end) const {
     LowMeshPassagePoint& memory = context.pairCache.passages[end];
     const float longestWay = halfThickness + motion.length() + kLongestJump * context.skinWidths;
     const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
     const PhVec3 before = point - motion;
-    if (!memory.known || wasPutHere) memory = {before, true};
+    if (!memory.known || wasPutHere) memory = {before, before, true};
+    const PhVec3 belonged = memory.isBehind ? memory.front : memory.former - aside;
+    memory.former = memory.isBehind ? memory.front : before;
     if (!overshoot.isZero()) memory.front = before - overshoot;
-    if (!memory.isBehind && (point - memory.front).lengthSquared() <= square(halfThickness)) return {};
+    if (!memory.isBehind && aside.isZero() && (point - memory.front).lengthSquared() <= square(halfThickness))
+        return {};
     MeshPassages passages;
     memory.front = follow(memory.front, point, passages);
+    // What is behind one wall of a corner passes the next one beyond its edge. It meets that where it belongs.
+    if (passages.empty() && !aside.isZero()) memory.front = follow(belonged, point - aside, passages);
     memory.isBehind = !passages.empty();
     return passages;
 }
@@ -45,11 +61,14 @@ std::optional<MeshPassage> MeshPassageFinder::findOnWay(const PhVec3& from, cons
 }
 
 PhVec3 MeshPassageFinder::follow(const PhVec3& front, PhVec3 point, MeshPassages& passages) const {
-    while (const std::optional<MeshPassage> passage = findOnWay(front, point)) {
-        if (!passages.add(*passage)) return front;
+    constexpr int kMostWalls = 4;
+    for (int walls = 0; walls < kMostWalls; ++walls) {
+        const std::optional<MeshPassage> passage = findOnWay(front, point);
+        if (!passage) return point;
+        passages.add(*passage);
         point = pointInFront(passage->plane, point);
     }
-    return point;
+    return front;
 }
 
 PhVec3 MeshPassageFinder::pointInFront(const PhPlane& plane, const PhVec3& point) const {

@@ -19,10 +19,8 @@ struct MeshPassage {
 /// where it was.
 class MeshPassages {
 public:
-    bool add(const MeshPassage& passage) {
-        passages[count++] = passage;
-        return count < passages.size();
-    }
+    /// Leaves out the other side of a sheet that it has come through, as it would be clamped between the two.
+    void add(const MeshPassage& passage);
 
     bool empty() const { return count == 0; }
     const MeshPassage& front() const { return passages[0]; }
@@ -44,7 +42,8 @@ public:
         : mesh(triangleMesh),
           context(methodContext),
           motion(meshPose.inverseRotate(methodContext.motion.value_or(LowMotion()).way)),
-          overshoot(meshPose.inverseRotate(std::exchange(methodContext.pairCache.overshoot, {}))) {}
+          overshoot(meshPose.inverseRotate(std::exchange(methodContext.pairCache.overshoot, {}))),
+          aside(meshPose.inverseRotate(methodContext.pairCache.aside)) {}
 
     /// For the middle of a solid, or for one of the two ends of a capsule.
     MeshPassages find(const PhVec3& point, float halfThickness, int end = 0) const;
@@ -61,6 +60,7 @@ private:
     const LowContactMethodContext& context;
     const PhVec3 motion;
     const PhVec3 overshoot;  ///< Before that, if the solid is to leave this mesh as it leaves another piece of a floor.
+    const PhVec3 aside;
 };
 
 }  // namespace ph

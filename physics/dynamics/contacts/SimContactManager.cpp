@@ -243,13 +243,14 @@ bool SimContactManager::generate(SimThreadContext& thread, const SimGravity& gra
                                           .skinWidths = settings.skinWidths,
                                           .settling = isSettling(gravity) ? gravity.direction : PhVec3(),
                                           .motion = findMotion(first.getAtom(), second.getAtom())};
-    if (!context.motion) pairCache.overshoot = {};
+    if (!context.motion) pairCache.overshoot = pairCache.aside = {};
     callback->beginContacts();
     const bool found =
         LowAreFastSolids(geometry0, geometry1, context)
             ? LowCollideFastSolids(method.method, geometry0, geometry1, transform0, transform1, *callback, context)
             : method.method(geometry0, geometry1, transform0, transform1, *callback, context);
     callback->endContacts();
+    pairCache.aside = {};
     isBehind = geometry1.type == LowGeometryType::kTriangleMesh &&
                std::ranges::any_of(pairCache.passages, &LowMeshPassagePoint::isBehind);
     return found;

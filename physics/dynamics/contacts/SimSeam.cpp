@@ -78,11 +78,13 @@ void SimSeam::tellOthersOfPassage() const {
         if (&other == &next || shapeOf(other) != shapeOf(next) || !isOnLevel(other)) return;
         PhVec3& known = other.pairCache.overshoot;
         // A solid piece that holds the body goes on to do so.
-        if (!known.isZero() && !other.isLoadBehind()) return;
+        if (!known.isZero() && other.pairCache.aside.isZero() && !other.isLoadBehind()) return;
         const float sign = (body == other.getAtom0()) != other.method.swapped ? 1.0f : -1.0f;
         const PhVec3 own = other.isLoadBehind() && known.isZero() ? findOvershoot(findWayOut(other)) : known * sign;
         const float missing = overshoot.length() - dot(own, inward);
-        if (missing > kUnevenness * restDepth) known = (own + inward * missing) * sign;
+        if (missing <= kUnevenness * restDepth) return;
+        known = (own + inward * missing) * sign;
+        other.pairCache.aside += inward * missing * sign;
     });
 }
 

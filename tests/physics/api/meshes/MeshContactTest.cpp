@@ -782,6 +782,43 @@ TEST_F(MeshContacts, WhatHasComeThroughOnePieceOfAFloorDoesNotFallBelowTheNext) 
     }
 }
 
+TEST_F(MeshContacts, ARoomHoldsWhatIsShotIntoItsCornersAlsoIfItsWallsOnlyMeetInTheirEdges) {
+    const PhVec3 size(1.5f, 1, 2);
+    MeshData room = boxMesh(size);
+    for (TriangleIndices& triangle : room.triangles) std::swap(triangle[1], triangle[2]);
+    // What is far behind the bounds of a mesh is lost.
+    MeshData wideRoom = room;
+    wideRoom.append(boxMesh(PhVec3(9)));
+    std::vector<MeshData> walls;
+    for (size_t i = 0; i < room.triangles.size(); i += 2)
+        walls.push_back({room.vertices, {room.triangles[i], room.triangles[i + 1]}});
+
+    const PhBoxShapeDesc die(PhVec3(0.05f));
+    const PhSphereShapeDesc marble(0.05f);
+    struct Case {
+        std::vector<MeshData> pieces;
+        float speed;
+    };
+    for (const auto& [pieces, speed] : {Case{walls, 12}, Case{{wideRoom}, 40}}) {
+        startOn(pieces[0].triangleDesc());
+        for (size_t i = 1; i < pieces.size(); ++i) addStaticShape({}, PhTriangleMeshShapeDesc(makeMesh(pieces[i])));
+        scene->setGroupCollisionFlag(1, 1, false);
+        RandomGeometry random;
+        std::vector<const PhActor*> bodies;
+        for (int i = 0; i < 200; ++i) {
+            PhActor& body = addBody({}, i % 2 ? static_cast<const PhShapeDesc&>(die) : marble);
+            body.getShapes()[0]->setGroup(1);
+            body.setLinearVelocity(random.direction() * speed);
+            bodies.push_back(&body);
+        }
+        run(150);
+        for (const PhActor* body : bodies) {
+            const PhVec3 beyond = absolute(body->getGlobalPosition()) - size;
+            EXPECT_LT(std::max({beyond.x, beyond.y, beyond.z}), 0.05f) << speed;
+        }
+    }
+}
+
 TEST_F(MeshContacts, NoRidgeFlingsOffALongPole) {
     const MeshData ridges = gridMesh(30, 0.5f, [](float x, float) { return 0.5f * std::fabs(std::fmod(x, 2.0f) - 1); });
     startOn(ridges.triangleDesc());
