@@ -38,7 +38,8 @@ MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, i
     MeshPassages passages;
     memory.front = follow(memory.front, point, passages);
     // What is behind one wall of a corner passes the next one beyond its edge. It meets that where it belongs.
-    if (passages.empty() && !aside.isZero()) memory.front = follow(belonged, point - aside, passages);
+    const bool mayBePastEdge = passages.empty() && !aside.isZero();
+    memory.front = mayBePastEdge ? follow(belonged, point - aside, passages) : memory.front - aside;
     memory.isBehind = !passages.empty();
     return passages;
 }
