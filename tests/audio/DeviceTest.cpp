@@ -90,6 +90,7 @@ TEST_F(DeviceTest, ADeviceThatWillNotOpenLeavesTheSystemRunningSilently) {
 }
 
 TEST_F(DeviceTest, EachDriverIsADeviceOfItsOwnWhereverTheDefaultOneStands) {
+    vexil::ManualClock clock(10);
     ASSERT_EQ(system.init(4), kOk);
     card.deviceCount = 3;
     const std::vector<std::string> devices[] = {{"", "1", "2"}, {"", "0", "2"}, {"", "0", "1"}};
@@ -99,6 +100,11 @@ TEST_F(DeviceTest, EachDriverIsADeviceOfItsOwnWhereverTheDefaultOneStands) {
             EXPECT_EQ(card.openedDevice, devices[card.defaultDevice][driver]);
         }
     }
+    // Unplugged, it gives way to the default one.
+    card.isUnplugged = true;
+    clock.Advance(1);
+    system.update();
+    EXPECT_EQ(card.openedDevice, "");
 }
 
 TEST_F(DeviceTest, AChangeOfTheDeviceListIsToldOnceAndSoundGoesOnAfterASwitch) {

@@ -196,6 +196,21 @@ TEST_F(MixerTest, AMixBeyondFullScaleIsTurnedDownNotBentAndComesBackUp) {
     EXPECT_EQ(mix(50), MakeRamp(50));
 }
 
+TEST_F(MixerTest, ARoomThatIsEnteredLaterDoesNotRepeatWhatAMuteOneHeard) {
+    std::unique_ptr<Reverb> room;
+    system.createReverb(room);
+    room->setProperties({.decayTime = 20});
+    room->set3DAttributes({}, 10, 20);
+    play(MakeSine(440, 20000), kMode3D);
+    mix(20000);
+    room->setActive(false);
+    mix(2 * vexil::kTestSampleRate);
+
+    room->setProperties({.room = 0, .decayTime = 20, .reflections = 0});
+    room->setActive(true);
+    EXPECT_LT(vexil::GetPeak(mix(20000)), 1e-6f);
+}
+
 TEST_F(MixerTest, MixingAllocatesNothing) {
     std::unique_ptr<DSP> lowpass;
     std::unique_ptr<Reverb> reverb;
