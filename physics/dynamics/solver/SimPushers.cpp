@@ -9,7 +9,7 @@
 namespace ph {
 namespace {
 
-/// What a contact of something without a mass does to a body.
+/// What a contact of something driven does to a body.
 struct Push {
     const SimSolverSide* pusher = nullptr;  ///< Null for anything else.
     PhVec3 direction;
@@ -17,10 +17,15 @@ struct Push {
     bool bears = false;
 };
 
+/// Whether it pushes on whatever impulses say.
+bool isDriven(const SimSolverSide& side) {
+    return !side.body->isMovable || side.atom->wasJustPut();
+}
+
 Push pushOf(const SimRun& run) {
     const auto& [side0, side1, threshold] = run.pair;
-    if (run.kind != SimRowKind::kPatch || side0.body->isMovable == side1.body->isMovable) return {};
-    const bool pushes0 = side0.body->isMovable;
+    if (run.kind != SimRowKind::kPatch || isDriven(side0) == isDriven(side1)) return {};
+    const bool pushes0 = isDriven(side1);
     const PhVec3 normal = toVec3(static_cast<const SimPatch&>(run).normal);
     const PhVec3 direction = pushes0 ? normal : -normal;
     const PhVec3& weight = (pushes0 ? side0 : side1).atom->acceleration.linear;

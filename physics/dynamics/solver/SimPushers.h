@@ -6,9 +6,10 @@
 
 namespace ph {
 
-/// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. No impulse can
-/// satisfy two that push against each other, so the one that moved last yields. If both just did, as a hero in a wagon
-/// does, it is the one that does not carry the load. What lifts, bears or presses down does not yield.
+/// What has no mass and pushes bodies of an island aside: a hero, a sliding door, the world's walls. So does a car that
+/// a script puts farther, as if it had none. No impulse can satisfy two that push against each other, so the one that
+/// moved last yields. If both just did, as a hero in a wagon does, it is the one that does not carry the load. What
+/// lifts, bears or presses down does not yield.
 class SimPushers {
 public:
     /// Begins an island.

@@ -116,10 +116,11 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
     const size_t islandSize = runs.size() - islandStart;
     // Joints have got rid of their corrections already.
     bool hasJoint = false;
-    if (hasDriven) pushers.clear();
+    const bool hasPushers = hasDriven || hasPut;
+    if (hasPushers) pushers.clear();
     for (size_t offset = islandStart; offset < runs.size(); offset += runs.at<SimRun>(offset).size) {
         const auto& run = runs.at<SimRun>(offset);
-        if (hasDriven) pushers.add(run, world);
+        if (hasPushers) pushers.add(run, world);
         if (!isOfJoint(run)) continue;
         hasJoint = true;
         for (const SimSolverSide& side : {run.pair.side0, run.pair.side1}) side.body->isJointed = true;
@@ -136,7 +137,7 @@ void SimSolverCore::endIsland(uint32_t iterationCount) {
         iterationCount = std::max(iterationCount - settlingPasses, kCorrectingPasses);
     }
 
-    const bool hasYielding = hasDriven && pushers.findYielding();
+    const bool hasYielding = hasPushers && pushers.findYielding();
     while (islandStart < runs.size()) {
         const auto& run = runs.at<SimRun>(islandStart);
         // A lone contact point, such as that of a ball on the ground, is solved exactly by a single pass.
@@ -229,7 +230,7 @@ void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
         });
     }
     forEachBlock([](auto& block) { block.solve(SimSolverPass::kFinal); });
-    // What pushes without a mass yields where there is no room. Else a crate that a hero pushes would go through the
+    // What a script pushes with yields where there is no room. Else a crate before a hero or a car would go through the
     // wall, or into the next crate.
     for (uint32_t pass = 0; hasSqueezed && pass < mostSettlingPasses; ++pass) {
         forEachBlock([pass](auto& block) {

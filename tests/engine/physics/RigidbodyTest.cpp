@@ -476,6 +476,28 @@ TEST_F(Bodies, CarsThatScriptsDriveNeitherTurnIntoAWallNorPushEachOtherThroughIt
     }
 }
 
+TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
+    AddGround();
+    const Thing wall = Add<BoxCollider>("Wall", {20, 10, 0}, Motion::kStatic);
+    wall.transform.SetLocalScale({1, 20, 100});
+    for (const float speed : {2.0f, 5.0f, 10.0f}) {
+        for (const float mass : {1.0f, 100.0f}) {
+            const Thing crate = Add<BoxCollider>("Crate", {18, 0.5f, 0.3f}, Motion::kDynamic);
+            crate.body->SetMass(mass);
+            const Thing car = Add<BoxCollider>("Car", {13, 0.5f, 0}, Motion::kDynamic);
+            car.transform.SetLocalScale({4, 1, 2});
+            car.body->SetMass(1000);
+            engine.steps.fixedStep = [&] {
+                car.transform.SetPosition(car.transform.GetPosition() + Vector3f(speed * 0.02f, 0, 0));
+                EXPECT_LT(crate.transform.GetPosition().x, 19.4f) << mass << " kg at " << speed << " m/s";
+            };
+            engine.RunFrames(120, 1 / 30.0);
+            engine.steps = {};
+            for (const Thing& thing : {crate, car}) thing.gameObject.DeactivateComponents();
+        }
+    }
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
