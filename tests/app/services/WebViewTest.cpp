@@ -172,7 +172,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: relative; width: 40px; aspect-ratio: 2 / 1; overflow: hidden'>"
          "<img style='position: absolute; inset: 0; width: 100%; height: 100%; background: red'></div>a",
          "<div style='width: 40px; height: 20px; background: red'></div>a"},
-        {"<div style='height: 20px; background: red; opacity: 0.4'></div>",
+        {"<div style='height: 20px; background: rgba(255, 0, 0, 0.8); opacity: 0.5'></div>",
          "<div style='height: 20px; background: rgba(255, 0, 0, 0.4)'></div>"},
         {"<div style='position: relative; height: 90px'><h1 style='position: absolute; left: 50%; top: 50%; width: "
          "60px; "
