@@ -292,7 +292,8 @@ std::string SimplifyStyles(const std::string& original) {
         } else if (const std::ssub_match& ownColor = (*match)[5]; ownColor.matched) {
             result += ownColor.str() + "inherit";
         } else if (const std::ssub_match& display = (*match)[7]; display.matched) {
-            result += (*match)[6].str() + LoosenHeight(text, display.first - text.begin()) + display.str() + "block";
+            result += (*match)[6].str() + LoosenHeight(text, display.first - text.begin()) + kFlexibleMark +
+                      display.str() + "block";
         } else {
             const std::string found = ToLowerString((*match)[0].str());
             result += found.starts_with('(')          ? kNeverTrue

@@ -13,6 +13,9 @@ inline constexpr ColorRGBA32 kUnknownColor{1, 2, 3, 0};
 /// Follows the address of a background's picture, before the opacity at which the background's colour lies over it.
 inline constexpr std::string_view kTintMark = "#tint=";
 
+/// Marks what was a flexible box or a grid. The renderer itself makes nothing of it.
+inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
+
 /// Rewrites what the HTML renderer would misread in a style sheet, or in a page with styles:
 /// - It takes a colour with an opacity, such as `#rrggbbaa` or `rgb(r g b / a)`, for black or for clear.
 /// - It takes every kind of display that it does not know for the one at hand, so all pages would look as at night.

@@ -187,7 +187,8 @@ void MendScrolling(litehtml::element& box) {
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
-    litehtml::element::ptr lastBreak;
+    litehtml::element::ptr lastBreak, lastItem;
+    const bool isFlexible = !GetStyle(parent, "flex-flow").empty();
     bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
@@ -196,6 +197,7 @@ bool MendFlow(litehtml::element& parent) {
             MendOpacity(*child);
         }
         MendScrolling(*child);
+        if (child->is_white_space()) lastItem.reset();
         if (!IsInFlow(*child)) {
             MendFlow(*child);
             continue;
@@ -213,6 +215,12 @@ bool MendFlow(litehtml::element& parent) {
         // A break after text and before a block only ends its line. The renderer would add an empty one.
         if (!isInline && lastBreak) SetStyle(*lastBreak, "display: none !important");
         lastBreak = isWithinLine && child->is_break() ? child : nullptr;
+        // The words of neighbours would run together.
+        const bool hasNeighbor = isFlexible && isInline && lastItem;
+        if (hasNeighbor && std::atof(GetStyle(*lastItem, "margin-right").c_str()) == 0) {
+            SetStyle(*lastItem, "margin-right: 0.5em !important");
+        }
+        lastItem = isInline ? child : nullptr;
         isWithinLine = isInline;
         hasBlocks |= !isInline || holdsBlocks;
     }

@@ -180,6 +180,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
          "<div style='padding: 35px 0 35px'><h1 style='width: 60px; height: 20px; margin: 0 auto; background: "
          "red'></h1></div>"},
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
+        {"<div style='display: flex'><b>a</b><b>b</b> <b>c</b></div>",
+         "<div><b style='margin-right: 0.5em'>a</b><b>b</b> <b>c</b></div>"},
         {"<div style='max-height: 20px; overflow: hidden scroll'><p>a</p><p>b</p></div>c",
          "<div><p>a</p><p>b</p></div>c"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
