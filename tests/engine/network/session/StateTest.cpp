@@ -688,6 +688,11 @@ TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
         for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_NEAR(body->GetPosition().y, 1.2f, 0.1f) << turn;
         Run(1000);
         for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_EQ(body->GetPosition(), Vector3f(1, 0, 0)) << turn;
+        // Knocked over on the spot.
+        for (Rigidbody* body : {bodies[0], bodies[1]})
+            body->SetRotation(Quaternionf(0, 0, std::sqrt(0.5f), std::sqrt(0.5f)));
+        Run(1500);
+        for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_EQ(body->GetRotation(), Quaternionf()) << turn;
     }
     EXPECT_GT(bodies[2]->GetPosition().x, 10) << "flies on";
 
@@ -716,10 +721,14 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         client.Send(begin(kFirstClients).Changes({kSame, -0.3f, kSame}).Bits("000"));
     };
     for (int round = 0; round < 30; ++round) {
+        // Here it was still falling when it was caught.
+        byPlace.SetVelocity({0, -5, 0});
         tell(0.1f * round);
         Run(70);
     }
-    for (const int seconds : {0, 1, 5}) {
+    for (const int seconds : {0, 1, 2, 5}) {
+        // Once, something here knocks it down.
+        if (seconds == 2) byPlace.SetPosition({3, 5, 0});
         Run(1000 * seconds);
         EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.2f) << seconds;
         EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << seconds;
