@@ -182,8 +182,7 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
         {"<div style='display: flex'><b>a</b><b>b</b> <b>c</b></div>",
          "<div><b style='margin-right: 0.5em'>a</b><b>b</b> <b>c</b></div>"},
-        {"<div style='max-height: 20px; overflow: hidden scroll'><p>a</p><p>b</p></div>c",
-         "<div><p>a</p><p>b</p></div>c"},
+        {"<div style='height: 20px; overflow: auto'><p>a</p><p>b</p></div>c", "<div><p>a</p><p>b</p></div>c"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
