@@ -173,6 +173,7 @@ namespace VexilEngine
         [MethodImpl(InternalCall)]
         public static extern void Quit();
 
+        /// <summary>Takes back a <see cref="Quit"/> of this frame. In OnApplicationQuit it is too late.</summary>
         [MethodImpl(InternalCall)]
         public static extern void CancelQuit();
 
