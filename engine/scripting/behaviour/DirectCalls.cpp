@@ -5,6 +5,7 @@
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/StackOverflow.h"
 
 namespace vexil {
 namespace {
@@ -46,9 +47,11 @@ void InvokeUpdateMethod(ScriptMethod slot, MonoMethod* method, MonoObject* scrip
     static const auto run = GetEntryPoint<MonoObject*(MonoObject*)>(GetCommonClasses().runDirectCall);
     if (!action) {
         InvokeMethod(method, script, {}, context);
-    } else if (MonoObject* exception = run(action)) {
-        LogMonoException(exception, context);
+        return;
     }
+    MonoObject* exception = run(action);
+    RestoreStackEnd();
+    if (exception) LogMonoException(exception, context);
 }
 
 CoroutineStep StepEnumerator(MonoObject* enumerator) {

@@ -17,6 +17,7 @@
 #include "engine/scripting/ScriptingHooks.h"
 #include "engine/scripting/bindings/Bindings.h"
 #include "engine/scripting/runtime/Mono.h"
+#include "engine/scripting/runtime/StackOverflow.h"
 
 // The runtime exports it, but none of its installed headers declares it.
 extern "C" void mono_security_set_core_clr_platform_callback(mono_bool (*isPlatformAssembly)(const char* path));
@@ -89,6 +90,7 @@ bool InitializeMonoRuntime(const std::vector<std::string>& searchFolders, const 
     // The class library reaches files and clocks through this library.
     mono_dllmap_insert(nullptr, "System.Native", nullptr, "libmono-native.so.0", nullptr);
     mono_thread_set_main(mono_thread_current());
+    ThrowOverflowsOfNativeCode();
     mono_security_set_core_clr_platform_callback(ReportAssembly);
     ConnectScriptingHooks();
     RegisterAllInternalCalls();

@@ -7,6 +7,7 @@
 
 #include "base/Log.h"
 #include "engine/scripting/runtime/ScriptException.h"
+#include "engine/scripting/runtime/StackOverflow.h"
 
 namespace vexil {
 namespace {
@@ -38,15 +39,10 @@ constinit thread_local int gRefusals = 0;        ///< Since the outermost of the
 constinit thread_local int gExceptionsAfterRefusal = 0;
 
 StackLimit MeasureStack() {
-    pthread_attr_t attributes;
-    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return {.lowestEntry = 0, .isMeasured = true};
-    void* bottom = nullptr;
-    size_t size = 0;
-    pthread_attr_getstack(&attributes, &bottom, &size);
-    pthread_attr_destroy(&attributes);
-
-    const uintptr_t top = reinterpret_cast<uintptr_t>(bottom) + size;
-    const size_t usable = std::min(size, kMaxStackBytes);
+    const std::span<std::byte> stack = GetStackOfThread();
+    if (stack.empty()) return {.lowestEntry = 0, .isMeasured = true};
+    const uintptr_t top = reinterpret_cast<uintptr_t>(stack.data()) + stack.size();
+    const size_t usable = std::min(stack.size(), kMaxStackBytes);
     return {.lowestEntry = top - usable + usable / 4, .reserve = usable / 4, .isMeasured = true};
 }
 
@@ -84,6 +80,7 @@ ScriptCallGuard::ScriptCallGuard(InstanceID context) {
 
 ScriptCallGuard::~ScriptCallGuard() {
     if (--gScriptCalls == 0 && gRefusals > 0) ForgetRefusals();
+    RestoreStackEnd();
 }
 
 bool HasRoomForScriptCall() {
@@ -102,6 +99,16 @@ InstantiationGuard::InstantiationGuard() {
 
 InstantiationGuard::~InstantiationGuard() {
     --gInstantiations;
+}
+
+std::span<std::byte> GetStackOfThread() {
+    pthread_attr_t attributes;
+    if (pthread_getattr_np(pthread_self(), &attributes) != 0) return {};
+    void* bottom = nullptr;
+    size_t size = 0;
+    pthread_attr_getstack(&attributes, &bottom, &size);
+    pthread_attr_destroy(&attributes);
+    return {static_cast<std::byte*>(bottom), size};
 }
 
 bool IsExceptionWorthLogging() {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <span>
 
 #include "engine/object/ClassID.h"
 
@@ -37,6 +39,9 @@ public:
     InstantiationGuard(const InstantiationGuard&) = delete;
     ~InstantiationGuard();
 };
+
+/// Empty if the system does not tell.
+std::span<std::byte> GetStackOfThread();
 
 /// To be asked once for each exception that a script call ends in.
 bool IsExceptionWorthLogging();

@@ -132,12 +132,20 @@ public class MeddlingTests : ScriptTest
         }
     }
 
-    public void EndlessRecursionThatCallsTheEngineOnItsWayEndsInAnException()
+    public IEnumerator EndlessRecursionEndsInAnExceptionWhateverItDoesOnItsWay()
     {
-        Check.Throws<StackOverflowException>(() => Descend(transform));
+        foreach (Action recurse in new Action[] { () => Descend(transform), () => Box(0), () => Box(0), () => Join(0) })
+        {
+            Check.Throws<StackOverflowException>(recurse);
+            yield return null;
+        }
     }
 
     private static float Descend(Transform place) => place.position.x + Descend(place);
+
+    private static object Box(object depth) => Box((int)depth + 1);
+
+    private static string Join(int depth) => depth + Join(depth + 1);
 
     private static void Toggle(Behaviour behaviour)
     {
