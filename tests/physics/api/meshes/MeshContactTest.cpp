@@ -795,6 +795,8 @@ TEST_F(MeshContacts, ARoomHoldsWhatIsShotIntoItsCornersAlsoIfItsWallsOnlyMeetInT
 
     const PhBoxShapeDesc die(PhVec3(0.05f));
     const PhSphereShapeDesc marble(0.05f);
+    const PhCapsuleShapeDesc peg(0.05f, 0.1f);
+    const PhShapeDesc* const shapes[] = {&die, &marble, &peg};
     struct Case {
         std::vector<MeshData> pieces;
         float speed;
@@ -805,8 +807,8 @@ TEST_F(MeshContacts, ARoomHoldsWhatIsShotIntoItsCornersAlsoIfItsWallsOnlyMeetInT
         scene->setGroupCollisionFlag(1, 1, false);
         RandomGeometry random;
         std::vector<const PhActor*> bodies;
-        for (int i = 0; i < 200; ++i) {
-            PhActor& body = addBody({}, i % 2 ? static_cast<const PhShapeDesc&>(die) : marble);
+        for (int i = 0; i < 300; ++i) {
+            PhActor& body = addBody({}, *shapes[i % 3]);
             body.getShapes()[0]->setGroup(1);
             body.setLinearVelocity(random.direction() * speed);
             bodies.push_back(&body);
