@@ -146,7 +146,6 @@ void CharacterController::JumpToTransform(float lift) {
     const Vector3f center = GetWorldCenter() + Vector3f(0, lift, 0);
     if (!IsFinite(center)) return;
     m_SettledCenter = center;
-    m_Vehicle = {};
     m_ActorPace = 0;
     // Put there first, the actor does not strike what lies between.
     m_Controller->getActor()->setGlobalPosition(ToPhysics(center));

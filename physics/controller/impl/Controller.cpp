@@ -106,7 +106,7 @@ bool Controller::rideAlong(const PhVec3& way, uint32_t groups) {
     groupsMask = nullptr;
     geometry.beginMove();
     geometry.refreshCache(*this, volume, volume.computeTemporalBox(PhSegment{{}, way}.bounds(), rules.skinWidth));
-    if (!geometry.takesAlong(volume, way)) {
+    if (!geometry.takesAlong(volume, way, rules.skinWidth)) {
         geometry.undoMove();
         return false;
     }

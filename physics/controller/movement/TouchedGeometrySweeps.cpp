@@ -114,7 +114,7 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
     return sweep({&record, 1}, volume, {back.direction, back.length + skinWidth}, firstTriangle);
 }
 
-bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way) {
+bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth) {
     const SweepPath path = SweepPath::fromMotion(way);
     bool hasCompany = false;
     for (const Record& record : std::span(records).first(shapeRecords)) {
@@ -128,7 +128,7 @@ bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way) {
             continue;
         }
         uint32_t firstTriangle = 0;
-        if (sweep({&record, 1}, volume, path, firstTriangle)) return false;
+        if (sweep({&record, 1}, volume, {path.direction, path.length + skinWidth}, firstTriangle)) return false;
     }
     return hasCompany;
 }

@@ -125,8 +125,10 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeam
              {std::pair{Vector3f(0, -0.1f, 0), Vector3f(14, 0.2f, 3)}, {Vector3f(1, 0.5f, 1), Vector3f(0.6f, 1, 1)}}) {
             Add<BoxCollider>("Part", center, Motion::kStatic, &place).transform.SetLocalScale(size);
         }
-        // Two with a seat between them, and one who walks up to a fourth and back.
-        const Vector3f seats[] = {{0, 1.08f, 1}, {2, 1.08f, 1}, {1.2f, 1.08f, -0.6f}, {3.4f, 1.08f, -0.6f}};
+        Transform& lift = Add<BoxCollider>("Lift", {-4, -0.5f, 0}, Motion::kStatic, &place).transform;
+        // Two with a seat between them, one who walks up to a fourth and back, and one on the lift.
+        const Vector3f seats[] = {
+            {0, 1.08f, 1}, {2, 1.08f, 1}, {1.2f, 1.08f, -0.6f}, {3.4f, 1.08f, -0.6f}, {-4, 1.08f, 0}};
         std::vector<Transform*> passengers;
         for (const Vector3f& seat : seats)
             passengers.push_back(&Add<CharacterController>("Passenger", seat, Motion::kStatic, &place).transform);
@@ -141,21 +143,38 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeam
         for (int i = 0; i < 90; ++i) {
             const Vector3f stride(i < 45 ? 0.04f : -0.04f, 0, 0);
             passengers[2]->SetLocalPosition(passengers[2]->GetLocalPosition() + stride);
+            lift.SetLocalPosition(lift.GetLocalPosition() + Vector3f(0, 0.01f, 0));
             drive(0.01f * static_cast<float>(i));
         }
         const Vector3f stoppedShort(-0.68f, 0, 0);
+        engine.RunFrames(5, kFrame);
         for (size_t i = 0; i < passengers.size(); ++i) {
-            const Vector3f expected = seats[i] + (i == 2 ? stoppedShort : Vector3f());
+            const Vector3f expected = seats[i] + (i == 2 ? stoppedShort : Vector3f(0, i == 4 ? 0.9f : 0, 0));
             EXPECT_LT(Magnitude(passengers[i]->GetLocalPosition() - expected), 0.02f) << speed << ", " << i;
+            RaycastHit hit;
+            EXPECT_TRUE(
+                GetPhysicsManager().Raycast(passengers[i]->GetPosition() + Vector3f(0, 2, 0), {0, -1, 0}, 2, hit, ~0u))
+                << speed << ", " << i;
         }
 
-        const Thing beam = AddBlock(place.GetPosition() + Vector3f(20, 1.5f, 0), {0.5f, 0.5f, 20});
+        const Thing beam = AddBlock(place.GetPosition() + Vector3f(20, 2, 0), {0.5f, 3, 20});
         for (float way = 0; way < 40; way += speed * kFrame) drive(0);
         for (const Transform* passenger : passengers)
             EXPECT_LT(passenger->GetPosition().x, beam.transform.GetPosition().x) << speed;
         DestroyGameObjectHierarchy(beam.gameObject);
         DestroyGameObjectHierarchy(waggon);
     }
+}
+
+TEST_F(CharacterControllerTest, StopsAtOthersWhenAParentWithoutCollidersMovesIt) {
+    Transform& holder = *engine.CreateGameObject("Holder").FindComponent<Transform>();
+    hero.transform.SetParent(&holder);
+    Add<CharacterController>("Other", {3, 1.08f, 0}, Motion::kStatic);
+    for (int i = 1; i <= 20; ++i) {
+        holder.SetPosition({0.15f * static_cast<float>(i), 0, 0});
+        engine.RunFrames(1);
+    }
+    EXPECT_NEAR(hero.transform.GetPosition().x, 3 - 1.08f, 0.01f);
 }
 
 TEST_F(CharacterControllerTest, IsAColliderToRaysAndTriggersEvenBesideABody) {
