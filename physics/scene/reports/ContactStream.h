@@ -31,8 +31,8 @@ using PhContactStreamFlags = PhFlags<PhContactStreamFlag>;
 inline constexpr uint32_t kNoFeature = 0xFFFFFFFF;
 
 struct PhContactPoint {
-    PhVec3 position{};
-    float separation = 0;  ///< Reads back as zero or less.
+    PhVec3 position{};     ///< On one of the two shapes. After a fast impact it is deep in the other.
+    float separation = 0;  ///< Reads back as zero or less: how deep.
     float force = 0;       ///< Along the normal, in newtons; needs `PhShapeFlag::kPointForces`.
     std::array<uint32_t, 2> featureIndices{kNoFeature, kNoFeature};  ///< Need `PhShapeFlag::kFeatureIndices`.
 };
