@@ -145,6 +145,8 @@ public:
                         net::TimeMS timeStamp, const SystemAddress& sender, const BitStream& payload);
     void AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
                         const BitStream& payload);
+    /// A view has been given another ID on this server, as when its object is handed to another player.
+    void RenameInRPCBuffer(const NetworkViewID& former, const NetworkViewID& id);
     /// Takes calls out of the server's buffer; a client asks it to. `kNoPlayer` and the zero ID match any.
     void RemoveRPCs(int playerID, const NetworkViewID& viewID, uint32_t groupMask);
     /// For a server that is about to destroy the view's object: takes what made it, and the calls to it, out of the
@@ -189,14 +191,12 @@ public:
 
 private:
     struct BufferedRPC {
-        /// Of an order to create an object; otherwise none.
-        std::vector<NetworkViewID> GetMadeViews() const;
-
         std::string name;
         NetworkViewID viewID;
         int playerID;  ///< Of the caller.
         int group;
         std::vector<uint8_t> payload;
+        std::vector<NetworkViewID> madeViews;  ///< By an order to create an object; otherwise none.
     };
 
     /// All that `CloseSession` forgets.

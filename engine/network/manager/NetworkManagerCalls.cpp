@@ -62,8 +62,21 @@ void NetworkManager::RelayAndBuffer(std::string_view name, RPCMode mode, const N
 void NetworkManager::AddToRPCBuffer(std::string_view name, int playerID, const NetworkViewID& viewID, int group,
                                     const BitStream& payload) {
     const net::ByteSpan bytes = payload.Bytes();
-    m_Session.rpcBuffer.push_back({std::string(name), viewID, playerID, group, {bytes.begin(), bytes.end()}});
+    BufferedRPC& call = m_Session.rpcBuffer.emplace_back(std::string(name), viewID, playerID, group,
+                                                         std::vector<uint8_t>(bytes.begin(), bytes.end()));
+    if (name == kInstantiateRPC) {
+        BitStream fields(bytes);
+        call.madeViews = Instantiation::Read(fields).value_or(Instantiation()).viewIDs;
+    }
     NetLogInfo("Added RPC '%s' to buffer.", name);
+}
+
+void NetworkManager::RenameInRPCBuffer(const NetworkViewID& former, const NetworkViewID& id) {
+    // What is sent stays as it is: whoever joins is told of the new ID after that, just as the others were.
+    for (BufferedRPC& call : m_Session.rpcBuffer) {
+        if (call.viewID == former) call.viewID = id;
+        std::ranges::replace(call.madeViews, former, id);
+    }
 }
 
 void NetworkManager::SendRPCBuffer(const PlayerRecord& player) {
@@ -121,10 +134,11 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
     std::vector<Remnant> remnants;
     for (const NetworkViewID& id : gone) {
         const NetworkView* part = FindAnyView(id);
-        if (id.IsSceneID()) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
+        const bool isFromLevel = part ? part->IsFromLevel() : id.IsSceneID();
+        if (isFromLevel) remnants.push_back({id, kNoPlayer, part ? part->GetGroup() : 0});
     }
     for (const BufferedRPC& call : m_Session.rpcBuffer) {
-        const std::vector<NetworkViewID> made = call.GetMadeViews();
+        const std::vector<NetworkViewID>& made = call.madeViews;
         if (std::ranges::none_of(made, isGone)) continue;
         if (std::ranges::all_of(made, isOver)) {
             gone.insert(gone.end(), made.begin(), made.end());
@@ -135,7 +149,7 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
         }
     }
     m_Session.rpcBuffer.remove_if([&](const BufferedRPC& call) {
-        const std::vector<NetworkViewID> made = call.GetMadeViews();
+        const std::vector<NetworkViewID>& made = call.madeViews;
         return made.empty() ? isGone(call.viewID) : std::ranges::all_of(made, isGone);
     });
 
@@ -144,12 +158,6 @@ void NetworkManager::BufferDestruction(const NetworkViewID& viewID) {
         id.Write(payload);
         AddToRPCBuffer(kDestroyRPC, owner, id, group, payload);
     }
-}
-
-std::vector<NetworkViewID> NetworkManager::BufferedRPC::GetMadeViews() const {
-    if (name != kInstantiateRPC) return {};
-    BitStream fields{net::ByteSpan(payload)};
-    return Instantiation::Read(fields).value_or(Instantiation()).viewIDs;
 }
 
 bool NetworkManager::OnPurgeRequest(BitStream& fields) {

@@ -36,6 +36,8 @@ public:
     NetworkViewID GetViewID() const { return m_ViewID; }
     /// Also works out the owner's address.
     void SetViewID(const NetworkViewID& id);
+    /// Also once it has been given another ID.
+    bool IsFromLevel() const { return m_HadSceneID || m_ViewID.IsSceneID(); }
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
     void ForgetOwner() {
@@ -90,6 +92,7 @@ private:
     StateSynchronization m_StateSynchronization = StateSynchronization::kReliableDelta;
     PPtr<Component> m_Observed;
     NetworkViewID m_ViewID;
+    bool m_HadSceneID = false;
 
     SystemAddress m_OwnerAddress{.ip = 0};
     int m_Group = 0;

@@ -308,6 +308,18 @@ TEST_F(Prefabs, LateJoinersDoNotGetWhatWasDestroyed) {
     EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC});
 }
 
+TEST_F(Prefabs, LateJoinersDoNotGetWhatWasHandedOverAndThenDestroyed) {
+    caller.CallRPC(kInstantiateRPC, MakeInstantiation(asset, 8, MakeIDs(4)));
+    caller.CallRPC("Number", CallTo(ID::Allocated(50), 5).Int(1));
+    Run();
+    manager.FindView(ID::Allocated(50))->SetViewID(ID::Allocated(70));
+    board.SetViewID(ID::Allocated(71));
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(70)));
+    caller.CallRPC(kDestroyRPC, Fields().View(ID::Allocated(71)));
+    Run();
+    EXPECT_EQ(AddClient().TakeCallNames(), Lines{kDestroyRPC}) << "of the level's board";
+}
+
 TEST_F(Prefabs, WhatWasMadeWithoutAViewDoesNotGoWithAPartThatHasNoID) {
     AddView({}, "Flag", board.FindComponent<Transform>());
     caller.CallRPC(kInstantiateRPC, MakeInstantiation({}, 8, {}));
