@@ -51,6 +51,11 @@ void RestingPlace::Note(Component& observed) {
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
 }
 
+void RestingPlace::LetGo(Component& observed) {
+    if (Rigidbody* body = m_Pose ? FindSimulatedBody(observed) : nullptr) body->WakeUp();
+    Forget();
+}
+
 void RestingPlace::BringBack(Component& observed) {
     Rigidbody* body = m_Pose ? FindSimulatedBody(observed) : nullptr;
     if (!body) return;

@@ -15,6 +15,8 @@ public:
     /// The observed transform or body has just been told its state.
     void Note(Component& observed);
     void Forget() { m_Pose.reset(); }
+    /// Nobody holds it there any longer.
+    void LetGo(Component& observed);
     /// To be called some times a second. What has been elsewhere for a second goes back.
     void BringBack(Component& observed);
 

@@ -84,6 +84,11 @@ void NetworkView::SetViewID(const NetworkViewID& id) {
     if (IsAddedToManager()) AddToManager();
 }
 
+void NetworkView::ForgetOwner() {
+    m_OwnerAddress.ip = 0;
+    if (Component* observed = m_Observed.GetIfLoaded()) m_RestingPlace.LetGo(*observed);
+}
+
 void NetworkView::SetScope(size_t scopeIndex, bool inScope) {
     const char* side = inScope ? "in" : "out of";
     if (scopeIndex < m_InScope.size()) {

@@ -40,10 +40,7 @@ public:
     bool IsFromLevel() const { return m_HadSceneID || m_ViewID.IsSceneID(); }
     /// Its ip is 0 unless the owner is this peer or a client of this server.
     SystemAddress GetOwnerAddress() const { return m_OwnerAddress; }
-    void ForgetOwner() {
-        m_OwnerAddress.ip = 0;
-        m_RestingPlace.Forget();
-    }
+    void ForgetOwner();
 
     int GetGroup() const { return m_Group; }
     void SetGroup(int group) { m_Group = group; }

@@ -733,6 +733,12 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.2f) << seconds;
         EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << seconds;
     }
+
+    // One is handed to another player, and the owner of the other leaves.
+    view.SetViewID(NetworkViewID::Allocated(500));
+    client->CloseConnection(address, true);
+    Run(1500);
+    for (Rigidbody* body : {&byPlace, &itself}) EXPECT_LT(body->GetPosition().y, 5) << "nobody holds it";
 }
 
 TEST_F(State, AnAnimationMakesTheRoundTripThoughOnlyOneEndHasPlayed) {
