@@ -69,14 +69,13 @@ void TouchedGeometry::beginMove() {
         if (former != formerPlaces.end()) *former = held;
     }
     heldPlaces.clear();
-    staticNews = false;
+    staticNews = std::exchange(heldNews, false);
     noteWorldMayHaveChanged();
 }
 
 void TouchedGeometry::undoMove() {
     std::swap(heldPlaces, formerPlaces);
-    // What was news is so once more.
-    if (staticNews) --staticKey.sceneStamp;
+    heldNews = staticNews;
 }
 
 TouchedGeometry::StaticKey TouchedGeometry::staticKeyOf(const Surroundings& world) {

@@ -141,6 +141,7 @@ private:
     StaticKey staticKey{};
     bool refreshDynamic = false;
     bool staticNews = false;
+    bool heldNews = false;    ///< Still news to the next move.
     bool keepsEdges = false;  ///< Only a box needs to know about them.
 
     // In each list the static entries come first.

@@ -115,20 +115,24 @@ std::optional<SweptContact> TouchedGeometry::meetOnWayBack(const Record& record,
 }
 
 bool TouchedGeometry::takesAlong(const SweptVolume& volume, const PhVec3& way, float skinWidth) {
-    const SweepPath path = SweepPath::fromMotion(way);
+    heldNews = staticNews;
     bool hasCompany = false;
     for (const Record& record : std::span(records).first(shapeRecords)) {
         const auto former = std::ranges::find(formerPlaces, record.place.obstacle, &Place::obstacle);
-        if (former != formerPlaces.end() &&
-            (former->carry(volume.position, record.place) - way).length() < path.length / 2) {
+        const PhVec3 itsWay = former != formerPlaces.end() ? former->carry(volume.position, record.place) : PhVec3();
+        const SweepPath path = SweepPath::fromMotion(way - itsWay);
+        if (path.length < way.length() / 2) {
             hasCompany = true;
             Place place = *former;
             place.pose.t += way;
             holdPlace(place);
             continue;
         }
+        // Seen from the obstacle, which may come towards the volume.
+        SweptVolume start = volume;
+        start.position = start.position + itsWay;
         uint32_t firstTriangle = 0;
-        if (sweep({&record, 1}, volume, {path.direction, path.length + skinWidth}, firstTriangle)) return false;
+        if (sweep({&record, 1}, start, {path.direction, path.length + skinWidth}, firstTriangle)) return false;
     }
     return hasCompany;
 }

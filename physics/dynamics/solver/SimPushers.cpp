@@ -17,15 +17,16 @@ struct Push {
     bool bears = false;
 };
 
-/// Whether it pushes on whatever impulses say.
-bool isDriven(const SimSolverSide& side) {
-    return !side.body->isMovable || side.atom->wasJustPut();
+/// How little it heeds impulses: what a script puts farther still yields to what has no mass.
+int getFirmness(const SimSolverSide& side) {
+    return !side.body->isMovable ? 2 : side.atom->wasJustPut() ? 1 : 0;
 }
 
 Push pushOf(const SimRun& run) {
     const auto& [side0, side1, threshold] = run.pair;
-    if (run.kind != SimRowKind::kPatch || isDriven(side0) == isDriven(side1)) return {};
-    const bool pushes0 = isDriven(side1);
+    const int lead = getFirmness(side1) - getFirmness(side0);
+    if (run.kind != SimRowKind::kPatch || lead == 0) return {};
+    const bool pushes0 = lead > 0;
     const PhVec3 normal = toVec3(static_cast<const SimPatch&>(run).normal);
     const PhVec3 direction = pushes0 ? normal : -normal;
     const PhVec3& weight = (pushes0 ? side0 : side1).atom->acceleration.linear;

@@ -166,6 +166,32 @@ TEST_F(CharacterControllerTest, PassengersKeepTheirPlacesInAFastWaggonUntilABeam
     }
 }
 
+TEST_F(CharacterControllerTest, APassengerRisesWithAStepThatAppearsAndIsSweptOffByWhatComesTowardsHim) {
+    constexpr float kFrame = 1.0f / 30;
+    for (const float speed : {1.0f, 10.0f, 30.0f}) {
+        Transform& waggon = *engine.CreateGameObject("Waggon").FindComponent<Transform>();
+        waggon.SetPosition({0, 9, 0});
+        Add<BoxCollider>("Floor", {0, -0.1f, 0}, Motion::kStatic, &waggon).transform.SetLocalScale({9, 0.2f, 3});
+        Transform& passenger = Add<CharacterController>("Passenger", {0, 1.08f, 0}, Motion::kStatic, &waggon).transform;
+        const Thing lorry = Add<BoxCollider>("Lorry", {speed + 2, 10.5f, 0}, Motion::kKinematic);
+        lorry.transform.SetLocalScale({2, 2, 2});
+        const auto drive = [&](int frames) {
+            for (int i = 0; i < frames; ++i) {
+                waggon.SetPosition(waggon.GetPosition() + Vector3f(speed * kFrame, 0, 0));
+                lorry.transform.SetPosition(lorry.transform.GetPosition() - Vector3f(speed / 2 * kFrame, 0, 0));
+                engine.RunFrames(1, kFrame);
+            }
+        };
+        drive(10);
+        Add<BoxCollider>("Step", {0, 0.1f, 0}, Motion::kStatic, &waggon).transform.SetLocalScale({1, 0.2f, 1});
+        drive(5);
+        EXPECT_LT(Magnitude(passenger.GetLocalPosition() - Vector3f(0, 1.28f, 0)), 0.01f) << speed;
+        drive(60);
+        EXPECT_LT(passenger.GetPosition().x, lorry.transform.GetPosition().x) << speed;
+        for (Transform* top : {&waggon, &lorry.transform}) DestroyGameObjectHierarchy(*top->GetGameObject());
+    }
+}
+
 TEST_F(CharacterControllerTest, StopsAtOthersWhenAParentWithoutCollidersMovesIt) {
     Transform& holder = *engine.CreateGameObject("Holder").FindComponent<Transform>();
     hero.transform.SetParent(&holder);

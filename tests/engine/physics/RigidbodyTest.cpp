@@ -498,6 +498,25 @@ TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
     }
 }
 
+TEST_F(Bodies, APistonPressesCratesThatABeltMovesAgainstAWallAndNotThroughIt) {
+    AddGround();
+    Add<BoxCollider>("Wall", {6, 2, 0}, Motion::kStatic).transform.SetLocalScale({1, 4, 20});
+    const Thing piston = Add<BoxCollider>("Piston", {-1, 1, 0}, Motion::kKinematic);
+    piston.transform.SetLocalScale({1, 1.9f, 2});
+    const Thing crates[] = {Add<BoxCollider>("Crate", {1, 0.5f, 0}, Motion::kDynamic),
+                            Add<BoxCollider>("Crate", {2.2f, 0.5f, 0}, Motion::kDynamic)};
+    engine.steps.fixedStep = [&] {
+        piston.transform.SetPosition(piston.transform.GetPosition() + Vector3f(0.04f, 0, 0));
+        for (const Thing& crate : crates) {
+            const Vector3f place = crate.transform.GetPosition();
+            crate.transform.SetPosition(place + Vector3f(0, 0, 0.004f));
+            EXPECT_LT(place.x, 5.2f);
+        }
+    };
+    engine.RunFrames(120, 1 / 30.0);
+    engine.steps = {};
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
