@@ -27,13 +27,16 @@ bool IsFree(const ph::PhActor& actor) {
     return actor.isDynamic() && !actor.readBodyFlag(ph::PhBodyFlag::kKinematic);
 }
 
-/// Where one of the two shapes was hit. A contact is a corner or the foot of either, and after a fast impact deep in
-/// the other, where no mark or splash would be seen.
-ph::PhVec3 FindOnSurface(const ph::PhShape& shape, const ph::PhVec3& outward, const ph::PhContactPoint& contact) {
+/// Where one of the two shapes was hit by the other. A contact is a corner, the foot or the middle of either, and after
+/// a fast impact deep in the other, where no mark or splash would be seen.
+ph::PhVec3 FindOnSurface(const ph::PhShape& shape, const ph::PhShape& other, const ph::PhVec3& outward,
+                         const ph::PhContactPoint& contact) {
     const float depth = -contact.separation;
+    if (depth <= 0) return contact.position;
     const ph::PhRay inward{contact.position + outward * (1.5f * depth), -outward};
+    const float reach = 2 * depth + other.getWorldBounds().extents().length();
     ph::PhRaycastHit hit;
-    return depth > 0 && shape.raycast(inward, 2 * depth, ph::PhRaycastBit::kPoint, hit) ? hit.point : contact.position;
+    return shape.raycast(inward, reach, ph::PhRaycastBit::kPoint, hit) ? hit.point : contact.position;
 }
 
 void Send(const Collider::Activation& side, const MessageIdentifier& message, const Collision& collision) {
@@ -75,8 +78,8 @@ void ContactMessage::reportContactPair(const ph::PhContactPair& pair, ph::PhCont
         while (stream.nextPatch()) {
             const ph::PhVec3& normal = stream.getPatchNormal();
             while (stream.nextPoint()) {
-                const ph::PhVec3 point =
-                    FindOnSurface(*stream.getShape(marked), marked == 1 ? normal : -normal, stream.getPoint());
+                const ph::PhVec3 point = FindOnSurface(*stream.getShape(marked), *stream.getShape(1 - marked),
+                                                       marked == 1 ? normal : -normal, stream.getPoint());
                 m_Points.push_back({FromPhysics(point), FromPhysics(normal), first, second});
             }
         }

@@ -72,6 +72,18 @@ TEST_F(Bodies, TellWhereTheSurfaceIsThatTheyHitHoweverFastTheyWere) {
                         testing::Optional(testing::FloatNear(0, 1e-3f)));
         }
     }
+
+    // What tips over is held by its middle too.
+    Add("Boulder", {}, Motion::kStatic).transform.SetLocalScale({6, 6, 6});
+    for (float x = -2; x <= 2; x += 0.4f) {
+        const Thing crate = Add<BoxCollider>("Crate", {x, 6, 1}, Motion::kDynamic);
+        crate.witness.onEnter = [&](const MessageData& data) {
+            for (const ContactPoint& contact : static_cast<const Collision*>(data.value.record)->contacts)
+                EXPECT_NEAR(Magnitude(contact.point), 3, 1e-3f) << x;
+        };
+        Step(100);
+        DestroyGameObjectHierarchy(crate.gameObject);
+    }
 }
 
 TEST_F(Bodies, AConstantForceAcceleratesByTheMassEvenWithoutSolidColliders) {
