@@ -137,6 +137,13 @@ std::string OpenLayers(const std::string& text) {
     return std::regex_replace(text, pattern, "@media all");
 }
 
+/// Puts the text that is to stand before or after an element into the quotes that the renderer knows.
+std::string QuoteContent(const std::string& text) {
+    static const std::regex pattern(R"re((\bcontent\s{0,4}:\s{0,4})'([^'"<>{}]{0,100})'(?=\s{0,4}[;}!]))re",
+                                    std::regex::icase | std::regex::optimize);
+    return std::regex_replace(text, pattern, "$1\"$2\"");
+}
+
 /// Measures in `em` what is to be as wide as some digits, each about half as wide as high. The renderer would take
 /// their number for pixels.
 std::string MeasureInLetters(const std::string& text) {
@@ -276,8 +283,8 @@ std::string SimplifyStyles(const std::string& original) {
         R"re(|([/;{"'\s])(display\s{0,4}:\s{0,4}(?:inline-)?))re"
         R"re((?:flex|grid|-webkit-(?:box|flex)|-ms-(?:flexbox|grid)))(?=\s{0,40}[;!}"']))re",
         std::regex::icase | std::regex::optimize);
-    const std::string text =
-        OpenLayers(HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original))))));
+    const std::string text = QuoteContent(
+        OpenLayers(HideWaiting(MeasureInLetters(ChooseLeast(ChooseValues(original, FindVariables(original)))))));
     std::string result;
     auto rest = text.begin();
     for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {

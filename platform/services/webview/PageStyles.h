@@ -23,6 +23,7 @@ inline constexpr const char* kFlexibleMark = "flex-flow: wrap; ";
 /// - It takes the size of a background's picture, and whatever follows a comma there, for the colour.
 /// - It knows no value to take where a variable is missing, nor any that is clamped.
 /// - It takes a flexible box or a grid for a piece of a line, and draws it over its neighbours.
+/// - It adds no texts before and after elements that are in single quotes.
 /// - It lays what sticks to the edge of the view over the text that follows.
 std::string SimplifyStyles(const std::string& text);
 

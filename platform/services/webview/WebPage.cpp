@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <regex>
+#include <set>
 #include <utility>
 
 #include "base/Clock.h"
@@ -41,6 +42,7 @@ constexpr const char* kDefaultStyles = R"(
     u, ins { text-decoration: underline } s, strike, del { text-decoration: line-through }
     sub, sup { font-size: 0.83em; position: relative; top: 0.2em } sup { top: -0.4em }
     hr { border-top: 1px solid #999; margin: 0.5em 0 }
+    button { display: inline-block; box-sizing: border-box; text-align: center }
     img { display: inline-block } img[align=left] { float: left } img[align=right] { float: right }
     br[clear] { clear: both } h1[align=center], h2[align=center], h3[align=center] { text-align: center }
     li > ul, li > ol { margin-top: 0; margin-bottom: 0 }
@@ -104,7 +106,8 @@ std::string MakeBodyStyles(const std::string& html) {
 
 /// The element's own attribute counts after `style`, unless that is important.
 void SetStyle(litehtml::element& element, const char* style) {
-    element.add_style(style, {});
+    // Texts that a style sheet adds before and after elements would be added again.
+    if (auto* tag = dynamic_cast<litehtml::html_tag*>(&element)) tag->html_tag::add_style(style, {});
     element.parse_styles(true);
 }
 
@@ -166,29 +169,12 @@ void MendOpacity(litehtml::element& box) {
     SetStyle(box, style.c_str());
 }
 
-/// Only the page can be scrolled. So a box that should be, and the boxes as high as the view around it, grow to show
-/// all.
-void MendScrolling(litehtml::element& box) {
-    const auto scrolls = [&](const char* property) {
-        const std::string value = GetStyle(box, property);
-        return value.ends_with("auto") || value.ends_with("scroll");
-    };
-    if (!scrolls("overflow") && !scrolls("overflow-y")) return;
-    SetStyle(box, "height: auto !important; max-height: none !important; bottom: auto !important");
-    if (GetStyle(box, "position") == "fixed") SetStyle(box, "position: absolute !important");
-    for (litehtml::element::ptr outer = box.parent(); outer; outer = outer->parent()) {
-        const std::string height = GetStyle(*outer, "height");
-        if (height.ends_with("%") || height.ends_with("vh")) {
-            SetStyle(*outer, "height: auto !important; overflow: visible !important");
-        }
-    }
-}
-
 /// Puts right what the renderer makes of breaks and of links around whole blocks. Whether blocks inside break the line
 /// that the parent is in.
 bool MendFlow(litehtml::element& parent) {
     litehtml::element::ptr lastBreak, lastItem;
     const bool isFlexible = !GetStyle(parent, "flex-flow").empty();
+    const bool isColumn = GetStyle(parent, "flex-direction") == "column" && GetStyle(parent, "align-items").empty();
     bool isWithinLine = false, hasBlocks = false;
     for (int i = 0; i < static_cast<int>(parent.get_children_count()); ++i) {
         const litehtml::element::ptr child = parent.get_child(i);
@@ -196,7 +182,6 @@ bool MendFlow(litehtml::element& parent) {
             MendShape(*child);
             MendOpacity(*child);
         }
-        MendScrolling(*child);
         if (child->is_white_space()) lastItem.reset();
         if (!IsInFlow(*child)) {
             MendFlow(*child);
@@ -207,6 +192,9 @@ bool MendFlow(litehtml::element& parent) {
             // Blocks would have a border around each line, and what overflows a line is all that is in it.
             if (holdsBlocks && !isWithinLine) {
                 SetStyle(*child, "display: block !important");
+            } else if (isFlexible && !child->is_break()) {
+                // Its padding would lie over its neighbours.
+                SetStyle(*child, isColumn ? "display: block !important" : "display: inline-block !important");
             } else if (child->get_overflow() != litehtml::overflow_visible) {
                 SetStyle(*child, "overflow: visible !important");
             }
@@ -218,13 +206,78 @@ bool MendFlow(litehtml::element& parent) {
         // The words of neighbours would run together.
         const bool hasNeighbor = isFlexible && isInline && lastItem;
         if (hasNeighbor && std::atof(GetStyle(*lastItem, "margin-right").c_str()) == 0) {
-            SetStyle(*lastItem, "margin-right: 0.5em !important");
+            const bool isText = lastItem->get_tagName()[0] == '\0';
+            SetStyle(isText ? *child : *lastItem, isText ? "margin-left: 0.5em" : "margin-right: 0.5em !important");
         }
         lastItem = isInline ? child : nullptr;
         isWithinLine = isInline;
         hasBlocks |= !isInline || holdsBlocks;
     }
     return hasBlocks && parent.get_display() == litehtml::display_inline;
+}
+
+/// On the page. The renderer would also count what is between one that is placed in another and that one.
+litehtml::position GetPlace(litehtml::element& element) {
+    const bool isPlaced = element.get_element_position() >= litehtml::element_position_absolute;
+    litehtml::element::ptr outer = element.parent();
+    while (isPlaced && outer && outer->get_element_position() == litehtml::element_position_static) {
+        outer = outer->parent();
+    }
+    litehtml::position place = element.get_position();
+    if (!outer) return place;
+    const litehtml::position start = GetPlace(*outer);
+    place.x += start.x;
+    place.y += start.y;
+    return place;
+}
+
+/// How much of what is in it is beyond its edges, or would be if it did not cut that off.
+litehtml::size MeasureOverflow(litehtml::element& box) {
+    litehtml::size content;
+    for (int i = 0; i < static_cast<int>(box.get_children_count()); ++i) box.get_child(i)->calc_document_size(content);
+    content.width -= box.get_position().width + box.padding_right();
+    content.height -= box.get_position().height + box.padding_bottom();
+    return content;
+}
+
+/// Lets the lines in a box break that should not.
+void WrapLines(litehtml::element& box) {
+    if (box.get_white_space() == litehtml::white_space_pre) SetStyle(box, "white-space: pre-wrap !important");
+    if (box.get_white_space() == litehtml::white_space_nowrap) SetStyle(box, "white-space: normal !important");
+}
+
+/// Only the page can be scrolled. So a box that should be, as it holds more than it shows, and the boxes as high as the
+/// view around it grow to show all. False if there is none.
+bool MendScrolling(litehtml::element& root) {
+    bool hasMended = false;
+    std::set<litehtml::element::ptr> measured;
+    for (const auto& box : root.select_all("*")) {
+        const auto scrolls = [&](const char* property) {
+            const std::string value = GetStyle(*box, property);
+            return value.ends_with("auto") || value.ends_with("scroll");
+        };
+        if (!scrolls("overflow") && !scrolls("overflow-x") && !scrolls("overflow-y")) continue;
+        const litehtml::size overflow = MeasureOverflow(*box);
+        if (overflow.width > 0) {
+            SetStyle(*box, "overflow: visible !important");
+            WrapLines(*box);
+            for (const auto& line : box->select_all("*")) WrapLines(*line);
+        }
+        bool grows = overflow.width > 0 || overflow.height > 0;
+        if (grows) {
+            SetStyle(*box, "height: auto !important; max-height: none !important; bottom: auto !important");
+            if (GetStyle(*box, "position") == "fixed") SetStyle(*box, "position: absolute !important");
+        }
+        for (litehtml::element::ptr outer = box->parent(); outer; outer = outer->parent()) {
+            const std::string height = GetStyle(*outer, "height");
+            if (!height.ends_with("%") && !height.ends_with("vh")) continue;
+            if (!grows && !measured.insert(outer).second) continue;
+            grows |= MeasureOverflow(*outer).height > 0;
+            if (grows) SetStyle(*outer, "height: auto !important; overflow: visible !important");
+        }
+        hasMended |= grows;
+    }
+    return hasMended;
 }
 
 /// Moves back what is to be moved by a share of its own size, such as a title in the middle of a picture. The renderer
@@ -237,14 +290,39 @@ bool MoveByOwnSize(litehtml::element& root) {
         const bool isMoved = std::sscanf(movement.c_str(), "translate%*[(3dx]%f%% , %f%%", &x, &y) > 0 ||
                              std::sscanf(movement.c_str(), "translatey(%f%%", &y) > 0;
         if (!isMoved || element->get_element_position() < litehtml::element_position_absolute) continue;
-        const int left = RoundToInt(element->width() * std::min(x, 0.0f) / 100);
-        const int top = RoundToInt(element->height() * std::min(y, 0.0f) / 100);
+        // What is in it could not be read to the left of the page or above it.
+        int left = RoundToInt(element->width() * std::min(x, 0.0f) / 100);
+        int top = RoundToInt(element->height() * std::min(y, 0.0f) / 100);
+        for (int i = 0; i < static_cast<int>(element->get_children_count()); ++i) {
+            const litehtml::element::ptr child = element->get_child(i);
+            if (!IsInFlow(*child)) continue;
+            const litehtml::position place = GetPlace(child->is_inline_box() ? *element : *child);
+            left = std::max(left, std::min(-place.x, 0));
+            top = std::max(top, std::min(-place.y, 0));
+        }
         SetStyle(
             *element,
             Format("max-width: 100%%; margin-left: %dpx !important; margin-top: %dpx !important", left, top).c_str());
         hasMoved = true;
     }
     return hasMoved;
+}
+
+/// Shows what lies over the padding of a box, as badges and prices do. The renderer cuts off all beyond the padding's
+/// inner edge, also where there is nothing to cut off.
+void MendClipping(litehtml::element& root) {
+    for (const auto& box : root.select_all("*")) {
+        const bool mayCut = box->get_overflow() != litehtml::overflow_visible &&
+                            box->get_element_position() != litehtml::element_position_static;
+        if (!mayCut || box->get_floats_height() > 0) continue;
+        const litehtml::size overflow = MeasureOverflow(*box);
+        const litehtml::position inside = GetPlace(*box);
+        const bool sticksOut = std::ranges::any_of(box->select_all("*"), [&](const litehtml::element::ptr& content) {
+            const litehtml::position place = GetPlace(*content);
+            return place.x < inside.x - box->padding_left() || place.y < inside.y - box->padding_top();
+        });
+        if (overflow.width <= 0 && overflow.height <= 0 && !sticksOut) SetStyle(*box, "overflow: visible !important");
+    }
 }
 
 /// A picture in a table whose width is a share of its cell's.
@@ -357,7 +435,9 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.document = litehtml::document::createFromUTF8(m_HTML.c_str(), &layout.painter, &layout.context);
     if (layout.document->root()) MendFlow(*layout.document->root());
     layout.document->render(size.width);
+    if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
+    if (layout.document->root()) MendClipping(*layout.document->root());
     std::vector<CellPicture> pictures;
     if (layout.document->width() > size.width) pictures = FindCellPictures(*layout.document->root());
     if (!pictures.empty()) LayOutCells(*layout.document, pictures, size.width);

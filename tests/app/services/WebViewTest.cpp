@@ -182,7 +182,23 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"a <b style='overflow: hidden'>b</b>", "a <b>b</b>"},
         {"<div style='display: flex'><b>a</b><b>b</b> <b>c</b></div>",
          "<div><b style='margin-right: 0.5em'>a</b><b>b</b> <b>c</b></div>"},
+        {"<style>.new::before { content: 'a' }</style><div style='display: flex' class=new><b>b</b></div>",
+         "<div><b style='display: inline-block; margin-right: 0.5em'>a</b><b>b</b></div>"},
+        {"a<div style='display: flex; flex-direction: column'><a style='padding: 9px'>b</a><a>c</a></div>",
+         "a<div style='padding: 9px'>b</div>c"},
         {"<div style='height: 20px; overflow: auto'><p>a</p><p>b</p></div>c", "<div><p>a</p><p>b</p></div>c"},
+        {"<div style='width: 40px; overflow: auto'><pre style='margin: 0'>one two\nthree</pre></div>",
+         "<pre style='margin: 0; width: 40px'>one\ntwo\nthree</pre>"},
+        {"<div style='position: fixed; top: 50%; width: 90px; height: 20px; overflow: auto; transform: "
+         "translateY(-50%)'>a</div>",
+         "<div style='position: fixed; top: 50%; width: 90px; height: 20px; margin-top: -10px'>a</div>"},
+        {"<div style='position: fixed; top: 50%; left: 0; max-height: 40px; overflow: auto; transform: "
+         "translateY(-50%)'>a<br>b<br>c<br>d<br>e<br>f</div>",
+         "<div style='position: absolute; top: 0; left: 0'>a<br>b<br>c<br>d<br>e<br>f</div>"},
+        {"<div style='position: relative; padding: 20px; overflow: hidden'><b style='position: absolute; top: "
+         "0'>a</b></div>",
+         "<div style='position: relative; padding: 20px'><b style='position: absolute; top: 0'>a</b></div>"},
+        {"a<button style='padding: 9px'>b</button>", "a<b style='padding: 9px; display: inline-block'>b</b>"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
          "<br style='clear: both'>c"},
@@ -241,7 +257,8 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<style>p { height: 9px; display:flex } b { display: inline-grid !important } "
          "i { height: 40px; overflow: hidden; display: -webkit-box\n            }</style><p style='padding: "
          "9px'>a<b>b</b><p>c<i>d",
-         "<p style='padding: 9px'>a<b style='display: inline-block'>b</b><p>c<i style='display: block'>d"},
+         "<p style='padding: 9px'>a<b style='display: inline-block; margin-left: 0.5em'>b</b><p>c<i style='display: "
+         "block'>d"},
         {"<p style='background: red; display: flex; height: 30px'>", "<p style='background: red; height: 30px'>"},
         {"<p style='background-color: RGBA(255, 0, 0, 1)'>a", "<p style='background: red'>a"},
         {"<style>:root { --paper: #ffff0033 } p { background: var(--paper); border: 1px solid #0000 }</style><p>a",
