@@ -197,6 +197,9 @@ void Rigidbody::Sleep() {
     m_Actor->setLinearVelocity({});
     m_Actor->setAngularVelocity({});
     m_Actor->putToSleep();
+    // It takes part in no step that would show where it has just been put.
+    m_PartsToWrite = kWholePose;
+    GetPhysicsManager().QueueTransformWrite(m_WriteNode);
 }
 
 void Rigidbody::WakeUp() {

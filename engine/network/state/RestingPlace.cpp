@@ -24,29 +24,26 @@ Rigidbody* FindSimulatedBody(const Component& observed) {
 
 }  // namespace
 
-RestingPlace::Pose RestingPlace::Pose::Of(Component& observed) {
-    if (auto* body = ObjectCast<Rigidbody>(&observed)) return {body->GetPosition(), body->GetRotation()};
-    const Transform& transform = *observed.FindComponent<Transform>();
-    return {transform.GetLocalPosition(), transform.GetLocalRotation()};
-}
-
-bool RestingPlace::Pose::IsNear(const Pose& other) const {
-    return Magnitude(position - other.position) < kTolerance &&
-           std::abs(Dot(rotation, other.rotation)) > 1 - kTolerance * kTolerance / 2;
+RestingPlace::Pose RestingPlace::GetGoal(const Component& observed) const {
+    const auto* transform = ObjectCast<Transform>(&observed);
+    const Transform* parent = transform ? transform->GetParent() : nullptr;
+    return parent ? Pose{parent->TransformPointByChain(m_Pose->position), parent->GetRotation() * m_Pose->rotation}
+                  : *m_Pose;
 }
 
 void RestingPlace::Note(Component& observed) {
     Forget();
     Rigidbody* body = FindSimulatedBody(observed);
-    if (!body || !(body == &observed || ObjectCast<Transform>(&observed))) return;
-    if (body != &observed) {
+    if (!body) return;
+    if (const auto* transform = ObjectCast<Transform>(&observed)) {
+        m_Pose = {transform->GetLocalPosition(), transform->GetLocalRotation()};
         // It is put from place to place, and would fall ever faster in between.
         body->SetVelocity(Vector3f::kZero);
         body->SetAngularVelocity(Vector3f::kZero);
-    } else if (Magnitude(body->GetVelocity()) > kLeastSpeed) {
-        return;  // It flies on from there, however long the next word takes.
+    } else if (body == &observed && Magnitude(body->GetVelocity()) < kLeastSpeed) {
+        // What is faster flies on from there, however long the next word takes.
+        m_Pose = {body->GetPosition(), body->GetRotation()};
     }
-    m_Pose = Pose::Of(observed);
     m_IsAsleep = false;
     m_ToldTime = m_LastTimeThere = GetTimeManager().GetRealtimeSinceStartup();
 }
@@ -60,15 +57,13 @@ void RestingPlace::BringBack(Component& observed) {
     Rigidbody* body = m_Pose ? FindSimulatedBody(observed) : nullptr;
     if (!body) return;
     const double now = GetTimeManager().GetRealtimeSinceStartup();
-    if (!m_Pose->IsNear(Pose::Of(observed))) {
+    const auto [position, rotation] = GetGoal(observed);
+    const bool isThere = Magnitude(position - body->GetPosition()) < kTolerance &&
+                         std::abs(Dot(rotation, body->GetRotation())) > 1 - kTolerance * kTolerance / 2;
+    if (!isThere) {
         if (now - m_LastTimeThere < kPatience) return;
-        if (body == &observed) {
-            body->SetPosition(m_Pose->position);
-            body->SetRotation(m_Pose->rotation);
-        } else {
-            Transform& transform = *observed.FindComponent<Transform>();
-            transform.SetLocalTRS(m_Pose->position, m_Pose->rotation, transform.GetLocalScale());
-        }
+        body->SetPosition(position);
+        body->SetRotation(rotation);
         body->Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
         body->Sleep();

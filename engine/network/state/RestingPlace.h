@@ -22,14 +22,14 @@ public:
 
 private:
     struct Pose {
-        static Pose Of(Component& observed);
-        bool IsNear(const Pose& other) const;
-
-        Vector3f position;  ///< As it is sent: of a transform in its parent's space, of a body in the world's.
+        Vector3f position;
         Quaternionf rotation;
     };
 
-    std::optional<Pose> m_Pose;
+    /// In the world.
+    Pose GetGoal(const Component& observed) const;
+
+    std::optional<Pose> m_Pose;  ///< As it is sent: of a transform in its parent's space, of a body in the world's.
     double m_ToldTime = 0;
     double m_LastTimeThere = 0;
     bool m_IsAsleep = false;  ///< Since it was told. It may be a crate that somebody carries, and must not fall here.

@@ -671,6 +671,14 @@ TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
         return body;
     };
     const std::array bodies = {&add(50, false), &add(51, true), &add(52, true)};
+    Rigidbody& toy = add(53, false);
+    Transform& box = *AddView({}).FindComponent<Transform>();
+    box.SetLocalScale({9, 9, 9});
+    toy.FindComponent<Transform>()->SetParent(&box);
+    Rigidbody& unheard = add(54, false);
+    unheard.FindComponent<NetworkView>()->SetEnabled(false);
+    unheard.SetVelocity({2, 0, 0});
+    manager.SetSendGroupMask(0);
     const auto makeState = [](uint32_t number) {
         return Fields()
             .Stamp()
@@ -678,23 +686,29 @@ TEST_F(State, WhatRestsWithItsOwnerComesBackToThatPlaceOnEveryScreen) {
             .View(NetworkViewID::Allocated(number))
             .Changes({1, 0, 0, kSame, kSame, kSame, 1});
     };
-    client.Send(makeState(50).Changes({1, 1, 1}));
+    for (const uint32_t number : {50, 53, 54}) client.Send(makeState(number).Changes({1, 1, 1}));
     client.Send(makeState(51).Bits("000000"));
     client.Send(makeState(52).Changes({2, 0, 0}).Bits("000"));
     Run(3000);
     for (const int turn : {0, 1}) {
         for (Rigidbody* body : {bodies[0], bodies[1]}) body->SetVelocity({0, 2, 0});
+        toy.SetPosition({9, 1, 0});
         Run(600);
         for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_NEAR(body->GetPosition().y, 1.2f, 0.1f) << turn;
         Run(1000);
-        for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_EQ(body->GetPosition(), Vector3f(1, 0, 0)) << turn;
+        // Both where physics has it and where it is drawn.
+        for (Rigidbody* body : {bodies[0], bodies[1], &toy}) {
+            const Vector3f place(body == &toy ? 9 : 1, 0, 0);
+            EXPECT_EQ(body->GetPosition(), place) << turn;
+            EXPECT_EQ(body->FindComponent<Transform>()->GetPosition(), place) << turn;
+        }
         // Knocked over on the spot.
         for (Rigidbody* body : {bodies[0], bodies[1]})
             body->SetRotation(Quaternionf(0, 0, std::sqrt(0.5f), std::sqrt(0.5f)));
         Run(1500);
         for (Rigidbody* body : {bodies[0], bodies[1]}) EXPECT_EQ(body->GetRotation(), Quaternionf()) << turn;
     }
-    EXPECT_GT(bodies[2]->GetPosition().x, 10) << "flies on";
+    for (Rigidbody* body : {bodies[2], &unheard}) EXPECT_GT(body->GetPosition().x, 10) << "flies on";
 
     // Nobody is left to say where it belongs.
     client->CloseConnection(address, true);
@@ -733,6 +747,10 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
         EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.2f) << seconds;
         EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << seconds;
     }
+
+    tell(4);
+    Run(900);
+    for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.2f) << "carried on";
 
     // One is handed to another player, and the owner of the other leaves.
     view.SetViewID(NetworkViewID::Allocated(500));
