@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <set>
+
 #include "engine/graphics/shader/language/ParserRecords.h"
 #include "tools/art/Model.h"
 #include "tools/builder/Draft.h"
@@ -34,6 +37,8 @@ public:
 
     /// The models with bones, by the name of their mesh.
     std::map<std::string, Model> skinnedModels;
+    /// Those of them that fill but a small part of the space that their clips take them through.
+    std::set<std::string> farMovers;
     std::map<const Draft*, ShaderLang::ParserShader> shaders;
 
 private:

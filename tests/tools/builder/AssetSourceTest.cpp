@@ -166,6 +166,7 @@ clips: {Spin: {length: 1, loop: true, bones: {Hub: {turn: [[0, 0, 0], [0, 90, 0]
 }
 
 TEST_F(AssetSources, AModelIsSeenWhereverItsClipTakesIt) {
+    ManualClock clock;
     content.Write("palette.yaml", "red: '#ff0000'");
     const std::pair<std::string, Vector3f> cases[] = {{"move: [30, 0, 0]", {50, 0, 0}},
                                                       {"move: [[0, 0, 0], [1.5, 0, 0]]", {22.4f, 0, 0}},
@@ -183,9 +184,15 @@ clips: {Fly: {length: 1, loop: true, bones: {Body: {)" +
     }
     Play(level);
     PlayerLoop();
+    for (int quarter = 0; quarter < 2; ++quarter) {
+        clock.Advance(0.25);
+        PlayerLoop();
+    }
     for (int i = 0; i < std::ssize(cases); ++i) {
         auto& skin = *GameObject::Find("Swing" + std::to_string(i) + "/Skin")->FindComponent<SkinnedMeshRenderer>();
-        EXPECT_EQ(SqrDistancePointAABB(cases[i].second, skin.GetWorldAABB()), 0) << cases[i].first;
+        const AABB bounds = skin.GetWorldAABB();
+        EXPECT_EQ(SqrDistancePointAABB(cases[i].second, bounds), 0) << cases[i].first;
+        EXPECT_LT(Magnitude(bounds.m_Center - cases[i].second), 2) << "lit as elsewhere: " << cases[i].first;
     }
 }
 
