@@ -969,6 +969,24 @@ TEST_F(PulleyTest, AMotorWindsTheHeavierSideUp) {
     run(50);
     EXPECT_NEAR(offsetOf(left).y, 1, 0.02f);
     EXPECT_NEAR(offsetOf(right).y, -1, 0.02f);
+    run(1000);
+    EXPECT_NEAR(offsetOf(left).y, 10, 0.1f);
+    EXPECT_NEAR(left.getLinearVelocity().length(), 0, 0.02f);
+}
+
+TEST_F(PulleyTest, OnlyARigidOnePushes) {
+    scene->setGravity({});
+    for (const bool isRigid : {false, true}) {
+        PhPulleyJoint& pulley = hang(1, 1, 1);
+        if (isRigid) pulley.setFlags(PhPulleyFlag::kRigid);
+        left.setLinearVelocity(kAxisY);
+        run(50);
+        EXPECT_NEAR(left.getLinearVelocity().y, isRigid ? 0.5f : 1, 0.02f);
+        EXPECT_NEAR(right.getLinearVelocity().y, isRigid ? -0.5f : 0, 0.02f);
+        scene->releaseJoint(pulley);
+        putAtRest(left, -kAxisX * 2);
+        putAtRest(right, kAxisX * 2);
+    }
 }
 
 TEST_F(JointTest, TheDrivesOfAD6JointFollowTheirTargets) {

@@ -138,9 +138,10 @@ TEST_F(Wheels, SettleAtTheCompressionOfTheirLoadOnEveryKindOfGround) {
     }
 }
 
-TEST_F(Wheels, StopAtTheEndOfTheirTravelAndStandOnTheHighestOfTwoGrounds) {
+TEST_F(Wheels, StopAtTheEndOfTheirTravelAndStandOnTheHighestOfSeveralGrounds) {
     addGround();
     PhShape& kerb = addStaticShape({}, PhBoxShapeDesc({4, 0.1f, 4}));
+    addStaticShape({}, PhBoxShapeDesc({4, 0.05f, 4}));
     const Car car = addCar({.radius = kRadius, .suspensionTravel = kTravel, .suspension = {100, 10}});
     run(100);
     EXPECT_EQ(car.ground(), &kerb);
@@ -176,6 +177,34 @@ TEST_F(Wheels, DriveTurnAndBrakeToAHaltWithoutReversing) {
         EXPECT_EQ(car.wheel().getAxleSpeed(), 0);
         EXPECT_LT(car.actor.getLinearVelocity().length(), 0.02f);
     }
+}
+
+TEST_F(Wheels, GripNoHarderWhenTheySlideAskewThanAhead) {
+    constexpr float kGrip = 0.4f;
+    PhWheelSettings settings = kClampedWheel;
+    settings.longitudalTireForceFunction = settings.lateralTireForceFunction = {
+        .extremumSlip = 0.01f, .extremumValue = kGrip, .asymptoteSlip = 1, .asymptoteValue = kGrip};
+    settings.brakeTorque = 1000;
+    for (const float angle : {0.0f, 0.8f}) {
+        clearScene();
+        addGround();
+        const Car car = addCar(settings);
+        run(50);
+        car.actor.setLinearVelocity({10 * std::sin(angle), 0, 10 * std::cos(angle)});
+        run(50);
+        EXPECT_NEAR(car.actor.getLinearVelocity().length(), 10 - kGrip * kGravity, 0.2f) << angle;
+    }
+}
+
+TEST_F(Wheels, RollSlowlyAcrossASlopeWithoutDriftingDown) {
+    scene->setGravity({3, -kGravity, 0});
+    addGround();
+    const Car car = addCar(kClampedWheel);
+    run(50);
+    car.actor.setLinearVelocity({0, 0, 0.5f});
+    const PhVec3 start = car.position();
+    run(100);
+    EXPECT_THAT(car.position() - start, IsNear(kAxisZ, 0.02f));
 }
 
 TEST_F(Wheels, HoldOnASlopeOnlyWhileBraked) {
