@@ -529,6 +529,18 @@ TEST_F(Bodies, APistonPressesCratesThatABeltMovesAgainstAWallAndNotThroughIt) {
     engine.steps = {};
 }
 
+TEST_F(Bodies, LeaveABlockGentlyThatIsPutFarIntoThemAtOnce) {
+    AddGround();
+    const Thing block = Add<BoxCollider>("Block", {0, 1, 0}, Motion::kStatic);
+    block.transform.SetLocalScale({6, 2, 6});
+    const Thing crate = Add<BoxCollider>("Crate", {5.5f, 2.5f, 0}, Motion::kDynamic);
+    crate.transform.SetLocalScale({5, 5, 5});
+    Step(20);
+    block.transform.SetPosition({1, 1, 0});
+    Step(10);
+    EXPECT_NEAR(crate.transform.GetPosition().x, 5.7f, 0.1f);
+}
+
 TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
     for (int i = 0; i < 10; ++i) {
         Thing hero = AddTrigger("Hero", {}, Motion::kStatic);
