@@ -66,6 +66,8 @@ void RestingPlace::BringBack(Component& observed) {
         body->SetRotation(rotation);
         body->Sleep();
     } else if (!m_IsAsleep && now - m_ToldTime > kLongestRound) {
+        // It has fallen a little since then.
+        if (body != &observed) body->SetPosition(position);
         body->Sleep();
         m_IsAsleep = true;
     }

@@ -750,7 +750,8 @@ TEST_F(State, WhatIsHeldInTheAirIsSeenThere) {
 
     tell(4);
     Run(900);
-    for (Rigidbody* body : {&byPlace, &itself}) EXPECT_NEAR(body->GetPosition().y, 9, 0.2f) << "carried on";
+    EXPECT_NEAR(byPlace.GetPosition().y, 9, 0.01f) << "carried on";
+    EXPECT_NEAR(itself.GetPosition().y, 9, 0.2f) << "carried on";
 
     // One is handed to another player, and the owner of the other leaves.
     view.SetViewID(NetworkViewID::Allocated(500));
