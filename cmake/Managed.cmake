@@ -1,5 +1,10 @@
 # C# assemblies, their ahead-of-time code, and tests that are written in C#.
 
+# CMake refuses "#", and the others end or expand the options of mcs and mono.
+if(PROJECT_SOURCE_DIR MATCHES "[#,=$]")
+    message(FATAL_ERROR "Move the project: its path may not contain any of # , = $\n${PROJECT_SOURCE_DIR}")
+endif()
+
 find_program(MCS mcs REQUIRED)
 find_program(MONO mono REQUIRED)
 find_file(MSCORLIB mscorlib.dll PATHS /usr/lib/mono/4.5 REQUIRED)

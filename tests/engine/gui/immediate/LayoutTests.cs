@@ -28,6 +28,8 @@ public class LayoutTests : GUITest
         LayOut(column, 100, 55);
         Check.Equal(new Rect(5, 5, 95, 20), first.rect);
         Check.Equal(new Rect(5, 25, 95, 30), second.rect);
+        LayOut(column, 100, 200);
+        Check.Equal(new Rect(5, 35, 95, 50), second.rect);
     }
 
     public void AScrollGroupAsksForLittleAndKeepsItsContentsWhole()
