@@ -8,6 +8,7 @@
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedArray.h"
 #include "engine/scripting/runtime/ManagedString.h"
+#include "engine/scripting/runtime/StackOverflow.h"
 #include "transport/text/StringCompressor.h"
 
 namespace vexil {
@@ -161,6 +162,7 @@ bool UnpackAndInvoke(MonoBehaviour& script, MonoMethod* method, BitStream& argum
     const PPtr<MonoBehaviour> reference = &script;
     MonoObject* exception = nullptr;
     MonoObject* result = mono_runtime_invoke_array(method, script.GetInstance(), values, &exception);
+    RestoreStackEnd();
     if (exception) {
         LogMonoException(exception, reference.GetInstanceID());
         return false;

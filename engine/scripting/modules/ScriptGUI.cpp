@@ -6,6 +6,7 @@
 #include "engine/scripting/runtime/CommonClasses.h"
 #include "engine/scripting/runtime/ExceptionLog.h"
 #include "engine/scripting/runtime/ManagedCalls.h"
+#include "engine/scripting/runtime/StackOverflow.h"
 
 namespace vexil {
 namespace {
@@ -35,7 +36,9 @@ public:
     }
 
     void Run(MonoMethod* method, MonoObject* instance, ManagedArguments arguments = {}) {
-        if (!m_Exception) mono_runtime_invoke(method, instance, const_cast<void**>(arguments.begin()), &m_Exception);
+        if (m_Exception) return;
+        mono_runtime_invoke(method, instance, const_cast<void**>(arguments.begin()), &m_Exception);
+        RestoreStackEnd();
     }
 
     /// True if the event was used.

@@ -46,6 +46,16 @@ public class DispatchTests : GUITest
         CheckNotes("button");
     }
 
+    public IEnumerator EachEventMayRunIntoTheEndOfTheStack()
+    {
+        yield return Draw(() =>
+        {
+            Check.Throws<StackOverflowException>(() => Box(0));
+            Note(Event.current.type);
+        });
+        CheckNotes("Layout Repaint");
+    }
+
     public IEnumerator AScriptCanTellATapOnTheGUIFromOneBesideIt()
     {
         new GameObject("score").AddComponent<GUIScript>().gui = () => { };
@@ -250,4 +260,6 @@ public class DispatchTests : GUITest
         if (IsRepaint || Event.current.type == EventType.MouseDown)
             Note(who + (IsRepaint ? "" : "!"));
     }
+
+    private static object Box(object depth) => Box((int)depth + 1);
 }
