@@ -216,21 +216,6 @@ bool MendFlow(litehtml::element& parent) {
     return hasBlocks && parent.get_display() == litehtml::display_inline;
 }
 
-/// On the page. The renderer would also count what is between one that is placed in another and that one.
-litehtml::position GetPlace(litehtml::element& element) {
-    const bool isPlaced = element.get_element_position() >= litehtml::element_position_absolute;
-    litehtml::element::ptr outer = element.parent();
-    while (isPlaced && outer && outer->get_element_position() == litehtml::element_position_static) {
-        outer = outer->parent();
-    }
-    litehtml::position place = element.get_position();
-    if (!outer) return place;
-    const litehtml::position start = GetPlace(*outer);
-    place.x += start.x;
-    place.y += start.y;
-    return place;
-}
-
 /// How much of what is in it is beyond its edges, or would be if it did not cut that off.
 litehtml::size MeasureOverflow(litehtml::element& box) {
     litehtml::size content;
@@ -296,7 +281,7 @@ bool MoveByOwnSize(litehtml::element& root) {
         for (int i = 0; i < static_cast<int>(element->get_children_count()); ++i) {
             const litehtml::element::ptr child = element->get_child(i);
             if (!IsInFlow(*child)) continue;
-            const litehtml::position place = GetPlace(child->is_inline_box() ? *element : *child);
+            const litehtml::position place = (child->is_inline_box() ? *element : *child).get_placement();
             left = std::max(left, std::min(-place.x, 0));
             top = std::max(top, std::min(-place.y, 0));
         }
@@ -309,16 +294,16 @@ bool MoveByOwnSize(litehtml::element& root) {
 }
 
 /// Shows what lies over the padding of a box, as badges and prices do. The renderer cuts off all beyond the padding's
-/// inner edge, also where there is nothing to cut off.
+/// inner edge, also where there is nothing to cut off. Comes after the layout, in which such a box holds its floats.
 void MendClipping(litehtml::element& root) {
     for (const auto& box : root.select_all("*")) {
         const bool mayCut = box->get_overflow() != litehtml::overflow_visible &&
                             box->get_element_position() != litehtml::element_position_static;
-        if (!mayCut || box->get_floats_height() > 0) continue;
+        if (!mayCut) continue;
         const litehtml::size overflow = MeasureOverflow(*box);
-        const litehtml::position inside = GetPlace(*box);
+        const litehtml::position inside = box->get_placement();
         const bool sticksOut = std::ranges::any_of(box->select_all("*"), [&](const litehtml::element::ptr& content) {
-            const litehtml::position place = GetPlace(*content);
+            const litehtml::position place = content->get_placement();
             return place.x < inside.x - box->padding_left() || place.y < inside.y - box->padding_top();
         });
         if (overflow.width <= 0 && overflow.height <= 0 && !sticksOut) SetStyle(*box, "overflow: visible !important");
@@ -437,7 +422,6 @@ void WebPage::LayOut(Vector2f viewSize) {
     layout.document->render(size.width);
     if (layout.document->root() && MendScrolling(*layout.document->root())) layout.document->render(size.width);
     if (layout.document->root() && MoveByOwnSize(*layout.document->root())) layout.document->render(size.width);
-    if (layout.document->root()) MendClipping(*layout.document->root());
     std::vector<CellPicture> pictures;
     if (layout.document->width() > size.width) pictures = FindCellPictures(*layout.document->root());
     if (!pictures.empty()) LayOutCells(*layout.document, pictures, size.width);
@@ -448,6 +432,7 @@ void WebPage::LayOut(Vector2f viewSize) {
         size.height = RoundToInt(size.height * layout.pixelsPerPoint);
         LayOutCells(*layout.document, pictures, width);
     }
+    if (layout.document->root()) MendClipping(*layout.document->root());
     m_Anchor.empty() ? ScrollTo(m_ScrollOffset) : ScrollToAnchor();
 }
 

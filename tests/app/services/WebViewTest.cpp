@@ -192,12 +192,23 @@ TEST_F(WebViewTest, EverydayMarkupLooksAsInABrowser) {
         {"<div style='position: fixed; top: 50%; width: 90px; height: 20px; overflow: auto; transform: "
          "translateY(-50%)'>a</div>",
          "<div style='position: fixed; top: 50%; width: 90px; height: 20px; margin-top: -10px'>a</div>"},
-        {"<div style='position: fixed; top: 50%; left: 0; max-height: 40px; overflow: auto; transform: "
+        {"<body style='margin: 0'><div style='position: fixed; top: 50%; left: 0; max-height: 40px; overflow: auto; "
+         "transform: "
          "translateY(-50%)'>a<br>b<br>c<br>d<br>e<br>f</div>",
-         "<div style='position: absolute; top: 0; left: 0'>a<br>b<br>c<br>d<br>e<br>f</div>"},
+         "<body style='margin: 0'><div style='position: absolute; top: 0; left: 0'>a<br>b<br>c<br>d<br>e<br>f</div>"},
         {"<div style='position: relative; padding: 20px; overflow: hidden'><b style='position: absolute; top: "
          "0'>a</b></div>",
          "<div style='position: relative; padding: 20px'><b style='position: absolute; top: 0'>a</b></div>"},
+        {"<div style='position: relative; padding: 20px; overflow: hidden'><b style='position: absolute; top: "
+         "-9px'>a</b>b",
+         "<div style='position: relative; padding: 20px'>b"},
+        {"<b style='position: absolute; top: 0; left: 9px; transform: translateX(-50%)'>Harbour</b>",
+         "<b style='position: absolute; top: 0; left: 0'>Harbour</b>"},
+        {"<div style='width: 40px; overflow: auto'><img width=90 height=9 style='background: red'></div>",
+         "<img width=90 height=9 style='background: red'>"},
+        {"<div style='display: flex; flex-direction: column; align-items: center'><a style='background: "
+         "red'>b</a></div>",
+         "<a style='background: red; display: inline-block'>b</a>"},
         {"a<button style='padding: 9px'>b</button>", "a<b style='padding: 9px; display: inline-block'>b</b>"},
         {"<h2 align=center>a</h2><img align=right width=9 height=9 style='background: red'>b<br clear=all>c",
          "<h2 style='text-align: center'>a</h2><img width=9 height=9 style='background: red; float: right'>b"
