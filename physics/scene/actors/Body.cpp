@@ -98,9 +98,8 @@ void Body::noteTurn(const PhPose& formerPose) {
     const auto hasEdges = [](const auto& shape) {
         return !shape->isTrigger() && shape->getType() != PhShapeType::kSphere;
     };
-    const auto isTouching = [](const auto& shape) { return shape->isTouching(); };
-    const bool stands = getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) &&
-                        std::ranges::any_of(getShapes(), isTouching);
+    const bool stands =
+        getNbInteractions(InteractionType::kJoint) == 0 && std::ranges::any_of(getShapes(), hasEdges) && isTouching();
     // To get over a kerb, it must be free to tip, but not to turn aside from what it pushes. What floats would leave
     // its height for whatever is in its way. Some scripts draw their heroes down themselves.
     const PhVec3 gravity = getScene().getGravity();
@@ -405,12 +404,19 @@ void Body::judgePuts() {
     constexpr float kLeastVotes = 2;
     constexpr float kDoubt = 2;
     constexpr float kRounding = 0.005f;
+    constexpr float kLeastFall = 3;
     const auto [way, wayInAll, seconds] = std::exchange(hold.puts, {});
     if (seconds == 0 || seconds > kLongestPause) return hold.letGo();
     // A frame may also take long. What is held is so as much as before.
     if (seconds > kLongestFrame) return;
     const float change = std::fabs(way / seconds - std::exchange(hold.speed, way / seconds));
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
+    // The ground, not the script, says how high a car is that drives on it.
+    const float fallSpeed = dot(step.velocity.linear, getScene().getGravity().unit());
+    if (!hold.isOn && fallSpeed < kLeastFall && isTouching()) {
+        hold.votes = 0;
+        return;
+    }
     // What speeds up against its weight, such as a rocket, looks a little like it. In doubt all stays as it was.
     changeInAll *= hold.isOn ? 1 / kDoubt : kDoubt;
     hold.votes = hold.votes * kKeptShare + (changeInAll - change) / (changeInAll + change + kRounding);
@@ -449,6 +455,10 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
                       (bearsJoints || isMoved || isStretched()));
     // Its load cannot brake it, so it must not speed it up either.
     if (bearsJoints && hold.isPutAside) setAtomVelocity({{}, step.velocity.angular});
+}
+
+bool Body::isTouching() const {
+    return std::ranges::any_of(getShapes(), [](const auto& shape) { return shape->isTouching(); });
 }
 
 bool Body::isStretched() const {

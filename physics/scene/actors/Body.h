@@ -283,6 +283,7 @@ private:
     bool isDrawnAcross(const PhVec3& direction) const;
     /// Whether a joint on it has come apart by a good part of its size.
     bool isStretched() const;
+    bool isTouching() const;
     void placeActor(const PhPose& pose);
     void setAtomVelocity(const DynVelocity& value);
     void sendMassProperties();

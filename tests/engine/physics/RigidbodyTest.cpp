@@ -446,6 +446,35 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
     }
 }
 
+TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
+    constexpr float kSlope = 0.175f;
+    AddGround();
+    Thing ramp = Add<BoxCollider>("Ramp", {0, -0.5f, 0}, Motion::kStatic);
+    ramp.transform.SetLocalScale({10, 1, 200});
+    ramp.transform.SetRotation(AxisAngleToQuaternionSafe({1, 0, 0}, -kSlope));
+    for (const float speed : {12.0f, 20.0f}) {
+        Thing car = Add<BoxCollider>("Car", {0, 1.4f, -15}, Motion::kDynamic);
+        static_cast<BoxCollider&>(car.collider).SetSize({2.4f, 1.8f, 7});
+        std::vector<Thing> wheels;
+        for (const float x : {-1.0f, 1.0f}) {
+            for (const float z : {-2.0f, 2.2f})
+                wheels.push_back(Add("Wheel", {x, -0.9f, z}, Motion::kStatic, &car.transform));
+        }
+        float highest = 0;
+        engine.steps.fixedStep = [&] {
+            const Vector3f place = car.transform.GetPosition();
+            const Vector3f way = RotateVectorByQuat(car.transform.GetRotation(), {0, 0, speed * 0.02f});
+            car.transform.SetPosition(place + way);
+            highest = std::max(highest, place.y - std::max(0.0f, place.z * std::tan(kSlope)));
+        };
+        engine.RunFrames(static_cast<int>(60 / speed * 30), 1 / 30.0);
+        engine.steps = {};
+        EXPECT_LT(highest, 2) << speed;
+        for (const Thing& wheel : wheels) wheel.gameObject.DeactivateComponents();
+        car.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, CarsThatScriptsDriveNeitherTurnIntoAWallNorPushEachOtherThroughIt) {
     struct Start {
         Vector3f place;
