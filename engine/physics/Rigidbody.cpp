@@ -160,6 +160,7 @@ void Rigidbody::ApplySettings() {
     m_Actor->setLinearDamping(m_Drag);
     m_Actor->setAngularDamping(m_AngularDrag);
     CollidersDidChange();
+    QueueRiders(GetTransform());
 
     if (!m_Interpolate) {
         m_InterpolationNode.RemoveFromList();
@@ -170,13 +171,41 @@ void Rigidbody::ApplySettings() {
 }
 
 void Rigidbody::CollidersDidChange() {
-    if (!m_IsKinematic) GetPhysicsManager().QueueMassUpdate(m_MassNode);
+    GetPhysicsManager().QueueMassUpdate(m_MassNode);
     WakeUp();
+}
+
+void Rigidbody::QueueRiders(const Transform& carrier) {
+    for (size_t i = 0; i < carrier.GetChildCount(); ++i) {
+        const Transform* child = carrier.GetChild(i);
+        if (!child) continue;
+        Rigidbody* body = child->FindComponent<Rigidbody>();
+        if (body && body->m_Actor && body->m_IsKinematic) GetPhysicsManager().QueueMassUpdate(body->m_MassNode);
+        QueueRiders(*child);
+    }
+}
+
+// A lift or a passenger's hands that touched the truck which carries them would push it along for ever.
+void Rigidbody::LetCarrierBe() {
+    const auto setFlags = [this](Rigidbody* carrier, ph::PhContactPairFlags flags) {
+        if (carrier && carrier->m_Actor && carrier->m_Actor->getNbShapes() != 0 && m_Actor->getNbShapes() != 0)
+            GetPhysicsManager().GetScene().setActorPairFlags(*m_Actor, *carrier->m_Actor, flags);
+    };
+    Rigidbody* carrier = nullptr;
+    for (const Transform* above = m_IsKinematic ? GetTransform().GetParent() : nullptr; above && !carrier;
+         above = above->GetParent()) {
+        Rigidbody* body = above->FindComponent<Rigidbody>();
+        if (body && body->IsSimulated()) carrier = body;
+    }
+    if (m_Carrier != carrier) setFlags(m_Carrier.GetIfLoaded(), {});
+    m_Carrier = carrier;
+    setFlags(carrier, ph::PhContactPairFlag::kNoResponse);
 }
 
 void Rigidbody::UpdateMass() {
     if (!m_MassNode.IsInList()) return;
     m_MassNode.RemoveFromList();
+    LetCarrierBe();
     const auto shapes = m_Actor->getShapes();
     if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);

@@ -115,6 +115,10 @@ private:
     /// Works the mass out again if colliders or settings changed: once, however many did.
     void UpdateMass();
     void CollidersDidChange();
+    /// Has the kinematic bodies below a transform find out what carries them.
+    static void QueueRiders(const Transform& carrier);
+    /// A kinematic body and the dynamic one that carries it do not push each other.
+    void LetCarrierBe();
 
     /// What physics moves at present, whatever happens to the transforms above this one.
     int32_t GetMovingParts() const;
@@ -166,6 +170,7 @@ private:
 
     ph::PhActor* m_Actor = nullptr;
     List<Collider> m_Colliders;
+    PPtr<Rigidbody> m_Carrier;  ///< The dynamic body that takes this kinematic one along.
     List<Joint> m_Joints;       ///< Its own, and those that are connected to it.
     Pose m_TransformPose;       ///< As it was last read or written.
     Pose m_LocalPose;           ///< The same, relative to its parent.

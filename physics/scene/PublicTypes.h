@@ -129,6 +129,7 @@ enum class PhContactPairFlag : uint32_t {
     kTouchAboveThreshold = 0x400,
     kAnyReport = 0x7FE,
     kContactModification = 0x10000,
+    kNoResponse = 0x20000,    ///< Contacts are found and reported, but not solved. For pairs of actors.
     kActorPair = 0x80000000,  ///< Only in a `PhPairFlag` record.
 };
 using PhContactPairFlags = PhFlags<PhContactPairFlag>;

@@ -95,8 +95,9 @@ PairFlags ShapeInstancePair::computePairFlags() const {
     flags.set(kReportPointForces, shapeFlags.has(PhShapeFlag::kPointForces) || drawsForces);
     flags.set(kModifyContacts,
               notify.has(PhContactPairFlag::kContactModification) || actorFlags.has(PhActorFlag::kContactModification));
-    flags.set(kDisableResponse,
-              shapeFlags.has(PhShapeFlag::kDisableResponse) || actorFlags.has(PhActorFlag::kDisableResponse));
+    flags.set(kDisableResponse, shapeFlags.has(PhShapeFlag::kDisableResponse) ||
+                                    actorFlags.has(PhActorFlag::kDisableResponse) ||
+                                    notify.has(PhContactPairFlag::kNoResponse));
     flags.set(kPerPointFriction, scene.usesPerPointFriction() || actorFlags.has(PhActorFlag::kPerPointFriction));
     flags.set(kAnisotropic, materialFlags.has(PhMaterialFlag::kAnisotropic));
     flags.set(kDisableFriction, materialFlags.has(PhMaterialFlag::kDisableFriction));

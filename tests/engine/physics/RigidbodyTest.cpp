@@ -446,6 +446,29 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
     }
 }
 
+TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
+    Thing truck = Add<BoxCollider>("Truck", {}, Motion::kDynamic);
+    truck.body->SetUseGravity(false);
+    Thing lift = Add<BoxCollider>("Lift", {0, 0, -0.9f}, Motion::kKinematic, &truck.transform);
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_EQ(truck.transform.GetPosition(), Vector3f::kZero);
+
+    // One that is no part of it pushes, and so it does again when it has got off.
+    lift.transform.SetParent(nullptr);
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_GT(truck.transform.GetPosition().z, 0.03f);
+
+    // Who gets on while the truck is switched off, too, is taken along.
+    truck.gameObject.DeactivateComponents();
+    lift.transform.SetParent(&truck.transform);
+    lift.transform.SetLocalPosition({0, 0, -0.9f});
+    engine.RunFrames(2, 1 / 30.0);
+    truck.gameObject.Activate();
+    const Vector3f start = truck.transform.GetPosition();
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_LT(Magnitude(truck.transform.GetPosition() - start), 0.01f);
+}
+
 TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
     constexpr float kSlope = 0.175f;
     AddGround();
@@ -576,6 +599,9 @@ TEST_F(Bodies, ASwordHitsAsHardAsItIsSwungWhileItsHeroWalks) {
         Thing sword = Add<BoxCollider>("Sword", {}, Motion::kKinematic, &hero.transform);
         static_cast<BoxCollider&>(sword.collider).SetSize({0.15f, 0.3f, 1.5f});
         sword.collider.SetCenter({0, 0, 1});
+        // One of a level is kinematic before it gets its shape.
+        sword.gameObject.DeactivateComponents();
+        sword.gameObject.Activate();
         Thing ball = Add("Ball", {1.2f + 0.02f * i, 0, 1}, Motion::kDynamic);
         ball.transform.SetLocalScale({0.3f, 0.3f, 0.3f});
         ball.body->SetUseGravity(false);
