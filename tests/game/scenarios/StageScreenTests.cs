@@ -37,6 +37,7 @@ public class StageScreenTests : StageTest
         {
             fireThumb.Push(Vector3.forward);
             yield return Frames(3);
+            Check.Equal(TPGameState.showPadZones, Hud.firePad.zone.enabled, "the held pad is lit");
             yield return Tap(Hud.pauseButton);
             fireThumb.Lift();
             Vector3 place = mite.position;
@@ -142,8 +143,9 @@ public class StageScreenTests : StageTest
 
         TPGameState.score = 300;
         panel.enabled = true;
-        yield return Seconds(3.5f);
+        yield return Frames(2);
         Check.Equal("500 300 300 300 9 8 7 6 5", string.Join(" ", TPRecordTable.Load(TPGameMode.Hard)), "the records");
+        yield return Seconds(3.5f);
         Check.Near(291.6f, startY - panel.table.rowPictures[0].pixelInset.y, 0.01f, "the row's drop");
         Check.Equal(new Rect(30, 213, 56, 52), panel.marker.pixelInset, "the stamp is on the second row");
         Check.Equal("7003:300", TestHost.SubmittedScores(), "what was submitted");
