@@ -134,7 +134,10 @@ public class MeddlingTests : ScriptTest
 
     public IEnumerator EndlessRecursionEndsInAnExceptionWhateverItDoesOnItsWay()
     {
-        foreach (Action recurse in new Action[] { () => Descend(transform), () => Box(0), () => Box(0), () => Join(0) })
+        // Two scripts in each frame, one right after the other.
+        for (int i = 0; i < 2; i++)
+            Spawn<Meddler>().Always("Update", m => Check.Throws<StackOverflowException>(() => Box(0)));
+        foreach (Action recurse in new Action[] { () => Descend(transform), () => Box(0), () => Join(0) })
         {
             Check.Throws<StackOverflowException>(recurse);
             yield return null;
