@@ -30,7 +30,7 @@ MeshPassages MeshPassageFinder::find(const PhVec3& point, float halfThickness, i
     const bool wasPutHere = !context.motion || (point - memory.front).lengthSquared() > square(longestWay);
     const PhVec3 before = point - motion;
     if (!memory.known || wasPutHere) memory = {before, before, true};
-    const PhVec3 belonged = memory.isBehind ? memory.front : memory.former - aside;
+    const PhVec3 belonged = memory.former - aside;
     memory.former = memory.isBehind ? memory.front : before;
     if (!overshoot.isZero()) memory.front = before - overshoot;
     if (!memory.isBehind && aside.isZero() && (point - memory.front).lengthSquared() <= square(halfThickness))
