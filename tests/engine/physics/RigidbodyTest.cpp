@@ -447,9 +447,11 @@ TEST_F(Bodies, ATruckThatIsDrivenOnAgainstAWallKeepsItsLoad) {
 }
 
 TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
-    Thing truck = Add<BoxCollider>("Truck", {}, Motion::kDynamic);
+    Thing truck = Add<BoxCollider>("Truck", {}, Motion::kKinematic);
     truck.body->SetUseGravity(false);
     Thing lift = Add<BoxCollider>("Lift", {0, 0, -0.9f}, Motion::kKinematic, &truck.transform);
+    engine.RunFrames(2, 1 / 30.0);
+    truck.body->SetKinematic(false);
     engine.RunFrames(30, 1 / 30.0);
     EXPECT_EQ(truck.transform.GetPosition(), Vector3f::kZero);
 
@@ -461,7 +463,7 @@ TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
     // Who gets on while the truck is switched off, too, is taken along.
     truck.gameObject.DeactivateComponents();
     lift.transform.SetParent(&truck.transform);
-    lift.transform.SetLocalPosition({0, 0, -0.9f});
+    lift.transform.SetLocalPosition({0, 0, -0.6f});
     engine.RunFrames(2, 1 / 30.0);
     truck.gameObject.Activate();
     const Vector3f start = truck.transform.GetPosition();
@@ -815,6 +817,12 @@ TEST_F(Bodies, FallFromRestWhenAScriptNoLongerHoldsThemUp) {
                 engine.RunFrames(1, frameSeconds);
             }
         };
+        // Also what touches a wall all the time.
+        const Thing wall = Add<BoxCollider>("Wall", {-0.97f, 20, 0}, Motion::kStatic);
+        runScript(2, [](float) { return Vector3f(0, 20, 0); });
+        EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << frameSeconds;
+        wall.gameObject.DeactivateComponents();
+
         runScript(1, [](float time) { return Vector3f(time, 20, 0); });
         runScript(3, [&](float time) {
             EXPECT_GT(crate.body->GetVelocity().y, -0.8f) << time;
