@@ -160,7 +160,6 @@ void Rigidbody::ApplySettings() {
     m_Actor->setLinearDamping(m_Drag);
     m_Actor->setAngularDamping(m_AngularDrag);
     CollidersDidChange();
-    QueueRiders(GetTransform());
 
     if (!m_Interpolate) {
         m_InterpolationNode.RemoveFromList();
@@ -187,8 +186,10 @@ void Rigidbody::QueueRiders(const Transform& carrier) {
 
 // A lift or a passenger's hands that touched the truck which carries them would push it along for ever.
 void Rigidbody::LetCarrierBe() {
+    // Flags need shapes on both sides. Whoever gets some later comes here again.
+    if (m_Actor->getNbShapes() == 0) return;
     const auto setFlags = [this](Rigidbody* carrier, ph::PhContactPairFlags flags) {
-        if (carrier && carrier->m_Actor && carrier->m_Actor->getNbShapes() != 0 && m_Actor->getNbShapes() != 0)
+        if (carrier && carrier->m_Actor && carrier->m_Actor->getNbShapes() != 0)
             GetPhysicsManager().GetScene().setActorPairFlags(*m_Actor, *carrier->m_Actor, flags);
     };
     Rigidbody* carrier = nullptr;
@@ -206,6 +207,9 @@ void Rigidbody::UpdateMass() {
     if (!m_MassNode.IsInList()) return;
     m_MassNode.RemoveFromList();
     LetCarrierBe();
+    QueueRiders(GetTransform());
+    // Colliders that move within a kinematic body take their load along only while its centre stays where it is.
+    if (m_IsKinematic && !m_Actor->getCMassLocalPosition().isZero()) return;
     const auto shapes = m_Actor->getShapes();
     if (std::ranges::any_of(shapes, IsSolid) && std::ranges::none_of(shapes, IsSolidWithoutVolume)) {
         m_Actor->updateMassFromShapes(0, m_Mass);

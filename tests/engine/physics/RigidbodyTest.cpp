@@ -471,6 +471,51 @@ TEST_F(Bodies, ATruckIsNotPushedByWhatItCarries) {
     EXPECT_LT(Magnitude(truck.transform.GetPosition() - start), 0.01f);
 }
 
+TEST_F(Bodies, WhoGetsItsColliderLateKnowsWhatCarriesIt) {
+    GameObject& truck = engine.CreateGameObject("Truck");
+    auto& transform = *truck.FindComponent<Transform>();
+    AddComponent<Rigidbody>(truck)->SetUseGravity(false);
+    Thing lift = Add<BoxCollider>("Lift", {0, 0, -0.9f}, Motion::kKinematic, &transform);
+    engine.RunFrames(3, 1 / 30.0);
+    AddComponent<BoxCollider>(truck);
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_EQ(transform.GetPosition(), Vector3f::kZero);
+
+    DestroyObjectWithChecks(&lift.collider);
+    lift.transform.SetParent(nullptr);
+    lift.body->SetMass(2);
+    engine.RunFrames(3, 1 / 30.0);
+    AddComponent<BoxCollider>(lift.gameObject);
+    engine.RunFrames(30, 1 / 30.0);
+    EXPECT_GT(transform.GetPosition().z, 0.03f);
+}
+
+TEST_F(Bodies, ACrateRidesOnASlowPartOfAKinematicBody) {
+    Thing machine = Add("Machine", {0, -20, 0}, Motion::kKinematic);
+    Thing tray = Add<BoxCollider>("Tray", {0, 19.5f, 0}, Motion::kStatic, &machine.transform);
+    static_cast<BoxCollider&>(tray.collider).SetSize({6, 1, 6});
+    Thing crate = Add<BoxCollider>("Crate", {0, 0.45f, 0}, Motion::kDynamic);
+    engine.RunFrames(15, 1 / 30.0);
+    for (int frame = 1; frame <= 60; ++frame) {
+        tray.transform.SetLocalPosition({0.1f * frame / 30, 19.5f, 0});
+        engine.RunFrames(1, 1 / 30.0);
+    }
+    EXPECT_NEAR(crate.transform.GetPosition().x, 0.2f, 0.03f);
+}
+
+TEST_F(Bodies, APlatformThatAScriptHoldsUpDoesNotSagUnderItsLoad) {
+    Thing platform = Add<BoxCollider>("Platform", {0, 5, 0}, Motion::kDynamic);
+    static_cast<BoxCollider&>(platform.collider).SetSize({4, 0.5f, 4});
+    platform.body->SetMass(10);
+    Thing crate = Add<BoxCollider>("Crate", {0, 5.7f, 0}, Motion::kDynamic);
+    engine.steps.afterUpdate = [&] {
+        EXPECT_GT(crate.transform.GetPosition().y, 5.65f);
+        platform.transform.SetPosition({0, 5, 0});
+    };
+    engine.RunFrames(60, 1 / 60.0);
+    engine.steps = {};
+}
+
 TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
     constexpr float kSlope = 0.175f;
     AddGround();
