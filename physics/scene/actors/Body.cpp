@@ -413,7 +413,7 @@ void Body::judgePuts() {
     float changeInAll = std::fabs(wayInAll / seconds - std::exchange(hold.speedInAll, wayInAll / seconds));
     // The ground, not the script, says how high a car is that drives on it.
     const float fallSpeed = dot(step.velocity.linear, getScene().getGravity().unit());
-    if (!hold.isOn && fallSpeed < kLeastFall && isTouching()) {
+    if (!hold.isOn && fallSpeed < kLeastFall && isTouchingBelow()) {
         hold.votes = 0;
         return;
     }
@@ -459,6 +459,12 @@ void Body::loseUndoneFall(const PhPose& poseBefore) {
 
 bool Body::isTouching() const {
     return std::ranges::any_of(getShapes(), [](const auto& shape) { return shape->isTouching(); });
+}
+
+bool Body::isTouchingBelow() const {
+    const PhVec3 down = getScene().getGravity().unit();
+    const float depth = dot(step.comPose.p, down);
+    return std::ranges::any_of(getShapes(), [&](const auto& shape) { return shape->isTouchingBeyond(depth, down); });
 }
 
 bool Body::isStretched() const {

@@ -121,6 +121,15 @@ bool Shape::isTouching() const {
     });
 }
 
+bool Shape::isTouchingBeyond(float reach, const PhVec3& direction) const {
+    return std::ranges::any_of(interactions, [&](const ElementInteraction* interaction) {
+        if (!isShapePair(interaction->getType()) || !static_cast<const ShapeInstancePair*>(interaction)->isTouching())
+            return false;
+        const PhBounds3 other = interaction->getOtherShape(*this).getWorldBounds();
+        return dot(other.center(), direction) + dot(other.extents(), absolute(direction)) > reach;
+    });
+}
+
 void Shape::wakeWhatTouches() const {
     for (const ElementInteraction* interaction : interactions) {
         if (!isShapePair(interaction->getType())) continue;

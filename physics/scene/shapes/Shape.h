@@ -213,6 +213,8 @@ public:
     std::span<ElementInteraction* const> getInteractions() const { return interactions; }
     /// Whether it met another solid in the last step.
     bool isTouching() const;
+    /// Whether it touches something that reaches beyond `reach` along a unit vector.
+    bool isTouchingBeyond(float reach, const PhVec3& direction) const;
 
     /// The wheels whose contact, or published contact, names this shape. Each is listed once for either.
     vexil::List<WheelShape>& getWheelsAbove() { return wheelsAbove; }
