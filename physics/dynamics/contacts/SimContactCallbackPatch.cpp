@@ -217,9 +217,20 @@ void SimContactCallbackPatch::buildRows(const SimRowContext& context) {
     }
 }
 
+/// Friction as strong as a script's push would roll a low car over while it turns there.
+bool SimContactCallbackPatch::isPutIntoWall(const PersistentPatch& patch) const {
+    for (uint32_t index = patch.firstGroup; index != kNoGroup; index = groups[index].next) {
+        for (const LowContactPoint& point : std::span(groups[index].points).first(groups[index].count)) {
+            if (manager->isPutIntoWall(patch.worldNormal, toVec3(point))) return true;
+        }
+    }
+    return false;
+}
+
 void SimContactCallbackPatch::buildPatchRows(const SimRowContext& context, PersistentPatch& patch) {
     const DynManagerDesc& settings = manager->settings;
-    const bool hasFriction = settings.staticFriction > 0 || settings.dynamicFriction > 0;
+    const bool hasFriction =
+        (settings.staticFriction > 0 || settings.dynamicFriction > 0) && !(manager->hasShift() && isPutIntoWall(patch));
     auto& run = manager->beginRun<SimPatch>(context, settings.dominance0, settings.dominance1);
     run.normal = toFloat4(patch.worldNormal);
     for (size_t i = 0; i < run.anchors.size(); ++i) {

@@ -79,6 +79,7 @@ private:
     PersistentPatch& patchFor(const PhVec3& normal);
     void addRegion(uint32_t firstGroup, uint32_t endGroup);
     void chooseAnchors(PersistentPatch& patch, std::span<const ContactGroup> region) const;
+    bool isPutIntoWall(const PersistentPatch& patch) const;
     void buildPatchRows(const SimRowContext& context, PersistentPatch& patch);
 
     LowArray<ContactGroup> groups;

@@ -201,6 +201,13 @@ PhVec3 SimContactManager::findShift(SimStamp formerStamp) const {
     return isTooFar(found) ? PhVec3() : found;
 }
 
+bool SimContactManager::isPutIntoWall(const PhVec3& normal, const PhVec3& point) const {
+    const SimBodyAtom* load = getLoad();
+    if (shift.isZero() || getCarrier().getAtom() || !load->wasJustPut()) return false;
+    const PhVec3& weight = load->acceleration.linear;
+    return 2 * square(dot(normal, weight)) < weight.lengthSquared() && dot(point - load->getPose().p, weight) < 0;
+}
+
 /// A script may move a lift or a hero by putting it a little farther in every step. What is in the way must keep up.
 float SimContactManager::getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const {
     return SimMaxPartingSpeed(bounceThreshold, settings.contactDistance) +

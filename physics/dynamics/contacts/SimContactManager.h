@@ -54,6 +54,11 @@ public:
     /// Whether the pair's contacts push its atoms in this step.
     bool responds() const { return active && touching && !settings.noResponse; }
 
+    /// Whether a script has put one of the two a little farther.
+    bool hasShift() const { return !shift.isZero(); }
+    /// Whether it was put into a wall of the world that touches it at a point. A kerb is lower than its centre.
+    bool isPutIntoWall(const PhVec3& normal, const PhVec3& point) const;
+
     /// How fast the two may be parted along a normal to correct how deep they are in each other.
     float getMaxPartingSpeed(const PhVec3& normal, float bounceThreshold, float inverseDt) const;
 

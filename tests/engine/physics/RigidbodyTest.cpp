@@ -545,6 +545,30 @@ TEST_F(Bodies, ACarThatAScriptDrivesUpARampStaysOnIt) {
     }
 }
 
+TEST_F(Bodies, AKartThatAScriptSteersAtAWallStaysOnItsWheels) {
+    AddGround();
+    const Thing wall = Add<BoxCollider>("Wall", {20, 5, 0}, Motion::kStatic);
+    wall.transform.SetLocalScale({1, 10, 200});
+    for (const auto& [speed, heading] : {std::pair{12.0f, 1.0f}, {15.0f, 1.1f}, {15.0f, 1.3f}, {15.0f, 1.5f}}) {
+        const Thing kart = Add<BoxCollider>("Kart", {15, 0.25f, 0}, Motion::kDynamic);
+        kart.transform.SetLocalScale({1, 0.5f, 2});
+        kart.transform.SetRotation(AngleAxis(heading, Vector3f::kYAxis));
+        float highest = 0;
+        engine.steps.fixedStep = [&] {
+            const Vector3f place = kart.transform.GetPosition();
+            const float turn = place.x > 18 ? 0.01f : 0;
+            const Quaternionf rotation = kart.transform.GetRotation() * AngleAxis(turn, Vector3f::kYAxis);
+            kart.transform.SetRotation(rotation);
+            kart.transform.SetPosition(place + RotateVectorByQuat(rotation, Vector3f::kZAxis) * (speed * 0.02f));
+            highest = std::max(highest, place.y);
+        };
+        engine.RunFrames(150, 1 / 30.0);
+        engine.steps = {};
+        EXPECT_LT(highest, 0.3f) << speed << " at " << heading;
+        kart.gameObject.DeactivateComponents();
+    }
+}
+
 TEST_F(Bodies, CarsThatScriptsDriveNeitherTurnIntoAWallNorPushEachOtherThroughIt) {
     struct Start {
         Vector3f place;
