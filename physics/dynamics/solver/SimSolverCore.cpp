@@ -213,11 +213,12 @@ void SimSolverCore::forEachBlock(Visitor visit) {
 void SimSolverCore::solve(LowArray<DynAtomPair>& reportedPairs) {
     buildBlocks();
     forEachBlock([](auto& block) { block.start(); });
+    // Joints come first once at least: what they bore may be gone. Contacts would take the rest of it for a blow.
     for (uint32_t pass = 0; pass < bearingPasses; ++pass) {
         forEachBlock([pass]<class Block>(Block& block) {
             if constexpr (Block::kIsOfJoints) {
                 const uint32_t least = block.isArm ? kArmPasses : kBearingPasses;
-                if (pass + block.iterationCount < least) block.solve(SimSolverPass::kBrace);
+                if (pass == 0 || pass + block.iterationCount < least) block.solve(SimSolverPass::kBrace);
             }
         });
     }

@@ -4,6 +4,7 @@
 
 #include "engine/mesh/Mesh.h"
 #include "engine/mesh/MeshFilter.h"
+#include "engine/physics/HingeJoint.h"
 #include "engine/scene/lifetime/Cloning.h"
 #include "engine/scene/lifetime/Destruction.h"
 #include "engine/scene/time/TimeManager.h"
@@ -629,6 +630,33 @@ TEST_F(Bodies, ACarThatAScriptDrivesPushesCratesUpToAWallAndNotIntoIt) {
             engine.RunFrames(120, 1 / 30.0);
             engine.steps = {};
             for (const Thing& thing : {crate, car}) thing.gameObject.DeactivateComponents();
+        }
+    }
+}
+
+TEST_F(Bodies, ACarThatAScriptDrivesIntoADoorDoesNotFlingIt) {
+    AddGround();
+    for (const float speed : {3.0f, 5.0f, 8.0f}) {
+        for (const float side : {-0.6f, -0.3f, 0.0f, 0.3f, 0.6f}) {
+            const Thing door = Add<BoxCollider>("Door", {0, 1.1f, 0}, Motion::kDynamic);
+            door.transform.SetLocalScale({1, 2, 0.1f});
+            HingeJoint& hinge = *AddComponent<HingeJoint>(door.gameObject);
+            hinge.SetAnchor({-0.5f, 0, 0});
+            hinge.SetAxis(Vector3f::kYAxis);
+            const Thing car = Add<BoxCollider>("Car", {side, 0.5f, -4}, Motion::kDynamic);
+            car.transform.SetLocalScale({2, 1, 4});
+            car.transform.SetRotation(AngleAxis(0.1f, Vector3f::kYAxis));
+            car.body->SetMass(1000);
+            float fastest = 0;
+            engine.steps.fixedStep = [&] {
+                const Vector3f way = RotateVectorByQuat(car.transform.GetRotation(), {0, 0, speed * 0.02f});
+                car.transform.SetPosition(car.transform.GetPosition() + way);
+                fastest = std::max(fastest, Magnitude(door.body->GetVelocity()));
+            };
+            engine.RunFrames(90, 1 / 30.0);
+            engine.steps = {};
+            EXPECT_LT(fastest, 2 * speed) << speed << " m/s, " << side << " m aside";
+            for (const Thing& thing : {door, car}) thing.gameObject.DeactivateComponents();
         }
     }
 }
