@@ -290,7 +290,10 @@ protected:
 
     ConnectionTesterStatus Test(Phase phase, int milliseconds = 1000) {
         auto tester = std::make_unique<ConnectionTester>(phase, server.address);
-        tester->GetPeer().Start(2, {.host = "127.0.0.1"});
+        // The system may give it the port of a former one, which the server still knows: so each has its own host. Only
+        // a public address must be the game's.
+        const int host = phase == Phase::kNatType ? ++testCount + 1 : 1;
+        tester->GetPeer().Start(2, {.host = Format("127.0.0.%d", host)});
         ConnectTo(tester->GetPeer(), server.address);
         manager.SetConnectionTester(std::move(tester));
         EXPECT_EQ(manager.GetConnectionTesterStatus(), kUndetermined);
@@ -298,6 +301,7 @@ protected:
         return manager.GetConnectionTesterStatus();
     }
 
+    int testCount = 0;
     Remote& server = AddRemote();
     TesterDouble judge{*server.operator->()};
 };
