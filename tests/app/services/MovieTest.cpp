@@ -258,6 +258,7 @@ TEST_F(MovieTest, AStalledMovieCanBeStoppedAtOnce) {
 TEST(MovieSoundTrack, KeepsToThePicture) {
     const TestSoundCard card;
     const TemporaryFolder folder;
+    double longestStep = 0;
     const auto listen = [&](const TestMovieOptions& options, double hitch) {
         ManualClock clock;
         WriteTestMovie(folder / "clip.mkv", options);
@@ -266,7 +267,10 @@ TEST(MovieSoundTrack, KeepsToThePicture) {
             clock.Advance(player->GetPosition() > 0.1 ? std::exchange(hitch, 0) : 0);
             clock.Advance(0.03);
             std::this_thread::sleep_for(std::chrono::milliseconds(4));  // The card takes in ten times as much.
-            return player->Update() == MoviePlayer::State::kFinished;
+            const double position = player->GetPosition();
+            const MoviePlayer::State state = player->Update();
+            longestStep = std::max(longestStep, player->GetPosition() - position);
+            return state == MoviePlayer::State::kFinished;
         }));
         player.reset();
         std::string bytes;
@@ -278,7 +282,9 @@ TEST(MovieSoundTrack, KeepsToThePicture) {
     constexpr int kSecond = 2 * kMovieSampleRate;
     EXPECT_GT(FindOnset(listen({.framesBeforeSound = 20}, 0)), 0.15 * kSecond) << "it is queued in advance";
     const Signal heard = listen({}, 1);
-    EXPECT_LT(heard.size() - std::ranges::count(heard, 0), 1.5 * kSecond) << "what a long frame missed is left out";
+    // The step is shorter than the hitch if the decoder has not come that far. A quarter of a second is queued.
+    EXPECT_LT(heard.size() - std::ranges::count(heard, 0), (2.4 - longestStep) * kSecond)
+        << "what a long frame missed is left out";
 }
 
 TEST(MoviePicture, LiesAsItsScalingModeSays) {
