@@ -200,6 +200,14 @@ TEST_F(ChangeTest, IsNotRepeatedByAnEcho) {
     expectSmooth("start again without it", [&] { channel.setPosition(0, kTimeFrames), channel.setPaused(false); });
 }
 
+TEST_F(ChangeTest, OfAnEchoWhoseSoundEnds) {
+    start(kModeSample);
+    channel.addDSP(*echo);
+    mix(30000);
+    expectSmooth("the end", [&] { channel.setMode(kModeLoopOff); });
+    EXPECT_FALSE(channel.isPlaying());
+}
+
 TEST_F(ChangeTest, OfAnEffectThatHasYetToAnswer) {
     using enum SFXReverbDSP::Parameter;
     start(kModeSample);

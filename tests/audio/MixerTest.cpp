@@ -330,7 +330,7 @@ TEST_F(MixerTest, AnInitFlagGivesEachChannelALowpassThatStartsOpen) {
         system.close();
         ASSERT_EQ(system.init(1, flag), kOk);
         EXPECT_EQ(play(tone).setLowpassCutoff(500), kOk);
-        EXPECT_LT(vexil::GetRms(mix(1100)), 0.005f);
+        EXPECT_LT(vexil::GetRms(mix(1300)), 0.005f);
         play();
         EXPECT_THAT(mix(1000), testing::Pointwise(testing::FloatNear(1e-4f), tone));
     }

@@ -203,6 +203,7 @@ bool Voice::resample(uint32_t frames, uint64_t step, Scratch& scratch) {
         // A frame of output that the sound does not fill belongs to what follows.
         const uint64_t left = available > 0 ? ((uint64_t{available} << kFractionBits) - m_Fraction) / step : 0;
         if (left <= frames) {
+            m_AheadFrames = 0;
             std::fill_n(scratch.resampled.data() + left * channels, (frames - left) * channels, 0.0f);
             return false;
         }
@@ -275,9 +276,10 @@ void Voice::mix(MixTarget target, uint32_t frames, uint64_t clock, const MixForm
         m_RampFrames -= std::min(count, m_RampFrames);
         done += count;
 
-        // A sound that runs out ends as it was made to.
+        // A sound that runs out ends as it was made to, but what its effects still hold fades out.
         m_LastOutput = {};
-        if (!goesOn || (isEnding && m_RampFrames == 0)) return stop();
+        if (!goesOn && !effects.isEmpty()) m_EndClock = std::min(m_EndClock, clock + done);
+        if ((!goesOn && effects.isEmpty()) || (isEnding && m_RampFrames == 0)) return stop();
         if (done == frames)
             addToSpeakers(input + (count - 1) * channels, 1, gains, m_LastOutput.data(), format.channels, scratch);
     }
