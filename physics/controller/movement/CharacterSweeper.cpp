@@ -172,6 +172,13 @@ bool CharacterSweeper::metSteepGround(const PassResult& result) const {
     return upward > kWallTolerance && upward < rules.slopeLimit;
 }
 
+/// Whoever walks against such an overhang goes along it, as along a wall. A slide below it would wedge him between it
+/// and the floor, to which he has no more room than his skin.
+bool CharacterSweeper::isTooLow(const PhVec3& normal) const {
+    const float upward = normal[volume.upAxis];
+    return upward < -kWallTolerance && (1 + upward) * volume.radius > rules.skinWidth;
+}
+
 void CharacterSweeper::prefetch(const PhBounds3& offsets) {
     geometry.refreshCache(world, volume, volume.computeTemporalBox(offsets, rules.skinWidth));
 }
@@ -202,7 +209,8 @@ CharacterSweeper::PassResult CharacterSweeper::sweepPass(const Pass& pass, float
         const float advance = std::max(contact->distance - skin, 0.0f);
         volume.position = volume.position + path.direction * advance;
 
-        const PhVec3 normal = secondTry && !pass.fullSlide ? level(contact->normal).unit() : contact->normal;
+        const bool isWall = !pass.fullSlide && (secondTry || (pass.slot == Slot::kSide && isTooLow(contact->normal)));
+        const PhVec3 normal = isWall ? level(contact->normal).unit() : contact->normal;
         const PhVec3 slide = slideResponse(path.direction, normal);
         motion = (pass.fullSlide ? slide.unit() : slide) * (path.length - advance);
     }

@@ -93,6 +93,7 @@ private:
     void prefetch(const PhBounds3& offsets);
 
     bool metSteepGround(const PassResult& result) const;
+    bool isTooLow(const PhVec3& overhang) const;
     PhVec3 upBy(float height) const { return PhVec3::unitAxis(volume.upAxis) * height; }
     PhVec3 level(const PhVec3& v) const { return v - upBy(v[volume.upAxis]); }
 

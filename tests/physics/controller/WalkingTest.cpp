@@ -157,6 +157,21 @@ TEST_F(WalkingTest, SlidesPastTheSeamsOfAWallOfBlocks) {
     }
 }
 
+TEST_F(WalkingTest, GoesAlongAnOverhangAtTheHeightOfItsHead) {
+    addFloor();
+    for (const float edge : {1.45f, 1.55f, 1.65f, 1.75f}) {
+        PhShape& balcony = addBlock({{2, edge, -20}, {4, 4, 20}});
+        PhController& character = addCharacter(kCapsule, {1, 1, 0});
+        for (int i = 0; i < 200; ++i) {
+            character.move({0.05f, -0.1f, 0.05f});
+            ASSERT_LT(positionOf(character).x, 2) << edge;
+        }
+        EXPECT_THAT(positionOf(character), IsNear({positionOf(character).x, 1, 10}, 0.1f)) << edge;
+        manager->releaseController(character);
+        scene->releaseActor(balcony.getActor());
+    }
+}
+
 TEST_F(WalkingTest, StandsStillWhenItPressesIntoACorner) {
     addFloor();
     for (const float opening : {60.0f, 90.0f, 120.0f}) {
