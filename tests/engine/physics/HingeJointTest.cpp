@@ -96,6 +96,39 @@ TEST_F(HingeJointTest, BouncesOffTheLimitThatSaysSo) {
     EXPECT_NEAR(hinge.GetAngle(), -30, 1);
 }
 
+TEST_F(HingeJointTest, AFigureThatFallsOnItsFeetBendsItsKneesNoFurtherThanTheyGo) {
+    AddGround();
+    for (const float height : {0.5f, 1.0f, 1.5f}) {
+        std::vector<Thing> parts;
+        std::vector<HingeJoint*> joints;
+        const auto add = [&](const Vector3f& size, const Vector3f& position, const Thing* parent, JointLimits limits) {
+            parts.push_back(Add<BoxCollider>("Part", position + Vector3f(5, height + 1.12f, 0), Motion::kDynamic));
+            parts.back().transform.SetLocalScale(size);
+            if (!parent) return;
+            HingeJoint& joint = *AddComponent<HingeJoint>(parts.back().gameObject);
+            joint.SetConnectedBody(parent->body);
+            joint.SetAnchor({0, position.y > 0 ? -0.5f : 0.5f, 0});
+            joint.SetLimits(limits);
+            joint.SetUseLimits(true);
+            joints.push_back(&joint);
+        };
+        parts.reserve(6);
+        add({0.4f, 0.6f, 0.25f}, {}, nullptr, {});
+        add({0.25f, 0.25f, 0.25f}, {0, 0.45f, 0}, &parts[0], {-40, 40});
+        for (const float side : {-0.11f, 0.11f}) {
+            add({0.15f, 0.4f, 0.15f}, {side, -0.51f, 0}, &parts[0], {-80, 30});
+            add({0.12f, 0.4f, 0.12f}, {side, -0.92f, 0}, &parts.back(), {0, 120});
+        }
+
+        Step(125);
+        for (const HingeJoint* joint : joints) {
+            EXPECT_GT(joint->GetAngle(), joint->GetLimits().min - 10) << height;
+            EXPECT_LT(joint->GetAngle(), joint->GetLimits().max + 10) << height;
+        }
+        for (const Thing& part : parts) DestroyGameObjectHierarchy(part.gameObject);
+    }
+}
+
 TEST_F(HingeJointTest, KeepsToItsLimitsWhileAClipAnimatesItsFields) {
     HingeJoint& hinge = AddHinge(door);
     hinge.SetLimits({-30, 90});
