@@ -14,7 +14,8 @@ constexpr double kScriptSampleRate = 44100;
 
 void Play(AudioSource& self, uint64_t delay) {
     const double scale = GetAudioManager().GetSystem().getSoftwareFormat().rate / kScriptSampleRate;
-    self.Play(SaturatingCast<uint64_t>(static_cast<double>(delay) * scale));
+    // A script casts what is left until a beat, and if that is late, its negative number wraps round.
+    self.Play(SaturatingCast<uint64_t>(static_cast<double>(static_cast<int64_t>(delay)) * scale));
 }
 
 /// Without a clip, even a destroyed source raises nothing.

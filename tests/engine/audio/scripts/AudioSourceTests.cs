@@ -16,6 +16,16 @@ public class AudioSourceTests : ScriptTest
         Check.Equal(false, Speaker.isPlaying);
     }
 
+    public IEnumerator WhatIsLateStartsAtOnce()
+    {
+        float untilBeat = -0.01f;
+        Speaker.Play((ulong)(untilBeat * 44100));
+        yield return Frames(2);
+        Check.Equal(true, Speaker.isPlaying);
+        yield return Frames(4);
+        Check.Equal(false, Speaker.isPlaying);
+    }
+
     public IEnumerator APitchOfZeroHoldsItsClip()
     {
         Speaker.Play();
